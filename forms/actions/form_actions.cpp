@@ -14,6 +14,7 @@
 #include "forms/formdata/import/waiting_imports.h"
 #include "forms/formdata/open/data_file_opening.h"
 #include "forms/host/tables/host_callback.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 #include "pellumo/api/web_link.h"
 
@@ -70,13 +71,13 @@ bool RegisterFormActionHandlers()
         RegisterFDFDataHandler();
     InstallOpenDocHook();
 
-    constexpr std::int32_t hostQuits = 1, documentGone = 77;
-    constexpr std::int32_t documentOpened = 89, beforeOthers = -100;
-    PeluView.registerNotification(hostQuits, extensionID, handler<stopTransfers>(), nullptr);
+    constexpr std::int32_t beforeOthers = -100;
     PeluView.registerNotification(
-        documentGone, extensionID, handler<ForgetClosedDocument>(), nullptr);
-    PeluViewUserInterface.registerNotification(
-        documentOpened, extensionID, handler<onDocumentOpened>(), nullptr, beforeOthers);
+        HostNotification::willUnloadPlugins, extensionID, handler<stopTransfers>(), nullptr);
+    PeluView.registerNotification(
+        HostNotification::docGoesAway, extensionID, handler<ForgetClosedDocument>(), nullptr);
+    PeluViewUserInterface.registerNotification(InterfaceNotification::willShowDoc, extensionID,
+        handler<onDocumentOpened>(), nullptr, beforeOthers);
     onFirstNotification<internetIsReady, OpenFormsInternetSession>();
     onFirstNotification<webCaptureIsReady, RegisterWebCaptureHandlers>();
 

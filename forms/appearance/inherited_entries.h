@@ -1,12 +1,12 @@
 #pragma once
 
+#include "pellumo/api/errors.h"
 #include "pellumo/api/types.h"
 
 // The dictionary's entry or the nearest one of its parents; the null object when there is none.
 // With `orFromForm` the document's form has the last word, as for `DA` and `Q`. Raises
 // errParentLoop when the parents go round in a circle.
 CosObj GetInheritedEntry(CosObj dictionary, Atom key, bool orFromForm = false);
-inline constexpr int errParentLoop = 4;
 // The dictionary that has that entry.
 CosObj FindInheritedEntryOwner(CosObj dictionary, Atom key, bool orFromForm = false);
 

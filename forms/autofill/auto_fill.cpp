@@ -24,6 +24,7 @@
 #include "forms/xfa/template/fields/field.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/cos.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
@@ -215,7 +216,7 @@ void InitAutoFill()
 {
     if (std::exchange(isStarted, true))
         return;
-    constexpr std::int32_t ofUser = 0, dataFolder = 2, selectionCleared = 9;
+    constexpr std::int32_t ofUser = 0, dataFolder = 2;
     tryHost([] {
         if (CAS::Path path; path.fromHostFolder(ofUser, dataFolder, true) == 0) {
             const std::string folder = path.toPathString();
@@ -226,7 +227,7 @@ void InitAutoFill()
         }
     });
     AFSetMemoryLimit(memoryBudget);
-    PeluView.registerNotification(selectionCleared, extensionID,
+    PeluView.registerNotification(HostNotification::willLoseSelection, extensionID,
         reinterpret_cast<void*>(hostCallback<CloseAutoFillListOnSelectionEvent>()), nullptr);
     usesHierarchicalNames = CoreTool.isBehaviorSwitchOn("3488892", false);
 }

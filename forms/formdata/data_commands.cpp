@@ -101,14 +101,14 @@ void ExportFormDataCommand(void*)
 
 bool CanExportFormData(void*)
 {
-    return canExchangeData(exportFormOperation);
+    return canExchangeData(exportDataOperation);
 }
 
 void ImportFormDataCommand(void*)
 {
     const ViewDoc view = PeluView.getActiveViewDoc();
     if (view
-        && !PeluViewUserInterface.requestDocPermission(view, permissionForm, importFormOperation))
+        && !PeluViewUserInterface.requestDocPermission(view, permissionForm, importDataOperation))
         return;
     const PDDoc document = view ? PeluView.getPDFDocument(view) : nullptr;
     std::uint32_t format = formatFDF;
@@ -121,7 +121,7 @@ void ImportFormDataCommand(void*)
 
 bool CanImportFormData(void*)
 {
-    return canExchangeData(importFormOperation);
+    return canExchangeData(importDataOperation);
 }
 
 bool IsImportFormDataVisible(void*)

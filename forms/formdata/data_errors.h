@@ -2,6 +2,7 @@
 
 #include "forms/host/values/text.h"
 #include "forms/ui/kit/alert_boxes.h"
+#include "pellumo/api/errors.h"
 
 #include <cstdint>
 
@@ -22,13 +23,6 @@ enum class FormDataError {
 void RegisterFormDataErrors();
 std::int32_t FormDataErrorCode(FormDataError error);
 [[noreturn]] void RaiseFormDataError(FormDataError error);
-
-inline constexpr std::int32_t errBadHeader = 0x20020001;
-inline constexpr std::int32_t errCannotOpenFile = 0x400A0012;
-
-// What the security of a document may forbid to do with its form.
-inline constexpr std::int32_t importFormOperation = 20;
-inline constexpr std::int32_t exportFormOperation = 21;
 
 // The message is in the application's encoding.
 CAVAlert::Result ShowFormsAlert(

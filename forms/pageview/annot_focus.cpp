@@ -9,14 +9,13 @@
 #include "forms/ui/textedit/text_edit.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/rendering/form_rendering.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
 #include <map>
 
 namespace {
-
-constexpr std::int32_t viewDocWillGoNotification = 8;
 
 std::map<ViewDoc, PDAnnot>& pendingRequests()
 {
@@ -65,7 +64,7 @@ PDAnnot focusedWidget(PageView pageView)
 void ScheduleShowAnnot(ViewDoc document, PDAnnot annotation)
 {
     static const bool isWatching = [] {
-        PeluView.registerNotification(viewDocWillGoNotification, extensionID,
+        PeluView.registerNotification(HostNotification::didCloseViewDoc, extensionID,
             reinterpret_cast<void*>(hostCallback<onViewDocWillGo>()), nullptr);
         return true;
     }();

@@ -5,8 +5,6 @@
 
 namespace {
 
-constexpr std::int32_t destroyed = 1;
-
 void forget(PageView, void* watched)
 {
     *static_cast<PageView*>(watched) = nullptr;
@@ -19,12 +17,12 @@ PageViewDestroyWatcher::PageViewDestroyWatcher(PageView& watched)
 {
     if (watched_)
         PeluViewUserInterface.addPageViewDestroyCallback(
-            watched_, destroyed, hostCallback<forget>(), &watched_);
+            watched_, pageViewGoing, hostCallback<forget>(), &watched_);
 }
 
 PageViewDestroyWatcher::~PageViewDestroyWatcher()
 {
     if (watched_)
         PeluViewUserInterface.removePageViewDestroyCallback(
-            watched_, destroyed, hostCallback<forget>(), &watched_);
+            watched_, pageViewGoing, hostCallback<forget>(), &watched_);
 }

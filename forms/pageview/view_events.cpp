@@ -12,6 +12,7 @@
 #include "forms/ui/textedit/services/pelu_interactive_context.h"
 #include "forms/ui/textedit/text_edit.h"
 #include "pellumo/api/core_tool.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/pelu_view_user_interface.h"
@@ -22,8 +23,7 @@ PageView currentPageView = nullptr;
 
 void OnPageViewActivated(PageView pageView, std::int32_t changes, void*)
 {
-    constexpr std::int32_t pageTurned = 2;
-    if ((changes & pageTurned) && !IsFormsToolActive(PeluView.getPageViewDoc(pageView)))
+    if ((changes & pageViewTurned) && !IsFormsToolActive(PeluView.getPageViewDoc(pageView)))
         currentPageView = pageView;
 }
 
@@ -107,7 +107,7 @@ void EndInPlaceEditOnPageViewEvent(ViewDoc view, void*, PageView pageView, void*
         PeluView.clearSelection(view, true);
 }
 
-template <auto routine> void follow(std::int32_t notification)
+template <auto routine> void follow(HostNotification notification)
 {
     PeluView.registerNotification(
         notification, extensionID, reinterpret_cast<void*>(hostCallback<routine>()), nullptr);
@@ -122,17 +122,17 @@ PageView GetCurrentPageView()
 
 void FollowViewEvents()
 {
-    follow<OnPageViewActivated>(14);
-    follow<PreparePageViewForForms>(13);
-    follow<OnViewDocActivated>(2);
-    follow<OnViewDocOpened>(4);
-    follow<OnViewDocClosed>(8);
-    follow<EndInPlaceEditOnWidgetChange>(37);
-    follow<EndInPlaceEditOnPageViewEvent>(100);
-    CoreTool.registerNotification(
-        0, extensionID, reinterpret_cast<void*>(hostCallback<OnPageViewDestroyed>()), nullptr, 0);
-    PeluViewUserInterface.registerNotification(
-        7, extensionID, reinterpret_cast<void*>(hostCallback<OnViewDocWillClose>()), nullptr, -1);
+    follow<OnPageViewActivated>(HostNotification::didChangePageView);
+    follow<PreparePageViewForForms>(HostNotification::didDrawPageView);
+    follow<OnViewDocActivated>(HostNotification::didActivateViewDoc);
+    follow<OnViewDocOpened>(HostNotification::didOpenViewDoc);
+    follow<OnViewDocClosed>(HostNotification::didCloseViewDoc);
+    follow<EndInPlaceEditOnWidgetChange>(HostNotification::willRemoveAnnot);
+    follow<EndInPlaceEditOnPageViewEvent>(HostNotification::didActivatePageView);
+    CoreTool.registerNotification(CoreToolNotification::pageViewGone, extensionID,
+        reinterpret_cast<void*>(hostCallback<OnPageViewDestroyed>()), nullptr, 0);
+    PeluViewUserInterface.registerNotification(InterfaceNotification::willCloseViewDoc, extensionID,
+        reinterpret_cast<void*>(hostCallback<OnViewDocWillClose>()), nullptr, -1);
     // Documents that were open before the plug-in started.
     PeluView.enumViewDocs(hostCallback<MarkOpenViewDocAlive>(), nullptr);
 }

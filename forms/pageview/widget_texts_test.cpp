@@ -3,6 +3,7 @@
 #include "forms/fields/support/self_heal_offers.h"
 #include "forms/host/values/text.h"
 #include "forms/pageview/widget_texts.h"
+#include "pellumo/api/errors.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/view/accessibility.h"
 
@@ -67,7 +68,7 @@ TEST_F(WidgetTextsTest, AMissingLanguageIsOfferedOnceADocument)
     showForm();
     std::int32_t other = 0x40030054;
     EXPECT_FALSE(DecodeSelfHealError(other));
-    std::int32_t kind = 0x40030053;
+    std::int32_t kind = errNoJapanese;
     ASSERT_TRUE(DecodeSelfHealError(kind));
     for (int i = 0; i < 2; ++i)
         OfferSelfHealLanguageSupport(shown, kind, CAS::Text::fromBytes("This needs %sPACKAGE%."));

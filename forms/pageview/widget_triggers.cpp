@@ -10,13 +10,12 @@
 #include "forms/host/values/text.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/alerts.h"
+#include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
 
 namespace {
-
-constexpr std::int32_t errCannotClose = 0x40060008;
 
 bool closesDocument(PDAction action)
 {

@@ -102,8 +102,8 @@ void exportEntries()
     exportEntry(XFA.enumWSDLOperations, XFAEnumWSDLOperations);
     exportEntry(XFA.exportAnnotsAsXFDF, XFAExportAnnotsAsXFDF);
     exportEntry(XFA.convertXMLFileToPDFTree, XFAConvertXMLFileToPDFTree);
-    exportEntry(XFA.registerExDataXFDFProc1, RegisterExDataToXFDFProc);
-    exportEntry(XFA.registerExDataXFDFProc2, RegisterXFDFToExDataProc);
+    exportEntry(XFA.registerExDataToXFDFProc, RegisterExDataToXFDFProc);
+    exportEntry(XFA.registerXFDFToExDataProc, RegisterXFDFToExDataProc);
     exportEntry(XFA.convertDocumentForm, XFAConvertDocumentForm);
     exportEntry(XFA.needsDynamicRender, XFANeedsDynamicRender);
     exportEntry(XFA.usesZazoFormLayout, XFAUsesZazoFormLayout);

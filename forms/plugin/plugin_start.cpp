@@ -38,6 +38,7 @@
 #include "forms/xfa/client/hooks/auto_save.h"
 #include "forms/xfa/client/saving/transient_objects.h"
 #include "forms/xfa/services/net/credentials.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/performance_timer.h"
 
@@ -45,7 +46,7 @@ std::unique_ptr<FormsState> formsState;
 
 namespace {
 
-template <auto routine> void registerNotification(std::int32_t number)
+template <auto routine> void registerNotification(HostNotification number)
 {
     PeluView.registerNotification(
         number, extensionID, reinterpret_cast<void*>(hostCallback<routine>()), nullptr);
@@ -75,10 +76,10 @@ void OnFormsTrackerPanelShowing(void*, void*)
 
 bool PluginImportAndRegister()
 {
-    registerNotification<OnViewDocReset>(26);
+    registerNotification<OnViewDocReset>(HostNotification::didSaveCopy);
     if (!RegisterFieldsPanelNotifications())
         return false;
-    registerNotification<OnToolChanged>(117);
+    registerNotification<OnToolChanged>(HostNotification::didChangeTool);
     if (!InitPageTemplates())
         return false;
     // The host makes the plug-in's own tables when they are first asked for.
@@ -124,7 +125,7 @@ bool PluginInit()
     RegisterDocExportMethods();
     for (const char* name : spellDomainRequests)
         registerNamedNotification<RegisterSpellDomains>(name);
-    registerNotification<RemoveSpellDomains>(1);
+    registerNotification<RemoveSpellDomains>(HostNotification::willUnloadPlugins);
     registerNamedNotification<OnFormsTrackerPanelShowing>("Pform:Showing Tracker Panel");
     registerNamedNotification<OnFormsTrackerPanelShowing>("Annots:Showing Tracker Panel");
     SetAppCalculate(true);

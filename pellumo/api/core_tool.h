@@ -9,6 +9,8 @@ PELU_HANDLE(HostMutex);
 PELU_HANDLE(CosXMLParser);
 PELU_HANDLE(CosXMLWriter);
 
+enum class CoreToolNotification : std::int32_t; // see notifications.h
+
 // Finds the routines of the host's framework libraries; null for a name that it does not have.
 using FrameworkLookup = void* (*)(const char* name);
 

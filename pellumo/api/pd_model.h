@@ -65,13 +65,29 @@ struct ActionHandler {
 };
 static_assert(offsetof(ActionHandler, canCopy) == 24 && sizeof(ActionHandler) == 72);
 
-// Numbers that checkDocPermission takes. It knows more operations than are named here.
+// What checkDocPermission is asked about: an object, and what is to be done with it.
 enum : std::int32_t {
     permissionDocument = 1,
     permissionPage = 2,
+    permissionLink = 3,
     permissionAnnotation = 6,
     permissionForm = 7,
     permissionSignature = 8,
+    permissionPortfolio = 9,
+};
+enum PermissionOperation : std::int32_t {
+    createOperation = 2,
+    removeOperation = 3,
+    modifyOperation = 4,
+    copyOperation = 5,
+    changeSecurityOperation = 9,
+    printWellOperation = 10,
+    printOperation = 11,
+    fillInOperation = 12, // a signature: to sign
+    importDataOperation = 20,
+    exportDataOperation = 21,
+    spawnTemplateOperation = 25,
+    goOnlineOperation = 26,
 };
 
 enum : std::uint32_t { docModified = 1 };

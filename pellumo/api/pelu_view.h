@@ -11,6 +11,8 @@ struct HostTimeRec;
 PELU_HANDLE(ViewActionHandler);
 PELU_HANDLE(HostImage);
 
+enum class HostNotification : std::int32_t; // see notifications.h
+
 // See handlers.h.
 PELU_HANDLE(HostCommand);
 enum class CommandStatus : std::int32_t;

@@ -12,6 +12,8 @@ PELU_HANDLE(HostView);
 PELU_HANDLE(PropertyContainer);
 PELU_HANDLE(PropertyBar);
 
+enum class InterfaceNotification : std::int32_t; // see notifications.h
+
 // See actions_panel.h, color_picker.h and dialog_pages.h.
 struct ActionsPanelRecord;
 struct ColorPickerRecord;
@@ -49,6 +51,13 @@ struct ResourceContext {
 using AccessKeyProc = bool (*)(PageView pageView, std::uint32_t count, const char16_t* characters,
     std::int16_t modifiers, void* clientData);
 
+enum PageViewEventKind : std::int32_t {
+    pageViewGoing = 1,
+    pageViewCameFront = 13, // with its window
+    pageViewWentBack = 14,
+    caretHides = 15, // no caret may show until caretShows
+    caretShows = 16,
+};
 using PageViewDestroyProc = void (*)(PageView pageView, void* clientData);
 
 // Hears of a section that somebody else changed.

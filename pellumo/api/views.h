@@ -38,11 +38,11 @@ struct CustomDrawProcs {
         std::int32_t clickCount, void* clientData);
     bool (*onContextClick)(std::int32_t x, std::int32_t y, std::int32_t modifiers,
         std::int32_t clickCount, void* clientData);
-    bool (*callback6)(void* clientData); // the pointer has come
+    bool (*onPointerEnter)(void* clientData);
     void (*onFocusIn)(std::int32_t reason, void* clientData);
     void (*onFocusOut)(void* clientData);
     bool (*onKeyDown)(char16_t key, std::int32_t modifiers, void* clientData);
-    bool (*callback10)(std::int32_t x, std::int32_t y, void* clientData); // and has gone
+    bool (*onPointerLeave)(std::int32_t x, std::int32_t y, void* clientData);
 };
 static_assert(sizeof(CustomDrawProcs) == 11 * 8);
 

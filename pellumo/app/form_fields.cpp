@@ -1,5 +1,6 @@
 #include "pellumo/app/form_fields.h"
 
+#include "pellumo/api/form_flags.h"
 #include "pellumo/api/forms.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/cos/objects.h"
@@ -20,16 +21,6 @@ namespace pellumo {
 using namespace model;
 
 namespace {
-
-enum FieldFlag : std::int64_t {
-    readOnly = 1,
-    password = 1 << 13,
-    radio = 1 << 15,
-    pushButton = 1 << 16,
-    dropDown = 1 << 17,
-    multiSelect = 1 << 21,
-    richText = 1 << 25, // of text fields
-};
 
 bool hasFlag(CPDField* field, FieldFlag flag)
 {
@@ -103,11 +94,11 @@ FieldType typeOf(CPDField* field)
     if (kind == "Sig")
         return FieldType::signature;
     if (kind == "Ch")
-        return hasFlag(field, dropDown) ? FieldType::dropDown : FieldType::list;
+        return hasFlag(field, flagCombo) ? FieldType::dropDown : FieldType::list;
     if (kind == "Btn")
-        return hasFlag(field, pushButton) ? FieldType::button
-            : hasFlag(field, radio)       ? FieldType::radioButtons
-                                          : FieldType::checkBox;
+        return hasFlag(field, flagPushbutton) ? FieldType::button
+            : hasFlag(field, flagRadio)       ? FieldType::radioButtons
+                                              : FieldType::checkBox;
     return FieldType::unknown;
 }
 
@@ -120,23 +111,23 @@ const char* nameOf(FieldType type)
 
 bool isReadOnly(CPDField* field)
 {
-    return hasFlag(field, readOnly);
+    return hasFlag(field, flagReadOnly);
 }
 
 bool takesSeveral(CPDField* field)
 {
-    return hasFlag(field, multiSelect);
+    return hasFlag(field, flagMultiSelect);
 }
 
 bool isPassword(CPDField* field)
 {
-    return typeOf(field) == FieldType::text && hasFlag(field, password);
+    return typeOf(field) == FieldType::text && hasFlag(field, flagPassword);
 }
 
 std::string valueOf(CPDField* field)
 {
     // With its formatting the value is markup, which nobody typed.
-    if (typeOf(field) == FieldType::text && hasFlag(field, richText))
+    if (typeOf(field) == FieldType::text && hasFlag(field, flagRichText))
         return toText(entryOf(Forms.getFieldCosObj(field), "V"_atom));
     return toText(Forms.getFieldValue(field));
 }

@@ -2,21 +2,21 @@
 
 namespace pellumo {
 
-NotificationHub<int>& hostNotifications()
+NotificationHub<HostNotification>& hostNotifications()
 {
-    static NotificationHub<int> hub;
+    static NotificationHub<HostNotification> hub;
     return hub;
 }
 
-NotificationHub<int>& interfaceNotifications()
+NotificationHub<InterfaceNotification>& interfaceNotifications()
 {
-    static NotificationHub<int> hub;
+    static NotificationHub<InterfaceNotification> hub;
     return hub;
 }
 
-NotificationHub<int>& coreToolNotifications()
+NotificationHub<CoreToolNotification>& coreToolNotifications()
 {
-    static NotificationHub<int> hub;
+    static NotificationHub<CoreToolNotification> hub;
     return hub;
 }
 

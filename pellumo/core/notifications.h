@@ -1,5 +1,6 @@
 #pragma once
 
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/types.h"
 #include "pellumo/core/errors.h"
 
@@ -74,15 +75,10 @@ private:
     unsigned nextSerial_ = 0;
 };
 
-// The numbered notifications of the host, from every part of it: documents, pages, views. They are
-// heard through the PeluView table.
-NotificationHub<int>& hostNotifications();
-
-// Two tables number notifications of their own: PeluViewUserInterface (89: the document was opened
-// and is about to get its window; 7: the view document will close, and nothing can stop it any
-// more) and CoreTool (0: the page view is gone; 27: the document is closed, and its objects go
-// next).
-NotificationHub<int>& interfaceNotifications();
-NotificationHub<int>& coreToolNotifications();
+// Notifications come from every part of the host. Which there are, and what they carry, stands in
+// pellumo/api/notifications.h.
+NotificationHub<HostNotification>& hostNotifications();
+NotificationHub<InterfaceNotification>& interfaceNotifications();
+NotificationHub<CoreToolNotification>& coreToolNotifications();
 
 }

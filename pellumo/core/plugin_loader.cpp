@@ -27,8 +27,6 @@ struct ExtensionIDRecord {
 namespace pellumo {
 namespace {
 
-constexpr int hostQuits = 1, hostIsEnding = 116; // notifications
-
 std::deque<ExtensionIDRecord> plugins; // a deque: they are known by their addresses
 
 Bundle describe(const os::Bundle& bundle)
@@ -118,10 +116,10 @@ std::string loadPlugin(const std::filesystem::path& module)
 void unloadPlugins()
 {
     tracker::endTracker();
-    hostNotifications().send(hostIsEnding);
+    hostNotifications().send(HostNotification::willEndHost);
     ui::closeAllWindows();
     ui::endAuthoringHandlers();
-    hostNotifications().send(hostQuits);
+    hostNotifications().send(HostNotification::willUnloadPlugins);
     script::releasePlugins();
     net::releasePlugins();
     ui::releaseCommandHandlers();

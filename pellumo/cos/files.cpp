@@ -16,8 +16,6 @@
 namespace pellumo::cos {
 namespace {
 
-constexpr std::int32_t errBadHeader = 0x20020001;
-
 std::string readHostFile(FileSystem fileSystem, Path path)
 {
     HostFile opened = nullptr;

@@ -94,7 +94,7 @@ void addPageAnnot(PDPage page, std::int32_t after, PDAnnot annotation)
     cos::insertArrayItem(annots, index, getAnnotCosObj(annotation));
     if (index == count)
         orderOf(page).added(getAnnotCosObj(annotation));
-    hostNotifications().send(didAddAnnot, annotation, page);
+    hostNotifications().send(HostNotification::didAddAnnot, annotation, page);
 }
 
 PDAnnot addNewAnnot(PDPage page, Atom subtype, FixedRect rect)
@@ -118,7 +118,7 @@ PDAnnot createPageAnnot(PDPage page, std::int32_t after, Atom subtype, FixedRect
 void removePageAnnot(PDPage page, std::int32_t index)
 {
     const PDAnnot annotation = getPageAnnot(page, index);
-    hostNotifications().send(willRemoveAnnot, page, index);
+    hostNotifications().send(HostNotification::willRemoveAnnot, page, index);
     // Listeners may have changed the page.
     const std::int32_t present = getPageAnnotIndex(page, annotation);
     if (present < 0)
@@ -181,12 +181,12 @@ void setAnnotFlags(PDAnnot annotation, std::uint32_t flags)
 
 void notifyAnnotWillChange(PDAnnot annotation, Atom key)
 {
-    hostNotifications().send(willChangeAnnot, annotation, key);
+    hostNotifications().send(HostNotification::willChangeAnnot, annotation, key);
 }
 
 void notifyAnnotDidChange(PDAnnot annotation, Atom key, std::int32_t)
 {
-    hostNotifications().send(didChangeAnnot, annotation, key);
+    hostNotifications().send(HostNotification::didChangeAnnot, annotation, key);
 }
 
 void registerAnnotHandler(AnnotHandler* handler)

@@ -1,4 +1,5 @@
 #include "pellumo/api/errors.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/model/testing.h"
 
@@ -80,8 +81,10 @@ TEST_F(AnnotationsTest, TellWhatHappensToThem)
         story += std::string{" "} + Core.getAtomString(key) + " "
             + std::to_string(PDModel.getAnnotFlags(annotation));
     };
-    const std::pair<int, void*> listeners[] = {{39, reinterpret_cast<void*>(added)},
-        {37, reinterpret_cast<void*>(leaves)}, {41, reinterpret_cast<void*>(changed)}};
+    const std::pair<HostNotification, void*> listeners[]
+        = {{HostNotification::didAddAnnot, reinterpret_cast<void*>(added)},
+            {HostNotification::willRemoveAnnot, reinterpret_cast<void*>(leaves)},
+            {HostNotification::didChangeAnnot, reinterpret_cast<void*>(changed)}};
     for (auto [number, listener] : listeners)
         PeluView.registerNotification(number, nullptr, listener, nullptr);
     const PDAnnot annotation = add();

@@ -19,7 +19,6 @@ namespace pellumo::model {
 namespace {
 
 // Numbered as CoreTool has them: a person edits a cell.
-constexpr int cellWillChange = 11, cellDidChange = 12;
 
 using HeldText = std::unique_ptr<HostTextRecord, decltype(&text::destroyText)>;
 using HeldTime = std::unique_ptr<HostTimeRecord, decltype(&text::destroyTime)>;
@@ -258,7 +257,7 @@ bool editCell(const PortfolioRow& row, const PortfolioColumn& column, std::strin
                 && (std::from_chars(text.data(), end, number).ptr != end
                     || !std::isfinite(number)))))
         return false;
-    coreToolNotifications().send(cellWillChange, row.file, column.key);
+    coreToolNotifications().send(CoreToolNotification::willChangeCell, row.file, column.key);
     if (text.empty()) {
         putCell(row.file, column.key, cos::getNullObject());
     } else if (isDate) {
@@ -271,7 +270,7 @@ bool editCell(const PortfolioRow& row, const PortfolioColumn& column, std::strin
             text::destroyText};
         setCollectionItemText(row.file, column.key, value.get());
     }
-    coreToolNotifications().send(cellDidChange, row.file, column.key);
+    coreToolNotifications().send(CoreToolNotification::didChangeCell, row.file, column.key);
     return true;
 }
 

@@ -56,29 +56,6 @@ struct PDDocRecord {
 
 namespace pellumo::model {
 
-// The numbers of the host's notifications that come from documents, with what they carry before the
-// client data.
-enum DocNotification : int {
-    willInsertPages = 15, // document, page before, source document
-    didInsertPages = 16, // document, page before, source document, its first page, last page, error
-    willDeletePages = 21, // document, first page, last page
-    didDeletePages = 22, // document, first page, last page, error
-    willChangePages = 23, // document
-    didChangePages = 24, // document, PageChange
-    willSaveDoc = 32, // document
-    didSaveDoc = 33, // document
-    willRemoveAnnot = 37, // page, index of the annotation
-    didAddAnnot = 39, // annotation, page
-    willChangeAnnot = 40, // annotation, key
-    didChangeAnnot = 41, // annotation, key
-    didOpenWithoutWindow = 51, // document
-    willWriteDoc = 56, // document, SaveParams
-    willCloseDoc = 59, // document
-    didRemoveName = 76, // name tree, the name as it was in it
-    docGoesAway = 77, // document
-    didOpenDoc = 118, // document
-};
-
 // Sets the entry that saves a document. Everybody reaches it through the table.
 void installSaving(TableBuilder<PDModelTable>& table);
 
@@ -92,7 +69,5 @@ void restoreDocPermission(PDDoc document, std::int32_t object, std::int32_t oper
 
 // Stands after the annotation of that index: -1 puts it first, -2 last.
 void addPageAnnot(PDPage page, std::int32_t after, PDAnnot annotation);
-
-enum PageChange : std::int32_t { pagesInserted = 0, pagesDeleted = 1, pageLooksDifferent = 5 };
 
 }

@@ -113,16 +113,17 @@ void save(PDDoc document, SaveParams* params)
     const Target target{document, *params};
     const std::string path = machinePath(target.fileSystem, target.path);
     const bool isAutomatic = params->flags & SaveParams::automatic;
-    hostNotifications().send(willSaveDoc, document);
+    hostNotifications().send(HostNotification::willSaveDoc, document);
     // Who can't bring the document up to date for its file keeps the old one.
-    if (const std::int32_t error
-        = isAutomatic ? 0 : hostNotifications().send(willWriteDoc, document, params))
+    if (const std::int32_t error = isAutomatic
+            ? 0
+            : hostNotifications().send(HostNotification::willWriteDoc, document, params))
         raiseError(error);
     write(document->cosDocument, path, params->flags);
     if (!(params->flags & SaveParams::copy))
         adoptFile(document, target, path);
     if (!isAutomatic)
-        hostNotifications().send(didSaveDoc, document);
+        hostNotifications().send(HostNotification::didSaveDoc, document);
 }
 
 }
@@ -164,7 +165,7 @@ PDDoc openDocForWindow(Path path, FileSystem fileSystem, bool (*authorize)(PDDoc
     if (result != cos::OpenResult::opened)
         raiseError(result == cos::OpenResult::wrongPassword ? errNotPermitted : errUnreadableDoc);
     const PDDoc opened = addDocument(std::move(document));
-    hostNotifications().send(didOpenDoc, opened);
+    hostNotifications().send(HostNotification::didOpenDoc, opened);
     return opened;
 }
 
@@ -172,7 +173,7 @@ PDDoc openDocForWindow(Path path, FileSystem fileSystem, bool (*authorize)(PDDoc
 PDDoc openDoc(Path path, FileSystem fileSystem, bool (*authorize)(PDDoc document), bool)
 {
     const PDDoc opened = openDocForWindow(path, fileSystem, authorize);
-    hostNotifications().send(didOpenWithoutWindow, opened);
+    hostNotifications().send(HostNotification::didOpenWithoutWindow, opened);
     return opened;
 }
 
@@ -206,10 +207,9 @@ PDDoc createDoc()
 
 void closeDoc(PDDoc document)
 {
-    hostNotifications().send(willCloseDoc, document);
-    constexpr int closed = 27;
-    coreToolNotifications().send(closed, document);
-    hostNotifications().send(docGoesAway, document);
+    hostNotifications().send(HostNotification::willCloseDoc, document);
+    coreToolNotifications().send(CoreToolNotification::didCloseDoc, document);
+    hostNotifications().send(HostNotification::docGoesAway, document);
     script::closeContext(document);
     openDocuments().erase(document->cosDocument);
     forgetPortfolio(document);

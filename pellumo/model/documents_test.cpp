@@ -1,4 +1,5 @@
 #include "pellumo/api/errors.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pd_metadata.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/cos/files.h"
@@ -97,7 +98,7 @@ TEST_F(DocumentsTest, SavingIsAnnouncedAndCanBeReplaced)
 {
     static std::string told;
     told.clear();
-    const auto tell = [](int number, auto* listener) {
+    const auto tell = [](HostNotification number, auto* listener) {
         PeluView.registerNotification(number, nullptr, reinterpret_cast<void*>(listener), nullptr);
     };
     const auto willSave = +[](PDDoc, void*) { told += "will "; };
@@ -105,9 +106,9 @@ TEST_F(DocumentsTest, SavingIsAnnouncedAndCanBeReplaced)
         told += "write " + std::to_string(params->flags) + " ";
     };
     const auto didSave = +[](PDDoc, void*) { told += "did "; };
-    tell(32, willSave);
-    tell(56, willWrite);
-    tell(33, didSave);
+    tell(HostNotification::willSaveDoc, willSave);
+    tell(HostNotification::willWriteDoc, willWrite);
+    tell(HostNotification::didSaveDoc, didSave);
 
     using Save = void (*)(PDDoc, SaveParams*);
     static Save replaced = nullptr;
@@ -131,9 +132,12 @@ TEST_F(DocumentsTest, SavingIsAnnouncedAndCanBeReplaced)
     EXPECT_TRUE(isSound(newFile("new.pdf")));
 
     table[entry] = reinterpret_cast<TableRoutine>(replaced);
-    PeluView.unregisterNotification(32, nullptr, reinterpret_cast<void*>(willSave), nullptr);
-    PeluView.unregisterNotification(56, nullptr, reinterpret_cast<void*>(willWrite), nullptr);
-    PeluView.unregisterNotification(33, nullptr, reinterpret_cast<void*>(didSave), nullptr);
+    PeluView.unregisterNotification(
+        HostNotification::willSaveDoc, nullptr, reinterpret_cast<void*>(willSave), nullptr);
+    PeluView.unregisterNotification(
+        HostNotification::willWriteDoc, nullptr, reinterpret_cast<void*>(willWrite), nullptr);
+    PeluView.unregisterNotification(
+        HostNotification::didSaveDoc, nullptr, reinterpret_cast<void*>(didSave), nullptr);
 }
 
 TEST_F(DocumentsTest, WhoPreparedASaveIsToldOfItsEndAlsoWhenItFails)

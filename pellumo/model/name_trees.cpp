@@ -265,7 +265,7 @@ void removeNameTreeEntry(PDNameTree tree, const char* name, std::int32_t length)
     cos::removeArrayItemAt(names, 2 * *pair + 1);
     cos::removeArrayItemAt(names, 2 * *pair);
     settle(path);
-    hostNotifications().send(didRemoveName, tree, removed);
+    hostNotifications().send(HostNotification::didRemoveName, tree, removed);
 }
 
 void enumerateNameTree(

@@ -24,7 +24,7 @@ PDPage hold(PDDoc document, CosObj dictionary)
 void looksDifferent(PDPage page)
 {
     hostNotifications().send(
-        didChangePages, page->document, std::int32_t{PageChange::pageLooksDifferent});
+        HostNotification::didChangePages, page->document, std::int32_t{pagesLookDifferent});
 }
 
 void checkPlace(PDDoc document, std::int32_t after)
@@ -83,12 +83,13 @@ PDPage createPage(PDDoc document, std::int32_t after, FixedRect mediaBox)
     cos::putDictEntry(page, "Type"_atom, cos::newName(objects, false, "Page"_atom));
     cos::putDictEntry(page, "MediaBox"_atom, newRect(objects, mediaBox));
     cos::putDictEntry(page, "Resources"_atom, cos::newDictionary(objects, false, 0));
-    hostNotifications().send(willInsertPages, document, after, PDDoc{});
-    hostNotifications().send(willChangePages, document);
+    hostNotifications().send(HostNotification::willInsertPages, document, after, PDDoc{});
+    hostNotifications().send(HostNotification::willChangePages, document);
     document->pages.insert(objects, after, {page});
-    hostNotifications().send(didInsertPages, document, after, PDDoc{}, std::int32_t{0},
-        std::int32_t{0}, std::int32_t{0});
-    hostNotifications().send(didChangePages, document, std::int32_t{PageChange::pagesInserted});
+    hostNotifications().send(HostNotification::didInsertPages, document, after, PDDoc{},
+        std::int32_t{0}, std::int32_t{0}, std::int32_t{0});
+    hostNotifications().send(
+        HostNotification::didChangePages, document, std::int32_t{pagesInserted});
     return hold(document, page);
 }
 
@@ -98,8 +99,8 @@ void insertPages(
     checkPlace(document, after);
     if (first < 0 || last >= getPageCount(source) || first > last)
         raiseError(errBadParameter, "no such pages");
-    hostNotifications().send(willInsertPages, document, after, source);
-    hostNotifications().send(willChangePages, document);
+    hostNotifications().send(HostNotification::willInsertPages, document, after, source);
+    hostNotifications().send(HostNotification::willChangePages, document);
     const CosDoc objects = document->cosDocument;
     const auto& all = source->pages.pages(source->cosDocument);
     const std::vector<CosObj> originals{all.begin() + first, all.begin() + last + 1};
@@ -113,16 +114,18 @@ void insertPages(
     for (std::size_t i = 0; i < copies.size(); ++i)
         copyPage(transfer, originals[i], copies[i]);
     document->pages.insert(objects, after, copies);
-    hostNotifications().send(didInsertPages, document, after, source, first, last, std::int32_t{0});
-    hostNotifications().send(didChangePages, document, std::int32_t{PageChange::pagesInserted});
+    hostNotifications().send(
+        HostNotification::didInsertPages, document, after, source, first, last, std::int32_t{0});
+    hostNotifications().send(
+        HostNotification::didChangePages, document, std::int32_t{pagesInserted});
 }
 
 void deletePages(PDDoc document, std::int32_t first, std::int32_t last)
 {
     if (first < 0 || last >= getPageCount(document) || first > last)
         raiseError(errBadParameter, "no such pages");
-    hostNotifications().send(willDeletePages, document, first, last);
-    hostNotifications().send(willChangePages, document);
+    hostNotifications().send(HostNotification::willDeletePages, document, first, last);
+    hostNotifications().send(HostNotification::willChangePages, document);
     const auto& all = document->pages.pages(document->cosDocument);
     const std::vector<CosObj> deleted{all.begin() + first, all.begin() + last + 1};
     document->pages.remove(document->cosDocument, first, last);
@@ -131,8 +134,10 @@ void deletePages(PDDoc document, std::int32_t first, std::int32_t last)
         content::forgetPageContent(document, page);
         cos::destroyObject(page);
     }
-    hostNotifications().send(didDeletePages, document, first, last, std::int32_t{0});
-    hostNotifications().send(didChangePages, document, std::int32_t{PageChange::pagesDeleted});
+    hostNotifications().send(
+        HostNotification::didDeletePages, document, first, last, std::int32_t{0});
+    hostNotifications().send(
+        HostNotification::didChangePages, document, std::int32_t{pagesDeleted});
 }
 
 std::int32_t pageFromCosObj(CosObj object)

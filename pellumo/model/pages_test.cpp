@@ -1,4 +1,5 @@
 #include "pellumo/api/errors.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/model/testing.h"
 
@@ -17,11 +18,12 @@ protected:
     PagesTest()
     {
         listen(
-            15, +[](PDDoc document, std::int32_t after, PDDoc source, void*) {
+            HostNotification::willInsertPages,
+            +[](PDDoc document, std::int32_t after, PDDoc source, void*) {
                 story += "15:" + std::to_string(after) + (source ? "s" : "") + countIn(document);
             });
         listen(
-            16,
+            HostNotification::didInsertPages,
             +[](PDDoc document, std::int32_t after, PDDoc, std::int32_t first, std::int32_t last,
                  std::int32_t error, void*) {
                 story += "16:" + std::to_string(after);
@@ -30,18 +32,21 @@ protected:
                 story += countIn(document);
             });
         listen(
-            21, +[](PDDoc document, std::int32_t first, std::int32_t last, void*) {
+            HostNotification::willDeletePages,
+            +[](PDDoc document, std::int32_t first, std::int32_t last, void*) {
                 const PDPage page = PDModel.acquirePage(document, first);
                 story += "21:" + std::to_string(first) + "-" + std::to_string(last) + " with "
                     + std::to_string(PDModel.getPageAnnotCount(page)) + countIn(document);
                 PDModel.releasePage(page);
             });
         listen(
-            22, +[](PDDoc document, std::int32_t first, std::int32_t, std::int32_t, void*) {
+            HostNotification::didDeletePages,
+            +[](PDDoc document, std::int32_t first, std::int32_t, std::int32_t, void*) {
                 story += "22:" + std::to_string(first) + countIn(document);
             });
         listen(
-            37, +[](PDPage, std::int32_t, void*) { story += "37 "; });
+            HostNotification::willRemoveAnnot,
+            +[](PDPage, std::int32_t, void*) { story += "37 "; });
         story.clear();
     }
     ~PagesTest() override
@@ -59,13 +64,13 @@ protected:
     }
 
 private:
-    template <class Listener> void listen(int number, Listener* listener)
+    template <class Listener> void listen(HostNotification number, Listener* listener)
     {
         listeners_.emplace_back(number, reinterpret_cast<void*>(listener));
         PeluView.registerNotification(number, nullptr, listeners_.back().second, nullptr);
     }
 
-    std::vector<std::pair<int, void*>> listeners_;
+    std::vector<std::pair<HostNotification, void*>> listeners_;
 };
 
 TEST_F(PagesTest, ComeAndGoInOrder)

@@ -25,33 +25,20 @@ enum AccessRight : std::int32_t {
     assembling = 1 << 10,
 };
 
-enum Operation : std::int32_t {
-    create = 2,
-    remove = 3,
-    modify = 4,
-    copy = 5,
-    changeSecurity = 9,
-    printWell = 10,
-    print = 11,
-    fillIn = 12,
-    importData = 20,
-    exportData = 21,
-    spawnTemplate = 25,
-};
-
 bool isChange(std::int32_t operation)
 {
-    return operation == create || operation == remove || operation == modify;
+    return operation == createOperation || operation == removeOperation
+        || operation == modifyOperation;
 }
 
 bool isPermitted(std::int32_t rights, std::int32_t object, std::int32_t operation)
 {
     const auto any = [&](std::int32_t wanted) { return (rights & wanted) != 0; };
-    if (operation == changeSecurity)
+    if (operation == changeSecurityOperation)
         return false;
-    if (operation == copy)
+    if (operation == copyOperation)
         return any(copying);
-    if (operation == printWell || operation == print)
+    if (operation == printWellOperation || operation == printOperation)
         return any(printing);
     switch (object) {
     case permissionDocument:
@@ -59,13 +46,13 @@ bool isPermitted(std::int32_t rights, std::int32_t object, std::int32_t operatio
     case permissionPage:
         return !isChange(operation) || any(modifying | assembling);
     case permissionAnnotation:
-        return operation == exportData ? any(copying | annotating) : any(annotating);
+        return operation == exportDataOperation ? any(copying | annotating) : any(annotating);
     case permissionForm:
         if (isChange(operation))
             return any(modifying) && any(annotating);
-        if (operation == exportData)
+        if (operation == exportDataOperation)
             return any(copying | annotating | fillingIn);
-        if (operation == spawnTemplate)
+        if (operation == spawnTemplateOperation)
             return any(modifying | assembling);
         return any(annotating | fillingIn);
     case permissionSignature:

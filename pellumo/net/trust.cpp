@@ -163,7 +163,7 @@ QuestionsAboutAnswer::~QuestionsAboutAnswer()
 void forgetTrustOfClosedDocuments()
 {
     hostNotifications().add(
-        model::docGoesAway, nullptr, reinterpret_cast<void*>(forgetDocument), nullptr);
+        HostNotification::docGoesAway, nullptr, reinterpret_cast<void*>(forgetDocument), nullptr);
 }
 
 }

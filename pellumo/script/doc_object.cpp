@@ -59,12 +59,11 @@ bool getTitle(ScriptObject info, const char*, ScriptValue result)
 
 bool setTitle(ScriptObject info, const char* name, ScriptValue value)
 {
-    constexpr std::int32_t modify = 4;
     Value key = textValue(info->context, "title"), title{info->context, unitsOf(*value)};
     PDDoc document = documentOf(info, name);
     if (!document)
         return false;
-    if (model::checkDocPermission(document, permissionDocument, modify, nullptr) != 0)
+    if (model::checkDocPermission(document, permissionDocument, modifyOperation, nullptr) != 0)
         return raiseError(info, name, nullptr, ScriptError::notAllowed, {});
     const std::string text = toMarkedUTF16(unitsOf(title));
     model::setDocInfo(
@@ -119,8 +118,7 @@ bool addScript(ScriptObject object, const char* name, ScriptObject arguments, Sc
     PDDoc document = documentOf(object, name);
     if (!document)
         return false;
-    constexpr std::int32_t modify = 4;
-    if (model::checkDocPermission(document, permissionDocument, modify, nullptr) != 0)
+    if (model::checkDocPermission(document, permissionDocument, modifyOperation, nullptr) != 0)
         return raiseError(object, name, arguments, ScriptError::notAllowed, {});
 
     const auto newText = [&](const std::u16string& units) {

@@ -69,10 +69,9 @@ void freeFields(PDDoc document, CosObj field)
 
 void lockFieldsOfOpenedDocs()
 {
-    constexpr int viewOpened = 4;
     void* const routine = reinterpret_cast<void*>(onOpened);
-    hostNotifications().remove(viewOpened, nullptr, routine, nullptr);
-    hostNotifications().add(viewOpened, nullptr, routine, nullptr);
+    hostNotifications().remove(HostNotification::didOpenViewDoc, nullptr, routine, nullptr);
+    hostNotifications().add(HostNotification::didOpenViewDoc, nullptr, routine, nullptr);
 }
 
 }

@@ -115,9 +115,9 @@ void installSpellTable(TableBuilder<SpellerPrivateHFTTable>& privateTable)
         return true;
     });
 
-    constexpr int viewDocClosed = 8;
     const auto forget = [](ViewDoc document, void*) { forgetIgnoredWords(document); };
-    hostNotifications().add(viewDocClosed, nullptr, reinterpret_cast<void*>(+forget), nullptr);
+    hostNotifications().add(
+        HostNotification::didCloseViewDoc, nullptr, reinterpret_cast<void*>(+forget), nullptr);
 }
 
 }

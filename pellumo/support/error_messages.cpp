@@ -19,7 +19,7 @@ std::map<std::int32_t, std::string>& messages()
     static auto& table = *new std::map<std::int32_t, std::string>{
         {errGeneral, "An internal error occurred."},
         {errOutOfMemory, "Out of memory."},
-        {4, "The form's fields are not in a proper order."}, // a field that is its own parent
+        {errParentLoop, "The form's fields are not in a proper order."},
         {errBadParameter, "Bad parameter."},
         {errBadForm, "The form's fields are not in a proper order."},
         {errMissingLibrary, "A library that is needed is missing."},
@@ -40,9 +40,9 @@ std::map<std::int32_t, std::string>& messages()
         {errFileNotFound, "The file was not found."},
         {errFileOpen, "The file cannot be opened."},
         {errFileTooLarge, "The file is too large."},
-        {0x20020001, "The file does not begin with '%PDF-'."},
-        {0x20030038, "A template page or its file cannot be found."},
-        {0x40060008, "The document cannot be closed from here."},
+        {errBadHeader, "The file does not begin with '%PDF-'."},
+        {errNoTemplate, "A template page or its file cannot be found."},
+        {errCannotClose, "The document cannot be closed from here."},
     };
     return table;
 }

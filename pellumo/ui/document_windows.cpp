@@ -20,8 +20,6 @@ struct DocumentWindow : WindowRecord {
     void bringToFront() override { view::setActiveViewDoc(document); }
 };
 
-constexpr int viewDocClosed = 8;
-
 std::map<ViewDoc, std::shared_ptr<DocumentWindow>> windows;
 
 struct Tooltip {
@@ -33,7 +31,8 @@ DocumentWindow& windowOf(ViewDoc document)
 {
     static const bool listening = [] {
         const auto forget = [](ViewDoc closed, void*) { windows.erase(closed); };
-        hostNotifications().add(viewDocClosed, nullptr, reinterpret_cast<void*>(+forget), nullptr);
+        hostNotifications().add(
+            HostNotification::didCloseViewDoc, nullptr, reinterpret_cast<void*>(+forget), nullptr);
         return true;
     }();
     static_cast<void>(listening);

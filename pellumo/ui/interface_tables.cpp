@@ -179,9 +179,8 @@ void installCoreToolTable()
     table.set(CoreTool.registerPageContentProvider, view::registerPageContentProvider);
     table.set(CoreTool.unregisterPageContentProvider, view::unregisterPageContentProvider);
     table.set(CoreTool.registerNotification,
-        [](std::int32_t number, ExtensionID extension, void* proc, void* clientData, std::int32_t) {
-            coreToolNotifications().add(number, extension, proc, clientData);
-        });
+        [](CoreToolNotification number, ExtensionID extension, void* proc, void* clientData,
+            std::int32_t) { coreToolNotifications().add(number, extension, proc, clientData); });
 }
 
 void installUserInterfaceTable()
@@ -267,9 +266,8 @@ void installUserInterfaceTable()
     SET(PeluViewUserInterface, subscribeDataChange);
     SET(PeluViewUserInterface, unsubscribeDataChange);
     table.set(PeluViewUserInterface.registerNotification,
-        [](std::int32_t number, ExtensionID extension, void* proc, void* clientData, std::int32_t) {
-            interfaceNotifications().add(number, extension, proc, clientData);
-        });
+        [](InterfaceNotification number, ExtensionID extension, void* proc, void* clientData,
+            std::int32_t) { interfaceNotifications().add(number, extension, proc, clientData); });
 }
 
 }

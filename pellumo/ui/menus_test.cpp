@@ -113,7 +113,7 @@ TEST_F(MenusTest, ToolsStayActiveAndTellOfTheirChange)
     static std::vector<std::pair<Tool, Tool>> changes;
     const auto hear = [](ViewDoc, Tool old, Tool now, void*) { changes.emplace_back(old, now); };
     void* listener = reinterpret_cast<void*>(+hear);
-    hostNotifications().add(117, nullptr, listener, nullptr);
+    hostNotifications().add(HostNotification::didChangeTool, nullptr, listener, nullptr);
     Tool hand = getActiveTool();
     Tool field = getToolByType(internAtom("Tx"));
     setActiveTool(field, true);
@@ -122,7 +122,7 @@ TEST_F(MenusTest, ToolsStayActiveAndTellOfTheirChange)
     EXPECT_TRUE(getToolFlag(field));
     setActiveTool(hand, true);
     EXPECT_THAT(changes, testing::ElementsAre(std::pair{hand, field}, std::pair{field, hand}));
-    hostNotifications().remove(117, nullptr, listener, nullptr);
+    hostNotifications().remove(HostNotification::didChangeTool, nullptr, listener, nullptr);
 }
 
 }

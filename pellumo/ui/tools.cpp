@@ -14,8 +14,6 @@ struct ToolRecord {
 namespace pellumo::ui {
 namespace {
 
-constexpr int toolChanged = 117; // view document, old tool, new tool
-
 struct Tools {
     std::deque<ToolRecord> all; // the first one is active at the start
     Tool active;
@@ -67,7 +65,7 @@ void setActiveTool(Tool tool, bool)
     if (!tool || tool == old)
         return;
     tools().active = tool;
-    hostNotifications().send(toolChanged, view::getActiveViewDoc(), old, tool);
+    hostNotifications().send(HostNotification::didChangeTool, view::getActiveViewDoc(), old, tool);
 }
 
 bool getToolFlag(Tool tool)

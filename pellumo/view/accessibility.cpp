@@ -236,9 +236,8 @@ void installAccessTable()
 void startAssistiveTechnology()
 {
     dormantTables().erase(findTable(AccessTable::name, 0));
-    constexpr int didActivate = 2;
     if (const ViewDoc active = getActiveViewDoc())
-        notify(hostNotifications(), didActivate, active);
+        notify(hostNotifications(), HostNotification::didActivateViewDoc, active);
 }
 
 const AccessibleItem* findAccessible(AccessibleObject object)

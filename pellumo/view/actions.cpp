@@ -1,3 +1,4 @@
+#include "pellumo/api/form_flags.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/cos/objects.h"
 #include "pellumo/model/model.h"
@@ -115,7 +116,6 @@ void performURI(void*, PDAction action, ViewDoc)
 // Targets given by name are fields, which only a forms plug-in knows; it puts its own handler here.
 void performHide(void*, PDAction action, ViewDoc)
 {
-    constexpr std::uint32_t hidden = 0x02;
     const CosObj dictionary = model::getActionCosObj(action);
     const CosObj hide = entryOf(dictionary, "H"_atom);
     const bool hides = !isKind(hide, CosKind::boolean) || cos::getBoolean(hide);
@@ -124,7 +124,7 @@ void performHide(void*, PDAction action, ViewDoc)
             return;
         PDAnnot annotation = model::annotFromCosObj(target);
         const std::uint32_t flags = model::getAnnotFlags(annotation);
-        model::setAnnotFlags(annotation, hides ? flags | hidden : flags & ~hidden);
+        model::setAnnotFlags(annotation, hides ? flags | annotHidden : flags & ~annotHidden);
     };
     const CosObj target = entryOf(dictionary, "T"_atom);
     if (isKind(target, CosKind::array))

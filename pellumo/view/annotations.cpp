@@ -1,5 +1,6 @@
 #include "pellumo/view/annotations.h"
 
+#include "pellumo/api/form_flags.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/cos/objects.h"
 #include "pellumo/graphics/rects.h"
@@ -15,9 +16,6 @@
 
 namespace pellumo::view {
 namespace {
-
-constexpr std::uint32_t hiddenFlag = 0x02;
-constexpr std::uint32_t noViewFlag = 0x20;
 
 std::vector<ViewAnnotHandler*>& annotHandlers()
 {
@@ -119,7 +117,7 @@ std::int32_t annotPage(PageView pageView, PDAnnot annotation)
 
 bool isAnnotOnScreen(PDDoc document, PDAnnot annotation)
 {
-    return !(model::getAnnotFlags(annotation) & (hiddenFlag | noViewFlag))
+    return !(model::getAnnotFlags(annotation) & (annotHidden | annotNoView))
         && model::isAnnotVisible(annotation, model::getOCContext(document));
 }
 

@@ -32,11 +32,11 @@ template <class Call> auto callOut(Call&& call)
     }
 }
 
-template <class... Arguments>
-void notify(NotificationHub<int>& hub, int number, Arguments... arguments)
+template <class Notification, class... Arguments>
+void notify(NotificationHub<Notification>& hub, Notification notification, Arguments... arguments)
 {
     CallScope scope;
-    hub.send(number, arguments...);
+    hub.send(notification, arguments...);
 }
 
 }

@@ -13,14 +13,6 @@
 namespace pellumo::view {
 namespace {
 
-enum DocNotification : int {
-    willDeletePages = 21,
-    didChangePages = 24,
-    willRemoveAnnot = 37,
-    didAddAnnot = 39,
-    didChangeAnnot = 41,
-};
-
 template <class Visit> void forPageViews(PDDoc document, Visit&& visit)
 {
     if (ViewDoc shown = findViewDoc(document))
@@ -50,7 +42,6 @@ void forgetAnnot(PDPage page, std::int32_t index, void*)
 
 void layOutPages(PDDoc document, std::int32_t change, void*)
 {
-    constexpr std::int32_t pagesInserted = 0, pagesDeleted = 1;
     if (change == pagesInserted || change == pagesDeleted)
         clearUndoList(findViewDoc(document));
     forPageViews(document, [&](PageViewRecord& pageView) {
@@ -72,14 +63,14 @@ template <class Detail> void redraw(PDAnnot annotation, Detail, void*)
 
 void followDocumentChanges()
 {
-    const auto listen = [](DocNotification number, auto routine) {
+    const auto listen = [](HostNotification number, auto routine) {
         hostNotifications().add(number, nullptr, reinterpret_cast<void*>(routine), nullptr);
     };
-    listen(willDeletePages, loseFocusOnPages);
-    listen(didChangePages, layOutPages);
-    listen(willRemoveAnnot, forgetAnnot);
-    listen(didAddAnnot, redraw<PDPage>);
-    listen(didChangeAnnot, redraw<Atom>);
+    listen(HostNotification::willDeletePages, loseFocusOnPages);
+    listen(HostNotification::didChangePages, layOutPages);
+    listen(HostNotification::willRemoveAnnot, forgetAnnot);
+    listen(HostNotification::didAddAnnot, redraw<PDPage>);
+    listen(HostNotification::didChangeAnnot, redraw<Atom>);
 }
 
 }

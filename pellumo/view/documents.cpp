@@ -11,30 +11,11 @@
 namespace pellumo::view {
 namespace {
 
-enum HostNotification : int {
-    didActivate = 2,
-    didOpen = 4,
-    becameFront = 5,
-    leftFront = 6,
-    viewWillClose = 7,
-    didClose = 8,
-    pageViewActivated = 100,
-    pageViewWillGo = 102,
-};
-enum InterfaceNotification : int { willClose = 7, willShow = 89 };
-constexpr std::int32_t noError = 0; // goes with didOpen
-constexpr int pageViewGone = 0; // among the core tools'
-enum PageViewEvent : std::int32_t {
-    pageViewEnds = 1,
-    windowComesFront = 13,
-    windowGoesBack = 14,
-    caretStops = 15,
-    caretStarts = 16,
-};
+constexpr std::int32_t noError = 0; // goes with HostNotification::didOpenViewDoc
 
 struct PageViewObserver {
     PageView pageView;
-    std::int32_t event;
+    PageViewEventKind event;
     PageViewDestroyProc proc;
     void* clientData;
     friend bool operator==(const PageViewObserver&, const PageViewObserver&) = default;
@@ -51,7 +32,7 @@ template <class Records> auto locate(Records& records, const void* handle)
 }
 
 // Who is told may take back any of them.
-void tellOf(std::int32_t event, ViewDocRecord* document)
+void tellOf(PageViewEventKind event, ViewDocRecord* document)
 {
     for (const PageViewObserver& callback : std::vector(pageViewCallbacks))
         if (callback.event == event && callback.pageView->document == document
@@ -61,20 +42,21 @@ void tellOf(std::int32_t event, ViewDocRecord* document)
 
 void announceBack(ViewDocRecord* document)
 {
-    tellOf(caretStops, document);
-    tellOf(windowGoesBack, document);
-    notify(hostNotifications(), leftFront, document);
+    tellOf(caretHides, document);
+    tellOf(pageViewWentBack, document);
+    notify(hostNotifications(), HostNotification::viewDocLeftFront, document);
 }
 
 void announceFront(ViewDocRecord* document)
 {
     PageViewRecord* pageView = document->pageViews.front().get();
-    tellOf(windowComesFront, document);
-    tellOf(caretStarts, document);
-    notify(hostNotifications(), becameFront, document);
-    notify(hostNotifications(), didActivate, document);
-    notify(hostNotifications(), pageViewActivated, document, pageView, PageView{});
-    announceChange(*pageView, pageTurned);
+    tellOf(pageViewCameFront, document);
+    tellOf(caretShows, document);
+    notify(hostNotifications(), HostNotification::viewDocCameFront, document);
+    notify(hostNotifications(), HostNotification::didActivateViewDoc, document);
+    notify(
+        hostNotifications(), HostNotification::didActivatePageView, document, pageView, PageView{});
+    announceChange(*pageView, pageViewTurned);
 }
 
 void close(ViewDocRecord* document)
@@ -83,14 +65,14 @@ void close(ViewDocRecord* document)
     for (const auto& pageView : document->pageViews)
         clearFocusAnnot(pageView.get());
     clearUndoList(document);
-    notify(interfaceNotifications(), willClose, document);
-    notify(hostNotifications(), viewWillClose, document);
+    notify(interfaceNotifications(), InterfaceNotification::willCloseViewDoc, document);
+    notify(hostNotifications(), HostNotification::willCloseViewDoc, document);
     const bool wasFront = document == getActiveViewDoc();
     if (wasFront)
         announceBack(document);
     for (const auto& pageView : document->pageViews)
         announceEnd(pageView.get());
-    notify(hostNotifications(), didClose, document);
+    notify(hostNotifications(), HostNotification::didCloseViewDoc, document);
 
     const auto found = locate(documents, document);
     const std::unique_ptr<ViewDocRecord> record = std::move(*found);
@@ -152,28 +134,28 @@ PageViewRecord* findOwner(HostImage port)
 
 void announceEnd(PageView pageView)
 {
-    notify(hostNotifications(), pageViewWillGo, pageView);
-    notify(coreToolNotifications(), pageViewGone, pageView);
+    notify(hostNotifications(), HostNotification::pageViewSettles, pageView);
+    notify(coreToolNotifications(), CoreToolNotification::pageViewGone, pageView);
     const auto next = [&] {
         return std::ranges::find(pageViewCallbacks, pageView, &PageViewObserver::pageView);
     };
     for (auto found = next(); found != pageViewCallbacks.end(); found = next()) {
         const PageViewObserver callback = *found;
         pageViewCallbacks.erase(found);
-        if (callback.event == pageViewEnds)
+        if (callback.event == pageViewGoing)
             callOut([&] { callback.proc(pageView, callback.clientData); });
     }
 }
 
 void addPageViewDestroyCallback(
-    PageView pageView, std::int32_t event, PageViewDestroyProc callback, void* clientData)
+    PageView pageView, PageViewEventKind event, PageViewDestroyProc callback, void* clientData)
 {
     if (find(pageView))
         pageViewCallbacks.push_back({pageView, event, callback, clientData});
 }
 
 void removePageViewDestroyCallback(
-    PageView pageView, std::int32_t event, PageViewDestroyProc callback, void* clientData)
+    PageView pageView, PageViewEventKind event, PageViewDestroyProc callback, void* clientData)
 {
     std::erase(pageViewCallbacks, PageViewObserver{pageView, event, callback, clientData});
 }
@@ -185,7 +167,7 @@ ViewDoc openDocWindow(PDDoc document, HostText)
         setActiveViewDoc(shown);
         return shown;
     }
-    notify(interfaceNotifications(), willShow, document);
+    notify(interfaceNotifications(), InterfaceNotification::willShowDoc, document);
     auto record = std::make_unique<ViewDocRecord>();
     record->document = document;
     record->pageViews.push_back(std::make_unique<PageViewRecord>());
@@ -195,7 +177,7 @@ ViewDoc openDocWindow(PDDoc document, HostText)
     ViewDoc opened = documents.emplace_back(std::move(record)).get();
     // Plug-ins draw fields when they hear of the document, with the functions that these define.
     script::runDocumentScripts(document);
-    notify(hostNotifications(), didOpen, opened, noError);
+    notify(hostNotifications(), HostNotification::didOpenViewDoc, opened, noError);
     if (former)
         announceBack(former);
     announceFront(opened);
@@ -216,9 +198,11 @@ void announceOpenDocs(ExtensionID extension)
     enumViewDocs(
         [](ViewDoc document, void* to) {
             auto listener = static_cast<ExtensionID>(to);
-            hostNotifications().sendTo(listener, didOpen, document, noError);
+            hostNotifications().sendTo(
+                listener, HostNotification::didOpenViewDoc, document, noError);
             if (document == getActiveViewDoc())
-                hostNotifications().sendTo(listener, didActivate, document);
+                hostNotifications().sendTo(
+                    listener, HostNotification::didActivateViewDoc, document);
             return true;
         },
         extension);

@@ -12,8 +12,9 @@ namespace {
 using ::testing::ElementsAre;
 
 struct DocumentsTest : ViewTest {
-    // Writes the number of each notification down.
-    template <int number, class... More> void hear(NotificationHub<int>& hub, const char* name)
+    // Writes the name of each notification down.
+    template <auto number, class... More>
+    void hear(NotificationHub<decltype(number)>& hub, const char* name)
     {
         static std::string text;
         text = name;
@@ -36,16 +37,16 @@ struct DocumentsTest : ViewTest {
 
 TEST_F(DocumentsTest, OpeningAndClosingAreAnnouncedInOrder)
 {
-    hear<89>(interfaceNotifications(), "will show");
-    hear<27>(coreToolNotifications(), "document closed");
-    hear<4, std::int32_t>(hostNotifications(), "opened");
-    hear<5>(hostNotifications(), "front");
-    hear<2>(hostNotifications(), "active");
-    hear<6>(hostNotifications(), "left");
-    hear<8>(hostNotifications(), "closed");
-    hear<77>(hostNotifications(), "document gone");
-    hear<7>(interfaceNotifications(), "will close");
-    hear<0>(coreToolNotifications(), "page view gone");
+    hear<InterfaceNotification::willShowDoc>(interfaceNotifications(), "will show");
+    hear<CoreToolNotification::didCloseDoc>(coreToolNotifications(), "document closed");
+    hear<HostNotification::didOpenViewDoc, std::int32_t>(hostNotifications(), "opened");
+    hear<HostNotification::viewDocCameFront>(hostNotifications(), "front");
+    hear<HostNotification::didActivateViewDoc>(hostNotifications(), "active");
+    hear<HostNotification::viewDocLeftFront>(hostNotifications(), "left");
+    hear<HostNotification::didCloseViewDoc>(hostNotifications(), "closed");
+    hear<HostNotification::docGoesAway>(hostNotifications(), "document gone");
+    hear<InterfaceNotification::willCloseViewDoc>(interfaceNotifications(), "will close");
+    hear<CoreToolNotification::pageViewGone>(coreToolNotifications(), "page view gone");
 
     open({{"a"}});
     document = nullptr; // the second one is closed here

@@ -20,9 +20,6 @@ namespace {
 
 using graphics::DrawKind;
 
-constexpr int didDraw = 13;
-constexpr int willDraw = 95;
-
 using PageViewCallback = void (*)(PageView);
 
 HookList<DrawProc> drawHooks;
@@ -105,11 +102,11 @@ void paint(PageViewRecord& pageView, const DeviceRect& update)
     CallScope scope;
     const bool outer = !std::exchange(pageView.drawing, true);
     ++drawingDepth;
-    notify(hostNotifications(), willDraw, &pageView);
+    notify(hostNotifications(), HostNotification::willDrawPageView, &pageView);
     const DeviceRect outerClip = std::exchange(pageView.clip, update);
     drawPages(pageView, update);
     pageView.clip = outerClip;
-    notify(hostNotifications(), didDraw, &pageView);
+    notify(hostNotifications(), HostNotification::didDrawPageView, &pageView);
     --drawingDepth;
     pageView.drawing = !outer;
 }

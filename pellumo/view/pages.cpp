@@ -13,7 +13,6 @@ namespace pellumo::view {
 namespace {
 
 constexpr std::int32_t gap = 8; // between two pages
-constexpr int pageViewChanged = 14; // the notification
 
 // Document numbers are 16.16, device units whole; both are handled as plain numbers in between, for
 // a long document reaches beyond what 16.16 can hold.
@@ -75,7 +74,7 @@ void moveAperture(PageViewRecord& pageView, std::int32_t x, std::int32_t y, std:
     y = std::clamp(y, 0, std::max(end - height(aperture), 0));
     if (x != aperture.left || y != aperture.top) {
         aperture = {x, y, x + aperture.right - aperture.left, y + height(aperture)};
-        changes |= scrolled;
+        changes |= pageViewScrolled;
     }
     if (changes) {
         invalidateRect(&pageView, nullptr);
@@ -126,7 +125,7 @@ void forgetPages(PageViewRecord& pageView)
 
 void announceChange(PageViewRecord& pageView, std::int32_t changes)
 {
-    notify(hostNotifications(), pageViewChanged, &pageView, changes);
+    notify(hostNotifications(), HostNotification::didChangePageView, &pageView, changes);
 }
 
 std::int32_t getCurrentPageNum(PageView pageView)
@@ -189,7 +188,7 @@ void goToPage(PageView pageView, std::int32_t page)
         raiseError(errBadParameter);
     const bool turned = setPageViewPageNum(pageView, page) != page;
     moveAperture(
-        *pageView, 0, pages[static_cast<std::size_t>(page)].rect.top, turned ? pageTurned : 0);
+        *pageView, 0, pages[static_cast<std::size_t>(page)].rect.top, turned ? pageViewTurned : 0);
 }
 
 void scrollTo(PageView pageView, std::int32_t x, std::int32_t y)
@@ -199,7 +198,7 @@ void scrollTo(PageView pageView, std::int32_t x, std::int32_t y)
     moveAperture(*pageView, x, y, 0);
     if (!isPageShown(pageView, pageView->page)) {
         setPageViewPageNum(pageView, getFirstShownPage(pageView));
-        announceChange(*pageView, pageTurned);
+        announceChange(*pageView, pageViewTurned);
     }
 }
 
@@ -210,7 +209,7 @@ void setZoom(PageView pageView, double zoom)
     const double factor = zoom / std::exchange(pageView->zoom, zoom);
     pageView->frames.clear();
     moveAperture(*pageView, toUnits(pageView->aperture.left * factor),
-        toUnits(pageView->aperture.top * factor), zoomed);
+        toUnits(pageView->aperture.top * factor), pageViewZoomed);
 }
 
 TOQMatrix pageToPort(const PageFrame& frame, double zoom)

@@ -1,3 +1,4 @@
+#include "pellumo/api/notifications.h"
 #include "pellumo/view/view_fixture.h"
 
 namespace pellumo::view {
@@ -40,7 +41,8 @@ TEST_F(PagesTest, ScrollingTurnsPages)
     const auto hear = +[](PageView, std::int32_t change, void* heard) {
         static_cast<std::vector<std::int32_t>*>(heard)->push_back(change);
     };
-    PeluView.registerNotification(14, nullptr, reinterpret_cast<void*>(hear), &changes);
+    PeluView.registerNotification(
+        HostNotification::didChangePageView, nullptr, reinterpret_cast<void*>(hear), &changes);
     PeluView.goToPage(pageView, 9);
     EXPECT_TRUE(PeluView.isPageShown(pageView, 9));
     EXPECT_FALSE(PeluView.isPageShown(pageView, 8));
@@ -48,8 +50,11 @@ TEST_F(PagesTest, ScrollingTurnsPages)
     scrollTo(pageView, 0, 0);
     EXPECT_EQ(PeluView.getCurrentPageNum(pageView), 0);
     setZoom(pageView, 2);
-    PeluView.unregisterNotification(14, nullptr, reinterpret_cast<void*>(hear), &changes);
-    EXPECT_EQ(changes, (std::vector<std::int32_t>{1 | 2, 1, 2, 8}));
+    PeluView.unregisterNotification(
+        HostNotification::didChangePageView, nullptr, reinterpret_cast<void*>(hear), &changes);
+    EXPECT_EQ(changes,
+        (std::vector<std::int32_t>{
+            pageViewScrolled | pageViewTurned, pageViewScrolled, pageViewTurned, pageViewZoomed}));
 }
 
 TEST_F(PagesTest, PagesMoveUpWhenOneBeforeThemGoes)

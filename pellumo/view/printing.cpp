@@ -72,12 +72,10 @@ std::string paintPages(PDDoc document, std::span<const std::int32_t> pages)
 
 void printViewDocWithParams(ViewDoc document, PrintParams* params)
 {
-    constexpr std::int32_t print = 11;
-    constexpr int didPrint = 58;
     PDDoc shown = getPDFDocument(document);
     if (!shown)
         raiseError(errBadParameter);
-    if (model::checkDocPermission(shown, permissionDocument, print, nullptr) != 0)
+    if (model::checkDocPermission(shown, permissionDocument, printOperation, nullptr) != 0)
         raiseError(errNotPermitted);
     CallScope scope;
     if (!ui::wantsToPrint(shown))
@@ -96,7 +94,7 @@ void printViewDocWithParams(ViewDoc document, PrintParams* params)
         raiseError(errBadParameter, "there are no such pages");
     writeFile(file, paintPages(shown, pages));
     params->isPrinted = true;
-    notify(hostNotifications(), didPrint, document);
+    notify(hostNotifications(), HostNotification::didPrint, document);
 }
 
 void printViewDoc(ViewDoc document)

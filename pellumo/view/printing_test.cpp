@@ -1,3 +1,4 @@
+#include "pellumo/api/notifications.h"
 #include "pellumo/testing/workbench.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/view/view_fixture.h"
@@ -18,7 +19,7 @@ TEST_F(ViewTest, ThePersonNamesTheFileThatIsPrintedAndAPluginHearsOfItOnce)
     static int prints;
     prints = 0;
     constexpr auto hear = [](ViewDoc, void*) { ++prints; };
-    for (const int didPrint : {58, 128})
+    for (const HostNotification didPrint : {HostNotification::didPrint, HostNotification{128}})
         PeluView.registerNotification(didPrint, nullptr, reinterpret_cast<void*>(+hear), nullptr);
 
     PeluView.printViewDoc(shown);
@@ -32,7 +33,7 @@ TEST_F(ViewTest, ThePersonNamesTheFileThatIsPrintedAndAPluginHearsOfItOnce)
     EXPECT_TRUE(params.isPrinted);
     EXPECT_THAT(bench.run("pdfinfo all.pdf").output, HasSubstr("Pages:           1"));
 
-    for (const int didPrint : {58, 128})
+    for (const HostNotification didPrint : {HostNotification::didPrint, HostNotification{128}})
         PeluView.unregisterNotification(didPrint, nullptr, reinterpret_cast<void*>(+hear), nullptr);
     ui::person() = {};
 }

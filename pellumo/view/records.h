@@ -79,8 +79,6 @@ void forgetPages(PageViewRecord& pageView);
 // Tells everybody who may still hold the page view that it goes.
 void announceEnd(PageView pageView);
 
-// What a page view says of its changes to whoever listens.
-enum PageViewChange : std::int32_t { scrolled = 1, pageTurned = 2, resized = 4, zoomed = 8 };
-void announceChange(PageViewRecord& pageView, std::int32_t changes);
+void announceChange(PageViewRecord& pageView, std::int32_t changes); // bits of PageViewChange
 
 }

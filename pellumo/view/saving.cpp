@@ -26,9 +26,8 @@ std::int32_t saveTo(ViewDoc document, FileSystem fileSystem, Path path, std::uin
     params.path = path;
     params.fileSystem = fileSystem;
     const std::int32_t error = catchError([&] { model::saveWithParams(shown, &params); });
-    constexpr int copySaved = 26; // the document itself stays modified
     if (error == 0 && flags & SaveParams::copy)
-        notify(hostNotifications(), copySaved, shown);
+        notify(hostNotifications(), HostNotification::didSaveCopy, shown);
     return error;
 }
 

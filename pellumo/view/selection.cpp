@@ -10,8 +10,6 @@
 namespace pellumo::view {
 namespace {
 
-constexpr int selectionGoes = 9, selectionChanged = 10; // the notifications
-
 std::vector<SelectionServer*>& servers()
 {
     static std::vector<SelectionServer*> registered;
@@ -44,7 +42,7 @@ HookList<void (*)(ViewDoc, void*)>& selectionHooks()
 
 void tellSelectionHooks(ViewDoc document)
 {
-    notify(hostNotifications(), selectionChanged, document);
+    notify(hostNotifications(), HostNotification::didChangeSelection, document);
     selectionHooks().visitUntil([&](const auto& hook) {
         hook.proc(document, hook.clientData);
         return false;
@@ -99,7 +97,7 @@ bool clearSelection(ViewDoc document, bool)
     const Atom type = std::exchange(document->selectionType, Atom::none);
     SelectionServer* server = serverOf(type);
     void* data = std::exchange(document->selection, nullptr);
-    notify(hostNotifications(), selectionGoes, document, type);
+    notify(hostNotifications(), HostNotification::willLoseSelection, document, type);
     if (server && server->lost)
         callOut([&] { server->lost(document, data); });
     tellSelectionHooks(document);

@@ -130,9 +130,9 @@ void invertRect(PageView pageView, const DeviceRect& rect, bool now);
 void addPageViewCallback(void (*callback)(PageView), PageView pageView);
 void removePageViewCallback(void (*callback)(PageView), PageView pageView);
 void addPageViewDestroyCallback(
-    PageView pageView, std::int32_t kind, PageViewDestroyProc callback, void* clientData);
+    PageView pageView, PageViewEventKind kind, PageViewDestroyProc callback, void* clientData);
 void removePageViewDestroyCallback(
-    PageView pageView, std::int32_t kind, PageViewDestroyProc callback, void* clientData);
+    PageView pageView, PageViewEventKind kind, PageViewDestroyProc callback, void* clientData);
 
 void printViewDoc(ViewDoc document);
 void printViewDocWithParams(ViewDoc document, PrintParams* params);

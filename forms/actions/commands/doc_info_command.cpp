@@ -5,6 +5,7 @@
 #include "forms/host/values/cab.h"
 #include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/as_extra.h"
+#include "pellumo/api/notifications.h"
 
 namespace {
 
@@ -27,11 +28,10 @@ void OnDocClosingForInfo(PDDoc document, void*)
 
 template <class Entry> void changeListeners(Entry entry)
 {
-    constexpr std::int32_t viewClosed = 8, documentGone = 77;
-    entry(viewClosed, extensionID, reinterpret_cast<void*>(hostCallback<OnViewDocClosingForInfo>()),
-        nullptr);
-    entry(documentGone, extensionID, reinterpret_cast<void*>(hostCallback<OnDocClosingForInfo>()),
-        nullptr);
+    entry(HostNotification::didCloseViewDoc, extensionID,
+        reinterpret_cast<void*>(hostCallback<OnViewDocClosingForInfo>()), nullptr);
+    entry(HostNotification::docGoesAway, extensionID,
+        reinterpret_cast<void*>(hostCallback<OnDocClosingForInfo>()), nullptr);
 }
 
 bool DocInfoInitialize(Atom name)

@@ -18,14 +18,13 @@
 #include "forms/util/files/file_writing.h"
 #include "forms/util/web/web_urls.h"
 #include "pellumo/api/errors.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
 #include <list>
 
 namespace {
-
-constexpr std::int32_t viewWillClose = 7;
 
 // Requests overlap, and the last one to end puts back the cursor that the first one has found.
 std::shared_ptr<WaitCursor> shareWaitCursor()
@@ -160,7 +159,7 @@ void EFSRequest::destroyLater()
 void EFSRequest::stopListening()
 {
     PeluView.unregisterIdleProc(procOf<&EFSRequest::EFSCancelCheckProc>(), this);
-    PeluView.unregisterNotification(viewWillClose, extensionID,
+    PeluView.unregisterNotification(HostNotification::willCloseViewDoc, extensionID,
         reinterpret_cast<void*>(hostCallback<EFSViewClosingProc>()), this);
 }
 
@@ -213,7 +212,7 @@ bool EFSRequest::open(bool hasBody)
         internet);
     if (progress_.begin(
             view(), isDownload() ? IDS_FORM_SUBMIT_DOWNLOAD : IDS_FORM_SUBMIT_PREPARE)) {
-        PeluView.registerNotification(viewWillClose, extensionID,
+        PeluView.registerNotification(HostNotification::willCloseViewDoc, extensionID,
             reinterpret_cast<void*>(hostCallback<EFSViewClosingProc>()), this);
         PeluView.registerIdleProc(procOf<&EFSRequest::EFSCancelCheckProc>(), this, 30);
     }

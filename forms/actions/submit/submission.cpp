@@ -185,7 +185,7 @@ void createData(Submission& submission, CAS::Path path)
             submission.data.open(
                 *submission.location, fileOpenRead | fileOpenWrite | fileOpenCreate);
         }))
-        raiseHostError(errCannotOpenFile);
+        raiseHostError(errFileOpen);
 }
 
 void writeHTML(Submission& submission, const char* button)
@@ -299,7 +299,7 @@ const CAS::Path& Submission::placeData(DataFormat format)
 void Submission::openData()
 {
     if (tryHost([&] { data.open(*location, fileOpenRead); }))
-        raiseHostError(errCannotOpenFile);
+        raiseHostError(errFileOpen);
 }
 
 bool MaySubmitTo(PDDoc document, const CAS::Text& url)

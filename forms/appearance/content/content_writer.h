@@ -140,9 +140,8 @@ public:
     void markedContent(Atom tag, CosObj properties = nullptr);
 
     // The text services lay out what is more than lines of one font. One of their contexts has to
-    // be bound first; without one the others raise errNoTextContext.
+    // be bound first; without one the others raise errFailed.
 
-    static constexpr int errNoTextContext = 0x40000001;
     void bindTextServices(
         CosDoc document, bool xfaDocument, bool collectGlyphRuns, bool activate = false);
     void releaseTextServices();

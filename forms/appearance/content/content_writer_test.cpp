@@ -162,8 +162,7 @@ TEST_F(ContentWriterTest, TextServicesLayTextOutForIt)
 {
     const FormString hello{"Hello", FormString::pdfDocEncoding};
     TextEditAttrs style;
-    EXPECT_EQ(tryHost([&] { writer.layoutText(hello, &style, 0, 0, false, 0, 0); }),
-        ContentWriter::errNoTextContext);
+    EXPECT_EQ(tryHost([&] { writer.layoutText(hello, &style, 0, 0, false, 0, 0); }), errFailed);
     writer.bindTextServices(cosDocument, false, false);
     EXPECT_EQ(tryHost([&] { writer.setLayoutStyle(style, false); }), errBadParameter);
 

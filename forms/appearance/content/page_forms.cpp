@@ -8,6 +8,7 @@
 #include "forms/host/values/stream_data.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/dig_sig_priv.h"
+#include "pellumo/api/form_flags.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 
@@ -198,11 +199,10 @@ CosObj makePageForm(CosDoc destination, PDPage page, CosObj pageDictionary,
 
 bool CheckPageFormPermission(PDDoc document)
 {
-    constexpr std::int32_t copyContent = 5, changeSecurity = 9;
     const auto isPermitted = [&](std::int32_t operation) {
         return PDModel.checkDocPermission(document, permissionDocument, operation, nullptr) == 0;
     };
-    return !document || isPermitted(copyContent) || isPermitted(changeSecurity);
+    return !document || isPermitted(copyOperation) || isPermitted(changeSecurityOperation);
 }
 
 CosObj MakePageFormXObject(CosDoc destination, PDPage page, CosObj pageDictionary,
@@ -231,9 +231,8 @@ CosObj MakePageIconFormXObject(
 
 bool IsAnnotIncludedInPageForm(PDPage page, PDAnnot annotation)
 {
-    enum : std::uint32_t { hidden = 2, noView = 32 };
     const CosObj dictionary = PDModel.getAnnotCosObj(annotation);
-    if ((PDModel.getAnnotFlags(annotation) & (hidden | noView)) != 0
+    if ((PDModel.getAnnotFlags(annotation) & (annotHidden | annotNoView)) != 0
         || !Cos.dictHasKey(dictionary, "AP"_atom))
         return false;
     if (Cos.dictHasKey(dictionary, "IRT"_atom)) {

@@ -2,6 +2,7 @@
 
 #include "forms/appearance/fonts/code_page_encodings.h"
 #include "forms/appearance/fonts/font_aliases.h"
+#include "pellumo/api/errors.h"
 #include "pellumo/api/types.h"
 
 // The form's default resources, from which every field takes its fonts. They stand there under
@@ -15,14 +16,9 @@ CosObj LookupDRFont(CosObj resources, Atom name); // the null object when it is 
 CosObj GetOrAddDRFont(CosObj resources, Atom name);
 
 // Replaces what has the name. The null object when there is no such font, or it can't be made.
-// Raises the errors below when the host can't encode a font for Chinese, Japanese or Korean.
+// Raises errNoJapanese or its like when the host can't encode a font for Chinese, Japanese or
+// Korean.
 CosObj AddDRFont(CosObj resources, Atom name, bool byAttributeName = false, bool noSubset = false);
-enum : std::int32_t {
-    errNoTraditionalChinese = 0x40030050,
-    errNoSimplifiedChinese = 0x40030051,
-    errNoKorean = 0x40030052,
-    errNoJapanese = 0x40030053,
-};
 
 // A font dictionary for the installed font, in the document. The glyph names say how its codes
 // differ from WinAnsiEncoding. The null object when it can't be made.

@@ -5,14 +5,13 @@
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/core_tool.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
 #include <map>
 
 namespace {
-
-constexpr std::int32_t docClosingNotification = 77;
 
 std::map<PDDoc, PDDoc>& scratchDocs()
 {
@@ -27,7 +26,7 @@ void onDocClosing(PDDoc document, void*)
         return;
     PDModel.closeDoc(entry.mapped());
     if (scratchDocs().empty())
-        PeluView.unregisterNotification(docClosingNotification, extensionID,
+        PeluView.unregisterNotification(HostNotification::docGoesAway, extensionID,
             reinterpret_cast<void*>(hostCallback<onDocClosing>()), nullptr);
 }
 
@@ -58,7 +57,7 @@ CosDoc GetFontScratchDoc(PDDoc document)
         return PDModel.getCosDoc(known->second);
     const PDDoc scratch = CoreTool.newScratchDoc();
     if (documents.empty())
-        PeluView.registerNotification(docClosingNotification, extensionID,
+        PeluView.registerNotification(HostNotification::docGoesAway, extensionID,
             reinterpret_cast<void*>(hostCallback<onDocClosing>()), nullptr);
     documents[document] = scratch;
     // Fonts that can't be copied are missing there; text then takes another.

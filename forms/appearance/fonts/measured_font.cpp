@@ -6,12 +6,11 @@
 #include "forms/host/tables/host_calls.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/cos.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
 namespace {
-
-constexpr std::int32_t closingNotification = 77;
 
 using FontsOfDocument = std::unordered_map<PDFont, std::unique_ptr<MeasuredFont>>;
 std::unordered_map<PDDoc, FontsOfDocument>& knownFonts()
@@ -24,7 +23,7 @@ void forgetFontsOf(PDDoc document, void*)
 {
     auto& fonts = knownFonts();
     if (fonts.erase(document) != 0 && fonts.empty())
-        PeluView.unregisterNotification(closingNotification, extensionID,
+        PeluView.unregisterNotification(HostNotification::docGoesAway, extensionID,
             reinterpret_cast<void*>(hostCallback<forgetFontsOf>()), nullptr);
 }
 
@@ -32,7 +31,7 @@ FontsOfDocument& fontsOf(PDDoc document)
 {
     auto& fonts = knownFonts();
     if (fonts.empty())
-        PeluView.registerNotification(closingNotification, extensionID,
+        PeluView.registerNotification(HostNotification::docGoesAway, extensionID,
             reinterpret_cast<void*>(hostCallback<forgetFontsOf>()), nullptr);
     return fonts[document];
 }

@@ -125,7 +125,7 @@ bool hasUnicodeMappings()
 {
     CAS::Path resources;
     if (resources.fromHostFolder(ofApplication, resourceFolder, false) != 0)
-        raiseHostError(0x40000001);
+        raiseHostError(errFailed);
     CAS::Path mappings{nullptr, resources.fileSystem()};
     mappings.fromPathValue("DIPath"_atom, "TypeSupport/Unicode/Mappings", resources.handle());
     return mappings.isFolder() && AllFilesPresent(itemIn(mappings, "mac"), macMappings)

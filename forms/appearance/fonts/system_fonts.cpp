@@ -8,6 +8,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/as_extra.h"
 #include "pellumo/api/core.h"
+#include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 
@@ -119,7 +120,7 @@ HeldContent<ContentFont> NewContentFontFromSysFont(
         };
         if (identity) {
             if (attrs.permission != 0)
-                raiseHostError(0x40000001);
+                raiseHostError(errFailed);
             encoding.reset(PDFEditWrite.newEncodingFromCMap("Identity-H"_atom));
             const std::uint32_t flags = PDFEditWrite.getSysFontCreateFlags(font, encoding.get());
             if (flags == cannot)

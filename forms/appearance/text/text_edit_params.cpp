@@ -13,6 +13,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
@@ -148,7 +149,6 @@ void takeFormField(CWidget& widget, const XFANode& formField, TextEditParams& pa
 
 void GetTextEditParams(PDAnnot annotation, TextEditParams& params)
 {
-    constexpr std::int32_t errBadParameter = 0x40000003;
     CPDField* field = GetFieldFromAnnot(annotation);
     CWidget* widget = field ? field->findWidget(annotation) : nullptr;
     if (!widget)

@@ -47,7 +47,7 @@ void ContentWriter::releaseTextServices()
 PLTSLayoutContext* ContentWriter::requireTextServices() const
 {
     if (!textContext_)
-        raiseHostError(errNoTextContext);
+        raiseHostError(errFailed);
     return textContext_;
 }
 

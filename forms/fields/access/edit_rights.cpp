@@ -25,8 +25,7 @@ bool IsFieldSigned(CPDField& field)
 
 bool IsWidgetLocked(PDAnnot widget)
 {
-    constexpr std::uint32_t locked = 0x80;
-    return PDModel.getAnnotFlags(widget) & locked;
+    return PDModel.getAnnotFlags(widget) & annotLocked;
 }
 
 bool CanChangeWidget(PDAnnot widget)

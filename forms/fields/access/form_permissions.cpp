@@ -7,9 +7,6 @@
 
 namespace {
 
-constexpr std::int32_t createOperation = 2;
-constexpr std::int32_t fillInOperation = 12;
-
 bool isPermitted(PDDoc document, ViewDoc view, std::int32_t object, std::int32_t operation)
 {
     bool permitted = false;

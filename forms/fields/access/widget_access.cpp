@@ -27,7 +27,6 @@ bool isUncovered(PDDoc document, CPDField* field, PDAnnot annotation)
     CWidget* widget = field->findWidget(annotation);
     if (!widget)
         return false;
-    constexpr std::uint32_t annotInvisible = 0x1;
     constexpr std::uint32_t unseen = annotInvisible | annotHidden | annotNoView;
     bool covered = false;
     tryHost([&] {

@@ -35,11 +35,10 @@ void showOrHide(CosObj target, bool hide, PDDoc document)
     if (!field)
         return;
 
-    constexpr std::uint32_t hidden = 0x2, print = 0x4, noView = 0x20;
     if (hide)
-        field->setFlags(CPDField::addAnnotFlags, hidden | print);
+        field->setFlags(CPDField::addAnnotFlags, annotHidden | annotPrint);
     else
-        field->setFlags(CPDField::clearAnnotFlags, hidden | noView);
+        field->setFlags(CPDField::clearAnnotFlags, annotHidden | annotNoView);
     if (ViewDoc view = PeluView.findViewDoc(document))
         field->forEachWidget(
             [&](CWidget& widget) { InvalidateAnnotInAllViews(view, widget.getAnnot()); });

@@ -13,6 +13,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/barcodes/barcode_attributes.h"
 #include "forms/xfa/template/barcodes/barcode_resolver.h"
+#include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 
@@ -55,10 +56,10 @@ void requireLanguageSupport(const xqString& charEncoding)
         std::int32_t error;
     };
     for (const Language& language : std::initializer_list<Language>{
-             {"Shift_JIS", 1, 0x40030053},
-             {"Big-Five", 2, 0x40030050},
-             {"GB-2312", 25, 0x40030051},
-             {"KSC_5601", 3, 0x40030052},
+             {"Shift_JIS", 1, errNoJapanese},
+             {"Big-Five", 2, errNoTraditionalChinese},
+             {"GB-2312", 25, errNoSimplifiedChinese},
+             {"KSC_5601", 3, errNoKorean},
          })
         if (charEncoding.compareNoCase(language.encoding) == 0
             && !IsScriptSupportInstalled(language.script))

@@ -5,6 +5,7 @@
 #include "forms/util/strings/form_string.h"
 #include "forms/xfa/dom/node/node_ref.h"
 #include "pellumo/api/access.h"
+#include "pellumo/api/form_flags.h"
 
 #include <functional>
 #include <memory>
@@ -13,29 +14,6 @@
 class CAgg;
 class CPDFieldTree;
 class FieldGuard;
-
-// Bits of a field's `Ff`.
-enum FieldFlag : std::uint32_t {
-    flagReadOnly = 0x1,
-    flagRequired = 0x2,
-    flagNoExport = 0x4,
-    flagMultiline = 0x1000,
-    flagPassword = 0x2000,
-    flagNoToggleToOff = 0x4000,
-    flagRadio = 0x8000,
-    flagPushbutton = 0x10000,
-    flagCombo = 0x20000,
-    flagEdit = 0x40000,
-    flagSort = 0x80000,
-    flagFileSelect = 0x100000,
-    flagMultiSelect = 0x200000,
-    flagDoNotSpellCheck = 0x400000,
-    flagDoNotScroll = 0x800000,
-    flagComb = 0x1000000,
-    flagRichText = 0x2000000, // of text fields; of buttons: radios in unison
-    flagCommitOnSelChange = 0x4000000,
-    flagRightToLeft = 0x10000000, // mirrored in MEOptions, for readers that drop unknown flags
-};
 
 // One node of a document's form: a field with its widgets, or a group of fields, which has no
 // widget and passes what is asked of widgets and flags on to its children. It is a view over the

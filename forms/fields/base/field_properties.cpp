@@ -69,7 +69,6 @@ void moveInCalcOrder(CPDField& field, std::int32_t place)
 // A field that may not lose an action keeps the one it has.
 void setTriggerActions(CPDField& field, const CAgg& properties)
 {
-    constexpr std::int32_t modifyOperation = 4;
     PDDoc document = field.getDocument();
     const bool mayRemove
         = PDModel.checkDocPermission(document, permissionDocument, modifyOperation, nullptr) == 0;

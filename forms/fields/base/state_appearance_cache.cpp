@@ -3,6 +3,7 @@
 #include "forms/fields/base/widget.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/host/tables/host_callback.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pelu_view.h"
 
 #include <unordered_map>
@@ -33,14 +34,12 @@ void PurgeStateAppearanceCache(PDDoc document, void*)
             release(document, *widget, record.appearance);
 }
 
-constexpr std::int32_t documentWillSave = 32;
-constexpr std::int32_t documentWillClose = 59;
-
 }
 
 void InitStateAppearanceCache()
 {
-    for (const std::int32_t notification : {documentWillClose, documentWillSave})
+    for (const HostNotification notification :
+        {HostNotification::willCloseDoc, HostNotification::willSaveDoc})
         PeluView.registerNotification(notification, extensionID,
             reinterpret_cast<void*>(hostCallback<PurgeStateAppearanceCache>()), nullptr);
 }

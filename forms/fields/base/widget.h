@@ -5,6 +5,7 @@
 #include "forms/fields/support/named_data.h"
 #include "forms/util/strings/form_string.h"
 #include "forms/util/values/color_spec.h"
+#include "pellumo/api/form_flags.h"
 
 namespace CAS {
 class Text;
@@ -12,13 +13,6 @@ class Text;
 class CAgg;
 class CPDField;
 class WidgetAppearanceContext;
-
-// Bits of an annotation's `F`.
-enum AnnotFlag : std::uint32_t {
-    annotHidden = 0x2,
-    annotPrint = 0x4,
-    annotNoView = 0x20,
-};
 
 // One widget annotation of a form field. The annotation's dictionary holds nearly all of its state;
 // each change of a property is announced through the field as FieldAttributeDidChange.

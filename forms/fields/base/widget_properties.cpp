@@ -86,7 +86,6 @@ void getActionProperties(PDAnnot annotation, CAgg& properties)
 // A widget that may not lose an action keeps the one it has.
 void setActionProperties(CWidget& widget, const CAgg& properties)
 {
-    constexpr std::int32_t modifyOperation = 4;
     PDDoc document = widget.getDocument();
     for (int i = 0; i <= lastWidgetTrigger; ++i) {
         const Atom trigger = TriggerAtom(i);

@@ -16,6 +16,7 @@
 #include "forms/host/tables/notifications.h"
 #include "forms/util/screen/annot_views.h"
 #include "pellumo/api/keys.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
@@ -34,13 +35,10 @@ FormString toFormString(const std::u16string& units)
     return CloneFormStringAs(FormStringFromText(text.handle()), FormString::utf16);
 }
 
-constexpr std::int32_t pageViewChanged = 14;
-
 void onPageViewChanged(PageView pageView, std::int32_t changes, void* client)
 {
-    constexpr std::int32_t scrolled = 1;
     auto* combo = static_cast<WComboEditClient*>(client);
-    if (changes != scrolled && combo->getControl()
+    if (changes != pageViewScrolled && combo->getControl()
         && combo->getControl()->getPageView() == pageView)
         combo->fitTextArea();
 }
@@ -52,13 +50,13 @@ WComboEditClient::WComboEditClient(PageView pageView, PDAnnot annotation, bool r
     , annotation_(annotation)
     , readOnly_(readOnly)
 {
-    PeluView.registerNotification(pageViewChanged, extensionID,
+    PeluView.registerNotification(HostNotification::didChangePageView, extensionID,
         reinterpret_cast<void*>(hostCallback<onPageViewChanged>()), this);
 }
 
 WComboEditClient::~WComboEditClient()
 {
-    PeluView.unregisterNotification(pageViewChanged, extensionID,
+    PeluView.unregisterNotification(HostNotification::didChangePageView, extensionID,
         reinterpret_cast<void*>(hostCallback<onPageViewChanged>()), this);
     if (const ComboDropDownState* state = FindComboDropDownState(pageView_);
         state && state->client == this)

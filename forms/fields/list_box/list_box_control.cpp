@@ -12,14 +12,13 @@
 #include "forms/util/screen/current_page.h"
 #include "forms/util/values/geometry.h"
 #include "pellumo/api/keys.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pelu_view.h"
 
 #include <algorithm>
 #include <unicode/uchar.h>
 
 namespace {
-
-constexpr std::int32_t pageViewChangedNotification = 14;
 
 PDDoc documentOf(PageView pageView)
 {
@@ -113,21 +112,20 @@ ListBoxEditControl::ListBoxEditControl(ListBoxSetup&& setup, PageView pageView, 
         metrics_->setTopItem(std::min(setup.topIndex, metrics_->getMaxTopItem()));
         scroll_->setThumbItem(static_cast<std::int32_t>(metrics_->getTopItem()));
     }
-    PeluView.registerNotification(pageViewChangedNotification, extensionID,
+    PeluView.registerNotification(HostNotification::didChangePageView, extensionID,
         reinterpret_cast<void*>(hostCallback<onPageViewChanged>()), this);
 }
 
 ListBoxEditControl::~ListBoxEditControl()
 {
-    PeluView.unregisterNotification(pageViewChangedNotification, extensionID,
+    PeluView.unregisterNotification(HostNotification::didChangePageView, extensionID,
         reinterpret_cast<void*>(hostCallback<onPageViewChanged>()), this);
 }
 
 void ListBoxEditControl::onPageViewChanged(
     PageView pageView, std::int32_t changes, ListBoxEditControl* control)
 {
-    constexpr std::int32_t zoomed = 8;
-    if (pageView != control->pageView_ || !(changes & zoomed))
+    if (pageView != control->pageView_ || !(changes & pageViewZoomed))
         return;
     control->metrics_->layOutScrollBar();
     control->forgetRows();

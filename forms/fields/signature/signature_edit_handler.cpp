@@ -18,9 +18,8 @@ namespace {
 void reportMissingSignatureService(PageView pageView)
 {
     const ViewDoc view = PeluView.getPageViewDoc(pageView);
-    constexpr std::int32_t signatureObject = 8, signOperation = 12;
     if (PDModel.checkDocPermission(
-            PeluView.getPDFDocument(view), signatureObject, signOperation, nullptr)
+            PeluView.getPDFDocument(view), permissionSignature, fillInOperation, nullptr)
         != 0)
         return;
     char message[258];

@@ -6,6 +6,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/ui/kit/dialogs/dialogs.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
@@ -35,8 +36,7 @@ void OnPagesDeleted(PDDoc document, std::int32_t, std::int32_t, std::int32_t err
 
 bool InitPageTemplates()
 {
-    constexpr std::int32_t pagesDeleted = 22;
-    PeluView.registerNotification(pagesDeleted, extensionID,
+    PeluView.registerNotification(HostNotification::didDeletePages, extensionID,
         reinterpret_cast<void*>(hostCallback<OnPagesDeleted>()), nullptr);
     return true;
 }

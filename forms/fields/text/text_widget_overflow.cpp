@@ -10,6 +10,7 @@
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/marked_string.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
@@ -48,8 +49,7 @@ void OnTextWidgetPreferenceChanged(const char* section, const char* key, void*)
 
 void RegisterTextWidgetNotifications()
 {
-    constexpr std::int32_t preferenceChanged = 91;
-    PeluView.registerNotification(preferenceChanged, extensionID,
+    PeluView.registerNotification(HostNotification::didChangePreference, extensionID,
         reinterpret_cast<void*>(hostCallback<OnTextWidgetPreferenceChanged>()), nullptr);
 }
 

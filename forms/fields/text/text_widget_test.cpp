@@ -5,6 +5,7 @@
 #include "forms/fields/text/text_field.h"
 #include "forms/fields/text/text_widget.h"
 #include "forms/host/values/stream_data.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/core/notifications.h"
 
 #include <algorithm>
@@ -195,8 +196,8 @@ TEST_F(TextWidgetTest, MarkedAppearancesGoWhenThePersonWantsOthers)
         CosObj shown = widget.getStateAppearance(2);
         for (const char* preference : {"Other", "ShowOverflow"}) {
             EXPECT_FALSE(IsNull(shown));
-            constexpr int preferenceChanged = 91;
-            pellumo::hostNotifications().send(preferenceChanged, "Highlight", preference);
+            pellumo::hostNotifications().send(
+                HostNotification::didChangePreference, "Highlight", preference);
         }
         EXPECT_EQ(IsNull(shown), text == longText);
     }

@@ -3,6 +3,7 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
@@ -39,8 +40,7 @@ void ForgetAllFields(PDDoc document)
 CPDFieldTree* GetAllFields(PDDoc document, bool create)
 {
     [[maybe_unused]] static const bool listening = [] {
-        constexpr std::int32_t documentGoes = 77;
-        PeluView.registerNotification(documentGoes, extensionID,
+        PeluView.registerNotification(HostNotification::docGoesAway, extensionID,
             reinterpret_cast<void*>(hostCallback<onDocumentGoes>()), nullptr);
         return true;
     }();

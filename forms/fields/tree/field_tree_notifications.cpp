@@ -14,6 +14,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/progress.h"
 #include "pellumo/api/eshft.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
@@ -40,9 +41,8 @@ void onAnnotOnPage(PDAnnot annotation, PDPage page, void*)
 {
     if (!isWidget(annotation))
         return;
-    constexpr std::uint32_t print = 4;
     if (!FormWriting::isUnderWay(PDModel.getPageDoc(page))) // an XFA form says what is printed
-        PDModel.setAnnotFlags(annotation, PDModel.getAnnotFlags(annotation) | print);
+        PDModel.setAnnotFlags(annotation, PDModel.getAnnotFlags(annotation) | annotPrint);
     Cos.putDictEntry(PDModel.getAnnotCosObj(annotation), "P"_atom, PDModel.getPageCosObj(page));
 }
 
@@ -147,7 +147,7 @@ bool mergeWidgetsOf(PDPage page, CPDFieldTree& tree, bool keepCalculations, bool
     return merged;
 }
 
-template <auto handler> void listen(std::int32_t number)
+template <auto handler> void listen(HostNotification number)
 {
     PeluView.registerNotification(
         number, extensionID, reinterpret_cast<void*>(hostCallback<handler>()), nullptr);
@@ -190,11 +190,11 @@ void SetDocFieldLockProp(PDDoc document, std::uint16_t value)
 
 void RegisterFieldTreeNotifications()
 {
-    listen<onAnnotOnPage>(39);
-    listen<onAnnotWillLeavePage>(37);
-    listen<onPagesWillBeInserted>(15);
-    listen<onPagesInserted>(16);
-    listen<onPagesWillBeDeleted>(21);
+    listen<onAnnotOnPage>(HostNotification::didAddAnnot);
+    listen<onAnnotWillLeavePage>(HostNotification::willRemoveAnnot);
+    listen<onPagesWillBeInserted>(HostNotification::willInsertPages);
+    listen<onPagesInserted>(HostNotification::didInsertPages);
+    listen<onPagesWillBeDeleted>(HostNotification::willDeletePages);
 }
 
 void CopyDocumentScripts(PDDoc source, PDDoc document)

@@ -204,7 +204,7 @@ CAS::Path GetChosenFile(CPDField& field)
 
 bool MayExportFormData(PDDoc document)
 {
-    return PDModel.checkDocPermission(document, permissionForm, exportFormOperation, nullptr) == 0;
+    return PDModel.checkDocPermission(document, permissionForm, exportDataOperation, nullptr) == 0;
 }
 
 FieldListAsNames::FieldListAsNames(PDDoc document, CosObj fields)

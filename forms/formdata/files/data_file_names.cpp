@@ -47,7 +47,7 @@ CAS::Path placeInNewFolder(CAS::Text name, DataFormat format, const char* extens
     SetDataFileNameAndExtension(name, format, extension, addSuffix);
     CAS::Path path = MakeScratchFile(name);
     if (!path.hasPath())
-        raiseHostError(errCannotOpenFile);
+        raiseHostError(errFileOpen);
     return path;
 }
 
@@ -133,7 +133,7 @@ CAS::Path MakeTempDataFilePath(DataFormat format, const char* extension)
 {
     CAS::Path fresh;
     if (!fresh.makeTempFile(false))
-        raiseHostError(errCannotOpenFile);
+        raiseHostError(errFileOpen);
     return placeInNewFolder(GetFileName(fresh), format, extension, false);
 }
 

@@ -16,7 +16,7 @@ CAS::Text GetFileSpecNameText(CosObj fileSpecification, bool fullName, bool isUn
 CAS::Text GetURLLastComponent(std::string_view url); // without the query
 
 // Each is a place in a new folder, which RemoveScratchFile removes with the file. The document may
-// be null. Raises errCannotOpenFile when there is no such place.
+// be null. Raises errFileOpen when there is no such place.
 CAS::Path MakeTempDataFilePath(DataFormat format, const char* extension = nullptr);
 CAS::Path MakeDocNamedTempPath(PDDoc document, DataFormat format, bool addSuffix);
 CAS::Path MakeLocationNamedTempPath(PDDoc document, DataFormat format);

@@ -87,6 +87,6 @@ std::int32_t CopyFileWithAlert(const CAS::Path& source, const CAS::Path& target)
         return error;
     if (CAS::File::copyContents(from, to))
         return 0;
-    ShowHostErrorAlert(nullptr, errWriteFailed);
-    return errWriteFailed;
+    ShowHostErrorAlert(nullptr, errFileWrite);
+    return errFileWrite;
 }

@@ -10,7 +10,7 @@ using DataFile = std::shared_ptr<const CAS::Path>;
 DataFile ShareLastingFile(CAS::Path path); // one that is somebody else's
 DataFile ShareTempFile(CAS::Path path); // at a path of PeluSupport.getTempPath
 DataFile ShareScratchFile(CAS::Path path); // of MakeScratchFile or MakeTempDataFilePath
-DataFile NewTempFile(); // a place for one; raises errCannotOpenFile
+DataFile NewTempFile(); // a place for one; raises errFileOpen
 
 // Keeps the file until the plug-in is unloaded, which calls the second.
 void DeferTempFileDeletion(DataFile file);

@@ -33,7 +33,7 @@ CAS::File SaveFDFToFile(CosDoc data, const CAS::Path& path)
     constexpr std::uint32_t wholeCopy = 3;
     CAS::File file;
     if (tryHost([&] { file.open(path, fileOpenRead | fileOpenWrite | fileOpenCreate); }))
-        raiseHostError(errCannotOpenFile);
+        raiseHostError(errFileOpen);
     CoreTool.saveCosDoc(data, file.handle(), wholeCopy, "%FDF-1.2");
     PeluSupport.setFileTypeCreator(path.fileSystem(), path.handle(), "FDF ", "PLMO");
     return file;

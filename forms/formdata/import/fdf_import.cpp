@@ -225,7 +225,7 @@ void EndEditBeforeImport(ViewDoc view)
 
 bool ImportFDF(PDDoc document, CosDoc data)
 {
-    if (PDModel.checkDocPermission(document, permissionForm, importFormOperation, nullptr))
+    if (PDModel.checkDocPermission(document, permissionForm, importDataOperation, nullptr))
         raiseHostError(errNotPermitted);
     ImportBudget budget;
     return importData(nullptr, document, data, nullptr, {}, budget) == Outcome::valuesAndFlags;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/host/files/path.h"
+#include "pellumo/api/errors.h"
 
 #include <memory>
 #include <string>
@@ -16,8 +17,6 @@ struct ReferencedPDF {
     OwnedPDDoc document; // null when no file is named
     bool wasFetched = false; // over the internet
 };
-
-inline constexpr std::int32_t errNoTemplate = 0x20030038;
 
 // A relative name starts from the document, which may be null, and else from where the data came.
 // Raises FormDataError::formNotFound for an address that is refused or gives nothing, errNoTemplate

@@ -7,13 +7,6 @@
 #include <utility>
 
 namespace CAS {
-namespace {
-
-constexpr std::int32_t errReadIncomplete = errFile | 0x07;
-constexpr std::int32_t errBehindEnd = errFile | 0x09;
-constexpr std::int32_t errFileTooLarge = errFile | 0x19;
-
-}
 
 File::File(File&& other) noexcept
     : file_(std::exchange(other.file_, nullptr))
@@ -55,7 +48,7 @@ std::uint32_t File::position() const
 void File::seek(std::uint32_t position)
 {
     if (position > size())
-        raiseHostError(errBehindEnd);
+        raiseHostError(errFilePosition);
     PeluSupport.setFilePosition(file_, position);
 }
 
@@ -93,7 +86,7 @@ ASUtil::CMemBlob File::readAll(const Path& path, std::uint32_t maxSize)
     ASUtil::CMemBlob content;
     content.resize(size);
     if (file.read(content.mutableData(), size) < size)
-        raiseHostError(errReadIncomplete);
+        raiseHostError(errFileRead);
     return content;
 }
 

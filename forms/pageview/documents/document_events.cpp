@@ -16,6 +16,7 @@
 #include "forms/xfa/client/rendering/form_rendering.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/forms.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/pelu_view_user_interface.h"
@@ -131,25 +132,20 @@ template <auto routine> void* handler()
 
 void RegisterFieldMappingHandlers()
 {
-    // Each of the three tables numbers its notifications on its own.
-    constexpr std::int32_t documentOpened = 89, viewWillClose = 7;
-    constexpr std::int32_t viewOpened = 4, willSave = 56, willClose = 59;
-    constexpr std::int32_t closed = 27;
-
-    PeluViewUserInterface.registerNotification(documentOpened, extensionID,
+    PeluViewUserInterface.registerNotification(InterfaceNotification::willShowDoc, extensionID,
         handler<OnFormConversionRequest>(), &normalConversion, normalConversion);
     if (IsTrustLockdownActive())
-        PeluViewUserInterface.registerNotification(documentOpened, extensionID,
+        PeluViewUserInterface.registerNotification(InterfaceNotification::willShowDoc, extensionID,
             handler<OnFormConversionRequest>(), &lockdownConversion, lockdownConversion);
-    PeluView.registerNotification(
-        viewOpened, extensionID, handler<OnFormsViewDocumentOpened>(), nullptr);
+    PeluView.registerNotification(HostNotification::didOpenViewDoc, extensionID,
+        handler<OnFormsViewDocumentOpened>(), nullptr);
     PeluView.enumViewDocs(hostCallback<greetOpenView>(), nullptr);
     PeluView.registerNotification(
-        willSave, extensionID, handler<OnDocumentWillSaveForms>(), nullptr);
-    PeluViewUserInterface.registerNotification(
-        viewWillClose, extensionID, handler<OnViewDocumentClosing>(), nullptr, 1);
+        HostNotification::willWriteDoc, extensionID, handler<OnDocumentWillSaveForms>(), nullptr);
+    PeluViewUserInterface.registerNotification(InterfaceNotification::willCloseViewDoc, extensionID,
+        handler<OnViewDocumentClosing>(), nullptr, 1);
     PeluView.registerNotification(
-        willClose, extensionID, handler<OnDocumentWillCloseForms>(), nullptr);
-    CoreTool.registerNotification(
-        closed, extensionID, handler<OnDocumentClosedForms>(), nullptr, 0);
+        HostNotification::willCloseDoc, extensionID, handler<OnDocumentWillCloseForms>(), nullptr);
+    CoreTool.registerNotification(CoreToolNotification::didCloseDoc, extensionID,
+        handler<OnDocumentClosedForms>(), nullptr, 0);
 }

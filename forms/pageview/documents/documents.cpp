@@ -82,8 +82,7 @@ bool AllSignaturesValid(PDDoc document)
 
 bool MayModifyDocForms(PDDoc document)
 {
-    constexpr std::int32_t form = 7, modify = 21;
-    return PDModel.checkDocPermission(document, form, modify, nullptr) == 0;
+    return PDModel.checkDocPermission(document, permissionForm, exportDataOperation, nullptr) == 0;
 }
 
 void SetDocWillSaveScript(PDDoc document, const CAS::Text& script)

@@ -35,7 +35,6 @@ FixedRect toPageSpace(PDPage page, const FixedRect& shown)
 
 template <class Find> void deleteField(PDDoc document, const Find& find)
 {
-    constexpr std::int32_t removeOperation = 3;
     if (PDModel.checkDocPermission(document, permissionForm, removeOperation, nullptr) != 0)
         return;
     CPDFieldTree* tree = GetAllFields(document, true);

@@ -89,11 +89,10 @@ TEST_F(FieldServicesTest, WhatSecurityRefusesIsPermittedWithinAGrantAlone)
     remove("name");
     EXPECT_NE(find("name"), nullptr);
     {
-        constexpr std::int32_t removing = 3, fillingIn = 12;
-        const ScopedPermissionGrant outer{document, permissionForm, fillingIn};
+        const ScopedPermissionGrant outer{document, permissionForm, fillInOperation};
         {
-            const ScopedPermissionGrant again{document, permissionForm, fillingIn};
-            const ScopedPermissionGrant other{document, permissionForm, removing};
+            const ScopedPermissionGrant again{document, permissionForm, fillInOperation};
+            const ScopedPermissionGrant other{document, permissionForm, removeOperation};
             remove("name");
         }
         EXPECT_EQ(find("name"), nullptr);

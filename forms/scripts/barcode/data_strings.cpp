@@ -152,7 +152,7 @@ void ExportXFADataAsString(ScriptCall& call)
     FormString address;
     call.parse({{"cHRef", address}});
     if (!call.isTrusted())
-        call.requirePermission(permissionForm, ScriptCall::exportData);
+        call.requirePermission(permissionForm, exportDataOperation);
 
     constexpr std::int32_t xdp = 1;
     constexpr const char* packets[] = {"datasets", nullptr};

@@ -243,6 +243,8 @@ void OnDigSigLoaded(void*, void*)
     PeluView.unregisterNamedNotification("DigSig", hostCallback<OnDigSigLoaded>(), nullptr);
     if (!DigSigHFT)
         return;
-    DigSigHFT.registerEventCallback(3, hostCallback<OnSignatureEvent>(), nullptr, 0);
-    DigSigHFT.registerEventCallback(9, hostCallback<OnSignatureEventXFA>(), nullptr, 0);
+    DigSigHFT.registerEventCallback(
+        SignatureEvent::didSign, hostCallback<OnSignatureEvent>(), nullptr, 0);
+    DigSigHFT.registerEventCallback(
+        SignatureEvent::didClear, hostCallback<OnSignatureEventXFA>(), nullptr, 0);
 }

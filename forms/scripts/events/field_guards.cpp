@@ -24,13 +24,13 @@ bool CanScriptChangeField(ScriptObject fieldObject)
     static const ScriptCaller callers[]
         = {{"Doc"_atom}, {"Page"_atom}, {"Bookmark"_atom}, {"Link"_atom}, {"Field"_atom},
             {"Screen"_atom}, {"MediaPlayer"_atom}, {"Annot"_atom}, {"OCG"_atom}, {}};
-    constexpr std::int32_t modify = 4;
     if (ESHFT.isTrustedContext(fieldObject))
         return true;
     const CPDField* field = fieldOf(fieldObject);
     if (!field)
         return false;
-    if (PDModel.checkDocPermission(field->getDocument(), permissionForm, modify, nullptr) == 0)
+    if (PDModel.checkDocPermission(field->getDocument(), permissionForm, modifyOperation, nullptr)
+        == 0)
         return true;
     return ESHFT.getCurrentContext()
         && ESHFT.checkCallerRecord(ESHFT.getObjectContext(fieldObject), callers, 1);

@@ -147,12 +147,13 @@ void ScriptCall::requireBatchOrConsole() const
         FailScriptCall(ScriptError::notAllowed);
 }
 
-bool ScriptCall::isPermitted(std::int32_t permissionObject, Operation operation) const
+bool ScriptCall::isPermitted(std::int32_t permissionObject, PermissionOperation operation) const
 {
     return PDModel.checkDocPermission(document(), permissionObject, operation, nullptr) == 0;
 }
 
-void ScriptCall::requirePermission(std::int32_t permissionObject, Operation operation) const
+void ScriptCall::requirePermission(
+    std::int32_t permissionObject, PermissionOperation operation) const
 {
     if (!isPermitted(permissionObject, operation))
         FailScriptCall(ScriptError::notAllowed);

@@ -9,6 +9,8 @@
 #include <string>
 #include <vector>
 
+enum PermissionOperation : std::int32_t; // see pd_model.h
+
 // What all native members of script objects share: how they take arguments, answer and fail.
 
 // Ends the running member; the script gets the error.
@@ -70,16 +72,8 @@ public:
     bool isTrusted() const { return ESHFT.isTrustedContext(object_); }
     bool isFromBatchOrConsole() const;
     void requireBatchOrConsole() const;
-    enum Operation : std::int32_t {
-        create = 2,
-        remove = 3,
-        modify = 4,
-        importData = 20,
-        exportData = 21,
-        spawnTemplate = 25,
-    };
-    bool isPermitted(std::int32_t permissionObject, Operation operation) const;
-    void requirePermission(std::int32_t permissionObject, Operation operation) const;
+    bool isPermitted(std::int32_t permissionObject, PermissionOperation operation) const;
+    void requirePermission(std::int32_t permissionObject, PermissionOperation operation) const;
 
     void parse(std::span<const Parameter> parameters) const;
     void parse(std::initializer_list<Parameter> parameters) const { parse(std::span{parameters}); }

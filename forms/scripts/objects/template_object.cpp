@@ -10,6 +10,7 @@
 #include "forms/scripts/objects/script_members.h"
 #include "forms/util/pdf/held_page.h"
 #include "pellumo/api/cos.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
@@ -80,7 +81,7 @@ struct Spawning {
 
 void SpawnTemplate(ScriptCall& call, const FormString& name, Spawning how)
 {
-    call.requirePermission(permissionForm, ScriptCall::spawnTemplate);
+    call.requirePermission(permissionForm, spawnTemplateOperation);
     const PDDoc document = call.document();
     if (const std::int32_t count = PDModel.getPageCount(document);
         how.page < 0 || how.page >= count) {
@@ -119,14 +120,14 @@ void getHidden(ScriptCall& call)
 
 void setHidden(ScriptCall& call)
 {
-    call.requirePermission(permissionPage, ScriptCall::modify);
+    call.requirePermission(permissionPage, modifyOperation);
     SetTemplateVisible(call.document(), templateNameOf(call), !call.toBool());
 }
 
 void spawn(ScriptCall& call)
 {
     const FormString name = templateNameOf(call);
-    call.requirePermission(permissionForm, ScriptCall::spawnTemplate);
+    call.requirePermission(permissionForm, spawnTemplateOperation);
     Spawning how;
     call.parse(how.parameters());
     SpawnTemplate(call, name, how);
@@ -215,8 +216,8 @@ void createTemplate(ScriptCall& call)
 void removeTemplate(ScriptCall& call)
 {
     call.requireBatchOrConsole();
-    call.requirePermission(permissionPage, ScriptCall::remove);
-    call.requirePermission(permissionForm, ScriptCall::spawnTemplate);
+    call.requirePermission(permissionPage, removeOperation);
+    call.requirePermission(permissionForm, spawnTemplateOperation);
     FormString name;
     call.parse({{"cName", name, Parameter::required}});
     RemoveTemplateName(call.document(), CloneFormStringAs(name, FormString::pdfText));
@@ -265,8 +266,7 @@ void OnScriptEngineReady()
 {
     ESHFT.registerDocObjectCreator(RegisterDocTemplateMembers, "Doc", 0);
     ESHFT.registerObjectCreator(CreateTemplateObject, "Template");
-    constexpr std::int32_t documentGoes = 77;
-    PeluView.registerNotification(documentGoes, extensionID,
+    PeluView.registerNotification(HostNotification::docGoesAway, extensionID,
         reinterpret_cast<void*>(hostCallback<OnDocumentGone>()), nullptr);
 }
 

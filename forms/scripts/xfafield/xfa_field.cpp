@@ -191,7 +191,7 @@ void RequireXFAFieldChange(const ScriptCall& call)
     if (call.isTrusted())
         return;
     if (!record
-        || !(call.isPermitted(permissionForm, ScriptCall::modify)
+        || !(call.isPermitted(permissionForm, modifyOperation)
             || (ESHFT.getCurrentContext() && ESHFT.checkCallerRecord(call.context(), callers, 1))))
         FailScriptCall(ScriptError::notAllowed);
 }

@@ -14,10 +14,9 @@ namespace {
 
 bool permitsSigning(PDDoc document)
 {
-    constexpr std::int32_t fillIn = 12, modify = 4;
     return !document
-        || PDModel.checkDocPermission(document, permissionSignature, fillIn, nullptr) == 0
-        || PDModel.checkDocPermission(document, permissionSignature, modify, nullptr) == 0;
+        || PDModel.checkDocPermission(document, permissionSignature, fillInOperation, nullptr) == 0
+        || PDModel.checkDocPermission(document, permissionSignature, modifyOperation, nullptr) == 0;
 }
 
 // Lent by the cabinet.

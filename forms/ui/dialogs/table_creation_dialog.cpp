@@ -12,6 +12,7 @@
 #include "forms/util/pdf/held_page.h"
 #include "forms/util/values/geometry.h"
 #include "pellumo/api/eshft.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
@@ -21,7 +22,6 @@
 namespace {
 
 constexpr std::int32_t gap = 2;
-constexpr std::int32_t pageViewDrawn = 13; // the notification
 
 DevicePoint rememberedPosition{33, 99};
 bool showsPreview = true;
@@ -72,7 +72,7 @@ public:
         }
         updateArrows();
         UITCORE.setItemBooleanValue(item("prev"_id), showsPreview);
-        PeluView.registerNotification(pageViewDrawn, extensionID,
+        PeluView.registerNotification(HostNotification::didDrawPageView, extensionID,
             reinterpret_cast<void*>(hostCallback<onPageViewDrawn>()), this);
         drawPreview();
     }
@@ -121,7 +121,7 @@ public:
 
     void onDestroy() override
     {
-        PeluView.unregisterNotification(pageViewDrawn, extensionID,
+        PeluView.unregisterNotification(HostNotification::didDrawPageView, extensionID,
             reinterpret_cast<void*>(hostCallback<onPageViewDrawn>()), this);
         const KWTRect bounds = UITCORE.getDialogBounds(dialog());
         rememberedPosition = {bounds.left, bounds.top};

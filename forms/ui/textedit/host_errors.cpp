@@ -1,9 +1,9 @@
 #include "forms/ui/textedit/host_errors.h"
 
-#include "forms/appearance/fonts/default_resources.h"
 #include "forms/engine/fonts/font_error_ids.h"
 #include "forms/engine/text/text_error_ids.h"
 #include "forms/util/strings/engine_strings.h"
+#include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_support.h"
 
 namespace {
@@ -11,14 +11,13 @@ namespace {
 std::int32_t errorWithText(const std::string& text)
 {
     constexpr std::int32_t always = 4;
-    return text.empty() ? 0x40000001 : PeluSupport.registerErrorString(always, text.c_str());
+    return text.empty() ? errFailed : PeluSupport.registerErrorString(always, text.c_str());
 }
 
 }
 
 std::int32_t MapEngineErrorToHostError(const xqException& error)
 {
-    constexpr std::int32_t errNoScriptSupport = 0x40030078;
     constexpr std::pair<std::uint16_t, std::int32_t> known[]
         = {{FontError::noScriptSupport, errNoScriptSupport}, {FontError::noJapanese, errNoJapanese},
             {FontError::noKorean, errNoKorean},

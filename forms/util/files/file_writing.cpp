@@ -13,7 +13,7 @@ void WriteAllBytes(HostFile file, std::string_view bytes)
     if (!bytes.empty()
         && PeluSupport.writeFile(file, bytes.data(), static_cast<std::uint32_t>(bytes.size()))
             != bytes.size())
-        raiseHostError(errWriteFailed);
+        raiseHostError(errFileWrite);
 }
 
 void WriteWholeFile(const CAS::Path& path, std::string_view bytes)

@@ -5,8 +5,6 @@
 
 #include <string_view>
 
-inline constexpr std::int32_t errWriteFailed = errFile | 0x08;
-
 // Raises a host error unless every byte went.
 void WriteAllBytes(CAS::File& file, std::string_view bytes);
 void WriteAllBytes(HostFile file, std::string_view bytes);

@@ -3,6 +3,7 @@
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
 #include "pellumo/api/cos.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
@@ -53,8 +54,6 @@ private:
 
 namespace {
 
-constexpr std::int32_t willCloseNotification = 59;
-constexpr std::int32_t willBeReplacedNotification = 56;
 constexpr std::int32_t idlePeriod = 60; // ticks: one second
 constexpr std::uint32_t fileStaysReadable = 0x1000;
 
@@ -74,18 +73,18 @@ CosObjShadowTable& CosObjShadowTable::get()
 
 CosObjShadowTable::CosObjShadowTable()
 {
-    PeluView.registerNotification(willCloseNotification, extensionID,
+    PeluView.registerNotification(HostNotification::willCloseDoc, extensionID,
         reinterpret_cast<void*>(hostCallback<documentWillClose>()), this);
-    PeluView.registerNotification(willBeReplacedNotification, extensionID,
+    PeluView.registerNotification(HostNotification::willWriteDoc, extensionID,
         reinterpret_cast<void*>(hostCallback<documentWillBeReplaced>()), this);
     PeluView.registerIdleProc(hostCallback<onIdle>(), this, idlePeriod);
 }
 
 CosObjShadowTable::~CosObjShadowTable()
 {
-    PeluView.unregisterNotification(willCloseNotification, extensionID,
+    PeluView.unregisterNotification(HostNotification::willCloseDoc, extensionID,
         reinterpret_cast<void*>(hostCallback<documentWillClose>()), this);
-    PeluView.unregisterNotification(willBeReplacedNotification, extensionID,
+    PeluView.unregisterNotification(HostNotification::willWriteDoc, extensionID,
         reinterpret_cast<void*>(hostCallback<documentWillBeReplaced>()), this);
     PeluView.unregisterIdleProc(hostCallback<onIdle>(), this);
     if (scratchDoc_)

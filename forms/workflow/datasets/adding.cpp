@@ -132,9 +132,8 @@ bool addFile(const CAS::Path& path, ResponseCompiler& compiler, CAS::Text& name)
 
 bool MayAddResponses(PDDoc dataSet)
 {
-    constexpr std::int32_t portfolio = 9, addFiles = 20, modify = 2;
-    return !PDModel.checkDocPermission(dataSet, portfolio, addFiles, nullptr)
-        && !PDModel.checkDocPermission(dataSet, portfolio, modify, nullptr);
+    return !PDModel.checkDocPermission(dataSet, permissionPortfolio, importDataOperation, nullptr)
+        && !PDModel.checkDocPermission(dataSet, permissionPortfolio, createOperation, nullptr);
 }
 
 PDDoc OpenEnvelopeForm(PDDoc document)

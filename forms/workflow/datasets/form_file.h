@@ -7,9 +7,6 @@
 // or all is written anew without what nobody refers to.
 inline constexpr std::uint16_t appendChanges = 0, writeAnew = 0x21;
 
-// Changing a document, for ScopedPermissionGrant.
-inline constexpr std::int32_t modifyOperation = 4;
-
 // The document of a file: the one that a window shows, or else one that is open as long as this
 // lives. Raises what keeps the file from opening. The person is asked for a password.
 class FormFile {

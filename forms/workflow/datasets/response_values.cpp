@@ -76,7 +76,6 @@ bool setText(const FieldAdaptor& field, const CAS::Text& given)
 
 bool selectItems(const FieldAdaptor& field, const std::vector<CAS::Text>& values)
 {
-    constexpr std::uint32_t takesSeveral = 0x200000;
     using Match = CChoiceBasedField::TextMatch;
     auto& choice = static_cast<CChoiceBasedField&>(*field.getPDField());
     std::vector<std::uint32_t> indices;
@@ -87,7 +86,7 @@ bool selectItems(const FieldAdaptor& field, const std::vector<CAS::Text>& values
         return refuse(field, IDS_ERROR_NOT_MULTI_CHOICE_FIELD);
     default:
         return refuse(field,
-            field.getKind() == Kind::listBox && choice.getFlags() & takesSeveral
+            field.getKind() == Kind::listBox && choice.getFlags() & flagMultiSelect
                 ? IDS_ERROR_NOT_ALL_VALUES_MATCH_CHOICES_LISTBOX
                 : IDS_ERROR_NOT_ALL_VALUES_MATCH_CHOICES);
     }
@@ -113,13 +112,12 @@ bool SetButtonFieldValue(const FieldAdaptor& field, const CAS::Text& value)
 
 bool setOwnField(const FieldAdaptor& field, const CAS::Text& value)
 {
-    constexpr std::uint32_t readOnly = 0x1, fileSelect = 0x100000, takesAnyText = 0x40000;
     CPDField& own = *field.getPDField();
-    if (own.getFlags() & (readOnly | fileSelect) || value.isEmpty())
+    if (own.getFlags() & (flagReadOnly | flagFileSelect) || value.isEmpty())
         return false;
     bool isSet = false;
     const Atom type = own.getType();
-    if (type == "Tx"_atom || (type == "ComboBox"_atom && own.getFlags() & takesAnyText))
+    if (type == "Tx"_atom || (type == "ComboBox"_atom && own.getFlags() & flagEdit))
         isSet = setText(field, value);
     else if (type == "ComboBox"_atom)
         isSet = selectItems(field, {value});

@@ -10,6 +10,7 @@
 #include "forms/workflow/manager/workflow_info.h"
 #include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/core_tool.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pelu_view.h"
 
 #include <algorithm>
@@ -18,8 +19,6 @@
 // An open data set and its responses follow each other: a cell is the value of a field.
 
 namespace {
-
-constexpr std::int32_t nameWasRemoved = 76; // from a name tree
 
 // What the cell held before the person edited it.
 struct FormerCell {
@@ -97,11 +96,10 @@ void OnDataSetCellChanged(PDFileSpec response, Atom column, void*)
 
 void listenToCells()
 {
-    constexpr std::int32_t cellWillChange = 11, cellDidChange = 12;
     static const bool isListening = [] {
-        CoreTool.registerNotification(cellWillChange, extensionID,
+        CoreTool.registerNotification(CoreToolNotification::willChangeCell, extensionID,
             reinterpret_cast<void*>(hostCallback<OnDataSetCellWillChange>()), nullptr, 0);
-        CoreTool.registerNotification(cellDidChange, extensionID,
+        CoreTool.registerNotification(CoreToolNotification::didChangeCell, extensionID,
             reinterpret_cast<void*>(hostCallback<OnDataSetCellChanged>()), nullptr, 0);
         return true;
     }();
@@ -128,7 +126,7 @@ ResponseListener::ResponseListener(PDDoc dataSet)
     , id_{AddFormsNotificationListener(FormsNotification::FieldValueDidChange,
           hostCallback<OnResponseFieldChanged>(), nullptr, dataSet)}
 {
-    PeluView.registerNotification(nameWasRemoved, extensionID,
+    PeluView.registerNotification(HostNotification::didRemoveName, extensionID,
         reinterpret_cast<void*>(hostCallback<OnEmbeddedFileRemoved>()), dataSet);
 }
 
@@ -136,7 +134,7 @@ ResponseListener::~ResponseListener()
 {
     tryHost([&] { RemoveFormsNotificationListener(FormsNotification::FieldValueDidChange, id_); });
     tryHost([&] {
-        PeluView.unregisterNotification(nameWasRemoved, extensionID,
+        PeluView.unregisterNotification(HostNotification::didRemoveName, extensionID,
             reinterpret_cast<void*>(hostCallback<OnEmbeddedFileRemoved>()), dataSet_);
     });
 }

@@ -82,7 +82,6 @@ bool refuse(ViewDoc view, UIStringId reason)
 // Whether others can be sent this form, and it can come back.
 bool canGoOut(const DocumentOfFile& form, DocFormState& state)
 {
-    constexpr std::int32_t fillIn = 12;
     if (state.getSubmitKind() == SubmitKind::conflicting)
         return refuse(form.view(), IDS_DIST_CONFLICT_SUBMIT_BTN);
     if (form.view() && !CanDistributeForm(form.view()))
@@ -98,7 +97,7 @@ bool canGoOut(const DocumentOfFile& form, DocFormState& state)
             return false;
     }
     if (PDModel.getCryptHandlerName(form.get()) != Atom::none
-        && PDModel.checkDocPermission(form.get(), permissionForm, fillIn, nullptr) != 0)
+        && PDModel.checkDocPermission(form.get(), permissionForm, fillInOperation, nullptr) != 0)
         return refuse(form.view(), IDS_DIST_NO_DIST_SECURITY_SETTINGS);
     return true;
 }

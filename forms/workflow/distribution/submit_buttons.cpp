@@ -137,13 +137,12 @@ bool ExamineSubmitButton(DocFormState& state, const FieldAdaptor& field, bool fo
 
 bool NoteFillableField(DocFormState& state, const FieldAdaptor& field)
 {
-    constexpr std::int32_t fillIn = 12;
     if (state.survey.hasRequiredField)
         return false;
     if (field.getKind() == FieldAdaptor::Kind::pushButton || !field.isRequired()
         || field.isReadOnly() || !field.isVisible(state.getPDDoc()))
         return true;
-    if (PDModel.checkDocPermission(state.getPDDoc(), permissionForm, fillIn, nullptr) == 0)
+    if (PDModel.checkDocPermission(state.getPDDoc(), permissionForm, fillInOperation, nullptr) == 0)
         state.survey.hasRequiredField = true;
     return false;
 }

@@ -10,6 +10,7 @@
 #include "forms/workflow/manager/servers/server_stores.h"
 #include "forms/workflow/manager/workflow_info.h"
 #include "forms/workflow/tracker/forms_command.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
@@ -22,9 +23,6 @@ namespace {
 constexpr const char* storeSection = "Forms";
 constexpr const char* storeKey = "AdhocWorkflow";
 constexpr const char* backupKey = "AdhocWorkflowBackup";
-
-// Notifications of the host: a document's file has changed, plug-ins will be unloaded.
-constexpr std::int32_t documentSaved = 33, hostIsEnding = 116;
 
 CFormWorkFlowMgr* theManager = nullptr;
 
@@ -42,10 +40,10 @@ void OnHostIsEnding(void*)
 
 template <class Entry> void changeManagerListeners(Entry entry)
 {
-    entry(documentSaved, extensionID,
+    entry(HostNotification::didSaveDoc, extensionID,
         reinterpret_cast<void*>(hostCallback<OnTrackedDocumentSaved>()), nullptr);
-    entry(hostIsEnding, extensionID, reinterpret_cast<void*>(hostCallback<OnHostIsEnding>()),
-        nullptr);
+    entry(HostNotification::willEndHost, extensionID,
+        reinterpret_cast<void*>(hostCallback<OnHostIsEnding>()), nullptr);
 }
 
 }

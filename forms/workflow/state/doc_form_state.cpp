@@ -17,7 +17,8 @@
 namespace {
 
 enum SignatureEventNumber { willSign = 5, didSign = 6 };
-constexpr std::int32_t signatureEvents[] = {5, 6, 9, 3, 0, 1};
+constexpr std::int32_t signatureEvents[] = {SignatureEvent::signingStarted,
+    SignatureEvent::signingEnded, SignatureEvent::didClear, SignatureEvent::didSign, 0, 1};
 
 }
 

@@ -133,7 +133,6 @@ bool DocFormState::isSecurityEnvelope() const
 
 bool CanEnterFormEditing(ViewDoc view)
 {
-    constexpr std::int32_t modifyOperation = 4;
     DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(view);
     if (!state)
         return false;

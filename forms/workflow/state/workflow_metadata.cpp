@@ -9,6 +9,7 @@
 #include "forms/util/web/header_cab.h"
 #include "forms/workflow/manager/workflow_info.h"
 #include "forms/xfa/client/document_context.h"
+#include "pellumo/api/form_flags.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/pelu_view_user_interface.h"
@@ -171,12 +172,11 @@ void WriteFormStateNote(DocFormState& state, CAS::Cab& distribution)
 
     const int index = findNote(page.get());
     constexpr std::int32_t atEnd = -2;
-    constexpr std::uint32_t hidden = 2;
     constexpr FixedRect hardlyThere{0, 0, 0x64, 0x64};
     const PDAnnot note = index >= 0
         ? PDModel.getPageAnnot(page.get(), index)
         : PDModel.createPageAnnot(page.get(), atEnd, "Text"_atom, hardlyThere);
-    PDModel.setAnnotFlags(note, PDModel.getAnnotFlags(note) | hidden);
+    PDModel.setAnnotFlags(note, PDModel.getAnnotFlags(note) | annotHidden);
     const CosObj dictionary = PDModel.getAnnotCosObj(note);
     PutTextEntry(dictionary, "NM"_atom, FormString{noteName, FormString::pdfDocEncoding});
     CAS::Text text;

@@ -89,7 +89,6 @@ XMPMetadata readMetadata(PDDoc document)
 
 void writeMetadata(PDDoc document, const XMPMetadata& metadata)
 {
-    constexpr std::int32_t modifyOperation = 4;
     CAS::Text packet;
     packet.setFromUTF8(metadata.serialize());
     const ScopedPermissionGrant grant{document, permissionDocument, modifyOperation};

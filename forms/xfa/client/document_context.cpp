@@ -38,15 +38,13 @@
 
 namespace {
 
-enum FormOperation : std::int32_t { modify = 4, fillIn = 12, exportData = 21, goOnline = 26 };
-
 std::multimap<PDDoc, xqRef<piDocumentContext>>& registry()
 {
     static auto& contexts = *new std::multimap<PDDoc, xqRef<piDocumentContext>>;
     return contexts;
 }
 
-bool permitsEither(PDDoc document, FormOperation first, FormOperation second)
+bool permitsEither(PDDoc document, PermissionOperation first, PermissionOperation second)
 {
     return PDModel.checkDocPermission(document, permissionForm, first, nullptr) == 0
         || PDModel.checkDocPermission(document, permissionForm, second, nullptr) == 0;
@@ -104,7 +102,7 @@ void piDocumentContext::resetModels()
     model.addScriptHandler(piEScriptHandler(*this));
 
     model.addFactory(NewXFALocaleSetModelFactory());
-    if (permitsEither(document_, exportData, goOnline)) {
+    if (permitsEither(document_, exportDataOperation, goOnlineOperation)) {
         model.addFactory(NewXFASourceSetModelFactory());
         const auto connections = NewXFAConnectionSetModelFactory();
         connections->addProxy(piXFAWSDLConnectionSetProxy(*this));
@@ -151,7 +149,7 @@ bool piDocumentContext::hasTemplateFlag(XFACompatibilityFlag flag) const
 
 bool piDocumentContext::scriptsPermitted() const
 {
-    return document_ && permitsEither(document_, fillIn, modify);
+    return document_ && permitsEither(document_, fillInOperation, modifyOperation);
 }
 
 void piDocumentContext::peerNotify(

@@ -1,5 +1,6 @@
 #include "forms/xfa/client/xfa_entries.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/ui/textedit/host_errors.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/engine/error_reports.h"
 #include "forms/xfa/client/exports/data_exchange.h"
@@ -70,7 +71,7 @@ void XFARerenderDynamicForm(PDDoc document)
     try {
         form->rendering().rerender();
     } catch (const xqExFull& error) {
-        if (const std::int32_t code = EngineExceptionToHostCode(error)) {
+        if (const std::int32_t code = MapEngineErrorToHostError(error)) {
             form->rendering().hasFailed = true;
             raiseHostError(code);
         }

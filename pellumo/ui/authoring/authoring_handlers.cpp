@@ -1,5 +1,6 @@
 #include "pellumo/ui/authoring/authoring_handlers.h"
 
+#include "pellumo/api/form_flags.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/model/model.h"
 #include "pellumo/text/text.h"
@@ -82,10 +83,9 @@ AuthoringHandlerRecord* authoringHandlerOfTool(ViewDoc document, Atom tool)
 
 AuthoringHandlerRecord* authoringHandlerToChange(ViewDoc document, PDAnnot annotation)
 {
-    constexpr std::uint32_t locked = 0x80;
     AuthoringHandlerRecord* handler = authoringHandlerOf(model::getAnnotType(annotation));
     const bool mayChange
-        = handler && !(model::getAnnotFlags(annotation) & locked) && view::callOut([&] {
+        = handler && !(model::getAnnotFlags(annotation) & annotLocked) && view::callOut([&] {
               return handler->getAnnotAuthoringFlags(handler, document, annotation, Atom::none);
           });
     return mayChange ? handler : nullptr;

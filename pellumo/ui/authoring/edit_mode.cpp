@@ -55,21 +55,22 @@ void notePlaced(PDAnnot annotation)
 
 void followDocuments()
 {
-    constexpr int willClose = 7;
-    const auto listen = [](NotificationHub<int>& hub, int number, auto routine) {
-        hub.add(number, nullptr, reinterpret_cast<void*>(+routine), nullptr);
+    const auto listen = [](auto& hub, auto notification, auto routine) {
+        hub.add(notification, nullptr, reinterpret_cast<void*>(+routine), nullptr);
     };
-    listen(hostNotifications(), model::didAddAnnot,
+    listen(hostNotifications(), HostNotification::didAddAnnot,
         [](PDAnnot annotation, PDPage, void*) { notePlaced(annotation); });
-    listen(hostNotifications(), model::didChangeAnnot, [](PDAnnot annotation, Atom key, void*) {
-        if (key == "Rect"_atom)
-            notePlaced(annotation);
-    });
-    listen(interfaceNotifications(), willClose, [](ViewDoc document, void*) {
-        finishPendingWork(document);
-        cancelDeferredCall(sortLater, document);
-        modes.erase(document);
-    });
+    listen(hostNotifications(), HostNotification::didChangeAnnot,
+        [](PDAnnot annotation, Atom key, void*) {
+            if (key == "Rect"_atom)
+                notePlaced(annotation);
+        });
+    listen(interfaceNotifications(), InterfaceNotification::willCloseViewDoc,
+        [](ViewDoc document, void*) {
+            finishPendingWork(document);
+            cancelDeferredCall(sortLater, document);
+            modes.erase(document);
+        });
     view::registerClickProc(
         [](PageView, std::int32_t, std::int32_t, std::int16_t, std::int16_t, void*) {
             announceViewEvent(ViewEvent::pressOutside);
@@ -196,10 +197,10 @@ void announceViewEvent(ViewEvent::Kind kind)
 
 void finishPendingWork(ViewDoc document)
 {
-    constexpr int pageViewSettles = 102;
     announceViewEvent(ViewEvent::pressOutside);
     if (pendingWork > 0)
-        view::notify(hostNotifications(), pageViewSettles, view::getPageView(document));
+        view::notify(
+            hostNotifications(), HostNotification::pageViewSettles, view::getPageView(document));
     sortChangedPages(document);
 }
 

@@ -252,9 +252,9 @@ void followPages()
         });
     };
     hostNotifications().add(
-        model::willRemoveAnnot, nullptr, reinterpret_cast<void*>(+annotLeaves), nullptr);
+        HostNotification::willRemoveAnnot, nullptr, reinterpret_cast<void*>(+annotLeaves), nullptr);
     hostNotifications().add(
-        model::willDeletePages, nullptr, reinterpret_cast<void*>(+pagesGo), nullptr);
+        HostNotification::willDeletePages, nullptr, reinterpret_cast<void*>(+pagesGo), nullptr);
 }
 
 }

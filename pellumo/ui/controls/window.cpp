@@ -13,7 +13,6 @@ namespace pellumo::ui {
 namespace {
 
 constexpr DevicePoint screen{1440, 900};
-constexpr int viewDocClosed = 8;
 
 std::vector<std::shared_ptr<WindowRecord>> windows;
 std::vector<WindowRecord*> modalWindows;
@@ -66,7 +65,8 @@ HostView getPageViewRootView(PageView pageView)
     overlay->setRoot(std::make_shared<Box>("column", 1));
     overlay->shown = true;
     view::addPageViewDestroyCallback(
-        pageView, 1, [](PageView gone, void*) { destroyWindow(overlayOf(gone)); }, nullptr);
+        pageView, pageViewGoing, [](PageView gone, void*) { destroyWindow(overlayOf(gone)); },
+        nullptr);
     return overlay->root.get();
 }
 
@@ -111,8 +111,8 @@ WindowInUse::~WindowInUse()
 void addWindow(std::shared_ptr<WindowRecord> window)
 {
     if (static bool listening = false; !std::exchange(listening, true))
-        hostNotifications().add(
-            viewDocClosed, nullptr, reinterpret_cast<void*>(closeWindowsOf), nullptr);
+        hostNotifications().add(HostNotification::didCloseViewDoc, nullptr,
+            reinterpret_cast<void*>(closeWindowsOf), nullptr);
     windows.push_back(std::move(window));
 }
 

@@ -1,5 +1,6 @@
 #include "pellumo/ui/pages/property_container.h"
 
+#include "pellumo/api/form_flags.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/model/model.h"
 #include "pellumo/text/text.h"
@@ -51,7 +52,6 @@ using Container = PropertyContainerRecord;
 using Page = Container::Page;
 
 constexpr ItemId tabsId = "tabs"_id, pagesId = "page"_id, lockId = "lock"_id;
-constexpr int becameFront = 5, viewDocClosed = 8, toolChanged = 117;
 
 // Whom the front document's state belongs to.
 struct Served {
@@ -328,9 +328,12 @@ void listenForChanges()
         refreshProperties();
     };
     const auto toolIsOther = [](ViewDoc, Tool, Tool, void*) { refreshProperties(); };
-    hostNotifications().add(becameFront, nullptr, reinterpret_cast<void*>(+changed), nullptr);
-    hostNotifications().add(viewDocClosed, nullptr, reinterpret_cast<void*>(+closed), nullptr);
-    hostNotifications().add(toolChanged, nullptr, reinterpret_cast<void*>(+toolIsOther), nullptr);
+    hostNotifications().add(
+        HostNotification::viewDocCameFront, nullptr, reinterpret_cast<void*>(+changed), nullptr);
+    hostNotifications().add(
+        HostNotification::didCloseViewDoc, nullptr, reinterpret_cast<void*>(+closed), nullptr);
+    hostNotifications().add(
+        HostNotification::didChangeTool, nullptr, reinterpret_cast<void*>(+toolIsOther), nullptr);
     view::selectionHooks().add(changed, nullptr);
 }
 
@@ -344,12 +347,10 @@ void registerPropertyHandler(PropertyHandlerRecord* handler)
     refreshProperties();
 }
 
-constexpr std::uint32_t lockedFlag = 0x80;
-
 std::int32_t getWidgetsLockState(ViewDoc, const PDAnnot* widgets, std::int32_t count)
 {
     const auto locked = std::count_if(widgets, widgets + count,
-        [](PDAnnot widget) { return model::getAnnotFlags(widget) & lockedFlag; });
+        [](PDAnnot widget) { return model::getAnnotFlags(widget) & annotLocked; });
     return locked == 0 ? 0 : locked == count ? 1 : 3;
 }
 
@@ -357,8 +358,8 @@ void setWidgetsLocked(ViewDoc, const PDAnnot* widgets, std::int32_t count, bool 
 {
     for (const PDAnnot widget : std::span{widgets, widgets + count})
         if (const std::uint32_t flags = model::getAnnotFlags(widget);
-            locked != ((flags & lockedFlag) != 0))
-            model::setAnnotFlags(widget, flags ^ lockedFlag);
+            locked != ((flags & annotLocked) != 0))
+            model::setAnnotFlags(widget, flags ^ annotLocked);
 }
 
 PropertyPageRecord* pageRecord(PropertyContainer container, Atom name)

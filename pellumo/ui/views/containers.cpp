@@ -163,36 +163,36 @@ void installContainerTable()
 {
     TableBuilder<ContainerViewProcsTable> table{1};
     const auto& procs = ContainerViewProcs;
-    table.set(procs.containerProc0, [](HostView view, const DeviceRect& margins) {
+    table.set(procs.setMargins, [](HostView view, const DeviceRect& margins) {
         with<Box>(view, [&](Box& b) {
             b.margins = {boundedSize(margins.left), boundedSize(margins.top),
                 boundedSize(margins.right), boundedSize(margins.bottom)};
         });
     });
-    table.set(procs.containerProc1, [](HostView view, std::int32_t spacing) {
+    table.set(procs.setRowSpacing, [](HostView view, std::int32_t spacing) {
         with<Box>(view, [&](Box& b) { b.spacing.y = boundedSize(spacing); });
     });
-    table.set(procs.containerProc2, [](HostView view, std::int32_t spacing) {
+    table.set(procs.setColumnSpacing, [](HostView view, std::int32_t spacing) {
         with<Box>(view, [&](Box& b) { b.spacing.x = boundedSize(spacing); });
     });
-    table.set(procs.containerProc3, [](HostView view, std::int32_t margin) {
+    table.set(procs.setLeastTopMargin, [](HostView view, std::int32_t margin) {
         with<Box>(
             view, [&](Box& b) { b.margins.top = std::max(b.margins.top, boundedSize(margin)); });
     });
-    table.set(procs.containerProc4, [](HostView view, std::int32_t margin) {
+    table.set(procs.setLeastSideMargins, [](HostView view, std::int32_t margin) {
         with<Box>(view, [&](Box& b) {
             for (std::int32_t* side : {&b.margins.left, &b.margins.right})
                 *side = std::max(*side, boundedSize(margin));
         });
     });
-    table.set(procs.containerProc16, setter<Box, &Box::frozen>);
-    table.set(procs.containerProc17, [](HostView view, bool centred) {
+    table.set(procs.setFrozen, setter<Box, &Box::frozen>);
+    table.set(procs.setCentred, [](HostView view, bool centred) {
         with<Box>(view, [&](Box& b) { b.childVertical = centred ? Align::center : Align::start; });
     });
-    table.set(procs.containerProc18, [](HostView view, bool filled) {
+    table.set(procs.setFilled, [](HostView view, bool filled) {
         with<Box>(view, [&](Box& b) { b.childHorizontal = filled ? Align::fill : Align::start; });
     });
-    table.set(procs.containerProc24, [](HostView view, const HostColor* color) {
+    table.set(procs.setBackground, [](HostView view, const HostColor* color) {
         with<Box>(
             view, [&](Box& b) { b.background = color ? std::optional{*color} : std::nullopt; });
     });
@@ -209,7 +209,7 @@ void installTableContainerTable()
         return box;
     };
     table.set(procs.create, create);
-    table.set(procs.createByEntry7, create);
+    table.set(procs.createInBand, create);
     table.set(procs.createRoot, [](Window window, ItemId id) -> HostView {
         const auto root = std::make_shared<Box>("container", 1);
         root->id = id;
@@ -226,9 +226,9 @@ void installScrollAndFlipTables()
     TableBuilder<ScrollViewProcsTable> scroll{1};
     scroll.set(ScrollViewProcs.create,
         [](HostView parent, ItemId id) -> HostView { return createView<ScrollView>(parent, id); });
-    scroll.set(ScrollViewProcs.scrollProc0, setter<ScrollView, &ScrollView::sideways>);
-    scroll.set(ScrollViewProcs.scrollProc1, setter<ScrollView, &ScrollView::upAndDown>);
-    scroll.set(ScrollViewProcs.scrollProc2, [](HostView view, HostView shown) {
+    scroll.set(ScrollViewProcs.setScrollsSideways, setter<ScrollView, &ScrollView::sideways>);
+    scroll.set(ScrollViewProcs.setScrollsUpAndDown, setter<ScrollView, &ScrollView::upAndDown>);
+    scroll.set(ScrollViewProcs.bringIntoSight, [](HostView view, HostView shown) {
         with<ScrollView>(view, [&](ScrollView& s) {
             layOut(s);
             with<Control>(shown, [&](Control& inner) { s.reveal(inner); });
@@ -239,7 +239,7 @@ void installScrollAndFlipTables()
     flip.set(FlipContainerProcs.create, [](HostView parent, ItemId id) -> HostView {
         return createView<Box>(parent, id, "container", std::size_t{1});
     });
-    flip.set(FlipContainerProcs.flipProc0, [](HostView view, std::int32_t index) {
+    flip.set(FlipContainerProcs.showChild, [](HostView view, std::int32_t index) {
         with<Box>(view, [&](Box& b) {
             for (std::int32_t at = 0; const auto& child : b.children)
                 child->visible = at++ == index;

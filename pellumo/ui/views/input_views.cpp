@@ -258,7 +258,7 @@ void installPopupButtonTable()
             l.onChange = [=] { proc ? proc(clientData, selectedIndex(view)) : void(); };
         });
     });
-    table.set(procs.popupProc10, looks<List>);
+    table.set(procs.setMenuScrolls, looks<List>);
 }
 
 void installPropertyButtonTable()
@@ -274,7 +274,7 @@ void installPropertyButtonTable()
     table.set(procs.setNotifyProc, [](HostView view, TestProc proc, void* clientData) {
         with<B>(view, [&](B& b) { b.command.enabled = {proc, clientData}; });
     });
-    table.set(procs.buttonProc1, [](HostView view, bool separator, std::int32_t width) {
+    table.set(procs.setSeparator, [](HostView view, bool separator, std::int32_t width) {
         with<B>(view, [&](B& b) {
             b.separator = separator;
             b.wantedSize.x = separator ? boundedSize(width) : 0;
@@ -295,7 +295,7 @@ void installPropertyButtonTable()
     table.set(procs.getMenu, getter<B, &B::menu>);
     table.set(procs.setMenu,
         [](HostView view, Menu menu) { with<B>(view, [&](B& b) { b.setMenu(menu); }); });
-    table.set(procs.buttonProc14, looks<B>);
+    table.set(procs.setMenuEntry, looks<B>);
 }
 
 void installTextEditTable()
@@ -307,22 +307,22 @@ void installTextEditTable()
         [](HostView parent, ItemId id) -> HostView { return createView<E>(parent, id); });
     table.set(procs.setText, setText);
     table.set(procs.getText, getText);
-    table.set(procs.setEditProc1, setter<E, &E::edited, &Callback<ViewProc>::proc>);
-    table.set(procs.setEditData1, setter<E, &E::edited, &Callback<ViewProc>::clientData>);
+    table.set(procs.setTypingProc, setter<E, &E::edited, &Callback<ViewProc>::proc>);
+    table.set(procs.setTypingData, setter<E, &E::edited, &Callback<ViewProc>::clientData>);
     table.set(procs.setValidateProc, setter<E, &E::validate, &Callback<ValidateTextProc>::proc>);
     table.set(
         procs.setValidateData, setter<E, &E::validate, &Callback<ValidateTextProc>::clientData>);
-    table.set(procs.setEditProc3, setter<E, &E::accepted, &Callback<ViewTextProc>::proc>);
-    table.set(procs.setEditData3, setter<E, &E::accepted, &Callback<ViewTextProc>::clientData>);
-    table.set(procs.setEditProc4, setter<E, &E::keyDown, &Callback<ViewKeyProc>::proc>);
-    table.set(procs.setEditData4, setter<E, &E::keyDown, &Callback<ViewKeyProc>::clientData>);
+    table.set(procs.setAcceptedProc, setter<E, &E::accepted, &Callback<ViewTextProc>::proc>);
+    table.set(procs.setAcceptedData, setter<E, &E::accepted, &Callback<ViewTextProc>::clientData>);
+    table.set(procs.setKeyProc, setter<E, &E::keyDown, &Callback<ViewKeyProc>::proc>);
+    table.set(procs.setKeyData, setter<E, &E::keyDown, &Callback<ViewKeyProc>::clientData>);
     table.set(procs.setReadOnly, [](HostView view, bool readOnly) {
         with<E>(view, [&](E& e) { e.typing()->readOnly = readOnly; });
     });
-    table.set(procs.editProc27, [](HostView view, std::int32_t width) {
+    table.set(procs.setWidth, [](HostView view, std::int32_t width) {
         with<E>(view, [&](E& e) { e.wantedSize.x = boundedSize(width); });
     });
-    table.set(procs.editProc28, [](HostView view, std::int32_t width) {
+    table.set(procs.setMostWidth, [](HostView view, std::int32_t width) {
         with<E>(view, [&](E& e) { e.wantedSize.x = std::min(e.size().x, boundedSize(width)); });
     });
     table.set(procs.editProc20, looks<E>);

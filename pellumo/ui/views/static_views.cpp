@@ -98,7 +98,7 @@ public:
     }
     void hover(bool inside) override
     {
-        inside ? ask(procs_.callback6) : ask(procs_.callback10, 0, 0);
+        inside ? ask(procs_.onPointerEnter) : ask(procs_.onPointerLeave, 0, 0);
     }
     void enter() override { ask(procs_.onFocusIn, 0); }
     void leave() override { ask(procs_.onFocusOut); }
@@ -139,10 +139,10 @@ template <class Table> void setPointerEntries(TableBuilder<Table>& table, const 
     using Pair = Callback<ViewProc>;
     table.set(procs.setClickProc, setter<StaticView, &StaticView::clicked, &Pair::proc>);
     table.set(procs.setClickData, setter<StaticView, &StaticView::clicked, &Pair::clientData>);
-    table.set(procs.setProc2, setter<StaticView, &StaticView::entered, &Pair::proc>);
-    table.set(procs.setProcData2, setter<StaticView, &StaticView::entered, &Pair::clientData>);
-    table.set(procs.setProc3, setter<StaticView, &StaticView::left, &Pair::proc>);
-    table.set(procs.setProcData3, setter<StaticView, &StaticView::left, &Pair::clientData>);
+    table.set(procs.setEnterProc, setter<StaticView, &StaticView::entered, &Pair::proc>);
+    table.set(procs.setEnterData, setter<StaticView, &StaticView::entered, &Pair::clientData>);
+    table.set(procs.setLeaveProc, setter<StaticView, &StaticView::left, &Pair::proc>);
+    table.set(procs.setLeaveData, setter<StaticView, &StaticView::left, &Pair::clientData>);
 }
 
 }
@@ -168,12 +168,12 @@ void installStaticViewTables()
     TableBuilder<GapViewProcsTable> gap{1};
     gap.set(GapViewProcs.create,
         [](HostView parent, ItemId id) -> HostView { return createView<Gap>(parent, id); });
-    gap.set(GapViewProcs.gapProc1, setter<Gap, &Gap::width, &Gap::Extent::liked>);
-    gap.set(GapViewProcs.gapProc2, setter<Gap, &Gap::width, &Gap::Extent::least>);
-    gap.set(GapViewProcs.gapProc3, setter<Gap, &Gap::width, &Gap::Extent::most>);
-    gap.set(GapViewProcs.gapProc6, setter<Gap, &Gap::height, &Gap::Extent::liked>);
-    gap.set(GapViewProcs.gapProc7, setter<Gap, &Gap::height, &Gap::Extent::least>);
-    gap.set(GapViewProcs.gapProc8, setter<Gap, &Gap::height, &Gap::Extent::most>);
+    gap.set(GapViewProcs.setWidth, setter<Gap, &Gap::width, &Gap::Extent::liked>);
+    gap.set(GapViewProcs.setLeastWidth, setter<Gap, &Gap::width, &Gap::Extent::least>);
+    gap.set(GapViewProcs.setMostWidth, setter<Gap, &Gap::width, &Gap::Extent::most>);
+    gap.set(GapViewProcs.setHeight, setter<Gap, &Gap::height, &Gap::Extent::liked>);
+    gap.set(GapViewProcs.setLeastHeight, setter<Gap, &Gap::height, &Gap::Extent::least>);
+    gap.set(GapViewProcs.setMostHeight, setter<Gap, &Gap::height, &Gap::Extent::most>);
 
     TableBuilder<CustomDrawViewProcsTable> custom{1};
     custom.set(CustomDrawViewProcs.create,

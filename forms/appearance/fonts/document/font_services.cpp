@@ -8,12 +8,11 @@
 #include "forms/ui/textedit/host_errors.h"
 #include "forms/ui/textedit/text_edit.h"
 #include "pellumo/api/errors.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
 namespace {
-
-constexpr std::int32_t docWillCloseNotification = 59;
 
 // Never destroyed: a service must not end after the host has.
 std::map<PDDoc, std::unique_ptr<PeluFontService>>& services()
@@ -28,7 +27,7 @@ void onDocWillClose(PDDoc document, void*)
     // The service closes its scratch document, which comes here too: it ends last.
     const auto entry = services().extract(document);
     if (entry && services().empty())
-        PeluView.unregisterNotification(docWillCloseNotification, extensionID,
+        PeluView.unregisterNotification(HostNotification::willCloseDoc, extensionID,
             reinterpret_cast<void*>(hostCallback<onDocWillClose>()), nullptr);
 }
 
@@ -63,7 +62,7 @@ PeluFontService& findOrAddService(PDDoc document, bool isXFA, bool deferred)
         return *known->second;
     std::unique_ptr<PeluFontService> service = NewPeluFontService(document, isXFA, deferred);
     if (services().empty())
-        PeluView.registerNotification(docWillCloseNotification, extensionID,
+        PeluView.registerNotification(HostNotification::willCloseDoc, extensionID,
             reinterpret_cast<void*>(hostCallback<onDocWillClose>()), nullptr);
     return *(services()[document] = std::move(service));
 }

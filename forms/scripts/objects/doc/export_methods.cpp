@@ -92,9 +92,9 @@ FieldNames ReadExportedFieldNames(const ScriptCall& call, const DataExport& how)
     const bool isTrusted = call.isTrusted();
     FieldNames names = ReadFieldNames(how.fields);
     if (!isTrusted && !(names && names->empty()))
-        call.requirePermission(permissionForm, ScriptCall::exportData);
+        call.requirePermission(permissionForm, exportDataOperation);
     if (!isTrusted && how.annotations)
-        call.requirePermission(permissionAnnotation, ScriptCall::exportData);
+        call.requirePermission(permissionAnnotation, exportDataOperation);
     return names;
 }
 
@@ -162,7 +162,7 @@ void DocMethods::exportXFAData(ScriptCall& call)
     call.parse({{"cPath", name}, {"bXDP", asXDP}, {"aPackets", packetArray}});
     if (name)
         call.requireBatchOrConsole();
-    call.requirePermission(permissionForm, ScriptCall::exportData);
+    call.requirePermission(permissionForm, exportDataOperation);
 
     CAS::Path path = ResolveScriptPath(call.document(), name);
     if (std::uint32_t format = asXDP ? formatXDP : formatXML; !path.hasPath())
@@ -199,7 +199,7 @@ void DocMethods::mailForm(ScriptCall& call)
     if (GetFormStringLength(subject) > longestText || GetFormStringLength(message) > longestText)
         FailScriptCall(ScriptError::refusedArgument);
     call.view();
-    call.requirePermission(permissionForm, ScriptCall::exportData);
+    call.requirePermission(permissionForm, exportDataOperation);
 
     const OwnedFDF data = buildData(call, Cos.getNullObject(), {.includeEmpty = true}, nullptr);
     const CAS::Path attachment = MakeTempDataFilePath(formatFDF);

@@ -90,7 +90,7 @@ void DocMethods::getNthFieldName(ScriptCall& call)
 void DocMethods::addField(ScriptCall& call)
 {
     if (!call.isTrusted())
-        call.requirePermission(permissionForm, ScriptCall::create);
+        call.requirePermission(permissionForm, createOperation);
     FormString name;
     const char* type = nullptr;
     std::int32_t pageIndex = 0;
@@ -110,7 +110,7 @@ void DocMethods::addField(ScriptCall& call)
 void DocMethods::removeField(ScriptCall& call)
 {
     if (!call.isTrusted())
-        call.requirePermission(permissionForm, ScriptCall::remove);
+        call.requirePermission(permissionForm, removeOperation);
     FormString name;
     call.parse({{"cName", name, Parameter::required}});
     ConvertFormString(name, FormString::pdfText);

@@ -42,8 +42,8 @@ void importFile(const ScriptCall& call, std::uint32_t format)
     FormString name;
     call.parse({{"cPath", name}});
     if (!call.isTrusted()) {
-        if (!call.isPermitted(permissionForm, ScriptCall::importData))
-            call.requirePermission(permissionAnnotation, ScriptCall::importData);
+        if (!call.isPermitted(permissionForm, importDataOperation))
+            call.requirePermission(permissionAnnotation, importDataOperation);
         if (name && format == xmlFormats)
             call.requireBatchOrConsole();
     }
@@ -147,6 +147,6 @@ void DocMethods::importTextData(ScriptCall& call)
     FormString name;
     std::optional<std::int32_t> dataRow;
     call.parse({{"cPath", name}, {"nRow", dataRow}});
-    call.requirePermission(permissionForm, ScriptCall::importData);
+    call.requirePermission(permissionForm, importDataOperation);
     call.answer(std::int32_t{importText(call, name, dataRow)});
 }

@@ -5,6 +5,7 @@
 #include "forms/pageview/tabbing/tab_order_mode.h"
 #include "forms/ui/authoring/editmode/testing.h"
 #include "pellumo/api/keys.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/struct_lib.h"
 #include "pellumo/ui/document_windows.h"
 
@@ -180,7 +181,7 @@ TEST_F(EditModeTest, TheSelectionFollowsItsWidgets)
                   three = draw("Tx", "three", 100, 700, 2);
     int changes = 0;
     const auto count = reinterpret_cast<void*>(+[](ViewDoc, void* n) { ++*static_cast<int*>(n); });
-    PeluView.registerNotification(10, nullptr, count, &changes);
+    PeluView.registerNotification(HostNotification::didChangeSelection, nullptr, count, &changes);
     pick({two, three, one});
     EXPECT_EQ(PeluView.getCurrentPageNum(pageView), 1);
     RemoveAnnotFromPage(page(1).get(), two);
@@ -188,7 +189,7 @@ TEST_F(EditModeTest, TheSelectionFollowsItsWidgets)
     EXPECT_THAT(annotsSelectedIn(view), testing::ElementsAre(one));
     menu("PeluForm:PreviewLayout");
     EXPECT_THAT(annotsSelectedIn(view), testing::IsEmpty());
-    PeluView.unregisterNotification(10, nullptr, count, &changes);
+    PeluView.unregisterNotification(HostNotification::didChangeSelection, nullptr, count, &changes);
     EXPECT_EQ(changes, 4);
 }
 

@@ -20,6 +20,7 @@
 #include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/authoring.h"
 #include "pellumo/api/cos.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pd_model.h"
 
 #include <optional>
@@ -201,10 +202,10 @@ void FieldNamePopup::buildViews(CPDField& field)
     const auto makeEdit = [&](CAVTextEditView& edit, UIStringId title, ItemId id) {
         newLabel(rows, title);
         edit.setView(CAVTextEditView::create(rows, id));
-        edit.editProc27(editWidth);
-        edit.setEditProc3(
+        edit.setWidth(editWidth);
+        edit.setAcceptedProc(
             [](HostView, HostText, void* self) { run<&FieldNamePopup::commitPending>(self); });
-        edit.setEditData3(this);
+        edit.setAcceptedData(this);
     };
     const auto makeCombo = [&](CAVComboBoxView& combo, UIStringId title, ItemId id, bool editable) {
         newLabel(rows, title);
@@ -271,8 +272,7 @@ void FieldNamePopup::listChoices(CPDField& field)
 
 void FieldNamePopup::follow(bool on)
 {
-    constexpr std::int32_t viewChanged = 14, annotChanged = 41;
-    const auto subscribe = [&](std::int32_t number, auto callback) {
+    const auto subscribe = [&](HostNotification number, auto callback) {
         if (on)
             PeluView.registerNotification(
                 number, extensionID, reinterpret_cast<void*>(callback), this);
@@ -280,8 +280,8 @@ void FieldNamePopup::follow(bool on)
             PeluView.unregisterNotification(
                 number, extensionID, reinterpret_cast<void*>(callback), this);
     };
-    subscribe(viewChanged, hostCallback<onViewChanged>());
-    subscribe(annotChanged, hostCallback<onAnnotChanged>());
+    subscribe(HostNotification::didChangePageView, hostCallback<onViewChanged>());
+    subscribe(HostNotification::didChangeAnnot, hostCallback<onAnnotChanged>());
     constexpr FormsNotification removal = FormsNotification::FieldWillBeRemoved;
     if (on) {
         PeluViewUserInterface.setViewEventHook(hostCallback<onViewEvent>(), this);

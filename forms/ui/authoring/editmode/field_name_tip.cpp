@@ -10,14 +10,13 @@
 #include "forms/util/screen/annot_views.h"
 #include "forms/util/screen/current_page.h"
 #include "forms/util/values/geometry.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
 #include <optional>
 
 namespace {
-
-constexpr std::int32_t toolChanged = 117; // the notification
 
 bool isHooked = false;
 PDAnnot currentAnnot = nullptr; // only to compare with: its document may have closed
@@ -87,13 +86,13 @@ void onToolChange(ViewDoc view, Tool, Tool, void*)
 
 void FieldNameTip::create()
 {
-    PeluView.registerNotification(
-        toolChanged, extensionID, reinterpret_cast<void*>(hostCallback<onToolChange>()), nullptr);
+    PeluView.registerNotification(HostNotification::didChangeTool, extensionID,
+        reinterpret_cast<void*>(hostCallback<onToolChange>()), nullptr);
 }
 
 void FieldNameTip::destroy()
 {
-    PeluView.unregisterNotification(
-        toolChanged, extensionID, reinterpret_cast<void*>(hostCallback<onToolChange>()), nullptr);
+    PeluView.unregisterNotification(HostNotification::didChangeTool, extensionID,
+        reinterpret_cast<void*>(hostCallback<onToolChange>()), nullptr);
     setHooked(false);
 }

@@ -7,6 +7,7 @@
 #include "forms/util/screen/annot_views.h"
 #include "pellumo/api/authoring.h"
 #include "pellumo/api/core_tool.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/struct_lib.h"
 
@@ -15,8 +16,6 @@
 #include <vector>
 
 namespace {
-
-constexpr std::int32_t pageViewSettles = 102; // the notification
 
 std::map<PageView, std::vector<PDAnnot>> pendingTabOrderFixes;
 
@@ -57,7 +56,7 @@ void OnPageViewTabOrderNotice(PageView pageView, void* waiting);
 void RunTabOrderCorrection(void* waiting)
 {
     const auto pageView = static_cast<PageView>(waiting);
-    PeluView.unregisterNotification(pageViewSettles, extensionID,
+    PeluView.unregisterNotification(HostNotification::pageViewSettles, extensionID,
         reinterpret_cast<void*>(hostCallback<OnPageViewTabOrderNotice>()), pageView);
     const auto entry = pendingTabOrderFixes.extract(pageView);
     tryHost([&] {
@@ -89,7 +88,7 @@ void QueueTabOrderCorrection(PageView pageView, PDAnnot widget)
         return;
     PeluView.setWorkPending(true, 0);
     PeluViewUserInterface.scheduleCallback(hostCallback<RunTabOrderCorrection>(), pageView, 10);
-    PeluView.registerNotification(pageViewSettles, extensionID,
+    PeluView.registerNotification(HostNotification::pageViewSettles, extensionID,
         reinterpret_cast<void*>(hostCallback<OnPageViewTabOrderNotice>()), pageView);
 }
 

@@ -11,6 +11,7 @@
 #include "forms/pageview/tabbing/tab_order_mode.h"
 #include "forms/ui/authoring/fieldspanel/panel_commands.h"
 #include "forms/ui/authoring/fieldspanel/panel_controller.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/struct_lib.h"
 
@@ -19,8 +20,6 @@
 
 namespace {
 
-constexpr std::int32_t selectionNotifications[] = {10, 52, 53, 114};
-constexpr std::int32_t pagesChanged = 24, annotWillLeavePage = 37;
 constexpr const char* accessibilityUpdate = "MakeAccessible:UpdateNotification";
 
 template <auto handler> void* notificationProc()
@@ -129,7 +128,7 @@ void onAnnotWillLeavePage(PDPage page, std::int32_t index, void*)
 
 void OnPagesChanged(PDDoc document, std::int32_t change, void*)
 {
-    constexpr std::int32_t changesOfOrder[] = {0, 1, 2, 3, 14};
+    constexpr std::int32_t changesOfOrder[] = {pagesInserted, pagesDeleted, 2, 3, 14};
     FieldsPanelController* panel = IsPanelChangingTabOrder() ? nullptr : panelOf(document);
     if (showsTabOrder(panel) && std::ranges::count(changesOfOrder, change & 0xFF) > 0)
         panel->rebuild();
@@ -187,9 +186,9 @@ bool RegisterFieldsPanelNotifications()
     AddFormsNotificationListener(FieldWillBeRemoved, hostCallback<OnFieldWillBeRemoved>());
     AddFormsNotificationListener(FieldAttributeDidChange, hostCallback<onFieldChanged>());
     PeluView.registerNotification(
-        pagesChanged, extensionID, notificationProc<OnPagesChanged>(), nullptr);
-    PeluView.registerNotification(
-        annotWillLeavePage, extensionID, notificationProc<onAnnotWillLeavePage>(), nullptr);
+        HostNotification::didChangePages, extensionID, notificationProc<OnPagesChanged>(), nullptr);
+    PeluView.registerNotification(HostNotification::willRemoveAnnot, extensionID,
+        notificationProc<onAnnotWillLeavePage>(), nullptr);
     PeluView.registerNamedNotification(
         accessibilityUpdate, hostCallback<OnAccessibilityUpdate>(), nullptr);
     return true;
@@ -197,14 +196,14 @@ bool RegisterFieldsPanelNotifications()
 
 void InitFieldsPanel()
 {
-    for (const std::int32_t number : selectionNotifications)
+    for (const HostNotification number : selectionNotifications)
         PeluView.registerNotification(
             number, extensionID, notificationProc<onSelectionChanged>(), nullptr);
 }
 
 void TermFieldsPanel()
 {
-    for (const std::int32_t number : selectionNotifications)
+    for (const HostNotification number : selectionNotifications)
         PeluView.unregisterNotification(
             number, extensionID, notificationProc<onSelectionChanged>(), nullptr);
     ReleaseFieldsPanelMenus();

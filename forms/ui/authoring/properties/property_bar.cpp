@@ -72,7 +72,7 @@ FormsPropertyBar::FormsPropertyBar(ViewDoc view, HostView parent)
         this);
     for (const ItemId separator : {"wsbb"_id, "wsfb"_id})
         CAVPropertyButtonView{CAVPropertyButtonView::create(container_.view(), separator)}
-            .buttonProc1(true, 5);
+            .setSeparator(true, 5);
 
     lineStyleView_.removeAllStyles();
     lineStyleView_.setChangeProc(

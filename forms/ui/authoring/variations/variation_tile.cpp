@@ -129,7 +129,7 @@ bool CVariationWidgetView::onKeyDown(char16_t key, std::int32_t)
     return false;
 }
 
-bool CVariationWidgetView::callback6()
+bool CVariationWidgetView::onPointerEnter()
 {
     invalidate();
     return false;

@@ -24,8 +24,8 @@ public:
     bool onMouseDown(std::int32_t, std::int32_t, std::int32_t, std::int32_t) override;
     bool onContextClick(std::int32_t x, std::int32_t y, std::int32_t, std::int32_t) override;
     bool onKeyDown(char16_t key, std::int32_t modifiers) override;
-    bool callback6() override;
-    bool callback10(std::int32_t, std::int32_t) override { return callback6(); }
+    bool onPointerEnter() override;
+    bool onPointerLeave(std::int32_t, std::int32_t) override { return onPointerEnter(); }
 
     const CVariation variation;
     // They may destroy the tile.

@@ -11,6 +11,7 @@
 #include "forms/ui/textedit/services/interactive_context.h"
 #include "forms/ui/textedit/text_edit.h"
 #include "forms/util/screen/menu_items.h"
+#include "pellumo/api/notifications.h"
 
 #include <algorithm>
 #include <map>
@@ -185,7 +186,7 @@ void CVariationsPalette::listenToHost(bool listening)
         if (palettes().erase(view) && palettes().empty())
             listenToHost(false);
     };
-    const auto listen = [&](std::int32_t number, auto routine) {
+    const auto listen = [&](HostNotification number, auto routine) {
         if (listening)
             PeluView.registerNotification(
                 number, extensionID, reinterpret_cast<void*>(routine), nullptr);
@@ -193,9 +194,10 @@ void CVariationsPalette::listenToHost(bool listening)
             PeluView.unregisterNotification(
                 number, extensionID, reinterpret_cast<void*>(routine), nullptr);
     };
-    listen(1, hostCallback<quitting>());
-    listen(7, hostCallback<closing>());
-    for (const std::int32_t number : {5, 10, 52, 53, 114})
+    listen(HostNotification::willUnloadPlugins, hostCallback<quitting>());
+    listen(HostNotification::willCloseViewDoc, hostCallback<closing>());
+    listen(HostNotification::viewDocCameFront, hostCallback<scheduleRefresh>());
+    for (const HostNotification number : selectionNotifications)
         listen(number, hostCallback<scheduleRefresh>());
 }
 
@@ -237,10 +239,10 @@ void CVariationsPalette::build(ViewDoc, void*)
 
     root_.setView(CAVTableContainerView::createRoot(window(), "root"_id));
     root_.setColumnCount(1);
-    root_.containerProc1(10);
-    root_.containerProc2(10);
-    root_.containerProc3(10);
-    root_.containerProc4(0);
+    root_.setRowSpacing(10);
+    root_.setColumnSpacing(10);
+    root_.setLeastTopMargin(10);
+    root_.setLeastSideMargins(0);
     const HostView top = CAVTableContainerView::create(root_.view(), nullptr, "topo"_id);
     CAVTableContainerView inner{CAVTableContainerView::create(top, nullptr, "innr"_id)};
     inner.setColumnCount(1);
@@ -253,8 +255,8 @@ void CVariationsPalette::build(ViewDoc, void*)
     warning_.setView(CAVStaticTextView::create(root_.view(), "warn"_id));
     warning_.setText(MakeUIStringText(IDS_VARIATIONS_WARNING).handle());
     scroll_.setView(CAVScrollView::create(root_.view(), "scrl"_id));
-    scroll_.scrollProc0(false);
-    scroll_.scrollProc1(true);
+    scroll_.setScrollsSideways(false);
+    scroll_.setScrollsUpAndDown(true);
     list_.setView(CAVTableContainerView::create(scroll_.view(), nullptr, "list"_id));
 }
 
@@ -280,9 +282,9 @@ void CVariationsPalette::refresh()
                 : MakeUIStringText(FontHasVariationSequences(state_.font) ? IDS_VARIATIONS_NOSEL
                                                                           : IDS_VARIATIONS_NOFONT))
             .handle());
-    root_.containerProc16(true);
+    root_.setFrozen(true);
     populate();
-    root_.containerProc16(false);
+    root_.setFrozen(false);
     // Also without a character: its other category may have something to offer.
     categories_.setEnabled(FontHasVariationSequences(state_.font));
     for (CAVBaseView* view : std::initializer_list<CAVBaseView*>{&scroll_, &warning_, &base_})
@@ -327,7 +329,7 @@ void CVariationsPalette::populate()
     layOutColumns();
     if (selected) {
         selected->setSelected(true);
-        scroll_.scrollProc2(*selected);
+        scroll_.bringIntoSight(*selected);
     }
 }
 

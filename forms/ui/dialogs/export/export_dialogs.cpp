@@ -100,7 +100,6 @@ void tellNotSaved(const CAS::Path& path)
 // What stood at the output's path stays unless all is written.
 void exportTo(const CAS::Path& outputPath, const std::vector<CAS::Path>& inputs, bool toXML)
 {
-    constexpr std::int32_t errFileAlreadyOpen = errFile | 0xE;
     if (IsAmongInputs(outputPath, inputs))
         return tellNotSaved(outputPath);
     const std::int32_t error = StopErrors([&] {
@@ -110,7 +109,7 @@ void exportTo(const CAS::Path& outputPath, const std::vector<CAS::Path>& inputs,
         CExportFormDataProgress{inputs, outputPath, false}.runExport(output, toXML);
         draft.commit();
     });
-    if (error == errFileAlreadyOpen)
+    if (error == errFileInUse)
         ShowFormsMessageAlert(IDS_ERROR_FILEALREADYOPEN);
     else if (error)
         tellNotSaved(outputPath);

@@ -12,12 +12,11 @@
 #include "forms/xfa/client/rendering/form_rendering.h"
 #include "forms/xfa/client/xfa_entries.h"
 #include "forms/xfa/dom/node/node.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
 namespace {
-
-constexpr std::int32_t documentWillClose = 59;
 
 bool hasRichText(CPDField& field)
 {
@@ -46,13 +45,13 @@ CPDField* CPDAnnotSpell::getField(ViewDoc view) const
 SpellCheckData::SpellCheckData(SpellDomainRecord& record)
     : record_(record)
 {
-    PeluView.registerNotification(documentWillClose, extensionID,
+    PeluView.registerNotification(HostNotification::willCloseDoc, extensionID,
         reinterpret_cast<void*>(hostCallback<onDocNotification>()), this);
 }
 
 SpellCheckData::~SpellCheckData()
 {
-    PeluView.unregisterNotification(documentWillClose, extensionID,
+    PeluView.unregisterNotification(HostNotification::willCloseDoc, extensionID,
         reinterpret_cast<void*>(hostCallback<onDocNotification>()), this);
 }
 

@@ -42,8 +42,7 @@ bool LacksDocPermissions(const DocFormState& state)
     const auto lacks = [&](std::int32_t operation) {
         return PDModel.checkDocPermission(state.getPDDoc(), permissionDocument, operation, nullptr);
     };
-    constexpr std::int32_t print = 11, printWell = 10;
-    return lacks(print) || lacks(printWell);
+    return lacks(printOperation) || lacks(printWellOperation);
 }
 
 class RememberedWarning : public CPeluKWTDialog {

@@ -78,7 +78,7 @@ TEST_F(SaveWarnings, AFormThatCannotBePrintedIsShownOnRequest)
     open("resources/letter.pdf");
     const pellumo::Replaced printsBadly{PDModel.checkDocPermission,
         [](PDDoc, std::int32_t, std::int32_t operation, void*) -> std::int32_t {
-            return operation == 10;
+            return operation == printWellOperation;
         }};
     inNextDialog([&] {
         EXPECT_THAT(describeWindows(), HasSubstr("C_Info_Xl_N.png"));

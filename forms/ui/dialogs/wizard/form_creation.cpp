@@ -45,7 +45,6 @@ DocFormState* stateOf(ViewDoc view)
 
 bool allowsFormChanges(ViewDoc view)
 {
-    constexpr std::int32_t createOperation = 2, modifyOperation = 4;
     return PeluView.checkDocPermission(view, permissionForm, modifyOperation)
         && PeluView.checkDocPermission(view, permissionForm, createOperation);
 }

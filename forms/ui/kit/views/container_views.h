@@ -6,18 +6,24 @@ class CAVContainerView : public CAVBaseView {
 public:
     using CAVBaseView::CAVBaseView;
 
-    void containerProc0(const DeviceRect& margins)
+    void setMargins(const DeviceRect& margins) { call(containerProcs().setMargins, margins); }
+    void setRowSpacing(std::int32_t spacing) { call(containerProcs().setRowSpacing, spacing); }
+    void setColumnSpacing(std::int32_t spacing)
     {
-        call(containerProcs().containerProc0, margins);
+        call(containerProcs().setColumnSpacing, spacing);
     }
-    void containerProc1(std::int32_t spacing) { call(containerProcs().containerProc1, spacing); }
-    void containerProc2(std::int32_t spacing) { call(containerProcs().containerProc2, spacing); }
-    void containerProc3(std::int32_t margin) { call(containerProcs().containerProc3, margin); }
-    void containerProc4(std::int32_t margin) { call(containerProcs().containerProc4, margin); }
-    void containerProc16(bool frozen) { call(containerProcs().containerProc16, frozen); }
-    void containerProc17(bool centred) { call(containerProcs().containerProc17, centred); }
-    void containerProc18(bool filled) { call(containerProcs().containerProc18, filled); }
-    void containerProc24(const HostColor* color) { call(containerProcs().containerProc24, color); }
+    void setLeastTopMargin(std::int32_t margin)
+    {
+        call(containerProcs().setLeastTopMargin, margin);
+    }
+    void setLeastSideMargins(std::int32_t margin)
+    {
+        call(containerProcs().setLeastSideMargins, margin);
+    }
+    void setFrozen(bool frozen) { call(containerProcs().setFrozen, frozen); }
+    void setCentred(bool centred) { call(containerProcs().setCentred, centred); }
+    void setFilled(bool filled) { call(containerProcs().setFilled, filled); }
+    void setBackground(const HostColor* color) { call(containerProcs().setBackground, color); }
 };
 
 // One row, until it is given a number of columns.
@@ -25,9 +31,9 @@ class CAVTableContainerView : public CAVContainerView {
 public:
     using CAVContainerView::CAVContainerView;
 
-    static HostView createByEntry7(HostView parent, const DeviceRect* bounds, ItemId id)
+    static HostView createInBand(HostView parent, const DeviceRect* bounds, ItemId id)
     {
-        return tableContainerProcs().createByEntry7(parent, bounds, id);
+        return tableContainerProcs().createInBand(parent, bounds, id);
     }
     static HostView createRoot(Window window, ItemId id)
     {
@@ -47,9 +53,12 @@ public:
 
     static HostView create(HostView parent, ItemId id) { return scrollProcs().create(parent, id); }
 
-    void scrollProc0(bool horizontal) { call(scrollProcs().scrollProc0, horizontal); }
-    void scrollProc1(bool vertical) { call(scrollProcs().scrollProc1, vertical); }
-    void scrollProc2(const CAVBaseView& shown) { call(scrollProcs().scrollProc2, shown.view()); }
+    void setScrollsSideways(bool horizontal) { call(scrollProcs().setScrollsSideways, horizontal); }
+    void setScrollsUpAndDown(bool vertical) { call(scrollProcs().setScrollsUpAndDown, vertical); }
+    void bringIntoSight(const CAVBaseView& shown)
+    {
+        call(scrollProcs().bringIntoSight, shown.view());
+    }
 };
 
 // Shows one of its children at a time.
@@ -62,7 +71,7 @@ public:
         return flipContainerProcs().create(parent, id);
     }
 
-    void flipProc0(std::int32_t index) { call(flipContainerProcs().flipProc0, index); }
+    void showChild(std::int32_t index) { call(flipContainerProcs().showChild, index); }
 };
 
 // A coloured band that holds other views.

@@ -25,8 +25,8 @@ const CustomDrawProcs& routes()
     static const CustomDrawProcs procs{routeTo<&View::draw>(), routeTo<&View::getPreferredSize>(),
         routeTo<&View::getWidthForHeight>(), routeTo<&View::getHeightForWidth>(),
         routeTo<&View::onMouseDown>(), routeTo<&View::onContextClick>(),
-        routeTo<&View::callback6>(), routeTo<&View::onFocusIn>(), routeTo<&View::onFocusOut>(),
-        routeTo<&View::onKeyDown>(), routeTo<&View::callback10>()};
+        routeTo<&View::onPointerEnter>(), routeTo<&View::onFocusIn>(), routeTo<&View::onFocusOut>(),
+        routeTo<&View::onKeyDown>(), routeTo<&View::onPointerLeave>()};
     return procs;
 }
 

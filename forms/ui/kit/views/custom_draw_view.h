@@ -24,11 +24,11 @@ public:
     {
         return false;
     }
-    virtual bool callback6() { return false; } // the pointer has come
+    virtual bool onPointerEnter() { return false; }
     virtual void onFocusIn(std::int32_t /*reason*/) { }
     virtual void onFocusOut() { }
     virtual bool onKeyDown(char16_t /*key*/, std::int32_t /*modifiers*/) { return false; }
-    virtual bool callback10(std::int32_t /*x*/, std::int32_t /*y*/) { return false; } // it has gone
+    virtual bool onPointerLeave(std::int32_t /*x*/, std::int32_t /*y*/) { return false; }
 };
 
 // A text that is wrapped to a width, in colours of its own.

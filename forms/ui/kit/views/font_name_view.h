@@ -11,7 +11,7 @@ public:
         : CFontNameWidget(listFlags, document)
         , popup(CAVPopupButtonView::create(parent, id))
     {
-        popup.popupProc10(true);
+        popup.setMenuScrolls(true);
         popup.setChangeProc(changeProc, clientData);
     }
     ~CAVFontNameWidget() override { popup.release(); }

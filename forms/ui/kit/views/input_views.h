@@ -30,7 +30,7 @@ public:
     }
     void appendSeparator() { call(popupButtonProcs().appendSeparator); }
     void removeItem(std::int32_t index) { call(popupButtonProcs().removeItem, index); }
-    void popupProc10(bool scrolls) { call(popupButtonProcs().popupProc10, scrolls); }
+    void setMenuScrolls(bool scrolls) { call(popupButtonProcs().setMenuScrolls, scrolls); }
 };
 
 class CAVPropertyButtonView : public CAVBaseView {
@@ -46,9 +46,9 @@ public:
     {
         call(propertyButtonProcs().setClickProc, makeCallback(proc), clientData);
     }
-    void buttonProc1(bool separator, std::int32_t width)
+    void setSeparator(bool separator, std::int32_t width)
     {
-        call(propertyButtonProcs().buttonProc1, separator, width);
+        call(propertyButtonProcs().setSeparator, separator, width);
     }
     void setValue(bool pressed) { call(propertyButtonProcs().setValue, pressed); }
     bool getValue() const { return call(propertyButtonProcs().getValue); }
@@ -58,7 +58,7 @@ public:
     void setTooltip(const char* text) { call(propertyButtonProcs().setTooltip, text); }
     Menu getMenu() const { return call(propertyButtonProcs().getMenu); }
     void setMenu(Menu menu) { call(propertyButtonProcs().setMenu, menu); }
-    void buttonProc14(HostView entry) { call(propertyButtonProcs().buttonProc14, entry); }
+    void setMenuEntry(HostView entry) { call(propertyButtonProcs().setMenuEntry, entry); }
     void setNotifyProc(TestProc proc, void* clientData)
     {
         call(propertyButtonProcs().setNotifyProc, makeCallback(proc), clientData);
@@ -85,33 +85,34 @@ public:
     void setReadOnly(bool readOnly) { call(textEditProcs().setReadOnly, readOnly); }
     void editProc24(bool option) { call(textEditProcs().editProc24, option); }
     void editProc26(bool option) { call(textEditProcs().editProc26, option); }
-    void editProc27(std::int32_t width) { call(textEditProcs().editProc27, width); }
-    void editProc28(std::int32_t width) { call(textEditProcs().editProc28, width); }
+    void setWidth(std::int32_t width) { call(textEditProcs().setWidth, width); }
+    void setMostWidth(std::int32_t width) { call(textEditProcs().setMostWidth, width); }
     void editProc36(bool option) { call(textEditProcs().editProc36, option); }
     void editProc38(bool option) { call(textEditProcs().editProc38, option); }
 
     // A procedure that is set before the view is never called.
-    void setEditProc1(ViewProc proc)
+    void setTypingProc(ViewProc proc)
     {
-        typed_.connect(view(), proc, textEditProcs().setEditProc1, textEditProcs().setEditData1);
+        typed_.connect(view(), proc, textEditProcs().setTypingProc, textEditProcs().setTypingData);
     }
-    void setEditData1(void* data) { typed_.data = data; }
+    void setTypingData(void* data) { typed_.data = data; }
     void setValidateProc(ValidateTextProc proc)
     {
         validate_.connect(
             view(), proc, textEditProcs().setValidateProc, textEditProcs().setValidateData);
     }
     void setValidateData(void* data) { validate_.data = data; }
-    void setEditProc3(ViewTextProc proc)
+    void setAcceptedProc(ViewTextProc proc)
     {
-        accepted_.connect(view(), proc, textEditProcs().setEditProc3, textEditProcs().setEditData3);
+        accepted_.connect(
+            view(), proc, textEditProcs().setAcceptedProc, textEditProcs().setAcceptedData);
     }
-    void setEditData3(void* data) { accepted_.data = data; }
-    void setEditProc4(ViewKeyProc proc)
+    void setAcceptedData(void* data) { accepted_.data = data; }
+    void setKeyProc(ViewKeyProc proc)
     {
-        key_.connect(view(), proc, textEditProcs().setEditProc4, textEditProcs().setEditData4);
+        key_.connect(view(), proc, textEditProcs().setKeyProc, textEditProcs().setKeyData);
     }
-    void setEditData4(void* data) { key_.data = data; }
+    void setKeyData(void* data) { key_.data = data; }
 
 private:
     ViewRelay<void> typed_;

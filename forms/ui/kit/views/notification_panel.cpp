@@ -36,9 +36,8 @@ void CNotificationPanel::ShowInDocument(ViewDoc document, HostText text, HostIma
         return;
     band_.setView(CAVNotifyView::create(
         PeluViewUserInterface.getPageViewRootView(pageView), background(), 0));
-    CAVTableContainerView container{
-        CAVTableContainerView::createByEntry7(band_.view(), nullptr, 0)};
-    container.containerProc4(10);
+    CAVTableContainerView container{CAVTableContainerView::createInBand(band_.view(), nullptr, 0)};
+    container.setLeastSideMargins(10);
     band_.setContent(container);
     band_.setClickProc(bandProc, this);
     buildContents(container);
@@ -59,8 +58,8 @@ void CNotificationPanel::ShowAsWindow(HostText text, HostImage icon)
     windowRoot_.setView(CAVTableContainerView::createRoot(window_, 0));
     PeluViewUserInterface.finishWindowSetup(window_);
     PeluView.setWindowFrame(window_, {100, 100, 600, 600});
-    windowRoot_.containerProc0({20, 10, 20, 10});
-    windowRoot_.containerProc24(background());
+    windowRoot_.setMargins({20, 10, 20, 10});
+    windowRoot_.setBackground(background());
     buildContents(windowRoot_);
 
     setContents(text, icon);
@@ -72,8 +71,8 @@ void CNotificationPanel::buildContents(CAVTableContainerView& container)
 {
     const ViewProc messageProc = [](HostView, void* panel) { bandProc(0, 0, panel); };
     container.setColumnCount(4);
-    container.containerProc18(true);
-    container.containerProc17(true);
+    container.setFilled(true);
+    container.setCentred(true);
 
     icon_.setView(CAVStaticIconView::create(container.view(), 0));
     icon_.setClickProc(messageProc);
@@ -94,9 +93,9 @@ void CNotificationPanel::buildContents(CAVTableContainerView& container)
     }
 
     CAVGapView gap{CAVGapView::create(container.view(), 0)};
-    gap.gapProc1(20);
-    gap.gapProc2(2);
-    gap.gapProc3(-1);
+    gap.setWidth(20);
+    gap.setLeastWidth(2);
+    gap.setMostWidth(-1);
 
     stopIcon_.setView(CAVStaticIconView::create(container.view(), 0));
     stopIcon_.setClickProc([](HostView, void* panel) { panelOf(panel).scheduleClose(); });

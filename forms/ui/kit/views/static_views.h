@@ -15,20 +15,20 @@ public:
     void setClickData(void* data) { click_.data = data; }
     ViewProc getClickProc() const { return click_.proc; }
     void* getClickData() const { return click_.data; }
-    void setProc2(ViewProc proc)
+    void setEnterProc(ViewProc proc)
     {
-        entered_.connect(view(), proc, procs().setProc2, procs().setProcData2);
+        entered_.connect(view(), proc, procs().setEnterProc, procs().setEnterData);
     }
-    void setProcData2(void* data) { entered_.data = data; }
-    ViewProc getProc2() const { return entered_.proc; }
-    void* getProcData2() const { return entered_.data; }
-    void setProc3(ViewProc proc)
+    void setEnterData(void* data) { entered_.data = data; }
+    ViewProc getEnterProc() const { return entered_.proc; }
+    void* getEnterData() const { return entered_.data; }
+    void setLeaveProc(ViewProc proc)
     {
-        left_.connect(view(), proc, procs().setProc3, procs().setProcData3);
+        left_.connect(view(), proc, procs().setLeaveProc, procs().setLeaveData);
     }
-    void setProcData3(void* data) { left_.data = data; }
-    ViewProc getProc3() const { return left_.proc; }
-    void* getProcData3() const { return left_.data; }
+    void setLeaveData(void* data) { left_.data = data; }
+    ViewProc getLeaveProc() const { return left_.proc; }
+    void* getLeaveData() const { return left_.data; }
 
 private:
     ViewRelay<void> click_;
@@ -70,19 +70,19 @@ public:
         HostView parent, std::int32_t height, std::int32_t least, std::int32_t most, ItemId id)
     {
         CAVGapView gap{create(parent, id)};
-        gap.gapProc6(height);
-        gap.gapProc7(least);
-        gap.gapProc8(most);
+        gap.setHeight(height);
+        gap.setLeastHeight(least);
+        gap.setMostHeight(most);
         return gap.view();
     }
     static HostView create(HostView parent, ItemId id) { return gapProcs().create(parent, id); }
 
-    void gapProc1(std::int32_t width) { call(gapProcs().gapProc1, width); }
-    void gapProc2(std::int32_t width) { call(gapProcs().gapProc2, width); }
-    void gapProc3(std::int32_t width) { call(gapProcs().gapProc3, width); }
-    void gapProc6(std::int32_t height) { call(gapProcs().gapProc6, height); }
-    void gapProc7(std::int32_t height) { call(gapProcs().gapProc7, height); }
-    void gapProc8(std::int32_t height) { call(gapProcs().gapProc8, height); }
+    void setWidth(std::int32_t width) { call(gapProcs().setWidth, width); }
+    void setLeastWidth(std::int32_t width) { call(gapProcs().setLeastWidth, width); }
+    void setMostWidth(std::int32_t width) { call(gapProcs().setMostWidth, width); }
+    void setHeight(std::int32_t height) { call(gapProcs().setHeight, height); }
+    void setLeastHeight(std::int32_t height) { call(gapProcs().setLeastHeight, height); }
+    void setMostHeight(std::int32_t height) { call(gapProcs().setMostHeight, height); }
 };
 
 class CAVProgressBarView : public CAVBaseView {

@@ -46,12 +46,12 @@ CTextMenuCombo::CTextMenuCombo(
     textEntry.editProc24(true);
     textEntry.editProc22(true);
     textEntry.editProc26(true);
-    textEntry.editProc27(60);
+    textEntry.setWidth(60);
     textEntry.editProc36(true);
     textEntry.editProc38(true);
     textEntry.setEnabled(entryFollowsState);
 
-    menuButton.buttonProc14(textEntry.view());
+    menuButton.setMenuEntry(textEntry.view());
     const Menu menu = PeluView.newMenu(nullptr, "", extensionID);
     menuButton.setMenu(menu);
     PeluView.releaseMenu(menu);

@@ -64,7 +64,7 @@ TEST_F(ViewsTest, WrappersLetGoOfViewsAndViewsOfWrappers)
         link.setClickData(const_cast<char*>("second "));
         CAVStaticTextView{link}.setText(textOf("More").handle());
         clickItem("More");
-        link.setProc2([](HostView, void*) { throw std::bad_alloc{}; });
+        link.setEnterProc([](HostView, void*) { throw std::bad_alloc{}; });
         hoverOverItem("link", true);
     }
     EXPECT_EQ(heard(), "first second ");
@@ -88,12 +88,12 @@ TEST_F(ViewsTest, ContainersPlaceWhatTheyShow)
 {
     CAVTableContainerView grid{CAVTableContainerView::create(root, nullptr, 0)};
     grid.setColumnCount(2);
-    grid.containerProc0({1, 2, 3, 4});
-    grid.containerProc1(10);
-    grid.containerProc2(5);
+    grid.setMargins({1, 2, 3, 4});
+    grid.setRowSpacing(10);
+    grid.setColumnSpacing(5);
     std::vector<CAVGapView> gaps;
     for (int i = 0; i < 3; ++i)
-        gaps.emplace_back(CAVGapView::createSized(grid.view(), 20, 20, 20, 0)).gapProc1(30);
+        gaps.emplace_back(CAVGapView::createSized(grid.view(), 20, 20, 20, 0)).setWidth(30);
     EXPECT_EQ(grid.preferredSize(), (DevicePoint{69, 56}));
     EXPECT_EQ(gaps[2].getBounds(), (DeviceRect{1, 32, 31, 52}));
     grid.release();
@@ -103,9 +103,9 @@ TEST_F(ViewsTest, ContainersPlaceWhatTheyShow)
     const CAVGapView hidden{CAVGapView::createSized(flip, 100, 0, -1, 0)};
     CAVGapView::createSized(flip, 1000, 0, -1, 0);
     const CAVGapView last{CAVGapView::createSized(scroll, 40, 0, -1, 0)};
-    flipContainerProcs().flipProc0(flip, 1);
+    flipContainerProcs().showChild(flip, 1);
     EXPECT_FALSE(hidden.isVisible());
-    scrollProcs().scrollProc2(scroll, last.view());
+    scrollProcs().bringIntoSight(scroll, last.view());
     EXPECT_EQ(last.getBounds().bottom, CAVBaseView{scroll}.getBounds().bottom);
 }
 

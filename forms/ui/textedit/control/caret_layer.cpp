@@ -5,12 +5,12 @@
 #include "forms/util/files/host_process.h"
 #include "forms/util/values/geometry.h"
 #include "pellumo/api/keys.h"
+#include "pellumo/api/notifications.h"
 #include "system/clock.h"
 #include "system/keyboards.h"
 
 namespace {
 
-constexpr std::int32_t didDrawNotification = 13;
 constexpr std::uint32_t blinkTicks = 32;
 
 // The caret is inverted pixels. A browser can't invert any: there it is painted after each drawing
@@ -22,14 +22,16 @@ public:
     {
         PeluView.registerIdleProc(hostCallback<blink>(), this, 0);
         if (IsBrowserPluginHost())
-            PeluView.registerNotification(didDrawNotification, extensionID, painter(), this);
+            PeluView.registerNotification(
+                HostNotification::didDrawPageView, extensionID, painter(), this);
     }
 
     ~MacTextEditCtrl() override
     {
         PeluView.unregisterIdleProc(hostCallback<blink>(), this);
         if (IsBrowserPluginHost())
-            PeluView.unregisterNotification(didDrawNotification, extensionID, painter(), this);
+            PeluView.unregisterNotification(
+                HostNotification::didDrawPageView, extensionID, painter(), this);
     }
 
     void setActive(bool active) override { active_ = active; }

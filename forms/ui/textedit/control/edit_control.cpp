@@ -14,15 +14,10 @@
 #include "forms/ui/textedit/text/text_handler.h"
 #include "forms/ui/textedit/text_edit.h"
 #include "pellumo/api/cos.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 #include "pellumo/api/spell.h"
-
-namespace {
-
-constexpr std::int32_t selectionGoesNotification = 9;
-
-}
 
 PeluTextEditCtrl::PeluTextEditCtrl(
     PLTSPeluInteractiveContext& context, std::unique_ptr<PeluTextEditClient> client)
@@ -40,7 +35,7 @@ PeluTextEditCtrl::PeluTextEditCtrl(
 
 PeluTextEditCtrl::~PeluTextEditCtrl()
 {
-    PeluView.unregisterNotification(selectionGoesNotification, extensionID,
+    PeluView.unregisterNotification(HostNotification::willLoseSelection, extensionID,
         reinterpret_cast<void*>(hostCallback<onSelectionTypeNotification>()), this);
     PeluView.unregisterIdleProc(caretCallback(), this);
     editor_.reset();
@@ -93,7 +88,7 @@ void PeluTextEditCtrl::attach(PageView pageView, std::int32_t page, const FixedR
     backgroundForm_ = client_->getBackgroundAppearance();
 
     constexpr std::int32_t early = -100;
-    PeluViewUserInterface.registerNotificationEx(selectionGoesNotification, extensionID,
+    PeluViewUserInterface.registerNotificationEx(HostNotification::willLoseSelection, extensionID,
         reinterpret_cast<void*>(hostCallback<onSelectionTypeNotification>()), this, early);
     if (isRich() && isEditable()) {
         shortcuts_ = std::make_unique<TextStyleShortcuts>();
@@ -231,10 +226,9 @@ void PeluTextEditCtrl::reportFieldFull(const EditChangeRecord& change)
 
 void PeluTextEditCtrl::pageViewChanged(PageView pageView, std::int16_t changes)
 {
-    constexpr std::int16_t scrolled = 1;
     if (!shown_ || ending_ || pageView != pageView_)
         return;
-    const bool hasOnlyScrolled = changes == scrolled;
+    const bool hasOnlyScrolled = changes == pageViewScrolled;
     if (!hasOnlyScrolled && scrollWindow_)
         scrollWindow_->layoutBar();
     // Both are made again when they are next drawn with.

@@ -2,6 +2,7 @@
 
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/values/geometry.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pelu_view.h"
 
 // What the host calls, for every page view of every document.
@@ -82,13 +83,13 @@ struct AVPageViewMgr::Hooks {
     template <class Subscribe>
     static void forEachNotification(AVPageViewMgr& manager, Subscribe subscribe)
     {
-        const auto follow = [&](std::int32_t number, auto callback) {
+        const auto follow = [&](HostNotification number, auto callback) {
             subscribe(number, extensionID, reinterpret_cast<void*>(callback), &manager);
         };
-        follow(95, hostCallback<before>());
-        follow(13, hostCallback<after>());
-        follow(14, hostCallback<changed>());
-        follow(100, hostCallback<notified>());
+        follow(HostNotification::willDrawPageView, hostCallback<before>());
+        follow(HostNotification::didDrawPageView, hostCallback<after>());
+        follow(HostNotification::didChangePageView, hostCallback<changed>());
+        follow(HostNotification::didActivatePageView, hostCallback<notified>());
     }
 
     static ClickProc clickProc() { return hostCallback<press<&AVPageViewMgr::click>>(); }

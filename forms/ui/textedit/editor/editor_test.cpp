@@ -49,7 +49,7 @@ TEST_F(EditorTest, InsertionsAreCutToTheMaximumLength)
 
 TEST_F(EditorTest, ABoxThatDoesNotScrollTakesWhatFits)
 {
-    edit(noScroll, "/V (helo )");
+    edit(flagDoNotScroll, "/V (helo )");
     paste(std::string(40, 'M')); // each is 8.33 points wide, and 75 of the 96 are left
     EXPECT_EQ(text(), "helo " + std::string(8, 'M'));
     control().select(0, 1);
@@ -58,7 +58,7 @@ TEST_F(EditorTest, ABoxThatDoesNotScrollTakesWhatFits)
     type(u"MM\r");
     EXPECT_EQ(valueOf("a"), "Welo " + std::string(8, 'M'));
 
-    editRich(mixedText, multiline | noScroll);
+    editRich(mixedText, flagMultiline | flagDoNotScroll);
     const std::string before = xhtml();
     control().selectAll();
     const int beeps = beepCount();
@@ -95,7 +95,7 @@ TEST_F(EditorTest, TheClientMayRefuseOrRewriteAChange)
 TEST_F(EditorTest, AScriptThatPutsTheChangeBackAltersNothing)
 {
     const auto edited = [&](const char* entries) {
-        editRich(mixedText, multiline, entries);
+        editRich(mixedText, flagMultiline, entries);
         control().select(12, 24);
         press(u'b', commandKey);
         control().select(2, 2);
@@ -161,8 +161,9 @@ TEST_F(EditorTest, AnyRunOfChangesIsUndoneAndRedoneExactly)
             = [&](std::uint32_t limit) { return static_cast<std::int8_t>(below(limit)); };
         const auto set = [&](Id id, const Value& value) { control().setAttribute(id, value); };
         const bool isRich = seed % 3 != 2;
-        const int flags = multiline * (isRich || below(2)) | noScroll * (below(3) == 0);
-        const char16_t newLine = flags & multiline ? returnKey : spaceKey;
+        const std::uint32_t flags
+            = flagMultiline * (isRich || below(2)) | flagDoNotScroll * (below(3) == 0);
+        const char16_t newLine = flags & flagMultiline ? returnKey : spaceKey;
         const std::function<void()> actions[] = {
             [&] { type(std::u16string_view{u"ab cd, x😀"}.substr(below(8))); },
             [&] { press(below(2) ? backspaceKey : deleteKey, below(3) ? 0 : controlKey); },
@@ -339,7 +340,7 @@ TEST_F(EditorTest, TheMarkedWordsAreThoseThatHunspellLists)
             << when;
         EXPECT_THAT(suspects(), HasSubstr("wrld"));
     };
-    edit(multiline,
+    edit(flagMultiline,
         "/V (  Helo,wrld!  It's teh frst\\r\\rline: see http://exmple.org/qq or foo-barx)");
     expectSame("at the start");
     type(u" 😀 😀misteak naïve 1st don't");
@@ -372,7 +373,7 @@ TEST_F(EditorTest, ALongRunWithoutBlanksIsCheckedInPieces)
         run += "information,qq,wonderful,don't,";
         wrong += "qq\n";
     }
-    edit(multiline, "/V (" + run + std::string(600, 'z') + ")");
+    edit(flagMultiline, "/V (" + run + std::string(600, 'z') + ")");
     EXPECT_EQ(suspects(), wrong + std::string(600, 'z') + "\n");
 }
 
@@ -380,7 +381,7 @@ TEST_F(EditorTest, ThaiTextSetsTheLocaleThroughUndoAndRedo)
 {
     const auto locale
         = [&] { return xqTextPosnBase(editor().getStream()).getAttrAtOrDefault().getLocale(); };
-    edit(multiline, "/V (a)");
+    edit(flagMultiline, "/V (a)");
     EXPECT_EQ(locale().view(), "en_US");
     type(u"ก");
     EXPECT_EQ(locale().view(), "th_TH");
@@ -407,7 +408,7 @@ TEST_F(EditorTest, CopiedTextIsOfferedAsStringXHTMLAndRTF)
     EXPECT_TRUE(attribute(Id::bold, 4, 8)->flag);
     EXPECT_THAT(xhtml(), HasSubstr("https://example.org/"));
 
-    edit(password, "/V (secret)");
+    edit(flagPassword, "/V (secret)");
     choose("SelectAll");
     EXPECT_FALSE(choose("Copy") || choose("Cut"));
 }

@@ -19,7 +19,6 @@ class EditorTest : public FormFillingTest {
 protected:
     using Id = TextAttributeId;
     using Value = TextAttributeValue;
-    enum Flags { multiline = 1 << 12, password = 1 << 13, noScroll = 1 << 23, rich = 1 << 25 };
 
     void TearDown() override
     {
@@ -28,17 +27,18 @@ protected:
     }
 
     // With the caret at its end.
-    void edit(int flags, const std::string& entries = {})
+    void edit(std::uint32_t flags, const std::string& entries = {})
     {
         showForm({{"a", "/FT /Tx /Ff " + std::to_string(flags) + " " + entries}});
         click("a");
         press(endKey, controlKey);
     }
-    void editRich(const std::string& body, int flags = multiline, const std::string& entries = {})
+    void editRich(const std::string& body, std::uint32_t flags = flagMultiline,
+        const std::string& entries = {})
     {
         showForm({{"a",
             "/FT /Tx /Rect [10 10 190 190] /DS (font: Helvetica 10pt) /Ff "
-                + std::to_string(rich | flags) + " " + entries}});
+                + std::to_string(flagRichText | flags) + " " + entries}});
         const std::string value
             = "<body xmlns=\"http://www.w3.org/1999/xhtml\">" + body + "</body>";
         static_cast<CTextField*>(find("a"))->setRichValueFromText(

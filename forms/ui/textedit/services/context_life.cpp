@@ -12,14 +12,12 @@
 #include "forms/ui/textedit/text/characters.h"
 #include "forms/ui/textedit/text/text_handler.h"
 #include "pellumo/api/cos.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pd_model.h"
 
 // How an edit is set up, and how it ends.
 
 namespace {
-
-constexpr std::int32_t documentChangedNotification = 23;
-constexpr std::int32_t pageViewGoingNotification = 102;
 
 template <auto routine> void* listener()
 {
@@ -53,7 +51,7 @@ PLTSPeluInteractiveContext::PLTSPeluInteractiveContext(
 PLTSPeluInteractiveContext::~PLTSPeluInteractiveContext()
 {
     PeluView.unregisterNotification(
-        documentChangedNotification, extensionID, listener<documentChanged>(), this);
+        HostNotification::willChangePages, extensionID, listener<documentChanged>(), this);
     stopWaiting();
     ForgetTextContext(this);
     control_.reset(); // it still asks for the rest while it goes
@@ -80,7 +78,7 @@ bool PLTSPeluInteractiveContext::InitInPlaceEdit(PageView pageView,
         && !has(TextEditParams::richText) && handler_->getStream().isEmpty())
         measureEmptyField();
     PeluView.registerNotification(
-        documentChangedNotification, extensionID, listener<documentChanged>(), this);
+        HostNotification::willChangePages, extensionID, listener<documentChanged>(), this);
     return SetTextSelection(control_->getViewDoc(), this, true);
 }
 
@@ -202,7 +200,7 @@ void PLTSPeluInteractiveContext::selectionLost()
         state_ = State::endWaits;
         PeluView.registerIdleProc(hostCallback<onIdle>(), this, 0);
         PeluView.registerNotification(
-            pageViewGoingNotification, extensionID, listener<onPageViewGoing>(), this);
+            HostNotification::pageViewSettles, extensionID, listener<onPageViewGoing>(), this);
         MoveTextContextToEnding(view, this);
         return;
     }
@@ -227,7 +225,7 @@ void PLTSPeluInteractiveContext::stopWaiting()
 {
     PeluView.unregisterIdleProc(hostCallback<onIdle>(), this);
     PeluView.unregisterNotification(
-        pageViewGoingNotification, extensionID, listener<onPageViewGoing>(), this);
+        HostNotification::pageViewSettles, extensionID, listener<onPageViewGoing>(), this);
 }
 
 // For a drawing, or a change that was made straight through the editor, with no call around it.

@@ -5,14 +5,13 @@
 #include "forms/ui/textedit/host_errors.h"
 #include "forms/ui/textedit/services/pelu_interactive_context.h"
 #include "forms/ui/textedit/text/link_style.h"
+#include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
 #include <map>
 
 namespace {
-
-constexpr std::int32_t errNotStarted = 0x40000001;
 
 using Registry = std::map<ViewDoc, PLTSInteractiveContext*>;
 
@@ -107,7 +106,7 @@ PLTSPeluInteractiveContext* CreateInPlaceEdit(const TextEditParams& params, Page
                 return context->InitInPlaceEdit(
                     pageView, std::move(client), externallyDriven, xfaDocument);
             }))
-            raiseHostError(errNotStarted);
+            raiseHostError(errFailed);
     });
     if (error != 0
         && PeluView.getDocSelection(view) != static_cast<PLTSInteractiveContext*>(context.get()))

@@ -2,6 +2,8 @@
 #include "forms/host/tables/host_callback.h"
 #include "forms/ui/textedit/services/interactive_context.h"
 #include "forms/ui/textedit/text_edit.h"
+#include "pellumo/api/errors.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
 #include <set>
@@ -27,7 +29,7 @@ bool isTextSelected(ViewDoc view)
 void TextSelOnSelect(ViewDoc view, void* data)
 {
     if (PeluView.isViewDocDead(view))
-        raiseHostError(1);
+        raiseHostError(errGeneral);
     interactiveContextOf(data).setActive(ActivatedViewDocs.contains(view));
 }
 
@@ -59,7 +61,7 @@ void TextSelOnDocRemoved(ViewDoc view, void*)
     ActivatedViewDocs.erase(view);
 }
 
-template <auto routine> void follow(std::int32_t notification)
+template <auto routine> void follow(HostNotification notification)
 {
     PeluView.registerNotification(
         notification, extensionID, reinterpret_cast<void*>(hostCallback<routine>()), nullptr);
@@ -105,9 +107,9 @@ void InitTextSelectionServer()
         return interactiveContextOf(data).handleKey({characters, count}, modifiers);
     });
     PeluView.registerSelectionServer(&server);
-    follow<TextSelOnDocActivation<true>>(5);
-    follow<TextSelOnDocActivation<false>>(6);
-    follow<TextSelOnDocRemoved>(8);
+    follow<TextSelOnDocActivation<true>>(HostNotification::viewDocCameFront);
+    follow<TextSelOnDocActivation<false>>(HostNotification::viewDocLeftFront);
+    follow<TextSelOnDocRemoved>(HostNotification::didCloseViewDoc);
 }
 
 void TerminateTextSelectionServer()

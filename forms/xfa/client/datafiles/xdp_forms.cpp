@@ -119,7 +119,7 @@ CAS::Path newTempFile()
 {
     CAS::Path file;
     if (!file.makeTempFile(false))
-        raiseHostError(errCannotOpenFile);
+        raiseHostError(errFileOpen);
     return file;
 }
 

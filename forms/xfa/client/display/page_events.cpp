@@ -10,6 +10,7 @@
 #include "forms/xfa/client/editors/host_manager.h"
 #include "forms/xfa/client/engine/error_reports.h"
 #include "forms/xfa/client/rendering/form_rendering.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
 #include <chrono>
@@ -169,9 +170,8 @@ void piXFADisplay::onDraw(PageView pageView, const DeviceRect* update, void* sel
 
 void piXFADisplay::onViewChanged(PageView pageView, std::uint16_t changes, void* self)
 {
-    constexpr std::uint16_t anotherPage = 2;
     handle<void>(self, pageView, [&](piXFADisplay& display) {
-        if (changes & anotherPage)
+        if (changes & pageViewTurned)
             display.onPageChanged(PeluView.getCurrentPageNum(pageView));
         if (XFAClientEditor* const editor
             = display.isAttached_ ? display.manager_->getActiveEditor() : nullptr)
@@ -250,10 +250,9 @@ void piXFADisplay::onCaretStops(PageView pageView, void* self)
 
 template <class Change> void piXFADisplay::forWindowEvents(Change change)
 {
-    enum : std::int32_t { goesBack = 14, caretStops = 15, caretStarts = 16 };
-    change(goesBack, hostCallback<onWindowBack>());
-    change(caretStarts, hostCallback<onCaretStarts>());
-    change(caretStops, hostCallback<onCaretStops>());
+    change(pageViewWentBack, hostCallback<onWindowBack>());
+    change(caretShows, hostCallback<onCaretStarts>());
+    change(caretHides, hostCallback<onCaretStops>());
 }
 
 void piXFADisplay::registerWindowEvents()
@@ -261,7 +260,7 @@ void piXFADisplay::registerWindowEvents()
     if (windowEventsOf_ || !focusPageView)
         return;
     windowEventsOf_ = focusPageView;
-    forWindowEvents([this](std::int32_t event, PageViewDestroyProc routine) {
+    forWindowEvents([this](PageViewEventKind event, PageViewDestroyProc routine) {
         PeluViewUserInterface.addPageViewDestroyCallback(windowEventsOf_, event, routine, this);
     });
 }
@@ -270,7 +269,7 @@ void piXFADisplay::unregisterWindowEvents()
 {
     if (!windowEventsOf_)
         return;
-    forWindowEvents([this](std::int32_t event, PageViewDestroyProc routine) {
+    forWindowEvents([this](PageViewEventKind event, PageViewDestroyProc routine) {
         PeluViewUserInterface.removePageViewDestroyCallback(windowEventsOf_, event, routine, this);
     });
     windowEventsOf_ = nullptr;

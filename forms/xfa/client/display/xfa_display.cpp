@@ -11,13 +11,8 @@
 #include "forms/xfa/layout/pass/live_form_layout.h"
 #include "forms/xfa/render/formfields/drivers/reconciling_driver.h"
 #include "forms/xfa/render/toq/pi_toq_driver.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pelu_view_user_interface.h"
-
-namespace {
-
-constexpr std::int32_t viewDrawn = 13, viewChanged = 14, viewWillDraw = 95, viewActivated = 100;
-
-}
 
 std::shared_ptr<piXFADisplay> piXFADisplay::create(piDocumentContext& form,
     const RenderOptions& options, std::shared_ptr<XFALiveFormLayout> layout,
@@ -80,7 +75,7 @@ void piXFADisplay::attachToPageViews(const RenderOptions& options, XFATemplateRe
 
 void piXFADisplay::registerHandlers(bool isOn)
 {
-    const auto notify = [&](std::int32_t number, auto routine) {
+    const auto notify = [&](HostNotification number, auto routine) {
         void* const address = reinterpret_cast<void*>(routine);
         isOn ? PeluView.registerNotification(number, extensionID, address, this)
              : PeluView.unregisterNotification(number, extensionID, address, this);
@@ -98,10 +93,10 @@ void piXFADisplay::registerHandlers(bool isOn)
         PeluViewUserInterface.unregisterPageViewKeyDown(hostCallback<onKeyDown>(), this);
         PeluView.unregisterDrawProcWithData(hostCallback<onDraw>(), this);
     }
-    notify(viewChanged, hostCallback<onViewChanged>());
-    notify(viewActivated, hostCallback<onPageViewActivated>());
-    notify(viewWillDraw, hostCallback<onPageViewDrawBegin>());
-    notify(viewDrawn, hostCallback<onPageViewDrawEnd>());
+    notify(HostNotification::didChangePageView, hostCallback<onViewChanged>());
+    notify(HostNotification::didActivatePageView, hostCallback<onPageViewActivated>());
+    notify(HostNotification::willDrawPageView, hostCallback<onPageViewDrawBegin>());
+    notify(HostNotification::didDrawPageView, hostCallback<onPageViewDrawEnd>());
 }
 
 void piXFADisplay::setEnabled(bool isOn)

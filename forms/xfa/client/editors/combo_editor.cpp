@@ -27,6 +27,7 @@
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/queries/display_state.h"
 #include "forms/xfa/template/queries/widget_queries.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/spell.h"
 
 namespace {
@@ -497,8 +498,7 @@ bool piXFAComboEditor::adjustCursor(const XFAPagePoint& at, const XFALayoutNode&
 
 void piXFAComboEditor::onViewChange(std::uint16_t changes)
 {
-    constexpr std::uint16_t anotherZoom = 8;
-    if (changes & anotherZoom && list_)
+    if (changes & pageViewZoomed && list_)
         getList().placeScrollBar();
 }
 

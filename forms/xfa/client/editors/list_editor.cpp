@@ -17,6 +17,7 @@
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/queries/display_state.h"
 #include "forms/xfa/template/queries/widget_queries.h"
+#include "pellumo/api/notifications.h"
 
 piXFAListEditor::piXFAListEditor(piXFAClientManager& manager)
     : XFAClientEditor(manager, Changes::values)
@@ -206,8 +207,7 @@ bool piXFAListEditor::keyDown(WidgetKey key, WidgetModifiers modifiers)
 
 void piXFAListEditor::onViewChange(std::uint16_t changes)
 {
-    constexpr std::uint16_t anotherZoom = 8;
-    if (changes & anotherZoom && text_)
+    if (changes & pageViewZoomed && text_)
         static_cast<piListWidget&>(getList()).placeScrollBar();
 }
 

@@ -17,6 +17,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/spell.h"
 
 namespace {
@@ -135,10 +136,9 @@ bool piXFATextEditor::onTextWillChange(xqWidget& widget, xqWidgetTextChange& cha
 
 void piXFATextEditor::onViewChange(std::uint16_t changes)
 {
-    constexpr std::uint16_t zoom = 8;
-    if ((changes & zoom) && getTextBox())
+    if ((changes & pageViewZoomed) && getTextBox())
         getTextBox()->placeScrollBar();
-    if (changes & zoom)
+    if (changes & pageViewZoomed)
         suggestions_.onZoom();
 }
 

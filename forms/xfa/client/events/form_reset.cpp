@@ -40,10 +40,9 @@ bool CheckXFAResetPermission(piDocumentContext& context, CosObj fields, bool inc
 
 void ResetXFAForm(piDocumentContext& context, const std::vector<FormString>& expressions)
 {
-    constexpr std::int32_t fillIn = 12;
     const PDDoc document = context.getDocument();
     const XFAFormModel form = GetXFAFormModel(context.getAppModel());
-    if (PDModel.checkDocPermission(document, permissionForm, fillIn, nullptr) != 0)
+    if (PDModel.checkDocPermission(document, permissionForm, fillInOperation, nullptr) != 0)
         raiseHostError(errNotPermitted);
     if (!form)
         return;
@@ -51,7 +50,8 @@ void ResetXFAForm(piDocumentContext& context, const std::vector<FormString>& exp
     const auto resetSignature = [&](CPDField* field) {
         if (!field || field->getType() != "Sig"_atom)
             return;
-        if (PDModel.checkDocPermission(document, permissionSignature, fillIn, nullptr) != 0)
+        if (PDModel.checkDocPermission(document, permissionSignature, fillInOperation, nullptr)
+            != 0)
             isSignatureKept = true;
         else
             field->resetToDefault(true);

@@ -7,6 +7,7 @@
 #include "forms/engine/text/text_error_ids.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/ui/textedit/host_errors.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/datafiles/data_files.h"
 #include "forms/xfa/client/document_context.h"
@@ -79,7 +80,7 @@ bool exportData(const CAS::Path& path, PDDoc document, std::int32_t format,
 
 [[noreturn]] void raiseAsHostError(const xqExFull& error)
 {
-    if (const std::int32_t code = EngineExceptionToHostCode(error))
+    if (const std::int32_t code = MapEngineErrorToHostError(error))
         raiseHostError(code);
     error.resolveMessageTexts();
     const CAS::Text text = NewASTextFromXQString(error.getMessageText().trimTrailingSpace());
@@ -124,19 +125,6 @@ bool importData(const CAS::Path& path, PDDoc document, bool asksNobody)
     }
 }
 
-}
-
-std::int32_t EngineExceptionToHostCode(const xqExFull& error)
-{
-    constexpr std::int32_t formsErrors = 0x40030000;
-    constexpr std::pair<std::uint16_t, std::int32_t> known[]
-        = {{FontError::noScriptSupport, 120}, {TextError::languageSupportMissing, 120},
-            {FontError::noJapanese, 83}, {FontError::noKorean, 82},
-            {FontError::noSimplifiedChinese, 81}, {FontError::noTraditionalChinese, 80}};
-    for (const auto& [message, code] : known)
-        if (error.hasMessageId(message))
-            return formsErrors | code;
-    return 0;
 }
 
 HiddenPasswords::HiddenPasswords(const piDocumentContext& form)

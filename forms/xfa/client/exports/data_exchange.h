@@ -11,11 +11,6 @@ class piDocumentContext;
 // Entries 2 to 5 and 11 of the XFA table: the data of a document's form go to a file and come from
 // one. A document without an XFA form gives the values of its fields, and takes nothing here.
 
-class xqExFull;
-
-// The host error by which callers know an error that tells of a missing language; 0 for others.
-std::int32_t EngineExceptionToHostCode(const xqExFull& error);
-
 // Passwords stay out, unless a form is being submitted: its server may ask for them.
 class PasswordsInExports {
 public:

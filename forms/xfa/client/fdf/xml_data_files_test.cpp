@@ -350,8 +350,8 @@ TEST_F(XFDFFiles, OtherPlugInsConvertExtraData)
         return answer != "refused";
     };
     const std::string annotation = "/Annots [<</Subtype /Text /ExData <</A 1>>>>]";
-    EXPECT_FALSE(XFA.registerExDataXFDFProc1(nullptr));
-    ASSERT_TRUE(XFA.registerExDataXFDFProc1(convert));
+    EXPECT_FALSE(XFA.registerExDataToXFDFProc(nullptr));
+    ASSERT_TRUE(XFA.registerExDataToXFDFProc(convert));
     for (const auto& [text, expected] :
         Cases{{"<ex_data/><second/>", "><ex_data xmlns=''/></text>"}, {"refused", "/>"}, {"", "/>"},
             {"<broken", "/>"}}) {
@@ -364,7 +364,7 @@ TEST_F(XFDFFiles, OtherPlugInsConvertExtraData)
     answer = "<DICT KEY='ExData'/>";
     const std::string xfdf = "<annots><text name='n'><ex_data/></text></annots>";
     EXPECT_EQ(text(at(imported(xfdf), "Annots/0/ExData")), "null");
-    XFA.registerExDataXFDFProc2(convert);
+    XFA.registerXFDFToExDataProc(convert);
     EXPECT_EQ(text(at(imported(xfdf), "Annots/0/ExData")), "<<>>");
     EXPECT_THAT(question, HasSubstr(R"(name="n")"));
 }

@@ -76,9 +76,8 @@ std::vector<XFANode> membersOf(const XFANode& group)
 
 void lockField(CPDField& field)
 {
-    constexpr std::uint32_t readOnlyAnnotation = 64;
     field.setFlags(CPDField::addFlags, flagReadOnly);
-    field.setFlags(CPDField::addAnnotFlags, readOnlyAnnotation);
+    field.setFlags(CPDField::addAnnotFlags, annotReadOnly);
 }
 
 }

@@ -16,8 +16,6 @@
 
 namespace {
 
-enum AnnotFlag : std::uint32_t { hidden = 2, noView = 32 };
-
 void setFlag(CPDField& field, std::uint32_t flag, bool isOn)
 {
     field.setFlags(isOn ? CPDField::addFlags : CPDField::clearFlags, flag);
@@ -111,9 +109,9 @@ void piFormListener::takeAttribute(CPDField& field, XFATag attribute)
         switch (GetXFAEffectivePresence(*node_)) {
         case XFAPresence::visible:
             return field.setFlags(
-                CPDField::clearAnnotFlags, showsOnScreen ? hidden | noView : hidden);
+                CPDField::clearAnnotFlags, showsOnScreen ? annotHidden | annotNoView : annotHidden);
         case XFAPresence::invisible:
-            return field.setFlags(CPDField::addAnnotFlags, hidden);
+            return field.setFlags(CPDField::addAnnotFlags, annotHidden);
         default:
             return;
         }

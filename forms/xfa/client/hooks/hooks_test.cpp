@@ -11,17 +11,16 @@ using XFAHooksTest = StaticXFATest;
 
 TEST_F(XFAHooksTest, PagesThatAFormLaysOutAreNotChangedByOthers)
 {
-    enum { insertPages = 2, fillIn = 12 };
     const auto refuses = [&](std::int32_t object, std::int32_t operation) {
         return PDModel.checkDocPermission(document, object, operation, nullptr) != 0;
     };
     openXFA("<field name='a'/>");
-    EXPECT_TRUE(refuses(permissionPage, insertPages));
-    EXPECT_FALSE(refuses(permissionForm, fillIn));
-    CoreTool.liftDocPermission(document, permissionPage, insertPages);
-    EXPECT_FALSE(refuses(permissionPage, insertPages));
+    EXPECT_TRUE(refuses(permissionPage, createOperation));
+    EXPECT_FALSE(refuses(permissionForm, fillInOperation));
+    CoreTool.liftDocPermission(document, permissionPage, createOperation);
+    EXPECT_FALSE(refuses(permissionPage, createOperation));
     showForm({textField("plain")});
-    EXPECT_FALSE(refuses(permissionPage, insertPages));
+    EXPECT_FALSE(refuses(permissionPage, createOperation));
 }
 
 TEST_F(XFAHooksTest, WhatTheViewerSavesByItselfHasNoPassword)

@@ -20,7 +20,6 @@ enum : std::int16_t {
     unknownOperation = 2,
     notApplicable = 3
 };
-enum : std::int32_t { documentObject = 1, pageObject = 2, modify = 4 };
 
 // A row for each object from 1 on, a letter for each operation from 1 to 31: "-" is refused, "+"
 // granted, and "." doesn't apply.
@@ -102,10 +101,10 @@ std::int16_t query(PDDoc document, std::int32_t object, std::int32_t operation, 
         isDynamic = form->needsDynamicRender(false);
         hasOwnPages = isDynamic || !form->isInteractiveFormsProfile();
     }
-    constexpr std::array pageChanges{2, 3, 16, 17};
-    if (object == pageObject && (hasOwnPages || std::ranges::count(pageChanges, operation) > 0))
+    constexpr std::int32_t pageChanges[] = {createOperation, removeOperation, 16, 17};
+    if (object == permissionPage && (hasOwnPages || std::ranges::count(pageChanges, operation) > 0))
         return refused;
-    if (object == documentObject && operation == modify && hasOwnPages)
+    if (object == permissionDocument && operation == modifyOperation && hasOwnPages)
         return isFileOfResponses(document) ? granted : refused;
     return lookUp(object, operation, isDynamic);
 }

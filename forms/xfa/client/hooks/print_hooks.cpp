@@ -7,6 +7,7 @@
 #include "forms/xfa/client/engine/error_reports.h"
 #include "forms/xfa/client/events/event_dispatch.h"
 #include "forms/xfa/client/events/host_checks.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
 
@@ -86,9 +87,8 @@ void printViewDocWithParams(ViewDoc view, PrintParams* params)
 
 void InstallXFAPrintHooks()
 {
-    constexpr std::int32_t didPrint = 58;
     replace(PeluView.printViewDoc, hostCallback<printViewDoc>());
     replace(PeluView.printViewDocWithParams, hostCallback<printViewDocWithParams>());
-    PeluView.registerNotification(
-        didPrint, extensionID, reinterpret_cast<void*>(hostCallback<firePostPrint>()), nullptr);
+    PeluView.registerNotification(HostNotification::didPrint, extensionID,
+        reinterpret_cast<void*>(hostCallback<firePostPrint>()), nullptr);
 }

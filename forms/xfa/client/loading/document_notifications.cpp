@@ -17,6 +17,7 @@
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/script/javascript/escript_handler.h"
 #include "forms/xfa/services/net/host_protocol.h"
+#include "pellumo/api/notifications.h"
 #include "pellumo/api/pd_model.h"
 
 namespace {
@@ -102,7 +103,7 @@ void OnDocumentClosed(PDDoc document, void*)
     UnregisterDocumentContext(document);
 }
 
-template <auto routine> void listen(std::int32_t notification)
+template <auto routine> void listen(HostNotification notification)
 {
     PeluView.registerNotification(
         notification, extensionID, reinterpret_cast<void*>(hostCallback<routine>()), nullptr);
@@ -115,13 +116,13 @@ bool RegisterXFADocumentHandlers()
     GetHostProtocol();
     RegisterXFAPermissionHandler();
     InstallXFAPrintHooks();
-    listen<OnViewDocumentOpened>(4);
-    listen<OnDocumentOpenDeferred>(51);
-    listen<OnPDDocOpened>(118);
-    listen<OnDocumentWillSave>(56);
-    listen<OnDocumentDidSave>(33);
-    listen<OnDocumentClosed>(77);
-    listen<OnViewDocumentActivated>(2);
+    listen<OnViewDocumentOpened>(HostNotification::didOpenViewDoc);
+    listen<OnDocumentOpenDeferred>(HostNotification::didOpenWithoutWindow);
+    listen<OnPDDocOpened>(HostNotification::didOpenDoc);
+    listen<OnDocumentWillSave>(HostNotification::willWriteDoc);
+    listen<OnDocumentDidSave>(HostNotification::didSaveDoc);
+    listen<OnDocumentClosed>(HostNotification::docGoesAway);
+    listen<OnViewDocumentActivated>(HostNotification::didActivateViewDoc);
     ListenToSigningAndMail();
     RegisterXFAFieldListeners();
     RegisterXFAScripting();

@@ -21,9 +21,9 @@ namespace {
 // Null where the document takes nothing.
 xqElementImpl* findPacket(piDocumentContext& form, xqAtom space)
 {
-    constexpr std::int32_t modify = 4;
     if (!form.loading().isViewAttached || !form.isLoaded
-        || PDModel.checkDocPermission(form.getDocument(), permissionAnnotation, modify, nullptr))
+        || PDModel.checkDocPermission(
+            form.getDocument(), permissionAnnotation, modifyOperation, nullptr))
         return nullptr;
     for (XFANodeImpl* packet : form.getAppModel()->children())
         if (packet->getTag() == XFATag::packet && packet->getNS() == space)

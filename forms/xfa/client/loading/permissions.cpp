@@ -12,8 +12,6 @@
 
 namespace {
 
-constexpr std::int32_t create = 2, fillIn = 12;
-
 void setClosed(XFANodeImpl* packet, bool isClosed)
 {
     if (packet && packet->isAccessDenied() != isClosed)
@@ -55,12 +53,12 @@ void XFAFormPermissions::refresh()
     if (!appModel || !form_.getDocument())
         return;
     const bool isLegacy = form_.hasTemplateFlag(XFACompatibilityFlag::legacyXFAPermissions);
-    const bool isOpen
-        = isLegacy ? permits(permissionForm, create) : form_.getAnalysis().isScriptModelNone;
+    const bool isOpen = isLegacy ? permits(permissionForm, createOperation)
+                                 : form_.getAnalysis().isScriptModelNone;
     setDefinitionClosed(*appModel, !isOpen);
     // The form writes its values into the data, whoever closed that.
-    const bool isFillingClosed = !permits(permissionForm, fillIn);
+    const bool isFillingClosed = !permits(permissionForm, fillInOperation);
     setClosed(GetXFADataModel(*appModel), isFillingClosed);
     setClosed(GetXFAFormModel(appModel), isFillingClosed);
-    setClosed(findPacket(*appModel, "xfdf"_xa), !permits(permissionAnnotation, create));
+    setClosed(findPacket(*appModel, "xfdf"_xa), !permits(permissionAnnotation, createOperation));
 }

@@ -20,8 +20,6 @@ ViewDoc viewOf(const piDocumentContext& form)
     return form.getDocument() ? PeluView.findViewDoc(form.getDocument()) : nullptr;
 }
 
-constexpr std::uint32_t annotInvisible = 0x1, annotToggleNoView = 0x100;
-
 bool canTakeFocus(PDAnnot annotation, PDDoc document)
 {
     const std::uint32_t flags = PDModel.getAnnotFlags(annotation);

@@ -9,8 +9,6 @@
 
 namespace {
 
-constexpr std::int32_t signOperation = 12;
-
 void tellOutcome(bool hasSucceeded, std::uint32_t success, std::uint32_t failure)
 {
     ShowSecurityInfoAlert(IDS_SIGNATURE_DIALOGTITLE, hasSucceeded ? success : failure,
@@ -87,7 +85,7 @@ bool piSignaturePseudoModelImpl::isSigningPermitted() const
 {
     const PDDoc document = getDocument();
     return document
-        && PDModel.checkDocPermission(document, permissionSignature, signOperation, nullptr) == 0;
+        && PDModel.checkDocPermission(document, permissionSignature, fillInOperation, nullptr) == 0;
 }
 
 bool piSignaturePseudoModelImpl::canSign(const xqString& place)

@@ -10,6 +10,7 @@
 #include "forms/xfa/render/pdf/pdf_driver.h"
 #include "forms/xfa/template/model/template_model.h"
 #include "pellumo/api/core.h"
+#include "pellumo/api/form_flags.h"
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
@@ -35,7 +36,6 @@ bool mustHaveValue(XFANodeImpl* formNode)
 PDFRDriverBase::FieldState PDFRDriverBase::setWidgetAnnotFlags(
     XFALayoutNodeImpl& node, PDAnnot annotation, bool isFrozen)
 {
-    constexpr std::uint32_t print = 4, noView = 32, readOnly = 64;
     const XFANode widget = getWidget();
     if (!widget)
         return {};
@@ -57,11 +57,12 @@ PDFRDriverBase::FieldState PDFRDriverBase::setWidgetAnnotFlags(
 
     const bool knowsPaper = formNode.hasCompatibilityFlag(XFACompatibilityFlag::legacyPlusPrint);
     const xqString relevant = formNode.getText(XFATag::relevant);
-    std::uint32_t flags = state.isReadOnly ? readOnly : 0;
+    std::uint32_t flags = state.isReadOnly ? annotReadOnly : 0;
     if (getInheritedPresence().value_or(XFAPresence::visible) == XFAPresence::visible)
-        flags |= knowsPaper && hasWord(relevant, {"-print"}) ? 0 : print;
+        flags |= knowsPaper && hasWord(relevant, {"-print"}) ? 0 : annotPrint;
     else
-        flags |= noView | (knowsPaper && hasWord(relevant, {"+print", "print"}) ? print : 0);
+        flags |= annotNoView
+            | (knowsPaper && hasWord(relevant, {"+print", "print"}) ? annotPrint : 0);
     PDModel.setAnnotFlags(annotation, flags);
     return state;
 }
