@@ -84,7 +84,6 @@ private:
         return position_ + ahead < script_.size() ? script_[position_ + ahead] : '\0';
     }
     bool skipSpace();
-    void skipComment();
     CalcToken scan();
     CalcToken scanDot();
     CalcToken scanNumber();

@@ -53,12 +53,6 @@ bool isKnownTable(HostTable table)
     return tables.contains(table);
 }
 
-int tableEntryCount(HostTable table)
-{
-    const auto found = tables.find(table);
-    return found == tables.end() ? 0 : found->second.count;
-}
-
 bool registerTable(const char* name, HostTable table)
 {
     return providers.emplace(name, Provider{table, nullptr, nullptr}).second;

@@ -18,7 +18,6 @@ HostTable newTable(int count, std::uint32_t version);
 // 0xFFFFFFFF when the table was made without a version or is not known.
 std::uint32_t tableVersion(HostTable table);
 bool isKnownTable(HostTable table);
-int tableEntryCount(HostTable table);
 
 // False when the name is taken.
 bool registerTable(const char* name, HostTable table);

@@ -78,12 +78,6 @@ CosObj getTrailer(CosDoc document)
     return document->trailer;
 }
 
-std::int32_t getGenerationNumber(CosObj object)
-{
-    const CosObj node = Value{object}.node();
-    return node && node->number ? node->document->objects[node->number].generation : 0;
-}
-
 PdfVersion getVersion(CosDoc document)
 {
     const CosObj name = getDictEntry(getDocRoot(document), internAtom("Version"));

@@ -73,9 +73,6 @@ bool isDocDirty(CosDoc document);
 // The file's trailer: Root, Info, ID and, in an encrypted document, Encrypt. Info may be put there.
 CosObj getTrailer(CosDoc document);
 
-// 0 for direct objects and nearly all others.
-std::int32_t getGenerationNumber(CosObj object);
-
 // The identifiers of the document, made when it has none: one for life, one new with each save.
 // Empty for an encrypted document that has none, whose keys hang on that.
 struct DocumentId {

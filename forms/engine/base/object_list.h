@@ -26,7 +26,6 @@ public:
     }
 
     bool isNull() const { return !list_; }
-    const xqRef<xqObjArrayListImpl>& impl() const { return list_; }
     std::size_t getCount() const { return list_ ? list_->elements.size() : 0; }
     // Raises EngineError::indexOutOfRange past the end.
     const xqObjRef& getAt(std::size_t index) const;

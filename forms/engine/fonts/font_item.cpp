@@ -54,7 +54,6 @@ xqFontItem::xqFontItem(const xqFontInfo& request, xqFontService* service, TpxFon
             setFontName(engineFontName_ = request.getFontName());
     }
     encoding_ = FindFontEncodingById(encodingId);
-    codeSpace_ = FindEncodingCodeSpace(encodingId);
     WithFontEngine([&] {
         notdefGlyph_ = Tpx().fontDict.GetNotdefGlyphID(font);
         readMetrics();

@@ -38,7 +38,6 @@ public:
 
     xqFontService* getService() const { return service_; }
     TpxFont getFont() const { return font_; } // lent
-    const xqString& getEngineFontName() const { return engineFontName_; }
     bool keepsRequestedNames() const { return keepRequestedNames_; }
     const xqString& getUniqueKey(); // "Arial_Bold_Normal_ISO-8859-1"
     const xqString& getResourceTag();
@@ -50,7 +49,6 @@ public:
     FontEncodingId getEncodingId() const { return GetFontEncodingId(encoding_); }
     xqString getEncodingName() const { return encoding_ ? encoding_->name : xqString(); }
     FontEncodingId getNativeEncodingId() const { return nativeEncodingId_; }
-    const xqEncodingCodeSpace* getCodeSpace() const { return codeSpace_; }
     bool isCJK() const { return IsCJKFontEncoding(getEncodingId()); }
     // In which the item's text is written: UTF-16 where a CMap serves it. May be null.
     const xqCharConverter* getConverter() const;
@@ -159,7 +157,6 @@ private:
 
     const xqFontEncoding* encoding_ = nullptr;
     FontEncodingId nativeEncodingId_ = FontEncodingId::unknown;
-    const xqEncodingCodeSpace* codeSpace_ = nullptr;
     TpxRef<TpxEncoding> cmapEncoding_;
     TpxRef<TpxTranslator> cmapTranslator_;
     TpxRef<TpxTranslator> unicodeTranslator_;

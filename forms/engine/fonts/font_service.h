@@ -113,10 +113,6 @@ public:
         std::int32_t scriptCode, const xqString& text, const xqFontEncoding* encoding);
     void addSupportedEncoding(FontEncodingId id);
     void clearSupportedEncodings() { supportedEncodings_.clear(); }
-    std::span<const xqFontEncoding* const> getSupportedEncodings() const
-    {
-        return supportedEncodings_;
-    }
     static const xqFontEncoding* findLocaleEncoding(xqLocaleId locale);
     // Letter case counts. Raises FontError::unknownEncoding for a name that isn't known.
     static FontEncodingId encodingIdByName(const xqString& name);

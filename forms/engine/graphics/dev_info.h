@@ -15,11 +15,8 @@ public:
 
     static constexpr xqClassId anyDriver = 17430; // the class that all are of
 
-    xqClassId getDriverClassId() const { return driverClassId_; }
     std::int64_t getResolution() const { return resolution_; } // device units per inch
     void setResolution(std::int64_t resolution);
-    const xqMeasurement& getPixelSize() const { return pixelSize_; }
-    Snap getSnapMode() const { return snapMode_; }
 
     // The length in whole device units.
     xqMeasurement snap(xqMeasurement length, bool keepsExact) const;

@@ -147,7 +147,6 @@ public:
     void forgetDeviceObject(const xqGfxDevObj& object);
 
 protected:
-    xqGfxEnv* getEnv() const { return env_; }
     void setDeviceOrigin(std::int64_t x, std::int64_t y, const xqMeasurePoint& logicalOrigin);
     void setScale(double scale) { scale_ = scale; }
 

@@ -36,7 +36,6 @@ public:
     void invalidateAll() { invalidateAndUpdate(getDeviceRect()); }
     virtual void invalidateAndUpdate(const xqMeasureRect& rect);
     const std::vector<InvalidRect>& getInvalidRects() const { return invalidRects_; }
-    void clearInvalidRects() { invalidRects_.clear(); }
 
     virtual void resetDevice() { requireDriver().releaseAllDeviceObjects(); }
     xqMeasureRect getDeviceRect();

@@ -32,14 +32,9 @@ public:
     virtual xqMeasurement getCharWidth(char32_t character) const;
 
     xqString name;
-    xqString secondName;
-    std::int32_t styleA = 2;
-    std::int32_t styleB = 0;
     std::int32_t weight = 400;
     std::int32_t pixelHint = 1; // 2: average widths are whole device units
     bool hasScalableMetrics = false; // the metrics are those of `size`, and grow with the font
-    std::int32_t valueA = 0;
-    std::int32_t valueB = 0;
     xqMeasurement size{MeasureUnit::inch, 10000};
     xqMeasurement ascent{MeasureUnit::inch, 8000};
     xqMeasurement descent{MeasureUnit::inch, 2000};
@@ -61,7 +56,6 @@ public:
     void retarget(const xqGfxDevInfo& device, std::shared_ptr<const xqGfxTypeface> typeface,
         const xqMeasurement& size);
 
-    const xqGfxTypeface& getTypeface() const { return *typeface_; }
     const xqGfxDevInfo& getDevInfo() const { return device_; }
     const xqMeasurement& getSize() const { return size_; }
     const xqMeasurement& getAscent() const { return ascent_; }

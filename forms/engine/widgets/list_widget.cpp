@@ -341,7 +341,7 @@ bool xqListWidget::onKeyDown(WidgetKey key, WidgetModifiers modifiers)
     return isTaken;
 }
 
-bool xqListWidget::moveFocusByArrow(WidgetKey key, WidgetModifiers)
+bool xqListWidget::moveFocusByArrow(WidgetKey key)
 {
     if (entries_.empty() || (key != WidgetKeys::up && key != WidgetKeys::down))
         return !entries_.empty();

@@ -93,8 +93,6 @@ private:
     Record* record_ = nullptr;
 };
 
-using FormStringHolder = FormString;
-
 // Making strings
 
 FormString NewFormStringFromResource(std::int32_t uiStringId);

@@ -316,6 +316,4 @@ private:
     Results results_;
 };
 
-using IWRFenlix = FenlixImpl;
-
 }

@@ -351,7 +351,6 @@ void FenlixImpl::appendGlyph(const CodeInfo* info, int charIndex, float sizeScal
     strike.runInfo.sizeScale *= sizeScale;
     strike.kashidaGlyph = currentFont->getKashidaGlyph();
     strike.kashidaAdvance = runSize.x * currentFont->getKashidaAdvance();
-    strike.kashidaLimit = runSize.x * currentFont->getKashidaMaxWidth();
     strike.markFlags = glyph.markClass == 4 || glyph.markClass == 5;
     if (charIndex != noCharacter)
         chars.at(charIndex).firstGlyphKind = savedChars.at(charIndex).firstGlyphKind = kind;

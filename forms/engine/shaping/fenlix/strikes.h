@@ -73,7 +73,6 @@ struct FenlixStrike {
     std::uint8_t glyphFlags = 0;
     std::uint8_t charFlags = 0;
     std::uint8_t markFlags = 0; // bit 0: a vowel mark, which the style may raise
-    std::int8_t auxByte = 0;
     float x = 0, y = 0;
     float xOffset = 0, yOffset = 0;
     float xLogical = 0; // where it belongs once the line is filled
@@ -85,7 +84,6 @@ struct FenlixStrike {
     float spaceWidth = 0;
     GlyphID kashidaGlyph = noGlyph;
     float kashidaAdvance = 0;
-    float kashidaLimit = 0;
     LineExtra lineExtras;
 
     bool isMark() const { return glyphKind == GlyphKind::mark; }

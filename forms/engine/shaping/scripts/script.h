@@ -88,8 +88,6 @@ protected:
     Flags flags_;
 };
 
-using IWRScript = WRScript;
-
 bool IsVariationSelector(char32_t);
 
 // Which component of its ligature the base of a mark became.

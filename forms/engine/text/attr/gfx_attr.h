@@ -24,11 +24,6 @@ public:
 
     bool hasColour() const { return has(Item::colour); }
     bool hasBackgroundColour() const { return has(Item::backgroundColour); }
-    bool hasStyle() const { return has(Item::style); }
-    bool hasShadeValue() const { return has(Item::shadeValue); }
-    bool hasShadeScale() const { return has(Item::shadeScale); }
-    bool hasAttrObjectRef() const { return has(Item::attrObjectRef); }
-    bool hasTextObjectRef() const { return has(Item::textObjectRef); }
 
     const xqGfxColour& getColour() const { return values_.getColour(); }
     const xqGfxColour& getBackgroundColour() const { return values_.getBackColour(); }

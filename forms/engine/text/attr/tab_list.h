@@ -46,8 +46,6 @@ public:
     void setLeader(xqRef<const Leader> leader) { leader_ = std::move(leader); }
     // Without a leader, the values of a new one; setting such a value makes none.
     Leader::Kind getLeaderKind() const { return leaderOrDefault().kind; }
-    Leader::Alignment getLeaderAlignment() const { return leaderOrDefault().alignment; }
-    Leader::RuleStyle getLeaderRuleStyle() const { return leaderOrDefault().ruleStyle; }
     const xqTextMeasure& getLeaderPatternWidth() const { return leaderOrDefault().patternWidth; }
     const xqTextMeasure& getLeaderRuleThickness() const { return leaderOrDefault().ruleThickness; }
     const xqString& getLeaderContent() const { return leaderOrDefault().content; }

@@ -192,14 +192,12 @@ public:
     bool hasLocale() const { return has(localeBit); }
     xqString getLocale() const; // "en_US" when absent, the user's when empty
     void setLocale(const xqString& locale);
-    void setLocalePresent(bool on) { mark(localeBit, on); }
     xqString getDecimalSymbol() const;
     char32_t getDecimalChar() const;
 
     bool hasBaselineShift() const { return has(baselineShiftBit); }
     const xqTextValue& getBaselineShift() const { return baselineShift_; }
     void setBaselineShift(const xqTextValue& shift);
-    void setBaselineShiftPresent(bool on) { mark(baselineShiftBit, on); }
 
     // What was taken away keeps its last value: ask whether it is there. Line height, margins and
     // the space after start as -1 step, and a negative value takes them away.

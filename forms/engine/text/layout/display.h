@@ -140,7 +140,6 @@ public:
 
     std::uint32_t optionWord = 0; // which every line gets
     bool isFontSubstituted = false;
-    bool hasExplicitFont = false;
 
 private:
     // What the first paragraph decides for all lines.

@@ -384,5 +384,5 @@ void xqTextDisplay::splitAtLine(std::size_t number, xqTextStream* out)
     }
     char32_t before = 0;
     const bool followsBreak = cut.peekPrev(0, &before) == TextItemKind::paragraph || before == '\n';
-    xqTextRange(stream_, cut.getIndex() - followsBreak).deleteText(false, true);
+    xqTextRange(stream_, cut.getIndex() - followsBreak).deleteText(true);
 }

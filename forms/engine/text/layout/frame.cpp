@@ -98,7 +98,6 @@ void xqTextFrame::setStartPosition(const xqTextPosnBase& position)
 void xqTextFrame::copyStateFlags(const xqTextFrame& other)
 {
     fill_ = other.fill_;
-    isLayoutNeeded_ = other.isLayoutNeeded_;
 }
 
 bool xqTextFrame::isInPieces() const

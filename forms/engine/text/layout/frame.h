@@ -70,7 +70,6 @@ public:
     void setStartPosition(const xqTextPosnBase& position);
     Fill getFill() const { return fill_; }
     void setFill(Fill fill) { fill_ = fill; }
-    bool isLayoutNeeded() const { return isLayoutNeeded_; }
     void copyStateFlags(const xqTextFrame& other);
 
     // As of the last layout.
@@ -161,7 +160,6 @@ private:
     xqMeasurePoint origin_;
     std::size_t combCount_ = 0;
     Fill fill_ = Fill::open;
-    bool isLayoutNeeded_ = false;
 
     // The extent of all pieces together.
     struct Extent {

@@ -302,7 +302,6 @@ xqMeasureRect xqTextFrame::prepareLayout(const xqTextWrapState& state)
     if (const Kind kind = getDisplay().getChange().kind; kind != Kind::overflow) {
         if (kind > Kind::span || fill_ != Fill::overflowing)
             fill_ = Fill::open;
-        isLayoutNeeded_ = true;
     } else if (this == stream_->getFrame(state.getChangedFrameIndex())) {
         fill_ = Fill::open;
     }

@@ -270,7 +270,7 @@ void xqTextPosnBase::applyAttr(const xqTextAttr& attr)
         stream_->applyAttrAt(*this, attr);
 }
 
-void xqTextPosnBase::deleteForward(std::size_t count, bool, bool raw)
+void xqTextPosnBase::deleteForward(std::size_t count, bool raw)
 {
     if (!stream_)
         return;
@@ -279,11 +279,11 @@ void xqTextPosnBase::deleteForward(std::size_t count, bool, bool raw)
     stream_->deleteForward(*this, count, 0, raw);
 }
 
-void xqTextPosnBase::deleteBackward(std::size_t count, bool byChar, bool raw)
+void xqTextPosnBase::deleteBackward(std::size_t count, bool raw)
 {
     const std::size_t end = getIndex();
     setIndex(end - std::min(count, end));
-    deleteForward(end - getIndex(), byChar, raw);
+    deleteForward(end - getIndex(), raw);
 }
 
 const xqTextAttr* xqTextPosnBase::getAttrAt(unsigned flags) const

@@ -72,9 +72,6 @@ public:
     // What is inserted through it goes right here, not into a style or out of one.
     bool insertsInPlace() const override { return insertsInPlace_; }
     void setInsertsInPlace(bool on) override { insertsInPlace_ = on; }
-    // What moves up and down aim at; any other move forgets it.
-    const std::optional<xqMeasurement>& getGoalX() const { return goalX_; }
-    void setGoalX(const std::optional<xqMeasurement>& x) { goalX_ = x; }
 
     // These clear all other flags.
     void attach(xqTextStream* stream, bool affinity = false) { attachAt(stream, 0, affinity); }
@@ -146,8 +143,8 @@ public:
     bool canDeleteAt(bool forward) const; // whether an element stands on that side
     void applyAttr(const xqTextAttr& attr) override; // makes it the typing attribute
     // Unless raw, no combining sequence is cut and joined paragraphs get one format.
-    void deleteForward(std::size_t count = 1, bool byChar = false, bool raw = false);
-    void deleteBackward(std::size_t count = 1, bool byChar = false, bool raw = false);
+    void deleteForward(std::size_t count = 1, bool raw = false);
+    void deleteBackward(std::size_t count = 1, bool raw = false);
     // How many elements go so that no sequence is cut; the position may move back for it.
     std::size_t adjustDeleteCount(std::size_t count);
 

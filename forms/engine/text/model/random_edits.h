@@ -20,7 +20,7 @@ template <class Pick> void editAtRandom(xqTextStream& whole, Pick pick)
         return place.insertParagraph();
     case 1:
     case 2:
-        return range.deleteText(false, pick(4) == 0);
+        return range.deleteText(pick(4) == 0);
     case 3:
         return range.replaceText(marked(texts[pick(std::size(texts))]));
     case 4:

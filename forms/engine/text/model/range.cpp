@@ -111,9 +111,9 @@ void xqTextRange::writeMarkup(
     }
 }
 
-void xqTextRange::deleteText(bool byChar, bool raw)
+void xqTextRange::deleteText(bool raw)
 {
-    getStart().deleteForward(getLength(), byChar, raw);
+    getStart().deleteForward(getLength(), raw);
     normalise();
 }
 

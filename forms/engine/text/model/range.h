@@ -62,7 +62,7 @@ public:
     xqTextStream& copyToStream(xqTextStream& target) const;
     void writeMarkup(xqTextMarkupBase& writer, const xqTextAttr* baseAttr = nullptr,
         bool relative = false, bool fieldsAsText = false) const;
-    void deleteText(bool byChar = false, bool raw = false);
+    void deleteText(bool raw = false);
     void replaceText(const xqString& text, bool raw = false);
     void replaceWithChar(char32_t character, bool raw = false);
     void replaceWithStream(const xqTextStream& source, bool raw = false);

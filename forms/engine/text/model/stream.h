@@ -112,7 +112,6 @@ public:
         const xqTextStream* ancestor, xqTextPosnBase& out, std::size_t offset) const;
 
     xqTextDisplay* getDisplay() const; // its own or an ancestor's
-    xqTextDisplay* getOwnDisplay() const { return display_; }
     void setDisplay(xqTextDisplay* display) { display_ = display; } // for the display to call
     bool refreshDisplay(bool full = false);
     void suspendDisplay(bool begin, bool noFlush = false);

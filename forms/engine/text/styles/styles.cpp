@@ -178,13 +178,11 @@ StyleRelation xqStyleBlock::compareStyle(const xqTextNestedStream& other) const
 
 xqStyleHeading::xqStyleHeading(std::uint32_t level, xqStyleSheet* sheet)
     : xqStyleBlock(level >= 1 && level <= 9 ? StyleKind{level} : StyleKind::none, sheet)
-    , level_(level)
 {
 }
 
 xqStyleHeading::xqStyleHeading(const xqStyleHeading& source, std::size_t from, std::size_t to)
     : xqStyleBlock(source, from, to)
-    , level_(source.level_)
 {
 }
 

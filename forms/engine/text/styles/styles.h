@@ -110,11 +110,6 @@ public:
     explicit xqStyleHeading(std::uint32_t level, xqStyleSheet* sheet = nullptr);
     xqStyleHeading(const xqStyleHeading& source, std::size_t from = 0, std::size_t to = textEnd);
     xqRef<xqTextNestedStream> cloneRange(std::size_t from, std::size_t to) const override;
-
-    std::uint32_t getLevel() const { return level_; }
-
-private:
-    std::uint32_t level_;
 };
 
 // A link, or a place that links lead to.

@@ -35,12 +35,6 @@ void xqWidgetTextChange::assign(const xqWidgetTextChange& other)
     isListChange = other.isListChange;
 }
 
-void xqWidgetTextChange::setRange(const xqTextRange& newRange, bool isOfKey)
-{
-    range = newRange;
-    isKeyDeletion = isOfKey;
-}
-
 void xqWidgetTextChange::setSelectionChars(std::size_t focus, std::size_t anchor)
 {
     range = CharRange(range.getStream(), anchor, focus);

@@ -16,7 +16,6 @@ struct xqWidgetTextChange {
 
     // Kind, attributes, text, range, and whether it is of a list.
     void assign(const xqWidgetTextChange& other);
-    void setRange(const xqTextRange& newRange, bool isOfKey);
     void setSelectionChars(std::size_t focus, std::size_t anchor); // of the range, if it has a text
     std::pair<std::size_t, std::size_t> getSelectionChars() const; // its start and its end
     void setPendingSelection(std::size_t start, std::size_t end)
@@ -40,7 +39,6 @@ struct xqWidgetTextChange {
     xqTextRange range;
     std::optional<std::pair<std::size_t, std::size_t>> pendingSelection; // for afterwards
     bool keepsSelection = false; // what is inserted stays selected
-    bool isKeyDeletion = false; // the range is not what was selected
     // The text is the range's own in another look. Unless a listener rewrites it, it isn't taken
     // out and put in again, which would move the borders of lists.
     bool isRestyle = false;

@@ -57,15 +57,15 @@ bool xqWidgetTextEditor::canDelete(bool forward) const
 
 void xqWidgetTextEditor::submitInsertion(xqWidgetTextChange& change, bool isParagraph)
 {
-    change.setRange(selection_, false);
+    change.range = selection_;
     prepareChange(change, isParagraph);
     submitChange(change, isParagraph);
 }
 
-void xqWidgetTextEditor::submitDeletion(const xqTextRange& range, bool isOfKey)
+void xqWidgetTextEditor::submitDeletion(const xqTextRange& range)
 {
     xqWidgetTextChange change;
-    change.setRange(range, isOfKey);
+    change.range = range;
     submitChange(change, false);
 }
 
@@ -105,7 +105,7 @@ void xqWidgetTextEditor::deleteChar(bool forward)
         return;
     xqTextRange range = selection_;
     range.extendForDelete(forward);
-    submitDeletion(range, true);
+    submitDeletion(range);
 }
 
 void xqWidgetTextEditor::deleteWord(bool forward, bool)
@@ -114,7 +114,7 @@ void xqWidgetTextEditor::deleteWord(bool forward, bool)
         return;
     xqTextPosnBase start = selection_.getStart(), end = selection_.getEnd();
     forward ? end.nextWord() : start.prevWord();
-    submitDeletion(xqTextRange(getStream(), start.getIndex(), end.getIndex()), true);
+    submitDeletion(xqTextRange(getStream(), start.getIndex(), end.getIndex()));
 }
 
 void xqWidgetTextEditor::applyAttrChange(TextChangeKind kind, const xqTextAttr& attr)
@@ -126,7 +126,7 @@ void xqWidgetTextEditor::applyAttrChange(TextChangeKind kind, const xqTextAttr& 
     xqWidgetTextChange change;
     change.kind = kind;
     change.attributes = attr;
-    change.setRange(selection_, false);
+    change.range = selection_;
     submitChange(change, false);
     if (kind != TextChangeKind::paragraphDirection)
         return;
@@ -162,7 +162,7 @@ void xqWidgetTextEditor::normalizeText()
     TakeTextSettings(change.text, *getStream());
     copySelectionToStream(change.text);
     makePlain(change.text);
-    change.setRange(selection_, false);
+    change.range = selection_;
     submitChange(change, false);
     if (change.isEmpty() && !change.keepsSelection)
         select(CharRange(getStream(), caret, caret));
@@ -173,7 +173,7 @@ void xqWidgetTextEditor::restyleSelection(const xqTextStream& model)
     xqWidgetTextChange change;
     change.isRestyle = true;
     change.copyTextFrom(model);
-    change.setRange(selection_, false);
+    change.range = selection_;
     submitChange(change, false);
 }
 
@@ -190,7 +190,7 @@ void xqWidgetTextEditor::leaveList()
     xqWidgetTextChange change;
     change.isListChange = change.leavesList = true;
     change.listCommand = makeListCommand(list->kind, list->format, list->start, false, false);
-    change.setRange(range, false);
+    change.range = range;
     range.copyToStream(change.text);
     const std::size_t before = CountCharsBefore(selection_.getStart());
     change.setPendingSelection(before, before);
@@ -208,7 +208,7 @@ void xqWidgetTextEditor::applyListFormat(const ListCommand& command)
     const auto removeHelper = [&] {
         if (!needsHelper || range.isEmpty())
             return;
-        submitDeletion(range, false);
+        submitDeletion(range);
         range.deleteText(); // whatever a listener says
     };
 
@@ -219,7 +219,7 @@ void xqWidgetTextEditor::applyListFormat(const ListCommand& command)
             xqWidgetTextChange change;
             change.isListChange = true;
             change.listCommand = command;
-            change.setRange(range, false);
+            change.range = range;
             range.copyToStream(change.text);
             prepareChange(change, false);
             if (!change.hasFailed)

@@ -19,7 +19,6 @@ public:
     void setMaxChars(std::size_t maximum); // 0 for any number
     std::size_t getMaxChars() const { return getStream() ? getStream()->getMaxChars() : 0; }
     std::size_t getCharCount() const { return getStream() ? CountTextChars(*getStream()) : 0; }
-    bool fitsFont() const { return fitsFont_; }
     void setFitsFont(bool on);
     bool canDelete(bool forward) const;
 
@@ -29,7 +28,7 @@ public:
     void insertParagraph() override;
     void deleteChar(bool forward) override;
     void deleteWord(bool forward, bool) override;
-    void deleteSelection() override { submitDeletion(selection_, false); }
+    void deleteSelection() override { submitDeletion(selection_); }
     // These would get past the listeners.
     void setSelectionAttr(const xqTextAttr&) override { }
     void deleteLine() override { }
@@ -64,7 +63,7 @@ public:
 
 private:
     void submitInsertion(xqWidgetTextChange& change, bool isParagraph);
-    void submitDeletion(const xqTextRange& range, bool isOfKey);
+    void submitDeletion(const xqTextRange& range);
     bool cutToLimit(xqWidgetTextChange& change);
     bool tryChange(xqWidgetTextChange& change, bool isParagraph, bool isFirstTrial) const;
     bool needsRefit(xqTextRegion& region) const;

@@ -132,8 +132,8 @@ void NormalizeStream(xqTextStream& stream, bool keepParagraphs, bool tabsToSpace
             && position.peekNext(0, &following) == TextItemKind::text && following == U'\n';
         if (isLineEnd && keepParagraphs) {
             position.insertParagraph();
-            xqTextRange(&stream, index + 2, index + 2 + isPair).deleteText(false, true);
-            xqTextRange(&stream, index, index + 1).deleteText(false, true);
+            xqTextRange(&stream, index + 2, index + 2 + isPair).deleteText(true);
+            xqTextRange(&stream, index, index + 1).deleteText(true);
         } else if (isLineEnd || (isMark && !keepParagraphs)
             || (character == U'\t' && tabsToSpaces)) {
             replaceAt(stream, index, 1 + isPair, U' ');

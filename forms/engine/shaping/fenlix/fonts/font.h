@@ -182,6 +182,4 @@ private:
     ExtensionAttributeList extensionAttributes_;
 };
 
-using IWRFont = FenlixFont;
-
 }

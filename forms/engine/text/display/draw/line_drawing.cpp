@@ -36,7 +36,6 @@ void xqTextDrawRequest::setLineMetrics(const xqTextDispLine& line)
     const xqTextLineMetrics& metrics = line.getMetrics();
     baseline = FromMillipoints(metrics.getBaseline());
     middle = FromMillipoints(metrics.getBaseline(true));
-    objectHeight = FromMillipoints(metrics.emHeight);
 }
 
 namespace {

@@ -47,7 +47,6 @@ struct xqTextDrawRequest {
     // The measures of the line that is being drawn.
     xqMeasurement baseline;
     xqMeasurement middle;
-    xqMeasurement objectHeight;
     // For the text of a leader, which the driver doesn't hear of: all of it stands for this
     // character of the text that the driver knows.
     std::optional<std::size_t> leaderTextIndex;

@@ -82,8 +82,6 @@ void xqTextDispLineBuilder::applyAttr()
 {
     flushCluster();
     if (xqTextAttrRef effective = wrapState_.getMergedAttr(currentAttr_.get())) {
-        if (effective->getFontInstance() && effective->hasTypeface())
-            line_.getDisplay().hasExplicitFont = true;
         wrapState_.characterAttr = std::move(effective);
     }
     startRun(wrapState_.characterAttr.get());

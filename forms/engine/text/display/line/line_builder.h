@@ -23,7 +23,6 @@ public:
     bool isFull() const { return line_.getCharCount() + cluster_.size() >= mostCharacters_; }
 
     // Attribute sets are retained, so they are counted ones. They may be null.
-    const xqTextAttr* getAttr() const { return currentAttr_.get(); }
     void setAttr(const xqTextAttr* attr);
     // One that holds over all others. Gives the one before.
     xqTextAttrRef setOverrideAttr(const xqTextAttr* attr);

@@ -16,8 +16,6 @@ public:
     }
 
     xqFontItem* getFont() const { return font_; }
-    double getHorizontalScale() const { return horizontalScale_; }
-    double getVerticalScale() const { return verticalScale_; }
 
     TpxFont getEngineFont() const override;
     xqTextDispWrapper* createInstance(const TpxMatrix& size) override;
@@ -57,8 +55,6 @@ public:
         , instance_(std::move(instance))
     {
     }
-
-    const xqFontInstance& getFontInstance() const { return instance_; }
 
     void releaseInstance() override { delete this; }
     float getGlyphAdvance(TpxGlyphID glyph) const override;
