@@ -83,7 +83,6 @@ private:
     piXFADisplay(piDocumentContext& form, std::shared_ptr<XFALiveFormLayout> layout,
         std::vector<std::shared_ptr<void>> services);
     void attachToPageViews(const RenderOptions& options, XFATemplateResolver resolver);
-    void addEditors();
     void registerHandlers(bool isOn);
 
     // Routines of the host, whose client data is the display.

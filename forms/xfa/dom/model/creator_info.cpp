@@ -34,8 +34,6 @@ constexpr struct {
 }
 
 XFACreatorInfo::XFACreatorInfo(const xqString& creatorId, const xqString& creatorVersion)
-    : id_(creatorId)
-    , version_(creatorVersion)
 {
     for (const auto& creator : knownCreators)
         if (creator.id == creatorId.view())

@@ -143,8 +143,7 @@ public:
     virtual xqAtom getCurrentNS(); // of the highest version
     virtual bool isCompatibleNS(xqAtom namespaceURI);
     virtual XFAVersion getHighestVersion() { return newestXFAVersion; } // also: getMaxVersion
-    XFAVersion getSourceVersion() const { return sourceVersion_; } // as its XML says
-    void setSourceVersion(XFAVersion version) { sourceVersion_ = version; }
+    void setSourceVersion(XFAVersion version) { sourceVersion_ = version; } // as its XML says
     XFAVersion getVersion(); // that one, or the highest where it is none or above that
     virtual XFAVersion getOriginalVersion(); // in which it was first written
     virtual void setOriginalVersion(XFAVersion version);

@@ -64,9 +64,9 @@ bool breaksBetween(XFAHAlign before, XFAHAlign next, FlowContainer::Mode mode)
     return rank(next) < rank(before);
 }
 
-void moveBy(LayoutObj& object, const xqMeasurement& x, const xqMeasurement& y = {})
+void moveAcross(LayoutObj& object, const xqMeasurement& x)
 {
-    object.setPosition(object.getPosition() + xqMeasurePoint{x, y});
+    object.setPosition(object.getPosition() + xqMeasurePoint{x, {}});
 }
 
 }
@@ -171,16 +171,16 @@ void FlowContainer::align(std::size_t index, const xqMeasurement& width)
         const xqMeasurement gap = spare / static_cast<std::int64_t>(line.count - 1);
         for (std::size_t i = 0; i < line.count; ++i) {
             const std::size_t gaps = mode == Mode::rightToLeft ? line.count - 1 - i : i;
-            moveBy(*items_[line.first + i], gap * static_cast<std::int64_t>(gaps));
+            moveAcross(*items_[line.first + i], gap * static_cast<std::int64_t>(gaps));
         }
         return;
     }
     for (std::size_t i = line.first; i < line.first + line.count; ++i) {
         const XFAHAlign own = alignsRuns ? alignmentOf(i) : ofLine;
         if (own == center)
-            moveBy(*items_[i], spare / 2);
+            moveAcross(*items_[i], spare / 2);
         else if (own == right)
-            moveBy(*items_[i], spare);
+            moveAcross(*items_[i], spare);
     }
 }
 

@@ -111,7 +111,6 @@ public:
     void setBox(const XFADrawingBox& box) { box_ = box; }
     const xqMeasureRect& getContentRect() const { return contentRect_; }
     const xqMeasurePoint& getNodeOrigin() const { return nodeOrigin_; } // on the page
-    void setContentRect(const xqMeasureRect& rect) { contentRect_ = rect; }
     float getOpacity() const { return opacity_; }
     void setOpacity(float opacity); // from 0 to 1, into which it is brought
 
@@ -285,7 +284,6 @@ protected:
     bool isRelative = false; // also: the relative-coordinates setting
     bool isLocal = false; // also: the local-coordinates flag
 
-    void setWidget(XFANode widget) { widget_ = std::move(widget); }
     // `ui` and `value` as they hold for the object, without making anything.
     XFANode findWidget(XFANodeImpl& formNode);
     XFANode findValue(XFANodeImpl& formNode);
@@ -301,11 +299,9 @@ protected:
     const XFADeviceOptions& getDeviceOptions() const { return deviceOptions_; }
     const XFALineStyles& getLineStyles() const { return lineStyles_; }
     XFAAppModelImpl* getAppModel() const { return appModel_.get(); }
-    XFATemplateResolverImpl* getTemplateResolver() const { return resolver_.get(); }
 
     // What holds while one object is drawn, and is as before at its end.
     class CurrentNodeScope;
-    class BoxScope;
 
 private:
     struct ContainerRecord {

@@ -81,7 +81,6 @@ public:
     double flipY(double y) const { return usesObjectForms_ ? 0 - y : pageHeight_ - y; }
     double getPageHeight() const { return pageHeight_; }
     void setCurrentExtent(const XFADrawingBox& box); // where the next annotation goes
-    void setCurrentExtent(const PDFExtent& extent) { extent_ = extent; }
     const PDFExtent& getCurrentExtent() const { return extent_; }
 
     static Fixed toFixed(double number) { return PeluSupport.floatToFixed(number); }

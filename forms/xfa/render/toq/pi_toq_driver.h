@@ -73,14 +73,13 @@ private:
     bool isTextWidget() const; // a field that people type into, or choose from
     // Drawn as on a screen, where people can use it; else as on paper.
     bool isScreenOutput(XFALayoutNodeImpl& node) const;
-    xqMeasureRect getWidgetClip(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) const;
     void drawLiveText(XFALayoutNodeImpl& node, const xqMeasurePoint& origin, bool hasComb);
     void drawLiveDisplay(XFALayoutNodeImpl& node, XFALayoutHandler& handler);
 
     // Lists
 
     void drawListBoxValue(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
-    void drawLiveList(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
+    void drawLiveList(XFALayoutNodeImpl& node);
     void drawListHighlights(std::span<const xqMeasureRect> rects);
     void drawDropDownButton(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
     XFALayoutNode layoutBesideButton(XFALayoutNodeImpl& node);

@@ -297,24 +297,24 @@ bool XFAIntegerImpl::isInvalid()
     return !readInteger(getValue());
 }
 
-void XFAIntegerImpl::setInteger(std::int32_t value, XFAStoring how)
+void XFAIntegerImpl::setInteger(std::int32_t value)
 {
-    setValue(xqString().assignLong(value), how);
+    setValue(xqString().assignLong(value), {});
 }
 
-void XFAIntegerImpl::setValueText(const xqString& text, XFARaw raw, XFAStoring how)
+void XFAIntegerImpl::setValueText(const xqString& text, XFARaw raw)
 {
     if (text.isEmpty())
-        return setNull(true, how);
+        return setNull(true);
     if (const auto value = readInteger(text))
-        return setInteger(*value, how);
+        return setInteger(*value);
     logRefused(*this, text);
     std::int64_t front = 0;
     text.toLong(front);
     if (hasCompatibilityFlag(v29Scripting) && fitsInteger(front))
-        setInteger(static_cast<std::int32_t>(front), how);
+        setInteger(static_cast<std::int32_t>(front));
     else if (raw == XFARaw::yes)
-        setValue(text, how);
+        setValue(text, {});
 }
 
 xqString XFAIntegerImpl::getShownText()

@@ -62,8 +62,8 @@ public:
 
     std::int32_t getInteger(); // 0 for an invalid text, which is logged
     bool isInvalid();
-    void setInteger(std::int32_t value, XFAStoring how = {});
-    void setValueText(const xqString& text, XFARaw raw, XFAStoring how = {});
+    void setInteger(std::int32_t value);
+    void setValueText(const xqString& text, XFARaw raw);
     void setFromText(const xqString& text) override { setValueText(text, XFARaw::no); }
 
     static const XFAScriptClass& scriptClass();

@@ -13,7 +13,6 @@ public:
     using XFAProtoableNodeImpl::XFAProtoableNodeImpl;
 
     XFANodeImpl* getUIChild() { return getOneOfChild(); }
-    XFANodeImpl* peekUIChild() { return peekOneOfChild(); }
     XFATag getDefaultChildTag() override;
 };
 

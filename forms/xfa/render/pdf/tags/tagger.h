@@ -72,7 +72,6 @@ public:
         XFALayoutNodeImpl& node); // its content is complete; also: finishObjectStructure
     void endObject(XFALayoutNodeImpl& node); // and stands where it belongs
     void clearObject(); // at each end, also of objects that weren't drawn
-    bool isObjectTagged() const { return object_.isTagged; } // also: drawTagged
     // The fields of a form that people fill in are annotations.
     void tagWidgetAnnotation(CosObj annotation);
 
@@ -94,7 +93,7 @@ private:
         HeldMarkedContent content; // none when the links have no text
     };
     struct ObjectTags {
-        bool isTagged = false;
+        bool isTagged = false; // also: drawTagged
         xqString alternateText;
         bool isAltSpoken = false; // in content of its own; also: speakAltText
         bool isAltExpansion = false;

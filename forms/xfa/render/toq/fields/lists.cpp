@@ -37,7 +37,7 @@ bool piTOQDriver::drawChoiceList(
     const bool isListBox = IsXFAListBox(PeekXFAWidget(*node.getFormNode()));
     if (isLive(node) && isListBox) {
         const ClipScope clip(*this, content);
-        drawLiveList(node, origin);
+        drawLiveList(node);
         return true;
     }
     if (isListBox) {
@@ -157,7 +157,7 @@ void piTOQDriver::drawListHighlights(std::span<const xqMeasureRect> rects)
     setBox(before);
 }
 
-void piTOQDriver::drawLiveList(XFALayoutNodeImpl& node, const xqMeasurePoint&)
+void piTOQDriver::drawLiveList(XFALayoutNodeImpl& node)
 {
     auto* const list = dynamic_cast<xqListWidget*>(&live_->widget);
     if (!list)
