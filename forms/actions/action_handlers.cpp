@@ -55,7 +55,7 @@ bool SubmitFormProperties(ViewDoc view, Actions actions)
     for (const PDAction action : actions)
         WriteSubmitFormAction(action, entries);
     if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(view)) {
-        state->attachView(view, true);
+        state->reset();
         PeluViewUserInterface.updateDocumentUI(view, false);
     }
     return true;

@@ -62,10 +62,6 @@ struct SubmitRequest {
     piSubmit* xfaSubmit = nullptr; // when an XFA form submits itself, with its request
     const XFASubmitRequest* xfaSubmitParams = nullptr;
     AFEWHRequestClient* requestClient = nullptr; // gets the answer that a browser receives
-
-    // The data, while the workflow is asked about a mail.
-    const CAS::Path* mailPath = nullptr;
-    CAS::File* mailFile = nullptr;
 };
 
 // Whether the person lets the document send there.

@@ -46,7 +46,7 @@ void PreparePageViewForForms(PageView pageView, void*)
 {
     const ViewDoc view = PeluView.getPageViewDoc(pageView);
     if (FormInWorkflow* form = GetFormInWorkflow(view))
-        form->onPageViewShown(pageView);
+        form->onPageViewShown();
     const auto prepare = hostCallback<PrepareAutoCompleteForPageView>();
     PeluViewUserInterface.removePageViewCallback(prepare, pageView);
     PeluViewUserInterface.addPageViewCallback(prepare, pageView);

@@ -24,5 +24,5 @@ void OnToolChanged(ViewDoc view, Tool previous, Tool now, void*)
     if (previous && PeluView.getToolType(previous) == "Authoring"_atom)
         PeluViewUserInterface.leaveAuthoringUI(view, false);
     if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(view))
-        state->onToolChanged(previous, now);
+        state->onToolChanged(now);
 }

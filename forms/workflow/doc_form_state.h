@@ -50,8 +50,8 @@ public:
     // The kind of form
 
     int refreshState() override;
-    void setStateCode(int code); // after 0 the next refresh finds it anew
-    void attachView(ViewDoc view, bool force); // with `force` everything is examined anew
+    void forgetKind(); // the next refresh finds it anew
+    void reset(); // everything is examined anew
     bool isSecurityEnvelope() const; // which holds a form, and is none itself
     bool canFillIn() const; // as far as its security goes
 
@@ -63,7 +63,7 @@ public:
     void setWorkflowState(std::uint32_t state) override;
     std::int32_t getWorkflowType() const; // a WorkflowType
     CAS::Text getWorkflowText(const char* key) const override;
-    std::int32_t getWorkflowInt(const char* key, std::int32_t fallback = 0) const;
+    std::int32_t getWorkflowInt(const char* key) const;
     bool getWorkflowBool(const char* key) const;
     void setWorkflowText(const char* key, const CAS::Text& text); // an empty one removes the key
     void setWorkflowInt(const char* key, std::int32_t value);
@@ -86,12 +86,11 @@ public:
 
     // The life of the document
 
-    void handleDocumentOpen(bool inWindow);
-    void onPageViewShown(PageView pageView) override;
-    void onToolChanged(Tool previous, Tool now);
+    void handleDocumentOpen();
+    void onPageViewShown() override;
+    void onToolChanged(Tool now);
     void onViewClosing();
     void onTrackedFormReopened(); // also: saved under another name
-    void setFieldsDetected(bool detected);
     // Whether a response that opens is offered to its data set, and a data set is kept up to date.
     bool mayTrackOpen() const;
     // Turns the document into a returned form when the note on its first page says that it is one.
@@ -103,8 +102,7 @@ public:
     bool checkEmailSubmit(const SubmitRequest& request);
     MailFields getMailFields(); // also: getEmailSubmitParts
     void recordSubmission(const SubmitRequest& request);
-    void submitToCollection(
-        CAS::File& data, const CAS::Text& identityId, const CAS::Text& submissionId);
+    void submitToCollection(CAS::File& data, const CAS::Text& submissionId);
     bool describeSubmitButton(CPDField* field, CAS::Text& description) const override;
 
     // What the bar above the document shows; texts may be empty.
@@ -137,7 +135,6 @@ public:
     std::unique_ptr<TrackedDataSet> dataSet; // null unless data sets have something to remember
 
 private:
-    void reset(bool force);
     int examineForm();
     bool quickCountFields();
     bool countField(const FieldAdaptor& field);

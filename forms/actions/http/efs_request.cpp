@@ -347,16 +347,14 @@ void EFSRequest::HandleEFSFormData()
     const AtEnd end{[&] { destroyLater(); }};
     if (isQuiet())
         return;
-    const AddressChain addresses = AddressChain::of(InetAxes.getURLChain(request_.handle()));
     if (isDownload()) {
-        conversion_->followUpAddresses = addresses;
         conversion_->received = std::move(responsePath_);
         return PDFforFDFIsHereProc(*conversion_);
     }
     const auto conversion = std::make_shared<ConversionRecord>(document_.get());
     conversion->received = std::move(responsePath_);
     conversion->responseURL = address_;
-    conversion->addresses = addresses;
+    conversion->addresses = AddressChain::of(InetAxes.getURLChain(request_.handle()));
     FDFIsHereProc(*conversion);
 }
 

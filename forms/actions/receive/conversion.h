@@ -32,7 +32,6 @@ public:
     // While the form that the data names is fetched; that is what is received then.
     DataFile kept;
     SharedFDF data;
-    AddressChain followUpAddresses;
 };
 
 // These two tell the person what goes wrong and leave the state failed; they raise nothing.

@@ -231,7 +231,6 @@ void WebCaptureConversion::FDF_TransactionDoneCallback(
         self.state = CONVSTATE_ABORTED;
         self.scheduleIdle();
     } else {
-        self.followUpAddresses = AddressChain::of(PeluSpider.getTransactionURLChain(transaction));
         self.openStream(transaction);
         PeluSpider.closeTransaction(std::exchange(self.followUp_, nullptr));
         self.read();

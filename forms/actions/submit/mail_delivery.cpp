@@ -35,15 +35,10 @@ void DeliverByMail(Submission& submission)
 {
     SubmitRequest& request = submission.request;
     CFormWorkFlowMgr& workflows = *GetFormWorkFlowMgr();
-    request.mailPath = submission.location.get();
-    request.mailFile = &submission.data;
     if (submission.workflow.isReturn())
         request.options |= SubmitRequest::workflowMail;
     bool isWorkflowMail = false;
-    const bool goesOn = workflows.beforeSubmit(request, isWorkflowMail);
-    request.mailPath = nullptr;
-    request.mailFile = nullptr;
-    if (!goesOn)
+    if (!workflows.beforeSubmit(request, isWorkflowMail))
         return;
     submission.data.close();
 

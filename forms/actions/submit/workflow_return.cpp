@@ -90,7 +90,7 @@ bool WorkflowReturn::addMetadata(
 void WorkflowReturn::submitToCollection(CAS::File& data)
 {
     if (resolveIdentity())
-        state_->submitToCollection(data, identityId_, submissionId_);
+        state_->submitToCollection(data, submissionId_);
 }
 
 bool WorkflowReturn::markAsReturned()

@@ -166,7 +166,7 @@ void addToResources(CSSFontData& font)
 
 }
 
-void ResolveCSSFonts(CosObj, std::span<CSSFontData* const> fonts)
+void ResolveCSSFonts(std::span<CSSFontData* const> fonts)
 {
     for (CSSFontData* font : fonts)
         matchResourceFonts(*font);

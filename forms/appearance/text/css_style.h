@@ -65,6 +65,6 @@ struct CSSStyleData : CSSFontData {
     Fixed size = 0;
 };
 
-// Finds a font for each, and adds it to the resources when it isn't there: one that is there with
+// Finds a font for each, and adds it to its resources when it isn't there: one that is there with
 // this look, a standard font, an installed one, or else the nearest standard font.
-void ResolveCSSFonts(CosObj defaultResources, std::span<CSSFontData* const> fonts);
+void ResolveCSSFonts(std::span<CSSFontData* const> fonts);

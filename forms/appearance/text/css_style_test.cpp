@@ -74,7 +74,7 @@ TEST_F(CSSStyleTest, StylesFindTheirFont)
         css.assignFromStyle(CRichTextStyle{attributes({{"fontFamily"_atom, families({family})},
             {"fontWeight"_atom, weight}, {"fontStyle"_atom, posture}})});
         CSSFontData* const fonts[] = {&css};
-        ResolveCSSFonts(resources, fonts);
+        ResolveCSSFonts(fonts);
         EXPECT_EQ(css.getResourceName(), font)
             << Core.getAtomString(family) << " " << Core.getAtomString(css.getResourceName());
         EXPECT_NE(LookupDRFont(resources, font), Cos.getNullObject());

@@ -36,7 +36,7 @@ public:
     virtual void setWorkflowState(std::uint32_t state) = 0;
     virtual CAS::Text getWorkflowText(const char* key) const = 0; // empty when there is none
 
-    virtual void onPageViewShown(PageView pageView) = 0;
+    virtual void onPageViewShown() = 0;
     // Whether the field is the button that sends the form; the text then tells where to.
     virtual bool describeSubmitButton(CPDField* field, CAS::Text& description) const = 0;
 

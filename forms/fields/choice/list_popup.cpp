@@ -26,7 +26,6 @@ struct Span {
     {
         return std::max(std::min(high, other.high) - std::max(low, other.low), 0);
     }
-    Span movedBy(Fixed distance) const { return {low + distance, high + distance}; }
 };
 
 Span alongX(const FixedRect& rect)

@@ -125,7 +125,7 @@ bool WComboEditClient::filterKey(
     case enterKey:
     case tabKey:
     case returnKey:
-        ForwardEditKeyToPageView(pageView_, annotation_, key, modifiers);
+        ForwardEditKeyToPageView(pageView_, key, modifiers);
         return true;
     case backspaceKey:
         return false;

@@ -20,7 +20,7 @@ std::uint16_t GetLastEditKey()
     return lastKey;
 }
 
-void ForwardEditKeyToPageView(PageView pageView, PDAnnot, std::uint16_t key, std::int16_t modifiers)
+void ForwardEditKeyToPageView(PageView pageView, std::uint16_t key, std::int16_t modifiers)
 {
     if (key != enterKey && key != returnKey && key != escapeKey) {
         PeluView.handleKeyDown(pageView, key, modifiers, 0);

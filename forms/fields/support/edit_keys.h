@@ -10,5 +10,4 @@ void SetLastEditKey(std::uint16_t key);
 std::uint16_t GetLastEditKey();
 
 // A key that the edit hands back: Enter, Return and Escape end it, any other is the page view's.
-void ForwardEditKeyToPageView(
-    PageView pageView, PDAnnot annotation, std::uint16_t key, std::int16_t modifiers);
+void ForwardEditKeyToPageView(PageView pageView, std::uint16_t key, std::int16_t modifiers);

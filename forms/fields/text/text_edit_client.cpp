@@ -85,7 +85,7 @@ bool WTextEditClient::filterKey(
     default:
         return false;
     }
-    ForwardEditKeyToPageView(pageView_, annotation_, key, modifiers);
+    ForwardEditKeyToPageView(pageView_, key, modifiers);
     return true;
 }
 

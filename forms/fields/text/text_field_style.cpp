@@ -84,7 +84,7 @@ void CTextField::setDefaultStyleFromCab(const CAS::Cab& cabinet)
     CSSStyleData style{resources};
     style.assignFromStyle(CRichTextStyle{attributesOfText});
     CSSFontData* const fonts[] = {&style};
-    ResolveCSSFonts(resources, fonts);
+    ResolveCSSFonts(fonts);
 
     TextAttributes attributes;
     widget->getTextAttributes(attributes);

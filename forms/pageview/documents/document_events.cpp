@@ -44,7 +44,7 @@ void OnFormsViewDocumentOpened(ViewDoc view, std::int32_t error, void*)
         return;
     WF_FormDidOpen(view);
     if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(view))
-        state->handleDocumentOpen(true);
+        state->handleDocumentOpen();
 }
 
 bool greetOpenView(ViewDoc view, void*)

@@ -73,7 +73,7 @@ bool RunFieldDetection(ViewDoc view)
         return false;
     ExecuteFieldDetectionCommand();
     if (DocFormState* state = stateOf(view))
-        state->setFieldsDetected(false);
+        state->forgetKind();
     PeluViewUserInterface.afterFieldDetection(view, false);
     return true;
 }

@@ -82,8 +82,7 @@ void DocFormState::recordSubmission(const SubmitRequest& request)
     manager.notifyListeners(WorkflowEvent::changed, &recipientId);
 }
 
-void DocFormState::submitToCollection(
-    CAS::File& data, const CAS::Text&, const CAS::Text& submissionId)
+void DocFormState::submitToCollection(CAS::File& data, const CAS::Text& submissionId)
 {
     CAS::Path form, file;
     form.fromFile(PDModel.getDocFile(document_));

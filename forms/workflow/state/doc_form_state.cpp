@@ -51,21 +51,14 @@ ViewDoc DocFormState::getViewDoc() const
     return PeluView.findViewDoc(document_);
 }
 
-void DocFormState::reset(bool force)
+void DocFormState::reset()
 {
-    if (!force && kind_ != FormKind::unknown && kind_ != FormKind::noForm)
-        return;
     kind_ = FormKind::unknown;
     survey = {};
     mail_.reset();
     examinationIsPending_ = false;
     hasShownSaveWarning = false;
     isSecurityEnvelope_.reset();
-}
-
-void DocFormState::attachView(ViewDoc, bool force)
-{
-    reset(force);
 }
 
 void DocFormState::onFieldAdded(FormsNotificationRecord* record, void* state)

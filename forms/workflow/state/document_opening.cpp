@@ -51,7 +51,7 @@ bool DocFormState::mayTrackOpen() const
     return view && !PeluView.isViewDocExternal(view);
 }
 
-void DocFormState::handleDocumentOpen(bool)
+void DocFormState::handleDocumentOpen()
 {
     hasOpened_ = true;
     const int kind = refreshState();
@@ -114,7 +114,7 @@ void DocFormState::offerToDataSet()
     });
 }
 
-void DocFormState::onPageViewShown(PageView)
+void DocFormState::onPageViewShown()
 {
     if (std::exchange(pageViewSeen_, true) || !examinationIsPending_)
         return;
@@ -126,13 +126,13 @@ void DocFormState::onPageViewShown(PageView)
     });
 }
 
-void DocFormState::onToolChanged(Tool, Tool now)
+void DocFormState::onToolChanged(Tool now)
 {
     const Atom type = PeluView.getToolType(now);
     const ViewDoc view = getViewDoc();
     if (view && (type == "Hand"_atom || type == "Select"_atom)) {
         const bool hasWarned = hasShownSaveWarning;
-        reset(true);
+        reset();
         hasShownSaveWarning = hasWarned;
         PeluViewUserInterface.updateDocumentUI(view, false);
     }

@@ -104,12 +104,7 @@ int DocFormState::examineForm()
         : FormKind::pdfForm;
 }
 
-void DocFormState::setStateCode(int code)
-{
-    kind_ = code;
-}
-
-void DocFormState::setFieldsDetected(bool)
+void DocFormState::forgetKind()
 {
     kind_ = FormKind::unknown;
 }

@@ -57,7 +57,7 @@ void DocFormState::onTrackedFormReopened()
         manager.noteReceivedFormOpened(getViewDoc());
     }
     const bool hasWarned = hasShownSaveWarning;
-    reset(true);
+    reset();
     hasShownSaveWarning = hasWarned;
     scheduleRefresh();
 }

@@ -37,7 +37,7 @@ TEST_F(FormStateTest, AFormIsWhatPeopleWouldFillIn)
         const PDDoc form = newForm(fields);
         EXPECT_EQ(stateOf(form).refreshState(), expected) << fields.size();
         stateOf(form).setWorkflowState(WorkflowState::distributedForm);
-        stateOf(form).attachView(nullptr, true);
+        stateOf(form).reset();
         EXPECT_EQ(
             stateOf(form).refreshState(), fields.size() ? FormKind::pdfForm : FormKind::noForm);
         PDModel.closeDoc(form);

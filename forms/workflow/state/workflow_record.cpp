@@ -189,9 +189,9 @@ CAS::Text DocFormState::getWorkflowText(const char* key) const
     return workflowCab().getText(key);
 }
 
-std::int32_t DocFormState::getWorkflowInt(const char* key, std::int32_t fallback) const
+std::int32_t DocFormState::getWorkflowInt(const char* key) const
 {
-    return workflowCab().getInt(key, fallback);
+    return workflowCab().getInt(key, 0);
 }
 
 bool DocFormState::getWorkflowBool(const char* key) const

@@ -172,7 +172,7 @@ bool CWidgetAuthoringHandler::deleteAnnot(PDAnnot annotation, PageView pageView)
 void CWidgetAuthoringHandler::formHasChanged(ViewDoc view)
 {
     if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(view)) {
-        state->attachView(view, true);
+        state->reset();
         PeluViewUserInterface.updateDocumentUI(view, false);
     }
 }

@@ -67,7 +67,7 @@ void BeginFormEditing(void*)
     PDModel.setDocFlags(PeluView.getPDFDocument(view), docNeedsSave);
     PeluViewUserInterface.setFormEditMode(view, editLayout);
     if (DocFormState* state = stateOf(view)) {
-        state->setStateCode(0);
+        state->forgetKind();
         PeluViewUserInterface.updateDocumentUI(view, false);
     }
 }

@@ -358,9 +358,13 @@ TEST_F(EditorTest, TheMarkedWordsAreThoseThatHunspellLists)
 
     press(endKey, controlKey);
     type(u" qwrt");
-    EXPECT_TRUE(editor().getSpelling().hasPendingWord());
+    const auto isLastMarked = [&] {
+        const TextSpelling& spelling = editor().getSpelling();
+        return spelling.isMarked(*spelling.getSuspects().rbegin());
+    };
+    EXPECT_FALSE(isLastMarked());
     pellumo::view::runIdle(180);
-    EXPECT_FALSE(editor().getSpelling().hasPendingWord());
+    EXPECT_TRUE(isLastMarked());
     paste(std::string(100, ' ') + "x");
     press(escapeKey);
     pellumo::view::runIdle(180); // nothing of the editor is left to run

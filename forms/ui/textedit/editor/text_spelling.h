@@ -43,7 +43,6 @@ public:
     {
         return pendingWord_.isEmpty() || !isCaretIn(suspect);
     }
-    bool hasPendingWord() const { return !pendingWord_.isEmpty(); }
     void flushPendingWord();
 
     // Before a change, and after it: in the words that the range touches.

@@ -70,7 +70,6 @@ public:
 
     bool hasBar() const { return bar_ != nullptr; }
     bool isBarShown() const { return isBarShown_; }
-    PeluTextScroll* getBar() const { return bar_.get(); }
     // These do nothing without a bar.
     void updateBarVisibility();
     void layoutBar(); // after the field or the zoom has changed
