@@ -17,7 +17,6 @@
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
-#include "forms/host/tables/host_tables.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/traversal/traversal_service.h"

@@ -11,7 +11,7 @@
 #include "forms/formdata/import/xml_data_import.h"
 #include "forms/formdata/tab_text.h"
 #include "forms/host/files/replacement.h"
-#include "forms/host/resources/ui_strings.h"
+#include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/pageview/annot_focus.h"

@@ -16,7 +16,6 @@
 #include "forms/pageview/xfa_events.h"
 #include "forms/ui/textedit/text_edit.h"
 #include "forms/util/values/geometry.h"
-#include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/pelu_view_user_interface.h"

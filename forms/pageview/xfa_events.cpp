@@ -3,7 +3,6 @@
 #include "forms/xfa/client/engine/error_reports.h"
 #include "forms/xfa/client/events/event_dispatch.h"
 #include "forms/xfa/dom/events/event_info.h"
-#include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/pelu_view.h"
 
 piDocumentContext* FindInteractiveXFAForm(ViewDoc view)

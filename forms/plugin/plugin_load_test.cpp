@@ -4,7 +4,6 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/tables/host_tables.h"
 #include "forms/host/tables/notifications.h"
-#include "forms/plugin/exported_tables.h"
 #include "forms/plugin/plugin.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/core/plugin_loader.h"

@@ -11,7 +11,7 @@
 #include "forms/formdata/import/waiting_imports.h"
 #include "forms/formdata/import/xml_data_import.h"
 #include "forms/host/resources/ui_string_ids.h"
-#include "forms/host/tables/host_callback.h"
+#include "forms/host/tables/host_calls.h"
 #include "forms/ui/kit/alert_boxes.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/web/web_urls.h"

@@ -5,7 +5,6 @@
 #include "forms/engine/locale/fallback_list.h"
 #include "forms/fields/choice/choice_widget.h"
 #include "forms/host/resources/ui_language.h"
-#include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/page_drawing.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"

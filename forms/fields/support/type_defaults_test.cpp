@@ -1,6 +1,5 @@
 #include "forms/fields/support/type_defaults.h"
 
-#include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/check_box/check_box_base.h"
 #include "forms/ui/authoring/editmode/testing.h"
 

@@ -8,7 +8,6 @@
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/in_place_edit.h"
 #include "forms/fields/base/script_record.h"
-#include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/support/edit_keys.h"
 #include "forms/fields/text/numeric_input_filter.h"
 #include "forms/fields/text/text_field.h"

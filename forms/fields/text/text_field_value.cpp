@@ -6,7 +6,6 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/notifications.h"
 #include "forms/util/pdf/pdf_objects.h"
-#include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/pd_model.h"
 
 #include <utility>

@@ -4,7 +4,7 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/formdata/data_errors.h"
-#include "forms/host/resources/ui_strings.h"
+#include "forms/host/resources/ui_string_ids.h"
 #include "forms/util/pdf/pdf_objects.h"
 
 bool NeedsValue(CPDField& field)

@@ -9,7 +9,6 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/client/document_context.h"
 #include "pellumo/api/pd_model.h"
-#include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
 
 namespace {

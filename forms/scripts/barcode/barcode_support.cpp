@@ -2,7 +2,6 @@
 
 #include "forms/engine/barcodes/encoders/host_env.h"
 #include "forms/engine/barcodes/encoders/symbol_encoder.h"
-#include "forms/host/tables/host_callback.h"
 #include "forms/scripts/engine/ces.h"
 #include "forms/scripts/engine/engine_ready.h"
 

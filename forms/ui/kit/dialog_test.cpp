@@ -1,7 +1,7 @@
 #include "forms/ui/kit/dialog.h"
 
 #include "forms/host/resources/resource_images.h"
-#include "forms/host/resources/ui_strings.h"
+#include "forms/host/resources/ui_string_ids.h"
 #include "forms/ui/kit/file_dialog_request.h"
 #include "forms/ui/kit/icon_items.h"
 #include "forms/ui/kit/item_helpers.h"

@@ -2,7 +2,6 @@
 
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/form_permissions.h"
-#include "forms/formdata/accounting_forms.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/host_time.h"

@@ -6,7 +6,6 @@
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/files/file_names.h"
-#include "forms/util/files/host_process.h"
 #include "forms/util/files/temp_files.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/alerts.h"

@@ -8,7 +8,6 @@
 #include "forms/host/tables/atoms.h"
 #include "forms/scripts/builtin/date_formats.h"
 #include "forms/util/screen/alerts.h"
-#include "forms/util/strings/engine_strings.h"
 #include "forms/util/values/cagg.h"
 #include "forms/workflow/doc_form_state.h"
 #include "forms/workflow/workflow_manager.h"

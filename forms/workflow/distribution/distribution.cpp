@@ -2,7 +2,6 @@
 
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
-#include "forms/host/preferences/forms_preferences.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/pageview/documents/documents.h"

@@ -5,7 +5,6 @@
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/util/files/file_names.h"
 #include "forms/workflow/data_sets.h"
-#include "forms/workflow/distribution/form_preparation.h"
 #include "forms/workflow/distribution/submit_buttons.h"
 #include "forms/workflow/distribution/submit_script.h"
 #include "forms/workflow/manager/workflow_info.h"

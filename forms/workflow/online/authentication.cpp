@@ -6,7 +6,6 @@
 #include "forms/workflow/support/shares.h"
 #include "pellumo/api/comments.h"
 #include "pellumo/api/file_operations.h"
-#include "pellumo/api/pelu_support.h"
 
 namespace {
 

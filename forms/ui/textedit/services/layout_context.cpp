@@ -4,9 +4,9 @@
 #include "forms/appearance/fonts/document/font_services.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/ui/textedit/gfx/lengths.h"
-#include "forms/ui/textedit/services/registries.h"
 #include "forms/ui/textedit/text/characters.h"
 #include "forms/ui/textedit/text/spans.h"
+#include "forms/ui/textedit/text_edit.h"
 
 PLTSLayoutContext::PLTSLayoutContext(
     CosDoc document, bool xfaDocument, bool collectGlyphRuns, bool growingText)

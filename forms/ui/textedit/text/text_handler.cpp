@@ -2,7 +2,6 @@
 
 #include "forms/appearance/fonts/document/pelu_font_service.h"
 #include "forms/engine/base/at_end.h"
-#include "forms/ui/textedit/gfx/lengths.h"
 #include "forms/ui/textedit/text/characters.h"
 #include "forms/ui/textedit/text/spans.h"
 #include "pellumo/api/pelu_view_user_interface.h"

@@ -11,7 +11,6 @@
 #include "forms/ui/textedit/text/text_handler.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/util/values/cagg.h"
-#include "pellumo/api/pd_model.h"
 
 namespace {
 

@@ -1,4 +1,3 @@
-#include "forms/host/resources/resource_images.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/ui/kit/item_helpers.h"

@@ -1,7 +1,7 @@
 #include "forms/workflow/manager/servers/async_store.h"
 
 #include "forms/host/files/file.h"
-#include "forms/host/resources/ui_strings.h"
+#include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/files/file_names.h"
