@@ -15,7 +15,7 @@
 // Needs: forms/xfa/template/content forms/xfa/template/fields forms/xfa/template/grammar
 // Needs: forms/xfa/template/model forms/xfa/template/properties forms/xfa/template/svg
 // Needs: forms/xfa/client/packets/config_packet.cpp forms/xfa/client/packets/cos_document.cpp
-// Needs: forms/xfa/client/packets/packet_writing.cpp forms/package/utf8_text.cpp
+// Needs: forms/package/utf8_text.cpp
 
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/xml/io/xml_loader.h"

@@ -13,7 +13,6 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/stream_data.h"
 #include "forms/pageview/annot_focus.h"
-#include "forms/scripts/events/script_event.h"
 #include "forms/util/files/file_writing.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/client/document_context.h"

@@ -3,7 +3,6 @@
 #include "forms/actions/http/efs_request.h"
 #include "forms/actions/http/internet_session.h"
 #include "forms/actions/receive/received_data.h"
-#include "forms/actions/submit/front_ends.h"
 #include "forms/formdata/data_errors.h"
 #include "forms/formdata/files/data_file_names.h"
 #include "forms/formdata/import/fdf_import.h"

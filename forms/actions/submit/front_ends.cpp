@@ -12,6 +12,7 @@
 #include "forms/util/files/host_process.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/numbers.h"
+#include "forms/util/web/web_urls.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_spider.h"
@@ -72,30 +73,6 @@ struct BrowserRequest {
     std::string targetAddress;
 };
 
-}
-
-FormString GetDocumentBaseURI(PDDoc document)
-{
-    const CosObj uri = Cos.getDictEntry(Cos.getDocRoot(PDModel.getCosDoc(document)), "URI"_atom);
-    const auto base
-        = IsDict(uri) ? GetDictValueOfType(uri, "Base"_atom, CosKind::string) : std::nullopt;
-    if (!base)
-        return {};
-    // Cut at a NUL, it could name another host than the one that the person is asked about.
-    std::int32_t length = 0;
-    const char* bytes = Cos.getStringBytes(*base, &length);
-    std::string address;
-    for (const char byte : std::string_view(bytes, length))
-        address += byte ? std::string{byte} : "%00";
-    return {address, FormString::pdfDocEncoding};
-}
-
-std::string GetHostVersionText()
-{
-    std::int16_t major = 0;
-    std::uint16_t minor = 0;
-    PeluView.getProductVersion(&major, &minor);
-    return FormatString("%d.%d.%d", major, minor >> 8, minor & 0xFF);
 }
 
 std::string ComposeSubmitHeaderBlock(

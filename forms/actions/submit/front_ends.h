@@ -11,9 +11,6 @@ class AFEWHRequestClient;
 // Ways in which a body, an open file, reaches a server. Each has read it when it returns. What
 // fails raises a host error.
 
-// Where relative addresses in the document start; null when it doesn't say.
-FormString GetDocumentBaseURI(PDDoc document);
-
 // With `byGet` a URL-encoded body becomes the query of the address; any other is posted. Both are
 // false when the request could not be started.
 
@@ -36,4 +33,3 @@ void PostThroughEWH(PDDoc document, const std::string& address, CAS::File& body,
 // The head of such a request, with its empty line.
 std::string ComposeSubmitHeaderBlock(
     std::uint32_t length, const std::string& referrer, const std::string& contentType);
-std::string GetHostVersionText(); // "11.0.22"

@@ -1,9 +1,9 @@
 #include "forms/actions/submit/workflow_return.h"
 
-#include "forms/actions/submit/front_ends.h"
 #include "forms/actions/submit/md5.h"
 #include "forms/host/values/cab.h"
 #include "forms/host/values/host_time.h"
+#include "forms/util/files/host_process.h"
 #include "forms/util/strings/identifiers.h"
 #include "forms/workflow/respondents.h"
 #include "forms/workflow/workflow_manager.h"

@@ -98,6 +98,11 @@ CosObj CTextField::getEntry(Atom)
     return guard ? readEntry("RV"_atom) : Cos.getNullObject();
 }
 
+bool IsRichTextField(CPDField& field)
+{
+    return dynamic_cast<CTextField*>(&field) && field.getFlags() & flagRichText;
+}
+
 FormString GetPlainValueText(CPDField& field, FormString::Kind kind)
 {
     FormString text = NewFormStringFromCosObj(Cos.getDictEntry(field.getDict(), "V"_atom));

@@ -92,6 +92,9 @@ private:
     static inline bool settingDefaultStyle_ = false;
 };
 
+// False for fields of any other kind.
+bool IsRichTextField(CPDField& field);
+
 // The plain value `V`, also of a rich text field.
 FormString GetPlainValueText(CPDField& field, FormString::Kind kind);
 

@@ -37,6 +37,17 @@ DocScriptState* GetDocScriptState(PDDoc document, bool create)
     return known == states().end() ? nullptr : &known->second;
 }
 
+bool GetDocCalculateFlag(PDDoc document)
+{
+    const DocScriptState* state = GetDocScriptState(document, false);
+    return !state || state->calculate;
+}
+
+void SetDocCalculateFlag(PDDoc document, bool calculate)
+{
+    GetDocScriptState(document, true)->calculate = calculate;
+}
+
 CalcOrderList& GetCalcOrderList(PDDoc document)
 {
     if (auto& known = GetDocScriptState(document, true)->calcOrder)

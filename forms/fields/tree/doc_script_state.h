@@ -18,6 +18,9 @@ struct DocScriptState {
 
 // Without `create` null for a document that has none yet.
 DocScriptState* GetDocScriptState(PDDoc document, bool create);
+// Whether the document calculates: its `calculate`.
+bool GetDocCalculateFlag(PDDoc document);
+void SetDocCalculateFlag(PDDoc document, bool calculate);
 CalcOrderList& GetCalcOrderList(PDDoc document);
 
 void AddFieldToCalcOrder(

@@ -1,8 +1,8 @@
 #include "forms/formdata/import/fdf_import.h"
 
 #include "forms/fields/support/form_objects.h"
+#include "forms/fields/tree/calculation_pause.h"
 #include "forms/formdata/above/actions.h"
-#include "forms/formdata/calculation_pause.h"
 #include "forms/formdata/data_errors.h"
 #include "forms/formdata/export/fdf_export.h"
 #include "forms/formdata/import/embedded_fdfs.h"

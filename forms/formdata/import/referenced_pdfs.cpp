@@ -1,7 +1,6 @@
 #include "forms/formdata/import/referenced_pdfs.h"
 
 #include "forms/actions/http/internet_session.h"
-#include "forms/actions/submit/front_ends.h"
 #include "forms/formdata/above/actions.h"
 #include "forms/formdata/data_errors.h"
 #include "forms/formdata/files/data_file_names.h"

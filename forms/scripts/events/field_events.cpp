@@ -5,6 +5,7 @@
 #include "forms/fields/base/script_record.h"
 #include "forms/fields/choice/choice_field.h"
 #include "forms/fields/support/edit_keys.h"
+#include "forms/fields/text/text_field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/undo/field_edit_undo.h"
 #include "forms/host/tables/atoms.h"

@@ -110,8 +110,3 @@ FieldScript::FieldScript(CPDField& field, Atom trigger)
     if (PDModel.isActionValid(action))
         text = FormStringFromText(GetJavaScriptText(action).handle());
 }
-
-bool IsRichTextField(CPDField& field)
-{
-    return dynamic_cast<CTextField*>(&field) && field.getFlags() & flagRichText;
-}

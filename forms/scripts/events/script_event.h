@@ -55,5 +55,3 @@ struct FieldScript {
     PDAction action;
     FormString text;
 };
-
-bool IsRichTextField(CPDField& field);

@@ -13,7 +13,3 @@ void InitTemplateObjects();
 // Whether forms calculate at all: `app.calculate`.
 bool GetAppCalculate();
 void SetAppCalculate(bool calculate);
-
-// Whether this one does: its `calculate`.
-bool GetDocCalculateFlag(PDDoc document);
-void SetDocCalculateFlag(PDDoc document, bool calculate);

@@ -2,7 +2,9 @@
 
 #include "forms/host/resources/embedded_resources.h"
 #include "forms/host/resources/plugin_bundle.h"
+#include "forms/util/strings/numbers.h"
 #include "pellumo/api/pelu_support.h"
+#include "pellumo/api/pelu_view.h"
 #include "system/bundle.h"
 #include "system/folders.h"
 #include "system/user_cancel.h"
@@ -33,6 +35,14 @@ bool IsBrowserPluginHost()
             return strcasecmp(os::mainBundle().identifier.c_str(), identifier) == 0;
         });
     return isOne;
+}
+
+std::string GetHostVersionText()
+{
+    std::int16_t major = 0;
+    std::uint16_t minor = 0;
+    PeluView.getProductVersion(&major, &minor);
+    return FormatString("%d.%d.%d", major, minor >> 8, minor & 0xFF);
 }
 
 bool LacksPDFViewerVersion()

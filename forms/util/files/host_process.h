@@ -7,6 +7,7 @@
 
 // Whether it is the process in which a web browser runs its plug-ins.
 bool IsBrowserPluginHost();
+std::string GetHostVersionText(); // "11.0.22"
 // Submissions to servers then write header lines with CR LF, else with LF alone.
 bool LacksPDFViewerVersion();
 // Whether the user has asked to cancel what is going on; long loops ask now and then.

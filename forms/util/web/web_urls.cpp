@@ -1,6 +1,8 @@
 #include "forms/util/web/web_urls.h"
 
 #include "forms/host/values/cab.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
 #include <new>
@@ -17,6 +19,22 @@ bool mayReach(PDDoc document, const CAS::Text& url, bool phoneHomeCheck)
     return PeluViewUserInterface.openURLWithParams(document, toReach, parameters.handle());
 }
 
+}
+
+FormString GetDocumentBaseURI(PDDoc document)
+{
+    const CosObj uri = Cos.getDictEntry(Cos.getDocRoot(PDModel.getCosDoc(document)), "URI"_atom);
+    const auto base
+        = IsDict(uri) ? GetDictValueOfType(uri, "Base"_atom, CosKind::string) : std::nullopt;
+    if (!base)
+        return {};
+    // Cut at a NUL, it could name another host than the one that the person is asked about.
+    std::int32_t length = 0;
+    const char* bytes = Cos.getStringBytes(*base, &length);
+    std::string address;
+    for (const char byte : std::string_view(bytes, length))
+        address += byte ? std::string{byte} : "%00";
+    return {address, FormString::pdfDocEncoding};
 }
 
 bool AreURLsAccessAllowed(

@@ -1,7 +1,11 @@
 #pragma once
 
 #include "forms/host/values/text.h"
+#include "forms/util/strings/form_string.h"
 #include "pellumo/api/types.h"
+
+// Where relative addresses in the document start; null when it doesn't say.
+FormString GetDocumentBaseURI(PDDoc document);
 
 // What a document may do with the web. The host decides, and asks the person where that is called
 // for.

@@ -1,5 +1,5 @@
-#include "forms/actions/submit/front_ends.h"
 #include "forms/host/values/host_time.h"
+#include "forms/util/files/host_process.h"
 #include "forms/util/values/cab_entries.h"
 #include "forms/util/web/header_cab.h"
 #include "forms/workflow/respondents.h"

@@ -244,14 +244,3 @@ void AddDocFormMembers(ScriptContext, ScriptObject doc)
         DefineScriptMembers(doc, plainFormMembers);
     Method<getVariations>("getVariations").defineOn(doc);
 }
-
-bool GetDocCalculateFlag(PDDoc document)
-{
-    const DocScriptState* state = GetDocScriptState(document, false);
-    return !state || state->calculate;
-}
-
-void SetDocCalculateFlag(PDDoc document, bool calculate)
-{
-    GetDocScriptState(document, true)->calculate = calculate;
-}

@@ -1,6 +1,5 @@
 #include "forms/engine/base/messages.h"
 #include "forms/fields/above/workflow.h"
-#include "forms/formdata/export/required_fields.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/xfa/client/document_context.h"

@@ -2,8 +2,8 @@
 
 #include "forms/engine/xml/child_elements.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/tree/calculation_pause.h"
 #include "forms/fields/tree/field_tree.h"
-#include "forms/formdata/calculation_pause.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"

@@ -2,10 +2,10 @@
 
 #include "forms/engine/xml/document.h"
 #include "forms/xfa/client/packets/packet_selection.h"
-#include "forms/xfa/client/packets/packet_writing.h"
 #include "forms/xfa/data/model/data_factory.h"
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/storage/packet.h"
+#include "forms/xfa/dom/storage/xdp_pieces.h"
 #include "pellumo/api/types.h"
 
 #include <optional>

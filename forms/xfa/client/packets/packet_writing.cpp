@@ -1,7 +1,3 @@
-#include "forms/xfa/client/packets/packet_writing.h"
-#include "forms/engine/base/at_end.h"
-#include "forms/engine/base/io/memory_stream.h"
-#include "forms/engine/xml/io/xml_writer.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -11,9 +7,6 @@
 #include "pellumo/api/pd_model.h"
 
 namespace {
-
-constexpr char opening[] = "xdp:xdp";
-constexpr char closing[] = "</xdp:xdp>";
 
 // Other packets are only put back where they were: what scripts make of them lasts no longer than
 // the form is open.
@@ -26,13 +19,6 @@ bool isAddedToFile(std::string_view name)
     return false;
 }
 
-CosObj newPacketStream(CosDoc document, std::string_view xml)
-{
-    const CosObj stream = MakeCosStringOrStream(document, xml, 0);
-    Cos.putDictEntry(stream, "Type"_atom, Cos.newName(document, false, "EmbeddedFile"_atom));
-    return stream;
-}
-
 std::string nameIn(CosObj string)
 {
     std::int32_t length = 0;
@@ -41,60 +27,6 @@ std::string nameIn(CosObj string)
     return std::string(XQStringFromFormString(name).view());
 }
 
-}
-
-std::vector<XDPPiece> WriteXDPPieces(
-    XFAAppModelImpl& appModel, const std::function<bool(XFANodeImpl&)>& isWanted)
-{
-    std::vector<XDPPiece> packets;
-    xqXMLSaveOptions options;
-    options.hasDeclaration = false;
-    const auto add = [&](std::string name, const auto& write) {
-        xqMemoryStreamFile stream;
-        write(stream);
-        packets.push_back({std::move(name), std::string(stream.getData())});
-    };
-
-    appModel.prepareSave(false);
-    const AtEnd putBack([&] { appModel.postSave(); });
-    xqDocumentImpl& document = *appModel.getXMLDocument();
-    xqElementImpl& root = *document.getDocumentElement();
-    add("", [&](xqStreamFile& stream) {
-        WriteXMLDeclaration(stream, {});
-        for (xqNodeImpl* top = document.getFirstChild(); top != &root; top = top->getNextSibling())
-            SaveXML(document, stream, top, options);
-        // Packets may use the prefixes that it declares.
-        xqXMLSaveOptions asTag = options;
-        asTag.format = xqXMLSaveOptions::Format::compact;
-        asTag.closesEmptyElements = true;
-        xqMemoryStreamFile tag;
-        SaveXML(document, tag, root.cloneNode(false).get(), asTag);
-        const std::string_view text = tag.getData();
-        stream.writeText(xqString(text.substr(0, text.rfind("</"))));
-    });
-    for (XFANodeImpl* packet : appModel.children())
-        if (const xqElementImpl* xml = packet->getXMLElement();
-            xml && !xml->isMarked() && (!isWanted || isWanted(*packet)))
-            add(std::string(xml->getLocalName().view()),
-                [&](xqStreamFile& stream) { packet->writeXML(stream, options); });
-    return packets;
-}
-
-CosObj NewXFAEntry(CosDoc document, const std::vector<XDPPiece>& pieces, std::string_view end,
-    const std::vector<CosObj>& known)
-{
-    const CosObj array = Cos.newArray(document, false, 10);
-    const auto add = [&](std::string_view name, std::string_view xml) {
-        const std::int32_t length = Cos.getArrayLength(array);
-        const std::size_t place = static_cast<std::size_t>(length) / 2;
-        Cos.putArrayItem(array, length, NewStringObject(document, name));
-        Cos.putArrayItem(array, length + 1,
-            place < known.size() && known[place] ? known[place] : newPacketStream(document, xml));
-    };
-    for (const XDPPiece& piece : pieces)
-        add(piece.name.empty() ? opening : piece.name, piece.xml + "\n");
-    add(closing, end);
-    return array;
 }
 
 std::vector<piCosDocument::StoredPacket> piCosDocument::packetsToStore()
@@ -136,7 +68,7 @@ CosObj piCosDocument::newEntry(const std::vector<StoredPacket>& packets, bool ke
         std::string xdp;
         for (const StoredPacket& packet : packets)
             xdp += packet.xml + "\n";
-        return newPacketStream(cosDoc_, xdp + end);
+        return NewPacketStream(cosDoc_, xdp + end);
     }
 
     const std::vector<CosObj> before = findStoredStreams(entry);

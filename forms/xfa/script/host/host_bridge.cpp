@@ -1,6 +1,7 @@
 #include "forms/xfa/script/host/host_bridge.h"
 
 #include "forms/engine/locale/locale_id.h"
+#include "forms/fields/tree/doc_script_state.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/scripts/engine/ces.h"
 #include "forms/scripts/objects/script_members.h"

@@ -1,8 +1,8 @@
-#include "forms/formdata/calculation_pause.h"
+#include "forms/fields/tree/calculation_pause.h"
 
 #include "forms/fields/above/scripts.h"
+#include "forms/fields/tree/doc_script_state.h"
 #include "forms/host/tables/host_calls.h"
-#include "forms/scripts/objects/script_members.h"
 
 void WithoutCalculations(PDDoc document, const std::function<void()>& change)
 {

@@ -23,6 +23,9 @@ struct XDPPiece {
 std::vector<XDPPiece> WriteXDPPieces(
     XFAAppModelImpl& appModel, const std::function<bool(XFANodeImpl&)>& isWanted = {});
 
+// A stream for the pieces of a form, or for the whole XDP.
+CosObj NewPacketStream(CosDoc document, std::string_view xml);
+
 // The array for the form's `XFA` entry, with the end of the XDP as its last piece. A piece may have
 // its stream already.
 CosObj NewXFAEntry(CosDoc document, const std::vector<XDPPiece>& pieces, std::string_view end,
