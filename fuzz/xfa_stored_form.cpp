@@ -19,8 +19,8 @@
 
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/xml/io/xml_loader.h"
+#include "forms/xfa/client/above/scripts.h"
 #include "forms/xfa/client/packets/cos_document.h"
-#include "forms/xfa/script/javascript/wrappers.h"
 #include "fuzz/engine.h"
 
 // No script runs here.

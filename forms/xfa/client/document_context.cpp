@@ -4,6 +4,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/security/pki/host_pki.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/client/above/scripts.h"
 #include "forms/xfa/client/engine/error_reports.h"
 #include "forms/xfa/client/events/event_dispatch.h"
 #include "forms/xfa/client/events/host_checks.h"
@@ -21,17 +22,6 @@
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/layout/pass/live_form_layout.h"
 #include "forms/xfa/script/events/host_event.h"
-#include "forms/xfa/script/formcalc/host_formcalc_handler.h"
-#include "forms/xfa/script/host/host_bridge.h"
-#include "forms/xfa/script/javascript/escript_handler.h"
-#include "forms/xfa/script/javascript/wrappers.h"
-#include "forms/xfa/script/security/encryption_bridge.h"
-#include "forms/xfa/script/security/signature_bridge.h"
-#include "forms/xfa/services/net/server_exchange.h"
-#include "forms/xfa/services/soap/execute_service.h"
-#include "forms/xfa/services/submit/submit_service.h"
-#include "pellumo/api/dig_sig_priv.h"
-#include "pellumo/api/doravizur_urovar.h"
 #include "pellumo/api/pd_model.h"
 
 #include <map>
@@ -89,40 +79,22 @@ void piDocumentContext::resetModels()
     piCosDocument::resetModels();
     XFAAppModelImpl& model = *getAppModel();
 
-    model.addPseudoModel("$host"_xa, makeRef<piPseudoModel>(*this));
+    InstallXFAScripting(*this);
     model.settings.beforeSave = [this] { checks_->preSave(false); };
-    if (DigSigPrivHFT)
-        model.addPseudoModel("$signature"_xa, makeRef<piSignaturePseudoModelImpl>(&model, *pki_));
-    if (DoravizurUrovar)
-        model.addPseudoModel(
-            "$encryption"_xa, makeRef<piEncryptionPseudoModelImpl>(&model, pki_.get()));
     model.removePseudoModel("$event"_xa);
     model.addPseudoModel("$event"_xa, event_ = makeRef<piEventPseudoModelImpl>(model));
-    model.addScriptHandler(piFormCalcScriptHandler(*this));
-    model.addScriptHandler(piEScriptHandler(*this));
 
     model.addFactory(NewXFALocaleSetModelFactory());
     if (permitsEither(document_, exportDataOperation, goOnlineOperation)) {
         model.addFactory(NewXFASourceSetModelFactory());
         const auto connections = NewXFAConnectionSetModelFactory();
-        connections->addProxy(piXFAWSDLConnectionSetProxy(*this));
+        connections->addProxy(*NewXFAWebServiceProxy(*this));
         model.addFactory(connections);
     }
     model.addFactory(NewXDCModelFactory());
     const auto configuration = NewXFAConfigurationModelFactory();
     configuration->setOptions("doFixups"_xq, xqString::getZero(), true);
     model.addFactory(configuration);
-}
-
-void piDocumentContext::installWebServices()
-{
-    XFAFormModelImpl& form = *GetXFAFormModel(getAppModel(), true);
-    const piSubmit submit(*this);
-    const piExecute execute(*this);
-    const piServerExchange server(*this);
-    form.setSubmitService(&submit);
-    form.setExecuteService(&execute);
-    form.setServerHandler(&server);
 }
 
 XFATemplateModelImpl* piDocumentContext::getTemplateModel() const

@@ -71,8 +71,6 @@ public:
     bool ownsFields = true; // also: ownsZazoFormFields; one that is made for an export doesn't
     bool isSubmitting = false, isSigning = false, isUnsigning = false;
 
-    // Lets the form model submit, call web services and reach its server.
-    void installWebServices();
     xqString serverURL; // empty when it has none; also: getServerURL
     XFANode execEventPacket; // during a submission; also: setEventPacket
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/scripts/testing.h"
+#include "forms/xfa/client/above/scripts.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/events/event_dispatch.h"
 #include "forms/xfa/dom/events/event_info.h"
@@ -37,7 +38,7 @@ protected:
         RegisterDocumentContext(document, context);
         context->resetModels();
         form = std::make_unique<XFATesting::Form>(packets, nullptr, context->getAppModel());
-        context->installWebServices();
+        InstallXFAWebServices(*context);
         form->open();
     }
     void openXFA(const std::string& content, const std::string& data = {},

@@ -1,6 +1,7 @@
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/base/engine_error_ids.h"
 #include "forms/security/pki/host_pki.h"
+#include "forms/xfa/client/above/scripts.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/engine/error_reports.h"
 #include "forms/xfa/client/events/event_dispatch.h"
@@ -94,7 +95,7 @@ void XFAFormLoading::prepareMerge(XFAFormModelImpl& model)
     if (XFALiveFormLayout* layout = form_.rendering().getLayout())
         layout->clearPages();
     if (!model.getSubmitService())
-        form_.installWebServices();
+        InstallXFAWebServices(form_);
     if (!model.getValidateService())
         if (const auto validation = NewXFAValidation(form_))
             model.setValidateService(*validation);

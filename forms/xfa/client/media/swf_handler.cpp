@@ -4,6 +4,7 @@
 #include "forms/engine/base/messages.h"
 #include "forms/scripts/engine/brackets.h"
 #include "forms/scripts/engine/ces.h"
+#include "forms/xfa/client/above/scripts.h"
 #include "forms/xfa/client/document_context.h"
 #include "forms/xfa/client/engine/error_reports.h"
 #include "forms/xfa/client/exports/swf_widgets.h"
@@ -13,7 +14,6 @@
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/render/above/media.h"
-#include "forms/xfa/script/javascript/wrappers.h"
 #include "pellumo/api/pd3d.h"
 #include "pellumo/api/pd_model.h"
 

@@ -4,11 +4,11 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/stream_data.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/client/above/scripts.h"
 #include "forms/xfa/client/packets/stored_form.h"
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/dom/names/namespaces.h"
 #include "forms/xfa/dom/storage/xml_storage.h"
-#include "forms/xfa/script/javascript/wrappers.h"
 #include "forms/xfa/template/model/template_model.h"
 
 namespace {

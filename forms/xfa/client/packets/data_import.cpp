@@ -3,6 +3,7 @@
 #include "forms/engine/base/messages.h"
 #include "forms/engine/xml/child_elements.h"
 #include "forms/engine/xml/io/xml_loader.h"
+#include "forms/xfa/client/above/scripts.h"
 #include "forms/xfa/client/fdf/field_data.h"
 #include "forms/xfa/client/packets/cos_document.h"
 #include "forms/xfa/client/packets/data_output.h"
@@ -10,7 +11,6 @@
 #include "forms/xfa/dom/storage/xdp_pieces.h"
 #include "forms/xfa/dom/storage/xml_storage.h"
 #include "forms/xfa/form/model/form_model.h"
-#include "forms/xfa/script/javascript/wrappers.h"
 #include "pellumo/api/pd_model.h"
 
 namespace {

@@ -251,6 +251,12 @@ ScriptObject GetXFAScriptObject(
     return records().try_emplace(&appModel, context, appModel).first->second.get(object, use);
 }
 
+ScriptObject GetXFAScriptObject(
+    ScriptContext context, XFAObjectImpl& object, XFAAppModelImpl& appModel)
+{
+    return GetXFAScriptObject(context, object, appModel, XFAWrapperUse::object);
+}
+
 XFAObjectImpl* GetWrappedObject(ScriptObject wrapper)
 {
     return static_cast<XFAObjectImpl*>(ESHFT.getPrivateData(wrapper, objectKey));

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/xfa/client/above/scripts.h"
 #include "forms/xfa/dom/model/app_model.h"
 #include "pellumo/api/eshft.h"
 
@@ -16,9 +17,8 @@ enum class XFAWrapperUse {
     scriptObject, // a new scope for the script of a "variables" element
 };
 
-// Lent, in a context that has been entered. also: GetXFAScriptObjectInModel
-ScriptObject GetXFAScriptObject(ScriptContext context, XFAObjectImpl& object,
-    XFAAppModelImpl& appModel, XFAWrapperUse use = XFAWrapperUse::object);
+ScriptObject GetXFAScriptObject(
+    ScriptContext context, XFAObjectImpl& object, XFAAppModelImpl& appModel, XFAWrapperUse use);
 
 // Null for what is no wrapper, or has been forgotten.
 XFAObjectImpl* GetWrappedObject(ScriptObject wrapper);
@@ -30,5 +30,3 @@ bool HasStrictScoping(XFAAppModelImpl& appModel);
 
 // Scripts that still hold these wrappers get nothing from them afterwards.
 void ForgetScriptObjectsOfSubtree(XFANodeImpl& node, XFAAppModelImpl& appModel);
-// also: ReleaseXFAScriptObjects
-void ReleaseXFAScripting(XFAAppModelImpl& appModel, bool keepsRoot = false);
