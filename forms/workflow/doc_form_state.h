@@ -90,7 +90,7 @@ public:
     void onPageViewShown() override;
     void onToolChanged(Tool now);
     void onViewClosing();
-    void onTrackedFormReopened(); // also: saved under another name
+    void onTrackedFormReopened();
     // Whether a response that opens is offered to its data set, and a data set is kept up to date.
     bool mayTrackOpen() const;
     // Turns the document into a returned form when the note on its first page says that it is one.
@@ -100,7 +100,7 @@ public:
 
     // Whether the workflow has the texts of a mail; adopts the address of the submission.
     bool checkEmailSubmit(const SubmitRequest& request);
-    MailFields getMailFields(); // also: getEmailSubmitParts
+    MailFields getMailFields();
     void recordSubmission(const SubmitRequest& request);
     void submitToCollection(CAS::File& data, const CAS::Text& submissionId);
     bool describeSubmitButton(CPDField* field, CAS::Text& description) const override;

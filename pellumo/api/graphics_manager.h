@@ -52,7 +52,7 @@ struct TOQPortInterface {
     static constexpr char name[] = "TOQPortInterface";
 
     // As long as the context lives. Its 0,0 is the corner of the area that the context covers. The
-    // same port as PeluViewUserInterface.drawWithGraphicsPort lends. also: TOQPortFromDrawContext
+    // same port as PeluViewUserInterface.drawWithGraphicsPort lends.
     TOQPort (*FromDrawContext)(DrawContext context);
 
     void (*NewPath)(TOQPort port);

@@ -27,13 +27,12 @@ public:
     virtual bool isWritingFields() const = 0; // the plug-in itself is writing those fields
     // Whether no field of the document's form has a value yet, as far as the first one tells.
     virtual bool formHasNoValues() const = 0;
-    // The program that made the document, as its metadata say. also: GetDocumentCreatorTool
+    // The program that made the document, as its metadata say.
     virtual xqString getCreatorTool() const = 0;
 
     virtual XFAAppModelImpl* getAppModel() const = 0; // null until there is one
     virtual const XFALayout& getLayout() const = 0; // without pages until the form is laid out
-    // The box of a widget in that layout. Empty when it has no such widget. also:
-    // FindLayoutBoxModel
+    // The box of a widget in that layout. Empty when it has no such widget.
     virtual XFABoxModel findLayoutBox(std::uint32_t layoutId) const = 0;
     virtual XFAImageService* getImageService() const = 0; // may be null
     virtual const XFABarcodeResolver* getBarcodeResolver() const = 0; // may be null

@@ -151,8 +151,7 @@ private:
 // yet.
 CPDFieldTree* GetAllFields(PDDoc document, bool create);
 
-// Ends the tree, whose fields are gone then: the form has been changed behind its back. also:
-// ReleaseAllFields
+// Ends the tree, whose fields are gone then: the form has been changed behind its back.
 void ForgetAllFields(PDDoc document);
 
 // Whether the document's form leaves it to the viewer to draw its fields.

@@ -20,7 +20,7 @@ public:
     virtual SignatureStatus verify(XFADSigDataImpl* signature, const DSigOptions& options);
     // The list is pruned as well.
     virtual bool clear(XFADSigDataImpl* signature, bool showsUI, XFATreeListImpl* made = nullptr);
-    // Not in what is closed to scripts. also: checkSignatureRef
+    // Not in what is closed to scripts.
     virtual bool canSign(const xqString& place);
     virtual bool canClear(XFANodeImpl* signature);
 

@@ -65,18 +65,18 @@ public:
     bool isInteractiveFormsProfile() const override;
 
     // The life of the form.
-    bool isLoading = false; // also: formLoaded
+    bool isLoading = false;
     bool isLoadingWithoutScripts = false; // FormCalc runs all the same
     bool isTemporary = false; // made for an export
-    bool ownsFields = true; // also: ownsZazoFormFields; one that is made for an export doesn't
+    bool ownsFields = true; // one that is made for an export doesn't
     bool isSubmitting = false, isSigning = false, isUnsigning = false;
 
-    xqString serverURL; // empty when it has none; also: getServerURL
-    XFANode execEventPacket; // during a submission; also: setEventPacket
+    xqString serverURL; // empty when it has none
+    XFANode execEventPacket; // during a submission
 
-    bool scriptsPermitted() const; // by the document's security; also: canFillFields
+    bool scriptsPermitted() const; // by the document's security
     bool hasHotfix() const { return hasHotfix_; } // old forms may call `getFocus`
-    void syncFormDirty(); // with the document's own flag; also: syncCleanState
+    void syncFormDirty(); // with the document's own flag
 
     // Tells those who want to know that the data may have changed.
     void applyDataChanges(bool onlyIfChanged);
@@ -85,7 +85,7 @@ public:
     // What scripts learn of the key that is being handled, as `$event`.
     void setKeyDownFlag(bool isArrow) override { isArrowDown = isArrow; }
     void setCommitKey(CommitKey key) override { commitKey = key; }
-    bool isArrowDown = false; // also: keyDownFlag, keyDownState
+    bool isArrowDown = false;
     CommitKey commitKey = notCommitted;
 
     // For those who know the form by its fields alone.
@@ -94,7 +94,7 @@ public:
     XFABoxModel findLayoutBox(std::uint32_t layoutId) const override;
     XFAImageService* getImageService() const override;
     const XFABarcodeResolver* getBarcodeResolver() const override;
-    bool formHasNoValues() const override; // also: zazoFormLacksValues, firstFieldNeedsValue
+    bool formHasNoValues() const override;
     xqString getCreatorTool() const override { return piCosDocument::getCreatorTool(); }
     XFANode findNode(CPDField& field) override;
     XFANode findNode(PDAnnot annotation) override;
@@ -110,12 +110,12 @@ public:
     bool isCommittingEdit = false; // an in-place edit is storing its value
     // The SOM expression of the field that a script wanted to have the focus while nothing showed
     // it.
-    xqString pendingFocus; // also: pendingFocusSOM
+    xqString pendingFocus;
 
     // What saving writes, from the analysis of the document.
     std::uint64_t firstSaveMode = 0;
     std::uint32_t secondSaveMode = 0;
-    bool hasClearedPasswords = false; // before a save; also: keepUnmodifiedOnce
+    bool hasClearedPasswords = false; // before a save
 
 private:
     PDDoc document_;
@@ -147,8 +147,7 @@ piDocumentContext* GetOrCreateDocumentContext(PDDoc document);
 // The form node that shows a field or an annotation; empty when none does.
 XFANode FindXFANodeForField(piDocumentContext* context, CPDField* field);
 XFANode FindXFANodeForAnnot(piDocumentContext* context, PDAnnot annotation);
-// Null for an expression that is malformed, or finds several. also: ResolveXFAFormNode,
-// resolveFormNodeBySOM
+// Null for an expression that is malformed, or finds several.
 XFANode FindXFAFieldNode(piDocumentContext* context, const xqString& name);
 
 // When the document closes, in this order.

@@ -21,7 +21,7 @@ public:
     XFAPageAreaImpl* getPageArea(std::size_t index) const; // null past the last, too
     xqMeasurement getPageWidth(std::size_t index) const; // 0 past the last
     xqMeasurement getPageHeight(std::size_t index) const;
-    // A front page, which begins a sheet; false past the last. also: getPageFlag
+    // A front page, which begins a sheet; false past the last.
     bool isOddPage(std::size_t index) const;
     bool isEvenPage(XFALayoutNodeImpl& node) const; // false on no page of this layout
 
@@ -39,8 +39,8 @@ public:
         std::size_t pageIndex, const xqMeasurePoint& point, XFALayoutHitTest& test) const;
 
     virtual bool isCompatibilityFlagSet(XFACompatibilityFlag flag) const; // of the template
-    virtual bool hasDirtyNodes() const; // also: needsRelayout
-    // Since somebody cleared it: the pages may be others. also: getLayoutChanged
+    virtual bool hasDirtyNodes() const;
+    // Since somebody cleared it: the pages may be others.
     bool hasLayoutChanged = true;
 
     virtual void addPage(const XFALayoutNode& page, bool isOdd = true); // null is nothing

@@ -33,5 +33,5 @@ public:
     }
     // These two after the answer to a call with a token.
     virtual void reportFault(const xqExFull&) { }
-    virtual void complete() { } // also: onCallCompleted
+    virtual void complete() { }
 };

@@ -59,7 +59,7 @@ private:
     std::optional<xqTextRange> askSpeller(const xqTextRange& scan) const;
     std::vector<xqTextRange> checkNextWord(xqTextRange& pending) const;
     void dropPendingWord();
-    static void checkWhileIdle(void* self); // also: spellIdleRoutine
+    static void checkWhileIdle(void* self);
     static void pendingWordTimer(void* self);
 
     const xqTextEditor& editor_;

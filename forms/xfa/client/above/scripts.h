@@ -20,9 +20,8 @@ void InstallXFAWebServices(piDocumentContext& form);
 std::unique_ptr<XFAConnectionSetProxy> NewXFAWebServiceProxy(piDocumentContext& form);
 
 // The JavaScript engine's object for one of the form's. It is lent, in a context that has been
-// entered. also: GetXFAScriptObjectInModel
+// entered.
 ScriptObject GetXFAScriptObject(
     ScriptContext context, XFAObjectImpl& object, XFAAppModelImpl& appModel);
-// Scripts that still hold such objects get nothing from them afterwards. also:
-// ReleaseXFAScriptObjects
+// Scripts that still hold such objects get nothing from them afterwards.
 void ReleaseXFAScripting(XFAAppModelImpl& appModel, bool keepsRoot = false);

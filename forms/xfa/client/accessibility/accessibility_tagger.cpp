@@ -17,7 +17,7 @@ struct piXFAAccessibilityTagger::State {
         if (root)
             Access.destroyAccessibleObject(root);
     }
-    AccessibleObject getRoot() // also: getRootObject
+    AccessibleObject getRoot()
     {
         if (!root && PeluSupport.isTableAvailable(AccessTable::routines))
             root = Access.createDocumentObject();

@@ -12,7 +12,7 @@ class piDocumentContext;
 // The page views that show the form. Who shows it implements this.
 class XFAAccessibleView {
 public:
-    // Where the window shows the object's widget; nothing when it doesn't. also: getNodeDeviceRect
+    // Where the window shows the object's widget; nothing when it doesn't.
     virtual std::optional<DeviceRect> getWidgetDeviceRect(XFALayoutNodeImpl& node) = 0;
     // Whoever is editing a field tells of its value and states himself.
     virtual bool isEdited(const XFALayoutNodeImpl& node) = 0;
@@ -39,14 +39,14 @@ public:
     void setView(XFAAccessibleView* view) { view_ = view; }
     XFAAccessibleView* getView() const { return view_; }
 
-    // Nothing is built before that. also: attachToDocument
+    // Nothing is built before that.
     void attachDocument(PDDoc document);
     // A host that wants the whole document gets it built once, and again by force. What an object
-    // of the form fails with is thrown; the next time starts over. also: setActive, update
+    // of the form fails with is thrown; the next time starts over.
     void rebuild(bool isForced);
-    // For hosts that want one page at a time. also: setCurrentPage
+    // For hosts that want one page at a time.
     void setPage(std::int32_t page) { page_ = page; }
-    // The actions that are registered next are for this document. also: announceRoot
+    // The actions that are registered next are for this document.
     void announceDocument();
 
     // A combo box has an object for each of its parts, and its entries are those of the list.
@@ -54,10 +54,10 @@ public:
     AccessibleObject findObjectForNode(const XFALayoutNodeImpl* node) const;
     AccessibleObject findPart(const XFALayoutNodeImpl* node, Part part) const;
     AccessibleObject findObjectForItem(std::uint32_t nodeId, std::size_t index) const;
-    // By its place in the draw's text. also: FindAccessibleElement
+    // By its place in the draw's text.
     AccessibleObject findObjectForLink(std::uint32_t nodeId, std::size_t position) const;
     // The id of the field or draw to which the object belongs, also as a part or an entry; nothing
-    // for objects of others. also: findNodeId
+    // for objects of others.
     std::optional<std::uint32_t> getNodeIdOfObject(AccessibleObject object) const;
 
     // After a click on the signature field that the annotation shows.

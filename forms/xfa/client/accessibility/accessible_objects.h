@@ -86,4 +86,4 @@ private:
 };
 
 // As the host takes it. Paragraphs become lines.
-std::string ToHostAccessText(const xqString& text); // also: MakeHostAccessText
+std::string ToHostAccessText(const xqString& text);

@@ -15,10 +15,9 @@ public:
     // own.
     void addTable(XFALayoutNodeImpl& table, AccessibleObject object);
     // Nothing for a row or cell outside all tables.
-    void addRow(XFALayoutNodeImpl& row); // also: the table's row count
-    void addHeader(XFALayoutNodeImpl& cell, AccessibleObject object); // also: addColumnHeader
-    void describeCell(
-        XFALayoutNodeImpl& cell, AccessibleObject object); // also: describeCellHeaders
+    void addRow(XFALayoutNodeImpl& row);
+    void addHeader(XFALayoutNodeImpl& cell, AccessibleObject object);
+    void describeCell(XFALayoutNodeImpl& cell, AccessibleObject object);
 
 private:
     struct Span {
@@ -40,7 +39,7 @@ private:
     };
 
     Table* findTable(const XFALayoutNodeImpl& row); // or null
-    Span getCellColumns(XFALayoutNodeImpl& cell); // also: getCellColumn
+    Span getCellColumns(XFALayoutNodeImpl& cell);
 
     std::unordered_map<const XFANodeImpl*, Table> tables_; // by what they show
     std::unordered_map<const XFALayoutNodeImpl*, Span> columns_; // of the rows that were asked for

@@ -32,8 +32,8 @@ private:
     using Places = std::unordered_map<const XFANodeImpl*, std::size_t>;
     static Item makeItem(XFALayoutNodeImpl& node, const Places& places);
 
-    void addItems(const std::vector<Item>& items, AccessibleObject parent); // also: addChildren
-    void addItem(const Item& item, AccessibleObject parent); // also: describeNode
+    void addItems(const std::vector<Item>& items, AccessibleObject parent);
+    void addItem(const Item& item, AccessibleObject parent);
     // These give the container's object, which is the parent when it has none of its own.
     AccessibleObject addSubform(XFALayoutNodeImpl& node, AccessibleObject parent);
     AccessibleObject addTable(XFALayoutNodeImpl& node, AccessibleObject parent);
@@ -48,8 +48,7 @@ private:
     void addDraw(XFALayoutNodeImpl& node, AccessibleObject parent);
     bool addHeading(XFALayoutNodeImpl& node, AccessibleObject parent); // false when it is none
     // The first object that it makes; null when the draw shows no text.
-    AccessibleObject addText(XFALayoutNodeImpl& node,
-        const XFAAccessibleDescription& description); // also: addRichTextRuns
+    AccessibleObject addText(XFALayoutNodeImpl& node, const XFAAccessibleDescription& description);
     // What shows a field or draw stands in a cell when its row has a role in a table.
     struct Cell {
         AccessibleObject parent = nullptr; // around the cell, when it is none
@@ -74,7 +73,6 @@ private:
 };
 
 // What the document's widget says of a signature field: name, value and state.
-// also: describeSignatureWidget
 void DescribeSignatureWidget(
     PDDoc document, PDAnnot annotation, XFAAccessibleDescription& description);
 
@@ -83,8 +81,8 @@ xqString MaskXFAPassword(XFANodeImpl& passwordEdit, const xqString& password);
 
 // By the numbers that the host knows them by, asked once.
 namespace AccessibleSwitch {
-bool hasLanguages(); // also: IsAccessibilityLanguageOn
-bool countsAssistRoles(); // also: IsAssistRoleSwitchOn
+bool hasLanguages();
+bool countsAssistRoles();
 bool showsCaptions(); // in place of the names of fields
 bool namesTexts(); // a text's own name takes the place of its last part
 }

@@ -25,11 +25,9 @@ protected:
 // Brings the field's objects up to date after the form has run an event of the field, and tells
 // assistive technology. `event` is as the scripts left it; when the focus has moved on before the
 // exit event, its texts are those of another field, and end empty. The tagger may be null.
-// also: piXFAClientManager::reportAccessibilityEvent
 void ReportXFAFieldEvent(piXFAAccessibilityTagger* tagger, XFAEditedFields& fields,
     XFAActivity activity, XFAEventInfo& event);
 
 // For a host that records what people do: entering, leaving, changing and clicking the field, and
 // committing its value, which has the code of a calculation. Others do nothing.
-// also: piXFAClientManager::recordAutomationEvent
 void RecordXFAFieldAction(PDDoc document, const XFALayoutNode& field, XFAActivityCode action);

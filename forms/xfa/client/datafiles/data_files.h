@@ -19,7 +19,7 @@ bool ExportDataXFD(piDocumentContext& context, const CAS::Path& path); // as an 
 // All names and values, as a web page posts them; the escapes stand for bytes of the encoding.
 bool ExportURLEncoded(piDocumentContext& context, const CAS::Path& path, const xqString& encoding);
 
-// Puts the text in front of all that the root element has. also: AddMetadataToXMLDataFile
+// Puts the text in front of all that the root element has.
 bool AddCommentToXMLFile(const CAS::Path& path, const xqString& text, const xqString& encoding);
 
 // Relative to the reference, where the document's file is a local one; empty without a file.

@@ -21,4 +21,4 @@ void XFAOpenXDPAsPDF(FileSystem fileSystem, Path path, HostText href, HostText t
     FileSystem* pdfFileSystem, Path* pdf);
 
 // Writes a new PDF of one page, which viewers replace by the form that the XDP describes.
-void ImportXDPToPDF(const CAS::Path& xdp, const CAS::Path& pdf); // also: ConvertXDPFileToPDF
+void ImportXDPToPDF(const CAS::Path& xdp, const CAS::Path& pdf);

@@ -4,5 +4,4 @@
 
 // Tells the host what stands on a page that is drawn live: captions and values, a run for each
 // piece of a line in one font. False, and nothing is told, for any other page.
-// also: ReportXFAPageContent
 bool ProvideXFAPageText(PDPage page, TextFinder finder, PageTextCallback callback);

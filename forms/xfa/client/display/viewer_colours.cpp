@@ -32,7 +32,7 @@ XFARGB readAccessTextColour()
 }
 
 // What stands out on the screen is the person's choice. It is read for each drawing, so that
-// nobody has to tell the display of a change. also: setupColours
+// nobody has to tell the display of a change.
 void piXFADisplay::takeViewerColours()
 {
     piTOQDriver& driver = *screenDriver_;

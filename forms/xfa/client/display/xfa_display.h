@@ -63,7 +63,7 @@ public:
     DevicePoint xfaPointToDevice(PageView pageView, const xqMeasurePoint& point) const;
     DeviceRect xfaRectToDevice(PageView pageView, const xqMeasureRect& rect) const;
     xqMeasureRect deviceRectToXFA(PageView pageView, const DeviceRect& rect) const;
-    // The place of the node's widget, or of all of it. also: layoutNodeDeviceRect
+    // The place of the node's widget, or of all of it.
     DeviceRect getNodeDeviceRect(XFALayoutNodeImpl& node, bool isWidget) const;
 
     // What the document has of the form: its pages, signature fields and media.
@@ -148,8 +148,8 @@ private:
 
     bool isEnabled_ = true;
     bool isAttached_ = false;
-    bool isChangingPage_ = false; // also: busy
-    bool isRendering_ = false; // also: dynamic render in progress
+    bool isChangingPage_ = false;
+    bool isRendering_ = false;
     bool isInPass_ = false; // the document's pages come and go
-    bool wasRendered_ = false; // also: dynamic render done
+    bool wasRendered_ = false;
 };

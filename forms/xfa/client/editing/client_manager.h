@@ -50,7 +50,7 @@ public:
     // The focus
 
     const XFALayoutNode& getFocusLayoutNode() const { return focus_.node; } // may be null
-    XFANode getFocusFormNode() const; // likewise; also: getFocusNode
+    XFANode getFocusFormNode() const; // likewise
     XFALayoutNode getLastFocusLayoutNode(); // to which Enter leads back; likewise
     const xqMeasurePoint& getFocusPosition() const { return focusPosition_; } // on its page
     std::size_t getFocusPageIndex() const { return focusPageIndex_; }
@@ -63,7 +63,7 @@ public:
     void forceDeactivate(); // without a commit
     // Before the form goes: no script runs any more, and nothing is committed.
     void endForGood();
-    bool isDeactivating() const { return isDeactivating_; } // also: isChangingFocus
+    bool isDeactivating() const { return isDeactivating_; }
     // False while a field is looked for in a new layout: there are no events and no commits.
     bool isFocusSettled() const { return isFocusSettled_; }
     virtual void onRelayout(); // whenever the form was laid out anew, before it is drawn
@@ -86,7 +86,7 @@ public:
 
     // The topmost field there, also under draws, or else the topmost draw; null for none.
     XFALayoutNode hitTest(const XFAPagePoint& at) const;
-    const XFALayoutNode& getHoverLayoutNode() const { return hover_.node; } // also: getMouseNode
+    const XFALayoutNode& getHoverLayoutNode() const { return hover_.node; }
     void leaveHover();
     // The laid-out fields and draws in the order of the Tab key, and where in it a node stands.
     const std::vector<XFALayoutNode>& getTraversalOrder();
@@ -199,5 +199,5 @@ private:
     bool hasEnded_ = false;
 };
 
-// The group of a check button that is one; null for any other node. also: GetRadioExclusionGroup
+// The group of a check button that is one; null for any other node.
 XFANode GetRadioGroup(const XFANode& node);

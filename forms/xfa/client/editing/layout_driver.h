@@ -9,7 +9,7 @@ class XFAClientEditor;
 class xqWidget;
 
 // Through which a form's environment draws while somebody types into a field: that text has a
-// caret, which blinks, and a selection. also: piXFAClientLayoutDriver
+// caret, which blinks, and a selection.
 class XFAClientLayoutDriver final : public XFALayoutDriver {
 public:
     explicit XFAClientLayoutDriver(XFAClientEditor& editor);
@@ -41,7 +41,7 @@ public:
     xqMeasurement getCaretHeight() const override { return caretHeight_; }
 
 private:
-    static void blink(void* self); // also: blinkIdleProc
+    static void blink(void* self);
     std::optional<xqMeasureRect> findCaretRect() const;
     void redrawCaret() const;
 

@@ -14,7 +14,7 @@ public:
 
     piXFADisplay& getDisplay() const { return display_; }
     xqMeasureRect getVisibleArea() const; // of the page with the focus
-    bool isScrolling() const { return isScrolling_; } // to a field; also: isScrollingToField
+    bool isScrolling() const { return isScrolling_; } // to a field
     // The node that gets a frame since the pointer is on it; may be null.
     const XFALayoutNode& getHighlightedNode() const { return highlighted_; }
 
@@ -53,8 +53,8 @@ protected:
     void onEditorDeactivated() override;
 
 private:
-    static void applyPendingFocus(void* self); // also: FocusIdleProc
-    static void releaseFocus(void* self); // also: ReleaseFocusIdleProc
+    static void applyPendingFocus(void* self);
+    static void releaseFocus(void* self);
     bool canBeHighlighted(const XFALayoutNode& node) const;
     PageView getPageViewFor(std::size_t page) const; // null when there is none, or no such page
     void redraw(const xqMeasureRect& rect, std::size_t page, const xqWidget* widget);
@@ -71,5 +71,5 @@ private:
 };
 
 // How far the frame around a widget with the focus lies inside it; outside when it is negative.
-// Nothing for one that has none. also: GetFocusInset
+// Nothing for one that has none.
 std::optional<std::int32_t> GetFocusFrameInset(const xqWidget& widget);

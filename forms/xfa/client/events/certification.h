@@ -14,12 +14,12 @@ struct XFACertifiable {
 XFACertifiable CheckXFAFormCertifiable(piDocumentContext& form, bool showsAlerts);
 
 // The form has changed nothing of its own layout that it would do again when it opens.
-bool HasNoXFAFormState(piDocumentContext& form); // also: checkFormState
+bool HasNoXFAFormState(piDocumentContext& form);
 // No button without an address sends the data where only they say.
-bool HasNoXFADataSubmitTarget(piDocumentContext& form); // also: checkSubmitTarget
+bool HasNoXFADataSubmitTarget(piDocumentContext& form);
 
 // Whether the configuration wants that signature to be checked; `isListed` when it names those that
-// are. Signatures of other kinds than "approval" always are. also: getApprovalState
+// are. Signatures of other kinds than "approval" always are.
 bool IsXFAApprovalChecked(
     piDocumentContext& form, const xqString& kind, const xqString& signature, bool& isListed);
 

@@ -28,17 +28,16 @@ public:
     bool fireEnterEvent(const XFANode& target, bool unlessLegacy); // false when it was not fired
     void fireExitEvent(const XFANode& target);
 
-    XFAEventInfo getCurrentEventInfo() const; // also: snapshotEventInfo
+    XFAEventInfo getCurrentEventInfo() const;
     XFAActivityCode getCurrentActivity() const { return currentActivity_; } // of fireEvent
     // Whether a script has called "print", "sign" or the like off, which the person is told.
     bool isActionCancelled(xqAtom action) const;
 
     // What is due. During an event or another such run it waits for the end of that. Without a
-    // service, failed tests are told as the form wants. also: recalculateForm, updateDocument,
-    // refreshAfterEvent
+    // service, failed tests are told as the form wants.
     void recalculate(XFAValidateService* validation = nullptr);
     void recalculateWithScriptTests();
-    // Keeps calculations waiting. also: recalculating
+    // Keeps calculations waiting.
     class Hold {
     public:
         explicit Hold(XFAEventDispatch& events)

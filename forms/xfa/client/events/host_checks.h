@@ -20,12 +20,12 @@ public:
     bool isTrigger(const char* name) const { return triggers_.contains(name); }
 
     // With `storesPackets`, the packets are written into the document. What fails raises an error.
-    void preSave(bool storesPackets); // also: prepareSave
-    bool prePrint(); // false: it is not to be printed; also: validateBeforePrint
+    void preSave(bool storesPackets);
+    bool prePrint(); // false: it is not to be printed
     // False when a script or a test calls the submission off. Older forms hear of those alone that
     // they begin themselves, unless it is forced.
     bool preSubmit(bool isForced);
-    bool testBeforeSubmit(); // without its scripts; also: preSubmitLegacy
+    bool testBeforeSubmit(); // without its scripts
     void postSubmit(bool isForced);
 
 private:

@@ -17,7 +17,7 @@ class XFATemplateModelImpl;
 // stand on the pages alone.
 //
 // Rectangles are on the page, in its own coordinates. It lives for one request, which may lay the
-// form out anew. also: XFAFieldSync
+// form out anew.
 class piXFAFieldAuthor {
 public:
     explicit piXFAFieldAuthor(piDocumentContext& form);

@@ -32,9 +32,9 @@ public:
     }
     ~XFAFieldMirror();
 
-    void syncFields(XFAFieldSync way); // also: updateFields; nothing unless it is pending
+    void syncFields(XFAFieldSync way); // nothing unless it is pending
     void resetFieldSync(); // it is pending again
-    bool isSyncPending = true; // also: fieldSyncPending
+    bool isSyncPending = true;
     // Once more, where fields were left as they were since the form had no values. True then.
     bool syncUnwrittenFields();
     void clearWidgetMarks(); // of a form whose pages were written
@@ -49,18 +49,18 @@ public:
     void syncChoiceListItems(XFANodeImpl& field, bool isForced);
     std::unordered_set<xqString> changedItemFields; // expressions
     void collectChangedItemFields(); // from a saved form
-    bool isFormStateRestored = false; // also: formStateRestored
+    bool isFormStateRestored = false;
 
     // Gives the form the value that the person has given a field, and calculates. False when the
-    // form had it already. also: ApplyZazoFormValueToXFA
+    // form had it already.
     bool applyValue(CPDField& field, const XFANode& node, const xqString& value);
     // Whether the person may change a value that is calculated; he is told or asked.
     bool confirmCalculateOverride(const XFANode& node);
     XFABarcodeValues barcodesAtLoad;
 
-    bool asksForOverride = true; // not while the plug-in itself sets values; also: calculationFlag
+    bool asksForOverride = true; // not while the plug-in itself sets values
 
-    // The plug-in itself is writing the document's fields. also: StItemsChanging
+    // The plug-in itself is writing the document's fields.
     bool isChangingItems() const { return itemsChanging_ != 0; }
     class ItemsChanging {
     public:
@@ -90,4 +90,4 @@ private:
 void RegisterXFAFieldListeners();
 
 // What tells the document's field of the changes of a form field; null when nothing does.
-xqPeer FindFieldFormListener(const XFANode& node); // also: findFormListener
+xqPeer FindFieldFormListener(const XFANode& node);

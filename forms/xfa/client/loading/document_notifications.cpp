@@ -59,7 +59,7 @@ void OnViewDocumentOpened(ViewDoc view, std::int32_t error, void*)
     form->loading().forgetOwnChanges();
 }
 
-void OnViewDocumentActivated(ViewDoc view, void*) // also: RefreshAccessibilityActions
+void OnViewDocumentActivated(ViewDoc view, void*)
 {
     if (const xqRef form{FindDocumentContext(PeluView.getPDFDocument(view), true)})
         form->rendering().refreshAccessibility();

@@ -15,10 +15,10 @@ public:
     }
 
     // What the host has told of the document. The form loads once both have come, in any order.
-    bool isDocumentOpen = false; // also: pdDocSeen, the document-open mark
-    bool isViewOpen = false; // or will be; also: viewDocSeen, the conversion mark
-    bool isDeferred = false; // also: loadDeferred, the load-suppressed mark
-    bool isViewAttached = false; // also: viewAttached
+    bool isDocumentOpen = false;
+    bool isViewOpen = false; // or will be
+    bool isDeferred = false;
+    bool isViewAttached = false;
 
     // Does nothing while one of these is missing, or once it has loaded. False for a document that
     // turns out to have no usable form: its fields are all that it has then.
@@ -31,8 +31,8 @@ public:
     // can't be merged is left out of the form, but stays in the file.
     void mergeFormData(bool recalculatesAll);
     void followMerge(); // that a script or a server's answer has begun
-    bool isMergePending = false; // the data is another one; also: mergePending
-    bool wasLoadedOnce = false; // also: loadCompleted
+    bool isMergePending = false; // the data is another one
+    bool wasLoadedOnce = false;
     bool wasModifiedByLoading = false; // which the document's own flag doesn't tell
     bool isImporting = false; // other data, which takes the place of the form's
     // The file keeps its data until somebody has changed a value of the form.
@@ -45,7 +45,7 @@ public:
     bool moveToNextRecord(); // false on the last one
 
 private:
-    bool openForm(); // also: loadPackets
+    bool openForm();
     void listenToPackets();
     void prepareMerge(XFAFormModelImpl& model);
     void setListening(XFAFormModelImpl& model, bool listens);
@@ -59,4 +59,4 @@ private:
 };
 
 // Gives the models of a form what the plug-in knows of its output, unless it is laid out already.
-void LoadXFADeviceConfiguration(piDocumentContext& form); // also: loadDeviceConfiguration
+void LoadXFADeviceConfiguration(piDocumentContext& form);

@@ -6,4 +6,4 @@ class piDocumentContext;
 // counts as a change of the document. False when there is nothing, or when the document's security
 // is against it.
 bool ImportPacketAnnotations(piDocumentContext& form);
-bool ImportPacketMetadata(piDocumentContext& form); // also: importXMPMetadata, copyXMPToDocument
+bool ImportPacketMetadata(piDocumentContext& form);

@@ -13,13 +13,13 @@ public:
     {
     }
 
-    // Asks the host again, and locks or unlocks packets. also: refreshPermissions
+    // Asks the host again, and locks or unlocks packets.
     void refresh();
-    // What the plug-in's own handler refuses counts as permitted. also: checkPermission
+    // What the plug-in's own handler refuses counts as permitted.
     bool permits(std::int32_t object, std::int32_t operation) const;
 
     // Until the document is signed: what a signature allows is not known before.
-    bool isRefreshDeferred = false; // also: deferredPermissions
+    bool isRefreshDeferred = false;
 
 private:
     piDocumentContext& form_;

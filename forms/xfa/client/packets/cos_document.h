@@ -22,7 +22,7 @@ public:
     piCosDocument& operator=(const piCosDocument&) = delete;
 
     XFAAppModelImpl* getAppModel() const { return appModel_.get(); } // null until there is one
-    // A new one without packets. also: initModels
+    // A new one without packets.
     virtual void resetModels();
     // The models of the stored packets, in place of those that were there. False when the document
     // has no form; a form that can't be read whole raises an error.
@@ -33,7 +33,7 @@ public:
     // What ReadCatalogXFA has parsed already. Loading uses it up.
     xqDocument storedXDP;
     // The models are an open form. Else they are what the file stores, and no packet is made anew.
-    bool isLoaded = false; // also: modelsLoaded
+    bool isLoaded = false;
     bool isSavingInternally = false; // a copy for an XDP, for which the form is prepared already
 
     // The packets of a copy that is submitted, with what is encrypted in the place of what it
@@ -53,7 +53,7 @@ public:
     // form is empty then, until it is merged anew. An error leaves all as it was.
     void importXFAData(xqStreamFile& file);
     // The same without a stylesheet. An XDP with a template replaces all packets.
-    void loadPacketsFromFile(xqStreamFile& file); // also: replaceDataFromFile
+    void loadPacketsFromFile(xqStreamFile& file);
     // A file that stores no data gets them from the document's fields, also without any XFA form.
     void loadDataForExport(bool withPasswords = false);
 
@@ -71,7 +71,7 @@ public:
     std::optional<std::string> getChangeAnalysis();
 
     // From the configuration.
-    bool adjustsData = true; // also: adjustData
+    bool adjustsData = true;
     xqString configLocale; // may be empty
     std::vector<xqString> submitUrls;
     // The one of these addresses that the data choose. Without any, the data may bring one of their
@@ -90,7 +90,7 @@ private:
     struct Makers {
         xqString producer, creatorTool;
     };
-    const Makers& getMakers() const; // also: readMetadataInfo
+    const Makers& getMakers() const;
 
     using StoredPacket = XDPPiece;
     std::vector<StoredPacket> packetsToStore();
@@ -98,20 +98,19 @@ private:
     // The streams of the array, when it has one for each of the packets; else none.
     std::vector<CosObj> findStoredStreams(CosObj entry) const;
 
-    XFANode makeEmbeddedPDF(); // also: makeEmbeddedPDFPacket
+    XFANode makeEmbeddedPDF();
     std::string makePacketReport(const XDPExportOptions& options);
     std::optional<std::string> buildPacketReport(const XDPPacketNames& names);
 
     void replaceData(xqDocumentImpl& source);
-    void takePacket(const XFAPacketImpl& packet); // also: onPacketLoaded
+    void takePacket(const XFAPacketImpl& packet);
     void readConfig(const xqElementImpl& config);
     void readConfigDataOptions(const xqElementImpl& data);
 
     CosDoc cosDoc_;
-    bool isSubmitting_ = false; // also: savingForSubmit
+    bool isSubmitting_ = false;
     XFAAppModel appModel_;
     xqRef<XFADataModelFactoryImpl> dataFactory_;
     mutable std::optional<Makers> makers_;
-    std::vector<StoredPacket>
-        storedPackets_; // as they were last loaded or stored; also: packetCache
+    std::vector<StoredPacket> storedPackets_; // as they were last loaded or stored
 };

@@ -12,10 +12,10 @@
 // those to leave out.
 using XDPPacketNames = std::optional<std::vector<xqString>>;
 
-struct XDPExportOptions { // also: XDPPacketSelection
+struct XDPExportOptions {
     XDPPacketNames packetNames;
     xqString href; // with one, a "pdf" packet names the document instead of holding it
 };
 
-// With `isExplicit`, neither "*" nor a missing list counts. also: PacketListContains
+// With `isExplicit`, neither "*" nor a missing list counts.
 bool IsXDPPacketSelected(const XDPPacketNames& names, xqAtom packet, bool isExplicit);

@@ -10,7 +10,7 @@
 CosObj GetCatalogXFAEntry(CosDoc document);
 // Null for a document without one. What can't be read or parsed whole raises the error of the host
 // or the engine: a form that opened without its data would be saved without them.
-xqDocument ParseStoredXDP(CosDoc document); // also: readXFAStream
+xqDocument ParseStoredXDP(CosDoc document);
 
 struct StoredForm {
     xqDocument xdp; // null when nothing could be parsed

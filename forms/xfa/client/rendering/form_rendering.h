@@ -37,13 +37,13 @@ public:
     void regenerate(bool reportsErrors);
     bool needsRegeneration() const;
     void rerender(); // whatever is due; nothing while the form is being laid out
-    bool isEnabled = true; // also: renderEnabled
-    bool isSigning = false; // and the pages stay as they are; also: signatureInProgress
-    bool hasFailed = false; // and isn't tried again; also: renderFailed
+    bool isEnabled = true;
+    bool isSigning = false; // and the pages stay as they are
+    bool hasFailed = false; // and isn't tried again
     // Tells the person. Where a language is missing, it is offered, and the form is not shown any
     // more.
     void reportFailure(const xqExFull& error);
-    bool arePagesOutOfDate = true; // also: pagesOutOfDate
+    bool arePagesOutOfDate = true;
 
     // What assistive technology learns of the pages. Null until somebody listens.
     piXFAAccessibilityTagger* getAccessibility() const;
@@ -55,18 +55,18 @@ public:
     void showPagesForSave();
     void endPagesForSave();
     CosObj notice = nullptr; // what a file gets in place of live pages, once it was made
-    void embedLayoutFonts(); // also: refreshZazoFormWidgets
-    bool checkSignedFormRendering() const; // also: canRefreshForSave, keepsRenderedObjectsOnSave
+    void embedLayoutFonts();
+    bool checkSignedFormRendering() const;
 
     // A form whose pages are drawn live. All answer false, or null, for any other.
     bool refreshRenderingHelper();
     bool rerenderWithHelper();
-    void setRenderingHelperEnabled(bool enabled); // also: setRenderingEnabled
+    void setRenderingHelperEnabled(bool enabled);
     XFAClientManager* getClientManager() const;
-    bool isDisplayEnabled() const; // also: isZazoFormLayoutDriverReady
-    void endFieldEditing(); // also: commitPendingEdit, dropFormFocus
-    void detachDisplayView(); // also: flushZazoFormLayout
-    // The annotation and page of the first link in a draw's text. also: findHyperlinkAnnot
+    bool isDisplayEnabled() const;
+    void endFieldEditing();
+    void detachDisplayView();
+    // The annotation and page of the first link in a draw's text.
     bool findDrawAnnot(XFANodeImpl& draw, CosObj& annotation, std::int32_t& page) const;
 
 private:

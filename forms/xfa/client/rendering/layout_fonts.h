@@ -14,7 +14,6 @@ class xqFontInstance;
 using XFAFontVisitor = std::function<bool(const xqFontInstance& font)>; // false ends the page
 
 // Each font that somebody can see there, once. A page past the last has none.
-// also: piXFALayoutFontEnumerator::enumeratePage
 void EnumerateLayoutFonts(const XFALayout& layout, std::size_t page, const XFAFontVisitor& visit);
 
 // Puts all of them among the default resources of the document's form, where its fields and other

@@ -16,7 +16,7 @@ public:
     ~XFAPageWriter();
 
     // What the layout has changed since the last time. Nothing inside another such pass.
-    void write(XFALiveFormLayout& layout); // also: renderPageContent
+    void write(XFALiveFormLayout& layout);
 
 private:
     class View;
@@ -27,7 +27,7 @@ private:
     std::unique_ptr<AFDriver> driver_;
     PDAnnot pendingFocus_{};
     std::optional<FocusRecord> pendingRequest_;
-    bool isWriting_ = false; // also: renderBusy
+    bool isWriting_ = false;
 };
 
 // What "present.common" says of pages; it may be null.

@@ -111,7 +111,7 @@ void drawNotice(PageContent content, CosDoc document, PDDoc formDocument)
 }
 
 // Document, Div, P, and in that the container.
-void tagNotice(PDDoc document, ContentElement container) // also: tagShellPage
+void tagNotice(PDDoc document, ContentElement container)
 {
     const CosDoc objects = PDModel.getCosDoc(document);
     const CosObj root = PDSWrite.createStructTreeRoot(document);

@@ -5,4 +5,4 @@
 // Adds a page to a document without pages, for viewers that can't draw the form which the document
 // holds: it says so, and that this one can. It is tagged, so it can also be heard. The form's
 // document lends its fonts, to measure the text; without them the page stays empty.
-void AddNoticePage(PDDoc document, PDDoc formDocument); // also: buildShellPage
+void AddNoticePage(PDDoc document, PDDoc formDocument);

@@ -233,7 +233,6 @@ private:
     }
 
     // Null when the document is to be written as it stands, as by an automatic save.
-    // also: wantsTransientSave
     static piDocumentContext* findLiveForm(CosDoc objects, std::uint32_t flags)
     {
         const PDDoc document = PDModel.docFromCosDoc(objects);

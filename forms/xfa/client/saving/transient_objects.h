@@ -5,4 +5,4 @@
 // the open document are put aside while the host writes it, and put back whatever comes of that.
 // Signed signature fields go into the file, where their signatures are looked for.
 bool CreateTransientObjectManager(); // false when there is one
-void DestroyTransientObjectManager(); // also: ReleaseTransientObjectManager
+void DestroyTransientObjectManager();

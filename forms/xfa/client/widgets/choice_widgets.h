@@ -23,7 +23,7 @@ private:
 // A drop-down list. One that nobody may change has no button and takes no keys.
 class piComboWidget final : public xqComboWidget {
 public:
-    // At the side at which a line ends. also: getButtonWidth
+    // At the side at which a line ends.
     void setButtonWidth(const xqMeasurement& width, bool isAtLeft);
 
     // The entry that was picked last, also while the pointer has gone on to others.

@@ -18,7 +18,7 @@ public:
 
     ViewDoc getViewDoc() const; // null when its document is in no window
 
-    bool isSecret = false; // nothing of it is copied; also: copyProhibited
+    bool isSecret = false; // nothing of it is copied
     const xqWidget* openList = nullptr; // a child that hangs out of it
     std::unique_ptr<NumericInputFilter> numericFilter; // null takes any text
 

@@ -12,7 +12,7 @@ public:
     virtual ~XFAConnectionSetProxy() = default;
 
     virtual std::unique_ptr<XFAConnectionSetProxy> clone() const = 0;
-    virtual bool handlesClass(XFATag tag) const = 0; // also: acceptsConnection
+    virtual bool handlesClass(XFATag tag) const = 0;
     virtual bool execute(XFANodeImpl& connection, bool remerges) = 0; // whether it succeeded
 
     // The model that holds this copy; null for any other.

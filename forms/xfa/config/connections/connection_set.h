@@ -15,12 +15,12 @@ public:
     {
     }
 
-    void bindProxy(const XFAConnectionSetProxy& proxy); // a copy of it; also: addProxy
+    void bindProxy(const XFAConnectionSetProxy& proxy); // a copy of it
 
     XFANodeImpl* findConnection(const xqString& name, XFATag tag); // the first, or null
     // A web service's, through the first proxy for those. False without either; what the proxy
     // raises is passed on.
-    bool executeByName(const xqString& name, bool remerges); // also: execute
+    bool executeByName(const xqString& name, bool remerges);
     bool executeConnection(XFANodeImpl& connection, bool remerges);
 
     // A policy has no nodes, and stays in the XML.
@@ -62,7 +62,7 @@ public:
 
     using XFAProtoableNodeImpl::XFAProtoableNodeImpl;
 
-    // Whether the schema lets a person fill the form in. also: allowsInteractive
+    // Whether the schema lets a person fill the form in.
     bool isInteractive();
 };
 

@@ -9,7 +9,6 @@ inline constexpr char wsSecurityUtilityNamespace[]
     = "http://docs.oasis-open.org/wss/2004/01/oasis-200401-wss-wssecurity-utility-1.0.xsd";
 
 // An assertion of WS-Policy, or an operator over others.
-// also: wspPrimitiveAssertion, wspCompoundAssertion
 struct wspPolicy {
     enum class Operator { primitive, all, exactlyOne };
 

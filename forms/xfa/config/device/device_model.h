@@ -20,7 +20,7 @@ public:
     ~XDCModelImpl() override;
 
     // "1" is true and "0" false. Empty where the device says nothing, and the asker's default
-    // holds. The options stay as they were at the first question. also: getDeviceProperty
+    // holds. The options stay as they were at the first question.
     xqAtom getDeviceOption(xqAtom name)
     {
         // A device without options may get some, but isn't searched for each object of a page.
@@ -34,7 +34,7 @@ public:
     }
     xqString getDeviceOptionText(std::string_view name);
     std::vector<XFANode> collectBarcodeDefinitions();
-    // Ranges of characters, by typeface. also: getTypefaceRanges
+    // Ranges of characters, by typeface.
     std::multimap<xqString, xqString> collectRasterSubstitutionFonts();
     // The children of its `deviceInfo` with that tag: fonts, units, line styles.
     std::vector<XFANode> collectDeviceInfo(XFATag tag);

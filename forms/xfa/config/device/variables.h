@@ -6,7 +6,7 @@
 
 class XDCModelImpl;
 
-// The content of one variable. also: XDCVarStorageImpl
+// The content of one variable.
 class XDCVarStorage {
 public:
     // More than a string can hold raises xqExMemory.

@@ -14,7 +14,6 @@ struct XFAPacketKind {
     XFAVersion (*versionBeside)(XFAVersion);
 
     // The namespace of new packets.
-    // also: GetXDCNamespace, GetXFAConnectionSetNamespace and the like
     xqAtom getNamespace() const;
     xqAtom getShortcut() const;
     xqElement newPacketElement(xqElementImpl& parent) const;

@@ -4,7 +4,6 @@
 #include "forms/xfa/dom/schema/schema.h"
 
 // A grammar that is all in its rows.
-// also: XDCSchema, XFAConnectionSetSchema, XFALocaleSetSchema, XFASourceSetSchema
 class XFAPacketSchema final : public XFASchema {
 public:
     XFAPacketSchema(const XFAPacketKind& kind, std::span<const XFAGrammar::Row> rows)

@@ -39,7 +39,7 @@ public:
     // XFAError::propertyNotFound when it stands nowhere, and malformedValue or invalidValue for a
     // bad text that was set after loading.
     XFAAttribute getValue();
-    XFAAttribute getValueAndDefaultFlag(bool& usedDefault); // also: getValueOrDefault
+    XFAAttribute getValueAndDefaultFlag(bool& usedDefault);
     xqString getValueString() { return getValue()->toString(); }
     XFAAttribute getDefaultValue();
     void setValue(const XFAAttribute& value);

@@ -8,9 +8,7 @@ class XFAConfigurationSchema final : public XFASchema {
 public:
     static const XFASchema& get();
 
-    // also: createValue
     XFAAttribute newAttribute(XFATag tag, const xqString& text, XFATag owner) const override;
-    // also: getDefaultValue
     XFAAttribute getDefaultAttribute(XFATag tag, XFATag owner) const override;
 
 private:

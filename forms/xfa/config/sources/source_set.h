@@ -18,7 +18,6 @@ public:
     using DataSourceCallback = std::function<bool(
         const xqString& connectionText, const xqString& connectionName, bool asksUser)>;
     const DataSourceCallback& getDataSourceCallback() const { return callback_; }
-    // also: setConnectCallback
     void setDataSourceCallback(DataSourceCallback callback) { callback_ = std::move(callback); }
 
 private:
@@ -39,5 +38,5 @@ XFASourceSetModelImpl* GetXFASourceSetModel(
     XFAAppModelImpl& appModel, XFACreate create = XFACreate::no);
 
 // Raises XFAError::notApplicable at the first source that doesn't wait for a script to open it. The
-// model may be null. also: processConnections
+// model may be null.
 void OpenImmediateXFASources(XFASourceSetModelImpl* model);

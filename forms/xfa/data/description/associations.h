@@ -12,7 +12,7 @@ XFANodeImpl* FindOwnAssociation(XFANodeImpl& description, xqAtom name);
 std::optional<xqObjRef> ResolveAssociation(XFADataNodeImpl& node, xqAtom name);
 
 // The elements of each type by their keys. A table is made when it is first asked, and is dropped
-// when one of its elements changes. also: RegisterDataDescriptionKeys, CollectKeyMatches
+// when one of its elements changes.
 class DataKeyIndex {
 public:
     using Key = XMLIdentifiers::Key;

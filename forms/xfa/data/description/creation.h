@@ -14,11 +14,11 @@ public:
     {
     }
 
-    // Without `before` it is the last child. also: CreateDataFromDescription
+    // Without `before` it is the last child.
     XFADataNode create(XFADataNodeImpl& description, XFADataNodeImpl* parent, XFANodeImpl* before);
     // The given occurrence of the target, a child of the description, which is the parent's;
     // without an index the first placeholder, or a new one. Null when the description has no room
-    // for it. also: FindOrCreateDescribedData
+    // for it.
     XFADataNode findOrCreate(XFADataNodeImpl& parent, XFADataNodeImpl& description,
         XFADataNodeImpl& target, std::optional<std::size_t> index);
 

@@ -23,13 +23,11 @@ XFADataNodeImpl* FindDataDescriptionChild(
     XFADataNodeImpl& description, xqAtom name, std::size_t occurrence = 0);
 // For a child that the parent is about to get at its end; null when there is no room for it.
 XFADataNodeImpl* FindDescriptionOfNewChild(XFADataNodeImpl& parent, xqAtom name);
-// also: XFADataModelImpl::canCreateDataChild
 bool CanCreateDataChild(XFADataNodeImpl& parent, bool isValue, xqAtom name);
 
 // Binds what is below the node to its description, or below the data root to the model's
 // descriptions. A group that is described as a value becomes one, and the other way round.
-// also: applyDataDescriptions, MatchDataDescription
 void ApplyDataDescriptions(XFADataNodeImpl& node);
 
-// The node is in use: so is all below it, or else its ancestors. also: completeDescription
+// The node is in use: so is all below it, or else its ancestors.
 void ClearDataPlaceholders(XFADataNodeImpl& node, XFADepth depth);

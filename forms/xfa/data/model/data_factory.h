@@ -9,9 +9,9 @@ class XFADataModelFactoryImpl final : public XFAModelFactoryImpl {
 public:
     XFA_CLASS_ID(29191, XFAModelFactoryImpl)
 
-    XFADataModelFactoryImpl(); // also: CreateXFADataModelFactory
+    XFADataModelFactoryImpl();
 
-    // Whether attributes are data, unless an option says so. also: SetDataFactoryDefaultAttributes
+    // Whether attributes are data, unless an option says so.
     void setDefaultAttributes(bool areLoaded);
     xqElement newPacketIn(xqNodeImpl& parent); // an element or a document
 

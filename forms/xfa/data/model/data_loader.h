@@ -9,7 +9,7 @@ class RecordStylesheet;
 
 // Decides of each XML node whether it is data, of which kind and under which name, and makes its
 // node. It keeps its own stack, so that it can stop behind a record and go on later, and so that no
-// file is too deep for it. also: XFADataLoaderStack, loadDataNode
+// file is too deep for it.
 class XFADataLoader {
 public:
     explicit XFADataLoader(XFADataModelImpl& model);

@@ -19,12 +19,12 @@ public:
     XFADataModelImpl* getDataModel() const; // null when it is in none
 
     // The node of a data description that tells what this one should be like; null while it has
-    // none. also: GetDataDescriptionNode
+    // none.
     XFADataNodeImpl* getDescription() const { return description_.get(); }
     void setDescription(XFADataNodeImpl& description);
     // Sets the description of a node that was just made, of which its parent hasn't been told yet.
     void describeNewest(XFADataNodeImpl& description) { description_ = &description; }
-    // Only the description asked for it so far. also: IsDataPlaceholder, hasDescriptionMark
+    // Only the description asked for it so far.
     bool isPlaceholder() const { return isPlaceholder_; }
     void setPlaceholder(bool isPlaceholder);
     // What it or one of its ancestors states; XFAError::invalidValue for a word that is none.
@@ -39,7 +39,6 @@ public:
     Bound findBoundChildren(const XFADataNodeImpl& description, std::optional<std::size_t> index);
     // Spares a new look at all children: the one that came last follows all of its description.
     void noteNewestChild(XFANodeImpl& child);
-    // also: findChildrenByName
     std::vector<XFATreeImpl*> findChildrenByName(xqAtom name)
     {
         return findChildren(name, XFABy::name);
@@ -49,7 +48,7 @@ public:
     std::list<XFANodeImpl*> formNodes;
 
     std::uint64_t getDocumentOrder() const { return documentOrder_; }
-    // With all below it; gives the next free number. also: numberDocumentOrder
+    // With all below it; gives the next free number.
     std::uint64_t assignDocumentOrder(std::uint64_t number);
 
     // The element at whose end the XML of a new last child belongs; null for metadata.
@@ -58,7 +57,7 @@ public:
     virtual void noteChildAdded(XFANodeImpl& child);
 
     xqAtom getName() override;
-    // Its XML keeps the name that it has. also: setNameOverride, setNameOverrideText
+    // Its XML keeps the name that it has.
     void setTreeName(xqAtom name) override;
     xqAtom getNameOverride() const { return nameOverride_; }
 
@@ -92,11 +91,10 @@ private:
 using XFADataNode = xqRef<XFADataNodeImpl>;
 
 // A value takes a group's place, or a group a value's, with the same XML and children.
-// also: ConvertValueToGroup, ConvertGroupToValue
 XFADataNode ConvertDataNodeKind(XFADataNodeImpl& node);
 
 // Brings the XML of all that is below the node into the node's own, with the elements between that
-// are no data. also: RecordDataXMLSpans
+// are no data.
 class DataXMLGathering {
 public:
     enum class Lasts : bool { whileThisLives, forGood };
@@ -117,6 +115,5 @@ private:
 };
 
 // Exactly, by position, and without empty texts and declarations of namespaces.
-// also: XFADataModelImpl::compareXML
 bool CompareDataXML(const xqNodeImpl* first, const xqNodeImpl* second, CompareListener* listener,
     std::uint32_t flags);

@@ -11,7 +11,7 @@ struct DataGroupChain {
 };
 
 // Trims a node that was just loaded, treats an empty one as the rules say, and gathers it into
-// groups. The chain is that of its parent. also: XFADataTransformations::apply
+// groups. The chain is that of its parent.
 void ApplyDataTransformations(
     XFADataTransformations& rules, XFADataNodeImpl& node, DataGroupChain& chain);
 

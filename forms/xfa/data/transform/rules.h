@@ -34,7 +34,7 @@ public:
     // XFAError::malformedOptions, and adds nothing.
     void addRules(const xqString& text);
     std::size_t getRuleCount() const { return rules_.size(); }
-    // Valid until rules are added. also: selectRules, getEffectiveValue, getRename, getNameAttr
+    // Valid until rules are added.
     const Effect& getEffect(xqAtom name);
 
 private:

@@ -26,7 +26,6 @@ public:
 };
 
 // Whether both say the same; a default says what it would if it were written. Either may be null.
-// also: XFANode::compare
 bool CompareXFANodes(XFANodeImpl* first, XFANodeImpl* second, CompareListener* listener = nullptr,
     std::uint32_t flags = 0);
 // By their XML alone, as packets are.

@@ -10,7 +10,7 @@ public:
 
     XFADeltaImpl(XFANodeImpl* parent, XFANodeImpl* savedParent, xqObjRef currentValue,
         xqObjRef savedValue, const xqString& propertyName);
-    // The delta of the property that the expression finds from each. also: constructResolved
+    // The delta of the property that the expression finds from each.
     XFADeltaImpl(XFANodeImpl& parent, XFANodeImpl* savedParent, const xqString& expression);
 
     XFANodeImpl* getParent() const { return parent_.get(); }

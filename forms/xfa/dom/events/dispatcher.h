@@ -28,7 +28,7 @@ public:
     void detach();
     void peerDetached(xqPeerImpl& source) override;
 
-    bool runsOnce = false; // more; also: the keep flag, "enabled"
+    bool runsOnce = false; // more
     bool listensToDescendants = false; // set before it is added
 
 private:
@@ -59,7 +59,7 @@ public:
 
     const xqString& getScriptText() const { return script_; }
     const xqString& getContentType() const { return contentType_; }
-    // The property that a calculation is for; empty for the value. also: getThirdString
+    // The property that a calculation is for; empty for the value.
     const xqString& getProperty() const { return property_; }
 
 private:

@@ -22,7 +22,7 @@ public:
     void borrowFrom(const XFADispatcherMap& other);
     // The dispatchers for the event, of which the ones that run only once leave the map.
     std::vector<xqRef<XFADispatcher>> take(XFAEventId event, bool onlyForDescendants);
-    // Lets all of them go. also: ReleaseDispatcherMap
+    // Lets all of them go.
     void clear();
 
 private:

@@ -14,7 +14,7 @@ public:
 
     explicit XFAEventManager(XFAAppModelImpl& owner);
 
-    // A new name gets the next number, for good. also: findOrAddActivity
+    // A new name gets the next number, for good.
     XFAEventId getEventId(const xqString& name);
     xqAtom getEventName(XFAEventId event) const { return activities_.at(event).name; }
 
@@ -22,7 +22,7 @@ public:
     bool hasDispatchers(XFAEventId event) const { return activities_.at(event).hasDispatchers; }
     void addDispatcher(const xqRef<Dispatcher>& dispatcher);
     // Ancestors of the target that listen to descendants run first, from the top. False when nobody
-    // listens, or the event is cancelled. An error ends the run and is passed on. also: fireEvent
+    // listens, or the event is cancelled. An error ends the run and is passed on.
     bool dispatchEvent(XFAEventId event, XFAObjectImpl* target);
     // Drops the dispatchers that have found no target, and those of the pseudo models.
     void reset();

@@ -19,7 +19,7 @@ public:
     // Without an activity, for the one that is being dispatched.
     void setCancelAction(bool cancels, xqAtom activity = {});
     bool getCancelAction() const { return static_cast<bool>(cancelledBy_); }
-    bool isCancelled(xqAtom activity) const; // also: isEventBlocked
+    bool isCancelled(xqAtom activity) const;
     // Whether the action is cancelled; then "submit", "print" and the like are noted as suppressed.
     virtual bool checkActionCancelled(xqAtom action);
     xqAtom getSuppressedAction() const { return suppressedAction_; }

@@ -9,7 +9,7 @@ public:
 
     explicit XFARichTextNodeImpl(const XFANodeInit& init);
 
-    // A line feed between paragraphs. Raw, its white space is as the XML has it. also: getText
+    // A line feed between paragraphs. Raw, its white space is as the XML has it.
     enum class Spaces : bool { collapsed, raw };
     xqString getPlainText(Spaces spaces = Spaces::collapsed) const;
     xqString getXMLText(bool omitsDeclaration) const;
@@ -22,7 +22,6 @@ public:
     XFAVersion getRequiredVersion();
 
     XFANodeImpl* instantiate(XFANodeImpl& parent, XFAProtoMode mode) override;
-    // also: isVersionCompatible
     bool validateVersion(XFAVersion target, XFAAvailability mask, XFADepth depth,
         std::vector<VersionIssue>* issues) override;
     void setXMLNode(xqNodeImpl* xml) override;

@@ -11,7 +11,7 @@ public:
     explicit XFADSigDataImpl(const XFANodeInit& init);
 
     XFAAttribute getAttributeValue(const xqString& name); // null when the element has none
-    xqString getContent() const; // all the text inside; also: getText
+    xqString getContent() const; // all the text inside
 
     xqAtom getName() override;
     XFAPropertyType getPropertyType(XFATag tag) override;

@@ -11,7 +11,7 @@ class XFAAppModelImpl final : public XFAModelImpl {
 public:
     XFA_CLASS_ID(29319, XFAModelImpl)
 
-    XFAAppModelImpl(); // with "$event"; also: CreateXFAAppModel
+    XFAAppModelImpl(); // with "$event"
     ~XFAAppModelImpl() override;
 
     // What the document's layer decides.
@@ -36,7 +36,6 @@ public:
     } settings;
 
     // The tracker of the script that is running: its handler passes it to every read.
-    // also: the SOM context
     XFADependencyTracker* dependencyTracker = nullptr;
 
     // Each takes the place of the one for the same packet or language; the handler is copied.
@@ -54,7 +53,7 @@ public:
 
     XFAModelImpl* findModel(XFATag tag); // null when it has no such packet
 
-    // Null unless that document is read forward only. also: hasLoadContext
+    // Null unless that document is read forward only.
     XFAForwardLoad* getForwardLoad(const xqDocumentImpl* document) const;
     void addForwardLoad(std::unique_ptr<XFAForwardLoad> load);
 

@@ -29,12 +29,12 @@ public:
     XFAAppModelImpl* getAppModel() const { return appModel_; } // null for a model on its own
     void setAppModel(XFAAppModelImpl* appModel) { appModel_ = appModel; }
     xqAtom getSOMShortcut() const { return somShortcut_; } // "$template"
-    // This model or one below it; null when none has the shortcut. also: findModelByAlias
+    // This model or one below it; null when none has the shortcut.
     XFAModelImpl* findModelBySOMShortcut(xqAtom shortcut);
     std::vector<XFAModelImpl*> getChildModels();
     // In which a child of that XML is made: without any, its own, which is made if need be.
     xqDocumentImpl& documentFor(const xqNodeImpl* parent);
-    xqDocumentImpl* getXMLDocument() const { return document_.get(); } // also: getDocument
+    xqDocumentImpl* getXMLDocument() const { return document_.get(); }
     void setXMLDocument(xqDocumentImpl* document) { document_ = document; }
 
     // What stands for the model in scripts, and from where its expressions start: itself, unless
@@ -44,7 +44,7 @@ public:
     XFANodeImpl* getContextNode();
     void setContextNode(XFANodeImpl* node);
 
-    // While it loads or merges, its nodes tell nobody of changes. also: the bulk flag
+    // While it loads or merges, its nodes tell nobody of changes.
     bool isLoading() const { return isLoading_; }
     class Loading {
     public:
@@ -76,7 +76,7 @@ public:
         XFATag tag, XFANodeImpl* parent, xqAtom name, xqAtom namespaceURI, bool checksVersion);
     XFANode createNode(XFATag tag, const xqString& name = {},
         const xqString& namespaceURI = {}); // that stands nowhere
-    // For a new node, at the end of its parent's. also: createXMLPeer
+    // For a new node, at the end of its parent's.
     virtual xqNode createXMLNode(xqAtom namespaceURI, xqAtom name, XFANodeImpl* parent);
     // Without a parent they stand nowhere.
     xqNode createTextXMLNode(const xqString& text, xqNodeImpl* parent);
@@ -123,9 +123,9 @@ public:
     // Prototypes
 
     virtual void resolveProtos(bool forcesUseHref = false);
-    virtual void addUseNode(XFANodeImpl& node); // also: addPendingUse
+    virtual void addUseNode(XFANodeImpl& node);
     virtual void addUseHrefNode(XFANodeImpl& node);
-    void removeUseNode(XFANodeImpl& node); // from both; also: removePendingReference
+    void removeUseNode(XFANodeImpl& node); // from both
     void addIdNode(XFANodeImpl& node);
     XFANodeImpl* findIdNode(const xqString& id); // among those that were added
     virtual XFANodeImpl* getNodeById(xqAtom id); // in the XML document
@@ -142,15 +142,14 @@ public:
     virtual xqAtom getBaseNS(); // without a version
     virtual xqAtom getCurrentNS(); // of the highest version
     virtual bool isCompatibleNS(xqAtom namespaceURI);
-    virtual XFAVersion getHighestVersion() { return newestXFAVersion; } // also: getMaxVersion
+    virtual XFAVersion getHighestVersion() { return newestXFAVersion; }
     void setSourceVersion(XFAVersion version) { sourceVersion_ = version; } // as its XML says
     XFAVersion getVersion(); // that one, or the highest where it is none or above that
     virtual XFAVersion getOriginalVersion(); // in which it was first written
     virtual void setOriginalVersion(XFAVersion version);
     virtual XFAVersion getVersionFromNS(const xqString& namespaceURI);
     xqString buildVersionedNS(XFAVersion version);
-    virtual bool isVersionSupported(
-        XFAVersion version, XFAVersion available); // also: isVersionAvailable
+    virtual bool isVersionSupported(XFAVersion version, XFAVersion available);
     virtual XFASourceBelow getSourceBelow();
     virtual void setNamespace(xqAtom namespaceURI);
     void setNodeNamespace(xqNodeImpl& xml, xqAtom namespaceURI);
@@ -159,7 +158,7 @@ public:
     virtual xqString getOriginalNS(bool orPresent);
     virtual void writeOriginalVersionPI();
     // Whether the target understands all that the model uses. Models with references to other
-    // files have it map those first. also: retargetReferences
+    // files have it map those first.
     virtual bool checkVersionCompliance(ReferenceMapper& target);
     virtual bool isCompatibilityFlagSet(XFACompatibilityFlag) { return false; }
     virtual bool embedsIdentityFont(const xqString& fontName);

@@ -5,7 +5,7 @@
 // The names of the namespaces in XFA's files. A packet's goes on with its version and a slash.
 namespace XFANamespace {
 
-inline constexpr auto& schemaBase = xfaSchemaNamespaceBase; // also: GetXFASchemaNamespaceBase
+inline constexpr auto& schemaBase = xfaSchemaNamespaceBase;
 inline constexpr char eventsBase[] = "http://www.xfa.org/schema/xfa-events/";
 inline constexpr char events[] = "http://www.xfa.org/schema/xfa-events/1.0";
 inline constexpr char templateBase[] = "http://www.xfa.org/schema/xfa-template/";
@@ -16,8 +16,7 @@ inline constexpr char localeSetBase[] = "http://www.xfa.org/schema/xfa-locale-se
 inline constexpr char connectionSetBase[] = "http://www.xfa.org/schema/xfa-connection-set/";
 inline constexpr char sourceSetBase[] = "http://www.xfa.org/schema/xfa-source-set/";
 inline constexpr char dataBase[] = "http://www.xfa.org/schema/xfa-data/";
-inline constexpr char data[]
-    = "http://www.xfa.org/schema/xfa-data/1.0/"; // also: GetXFADataNamespaceAtom
+inline constexpr char data[] = "http://www.xfa.org/schema/xfa-data/1.0/";
 inline constexpr char legacyData[] = "http://www.xfa.com/schema/xfa-data";
 inline constexpr auto& dataDescription = dataDescriptionNamespace;
 inline constexpr char packageBase[] = "http://www.xfa.org/schema/xfa-package/";

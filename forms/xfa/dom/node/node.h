@@ -82,17 +82,17 @@ public:
     XFAModelImpl& requireModel() const;
     void setModel(XFAModelImpl* model); // of this node alone
     XFAAppModelImpl* getAppModel() const; // null without a model too
-    // As the application model answers; false without one. also: IsNodeCompatibilityFlagSet
+    // As the application model answers; false without one.
     bool hasCompatibilityFlag(XFACompatibilityFlag flag) const;
-    const XFANodeSchema& getNodeSchema() const; // also: getModelSchemaInfo
-    const XFASchema* findElementSchema() const; // the model's or its base; also: GetSchemaForNode
+    const XFANodeSchema& getNodeSchema() const;
+    const XFASchema* findElementSchema() const; // the model's or its base
     const XFAChildReln* getChildRelation(XFATag tag) const; // null when it takes no such child
     xqAtom getTagName(XFATag tag) const;
 
     bool isContainer() const { return isContainer_; } // a subform, a field and the like
     virtual bool isProperty() const { return !isContainer_; } // its parent hears of its changes
     bool isContentNode() const { return isContentNode_; } // a typed value
-    // The merge's note on data that it has given away. also: getFlag0, IsDataNodeBound
+    // The merge's note on data that it has given away.
     bool isBound() const { return isBound_; }
     void setBound(bool isBound) { isBound_ = isBound; }
     virtual bool isNull() { return false; }
@@ -177,8 +177,8 @@ public:
         bool all = false;
         bool firstOnly = false;
     };
-    virtual Members getPropertiesAndChildren(); // as they stand; also: collectChildren
-    // In the grammar's order, inherited ones too. also: collectSchemaChildren
+    virtual Members getPropertiesAndChildren(); // as they stand
+    // In the grammar's order, inherited ones too.
     virtual Members collectProperties(WithDefaults defaults);
     std::vector<XFANode> getPropertyList(WithDefaults defaults); // both, and the one-of child
 
@@ -198,16 +198,15 @@ public:
     virtual bool isValidAttribute(
         XFATag tag, XFAReport report = XFAReport::no, const XFAAttributeImpl* value = nullptr);
     virtual bool isValidElement(XFATag tag, XFAReport report = XFAReport::no);
-    virtual XFAAttribute createAttributeValue(
-        XFATag tag, const xqString& text); // also: newAttribute
+    virtual XFAAttribute createAttributeValue(XFATag tag, const xqString& text);
     virtual XFAAttribute getDefaultAttribute(XFATag tag);
     virtual XFATag getDefaultChildTag(); // XFATag::none when there is none
     XFATag getDefaultOneOfTag();
     enum class Attach : bool { no, yes };
     virtual XFANode createChildNode(XFATag tag, std::size_t occurrence, Attach attach);
-    XFANodeImpl* createDefaultChild(XFATag tag, std::size_t occurrence); // also: makeDefaultChild
+    XFANodeImpl* createDefaultChild(XFATag tag, std::size_t occurrence);
     XFANode createDetachedDefault(XFATag tag, std::size_t occurrence);
-    // Logs XFAError::invalidPropertyValue. also: reportUnresolvedReference
+    // Logs XFAError::invalidPropertyValue.
     virtual void logInvalidValue(const xqString& propertyName, const xqString& value);
     virtual void logInvalidValueByTag(XFATag tag, const xqString& value);
 
@@ -215,8 +214,8 @@ public:
 
     // With prototypes: so is every one of those.
     virtual bool isDefault(XFAInherit inherit = XFAInherit::no);
-    virtual void makeDefault(); // with all below it; also: setPeerMarks
-    virtual void makeNonDefault(XFADepth depth = XFADepth::shallow); // also: clearPeerMarks
+    virtual void makeDefault(); // with all below it
+    virtual void makeNonDefault(XFADepth depth = XFADepth::shallow);
 
     // Children. A refused child raises XFAError::cannotContain, or cannotInsert when it is
     // inserted, and nothing changes.
@@ -228,14 +227,13 @@ public:
     void remove(XFADispatchers dispatchers = XFADispatchers::release) override;
     void replaceWith(XFANodeImpl& other); // nothing without a parent
     virtual void appendChildImpl(XFANodeImpl& child, XFAValidate validate);
-    virtual void insertChildImpl(
-        XFANodeImpl& child, XFANodeImpl& before, XFAValidate validate); // also: replaceChild
+    virtual void insertChildImpl(XFANodeImpl& child, XFANodeImpl& before, XFAValidate validate);
     // Raises the message in place of answering false, where one is given.
     virtual bool checkChildAllowed(XFATag tag, std::uint16_t messageId = 0);
     virtual void detach(XFADispatchers dispatchers);
     virtual void noteChildRemoved(XFANodeImpl& child);
 
-    // A copy, in the parent's model and as its last child if there is one. also: cloneNode
+    // A copy, in the parent's model and as its last child if there is one.
     virtual XFANode clone(XFANodeImpl* parent, XFADepth depth);
     XFANode clone(XFADepth depth) { return clone(nullptr, depth); }
     // A copy that has only those descendants, whole, and what leads to them.
@@ -259,8 +257,7 @@ public:
     void replaceID(const xqString& id);
     xqString getOrCreateID();
     // The node of one of the two tags that "#id", "som(...)" or an expression names; null when
-    // there is none, XFAError::basedOnItself for an ancestor. also: findProtoTarget,
-    // loadFragmentTarget
+    // there is none, XFAError::basedOnItself for an ancestor.
     XFAProtoableNodeImpl* resolveNodeReference(XFATag tag, XFATag otherTag, XFANodeImpl& context,
         const xqString& reference, const SOMOptions& options = {});
     xqRef<XFAProtoableNodeImpl> resolveExternalProto(
@@ -271,11 +268,10 @@ public:
     xqNodeImpl* getXMLNode() const { return xml_.get(); }
     xqElementImpl* getXMLElement() const { return asElement(xml_.get()); }
     static XFANodeImpl* ofXMLNode(const xqNodeImpl* xml); // the node that stands for it, or null
-    virtual void setXMLNode(xqNodeImpl* xml); // also: setDOMNode
+    virtual void setXMLNode(xqNodeImpl* xml);
     void setXMLChangeNotification(bool wantsChanges); // its peers then hear "Dirtied"
     virtual xqAtom getNS();
-    virtual xqAttrImpl* getXMLAttributeNode(
-        xqAtom name, XFAInherit inherit = XFAInherit::no); // also: getXMLAttribute
+    virtual xqAttrImpl* getXMLAttributeNode(xqAtom name, XFAInherit inherit = XFAInherit::no);
     // Past all checks; the peers are told. No atom is no value, which makes no new attribute.
     xqAttr setXMLAttribute(xqAtom name, xqAtom value);
     void removeXMLAttribute(xqAtom name);
@@ -283,7 +279,7 @@ public:
     // Left out when the document is saved.
     virtual void setMarked(bool isMarked);
     bool isMarked() const { return xml_ && xml_->isMarked(); }
-    // It or something below it, since it was loaded or this was cleared. also: IsXFANodeModified
+    // It or something below it, since it was loaded or this was cleared.
     bool isModified() const;
     void clearModified();
 
@@ -348,14 +344,12 @@ public:
 
     // Differences. Without a listener or a list, the first one ends the walk. See compare/.
 
-    // also: compareImpl
     virtual bool compareWith(
         XFANodeImpl& other, XFANodeImpl* container, CompareListener* listener, std::uint32_t flags);
-    virtual bool isAttributeEquivalent(XFANodeImpl& other, XFATag tag); // also: isAttributeEqual
+    virtual bool isAttributeEquivalent(XFANodeImpl& other, XFATag tag);
     void reportTextDifference(XFANodeImpl* container, const xqString& value,
         CompareListener& listener, std::uint32_t flags);
     virtual void collectDeltas(XFANodeImpl& saved, XFAListImpl* deltas);
-    // also: checkCompliance
     virtual bool validateVersion(
         XFAVersion target, XFAAvailability mask, XFADepth depth, std::vector<VersionIssue>* issues);
 
@@ -389,7 +383,7 @@ private:
     bool checkChildVersion(XFATag tag, std::uint16_t messageId);
     void placeChild(XFANodeImpl& child, XFANodeImpl* before);
     bool placeChildXML(xqNodeImpl& xml, XFANodeImpl* before);
-    void moveToDocument(xqDocumentImpl& document); // also: RehomeNode
+    void moveToDocument(xqDocumentImpl& document);
     void setModelDeep(XFAModelImpl* model);
 
     struct Selection;
@@ -407,7 +401,7 @@ private:
 };
 
 // Changes of the node's XML document are none meanwhile, if it has one.
-class DocumentChangeGuard { // also: SuspendXMLChangeTracking
+class DocumentChangeGuard {
 public:
     explicit DocumentChangeGuard(const XFANodeImpl& node, bool pauses = true);
     ~DocumentChangeGuard();

@@ -9,7 +9,7 @@ enum class XFAProtoMode : bool { shared, copying };
 
 // How what a prototype brings is marked in the XML.
 struct XFAProtoMarks {
-    bool leftOut = false; // when saved; also: keepMark
+    bool leftOut = false; // when saved
     bool fragment = false; // comes from another document
 };
 
@@ -50,12 +50,11 @@ public:
     bool isFragmentReference() const { return isExternal_; }
     XFANodeImpl* getFragmentSource() const; // the node of another document that was copied
     void clearFragment();
-    void clearFragmentSources(); // also: ClearResolvedProtos
+    void clearFragmentSources();
 
     // The attribute is inherited only where a prototype states it, and else the node's own default.
-    virtual bool isProtoRestricted(XFATag tag); // also: requiresSpecifiedInProto
+    virtual bool isProtoRestricted(XFATag tag);
     // The copy of a fragment gives its ids a prefix: references to them follow, and are listed.
-    // also: qualifyIdReferences
     virtual void prefixReferences(const xqString& prefix, std::vector<xqAtom>* ids);
 
     XFAAttribute readAttribute(XFATag tag, XFARead read, XFACheck check) override;

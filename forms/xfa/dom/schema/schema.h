@@ -37,7 +37,7 @@ public:
 
     // In place of what was declared for the tag before.
     void setAttribute(XFAAttributeInfo attribute);
-    void addChild(XFAChildRelnInfo child); // also: addListedChild
+    void addChild(XFAChildRelnInfo child);
 
 private:
     using Places = std::vector<std::uint8_t>; // by tag: the place in the list, from 1
@@ -96,7 +96,7 @@ public:
     virtual std::optional<XFATag> lookupElementTag(xqAtom namespaceURI, xqAtom name) const;
     virtual std::optional<XFATag> lookupAttributeTag(xqAtom namespaceURI, xqAtom name) const;
     std::optional<XFATag> getTagForXMLNode(const xqNodeImpl& xml) const; // "#text" for texts
-    virtual xqAtom getTagAtom(XFATag tag) const; // also: getTagName
+    virtual xqAtom getTagAtom(XFATag tag) const;
 
     // Raises XFAError::unknownElement for an unknown element and cannotContain for one that the
     // parent doesn't take. Null when its factory makes none.
@@ -121,6 +121,6 @@ private:
 };
 
 // The child is about to be used: logs or raises XFAError::elementNotInVersion where the model's
-// version doesn't allow it. also: checkChildVersion
+// version doesn't allow it.
 void CheckChildRelationVersion(
     XFAModelImpl& model, const XFANodeImpl& parent, const XFAChildRelnInfo& child);

@@ -55,17 +55,16 @@ class XFAObjectImpl : public xqPeerImpl {
 public:
     XFA_CLASS_ID(29285, xqPeerImpl)
 
-    // The name of an element, else of the object's class. also: GetXFAClassName,
-    // GetXFAClassNameAtom
+    // The name of an element, else of the object's class.
     xqAtom getClassName() const { return className_; }
-    // The tag of an element; XFATag::none for other objects. also: getClassTag, HasXFATag
+    // The tag of an element; XFATag::none for other objects.
     XFATag getTag() const { return tag_; }
 
     // An unknown name gives an error value. Nothing comes only where the access is quiet. The empty
     // name is the default property's.
     std::optional<XFAScriptValue> getScriptProperty(
         const xqString& name, const XFAScriptAccess& access = {});
-    // False where it is quiet about an unknown name. also: SetXFAScriptProperty
+    // False where it is quiet about an unknown name.
     bool setScriptProperty(const xqString& name, const XFAScriptValue& value, bool isQuiet = false);
     std::optional<XFAScriptValue> callScriptMethod(const xqString& name,
         std::span<const XFAScriptValue> arguments, const XFAScriptAccess& access = {});
@@ -81,7 +80,7 @@ public:
     // A class with members of its own has both, and names its base's scriptClass as the parent.
     static const XFAScriptClass& scriptClass();
     virtual const XFAScriptClass& getScriptClass() const { return scriptClass(); }
-    virtual XFAObjectImpl& getScriptThis() { return *this; } // also: the dispatch target
+    virtual XFAObjectImpl& getScriptThis() { return *this; }
     virtual const XFAScriptPropertyRecord* findScriptProperty(xqAtom name);
     virtual const XFAScriptMethodRecord* findScriptMethod(xqAtom name);
 
@@ -93,11 +92,10 @@ public:
     virtual void willSetScriptProperty() { }
 
     virtual bool checkAncestorPerms(); // XFAError::noSuchMethod for what is no tree
-    // also: checkAvailability
     virtual XFAVersionVerdict judgeVersion(const XFASince& since, XFAReport report);
     virtual void logError(const xqExFull& error);
     // Null for an object that hears no events, and for one that has none yet unless it is created.
-    virtual XFADispatcherMap* getDispatcherMap(bool create); // also: getEventList
+    virtual XFADispatcherMap* getDispatcherMap(bool create);
 
 protected:
     explicit XFAObjectImpl(xqAtom className, XFATag tag = XFATag::none)

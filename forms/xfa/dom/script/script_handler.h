@@ -45,7 +45,7 @@ public:
     virtual ~XFAScriptHandler() { setMonitor(nullptr); }
 
     XFAScriptMonitor* getMonitor() const { return monitor_; }
-    void setMonitor(XFAScriptMonitor* monitor); // also: setOwner
+    void setMonitor(XFAScriptMonitor* monitor);
 
     virtual xqString getLanguage() const = 0; // "formcalc"
     virtual std::unique_ptr<XFAScriptHandler> clone() const = 0;
@@ -59,7 +59,7 @@ public:
         std::uint32_t kind = 0;
     };
     virtual void checkSyntax(const xqString& script) = 0;
-    // Whether the last run found all that it referred to. also: reportsErrors
+    // Whether the last run found all that it referred to.
     virtual bool referencesResolved() const { return true; }
     virtual void setOption(const xqString& /* name */, const xqString& /* value */) { }
     virtual xqString getOption(const xqString& /* name */) const { return xqString::getEmpty(); }

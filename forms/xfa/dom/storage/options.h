@@ -7,7 +7,7 @@
 #include <variant>
 
 // A setting that is given as a text. Its format is a list of alternatives, "none|%d": words, and
-// "%d" for an integer, "%lf" a number, "%b" 0 or 1, "%s" any text. also: XFAOption
+// "%d" for an integer, "%lf" a number, "%b" 0 or 1, "%s" any text.
 class XFAOptionRecord {
 public:
     XFAOptionRecord(const char* name, const char* format) // both constants

@@ -6,7 +6,7 @@
 #include "forms/xfa/dom/storage/services.h"
 
 // Reads and writes XFA documents: an XDP with its packets, or a single packet. Options are given
-// as `format="pretty" indentLevel='2'`, and stay set. also: XFAStorageService
+// as `format="pretty" indentLevel='2'`, and stay set.
 class XFAXMLStorage final : public XFAService {
 public:
     explicit XFAXMLStorage(const xqFileId& baseFile = {})

@@ -20,7 +20,7 @@ public:
     void setReadOnly(bool isReadOnly) { isReadOnly_ = isReadOnly; }
     bool isReadOnly() const { return isReadOnly_; }
 
-    // Whether a script may. also: canAppend, canRemove, canInsert
+    // Whether a script may.
     virtual bool appendPermsCheck();
     virtual bool removePermsCheck(XFATreeImpl& node);
     virtual bool insertPermsCheck();

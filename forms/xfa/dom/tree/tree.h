@@ -67,7 +67,7 @@ public:
 
     ~XFATreeImpl() override;
 
-    XFATreeImpl* getParent() const { return parent_; } // also: GetXFAParent
+    XFATreeImpl* getParent() const { return parent_; }
     XFATreeImpl* getFirstChild() const { return firstChild_; }
     XFATreeImpl* getLastChild() const { return firstChild_ ? firstChild_->previous_ : nullptr; }
     XFATreeImpl* getNextSibling() const { return next_; }
@@ -85,7 +85,7 @@ public:
     XFATreeImpl* getChildAt(std::size_t index);
     XFATreeImpl* getChildByName(xqAtom name, std::size_t occurrence = 0);
     XFATreeImpl* getChildByClassName(xqAtom className, std::size_t occurrence = 0);
-    std::vector<XFATreeImpl*> findChildren(xqAtom name, XFABy by); // also: findChildrenByName
+    std::vector<XFATreeImpl*> findChildren(xqAtom name, XFABy by);
     std::size_t countChildren(xqAtom name, XFABy by);
     // How many children of its class stand before it.
     std::size_t getOccurrenceInParent();
@@ -98,7 +98,7 @@ public:
     virtual void appendChild(XFATreeImpl& child, XFAValidate validate = XFAValidate::yes);
     virtual void insertChild(
         XFATreeImpl& child, XFATreeImpl& before, XFAValidate validate = XFAValidate::yes);
-    // The tree ends with this unless somebody holds it. also: RemoveXFANode
+    // The tree ends with this unless somebody holds it.
     virtual void remove(XFADispatchers dispatchers = XFADispatchers::release);
     // XFAError::nothingToRemove without children, EngineError::notAChild for another's child.
     void removeChild(XFATreeImpl& child);
@@ -120,12 +120,12 @@ public:
     xqString getSOMName(); // its name, or "#" and its class name
 
     // Among its namesakes in its scope. By name, one that has none raises XFAError::namelessObject.
-    virtual std::size_t getIndex(XFABy by); // also: getSOMIndex, GetXFAIndex, GetXFAClassIndex
-    virtual xqRef<XFATreeListImpl> getAll(XFABy by); // also: getSOMAll
-    virtual XFATreeImpl* getSibling(std::size_t index, XFABy by); // or null; also: getSOMSibling
+    virtual std::size_t getIndex(XFABy by);
+    virtual xqRef<XFATreeListImpl> getAll(XFABy by);
+    virtual XFATreeImpl* getSibling(std::size_t index, XFABy by); // or null
     virtual XFATreeImpl* getLastSibling(XFABy by); // the last of getAll
-    virtual bool isSameName(XFATreeImpl& other, XFABy by); // also: isSameSOMClass
-    // A child, also one behind transparent ones; null when there is none. also: findChildByName
+    virtual bool isSameName(XFATreeImpl& other, XFABy by);
+    // A child, also one behind transparent ones; null when there is none.
     virtual XFATreeImpl* findDescendant(xqAtom name, XFABy by);
 
     // "a[0].#subform[1].b[0]", from the top or from below the root; "$" for the root itself.
@@ -133,8 +133,7 @@ public:
     xqString getShortestSOMExpression(XFATreeImpl& root); // empty unless it stands below the root
     virtual xqRef<XFATreeListImpl> resolveNodes(
         const xqString& expression, const SOMOptions& options = {});
-    // Null when nothing is found; XFAError::severalFound for several. also: ResolveSingleXFANode,
-    // ResolveXFANode
+    // Null when nothing is found; XFAError::severalFound for several.
     xqRef<XFATreeImpl> resolveNode(const xqString& expression, const SOMOptions& options = {});
 
     // For expressions that make what they name. The leaf is the last step's.
@@ -143,14 +142,14 @@ public:
     virtual XFATreeImpl* createChildByName(bool isLeaf, xqAtom name);
 
     // Makes the subtree read-only for good. A node that records it says so in its "lock" attribute.
-    virtual void lock(bool records = true); // also: setLocked
+    virtual void lock(bool records = true);
     bool isReadOnly() const { return isReadOnly_; }
     // Closes the subtree to scripts.
     virtual void setAccessDenied(bool isDenied);
     bool isAccessDenied() const { return isAccessDenied_; }
     static bool isAnyClosed(); // in any document: else no subtree needs a look
     bool checkAncestorPerms() override; // neither it nor an ancestor is closed
-    bool isSubtreeAccessible() const; // nothing in it is; also: IsXFASubtreeAccessible
+    bool isSubtreeAccessible() const; // nothing in it is
 
     static const XFAScriptClass& scriptClass();
     const XFAScriptClass& getScriptClass() const override { return scriptClass(); }

@@ -52,7 +52,7 @@ public:
     XFA_CLASS_ID(29294, XFAAttributeImpl)
 
     explicit XFAStringImpl(const xqString& value);
-    static XFAAttribute fromText(const xqString& text); // also: NewXFAString
+    static XFAAttribute fromText(const xqString& text);
     xqString toString() const override { return value_; }
     XFAAttribute newValue(const xqString& text) const override;
 
@@ -65,7 +65,7 @@ public:
     XFA_CLASS_ID(29296, XFAAttributeImpl)
 
     explicit XFAIntImpl(std::int32_t value, bool isEmpty = false);
-    static XFAAttribute fromText(const xqString& text); // also: constructFromText
+    static XFAAttribute fromText(const xqString& text);
     std::int32_t getValue() const { return value_; }
     xqString toString() const override;
     XFAAttribute newValue(const xqString& text) const override;
@@ -140,7 +140,7 @@ class XFAEnumImpl final : public XFAAttributeImpl {
 public:
     XFA_CLASS_ID(29303, XFAAttributeImpl)
 
-    // There is one object for each value. also: XFAEnum::construct
+    // There is one object for each value.
     static xqRef<XFAEnumImpl> of(XFAEnumValue value);
     static xqRef<XFAEnumImpl> of(XFAEnumeration auto value) { return of(valueOf(value)); }
     // Raises XFAError::invalidValue for a word that is none.

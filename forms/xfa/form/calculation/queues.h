@@ -19,7 +19,7 @@ public:
     bool isInRun() const { return depth_ > 0; }
     bool forcesCalculations() const { return forcesCalculations_; }
     bool forcesValidations() const { return forcesValidations_; }
-    // The run's handler, else the form's service; may be null. also: getValidationRun
+    // The run's handler, else the form's service; may be null.
     std::shared_ptr<XFAValidateService> getHandler() const;
 
     // Collects the scripts of the container and all in it, the children first. Those of an

@@ -58,7 +58,7 @@ public:
     XFA_CLASS_ID(21516, XFAScriptDispatcher)
 
     // Null for a node that has nothing to test. It listens to nothing until it is added.
-    static xqRef<ValidateDispatcher> create(XFANodeImpl& node); // also: getValidateInfo
+    static xqRef<ValidateDispatcher> create(XFANodeImpl& node);
     ValidateDispatcher(XFANodeImpl& owner, XFAEventId event, const XFAScriptRecord& script,
         const xqString& barcodeType);
 

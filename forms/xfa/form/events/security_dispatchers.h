@@ -30,9 +30,9 @@ public:
     // These are of the signature that the target names.
     enum class Status { notFound, done, failed };
     Status verifySignature(bool isInteractive);
-    // XFAError::notAllowed for one that is closed to scripts. also: removeDataSignature
+    // XFAError::notAllowed for one that is closed to scripts.
     Status clearSignature(bool isInteractive, XFATreeListImpl* made = nullptr);
-    Status markSignatureNode(bool isLeftOut); // of what is saved; also: clearDataSignature
+    Status markSignatureNode(bool isLeftOut); // of what is saved
 
     void dispatch() override;
 

@@ -46,13 +46,13 @@ public:
 
     // What the document's layer decides.
     struct Settings {
-        XFARunScripts runScripts = XFARunScripts::both; // also: setRunScripts
-        xqString rootLocale; // in place of the template's; also: setRootLocale
-        xqString serverTarget; // with one, a submission names its event; also: setServerTarget
+        XFARunScripts runScripts = XFARunScripts::both;
+        xqString rootLocale; // in place of the template's
+        xqString serverTarget; // with one, a submission names its event
         // For the buttons that are merged from now on.
-        bool validatesBeforeSubmit = false; // also: setValidateBeforeSubmit
-        bool validatesBeforeExecute = false; // also: setValidateBeforeExecute
-        PKI_Base* digestService = nullptr; // without one no state is restored; also: setPKI
+        bool validatesBeforeSubmit = false;
+        bool validatesBeforeExecute = false;
+        PKI_Base* digestService = nullptr; // without one no state is restored
         std::function<void()> stateAppliedCallback; // in each merge, before any script runs
     } settings;
     bool isRemergeSuppressed = false; // while it is laid out
@@ -80,7 +80,7 @@ public:
     XFAEventPseudoModelImpl* getEventState();
 
     // Builds the form anew; XFAError::nothingToMerge without a subform. Nothing during another
-    // merge. also: merge
+    // merge.
     void doMerge(const XFAMergeOptions& options);
     void remerge();
     void reset(); // it has no nodes then
@@ -104,7 +104,7 @@ public:
     void clearFocusField();
     XFAFormFieldImpl* getFocusField() const;
 
-    void resetFields(XFANodeImpl* node = nullptr); // to the template's values; also: resetData
+    void resetFields(XFANodeImpl* node = nullptr); // to the template's values
     static XFATreeList getFormNodes(XFANodeImpl* data); // that are bound to it
     // The name that assistive technology gives a field, a group or a subform; else empty.
     static xqString getAccessibleName(XFANodeImpl* node);
@@ -122,7 +122,7 @@ public:
     XFANode getLayoutInstance(const xqString& reference, XFANodeImpl& parent, bool isDetached);
     XFANode createLayoutInstance(XFANodeImpl& design, XFANodeImpl* parent);
     bool initializeNewInstances();
-    void discardLayoutInstances(); // also: purgeDeferredNodes
+    void discardLayoutInstances();
     void removeLayoutSubforms(XFANodeImpl& node);
 
     // For the nodes that it is made of.
@@ -131,7 +131,7 @@ public:
     using XFAModelImpl::createNode;
     XFANode createNode(XFATag tag, XFANodeImpl* parent, xqAtom name, xqAtom namespaceURI,
         bool checksVersion) override;
-    void detachNode(XFANodeImpl& node) override; // also: onNodeRemoved, releaseFormNode
+    void detachNode(XFANodeImpl& node) override;
     void scriptWillChange(XFANodeImpl& node) override;
     void collectScripts(XFAListImpl& scripts, const xqString& contentType) override;
     bool mergeConsumesData() override;
@@ -154,7 +154,7 @@ public:
     XFANodeImpl* loadElement(
         XFANodeImpl& parent, xqNodeImpl& xml, const XFACreatorInfo& creator) override;
     void loadChildren(XFANodeImpl& node); // of its XML
-    void prepareSave(bool forScript) override; // also: prepareForSave
+    void prepareSave(bool forScript) override;
     void postSave() override;
     XFAList getDeltas(XFANodeImpl& container) override;
     XFAObject getDelta(XFANodeImpl& container, const xqString& property) override; // createDelta

@@ -10,7 +10,7 @@
 class XFAValidateService {
 public:
     virtual ~XFAValidateService() = default;
-    // One that has the same switches, and has seen no failure. also: clone
+    // One that has the same switches, and has seen no failure.
     virtual std::unique_ptr<XFAValidateService> createRun() const = 0;
 
     bool scriptTestEnabled = true;
@@ -37,8 +37,8 @@ public:
     std::size_t getFailureCount() const { return failureCount; }
     void resetFailureCount() { failureCount = 0; }
     // Before and after the outermost run.
-    virtual void clearMessages() { } // also: beginValidation
-    virtual void reportMessages() { } // also: endValidation
+    virtual void clearMessages() { }
+    virtual void reportMessages() { }
 
 protected:
     std::size_t failureCount = 0;
@@ -80,7 +80,7 @@ public:
     virtual ~XFAServerExchange() = default;
     virtual std::unique_ptr<XFAServerExchange> clone() const = 0;
 
-    virtual bool isBlocked() = 0; // nothing is sent then; also: canUseView
+    virtual bool isBlocked() = 0; // nothing is sent then
     virtual xqString exchange(const xqString& request) = 0; // an XDP each way
     virtual void refresh() = 0; // the answer has taken the place of the data
 };

@@ -49,7 +49,7 @@ public:
     virtual void releaseBindings();
 
     XFADataNodeImpl* getBoundData() const { return listener_ ? listener_->getDataNode() : nullptr; }
-    XFANodeImpl* getEncryptedBinding() const { return encrypted_.get(); } // also: GetFormNodeData
+    XFANodeImpl* getEncryptedBinding() const { return encrypted_.get(); }
     bool hasBinding() const { return listener_ || encrypted_; }
 
     // The data is of a kind that it takes.
@@ -82,6 +82,6 @@ class CPDField;
 
 // What the document's layer notes on a field or a group; the form itself never looks at it.
 struct XFADocumentLink {
-    CPDField* boundField = nullptr; // also: getBoundField
+    CPDField* boundField = nullptr;
     bool hasSignatureMark = false;
 };

@@ -43,7 +43,7 @@ public:
     explicit XFAFormSubformImpl(const XFANodeInit& init);
 
     void execEvent(const xqString& activity) override;
-    bool validate() override; // also: execValidate
+    bool validate() override;
     XFANodeImpl* getDataNode() override { return getBoundData(); }
 
     XFATreeImpl* findDescendant(xqAtom name, XFABy by) override; // "pageSet" whatever its name

@@ -22,7 +22,7 @@ public:
     // Null for a draw that is drawn from what the template brings.
     xqTextRegion* getTextRegion();
     xqTextDisplay* getTextDisplay();
-    // What this piece shows of the text; nothing without a text. also: getTextPositions
+    // What this piece shows of the text; nothing without a text.
     struct Positions {
         xqTextPosn start, end;
     };

@@ -23,7 +23,7 @@ struct XFASizeRange {
     bool isGrowable = false;
     bool isUnbounded = false; // the maximum then means nothing
 
-    // A negative maximum is none. also: setWidthRange, setHeightRange
+    // A negative maximum is none.
     void set(const xqMeasurement& minimum, const xqMeasurement& maximum);
     void fix(const xqMeasurement& length) { set(length, length); }
     xqMeasurement clamp(const xqMeasurement& length) const;
@@ -69,7 +69,7 @@ public:
     // Reads the node and measures; nothing for a node that has no box. It is held from then on.
     void layout(XFANodeImpl& formNode);
     void relayout(); // from the start, with the same node
-    virtual void resetLayout(); // to how it was made; also: reset
+    virtual void resetLayout(); // to how it was made
     XFANodeImpl* getFormNode() const { return formNode_.get(); } // null before the first layout
 
     // Rectangles. One that the object lacks is all 0.
@@ -93,7 +93,7 @@ public:
 
     // New sizes. Kinds whose content decides ignore some of them.
 
-    void setSize(const xqMeasurement& width, const xqMeasurement& height); // also: setExtent
+    void setSize(const xqMeasurement& width, const xqMeasurement& height);
     void setWidth(const xqMeasurement& width);
     // The margins come on top. Only what holds other objects takes it.
     virtual void setContentSize(const xqMeasurement& width, const xqMeasurement& height);
@@ -116,17 +116,14 @@ public:
     virtual std::int32_t getDisplayMarker() const { return 0; }
 
     // Its text shows other objects, and so is to be measured anew after any change.
-    // also: blocksReuse, isLayoutDependent
     virtual bool hasResolvedReferences() const { return false; }
-    // also: blocksCaching, hasTextPortion, isPartiallyShown
     virtual bool isSplitPiece() const { return false; }
     virtual bool hasPageBreak() const { return false; } // in its text
-    // It was measured by what the template brings, not by its content. also: getBoxRenderFlag
+    // It was measured by what the template brings, not by its content.
     virtual bool hasRenderedContent() const { return false; }
 
     // Cuts it at or above that height, between two lines. What lies below is in the new box; an
     // empty one when it can't be cut, and nothing has changed then. Forced, it is cut right there.
-    // also: splitForced
     virtual XFABoxModel split(const xqMeasurement& height, bool isForced = false);
 
 protected:
@@ -171,5 +168,5 @@ private:
     xqRef<const XFABoxSettings> settings_;
 };
 
-// A draw, field, subform, area, content area, page area or exclusion group. also: isBoxableNode
+// A draw, field, subform, area, content area, page area or exclusion group.
 bool HasXFABox(const XFANodeImpl& formNode);

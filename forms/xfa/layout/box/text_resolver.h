@@ -22,13 +22,13 @@ public:
     void beginPass() { namesakes_.clear(); } // the form may have other rows than in the last one
 
     // While the node's rich text is read. It is what relative references start from.
-    class Reading { // also: pushNode, popNode
+    class Reading {
     public:
         Reading(XFALayoutTextResolver& resolver, XFANodeImpl& node);
         ~Reading();
         Reading(const Reading&) = delete;
         bool isRepeated() const { return isRepeated_; } // it is being read further out
-        bool hasResolved() const; // a reference, found or not; also: the resolved flag
+        bool hasResolved() const; // a reference, found or not
 
     private:
         XFALayoutTextResolver& resolver_;
@@ -39,7 +39,7 @@ public:
     void resolve(xqTextField& field) override;
 
 private:
-    XFANode findNode(const xqTextFieldInfo& reference); // also: resolveSom, resolveId
+    XFANode findNode(const xqTextFieldInfo& reference);
     XFANode findNodeById(const xqString& id);
     const std::vector<XFANode>& getNamesakes(XFAModelImpl& model, xqAtom name);
     void fill(xqTextField& field, XFANodeImpl& node);

@@ -9,7 +9,7 @@ struct XFAColumnWidths {
     std::vector<xqMeasurement> widths;
     std::size_t unknownCount = 0; // of those that "columnWidths" leaves open
 
-    // The column widths of a table; empty for any other node. also: parseColumnWidths
+    // The column widths of a table; empty for any other node.
     static XFAColumnWidths of(XFANodeImpl& table);
 };
 
@@ -19,7 +19,6 @@ public:
     using XFAFlowLayout::XFAFlowLayout;
 
     // Both answer whether all columns that the cells need are known.
-    // also: layoutRowWithColumns, and without columns layoutRow
     bool layoutRow(
         XFALayoutPageState& state, XFANodeImpl& row, const XFAColumnWidths& columns = {});
     bool relayoutRow(XFALayoutNodeImpl& row, const XFAColumnWidths& columns);

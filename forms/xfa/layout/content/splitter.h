@@ -38,7 +38,7 @@ private:
     XFAFlowLayout& flow_;
     XFALayoutPass& layout_;
     // How older forms are cut.
-    bool cutsRowsAsOne_; // not each cell between its own lines; also: legacy rows
-    bool keepsDistances_; // also: legacy dissonance
+    bool cutsRowsAsOne_; // not each cell between its own lines
+    bool keepsDistances_;
     bool cutsAnything_;
 };

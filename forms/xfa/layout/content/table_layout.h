@@ -20,7 +20,7 @@ protected:
 
 private:
     void collectChild(XFALayoutPageState& state, XFANodeImpl& child);
-    XFALayoutNode layoutRow(XFANodeImpl& row); // also: layoutTableRow
+    XFALayoutNode layoutRow(XFANodeImpl& row);
     void resolveColumnWidths();
     void placeItems(XFALayoutPageState& state);
     void placeRow(XFALayoutPageState& state, const XFALayoutNode& row, bool isForced);

@@ -7,8 +7,8 @@
 // What the layout asks of the service that has a form's pictures. Errors pass through.
 class XFALayoutImageService {
 public:
-    virtual void clearNodeLists() = 0; // also: clearLists
-    // Nothing is decoded before somebody asks for it. also: loadImage
+    virtual void clearNodeLists() = 0;
+    // Nothing is decoded before somebody asks for it.
     virtual void registerImage(const XFANode& node) = 0;
     virtual void registerImageData(
         const XFANode& node, const xqString& data, xqGfxImageSource::Encoding encoding)

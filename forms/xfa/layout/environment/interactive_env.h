@@ -20,12 +20,11 @@ public:
     void setup(bool isInteractive, xqWidget* view, const xqGfxColour* foreground = nullptr,
         const xqGfxColour* background = nullptr);
     // While a device draws through it, there is no selection.
-    // also: suspendInteractive, resumeInteractive
     bool isDeviceDrawing = false;
 
     void invalidateRect(const xqMeasureRect& rect, bool flag) override; // all of the widget
-    bool renderTextDisplay(const XFATextDrawing& drawing, xqTextDisplay* display,
-        std::int32_t degrees = 0) override; // also: drawFieldText
+    bool renderTextDisplay(
+        const XFATextDrawing& drawing, xqTextDisplay* display, std::int32_t degrees = 0) override;
 
 private:
     xqWidget* view_ = nullptr;

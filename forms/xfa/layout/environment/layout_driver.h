@@ -34,7 +34,7 @@ public:
     std::int64_t getDeviceHeight() const override;
     std::int64_t getDeviceWidth() const override;
     bool isInteractive() const override { return false; }
-    void applyClip(const xqMeasureRect& clip) override { clip_ = clip; } // also: setRect
+    void applyClip(const xqMeasureRect& clip) override { clip_ = clip; }
 
 private:
     XFALayoutHandler* getHandler() const;

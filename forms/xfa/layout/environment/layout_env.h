@@ -55,12 +55,12 @@ public:
 
     // How texts of older forms are laid out.
     xqTextLegacy textLegacy = xqTextLegacy::forVersion(xqTextLegacy::currentVersion);
-    bool isLegacySplit = true; // also: the second layout switch
-    bool isLegacySplitOverridden = false; // also: the third
+    bool isLegacySplit = true;
+    bool isLegacySplitOverridden = false;
     bool splitsTextAsBefore() const { return isLegacySplit && !isLegacySplitOverridden; }
 
     // What the display has to draw goes to the handler. False when something was left out, and
-    // when there is no display or no driver. also: renderTextDisplayAt, drawTextDisplay, drawWidget
+    // when there is no display or no driver.
     virtual bool renderTextDisplay(
         const XFATextDrawing& drawing, xqTextDisplay* display, std::int32_t degrees = 0);
     XFALayoutHandler* getCurrentHandler() const { return handler_; } // null unless it draws
@@ -74,7 +74,7 @@ protected:
 private:
     XFALayoutServices services_;
     XFALayoutDriver* driver_;
-    XFALayoutHandler* handler_ = nullptr; // also: setCurrentHandler
+    XFALayoutHandler* handler_ = nullptr;
     std::shared_ptr<xqGfxAttrPool> attrPool_;
     xqRef<xqTextContext> textContext_;
     xqRef<XFAModelImpl> formModel_;

@@ -12,10 +12,10 @@ public:
     // With what the environment has for all its texts, and without limits to its size.
     XFAOMRADisplayImpl(XFALayoutEnv& env, const xqString& text);
 
-    xqTextRegion& getRegion() { return region_; } // also: getStream
+    xqTextRegion& getRegion() { return region_; }
     xqTextRange getRange() { return xqTextRange(&region_); } // all of it
     // Laid out when it is first asked for, so set all four limits before.
-    xqTextDisplay& getDisplay() { return region_.createDisplay(); } // also: createDisplay
+    xqTextDisplay& getDisplay() { return region_.createDisplay(); }
 
 private:
     std::shared_ptr<xqGfxAttrPool> attrPool_; // to which the region gives its attributes back

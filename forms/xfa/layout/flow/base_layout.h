@@ -30,18 +30,18 @@ public:
     XFABaseLayout(const XFABaseLayout&) = delete;
     XFABaseLayout& operator=(const XFABaseLayout&) = delete;
 
-    // The whole of it. also: layoutTable
+    // The whole of it.
     void layoutNode(XFALayoutPageState& state, XFANodeImpl& node);
-    // What came of it: the last piece, or null. also: getLastLaidOutNode
+    // What came of it: the last piece, or null.
     virtual XFALayoutNode getLastPiece() const { return nullptr; }
 
     // What is off for this layout and for all below it.
     enum Restriction : unsigned {
-        noBreaks = 1, // and no splitting; also: breaks suppressed
-        positioned = 2, // everything fits; also: overflow checks suppressed
-        noNestedFlow = 4, // also: flowed content refused
-        noNestedTable = 8, // also: tables refused
-        keepsSuspended = 16, // and with them moves and splits; also: isKeepSuspended
+        noBreaks = 1, // and no splitting
+        positioned = 2, // everything fits
+        noNestedFlow = 4,
+        noNestedTable = 8,
+        keepsSuspended = 16, // and with them moves and splits
     };
     bool isRestricted(Restriction what) const; // here or above
     void restrict(unsigned what) { restrictions_ |= what; } // for good
@@ -73,7 +73,6 @@ public:
     // Pages. All these raise XFAError::fitsNoPage when no content area can be had.
 
     void startFirstPage(XFALayoutPageState& state);
-    // also: applyPagePath
     void advanceTo(XFALayoutPageState& state, XFALayoutPagePath path, std::size_t contentAreaIndex,
         bool allowsNoContentArea = false);
     void completePage(XFALayoutPageState& state); // each content area has its node then
@@ -82,38 +81,36 @@ public:
     // is none.
     XFAContentAreaImpl* peekContentArea(XFALayoutPageState& state, const xqString& target);
     // The objects that stand on the page itself, in front of its content areas.
-    // also: createChildLayout, layoutPageAreaItem
     void layoutPageContent(XFALayoutPageState& state);
 
     // What one layout asks of another. As they stand here, most go to the parent.
 
-    virtual void startNewPiece(
-        XFALayoutPageState& state, XFABaseLayout& origin); // also: reopenInNextArea
-    virtual void addChildPiece(const XFALayoutObj& /* object */) { } // also: addChildObject
-    virtual void setActive(bool begins, bool flag); // also: notifyOverflow
+    virtual void startNewPiece(XFALayoutPageState& state, XFABaseLayout& origin);
+    virtual void addChildPiece(const XFALayoutObj& /* object */) { }
+    virtual void setActive(bool begins, bool flag);
     // By how much the object is too high for where it would stand; nothing when it fits.
     virtual std::optional<xqMeasurement> checkOverflow(const XFALayoutObj& object);
     // The height of what stands before the child and would move to the next content area with it.
     virtual xqMeasurement getHeightKeptWith(XFANodeImpl& /* child */) { return {}; }
-    // One child with its breaks. also: layoutChildWithBreaks
+    // One child with its breaks.
     virtual void layoutChild(XFALayoutPageState& /* state */, XFANodeImpl& /* child */) { }
     // The instance to lay out; null when there is none. A peeked one is only to be asked and
-    // measured, and the same is peeked again. also: findTrailer, getLeaderReference
+    // measured, and the same is peeked again.
     virtual XFANode findLeader(XFALeaderKind kind, XFALeaderOwner owner, bool peeks);
     virtual xqString getOverflowTarget(); // empty for the next content area
-    virtual void noteForcedOverflow(XFANodeImpl& /* node */) { } // also: markOverflow
+    virtual void noteForcedOverflow(XFANodeImpl& /* node */) { }
 
     virtual bool canSplit(XFANodeImpl& node);
-    virtual bool takesPartInLayout(XFANodeImpl& node); // also: isLaidOut
+    virtual bool takesPartInLayout(XFANodeImpl& node);
     bool isSubformSet(XFANodeImpl& node);
-    bool isHidden(XFANodeImpl& node); // also: isExcluded
+    bool isHidden(XFANodeImpl& node);
 
 protected:
     // The steps of layoutNode: one of the first two, between the others.
     virtual void layoutLeaf(XFALayoutPageState& /* state */) { } // a draw or field
     virtual void layoutContainer(XFALayoutPageState& /* state */) { }
-    virtual void prepare(); // also: prepareLeaderTrailer
-    virtual void finish() { } // also: finishLayout
+    virtual void prepare();
+    virtual void finish() { }
 
     // Around a break, for the break element.
     virtual void insertBreakLeader(
@@ -124,7 +121,7 @@ protected:
     void bind(XFANodeImpl* node) { node_ = node; }
     // The children that stand there now, without the leaders and trailers that the layout has made.
     static std::vector<XFANode> getChildrenToLayOut(XFANodeImpl& container);
-    // Not laid out: tells the pass why. also: onExcludedObjectSkipped, onObjectSkipped
+    // Not laid out: tells the pass why.
     void skip(XFANodeImpl& node);
 
     std::optional<XFALayoutReferenceList> leaders_, trailers_; // for overflows of this container
@@ -141,7 +138,7 @@ private:
     void openContentArea(XFALayoutPageState& state, std::size_t index);
     XFALayoutNode makeContentArea(XFALayoutPageState& state, std::size_t index);
     bool isUsedOnPage(XFALayoutPageState& state, std::size_t index);
-    // Behind the current one. also: nextFreeContentArea
+    // Behind the current one.
     std::optional<std::size_t> findFreeContentArea(XFALayoutPageState& state);
     bool foldPreviousPage(XFALayoutPageState& state);
 

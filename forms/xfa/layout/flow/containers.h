@@ -38,7 +38,7 @@ public:
     virtual std::unique_ptr<LayoutObj> removeLast() = 0; // there must be one
     virtual void clear() = 0;
     // Gives all objects their final places.
-    virtual void layout() = 0; // also: place, arrange
+    virtual void layout() = 0;
 
 protected:
     std::vector<std::unique_ptr<LayoutObj>> items_;
@@ -61,7 +61,6 @@ public:
 
     xqMeasureRect getExtent() const override;
     void add(std::unique_ptr<LayoutObj> object) override { addAligned(std::move(object), {}); }
-    // also: addWithAlignment
     void addAligned(std::unique_ptr<LayoutObj> object, std::optional<XFAHAlign> alignment);
     std::unique_ptr<LayoutObj> removeLast() override;
     void clear() override;

@@ -25,7 +25,7 @@ public:
     bool canSplit(XFANodeImpl& node) override;
 
     // For the splitter.
-    bool isKeptTogether(XFANodeImpl* previous, XFANodeImpl& node); // also: isKeptWithPrevious
+    bool isKeptTogether(XFANodeImpl* previous, XFANodeImpl& node);
 
 protected:
     void layoutLeaf(XFALayoutPageState& state) override;
@@ -37,37 +37,36 @@ protected:
 
     // Leaders and trailers. The flag forces the object into what is left of the content area.
 
-    // One at a time, except that a leader may need a trailer. also: insertTrailer, layoutLeader
+    // One at a time, except that a leader may need a trailer.
     void insertLeader(
         XFALayoutPageState& state, XFALeaderKind kind, XFALeaderOwner owner, bool isForced);
     // Lays out what was found for it. Tables have rows of their own for that.
     virtual void placeLeader(
         XFALayoutPageState& state, XFALeaderKind kind, XFANodeImpl& node, bool isForced);
-    bool hasBookend(XFALeaderKind kind); // also: hasBookendLeader
+    bool hasBookend(XFALeaderKind kind);
     bool isInsertingLeader() const { return isInsertingLeader_; }
     bool isInsertingTrailer() const { return isInsertingTrailer_; }
-    // How large it would get. also: measureContent
+    // How large it would get.
     virtual XFALayoutReferences::Size measureNode(XFANodeImpl& node);
     // The room that is left for the overflow trailer; empty while there is none.
-    void renewTrailerReservation(); // also: reserveOverflowTrailer, clearOverflowTrailer
+    void renewTrailerReservation();
     void dropTrailerReservation();
     std::optional<XFALayoutReferences::Size> reservedTrailer_;
-    void beginChildOverflowScope(XFANodeImpl& child); // also: enterChildOverflowScope
-    void endChildOverflowScope(); // also: leaveChildOverflowScope
+    void beginChildOverflowScope(XFANodeImpl& child);
+    void endChildOverflowScope();
 
     // Pieces
 
     void beginPiece(const XFALayoutNode& node, XFALayoutPageState& state);
-    // A container for what the node holds: its direction, and its room. also: configureContainer
+    // A container for what the node holds: its direction, and its room.
     void configure(FlowContainer& container, XFALayoutNodeImpl& node);
     // Places what stands in the node; with `resizes`, the node's box takes the container's size.
-    // also: fillContainer, flowChildren
     void fill(FlowContainer& container, XFALayoutNodeImpl& node, bool isAligned, bool resizes);
-    void rearrange(XFALayoutNodeImpl& piece); // both; also: rearrangePieces
+    void rearrange(XFALayoutNodeImpl& piece); // both
 
     // Children
 
-    // Whatever it is; without its breaks. also: layoutChildItem, placeChild of a table
+    // Whatever it is; without its breaks.
     void layoutChildItem(XFALayoutPageState& state, XFANodeImpl& child, bool isForced);
     // By the layout that it needs; null when it can't be had here.
     XFALayoutNode layoutChildNode(XFALayoutPageState& state, XFANodeImpl& child);
@@ -76,26 +75,25 @@ protected:
         XFALayoutPageState& state, const XFALayoutNode& node, bool isForced, bool startsWithBreak);
     void placeObject(XFALayoutPageState& state, const XFALayoutObj& object);
     void addObject(const XFALayoutObj& object); // the last piece grows with it
-    // Whether what is too high by this goes on elsewhere. also: mustLeaveArea
+    // Whether what is too high by this goes on elsewhere.
     bool shouldLeaveArea(
         XFALayoutPageState& state, XFALayoutNodeImpl& node, const xqMeasurement& overflow);
     void moveToNextArea(XFALayoutPageState& state, XFALayoutObj object); // with its keep chain
-    // also: splitToNextArea
     void splitOverAreas(XFALayoutPageState& state, XFALayoutObj object,
         const xqMeasurement& overflow, bool startsWithBreak);
-    // With overflow trailer and leader. also: advanceArea
+    // With overflow trailer and leader.
     void breakToNextArea(XFALayoutPageState& state, XFANodeImpl* node);
 
     // Keeps
 
     bool isKeptWithNext(XFANodeImpl& node);
-    void joinKeepChain(XFALayoutPageState& state, XFANodeImpl& child); // also: applyKeepBefore
-    void trackKeepChain(XFALayoutNodeImpl& node); // after it was placed; also: appendToKeepChain
-    void forgetPrevious(); // as before the first child; also: clearKeepChain
-    bool readKeepIntact() const; // by a "contentArea"; also: isKeptIntact
+    void joinKeepChain(XFALayoutPageState& state, XFANodeImpl& child);
+    void trackKeepChain(XFALayoutNodeImpl& node); // after it was placed
+    void forgetPrevious(); // as before the first child
+    bool readKeepIntact() const; // by a "contentArea"
     XFAKeepChain keepChain_;
     bool isKeptIntact_ = false;
-    bool hasForcedOverflow_ = false; // of the child that is being placed; also: overflowed mark
+    bool hasForcedOverflow_ = false; // of the child that is being placed
     XFANode previousForm_;
     XFALayoutNode previousNode_;
 

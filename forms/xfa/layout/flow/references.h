@@ -19,7 +19,7 @@ public:
         : entries_(std::move(entries))
     {
     }
-    // Empty when there is no more. Peeking uses up nothing. also: nextReference
+    // Empty when there is no more. Peeking uses up nothing.
     xqString next(bool peeks);
 
 private:
@@ -31,7 +31,7 @@ private:
 // What one pass has found out about leaders and trailers, once for each node of the template.
 class XFALayoutReferences {
 public:
-    // What "overflow" or "break" names; null when neither names any. also: collectReferences
+    // What "overflow" or "break" names; null when neither names any.
     std::shared_ptr<const XFALayoutReferenceList::Entries> getEntries(
         XFANodeImpl& container, XFATag leaderOrTrailer);
     // Instances that stand nowhere and were only made to be asked or measured, by their reference

@@ -60,7 +60,7 @@ public:
     void registerImage(const XFANode& node) override;
     void registerImageData(
         const XFANode& node, const xqString& data, xqGfxImageSource::Encoding encoding) override;
-    void removeImage(const XFANode& node) override; // also: discardImage
+    void removeImage(const XFANode& node) override;
     bool isRegistered(const XFANode& node) override;
     // Also forgets the pictures of nodes that have left their model.
     void clearNodeLists() override;

@@ -34,7 +34,7 @@ private:
 class XFALayoutEmbeddedObjPeerImpl final : public xqPeerImpl {
 public:
     void addPair(XFANodeImpl& host, XFANodeImpl& embedded); // a second time is nothing
-    void clear(); // also: reset
+    void clear();
 
     void peerNotify(xqPeerImpl& source, std::uint32_t event, const xqString& argument,
         xqObjImpl* object) override;

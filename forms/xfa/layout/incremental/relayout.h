@@ -8,14 +8,12 @@ class XFALayoutPass;
 // break elsewhere. What was repaired till then stays.
 
 enum class XFAPagePart { body, pageArea }; // what flows in its content areas, and what doesn't
-// also: XFAIncrZazoFormPageLayout::relayoutPage, run
 bool RelayoutXFAPage(XFALayoutPass& layout, XFALayoutNodeImpl& page, XFAPagePart part);
-// A single one, wherever it stands. also: XFAIncrZazoFormFieldDrawLayout
+// A single one, wherever it stands.
 bool RelayoutXFAFieldOrDraw(XFALayoutPass& layout, XFALayoutNodeImpl& node);
 
 // What stands on the page itself, made anew, in front of its content areas.
 void RebuildXFAPageContent(XFALayoutPass& layout, XFALayoutNodeImpl& page);
 
 // A container laid out by itself, whole, and standing nowhere; null when nothing comes of it.
-// also: LayoutFormNode, layoutNewNode
 XFALayoutNode LayoutXFAFormNode(XFALayoutPass& layout, XFANodeImpl& formNode);

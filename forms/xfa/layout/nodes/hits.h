@@ -18,7 +18,6 @@ public:
         XFALayoutNode node;
         xqMeasurePoint point; // in its own coordinates
     };
-    // also: getCount, getNode
     const std::vector<Hit>& hits() const { return hits_; }
     struct Areas {
         bool isInContent = false;

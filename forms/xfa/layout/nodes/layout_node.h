@@ -53,7 +53,7 @@ public:
     void setX(const xqMeasurement& x) { setPosition({x, position_.y}); }
     void setY(const xqMeasurement& y) { setPosition({position_.x, y}); }
     xqMeasurePoint getAbsolutePosition() const; // on its page
-    void placeByAnchor(); // where the form node's x, y and anchor say; also: initPosition
+    void placeByAnchor(); // where the form node's x, y and anchor say
 
     // In its own coordinates, or in those of its position. All 0 without a box, either way.
     xqMeasureRect getNominalExtent(bool inParent = false) const;
@@ -64,7 +64,7 @@ public:
     xqMeasureRect getCaptionExtent(bool inParent = false) const;
     xqMeasurement getWidth() const { return box_ ? box_->getWidth() : xqMeasurement(); }
     xqMeasurement getHeight() const { return box_ ? box_->getHeight() : xqMeasurement(); }
-    // From this piece to the whole object. also: toUnsplitContentPoint, toUnsplitCaptionPoint
+    // From this piece to the whole object.
     xqMeasurePoint toWholeContentPoint(const xqMeasurePoint& point) const;
     xqMeasurePoint toWholeCaptionPoint(const xqMeasurePoint& point) const;
 
@@ -84,11 +84,11 @@ public:
     XFALayoutNodeImpl* getPageNode(); // at or above it; null when it stands on none
     XFALayoutNodeImpl* getContentAreaNode(); // likewise
     bool isPageAreaContent() const; // on a page, outside its content areas
-    bool isRow() const { return IsXFARow(*formNode_); } // also: isRowLayout
+    bool isRow() const { return IsXFARow(*formNode_); }
     bool isPositionedSubform() const;
-    bool isTable() const; // also: isTableLayout
+    bool isTable() const;
     bool isInTableRow() const { return getParent() && getParent()->isRow(); }
-    bool isRootSubform() const; // also: laysOutRootSubform
+    bool isRootSubform() const;
     XFALayoutNodeImpl* findRootSubformNode(); // at or above it, or in its content area; or null
 
     // Whether it must be laid out again; with `deep`, or anything below it. Plain nodes never.

@@ -13,7 +13,7 @@ public:
     // It has got a box that wants to be measured anew whenever the form may have changed, or it has
     // one no more.
     virtual void noteBox(XFALiveLayoutNodeImpl& node) = 0;
-    // What the form node says, once for all its pieces. also: XFAZazoFormLayoutNodeImpl::peerNotify
+    // What the form node says, once for all its pieces.
     virtual void noteFormChange(XFALiveLayoutNodeImpl& firstPiece, xqPeerImpl& source,
         std::uint32_t event, const xqString& argument, xqObjImpl* object)
         = 0;
@@ -45,11 +45,11 @@ public:
         allLayoutDamage = 0x1FF,
     };
     enum RenderDamage : std::uint16_t {
-        FullRenderDamage = 0x1, // all below it, too; also: setRebuildMark
+        FullRenderDamage = 0x1, // all below it, too
         LocalRenderDamage = 0x2,
         ReservedRenderDamage = 0x4,
         TranslateRenderDamage = 0x8,
-        ValueRenderDamage = 0x10, // also: setRefreshMark
+        ValueRenderDamage = 0x10,
         ParentTranslateRenderDamage = 0x20,
         ParentChangedRenderDamage = 0x80,
         SemiFullPageRenderDamage = 0x100,
@@ -79,12 +79,10 @@ public:
     bool isClean(bool /* deep */) const override { return !hasLayoutDamage(UnrepairableDamage); }
     void clearDirty(bool deep) override;
 
-    // also: isFullRenderDamaged and the like
     bool hasRenderDamage(unsigned damage) const { return renderDamage_ & damage; }
     // Either way the page then counts as damaged, unless this is NewRenderNode or
-    // BlankRenderDamage. also: setFullRenderDamaged and the like, markRootDamaged, propagateChange
+    // BlankRenderDamage.
     void setRenderDamage(unsigned damage, bool isOn = true);
-    // also: XFAZazoFormLayoutNode::isDirty
     bool isRenderDamaged(bool deep = false) const
     {
         return hasRenderDamage(countedRenderDamage) || (deep && children_.isRenderDamaged);
@@ -94,7 +92,7 @@ public:
 
     bool hasLayoutProxyBoxModel() const;
     // These two give it a full box in place of one that only has a size, or is drawn from what the
-    // template brings. The second does so only when that one asks for it. also: recreateBoxModel
+    // template brings. The second does so only when that one asks for it.
     void resolveLayoutProxy();
     void resolveRenderProxy();
     void setBoxModel(XFABoxModel box) override;

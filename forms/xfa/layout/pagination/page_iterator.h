@@ -19,10 +19,10 @@ public:
 
     std::size_t lowAreasInARow = 0; // counted by the pass: see maxLowXFAContentAreas
 
-    virtual void enterPageSet(XFANodeImpl& pageSet) = 0; // of the template; also: pushScope
-    virtual void leavePageSet() = 0; // the innermost one; also: popScope
+    virtual void enterPageSet(XFANodeImpl& pageSet) = 0; // of the template
+    virtual void leavePageSet() = 0; // the innermost one
     virtual XFANodeImpl* getCurrentPageSet() const = 0; // or null
-    virtual bool isExhausted() const = 0; // also: isAtEnd
+    virtual bool isExhausted() const = 0;
 
     virtual XFALayoutPagePath nextPage() = 0;
     virtual XFALayoutPagePath nextPageTo(const xqString& target) = 0;
@@ -31,10 +31,8 @@ public:
     virtual XFALayoutPagePath nextEvenPage() = 0;
     virtual XFALayoutPagePath nextEvenPageTo(const xqString& target) = 0;
     // To the page area that has this content area, whose index is current then.
-    // also: pageWithContentArea
     virtual XFALayoutPagePath nextContentAreaTo(const xqString& target) = 0;
     // Whether the page before was folded into the candidate. What follows from that.
-    // also: afterFold
     virtual XFALayoutPagePath resolvePendingPage(bool isFolded) = 0;
     virtual XFALayoutPagePath finishPages() = 0; // those that are still owed, at the end
     virtual XFALayoutPagePath peekNextPage() const = 0; // moves nothing
@@ -45,17 +43,14 @@ public:
     virtual void setContentAreaIndex(std::size_t index) = 0;
 
     // The content area or page area, as its tag tells; of two with one id, the content area.
-    // also: hasTarget, resolveTarget
     virtual XFANodeImpl* findTarget(const xqString& target) = 0;
     virtual bool isCurrentPageArea(const xqString& target) = 0;
     virtual bool isCurrentContentArea(const xqString& target) = 0;
-    // also: findContentAreaIndex
     virtual std::optional<std::size_t> findContentAreaOnCurrentPage(const xqString& target) = 0;
 };
 
 // One for the page set's relation, which has entered it; XFAError::unsupportedPageOrder for an
-// unknown relation. also: CreatePageSetIterator
+// unknown relation.
 std::unique_ptr<XFALayoutPageIterator> CreatePageIterator(XFANodeImpl& pageSet);
 // The iterator that a pass holds. It has an iterator for each page set that it has entered.
-// also: XFALayoutScopedPageIterator
 std::unique_ptr<XFALayoutPageIterator> CreateScopedPageIterator();

@@ -9,7 +9,7 @@ class XFAPageAreaImpl;
 // What must be opened, in this order, to reach the next page: page sets, and a page area for each
 // page on the way. All are nodes of the template. An empty path means that there is nothing more.
 struct XFALayoutPagePath {
-    struct Entry { // also: a step
+    struct Entry {
         XFANode node; // a page set or a page area
         bool isOddPage = false; // the rest is of page areas
         bool isBlank = false;
@@ -24,6 +24,6 @@ struct XFALayoutPagePath {
     std::vector<Entry> entries;
 
     bool isEmpty() const { return entries.empty(); }
-    void append(XFALayoutPagePath other); // also: appendPath, concat
+    void append(XFALayoutPagePath other);
     XFAPageAreaImpl* getFirstPageAreaWithContentArea() const; // or null
 };

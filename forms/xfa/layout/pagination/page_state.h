@@ -9,7 +9,7 @@ class XFAPageAreaImpl;
 enum class XFAPageSide { odd, even, none };
 
 // Where a pass is: its page, the content area there, and the containers that are open in that. What
-// is laid out goes into the innermost of these. also: XFALayoutContext
+// is laid out goes into the innermost of these.
 //
 // It holds all of them, as a script may take the form away meanwhile.
 class XFALayoutPageState {
@@ -21,7 +21,7 @@ public:
     void setContentArea(const XFALayoutNode& contentArea);
     const XFALayoutNode& getPage() const { return page_; } // each of these may be null
     const XFALayoutNode& getContentArea() const { return contentArea_; }
-    XFAPageAreaImpl* getPageArea() const; // the form's; also: getFormNodeOfPage
+    XFAPageAreaImpl* getPageArea() const; // the form's
     XFANodeImpl* getFormNodeOfContentArea() const;
     XFAPageSide getSide() const { return side_; }
     void setSide(XFAPageSide side) { side_ = side; }
@@ -32,7 +32,7 @@ public:
     XFALayoutNode getTopNode() const { return nodes_.empty() ? nullptr : nodes_.back(); }
     void appendToTop(XFALayoutNodeImpl& node); // nothing while nothing is open
 
-    bool hasPlaced = false; // something in this content area; also: the placed flag
+    bool hasPlaced = false; // something in this content area
     // Whose breaks have led to this page before it was laid out itself: they are not to do so
     // again.
     XFANode startedFor;

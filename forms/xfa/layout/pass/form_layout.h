@@ -31,13 +31,12 @@ public:
     // `$layout`. XFAError::layoutInUse when the application model has another one.
     void createLayoutPseudoModel(bool isReady);
     void removeLayoutPseudoModel();
-    // What stands on that page itself, and not in its content areas. also: relayoutPageArea
+    // What stands on that page itself, and not in its content areas.
     void relayoutPageAreaContent(std::size_t pageIndex);
 
-    // also: getLogicalPageCount, getNumberedPageCount, getSheetCount, getPageNumber
     const XFAPageCounts& getPageCounts() const { return counts_; }
     // The scripts of later passes don't initialize what those make.
-    void markCountsRead() { areCountsRead_ = true; } // also: markRead
+    void markCountsRead() { areCountsRead_ = true; }
     void requestRelayout(bool isFull) { counts_.requestRelayout(isFull); }
 
     void addPage(const XFALayoutNode& page, bool isOdd = true) override;
@@ -68,7 +67,7 @@ protected:
     virtual void resetLayout(bool isFull);
     void layoutRootContent(XFANodeImpl& rootSubform);
     virtual void endLayoutPass() { }
-    virtual void layoutFinished(); // also: fireReadyEvent
+    virtual void layoutFinished();
     virtual void refreshDirtyPages(); // after the "ready" event has changed something
 
     XFANodeImpl* getRootSubform() const; // or null
@@ -82,9 +81,9 @@ private:
     bool repairPages();
     void beginRootLayout(XFANodeImpl& root, XFALayoutPageState& state);
     void endRootLayout(XFANodeImpl& root, XFALayoutPageState& state);
-    void addCurrentPage(XFALayoutPageState& state); // also: abandonLayout
+    void addCurrentPage(XFALayoutPageState& state);
     std::int32_t findFirstPageNumber();
-    XFABoxModel findSharedBox(XFANodeImpl& formNode); // also: findReusableBoxModel
+    XFABoxModel findSharedBox(XFANodeImpl& formNode);
     void refreshNode(XFALayoutNodeImpl& node);
 
     std::unique_ptr<XFALayoutPageIterator> iterator_;

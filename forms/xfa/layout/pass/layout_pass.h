@@ -18,10 +18,10 @@ public:
 
     XFAAppModelImpl* getAppModel() const { return appModel_.get(); }
     bool isCompatibilityFlagSet(XFACompatibilityFlag flag) const override;
-    // One of XFALayoutOverride. also: isLayoutFlagSet, hasExtendedCompatibilityFlag
+    // One of XFALayoutOverride.
     bool hasLayoutOverride(XFACompatibilityFlags flag) const;
 
-    virtual XFALayoutEnv& getLayoutEnv() = 0; // or EngineError::internal; also: getEnv
+    virtual XFALayoutEnv& getLayoutEnv() = 0; // or EngineError::internal
     virtual XFALayoutPageIterator* getPageIterator() = 0; // null before the first pass
     virtual XFALayoutReferences& getReferences() = 0;
 
@@ -29,14 +29,12 @@ public:
     // gets one of its own, which the node lays out.
 
     virtual XFALayoutNode createLayoutNode(XFANodeImpl& formNode) = 0;
-    // also: createLayoutNodeForBox
     virtual XFALayoutNode createLayoutNodeWithBoxModel(XFANodeImpl& formNode, XFABoxModel box) = 0;
     // One from before that can stay as it is, with all below it; given once. Else null.
-    // also: findLayoutNode
     virtual XFALayoutNode findExistingLayoutNode(XFANodeImpl& formNode) = 0;
 
     // The instance of the leader or trailer that the reference names for this container; null when
-    // it names none. also: resolveTrailer, createFormSubformSet
+    // it names none.
     virtual XFANode resolveLeader(const xqString& reference, XFANodeImpl& context, bool peeks) = 0;
 
     // A page that was begun, or was folded into another, is none after all: its page area leaves
@@ -45,12 +43,12 @@ public:
 
     // What the pass comes by.
 
-    virtual void enterPageSet(XFANodeImpl& /* set */) { } // a subform set too; also: onSetEntered
+    virtual void enterPageSet(XFANodeImpl& /* set */) { } // a subform set too
     virtual void beginContainer(XFANodeImpl& /* container */) { }
     virtual void endContainer(XFANodeImpl& /* container */) { }
-    virtual void noteHiddenNode(XFANodeImpl& /* node */) { } // also: onExcludedObjectSkipped
-    virtual void noteSkippedNode(XFANodeImpl& /* node */) { } // also: onObjectSkipped
-    // The first one shows the second in its text. also: registerEmbeddedObject
+    virtual void noteHiddenNode(XFANodeImpl& /* node */) { }
+    virtual void noteSkippedNode(XFANodeImpl& /* node */) { }
+    // The first one shows the second in its text.
     virtual void noteNodePair(XFANodeImpl& /* host */, XFANodeImpl& /* embedded */) { }
 
     // The rules. They read the form and make nothing in it.
@@ -59,7 +57,7 @@ public:
     virtual bool isSubformSet(XFANodeImpl& node);
     virtual bool isHidden(XFANodeImpl& node);
     virtual bool canSplit(XFANodeImpl& node);
-    virtual bool useRenderProxy(XFANodeImpl& node); // also: canUseRenderCache
+    virtual bool useRenderProxy(XFANodeImpl& node);
     // What a container begins with, also inside subform sets; null when it is no subform.
     XFANodeImpl* findFirstLaidOutSubform(XFANodeImpl& container);
 

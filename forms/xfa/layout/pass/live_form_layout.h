@@ -91,7 +91,7 @@ private:
     bool usesLayoutProxy(XFANodeImpl& node);
     void damageAlwaysMeasured();
     void refreshDirtyNode(XFALiveLayoutNodeImpl& node);
-    void keepReusableNodes(XFALayoutNodeImpl& node); // also: recordReusableNodes
+    void keepReusableNodes(XFALayoutNodeImpl& node);
     bool isLayoutUnchanged(XFALiveLayoutNodeImpl& node);
 
     std::unordered_map<std::uint32_t, XFALiveLayoutNodeImpl*> nodes_; // all that live
@@ -102,12 +102,12 @@ private:
     // From before the pass, by their form nodes.
     std::unordered_map<const XFANodeImpl*, XFALayoutNode> reusableNodes_;
     bool hasReusedNodes_ = false;
-    bool isReuseEnabled_ = true; // also: incremental relayout enabled
+    bool isReuseEnabled_ = true;
     bool needsFullRelayout_ = false;
     bool hasRemovedNodes_ = false; // since the last pass
 
     // While an instance manager works, other changes are none. These nest.
-    int instanceChanges_ = 0; // also: areNotificationsSuspended
+    int instanceChanges_ = 0;
     std::vector<XFANode> pendingInstances_;
     std::vector<XFAFormInstanceManager> managers_; // that have it for their listener
 

@@ -37,10 +37,10 @@ struct XFATextRun {
 
 // For people who can't tell the form's own colours.
 struct XFAAccessibleColours {
-    bool isOn = false; // anything changes at all; also: device flag C
-    bool onlyBlack = false; // also: device flag B
-    bool changesLines = false; // and not only text; also: device flag A
-    XFARGB colour; // in place of the form's; also: the third colour, fill colour
+    bool isOn = false; // anything changes at all
+    bool onlyBlack = false;
+    bool changesLines = false; // and not only text
+    XFARGB colour; // in place of the form's
 };
 
 // What all output devices have in common: which objects are drawn, in which order their parts come,
@@ -123,12 +123,12 @@ public:
     std::optional<XFAPresence> getInheritedPresence() const; // none outside all containers
     std::optional<XFAAccess> getInheritedAccess() const;
     std::optional<XFAPresence> getEffectivePresence(XFANodeImpl& node) const;
-    XFAPrintRelevance getRelevance(); // of the object that is drawn now; also: getLayerKind
+    XFAPrintRelevance getRelevance(); // of the object that is drawn now
 
     // Its texts
 
     // What assistive technology calls it. The driver knows where a caption comes from.
-    xqString makeSpeakText(XFALayoutNodeImpl& node); // also: getSpeakText
+    xqString makeSpeakText(XFALayoutNodeImpl& node);
     std::optional<xqString> getCaptionText(XFALayoutNodeImpl& node, bool forSpeech);
 
     // Pictures
@@ -164,10 +164,10 @@ public:
 
     // What the next runs belong to.
 
-    virtual void setLabelText(const xqGfxStyle& link); // a link begins; also: beginHyperlink
-    virtual void clearLabelText() { linkTarget_ = {}; } // also: endHyperlink
+    virtual void setLabelText(const xqGfxStyle& link); // a link begins
+    virtual void clearLabelText() { linkTarget_ = {}; }
     const xqString& getLinkTarget() const { return linkTarget_; }
-    virtual void textHook(std::u32string_view) { } // their text; also: announceRunText
+    virtual void textHook(std::u32string_view) { } // their text
     // Which glyphs of the next run are which characters of that text.
     virtual void clusterHook(const xqGfxClusterList&) { }
     virtual void rectangleHook(const xqMeasureRect&) { } // their clip, until the next one
@@ -176,10 +176,10 @@ public:
 protected:
     // The primitives. What a device leaves out is not drawn.
 
-    virtual bool strokeLine(const XFALineShape&) { return false; } // also: drawLineSegment
+    virtual bool strokeLine(const XFALineShape&) { return false; }
     virtual bool fillArc(const XFAArcShape&, const XFAFillShape&) { return true; }
     virtual bool strokeArc(const XFAArcShape&) { return false; }
-    // With the edge's colour. Fewer than three points are nothing. also: fillEdgePolygon
+    // With the edge's colour. Fewer than three points are nothing.
     virtual bool fillPolygon(std::span<const xqMeasurePoint>, const XFAEdge&) { return false; }
     virtual bool fillSimpleRectangle(const XFAOutline& outline, const XFAFillShape& fill)
     {
@@ -259,16 +259,15 @@ protected:
         const xqMeasureRect& clip = {});
     virtual bool drawBoxCaption(XFALayoutNodeImpl& node, const xqMeasurePoint& origin,
         XFALayoutHandler& handler, const xqMeasurePoint& position);
-    // Whole, as one run in that format. also: how 2 for `isField`
+    // Whole, as one run in that format.
     enum class BoxText { value, caption };
     bool drawBoxText(const xqString& format, XFALayoutNodeImpl& node, BoxText which, bool isField);
 
-    // The form's field can't be a live one: what it shows depends on where it stands. also:
-    // mustDrawStatically
+    // The form's field can't be a live one: what it shows depends on where it stands.
     virtual bool isLayoutDependent();
     virtual bool isContentOverflowing(XFALayoutNodeImpl& node);
     virtual void setCurrentFont(const xqFontInstance& font, XFARGB colour);
-    virtual XFARGB getPressedColour(XFARGB fill) const; // of a check button; also: shade
+    virtual XFARGB getPressedColour(XFARGB fill) const; // of a check button
 
     void drawCombDividers(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
     void drawRoundBorder(const XFABorderLook& look);
@@ -281,8 +280,8 @@ protected:
     // A rectangle of a node's own space, where the device wants it: on the page, in the parent or
     // in the object.
     xqMeasureRect place(xqMeasureRect extent, const xqMeasurePoint& origin) const;
-    bool isRelative = false; // also: the relative-coordinates setting
-    bool isLocal = false; // also: the local-coordinates flag
+    bool isRelative = false;
+    bool isLocal = false;
 
     // `ui` and `value` as they hold for the object, without making anything.
     XFANode findWidget(XFANodeImpl& formNode);

@@ -92,5 +92,5 @@ private:
     std::array<Steps, 14> steps_;
 };
 
-// In steps of that many units. also: toDeviceUnits
+// In steps of that many units.
 double ToXFADeviceUnits(const xqMeasurement& length, XFAUnit unit, double size);

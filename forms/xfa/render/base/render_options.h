@@ -16,7 +16,7 @@ struct RenderOptions {
     xqString drawTextMode = "formattedFragments"_xq;
     xqString fieldTextMode = "formattedFragments"_xq;
 
-    // The services of the document; they outlive its drivers. also: formModel, appModel
+    // The services of the document; they outlive its drivers.
     XFAFontService* fontService = nullptr;
     XFAImageService* imageService = nullptr;
     xqRef<XFABarcodeResolver> barcodeResolver; // null: the device draws no barcode itself
@@ -39,10 +39,10 @@ struct RenderOptions {
     xqString taggedMode = "normal"_xq; // or "custom"
     bool hasNoPagePrefix = false;
     xqString destination = "none"_xq; // or "pageFit"
-    xqString scriptModel = "XFA"_xq; // or "none"; also: outputModeSetting
-    std::int64_t targetVersion = 0; // ten times the template's; also: templateVersionCode
-    bool isDynamic = false; // also: dynamicRenderSetting
-    bool usesFormLayout = false; // the document's own fields show it; also: noObjectFormsSetting
+    xqString scriptModel = "XFA"_xq; // or "none"
+    std::int64_t targetVersion = 0; // ten times the template's
+    bool isDynamic = false;
+    bool usesFormLayout = false; // the document's own fields show it
     bool isPDFA = false;
     XFAConformance conformance = XFAConformance::A;
     xqString packetList; // those that are kept; empty for all

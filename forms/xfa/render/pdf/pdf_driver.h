@@ -39,26 +39,25 @@ public:
     // the level of the developers' extensions.
     std::int32_t getTargetVersion() const { return targetVersion_; }
     std::int32_t getExtensionLevel() const { return extensionLevel_; }
-    // Each object is drawn into a form XObject of its own, where 0,0 is its left top corner. also:
-    // formObjectMode
+    // Each object is drawn into a form XObject of its own, where 0,0 is its left top corner.
     bool usesObjectForms() const { return usesObjectForms_; }
     bool isPDFA() const { return getOptions().isPDFA; }
 
     struct Compression {
         bool isOn = false;
-        Atom filter = Atom::none; // also: contentFilter
+        Atom filter = Atom::none;
         std::int32_t level = 0;
     };
     const Compression& getCompression() const { return compression_; }
 
     // The object that is written now. Its hooks set this and clear it again.
     struct ObjectState {
-        bool isField = false; // and no draw; also: inField
+        bool isField = false; // and no draw
         bool isBarcode = false;
         // Written as content, not as fields.
         bool isStaticButton = false, isRadioButton = false, isCheckBox = false;
-        bool isCaption = false; // its text is drawn now; also: the static-text flag
-        bool isWhitespace = false; // the next run is; also: whitespaceRun
+        bool isCaption = false; // its text is drawn now
+        bool isWhitespace = false; // the next run is
         std::size_t hyperlinkCount = 0; // links written for it
     };
     ObjectState object;
@@ -95,7 +94,7 @@ public:
     // Where what is drawn goes. Elements stay the caller's.
 
     // A finished piece of the object that is drawn now: into its tagged content, into a layer or
-    // right into the page. also: the placement of a finished element
+    // right into the page.
     void placeElement(ContentElement element, bool isLine = false);
     // At the end of the content that is open, and inside the layer of an object that only paper or
     // only the screen shows.
@@ -160,10 +159,10 @@ public:
     // Pieces and shapes
 
     bool drawImage() override;
-    bool drawHyperlink(const XFATextRun& run, bool isUntransformed) override; // also: drawTextRun
-    void setLabelText(const xqGfxStyle& link) override; // also: beginHyperlink
-    void clearLabelText() override; // also: endHyperlink
-    void textHook(std::u32string_view text) override; // also: announceRunText
+    bool drawHyperlink(const XFATextRun& run, bool isUntransformed) override;
+    void setLabelText(const xqGfxStyle& link) override;
+    void clearLabelText() override;
+    void textHook(std::u32string_view text) override;
     void clusterHook(const xqGfxClusterList& clusters) override { texts.setClusters(clusters); }
 
 protected:
@@ -195,9 +194,9 @@ protected:
     void drawNodeBorder(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
     void drawWidgetBorder(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
     void drawStaticText(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
-    bool isLayoutDependent() override; // also: mustDrawStatically
+    bool isLayoutDependent() override;
 
-    bool strokeLine(const XFALineShape& line) override; // also: emitLine
+    bool strokeLine(const XFALineShape& line) override;
     bool fillArc(const XFAArcShape& arc, const XFAFillShape& fill) override;
     bool strokeArc(const XFAArcShape& arc) override;
     bool fillPolygon(std::span<const xqMeasurePoint> points, const XFAEdge& edge) override;
@@ -206,8 +205,8 @@ protected:
     bool strokeSimpleRectangle(const XFAOutline& outline) override;
     bool strokeRoundRectangle(const XFAOutline& outline) override;
     bool strokeRectangle(const XFAOutline& outline) override;
-    bool canFillPolygons() const override { return true; } // also: allowsFirstEdgePass
-    bool usesLineBevels() const override; // also: isLegacyTemplate
+    bool canFillPolygons() const override { return true; }
+    bool usesLineBevels() const override;
 
     // Pages. `isNew` says whether the page gets an element of its own in the tree of tags.
 
@@ -220,8 +219,7 @@ protected:
     // The tree of tags
 
     virtual void beginStructTree();
-    virtual void
-    beginPageStructure(); // marked content is counted anew; also: resetMarkedContentIds
+    virtual void beginPageStructure(); // marked content is counted anew
     virtual void closePageStructure();
     virtual void closeContainerElement();
     virtual void finishExclGroup(XFALayoutNodeImpl&) { }

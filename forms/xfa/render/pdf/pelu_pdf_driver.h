@@ -31,8 +31,7 @@ public:
 protected:
     using Node = XFALiveLayoutNodeImpl; // with which the layout of such a form is made
 
-    // The document's own fields. Null once it is closing. also: ensureFieldCollection,
-    // fieldCollection
+    // The document's own fields. Null once it is closing.
     CPDFieldTree* getFieldTree();
     CPDField* findField(XFANodeImpl& formNode); // by the full name of a field or group, or null
 
@@ -61,18 +60,17 @@ protected:
     virtual PageWork getPageWork(Node& page, std::size_t index);
     virtual void pageWritten(Node& page) { page.clearRenderDamage(true); }
     virtual bool mustRegenerateLeaf(XFALayoutNodeImpl&) { return false; }
-    // also: regenerateContainerNode, regenerateLeafNode
     void renderContainerNode(XFALayoutNodeImpl& node) override;
     void renderLeafNode(XFALayoutNodeImpl& node) override;
     void renderPageContent(XFALayoutNodeImpl& page) override;
     void renderChildren(XFALayoutNodeImpl& parent) override;
     // Of the marks of a node and of all below it, only that everything is to be written again.
-    static void markForRewriting(Node& node); // also: markSubtreeForRewrite
+    static void markForRewriting(Node& node);
 
     // The element that an earlier pass has made for an object.
     virtual CosObj getNodeStructElement(XFALayoutNodeImpl&) { return nullptr; }
-    void tagUndrawnContainer(XFALayoutNodeImpl& node) override; // also: openStructureGroup
-    void tagUndrawnObject(XFALayoutNodeImpl& node) override; // also: addStructureLeaf
+    void tagUndrawnContainer(XFALayoutNodeImpl& node) override;
+    void tagUndrawnObject(XFALayoutNodeImpl& node) override;
 
     bool drawField(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
 
@@ -102,10 +100,10 @@ private:
 
     // What is written of the page, or container, that the walk is in.
     struct Scope {
-        bool all = false; // also: regenerateAll
-        bool movedFields = false; // also: valueChangeScope
-        bool onlyDamaged = false; // also: keepScope
-        bool isReusedPage = false; // also: incrementalPage
+        bool all = false;
+        bool movedFields = false;
+        bool onlyDamaged = false;
+        bool isReusedPage = false;
     };
 
     std::size_t firstPage_ = 0, endOfPages_ = 0;

@@ -19,18 +19,17 @@ public:
     bool showsOverflow = true; // where there is more text than one sees
     // A form that nobody may fill in looks as on paper. Empty: it may be.
     std::function<bool()> mayFillIn;
-    // Cleared while somebody else draws the values of fields. also: decorationsEnabled
+    // Cleared while somebody else draws the values of fields.
     bool drawsValues = true;
 
     // For editors of fields.
 
-    // The field whose value its editor draws, in place of the page. also: renderPageWithoutNode
+    // The field whose value its editor draws, in place of the page.
     XFALayoutNode editedNode;
     // Buttons that look pressed or touched, each with the look that it has then.
-    // also: renderPageWithStateNode
     std::vector<std::pair<XFALayoutNode, XFALayoutNode>> buttonLooks;
     // What one field shows while its widget is at work, with the widget's border if it is wanted.
-    // The text is that of the display, if there is one. also: renderInteractiveNode
+    // The text is that of the display, if there is one.
     struct Live {
         xqWidget& widget;
         xqTextDisplay* text = nullptr;
@@ -86,8 +85,8 @@ private:
 
     XFALayoutNode liveNode_;
     const Live* live_ = nullptr;
-    bool wasInteractive_ = false; // as the leaf that is drawn began; also: interactiveAtLeaf
-    bool isClippedAtContent_ = false; // also: textWidgetActive
+    bool wasInteractive_ = false; // as the leaf that is drawn began
+    bool isClippedAtContent_ = false;
 };
 
 // The width of a drop-down list's button, beside its value.

@@ -30,7 +30,7 @@ public:
         TOQPort before_;
     };
 
-    // What is only for the other one isn't drawn. With none, everything is. also: setRenderTarget
+    // What is only for the other one isn't drawn. With none, everything is.
     TOQTarget target = TOQTarget::none;
 
     // Draws of one page what touches that rectangle of it; nothing for an empty one.
@@ -77,7 +77,7 @@ private:
     float lengthOf(const xqMeasurement& length, XFADeviceUnits::Category category) const;
     void setColour(XFARGB colour, bool isLine);
     void setPen(const XFAEdge& edge);
-    void setDash(XFAStroke stroke, float width); // also: setStrokeDash
+    void setDash(XFAStroke stroke, float width);
     // The paint for a rectangle on the page; the radius is that of a round gradient.
     void setFillPaint(const XFADrawingBox& area, const XFAFillShape& fill, float radius);
     void trace(const XFAPath& path);

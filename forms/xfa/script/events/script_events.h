@@ -13,7 +13,7 @@ class piDocumentContext;
 ScriptObject NewHostScriptEvent(piDocumentContext& form, XFAActivityCode activity);
 
 // What the viewer's objects are asked meanwhile, they are asked by the form: it opens an event of
-// its own, unless the innermost one is that already. also: StDocScriptScope
+// its own, unless the innermost one is that already.
 class StHostScriptScope {
 public:
     explicit StHostScriptScope(piDocumentContext& form); // 1241 once its document has closed
@@ -43,5 +43,5 @@ private:
     PDDoc document_ = nullptr;
 };
 
-// As a script of the document. also: RunJavaScriptOnDocument
+// As a script of the document.
 bool RunScriptFromXQString(PDDoc document, const xqString& script, char** result = nullptr);

@@ -13,5 +13,5 @@ public:
         std::span<const XFANode> nodes, EncryptionParams& params) override;
     std::vector<Replacement> decrypt(
         std::span<const XFANode> nodes, EncryptionParams& params) override;
-    bool refreshForm() override; // also: remergeForm
+    bool refreshForm() override;
 };

@@ -15,4 +15,4 @@ public:
 bool StoreConnectionCredentials(
     const xqString& endpoint, const xqString& userName, const xqString& password);
 bool FindConnectionCredentials(const xqString& endpoint, xqString& userName, xqString& password);
-void DeleteServiceCredentials(); // also: PurgeConnectionCredentials
+void DeleteServiceCredentials();

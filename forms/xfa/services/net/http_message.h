@@ -18,7 +18,7 @@ xqString DecodeReply(std::string_view bytes, std::string_view contentType);
 xqString PercentDecode(std::string_view text);
 
 // A request that is put together piece by piece. Its header lines go out as they are.
-class HttpMessage { // also: xqHTTPRequest
+class HttpMessage {
 public:
     enum class Kind { none, text, bytes, binary };
 

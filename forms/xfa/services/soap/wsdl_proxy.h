@@ -25,7 +25,7 @@ public:
     // False for a Fault, too. 1252 where a password would travel less safely than the policy asks.
     bool execute(XFANodeImpl& connection, bool remerges) override;
 
-    // The connection of the innermost call; null outside any. also: getConnectionNode
+    // The connection of the innermost call; null outside any.
     XFANodeImpl* getCurrentConnection() const { return current_; }
 
 private:

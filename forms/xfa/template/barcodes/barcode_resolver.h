@@ -5,7 +5,6 @@
 #include <vector>
 
 // What the output device and the engine know of the types of barcodes, whose case doesn't count.
-// also: XFABarcodeResolverImpl
 class XFABarcodeResolver : public xqObjImpl {
 public:
     XFA_CLASS_ID(31899, xqObjImpl)

@@ -18,7 +18,7 @@ public:
 
     // A default may stay one, with the change: items that come from data aren't saved.
     enum class Default : bool { ends, stays };
-    void addItem(const xqString& text, Default marks = Default::ends); // also: addText
+    void addItem(const xqString& text, Default marks = Default::ends);
     void removeItem(std::size_t index, Default marks = Default::ends); // nothing past the end
     void removeAllItems(Default marks = Default::ends);
     bool haveItemsChanged() const { return haveItemsChanged_; } // by one of those

@@ -4,5 +4,5 @@
 
 xqAtom GetXFATemplateNamespaceURI(); // of the newest version
 
-// The grammar of templates, with that of SVG below "renderAs". also: XFATemplateSchema
+// The grammar of templates, with that of SVG below "renderAs".
 const XFASchema& GetTemplateSchema();

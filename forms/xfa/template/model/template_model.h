@@ -39,7 +39,7 @@ public:
     // instruction and the configuration's "behaviorOverride" change them.
     bool isCompatibilityFlagSet(XFACompatibilityFlag flag) override;
     void setCompatibilityFlag(XFACompatibilityFlag flag, bool isOn);
-    XFAVersion getOriginalVersion() override; // also: getEffectiveVersion
+    XFAVersion getOriginalVersion() override;
     void setOriginalVersion(XFAVersion version) override;
     void writeOriginalVersionPI() override { }
 

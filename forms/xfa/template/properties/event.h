@@ -67,6 +67,5 @@ private:
 };
 
 // The text of that name in the node's "message", else the first without any. Empty for a null node.
-// also: GetXFAMessageText
 xqString GetMessageText(XFANodeImpl* node, xqAtom name);
 void SetMessageText(XFANodeImpl& node, const xqString& text, xqAtom name);

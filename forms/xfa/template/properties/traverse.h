@@ -11,7 +11,7 @@ public:
 
     xqAtom getName() override;
     void setName(xqAtom name) override;
-    // The operation, in every version. also: getNameOverride, setNameOverride
+    // The operation, in every version.
     xqAtom getTreeName() override;
     void setTreeName(xqAtom name) override { setText(name, XFATag::operation); }
     void setAttribute(const XFAAttribute& value, XFATag tag) override;

@@ -16,7 +16,7 @@ XFAPrintRelevance GetPrintRelevance(const XFANode& node);
 // The nearest restriction, from the node upwards.
 XFAPrintRelevance GetInheritedPrintRelevance(const XFANode& node);
 
-// Only what is "invisible" itself counts as hidden. also: GetFieldDisplayState
+// Only what is "invisible" itself counts as hidden.
 DisplayState GetDisplayState(const XFANode& node);
 // All other words of "relevant" are lost.
 void SetDisplayState(XFANodeImpl& node, DisplayState state);

@@ -10,5 +10,5 @@ using XFAFieldVisitor = std::function<bool(XFANodeImpl& field)>;
 // The fields of a form at and below a container, in their order. False when the visitor has ended
 // the walk.
 bool VisitFormFields(const XFANode& container, const XFAFieldVisitor& visitor);
-// False also without a node, and during another such walk. also: VisitFormNodes
+// False also without a node, and during another such walk.
 bool VisitFormFieldsGuarded(const XFANode& container, const XFAFieldVisitor& visitor);

@@ -6,7 +6,7 @@
 #include <optional>
 
 // The markup of a form field's value, on one line. Nothing for any other node, and for a value that
-// is no rich text. also: GetXFAFieldRichValue
+// is no rich text.
 std::optional<xqString> GetRichTextValue(const XFANode& field);
 xqString GetRichTextValueString(const XFANode& field); // empty in place of nothing
 

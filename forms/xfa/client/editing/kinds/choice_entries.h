@@ -18,21 +18,20 @@ struct XFAChoiceEntries {
     std::vector<xqString> saved;
     bool operator==(const XFAChoiceEntries&) const = default;
 };
-XFAChoiceEntries ReadXFAChoiceEntries(XFAFieldImpl& field); // also: ReadChoiceListItems
+XFAChoiceEntries ReadXFAChoiceEntries(XFAFieldImpl& field);
 
 // The entries that the field's value stands for, in the order of its values, whatever the case of
-// their letters. also: SelectChoiceListValue
+// their letters.
 std::vector<std::int32_t> FindXFAChosenEntries(XFAFieldImpl& field, const XFAChoiceEntries& all);
 
 // Puts the entries into a laid-out text, each in one line, whatever breaks it has. The text begins
-// at the top as soon as it is higher than the room. also: setListText
+// at the top as soon as it is higher than the room.
 void SetXFAEntryLines(
     xqTextRegion& region, std::span<const xqString> entries, const xqMeasurement& room);
 // Has the list show them in that text, beside its scroll bar if it needs one.
 void ShowXFAEntries(
     xqListWidget& list, xqTextRegion& region, xqGfxEnv& env, const std::vector<xqString>& entries);
 // With which the entry is in sight, at the bottom unless it is there without scrolling.
-// also: ComputeListTopIndex
 std::int64_t FindXFATopEntry(const xqListWidget& list, std::int32_t entry);
 
 // The whole text of an entry under the pointer that is wider than its list; else empty.

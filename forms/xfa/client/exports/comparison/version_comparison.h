@@ -40,13 +40,11 @@ private:
     bool compareEntry(XFANodeImpl& first, XFANodeImpl& second);
 
     void propertyDiffers(XFANodeImpl* container, const xqString& path, const xqString& value,
-        std::uint32_t flags) override; // also: onModify
-    void valueDiffers(XFANodeImpl* node, const xqString& value,
-        std::uint32_t flags) override; // also: onFill
-    void nodeUnmatched(XFANodeImpl* parent, XFANodeImpl& node,
-        std::uint32_t flags) override; // also: onCreateOrDelete
+        std::uint32_t flags) override;
+    void valueDiffers(XFANodeImpl* node, const xqString& value, std::uint32_t flags) override;
+    void nodeUnmatched(XFANodeImpl* parent, XFANodeImpl& node, std::uint32_t flags) override;
     void dataDifference(const DataSide& first, const DataSide& second, const xqString& text,
-        std::uint32_t flags) override; // also: onDataChange
+        std::uint32_t flags) override;
 
     void report(std::string kind, XFANodeImpl& node, const xqString& detail);
     void reportWithPage(const std::string& kind, XFANodeImpl& container, const xqString& detail);

@@ -26,11 +26,11 @@ protected:
     void releaseCurrentPage() override;
     CPDField* createField(
         XFALayoutNodeImpl& node, PDAnnot annotation, const FormString& name, Atom type) override;
-    void selectCompression() override; // what compresses uses Flate; also: configureCompression
+    void selectCompression() override; // what compresses uses Flate
 
     void beginPageStructure() override { tags.nextNumber = 0; }
-    void closePageStructure() override; // also: finishPageStructure
-    void closeContainerElement() override; // also: finishGroupStructure
+    void closePageStructure() override;
+    void closeContainerElement() override;
 
     // For the drivers that derive from it.
 
@@ -42,8 +42,7 @@ protected:
     void rememberPageNumber(std::size_t number) { pageNumber_ = number; }
     // Takes out the kids that an earlier pass has put there. They come back in their order.
     static void takeElementKids(CosObj element);
-    // The node with its marks. Raises OutputError::wrongPageLayout for one of another layout. also:
-    // the class error
+    // The node with its marks. Raises OutputError::wrongPageLayout for one of another layout.
     Node& requireNode(XFALayoutNodeImpl& node);
     void removeStructTree(); // with the role map, and what the catalog says of tags
     // Removes the element of that page, counted from 1, with all below it.

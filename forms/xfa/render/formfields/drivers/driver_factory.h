@@ -8,6 +8,6 @@
 // is laid out anew while people fill it in, as a plain form for one without a script model.
 std::unique_ptr<AFDriver> CreateFormFieldDriver(const RenderOptions& options,
     XFAAppModelImpl* appModel, XFALogMessenger messenger, XFATemplateResolver resolver);
-// A driver of the first kind. also: AFLayoutDriver
+// A driver of the first kind.
 std::unique_ptr<AFDriver> NewLayoutRecordingDriver(const RenderOptions& options,
     XFAAppModelImpl* appModel, XFALogMessenger messenger, XFATemplateResolver resolver);

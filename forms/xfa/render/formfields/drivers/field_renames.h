@@ -24,7 +24,7 @@ public:
         std::function<void(CPDField&, XFALayoutNodeImpl&)> bind;
         std::function<void(const FormString& name)> refuse;
     };
-    void resolve(CPDFieldTree& tree, const Listener& listener); // also: resolveTemporaryFieldNames
+    void resolve(CPDFieldTree& tree, const Listener& listener);
 
 private:
     struct Rename {
@@ -34,6 +34,6 @@ private:
     };
     bool rename(CPDFieldTree& tree, const Rename& entry, const Listener& listener);
 
-    std::vector<Rename> entries_; // also: pendingRenames
-    std::uint32_t lastName_ = 0; // also: temporaryNameCounter
+    std::vector<Rename> entries_;
+    std::uint32_t lastName_ = 0;
 };

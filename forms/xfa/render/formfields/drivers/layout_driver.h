@@ -58,7 +58,7 @@ private:
     void endMaking(AFLayoutInfo& record);
     void removeEndedNodes(const std::vector<std::uint32_t>& ids);
 
-    // What has only moved keeps its form. also: updateNodePlacement, moveNode
+    // What has only moved keeps its form.
     void updateContainer(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
     void keepForm(Node& node, const xqMeasurePoint& origin);
 
@@ -74,5 +74,5 @@ private:
         CosObj value, looks;
     };
     std::map<std::string, Signature> signatures_;
-    PDAnnot keptWidget_ = nullptr; // of the field that is written now; also: reusableWidget
+    PDAnnot keptWidget_ = nullptr; // of the field that is written now
 };

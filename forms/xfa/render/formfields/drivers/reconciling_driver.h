@@ -61,22 +61,22 @@ private:
     void removeSignature(XFANodeImpl& formNode);
     void addEmptyPage(XFALayout& layout);
     void updateTransparency(CosObj page);
-    void removeStrayAnnots(); // also: sweepPageAnnotations
+    void removeStrayAnnots();
     void removeStrayAnnots(PDPage page);
     bool isStray(PDAnnot annotation);
-    void forgetEndedNodes(); // also: purgeNodeAnnotations
+    void forgetEndedNodes();
 
     // By the ids of layout nodes, from pass to pass.
     struct Placed {
         PDAnnot annotation = nullptr;
         std::unique_ptr<xqExObjSwfData> media; // that it was made from; null for a signature
     };
-    std::map<std::uint32_t, Placed> placed_; // also: annotationsByNode
+    std::map<std::uint32_t, Placed> placed_;
     void removeMedia(const Placed& placed); // from its page
 
-    Pass pass_ = Pass::none; // also: passMode
+    Pass pass_ = Pass::none;
     std::int32_t pageCount_ = 0; // that the document is to have
-    bool hasNeutralCheckBox_ = false; // the page that is written now; also: neutralCheckBoxSeen
+    bool hasNeutralCheckBox_ = false; // the page that is written now
     struct Additions {
         bool state = false, group = false;
     };

@@ -46,17 +46,17 @@ public:
     // Its content
 
     // Shows a child there, by the container that has its form: where the order of the records has
-    // it. also: insertBefore, insertAfter
+    // it.
     void showChild(const AFLayoutInfo& child, ContentElement container);
     void hideChild(const AFLayoutInfo& child);
-    // What isn't a child's, which comes before those. also: clearOwnContent
+    // What isn't a child's, which comes before those.
     void replaceOwnContent(PageContent content);
     // Makes a new form of it, in the old one's place and with its box. A page's content is only
-    // given back: the page is still to be set. False when nothing has changed. also: releaseContent
+    // given back: the page is still to be set. False when nothing has changed.
     bool writeContent(bool isCompressed);
 
 private:
-    PageContent openContent(); // also: acquireContent
+    PageContent openContent();
     void closePageContent();
     std::int32_t findContainer(CosObj form); // -1 when the content doesn't show it
     void showForm(CosObj former, CosObj form); // one of a child's

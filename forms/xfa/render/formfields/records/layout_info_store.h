@@ -37,7 +37,7 @@ public:
     static void removeStructElement(AFLayoutInfo& record); // what it holds goes, too
 
     // Every page is replaced in this pass: what leaves one needn't leave its content.
-    bool replacesPages = false; // also: repaginating
+    bool replacesPages = false;
 
     // What has been changed on the page and not written, the innermost first. Whether the page is
     // to be set, as its own content has changed.
@@ -48,6 +48,6 @@ private:
 
     std::unordered_map<std::uint32_t, AFLayoutInfo*> byId_;
     std::vector<std::unique_ptr<AFLayoutInfo>> pages_;
-    std::vector<std::unique_ptr<AFLayoutInfo>> formerPages_; // also: detachedPages
+    std::vector<std::unique_ptr<AFLayoutInfo>> formerPages_;
     bool knowsDocument_ = false;
 };

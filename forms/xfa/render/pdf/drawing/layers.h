@@ -19,7 +19,7 @@ public:
 
     // The group of the object that is drawn now; null for one that is on no layer. A document that
     // has layers of its own gets no others: then it is the null object.
-    CosObj getCurrentGroup(); // also: getLayerGroup
+    CosObj getCurrentGroup();
 
 private:
     PDFRDriverBase& driver_;

@@ -28,7 +28,7 @@ private:
     PDBookmark writeBookmark(XFANodeImpl& formNode, XFANodeImpl& extras);
 
     PDFRDriverBase& driver_;
-    PDBookmark current_{}; // below which the next ones go; null for the root; also: currentBookmark
+    PDBookmark current_{}; // below which the next ones go; null for the root
     std::vector<PDBookmark> levels_; // what was current around each open object
     std::unordered_map<const XFANodeImpl*, PDBookmark> known_; // the last one of each object
 };

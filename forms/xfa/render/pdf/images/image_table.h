@@ -27,7 +27,6 @@ public:
     void forget() { pictures_.clear(); } // the document has changed
 
     // A form element that shows the picture of a field, for the field's icon instead of the page.
-    // also: imageAppearanceRequest, pendingAppearanceForm
     bool isWantedAsForm = false;
     HeldContent<ContentElement> form;
 

@@ -14,7 +14,6 @@ namespace {
 constexpr unsigned ownDamage
     = Node::FullRenderDamage | Node::LocalRenderDamage | Node::ValueRenderDamage;
 
-// also: subtreeIsClean
 bool hasDamage(Node& node)
 {
     return node.hasRenderDamage(ownDamage)

@@ -29,24 +29,23 @@ public:
     ~PDFTagger();
     PDFTagger(const PDFTagger&) = delete;
 
-    bool isOn = false; // also: taggingOn
+    bool isOn = false;
     // Nobody fills the form in: the looks of its fields are read as their values.
-    bool hasStaticFields = false; // also: staticFieldsMode
-    bool isCustom
-        = false; // captions aren't tagged unless somebody needs them; also: customTaggingMode
-    bool hasPageNames = true; // also: suppressPageNames
+    bool hasStaticFields = false;
+    bool isCustom = false; // captions aren't tagged unless somebody needs them
+    bool hasPageNames = true;
 
     // The tree
 
     CosObj documentElement = nullptr, pageElement = nullptr;
     CosObj currentElement = nullptr; // of the object that is written now
 
-    void forget(); // whatever a pass has left open; also: clearHeaderRows
+    void forget(); // whatever a pass has left open
     void beginStructTree(); // takes the tree that is there, or makes one
     // Raises OutputError::cannotCreateStructure where the document takes none.
     CosObj createStructTreeRoot();
     void beginPageStructElement(XFALayoutNodeImpl& page, std::size_t number);
-    void endPage(); // of PDF 1.5; also: assemblePageStructure
+    void endPage(); // of PDF 1.5
     void beginContainerStructElement(XFALayoutNodeImpl& container);
     void dropTableHeaderRows(XFANodeImpl& formNode); // of a table that ends
 
@@ -55,7 +54,7 @@ public:
         std::shared_ptr<StructElemRecord> record; // the level around it has it, too
         std::vector<std::shared_ptr<StructElemRecord>> children;
     };
-    std::vector<Level> levels; // also: openContainers, childLists
+    std::vector<Level> levels;
     void openLevel(XFALayoutNodeImpl* node, CosObj element);
     void addToLevel(XFALayoutNodeImpl& node, CosObj element);
     // The topmost level's children go into its element, in their order, and a page's element
@@ -68,8 +67,7 @@ public:
 
     void beginDraw(XFALayoutNodeImpl& node, bool isDrawn);
     void beginField(XFALayoutNodeImpl& node, bool isDrawn);
-    void finishObject(
-        XFALayoutNodeImpl& node); // its content is complete; also: finishObjectStructure
+    void finishObject(XFALayoutNodeImpl& node); // its content is complete
     void endObject(XFALayoutNodeImpl& node); // and stands where it belongs
     void clearObject(); // at each end, also of objects that weren't drawn
     // The fields of a form that people fill in are annotations.
@@ -78,13 +76,13 @@ public:
     // Its content, which becomes marked content when it is flushed. What belongs to no tagged
     // object goes right into the page.
 
-    void appendToStructContent(ContentElement element, const char* type); // also: contentStructType
+    void appendToStructContent(ContentElement element, const char* type);
     void appendCaptionContent(ContentElement element);
     void flushObjectContent();
     void addLink(CosObj annotation); // whose text is in the content that is flushed next
     // Once the object's content has become that form.
     void attachFormMarkedContent(CosObj form, PageContent content, XFALayoutNodeImpl& node);
-    std::int32_t nextNumber = 0; // of marked content; also: nextMCID
+    std::int32_t nextNumber = 0; // of marked content
 
 private:
     // A piece of the object's content, with the links whose text it is.
@@ -93,17 +91,17 @@ private:
         HeldMarkedContent content; // none when the links have no text
     };
     struct ObjectTags {
-        bool isTagged = false; // also: drawTagged
+        bool isTagged = false;
         xqString alternateText;
-        bool isAltSpoken = false; // in content of its own; also: speakAltText
+        bool isAltSpoken = false; // in content of its own
         bool isAltExpansion = false;
         bool isCaptionTagged = false;
-        bool isValueTagged = false; // as that of a field; also: fieldValueTagged
+        bool isValueTagged = false; // as that of a field
         Atom type = Atom::none; // of the pieces
 
-        HeldContent<PageContent> content, caption; // not flushed yet; also: pendingContent
-        std::vector<CosObj> links; // in the content that isn't flushed; also: pendingLinks
-        std::vector<Piece> pieces; // also: pendingMarkedContent
+        HeldContent<PageContent> content, caption; // not flushed yet
+        std::vector<CosObj> links; // in the content that isn't flushed
+        std::vector<Piece> pieces;
         HeldMarkedContent captionPiece, speakText, emptyValue;
     };
 
@@ -136,8 +134,8 @@ private:
     PDFTableHeaders headers_;
     ObjectTags object_;
     XFALayoutNode page_;
-    std::vector<StructElemRecord> pageObjects_; // of PDF 1.5; also: pendingElements
+    std::vector<StructElemRecord> pageObjects_; // of PDF 1.5
 };
 
 // Whether the object has a text, a number, a date or a picture, and not only a line or a frame.
-bool IsXFAContentDraw(XFALayoutNodeImpl& node); // also: isContentDraw
+bool IsXFAContentDraw(XFALayoutNodeImpl& node);

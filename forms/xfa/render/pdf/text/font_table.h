@@ -58,7 +58,7 @@ private:
     void addFormDefaultFont(const Font& font) const;
 
     PDFRDriverBase& driver_;
-    std::map<std::string, Entry> entries_; // also: fontCache
+    std::map<std::string, Entry> entries_;
     std::map<std::pair<const xqFontItem*, bool>, const Entry*> known_; // by what isValue says
     bool hasDefaultFont_ = false;
 };
