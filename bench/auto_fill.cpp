@@ -2,7 +2,7 @@
 // take at most fifteen times as long. Where all names are alike, each field gets a guess and is
 // then a candidate for all that follow: that stays quadratic.
 
-#include "forms/autofill/engine/engine.h"
+#include "forms/fields/autofill/engine/engine.h"
 
 #include <benchmark/benchmark.h>
 

@@ -2,7 +2,7 @@
 // same size. The first may take twice as long as the second.
 
 #include "bench/viewer.h"
-#include "forms/barcode/paperform/pmd_barcode.h"
+#include "forms/fields/kinds/barcode/paperform/pmd_barcode.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/values/text.h"
 #include "pellumo/api/core_tool.h"

@@ -3,8 +3,8 @@
 
 #include "bench/viewer.h"
 #include "forms/fields/base/widget.h"
-#include "forms/fields/choice/choice_field.h"
-#include "forms/fields/list_box/list_box_control.h"
+#include "forms/fields/kinds/choice/choice_field.h"
+#include "forms/fields/kinds/list_box/list_box_control.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/core_tool.h"

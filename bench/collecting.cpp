@@ -2,12 +2,12 @@
 // times as long as 100.
 
 #include "bench/text_forms.h"
-#include "forms/formdata/xfdf/xfdf.h"
-#include "forms/workflow/data_sets.h"
-#include "forms/workflow/datasets/form_file.h"
-#include "forms/workflow/manager/servers/async_store.h"
-#include "forms/workflow/manager/workflow_info.h"
-#include "forms/workflow/workflow_manager.h"
+#include "forms/document/datafiles/xfdf/xfdf.h"
+#include "forms/document/workflow/data_sets.h"
+#include "forms/document/workflow/datasets/form_file.h"
+#include "forms/document/workflow/manager/servers/async_store.h"
+#include "forms/document/workflow/manager/workflow_info.h"
+#include "forms/document/workflow/workflow_manager.h"
 #include "pellumo/api/workflow_names.h"
 #include "pellumo/sync/synchronisation.h"
 

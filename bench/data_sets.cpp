@@ -1,11 +1,11 @@
 // Returned forms go into a data set: 2,000 of them take at most 15 times as long as 200. So do
 // the columns of a form of 10,000 fields against those of one of 1,000.
 
-#include "forms/workflow/data_sets.h"
+#include "forms/document/workflow/data_sets.h"
 #include "bench/text_forms.h"
-#include "forms/workflow/datasets/form_file.h"
-#include "forms/workflow/manager/workflow_info.h"
-#include "forms/workflow/workflow_manager.h"
+#include "forms/document/workflow/datasets/form_file.h"
+#include "forms/document/workflow/manager/workflow_info.h"
+#include "forms/document/workflow/workflow_manager.h"
 
 using namespace pellumo;
 

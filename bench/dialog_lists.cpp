@@ -2,9 +2,9 @@
 // take twelve times as long.
 
 #include "bench/viewer.h"
-#include "forms/ui/kit/item_helpers.h"
-#include "forms/ui/kit/views/container_views.h"
-#include "forms/ui/kit/views/tree_view.h"
+#include "forms/host/dialogkit/item_helpers.h"
+#include "forms/host/dialogkit/views/container_views.h"
+#include "forms/host/dialogkit/views/tree_view.h"
 #include "pellumo/ui/views/tree.h"
 
 #include <benchmark/benchmark.h>

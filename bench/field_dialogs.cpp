@@ -2,8 +2,8 @@
 // the fields may take fifteen times as long.
 
 #include "bench/text_forms.h"
-#include "forms/ui/kit/dialogs/dialogs.h"
-#include "forms/ui/kit/dialogs/select_fields_dialog.h"
+#include "forms/fields/dialogs/dialogs.h"
+#include "forms/fields/dialogs/select_fields_dialog.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/hands.h"
 #include "pellumo/view/view.h"

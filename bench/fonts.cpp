@@ -3,8 +3,8 @@
 // installed font: that may take twice as long as fc-list.
 
 #include "bench/viewer.h"
-#include "forms/appearance/fonts/document/font_services.h"
-#include "forms/appearance/fonts/document/pelu_font_service.h"
+#include "forms/fields/appearance/fonts/document/font_services.h"
+#include "forms/fields/appearance/fonts/document/pelu_font_service.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/pd_model.h"
 

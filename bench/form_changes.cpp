@@ -3,8 +3,8 @@
 // which renames the fields of all others, at most twenty times, and a new value at most twice.
 
 #include "bench/viewer.h"
-#include "forms/xfa/render/formfields/drivers/layout_driver.h"
-#include "forms/xfa/render/formfields/testing.h"
+#include "forms/document/xfa_output/formfields/drivers/layout_driver.h"
+#include "forms/document/xfa_output/formfields/testing.h"
 
 #include <benchmark/benchmark.h>
 

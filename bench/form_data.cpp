@@ -4,7 +4,7 @@
 // field stays.
 
 #include "bench/text_forms.h"
-#include "forms/formdata/export/fdf_export.h"
+#include "forms/document/formdata/export/fdf_export.h"
 #include "pellumo/testing/workbench.h"
 
 using namespace pellumo;

@@ -1,4 +1,4 @@
-#include "forms/formcalc/engine.h"
+#include "forms/engine/formcalc/engine.h"
 
 #include <benchmark/benchmark.h>
 

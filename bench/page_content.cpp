@@ -4,8 +4,8 @@
 // 100.
 
 #include "bench/viewer.h"
-#include "forms/xfa/render/pdf/testing.h"
-#include "forms/xfa/render/toq/testing.h"
+#include "forms/document/xfa_output/pdf/testing.h"
+#include "forms/document/xfa_output/toq/testing.h"
 
 #include <benchmark/benchmark.h>
 

@@ -4,13 +4,13 @@
 // by piece and numbering a list take linear time, and so does one line that is hard to shape.
 
 #include "bench/viewer.h"
-#include "forms/appearance/fonts/document/font_services.h"
-#include "forms/appearance/fonts/document/pelu_font_service.h"
 #include "forms/engine/graphics/attr_pool.h"
 #include "forms/engine/text/display/draw/line_drawing.h"
 #include "forms/engine/text/edit/editor.h"
 #include "forms/engine/text/layout/display.h"
 #include "forms/engine/text/layout/display_streams.h"
+#include "forms/fields/appearance/fonts/document/font_services.h"
+#include "forms/fields/appearance/fonts/document/pelu_font_service.h"
 #include "pellumo/api/core_tool.h"
 
 #include <benchmark/benchmark.h>

@@ -2,7 +2,7 @@
 // the work may take at most 15 times as long.
 
 #include "bench/text_forms.h"
-#include "forms/formdata/spreadsheet/export_writers.h"
+#include "forms/document/formdata/spreadsheet/export_writers.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/testing/workbench.h"
 

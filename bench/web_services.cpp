@@ -2,12 +2,12 @@
 // times as long as with 1,000.
 
 #include "bench/text_forms.h"
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_services/wsdl/operation_list.h"
+#include "forms/document/xfa_services/wsdl/wsdl_model.h"
 #include "forms/engine/base/io/protocol.h"
-#include "forms/xfa/client/document_context.h"
 #include "forms/xfa/config/connections/connection_set.h"
 #include "forms/xfa/form/testing.h"
-#include "forms/xfa/services/wsdl/operation_list.h"
-#include "forms/xfa/services/wsdl/wsdl_model.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/pelu_support.h"
 

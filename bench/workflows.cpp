@@ -2,9 +2,9 @@
 // tracker and removing a folder with all its forms each take at most 15 times as long as of 200.
 
 #include "bench/text_forms.h"
-#include "forms/workflow/manager/workflow_info.h"
-#include "forms/workflow/tracker/feeds.h"
-#include "forms/workflow/workflow_manager.h"
+#include "forms/document/workflow/manager/workflow_info.h"
+#include "forms/document/workflow/tracker/feeds.h"
+#include "forms/document/workflow/workflow_manager.h"
 #include "pellumo/api/workflow_names.h"
 #include "pellumo/tracker/panel.h"
 

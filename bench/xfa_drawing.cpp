@@ -2,8 +2,8 @@
 // most twelve times as long as 100, and one page of them no longer than one of 100.
 
 #include "bench/viewer.h"
+#include "forms/document/xfa_output/base/device_driver.h"
 #include "forms/xfa/layout/testing.h"
-#include "forms/xfa/render/base/device_driver.h"
 
 #include <benchmark/benchmark.h>
 

@@ -2,9 +2,9 @@
 // xmllint and base64 need together, and no more memory than one of 1 MB.
 
 #include "bench/text_forms.h"
+#include "forms/document/xfa_form/xdp/xdp_forms.h"
 #include "forms/engine/base/base64.h"
 #include "forms/host/files/path.h"
-#include "forms/xfa/client/datafiles/xdp_forms.h"
 #include "forms/xfa/dom/names/namespaces.h"
 
 #include <fstream>

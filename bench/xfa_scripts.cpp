@@ -2,7 +2,7 @@
 // their images and ordering their fields. Ten times the rows may take fifteen times as long.
 
 #include "bench/text_forms.h"
-#include "forms/xfa/client/document_context.h"
+#include "forms/document/xfa_form/document_context.h"
 #include "forms/xfa/form/testing.h"
 #include "forms/xfa/layout/images/image_service.h"
 #include "forms/xfa/layout/traversal/traversal_service.h"

@@ -2,11 +2,11 @@
 // ten times the fields may take fifteen times as long.
 
 #include "bench/xfa_files.h"
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/locks/field_lock.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/values/cab.h"
-#include "forms/xfa/client/document_context.h"
-#include "forms/xfa/client/locks/field_lock.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/pd_model.h"

@@ -1,9 +1,9 @@
 // Annotations to XFDF and back, each with an appearance that names an object of its own twice and
 // one of all. Ten times as many may take at most fifteen times as long.
 
-#include "forms/formdata/files/fdf_files.h"
+#include "forms/document/datafiles/fdf_files.h"
+#include "forms/document/xfa_form/fdf/xml_data_files.h"
 #include "forms/plugin/plugin.h"
-#include "forms/xfa/client/fdf/xml_data_files.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/core/host.h"
 #include "pellumo/core/plugin_loader.h"

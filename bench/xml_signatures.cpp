@@ -2,9 +2,9 @@
 // take fifteen times as long.
 
 #include "bench/viewer.h"
-#include "forms/security/dsig/dom_signature.h"
-#include "forms/security/pki/host_pki.h"
-#include "forms/security/xml/testing.h"
+#include "forms/xfa/security/dsig/dom_signature.h"
+#include "forms/xfa/security/pki/host_pki.h"
+#include "forms/xfa/security/xml/testing.h"
 #include "pellumo/api/plugin.h"
 #include "pellumo/security/testing.h"
 

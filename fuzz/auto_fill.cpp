@@ -1,11 +1,11 @@
 // Reads a file of remembered entries, fills in a form over it, and expects to read again what it
 // then writes, and that nothing stays once all values are forgotten.
 //
-// Needs: forms/autofill/engine/active_form.cpp forms/autofill/engine/data_file.cpp
-// Needs: forms/autofill/engine/model.cpp forms/autofill/engine/counted.cpp
-// Needs: forms/autofill/engine/segments.cpp
+// Needs: forms/fields/autofill/engine/active_form.cpp forms/fields/autofill/engine/data_file.cpp
+// Needs: forms/fields/autofill/engine/model.cpp forms/fields/autofill/engine/counted.cpp
+// Needs: forms/fields/autofill/engine/segments.cpp
 
-#include "forms/autofill/engine/data_file.h"
+#include "forms/fields/autofill/engine/data_file.h"
 
 #include <cstdlib>
 #include <ios>

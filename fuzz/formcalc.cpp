@@ -1,9 +1,9 @@
 // Compiles and runs a script; one that doesn't end is cancelled.
 //
-// Needs: forms/engine/base forms/engine/locale forms/formcalc forms/formcalc/functions
-// Needs: forms/util/strings/unicode_text.cpp system
+// Needs: forms/engine/base forms/engine/locale forms/engine/formcalc
+// Needs: forms/engine/formcalc/functions forms/util/strings/unicode_text.cpp system
 
-#include "forms/formcalc/engine.h"
+#include "forms/engine/formcalc/engine.h"
 #include "fuzz/engine.h"
 
 namespace {

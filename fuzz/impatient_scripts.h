@@ -1,7 +1,7 @@
 #pragma once
 
+#include "forms/document/xfa_scripts/formcalc/formcalc_handler.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
-#include "forms/xfa/script/formcalc/formcalc_handler.h"
 
 // Stands for a person who cancels scripts that go on for long.
 struct ImpatientHandler final : XFAFormCalcScriptHandler {

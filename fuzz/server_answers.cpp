@@ -1,13 +1,14 @@
 // Reads the listing of a web folder, an address, packed credentials and answers of the online
 // service. What these make of themselves, they read again.
 //
-// Needs: pellumo/net/web_listing.cpp forms/workflow/support/uri.cpp
-// Needs: forms/workflow/support/server_credentials.cpp forms/engine/base system
-// Needs: forms/workflow/online/service_answers.cpp forms/workflow/online/service_requests.cpp
+// Needs: pellumo/net/web_listing.cpp forms/document/workflow/support/uri.cpp
+// Needs: forms/document/workflow/support/server_credentials.cpp forms/engine/base system
+// Needs: forms/document/workflow/online/service_answers.cpp
+// Needs: forms/document/workflow/online/service_requests.cpp
 
-#include "forms/workflow/online/service_requests.h"
-#include "forms/workflow/support/server_credentials.h"
-#include "forms/workflow/support/uri.h"
+#include "forms/document/workflow/online/service_requests.h"
+#include "forms/document/workflow/support/server_credentials.h"
+#include "forms/document/workflow/support/uri.h"
 #include "pellumo/net/web_listing.h"
 
 #include <cstdlib>

@@ -1,8 +1,8 @@
 // Reads tab-delimited text, quotes every cell, and expects to read the same again.
 //
-// Needs: forms/formdata/tab_text_reader.cpp
+// Needs: forms/document/formdata/tab_text_reader.cpp
 
-#include "forms/formdata/tab_text_reader.h"
+#include "forms/document/formdata/tab_text_reader.h"
 
 #include <cstdint>
 #include <cstdlib>

@@ -5,15 +5,15 @@
 // Needs: forms/engine/xml/io forms/engine/xml/query forms/engine/schema forms/engine/schema/xsd
 // Needs: forms/host/files/file.cpp forms/host/files/path.cpp system
 // Needs: forms/xfa/config/connections/effective_policy.cpp forms/xfa/dom/names
-// Needs: forms/xfa/services/net/http_message.cpp forms/xfa/services/soap/soap_model.cpp
-// Needs: forms/xfa/services/wsdl/wsdl_model.cpp forms/xfa/services/wsdl/part_schema.cpp
-// Needs: forms/package/utf8_text.cpp
+// Needs: forms/document/net/http_message.cpp forms/document/xfa_services/soap/soap_model.cpp
+// Needs: forms/document/xfa_services/wsdl/wsdl_model.cpp
+// Needs: forms/document/xfa_services/wsdl/part_schema.cpp forms/package/utf8_text.cpp
 
+#include "forms/document/xfa_services/soap/soap_model.h"
+#include "forms/document/xfa_services/wsdl/wsdl_model.h"
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/schema/referenced_documents.h"
 #include "forms/xfa/config/connections/effective_policy.h"
-#include "forms/xfa/services/soap/soap_model.h"
-#include "forms/xfa/services/wsdl/wsdl_model.h"
 #include "fuzz/engine.h"
 
 namespace {

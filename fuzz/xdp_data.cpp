@@ -2,16 +2,16 @@
 //
 // Needs: forms/engine/base forms/engine/base/io forms/engine/locale forms/engine/xml
 // Needs: forms/engine/xml/io forms/engine/xml/query forms/host/files/file.cpp
-// Needs: forms/host/files/path.cpp forms/security/base forms/security/dsig forms/security/xml
-// Needs: forms/security/xenc forms/xfa/dom/compare forms/xfa/dom/events forms/xfa/dom/kinds
-// Needs: forms/xfa/dom/model forms/xfa/dom/names forms/xfa/dom/node forms/xfa/dom/protos
-// Needs: forms/xfa/dom/schema forms/xfa/dom/script forms/xfa/dom/som forms/xfa/dom/storage
-// Needs: forms/xfa/dom/tree forms/xfa/dom/values system
+// Needs: forms/host/files/path.cpp forms/xfa/security/base forms/xfa/security/dsig
+// Needs: forms/xfa/security/xml forms/xfa/security/xenc forms/xfa/dom/compare forms/xfa/dom/events
+// Needs: forms/xfa/dom/kinds forms/xfa/dom/model forms/xfa/dom/names forms/xfa/dom/node
+// Needs: forms/xfa/dom/protos forms/xfa/dom/schema forms/xfa/dom/script forms/xfa/dom/som
+// Needs: forms/xfa/dom/storage forms/xfa/dom/tree forms/xfa/dom/values system
 // Needs: forms/xfa/data/description forms/xfa/data/model forms/xfa/data/nodes
-// Needs: forms/xfa/data/records forms/xfa/data/transform forms/xfa/client/fdf/xdp_data.cpp
+// Needs: forms/xfa/data/records forms/xfa/data/transform forms/document/xfa_form/fdf/xdp_data.cpp
 // Needs: forms/package/utf8_text.cpp
 
-#include "forms/xfa/client/fdf/xdp_data.h"
+#include "forms/document/xfa_form/fdf/xdp_data.h"
 
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/xml/io/xml_loader.h"

@@ -3,11 +3,11 @@
 //
 // Needs: forms/engine/base forms/engine/base/io forms/engine/locale forms/engine/xml
 // Needs: forms/engine/xml/io forms/engine/xml/query forms/host/files/file.cpp
-// Needs: forms/host/files/path.cpp forms/security/base forms/security/dsig forms/security/xml
-// Needs: forms/security/xenc forms/xfa/dom/compare forms/xfa/dom/events forms/xfa/dom/kinds
-// Needs: forms/xfa/dom/model forms/xfa/dom/names forms/xfa/dom/node forms/xfa/dom/protos
-// Needs: forms/xfa/dom/schema forms/xfa/dom/script forms/xfa/dom/som forms/xfa/dom/storage
-// Needs: forms/xfa/dom/tree forms/xfa/dom/values system
+// Needs: forms/host/files/path.cpp forms/xfa/security/base forms/xfa/security/dsig
+// Needs: forms/xfa/security/xml forms/xfa/security/xenc forms/xfa/dom/compare forms/xfa/dom/events
+// Needs: forms/xfa/dom/kinds forms/xfa/dom/model forms/xfa/dom/names forms/xfa/dom/node
+// Needs: forms/xfa/dom/protos forms/xfa/dom/schema forms/xfa/dom/script forms/xfa/dom/som
+// Needs: forms/xfa/dom/storage forms/xfa/dom/tree forms/xfa/dom/values system
 // Needs: forms/xfa/config/device forms/xfa/config/locales forms/xfa/config/packets
 // Needs: forms/xfa/config/settings forms/xfa/template/barcodes forms/xfa/template/containers
 // Needs: forms/xfa/template/content forms/xfa/template/fields forms/xfa/template/grammar
@@ -15,14 +15,15 @@
 // Needs: forms/xfa/data/description forms/xfa/data/model forms/xfa/data/nodes
 // Needs: forms/xfa/data/records forms/xfa/data/transform forms/xfa/dom/host forms/xfa/dom/queries
 // Needs: forms/xfa/template/queries forms/xfa/config/connections
-// Needs: forms/xfa/script/formcalc/formcalc_handler.cpp forms/formcalc forms/formcalc/functions
-// Needs: forms/util/strings/unicode_text.cpp forms/security/pseudo_models
-// Needs: forms/xfa/form/calculation forms/xfa/form/events forms/xfa/form/merge
-// Needs: forms/xfa/form/model forms/xfa/form/nodes forms/xfa/form/state forms/package/utf8_text.cpp
+// Needs: forms/document/xfa_scripts/formcalc/formcalc_handler.cpp forms/engine/formcalc
+// Needs: forms/engine/formcalc/functions forms/util/strings/unicode_text.cpp
+// Needs: forms/xfa/security/pseudo_models forms/xfa/form/calculation forms/xfa/form/events
+// Needs: forms/xfa/form/merge forms/xfa/form/model forms/xfa/form/nodes forms/xfa/form/state
+// Needs: forms/package/utf8_text.cpp
 
-#include "forms/security/base/pki_base.h"
-#include "forms/security/base/security_error_ids.h"
 #include "forms/xfa/form/testing.h"
+#include "forms/xfa/security/base/pki_base.h"
+#include "forms/xfa/security/base/security_error_ids.h"
 #include "fuzz/engine.h"
 #include "fuzz/impatient_scripts.h"
 

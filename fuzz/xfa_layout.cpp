@@ -9,9 +9,9 @@
 // Needs: forms/engine/text/layout forms/engine/text/layout/wrap forms/engine/text/model
 // Needs: forms/engine/text/styles forms/engine/text/unicode forms/engine/widgets
 // Needs: forms/engine/widgets/editing forms/engine/xml forms/engine/xml/io forms/engine/xml/query
-// Needs: forms/formcalc forms/formcalc/functions forms/host/files/file.cpp
-// Needs: forms/host/files/path.cpp forms/security/base forms/security/dsig
-// Needs: forms/security/pseudo_models forms/security/xenc forms/security/xml
+// Needs: forms/engine/formcalc forms/engine/formcalc/functions forms/host/files/file.cpp
+// Needs: forms/host/files/path.cpp forms/xfa/security/base forms/xfa/security/dsig
+// Needs: forms/xfa/security/pseudo_models forms/xfa/security/xenc forms/xfa/security/xml
 // Needs: forms/util/strings/unicode_text.cpp forms/xfa/config/connections forms/xfa/config/device
 // Needs: forms/xfa/config/fonts forms/xfa/config/locales forms/xfa/config/packets
 // Needs: forms/xfa/config/settings forms/xfa/data/description forms/xfa/data/model
@@ -25,17 +25,17 @@
 // Needs: forms/xfa/layout/content forms/xfa/layout/environment forms/xfa/layout/flow
 // Needs: forms/xfa/layout/images forms/xfa/layout/incremental forms/xfa/layout/nodes
 // Needs: forms/xfa/layout/pagination forms/xfa/layout/pass forms/xfa/layout/script
-// Needs: forms/xfa/layout/traversal forms/xfa/render/base forms/xfa/render/base/content
-// Needs: forms/xfa/render/base/shapes forms/xfa/script/formcalc/formcalc_handler.cpp
-// Needs: forms/xfa/template/barcodes forms/xfa/template/containers forms/xfa/template/content
-// Needs: forms/xfa/template/fields forms/xfa/template/grammar forms/xfa/template/model
-// Needs: forms/xfa/template/properties forms/xfa/template/queries forms/xfa/template/svg
-// Needs: pellumo/fonts/layout system
+// Needs: forms/xfa/layout/traversal forms/document/xfa_output/base
+// Needs: forms/document/xfa_output/base/content forms/document/xfa_output/base/shapes
+// Needs: forms/document/xfa_scripts/formcalc/formcalc_handler.cpp forms/xfa/template/barcodes
+// Needs: forms/xfa/template/containers forms/xfa/template/content forms/xfa/template/fields
+// Needs: forms/xfa/template/grammar forms/xfa/template/model forms/xfa/template/properties
+// Needs: forms/xfa/template/queries forms/xfa/template/svg pellumo/fonts/layout system
 
+#include "forms/document/xfa_output/base/testing.h"
 #include "forms/xfa/form/testing.h"
 #include "forms/xfa/layout/nodes/hits.h"
 #include "forms/xfa/layout/pass/live_form_layout.h"
-#include "forms/xfa/render/base/testing.h"
 #include "fuzz/engine.h"
 #include "fuzz/impatient_scripts.h"
 

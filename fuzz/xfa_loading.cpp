@@ -2,11 +2,12 @@
 //
 // Needs: forms/engine/base forms/engine/base/io forms/engine/locale forms/engine/xml
 // Needs: forms/engine/xml/io forms/engine/xml/query forms/host/files/file.cpp
-// Needs: forms/host/files/path.cpp forms/security/base forms/security/dsig forms/security/xml
-// Needs: forms/security/xenc forms/xfa/dom/compare forms/xfa/dom/events forms/xfa/dom/kinds
-// Needs: forms/xfa/dom/model forms/xfa/dom/names forms/xfa/dom/node forms/xfa/dom/protos
-// Needs: forms/xfa/dom/schema forms/xfa/dom/script forms/xfa/dom/som forms/xfa/dom/storage
-// Needs: forms/xfa/dom/tree forms/xfa/dom/values system forms/package/utf8_text.cpp
+// Needs: forms/host/files/path.cpp forms/xfa/security/base forms/xfa/security/dsig
+// Needs: forms/xfa/security/xml forms/xfa/security/xenc forms/xfa/dom/compare forms/xfa/dom/events
+// Needs: forms/xfa/dom/kinds forms/xfa/dom/model forms/xfa/dom/names forms/xfa/dom/node
+// Needs: forms/xfa/dom/protos forms/xfa/dom/schema forms/xfa/dom/script forms/xfa/dom/som
+// Needs: forms/xfa/dom/storage forms/xfa/dom/tree forms/xfa/dom/values system
+// Needs: forms/package/utf8_text.cpp
 
 #include "forms/xfa/dom/compare/comparison.h"
 #include "forms/xfa/dom/testing.h"

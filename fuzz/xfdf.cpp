@@ -1,16 +1,16 @@
 // XFDF becomes PDF objects, and those become XFDF again, which must be well-formed.
 //
 // Needs: forms/engine/base forms/engine/base/io forms/engine/locale forms/engine/xml
-// Needs: forms/engine/xml/io forms/engine/xml/query/document_order.cpp
-// Needs: forms/host/files/file.cpp forms/host/files/path.cpp forms/security/base/elements.cpp
-// Needs: forms/formdata/xfdf forms/formdata/xfdf/export forms/formdata/xfdf/import system
-// Needs: pellumo/core/atoms.cpp pellumo/core/errors.cpp pellumo/cos pellumo/cos/xml
-// Needs: pellumo/support/numbers.cpp pellumo/text/encodings.cpp
+// Needs: forms/engine/xml/io forms/engine/xml/query/document_order.cpp forms/host/files/file.cpp
+// Needs: forms/host/files/path.cpp forms/xfa/security/base/elements.cpp
+// Needs: forms/document/datafiles/xfdf forms/document/datafiles/xfdf/export
+// Needs: forms/document/datafiles/xfdf/import system pellumo/core/atoms.cpp pellumo/core/errors.cpp
+// Needs: pellumo/cos pellumo/cos/xml pellumo/support/numbers.cpp pellumo/text/encodings.cpp
 // Needs: pellumo/text/single_byte_encodings.cpp forms/package/utf8_text.cpp
 
-#include "forms/formdata/xfdf/xfdf.h"
+#include "forms/document/datafiles/xfdf/xfdf.h"
 
-#include "forms/formdata/xfdf/nodes.h"
+#include "forms/document/datafiles/xfdf/nodes.h"
 #include "fuzz/engine.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/cos/objects.h"

@@ -2,19 +2,18 @@
 // xmlsec1 signs and encrypts.
 //
 // Needs: forms/engine/base forms/engine/base/io forms/engine/locale forms/engine/xml
-// Needs: forms/engine/xml/io forms/engine/xml/query forms/host/files
-// Needs: forms/host/tables forms/host/values forms/util/strings/engine_strings.cpp
-// Needs: forms/security/base forms/security/dsig forms/security/pki
-// Needs: forms/security/xenc/dom_encryption.cpp forms/security/xenc/encrypted_type.cpp
-// Needs: forms/security/xml pellumo/core/atoms.cpp pellumo/core/core_table.cpp
-// Needs: pellumo/core/errors.cpp pellumo/core/tables.cpp pellumo/security pellumo/support
-// Needs: pellumo/text system forms/package/utf8_text.cpp
+// Needs: forms/engine/xml/io forms/engine/xml/query forms/host/files forms/host/tables
+// Needs: forms/host/values forms/util/strings/engine_strings.cpp forms/xfa/security/base
+// Needs: forms/xfa/security/dsig forms/xfa/security/pki forms/xfa/security/xenc/dom_encryption.cpp
+// Needs: forms/xfa/security/xenc/encrypted_type.cpp forms/xfa/security/xml pellumo/core/atoms.cpp
+// Needs: pellumo/core/core_table.cpp pellumo/core/errors.cpp pellumo/core/tables.cpp
+// Needs: pellumo/security pellumo/support pellumo/text system forms/package/utf8_text.cpp
 
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
-#include "forms/security/dsig/dom_signature.h"
-#include "forms/security/pki/host_pki.h"
-#include "forms/security/xenc/dom_encryption.h"
+#include "forms/xfa/security/dsig/dom_signature.h"
+#include "forms/xfa/security/pki/host_pki.h"
+#include "forms/xfa/security/xenc/dom_encryption.h"
 #include "fuzz/engine.h"
 #include "pellumo/core/core_table.h"
 #include "pellumo/core/tables.h"

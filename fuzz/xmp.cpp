@@ -1,12 +1,12 @@
 // What is read as XMP can be changed, and is written as XMP that can be read again.
 //
 // Needs: forms/engine/base forms/engine/base/io forms/engine/locale forms/engine/xml
-// Needs: forms/engine/xml/io forms/engine/xml/query/document_order.cpp
-// Needs: forms/host/files/file.cpp forms/host/files/path.cpp forms/security/base/elements.cpp
-// Needs: forms/formdata/xmp/toolkit system forms/package/utf8_text.cpp
+// Needs: forms/engine/xml/io forms/engine/xml/query/document_order.cpp forms/host/files/file.cpp
+// Needs: forms/host/files/path.cpp forms/xfa/security/base/elements.cpp forms/xfa/xmp/toolkit
+// Needs: system forms/package/utf8_text.cpp
 
-#include "forms/formdata/xmp/toolkit/metadata.h"
-#include "forms/formdata/xmp/toolkit/namespaces.h"
+#include "forms/xfa/xmp/toolkit/metadata.h"
+#include "forms/xfa/xmp/toolkit/namespaces.h"
 #include "fuzz/engine.h"
 
 #include <cstdlib>

@@ -1,8 +1,8 @@
 #include "forms/fields/exported_entries.h"
 
 #include "forms/fields/base/field_edit_handler.h"
-#include "forms/fields/check_box/check_box_base.h"
-#include "forms/fields/choice/choice_field.h"
+#include "forms/fields/kinds/check_box/check_box_base.h"
+#include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/exported_entries.h"
 #include "forms/util/pdf/pdf_objects.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "forms/appearance/inherited_entries.h"
-#include "forms/appearance/testing.h"
+#include "forms/fields/appearance/inherited_entries.h"
+#include "forms/fields/appearance/testing.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/field_tree_notifications.h"

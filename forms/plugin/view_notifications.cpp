@@ -1,9 +1,9 @@
 #include "forms/plugin/view_notifications.h"
 
-#include "forms/autofill/auto_fill.h"
+#include "forms/document/workflow/workflow_manager.h"
+#include "forms/fields/autofill/auto_fill.h"
+#include "forms/fields/textedit/text_edit.h"
 #include "forms/host/tables/atoms.h"
-#include "forms/ui/textedit/text_edit.h"
-#include "forms/workflow/workflow_manager.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 

@@ -8,7 +8,7 @@
 class CPDField;
 class CWidget;
 
-// What fields ask of the page view that shows them. forms/pageview/ answers.
+// What fields ask of the page view that shows them. forms/document/pageview/ answers.
 
 // Draws what the widget has under "N", "R" or "D" for the state, in the colours of highlighted
 // fields where `highlight` lets them show and the document asks for them. False when there is

@@ -13,7 +13,7 @@ namespace CAS {
 class Text;
 }
 
-// What fields ask of the scripts of their document. forms/scripts/ answers.
+// What fields ask of the scripts of their document. forms/document/scripts/ answers.
 
 // Calculates every field of the document's calculation order. `changed` is what the calculations
 // are told as their cause. Nothing happens during such a pass or where scripts are off.

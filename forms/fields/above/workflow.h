@@ -5,8 +5,8 @@
 
 class CPDField;
 
-// What an open form asks of the distribution of forms, in which it may have a part. forms/workflow/
-// answers.
+// What an open form asks of the distribution of forms, in which it may have a part.
+// forms/document/workflow/ answers.
 
 // The kinds of forms that refreshState tells apart.
 namespace FormKind {

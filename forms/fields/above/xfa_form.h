@@ -10,7 +10,7 @@ class XFABoxModel;
 class XFAImageService;
 class XFALayout;
 
-// The XFA form that fields of a document belong to. forms/xfa/client/ opens and keeps it.
+// The XFA form that fields of a document belong to. forms/document/xfa_form/ opens and keeps it.
 class XFAFormOfFields {
 public:
     // The form node that shows a field or an annotation; empty when none does.

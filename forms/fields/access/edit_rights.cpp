@@ -1,7 +1,7 @@
 #include "forms/fields/access/edit_rights.h"
 
-#include "forms/appearance/inherited_entries.h"
 #include "forms/fields/access/form_permissions.h"
+#include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"

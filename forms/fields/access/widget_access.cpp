@@ -1,8 +1,8 @@
 #include "forms/fields/access/widget_access.h"
 
-#include "forms/appearance/content/geometry.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/form_permissions.h"
+#include "forms/fields/appearance/content/geometry.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/widget.h"
 #include "forms/fields/tree/field_tree.h"

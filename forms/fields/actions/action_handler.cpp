@@ -1,4 +1,4 @@
-#include "forms/appearance/inherited_entries.h"
+#include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/annot_handler.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"

@@ -1,6 +1,6 @@
 #include "forms/fields/actions/trigger_actions.h"
 
-#include "forms/appearance/inherited_entries.h"
+#include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/own_entries.h"

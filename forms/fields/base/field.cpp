@@ -1,7 +1,7 @@
 #include "forms/fields/base/field.h"
 
-#include "forms/appearance/inherited_entries.h"
 #include "forms/fields/above/accessible_form.h"
+#include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/field_tree.h"

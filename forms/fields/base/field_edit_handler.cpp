@@ -2,7 +2,7 @@
 
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_edit_handlers.h"
-#include "forms/ui/textedit/text_edit.h"
+#include "forms/fields/textedit/text_edit.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 
 #include <vector>

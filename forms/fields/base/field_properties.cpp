@@ -1,8 +1,8 @@
 #include "forms/fields/base/field.h"
 
-#include "forms/appearance/inherited_entries.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/actions/trigger_actions.h"
+#include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/tree/doc_script_state.h"

@@ -1,8 +1,8 @@
 #include "forms/fields/base/field.h"
 
-#include "forms/appearance/inherited_entries.h"
 #include "forms/engine/base/xml_text.h"
 #include "forms/fields/above/scripts.h"
+#include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/base/script_record.h"
 #include "forms/fields/formats/format_settings.h"

@@ -3,11 +3,11 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/support/self_heal_offers.h"
+#include "forms/fields/textedit/text_edit.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/cursors.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/tables/notifications.h"
-#include "forms/ui/textedit/text_edit.h"
 #include "forms/util/screen/annot_views.h"
 #include "pellumo/api/cos.h"
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/ui/textedit/control/edit_control.h"
+#include "forms/fields/textedit/control/edit_control.h"
 #include "pellumo/api/pelu_view.h"
 
 class CPDField;

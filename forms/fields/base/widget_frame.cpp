@@ -1,8 +1,8 @@
 #include "forms/fields/base/widget.h"
 
-#include "forms/appearance/fonts/font_scratch_docs.h"
-#include "forms/appearance/inherited_entries.h"
-#include "forms/appearance/widget_appearance.h"
+#include "forms/fields/appearance/fonts/font_scratch_docs.h"
+#include "forms/fields/appearance/inherited_entries.h"
+#include "forms/fields/appearance/widget_appearance.h"
 #include "forms/fields/base/field.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/pd_model.h"

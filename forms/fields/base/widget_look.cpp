@@ -1,6 +1,6 @@
 #include "forms/fields/base/widget.h"
 
-#include "forms/appearance/inherited_entries.h"
+#include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/util/pdf/own_entries.h"
 #include "forms/util/pdf/pdf_objects.h"

@@ -1,9 +1,9 @@
 #include "forms/fields/base/widget.h"
 
-#include "forms/appearance/fonts/default_resources.h"
-#include "forms/appearance/inherited_entries.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/actions/trigger_actions.h"
+#include "forms/fields/appearance/fonts/default_resources.h"
+#include "forms/fields/appearance/inherited_entries.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/values/cagg.h"

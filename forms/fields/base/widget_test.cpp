@@ -1,6 +1,6 @@
 #include "forms/fields/testing.h"
 
-#include "forms/appearance/fonts/default_resources.h"
+#include "forms/fields/appearance/fonts/default_resources.h"
 #include "forms/util/values/cagg.h"
 #include "pellumo/api/errors.h"
 

@@ -1,8 +1,8 @@
 #include "forms/fields/base/widget.h"
 
-#include "forms/appearance/content/default_appearance.h"
-#include "forms/appearance/fonts/default_resources.h"
-#include "forms/appearance/inherited_entries.h"
+#include "forms/fields/appearance/content/default_appearance.h"
+#include "forms/fields/appearance/fonts/default_resources.h"
+#include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"

@@ -1,7 +1,7 @@
 #include "forms/fields/pages/tab_order.h"
 
 #include "forms/fields/base/field.h"
-#include "forms/fields/check_box/check_box_base.h"
+#include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"

@@ -1,6 +1,6 @@
 #include "forms/fields/support/edit_keys.h"
 
-#include "forms/ui/textedit/text_edit.h"
+#include "forms/fields/textedit/text_edit.h"
 #include "pellumo/api/keys.h"
 #include "pellumo/api/pelu_view.h"
 

@@ -1,7 +1,7 @@
 #include "forms/fields/support/type_defaults.h"
 
-#include "forms/fields/check_box/check_box_base.h"
-#include "forms/ui/authoring/editmode/testing.h"
+#include "forms/fields/kinds/check_box/check_box_base.h"
+#include "forms/tools/authoring/editmode/testing.h"
 
 namespace {
 

@@ -1,10 +1,10 @@
 #include "forms/fields/templates/page_templates.h"
 
 #include "forms/fields/access/form_permissions.h"
+#include "forms/fields/dialogs/dialogs.h"
 #include "forms/fields/templates/template_names.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
-#include "forms/ui/kit/dialogs/dialogs.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/notifications.h"
 #include "pellumo/api/pd_model.h"

@@ -1,9 +1,9 @@
 #include "forms/fields/templates/template_spawning.h"
 
-#include "forms/appearance/content/page_forms.h"
-#include "forms/appearance/inherited_entries.h"
 #include "forms/fields/actions/action_field_names.h"
 #include "forms/fields/actions/trigger_actions.h"
+#include "forms/fields/appearance/content/page_forms.h"
+#include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/pages/annot_placement.h"
 #include "forms/fields/support/form_objects.h"

@@ -1,6 +1,6 @@
 #include "forms/fields/templates/page_templates.h"
 
-#include "forms/appearance/inherited_entries.h"
+#include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/templates/template_names.h"
 #include "forms/fields/tree/field_tree_notifications.h"
 #include "forms/host/tables/host_callback.h"

@@ -1,6 +1,6 @@
-#include "forms/appearance/inherited_entries.h"
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/actions/trigger_actions.h"
+#include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"

@@ -1,8 +1,8 @@
 #include "forms/fields/tree/field_tree.h"
 
-#include "forms/appearance/content/default_appearance.h"
-#include "forms/appearance/fonts/default_resources.h"
 #include "forms/fields/above/xfa_form.h"
+#include "forms/fields/appearance/content/default_appearance.h"
+#include "forms/fields/appearance/fonts/default_resources.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/host/resources/ui_strings.h"

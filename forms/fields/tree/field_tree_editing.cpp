@@ -2,8 +2,8 @@
 
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/actions/trigger_actions.h"
-#include "forms/fields/barcode/barcode_field.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/kinds/barcode/barcode_field.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_type_names.h"

@@ -1,6 +1,6 @@
 #include "forms/fields/tree/field_tree.h"
 
-#include "forms/appearance/inherited_entries.h"
+#include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/field_types.h"

@@ -1,7 +1,7 @@
 #include "forms/fields/tree/field_tree.h"
 
-#include "forms/appearance/inherited_entries.h"
 #include "forms/fields/actions/trigger_actions.h"
+#include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/annot_handler.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/pages/page_annots.h"

@@ -1,6 +1,6 @@
 #include "forms/fields/tree/field_type_names.h"
 
-#include "forms/appearance/inherited_entries.h"
+#include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/support/type_defaults.h"
 #include "forms/host/preferences/preferences.h"

@@ -2,9 +2,9 @@
 
 #include "forms/fields/actions/javascript_actions.h"
 #include "forms/fields/actions/trigger_actions.h"
-#include "forms/fields/check_box/check_box_base.h"
+#include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/testing.h"
-#include "forms/ui/authoring/editmode/testing.h"
+#include "forms/tools/authoring/editmode/testing.h"
 
 #include <random>
 

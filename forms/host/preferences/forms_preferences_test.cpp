@@ -1,6 +1,6 @@
 #include "forms/host/preferences/forms_preferences.h"
 
-#include "forms/autofill/auto_fill.h"
+#include "forms/fields/autofill/auto_fill.h"
 #include "pellumo/model/testing.h"
 
 using FormsPreferencesTest = pellumo::ModelTest;

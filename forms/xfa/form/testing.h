@@ -1,12 +1,12 @@
 #pragma once
 
+#include "forms/document/xfa_scripts/formcalc/formcalc_handler.h"
 #include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/data/testing.h"
 #include "forms/xfa/dom/host/host_pseudo_model.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/form/nodes/instance_manager.h"
-#include "forms/xfa/script/formcalc/formcalc_handler.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/testing.h"
 

@@ -1,5 +1,5 @@
+#include "forms/document/xfa_scripts/formcalc/formcalc_handler.h"
 #include "forms/xfa/config/testing.h"
-#include "forms/xfa/script/formcalc/formcalc_handler.h"
 #include "pellumo/testing/plugin_test.h"
 
 #include <gmock/gmock.h>

@@ -1,8 +1,5 @@
 #include "forms/xfa/data/model/data_loader.h"
 
-#include "forms/security/dsig/dom_signature.h"
-#include "forms/security/xenc/dom_encryption.h"
-#include "forms/security/xenc/encrypted_data_node.h"
 #include "forms/xfa/data/model/external_content.h"
 #include "forms/xfa/data/model/record_stylesheet.h"
 #include "forms/xfa/data/nodes/data_value.h"
@@ -10,6 +7,9 @@
 #include "forms/xfa/dom/kinds/signature_data.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
+#include "forms/xfa/security/dsig/dom_signature.h"
+#include "forms/xfa/security/xenc/dom_encryption.h"
+#include "forms/xfa/security/xenc/encrypted_data_node.h"
 
 using Effect = XFADataTransformations::Effect;
 

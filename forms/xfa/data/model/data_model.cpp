@@ -1,6 +1,5 @@
 #include "forms/xfa/data/model/data_model.h"
 
-#include "forms/security/xenc/encrypted_data_node.h"
 #include "forms/xfa/data/description/description.h"
 #include "forms/xfa/data/model/data_factory.h"
 #include "forms/xfa/data/model/data_loader.h"
@@ -13,6 +12,7 @@
 #include "forms/xfa/dom/schema/schema.h"
 #include "forms/xfa/dom/script/script_class.h"
 #include "forms/xfa/dom/storage/packet.h"
+#include "forms/xfa/security/xenc/encrypted_data_node.h"
 
 namespace {
 

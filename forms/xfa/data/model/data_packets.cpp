@@ -1,10 +1,10 @@
-#include "forms/security/dsig/dom_signature.h"
-#include "forms/security/xenc/dom_encryption.h"
 #include "forms/xfa/data/model/data_loader.h"
 #include "forms/xfa/data/nodes/data_xml.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/storage/forward_load.h"
+#include "forms/xfa/security/dsig/dom_signature.h"
+#include "forms/xfa/security/xenc/dom_encryption.h"
 
 namespace {
 

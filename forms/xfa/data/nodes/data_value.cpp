@@ -3,12 +3,12 @@
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/locale/picture.h"
-#include "forms/security/base/elements.h"
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/data/nodes/data_xml.h"
 #include "forms/xfa/dom/kinds/text_node.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
+#include "forms/xfa/security/base/elements.h"
 
 struct XFADataValueImpl::Picture {
     xqString text;

@@ -2,10 +2,10 @@
 
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/xml/io/xml_writer.h"
-#include "forms/security/xml/xml_serializer.h"
 #include "forms/xfa/dom/model/model.h"
 #include "forms/xfa/dom/schema/schema.h"
 #include "forms/xfa/dom/storage/packet.h"
+#include "forms/xfa/security/xml/xml_serializer.h"
 
 #include <map>
 

@@ -28,7 +28,7 @@ public:
     void detach();
     void peerDetached(xqPeerImpl& source) override;
 
-    bool runsOnce = false; // more
+    bool runsOnce = false;
     bool listensToDescendants = false; // set before it is added
 
 private:

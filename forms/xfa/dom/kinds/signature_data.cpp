@@ -1,11 +1,11 @@
 #include "forms/xfa/dom/kinds/signature_data.h"
 
-#include "forms/security/dsig/dom_signature.h"
 #include "forms/xfa/dom/kinds/text_node.h"
 #include "forms/xfa/dom/model/model.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/script/script_class.h"
+#include "forms/xfa/security/dsig/dom_signature.h"
 
 namespace {
 

@@ -2,7 +2,6 @@
 
 #include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/locale/fallback_list.h"
-#include "forms/security/base/elements.h"
 #include "forms/xfa/dom/events/event_manager.h"
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/model/pending_references.h"
@@ -12,6 +11,7 @@
 #include "forms/xfa/dom/schema/schema.h"
 #include "forms/xfa/dom/script/script_class.h"
 #include "forms/xfa/dom/som/resolver.h"
+#include "forms/xfa/security/base/elements.h"
 
 namespace {
 

@@ -1,6 +1,5 @@
 #include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/xml/io/xml_loader.h"
-#include "forms/security/xenc/encrypted_data_node.h"
 #include "forms/xfa/dom/events/event_manager.h"
 #include "forms/xfa/dom/kinds/signature_data.h"
 #include "forms/xfa/dom/model/app_model.h"
@@ -10,6 +9,7 @@
 #include "forms/xfa/dom/protos/protoable_node.h"
 #include "forms/xfa/dom/schema/schema.h"
 #include "forms/xfa/dom/storage/packet.h"
+#include "forms/xfa/security/xenc/encrypted_data_node.h"
 
 namespace {
 

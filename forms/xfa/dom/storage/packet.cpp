@@ -2,14 +2,14 @@
 
 #include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/words.h"
-#include "forms/security/dsig/dom_signature.h"
-#include "forms/security/xenc/dom_encryption.h"
-#include "forms/security/xenc/encrypted_data_node.h"
 #include "forms/xfa/dom/compare/comparison.h"
 #include "forms/xfa/dom/kinds/signature_data.h"
 #include "forms/xfa/dom/model/model.h"
 #include "forms/xfa/dom/names/namespaces.h"
 #include "forms/xfa/dom/script/script_class.h"
+#include "forms/xfa/security/dsig/dom_signature.h"
+#include "forms/xfa/security/xenc/dom_encryption.h"
+#include "forms/xfa/security/xenc/encrypted_data_node.h"
 
 namespace {
 

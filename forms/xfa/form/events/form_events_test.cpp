@@ -1,8 +1,8 @@
 #include "forms/engine/base/engine_error_ids.h"
-#include "forms/security/testing.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/form/events/security_dispatchers.h"
 #include "forms/xfa/form/testing.h"
+#include "forms/xfa/security/testing.h"
 
 #include <gmock/gmock.h>
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "forms/security/pseudo_models/encryption_pseudo_model.h"
-#include "forms/security/pseudo_models/signature_pseudo_model.h"
 #include "forms/xfa/form/events/action_dispatchers.h"
+#include "forms/xfa/security/pseudo_models/encryption_pseudo_model.h"
+#include "forms/xfa/security/pseudo_models/signature_pseudo_model.h"
 
 // Runs a "signData" or an "encryptData".
 class SecurityDispatcher : public XFAActionDispatcher {

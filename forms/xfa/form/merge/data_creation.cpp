@@ -1,4 +1,3 @@
-#include "forms/security/xenc/encrypted_data_node.h"
 #include "forms/xfa/data/description/description.h"
 #include "forms/xfa/data/description/references.h"
 #include "forms/xfa/data/nodes/data_value.h"
@@ -6,6 +5,7 @@
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/nodes/form_field.h"
+#include "forms/xfa/security/xenc/encrypted_data_node.h"
 #include "forms/xfa/template/properties/bindings.h"
 
 namespace {

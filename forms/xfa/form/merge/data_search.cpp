@@ -1,7 +1,7 @@
-#include "forms/security/xenc/encrypted_data_node.h"
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/nodes/form_field.h"
+#include "forms/xfa/security/xenc/encrypted_data_node.h"
 #include "forms/xfa/template/properties/bindings.h"
 
 namespace {

@@ -1,7 +1,6 @@
 #include "forms/xfa/form/merge/form_merge.h"
 
 #include "forms/engine/base/engine_error_ids.h"
-#include "forms/security/xenc/encrypted_data_node.h"
 #include "forms/xfa/data/description/creation.h"
 #include "forms/xfa/data/nodes/data_xml.h"
 #include "forms/xfa/dom/names/errors.h"
@@ -11,6 +10,7 @@
 #include "forms/xfa/form/model/scoped.h"
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/form/state/form_state.h"
+#include "forms/xfa/security/xenc/encrypted_data_node.h"
 #include "forms/xfa/template/model/template_model.h"
 
 namespace {

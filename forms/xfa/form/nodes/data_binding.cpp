@@ -1,12 +1,12 @@
 #include "forms/xfa/form/nodes/data_binding.h"
 
 #include "forms/engine/base/at_end.h"
-#include "forms/security/xenc/encrypted_data_node.h"
 #include "forms/xfa/dom/schema/schema.h"
 #include "forms/xfa/form/events/form_events.h"
 #include "forms/xfa/form/nodes/form_excl_group.h"
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/form/nodes/form_subform.h"
+#include "forms/xfa/security/xenc/encrypted_data_node.h"
 
 namespace {
 

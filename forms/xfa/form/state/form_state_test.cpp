@@ -1,5 +1,5 @@
-#include "forms/security/testing.h"
 #include "forms/xfa/form/testing.h"
+#include "forms/xfa/security/testing.h"
 
 #include <gmock/gmock.h>
 

@@ -1,7 +1,7 @@
-#include "forms/security/testing.h"
 #include "forms/xfa/dom/compare/comparison.h"
 #include "forms/xfa/dom/model/reference_mapper.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
+#include "forms/xfa/security/testing.h"
 #include "forms/xfa/template/model/template_scripts.h"
 #include "forms/xfa/template/svg/svg_queries.h"
 #include "forms/xfa/template/testing.h"

@@ -4,8 +4,8 @@
 #include "forms/engine/base/xml_text.h"
 #include "forms/engine/markup/markup_attr.h"
 #include "forms/engine/xml/io/xml_loader.h"
-#include "forms/security/xml/xml_serializer.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/security/xml/xml_serializer.h"
 #include "forms/xfa/template/content/ex_data.h"
 
 namespace {

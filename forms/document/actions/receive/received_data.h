@@ -1,0 +1,14 @@
+#pragma once
+
+#include "forms/document/datafiles/data_formats.h"
+#include "forms/document/datafiles/fdf_files.h"
+
+// What all roads of an answer share.
+
+// FDF as it is, or a host error. XFDF as FDF, or null after the person has been told why not.
+SharedFDF OpenReceivedFDF(const CAS::Path& path, DataFormat format);
+
+// Tells the listeners. False when one of them is against the import.
+bool AnnounceReceivedFDF(CosDoc data);
+
+void ReportDataNotHandled(ViewDoc view); // which may be null

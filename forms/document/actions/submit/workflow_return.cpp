@@ -1,0 +1,125 @@
+#include "forms/document/actions/submit/workflow_return.h"
+
+#include "forms/document/workflow/respondents.h"
+#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/xfa_form/xdp/data_files.h"
+#include "forms/host/values/cab.h"
+#include "forms/host/values/host_time.h"
+#include "forms/util/files/host_process.h"
+#include "forms/util/strings/identifiers.h"
+#include "forms/util/values/md5.h"
+#include "pellumo/api/pelu_view.h"
+#include "pellumo/api/uitcore.h"
+
+namespace {
+
+// The same for each return of one person at one machine.
+CAS::Text MakeAnonymousIdentityId()
+{
+    constexpr std::int32_t loginName = 0;
+    CAS::Text identity = CAS::Text::own(PeluView.getIdentityText(loginName));
+    identity.append(GetPrimaryMACAddressText());
+    return BytesToHexText(ComputeMD5(identity.getBytes(CAS::TextFormat::userInterface)));
+}
+
+}
+
+WorkflowReturn::WorkflowReturn(ViewDoc view, PDDoc document)
+    : view_(view)
+    , document_(document)
+    , state_(GetFormWorkFlowMgr()->getDocStateForDocument(document))
+    , isReturn_(state_ && state_->getWorkflowState() == WorkflowState::distributedForm)
+{
+    if (!isReturn_)
+        return;
+    isFirstVersion_ = state_->getWorkflowText("version").utf8() == "1.0";
+    submissionId_ = NewUniqueIdText();
+}
+
+bool WorkflowReturn::goesToCollection() const
+{
+    return isReturn_ && !isFirstVersion_
+        && (state_->getWorkflowType() == 1 || state_->getWorkflowType() == 2);
+}
+
+CAS::Text WorkflowReturn::getCollectionURL() const
+{
+    return state_->getWorkflowText("destUrl");
+}
+
+bool WorkflowReturn::isOwnWorkflow() const
+{
+    return GetFormWorkFlowMgr()->isOwnWorkflow(state_->getWorkflowText("workflowId"));
+}
+
+bool WorkflowReturn::isXFAForm() const
+{
+    return state_->refreshState() == 3;
+}
+
+bool WorkflowReturn::resolveIdentity()
+{
+    if (hasIdentity_ || isFirstVersion_)
+        return true;
+    if (!state_->getWorkflowBool("allowAnonymous")) {
+        CAskIdentityDialog dialog{view_};
+        if (dialog.run() != okItemId)
+            return false;
+        identityId_ = respondent_ = dialog.email;
+        respondentName_ = dialog.name;
+    }
+    if (respondent_.isEmpty())
+        identityId_ = MakeAnonymousIdentityId();
+    hasIdentity_ = true;
+    return true;
+}
+
+bool WorkflowReturn::addMetadata(
+    const CAS::Path& xmlData, const std::optional<std::string>& charset)
+{
+    if (!isReturn_)
+        return true;
+    if (!resolveIdentity())
+        return false;
+    const CAS::Text block = BuildFormsMetadataBlock(
+        document_, respondentName_, respondent_, identityId_, submissionId_);
+    return AddCommentToXMLFile(
+        xmlData, xqString(block.utf8()), xqString(charset.value_or(std::string())));
+}
+
+void WorkflowReturn::submitToCollection(CAS::File& data)
+{
+    if (resolveIdentity())
+        state_->submitToCollection(data, submissionId_);
+}
+
+bool WorkflowReturn::markAsReturned()
+{
+    if (!isReturn_)
+        return true;
+    if (!resolveIdentity())
+        return false;
+    CAS::Cab record = state_->copyWorkflowRecord();
+    record.putInt("state", WorkflowState::returnedForm);
+    if (!isFirstVersion_) {
+        CAS::Time now;
+        now.setToNow();
+        record.putText("respondent", respondent_);
+        record.putText("respondentName", respondentName_);
+        record.putText("submissionTime", CAS::Text::fromBytes(now.toString(1).c_str()));
+        record.putText("submissionId", submissionId_);
+        record.putText("identityId", identityId_);
+        record.putText("submissionVersion", CAS::Text::fromBytes(GetHostVersionText().c_str()));
+    }
+    state_->storeWorkflowRecord(record, false);
+    return true;
+}
+
+void WorkflowReturn::markAsBeingFilledIn()
+{
+    if (!isReturn_)
+        return;
+    state_->setWorkflowState(WorkflowState::distributedForm);
+    if (PeluView.findViewDoc(document_))
+        state_->scheduleRefresh();
+}

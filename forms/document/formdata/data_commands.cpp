@@ -1,0 +1,197 @@
+#include "forms/document/formdata/data_commands.h"
+
+#include "forms/document/datafiles/data_errors.h"
+#include "forms/document/datafiles/data_file_dialogs.h"
+#include "forms/document/formdata/export/fdf_export.h"
+#include "forms/document/formdata/import/fdf_import.h"
+#include "forms/document/formdata/import/referenced_pdfs.h"
+#include "forms/document/formdata/import/template_pages.h"
+#include "forms/document/formdata/import/xml_data_import.h"
+#include "forms/document/formdata/tab_text.h"
+#include "forms/document/pageview/annot_focus.h"
+#include "forms/document/pageview/documents/documents.h"
+#include "forms/fields/above/scripts.h"
+#include "forms/fields/above/workflow.h"
+#include "forms/fields/dialogs/dialogs.h"
+#include "forms/host/files/replacement.h"
+#include "forms/host/resources/ui_string_ids.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_calls.h"
+#include "pellumo/api/cos.h"
+#include "pellumo/api/errors.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
+#include "pellumo/api/pelu_view_user_interface.h"
+#include "pellumo/api/xfa.h"
+
+namespace {
+
+constexpr std::uint32_t xfaExports = formatXDP | formatXML;
+constexpr std::uint32_t plainExports = formatFDF | formatXFDF | formatTabText | formatXML;
+
+bool canExchangeData(std::int32_t operation)
+{
+    const ViewDoc view = PeluView.getActiveViewDoc();
+    return view && GetFormInWorkflow(view)
+        && PeluViewUserInterface.checkDocPermission(view, permissionForm, operation)
+        && DocumentHasFormFields(PeluView.getPDFDocument(view));
+}
+
+// Into a draft of the file at `path`. False when the writer has told the person why not.
+bool writeData(ViewDoc view, std::uint32_t format, const CAS::Path& path, const CAS::Path& draft)
+{
+    const PDDoc document = PeluView.getPDFDocument(view);
+    const auto stamp = [&](const char* type, const char* creator) {
+        PeluSupport.setFileTypeCreator(draft.fileSystem(), draft.handle(), type, creator);
+        return true;
+    };
+    if (format & xfaExports) {
+        constexpr std::int32_t xdp = 1, indentedXML = 2;
+        CommitFocusedListBox(view);
+        return XFA.exportFormDataEx(draft.fileSystem(), draft.handle(), document,
+                   format == formatXDP ? xdp : indentedXML, nullptr, nullptr)
+            && (format == formatXDP ? stamp("XDP ", "PLMO") : stamp("TEXT", "????"));
+    }
+    if (format == formatTabText) {
+        CAS::File file;
+        file.open(draft, fileOpenRead | fileOpenWrite | fileOpenCreate);
+        ExportFieldsAsTabText(view, document, file, Cos.getNullObject(), true);
+        return stamp("TEXT", "XCEL");
+    }
+    const OwnedFDF data = BuildFDF(view, document, Cos.getNullObject(),
+        {.skipPasswords = true, .encoding = "PDFDocEncoding"_atom, .location = path});
+    if (format == formatXFDF)
+        return XFA.exportAnnotsAsXFDF(draft.fileSystem(), draft.handle(), data.get());
+    SaveFDFToFile(data.get(), draft);
+    return true;
+}
+
+void showTemplatePages(PDDoc document, CosDoc data, const CAS::Path& path)
+{
+    const PDDoc made = SpawnFDFTemplatePages(document, data, false, path).document;
+    if (!made)
+        raiseHostError(errNoTemplate);
+    PeluView.openDocWindow(made, nullptr);
+    RunCalculations(made, nullptr);
+}
+
+void showMisfit(ViewDoc view, CAVAlert::Icon icon)
+{
+    CAVAlertEx{view}.runWithMessageId(icon, AlertRecord::ok, IDS_IMPTXT_SOMEDATANOTIMPORTED);
+}
+
+}
+
+void ExportFormDataCommand(void*)
+{
+    const ViewDoc view = PeluView.getActiveViewDoc();
+    if (!view)
+        return;
+    std::uint32_t format
+        = XFA.isXFADocument(PeluView.getPDFDocument(view)) ? xfaExports : plainExports;
+    const CAS::Path path = SaveFormDataDialog(view, format);
+    if (!path.hasPath())
+        return;
+    if (format == formatUnknown)
+        raiseHostError(errNotSupported);
+    CAS::Replacement draft{path};
+    if (writeData(view, format, path, draft.path()))
+        draft.commit();
+}
+
+bool CanExportFormData(void*)
+{
+    return canExchangeData(exportDataOperation);
+}
+
+void ImportFormDataCommand(void*)
+{
+    const ViewDoc view = PeluView.getActiveViewDoc();
+    if (view
+        && !PeluViewUserInterface.requestDocPermission(view, permissionForm, importDataOperation))
+        return;
+    const PDDoc document = view ? PeluView.getPDFDocument(view) : nullptr;
+    std::uint32_t format = formatFDF;
+    if (document)
+        format = (XFA.isXFADocument(document) ? xfaExports : plainExports) | formatXDP | formatXFD;
+    const CAS::Path path = OpenFormDataDialog(view, format);
+    if (path.hasPath())
+        ReportImportError(view, tryHost([&] { ImportFormDataFile(view, document, path, format); }));
+}
+
+bool CanImportFormData(void*)
+{
+    return canExchangeData(importDataOperation);
+}
+
+bool IsImportFormDataVisible(void*)
+{
+    return true;
+}
+
+void ImportFormDataFile(ViewDoc view, PDDoc document, const CAS::Path& path, std::uint32_t format)
+{
+    if (format == formatUnknown || format == formatTabText)
+        ImportTextDataFile(view, path);
+    else if (format == formatFDF)
+        ImportFDFFile(view, document, path);
+    else if (format == formatXFDF)
+        ImportXFDFFile(view, document, path);
+    else
+        ImportXMLDataFile(view, document, path);
+}
+
+void ImportFDFFile(ViewDoc view, PDDoc document, const CAS::Path& path)
+{
+    const SharedFDF data = OpenFDFFile(path);
+    if (HasTemplatePages(RequireFDFDict(data.get())))
+        return showTemplatePages(document, data.get(), path);
+    EndEditBeforeImport(view);
+    bool hasCutValues = false;
+    if (document)
+        ImportReceivedFDF(view, document, data, {.hasCutValues = &hasCutValues});
+    if (hasCutValues)
+        showMisfit(view, CAVAlert::warning);
+}
+
+void ImportXFDFFile(ViewDoc view, PDDoc document, const CAS::Path& path)
+{
+    if (!document)
+        return;
+    CAS::File{}.open(path, fileOpenRead); // the converter says nothing of a missing file
+    PeluView.sendNamedNotification("Pform:Importing XFDF", nullptr);
+    EndEditBeforeImport(view);
+    bool hasCutValues = false;
+    ImportXMLAsFDF(view, document, path, {.hasCutValues = &hasCutValues});
+    if (hasCutValues)
+        showMisfit(view, CAVAlert::warning);
+}
+
+void ImportTextDataFile(ViewDoc view, const CAS::Path& path)
+{
+    if (!view)
+        return;
+    const std::optional<TabTextRows> rows = ReadTabTextFile(path);
+    if (!rows || rows->size() < 2
+        || (rows->front().size() == 1 && IsFormStringEmpty(rows->front()[0])))
+        return ShowFormsError(view, IDS_IMPTXT_COULDNOTLOADDATA);
+    EndEditBeforeImport(view);
+    const std::optional<std::size_t> row = rows->size() == 2 ? 1 : RunImportTextDialog(*rows);
+    if (!row)
+        return;
+    const std::size_t cells = std::min(rows->front().size(), rows->at(*row).size());
+    bool hasCutValues = false;
+    const std::size_t taken
+        = ImportTabTextRow(PeluView.getPDFDocument(view), *rows, *row, &hasCutValues);
+    if (hasCutValues || taken != cells)
+        showMisfit(view, hasCutValues ? CAVAlert::warning : CAVAlert::note);
+}
+
+void ImportXMLDataFile(ViewDoc view, PDDoc document, const CAS::Path& path)
+{
+    if (!document)
+        return;
+    CAS::File{}.open(path, fileOpenRead);
+    EndEditBeforeImport(view);
+    ImportXMLDataIntoDoc(view, document, path);
+}

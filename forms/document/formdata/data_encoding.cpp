@@ -1,0 +1,74 @@
+#include "forms/document/formdata/data_encoding.h"
+
+#include "forms/host/tables/atoms.h"
+#include "forms/host/values/text.h"
+#include "pellumo/api/as_extra.h"
+#include "pellumo/api/core.h"
+#include "pellumo/api/pelu_view.h"
+
+namespace {
+
+constexpr std::pair<const char*, ScriptCode> encodings[]
+    = {{"Shift-JIS", japaneseScript}, {"BigFive", traditionalChineseScript}, {"UHC", koreanScript},
+        {"GBK", simplifiedChineseScript}, {"PDFDocEncoding", unconvertedScript},
+        {"utf-8", unconvertedScript}, {"utf-16", unconvertedScript}};
+
+}
+
+ScriptCode GetScriptForEncodingName(Atom name)
+{
+    for (const auto& [known, script] : encodings)
+        if (name == Core.atomFromString(known))
+            return script;
+    return noScript;
+}
+
+DataEncoding::DataEncoding(Atom name)
+    : script_{GetScriptForEncodingName(name)}
+    , name_{script_ == noScript || name == "PDFDocEncoding"_atom ? Atom::none : name}
+{
+}
+
+DataEncoding DataEncoding::forText(const FormString& sample, const std::u16string& whole)
+{
+    const std::int32_t wanted = ASExtra.getTextScript(
+        FormStringToText(sample).handle(), ASExtra.getEncodingScript(PeluView.getAppEncoding()));
+    CAS::Text text, readBack;
+    text.setFromUnicode(whole);
+    for (const auto& [name, script] : encodings) {
+        if (script != wanted || script == unconvertedScript)
+            continue;
+        readBack.setFromBytesEx(
+            text.getBytesCopy(CAS::TextFormat::script, script), CAS::TextFormat::script, script);
+        if (readBack.units() == whole)
+            return DataEncoding{Core.atomFromString(name)};
+    }
+    return DataEncoding{Atom::none};
+}
+
+std::string DataEncoding::encode(const FormString& text) const
+{
+    if (!converts())
+        return std::string{text.bytes()};
+    if (name_ == "utf-8"_atom)
+        return FormStringToText(text).utf8();
+    if (name_ != "utf-16"_atom)
+        return FormStringToText(text).getBytesCopy(CAS::TextFormat::script, script_);
+    std::string bytes;
+    for (const char16_t unit : GetFormStringUnits(text))
+        bytes += {static_cast<char>(unit >> 8), static_cast<char>(unit)};
+    return bytes;
+}
+
+FormString DataEncoding::decode(const FormString& bytes) const
+{
+    if (!converts() || bytes.kind() == FormString::utf16)
+        return bytes;
+    CAS::Text text;
+    if (script_ != unconvertedScript)
+        text.setFromBytesEx(bytes.bytes(), CAS::TextFormat::script, script_);
+    else
+        text.setFromBytesEx(bytes.bytes(), CAS::TextFormat::unicode,
+            name_ == "utf-8"_atom ? CAS::unicodeUTF8 : CAS::unicodeBigEndian);
+    return FormStringFromText(text.handle());
+}

@@ -1,0 +1,220 @@
+#include "forms/document/formdata/export/field_selection.h"
+
+#include "forms/document/datafiles/data_errors.h"
+#include "forms/document/formdata/export/required_fields.h"
+#include "forms/fields/above/workflow.h"
+#include "forms/fields/actions/action_entries.h"
+#include "forms/fields/kinds/text/text_field.h"
+#include "forms/fields/support/form_objects.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/util/files/file_names.h"
+#include "pellumo/api/pd_model.h"
+
+#include <unordered_set>
+
+namespace {
+
+FormString nameOf(CosObj item)
+{
+    return NewFormStringFromCosObj(IsArray(item) ? Cos.getArrayItem(item, 0) : item);
+}
+
+bool isAllFieldsKeyList(const std::vector<CosObj>& items)
+{
+    return items.size() == 1 && IsArray(items[0]) && Cos.getArrayLength(items[0]) >= 2
+        && IsNull(Cos.getArrayItem(items[0], 0));
+}
+
+class FieldSelector {
+public:
+    FieldSelector(CPDFieldTree& tree, const FieldSelectionContext& context)
+        : tree_{tree}
+        , context_{context}
+        , extraName_{context.extraName}
+    {
+    }
+
+    std::vector<FDFExportRecord> select()
+    {
+        const std::vector<CosObj> items = GetArrayItems(context_.fields);
+        if (context_.mode == Context::fdf && isAllFieldsKeyList(items))
+            keyList_ = items[0];
+        else
+            hasExplicitList_ = IsArray(context_.fields) && (context_.include || !items.empty());
+
+        if (hasExplicitList_ && context_.include)
+            visitListed(items);
+        else
+            visitAllBut(hasExplicitList_ ? items : std::vector<CosObj>{});
+        if (const CPDField* extra = find(extraName_))
+            records_.push_back({extra->getFullName(), keyList_, false});
+        return std::move(records_);
+    }
+
+private:
+    using Context = FieldSelectionContext;
+
+    // What has no text would find the form itself.
+    CPDField* find(const FormString& name)
+    {
+        return IsFormStringEmpty(name) ? nullptr : FindFieldByName(&tree_, name);
+    }
+
+    void visitListed(const std::vector<CosObj>& items)
+    {
+        for (const CosObj item : items) {
+            keyList_ = context_.mode == Context::fdf && IsArray(item) ? item : Cos.getNullObject();
+            if (CPDField* field = find(nameOf(item)))
+                field->forEachTerminal([&](CPDField& each) { VisitFieldForExport(each); });
+        }
+    }
+
+    // Not by forEachField, which refuses when a script exports in the course of another walk.
+    void visitAllBut(const std::vector<CosObj>& items)
+    {
+        std::unordered_set<std::u16string> excluded;
+        for (const CosObj item : items)
+            excluded.insert(GetFormStringUnits(nameOf(item)));
+        const auto isExcluded = [&](const FormString& fullName) {
+            const std::u16string name = GetFormStringUnits(fullName);
+            std::size_t dot = name.find(u'.');
+            for (int level = 1; dot != name.npos && level < maxFieldLevels; ++level) {
+                if (excluded.contains(name.substr(0, dot)))
+                    return true;
+                dot = name.find(u'.', dot + 1);
+            }
+            return excluded.contains(name);
+        };
+        tree_.load();
+        for (std::uint32_t i = 0; CPDField* field = tree_.getTerminalField(i); ++i)
+            if (excluded.empty() || !isExcluded(field->getFullName()))
+                VisitFieldForExport(*field);
+    }
+
+    void VisitFieldForExport(CPDField& field)
+    {
+        const std::uint32_t flags = field.getFlags();
+        const Atom type = field.getType();
+        if ((flags & flagNoExport) || ((flags & flagPassword) && context_.skipPasswords))
+            return;
+        if (context_.mode == Context::tabText && (type == "Sig"_atom || SelectsFile(field)))
+            return;
+
+        FDFExportRecord record{field.getFullName(), keyList_, false};
+        if (!IsNull(keyList_))
+            return records_.push_back(std::move(record));
+        if (type == "Button"_atom) {
+            if (context_.mode != Context::fdf || !hasExplicitList_)
+                return;
+            if (record.name == extraName_)
+                extraName_ = {};
+            record.withAppearance = true;
+        } else {
+            record.withAppearance = type == "Sig"_atom && hasExplicitList_;
+            if (context_.mode != Context::tabText && !isWantedWithItsValue(field))
+                return;
+        }
+        records_.push_back(std::move(record));
+    }
+
+    bool isWantedWithItsValue(CPDField& field)
+    {
+        const bool selectsFile = SelectsFile(field);
+        const bool selectsSeveral = field.getFlags() & flagMultiSelect;
+        const bool isRequired = context_.checkRequired && NeedsValue(field);
+        const CosObj value = field.getEntry("V"_atom);
+        if (isRequired && CountsAsMissing(value)) {
+            ReportMissingRequiredField(GetFormInWorkflow(context_.view));
+            return true;
+        }
+        if (IsOffState(value))
+            return context_.mode == Context::fdf;
+        if (!IsNull(value))
+            return true;
+        if (context_.mode == Context::fdf)
+            return context_.includeEmpty;
+        return !selectsSeveral && (context_.includeEmpty || selectsFile);
+    }
+
+    CPDFieldTree& tree_;
+    const Context& context_;
+    FormString extraName_; // null once its button has been met
+    CosObj keyList_ = Cos.getNullObject();
+    bool hasExplicitList_ = false;
+    std::vector<FDFExportRecord> records_;
+};
+
+}
+
+std::vector<FDFExportRecord> SelectFieldsForExport(
+    PDDoc document, const FieldSelectionContext& context)
+{
+    CPDFieldTree* tree = GetAllFields(document, true);
+    return tree ? FieldSelector{*tree, context}.select() : std::vector<FDFExportRecord>{};
+}
+
+CPDField* FindExportedField(PDDoc document, const FDFExportRecord& record)
+{
+    return FindFieldByName(GetAllFields(document, true), record.name);
+}
+
+DataEncoding ChooseDataEncoding(Atom name, PDDoc document,
+    const std::vector<FDFExportRecord>& records, Atom fallback, const FormString& extraText)
+{
+    if (const DataEncoding named{name}; named.isNamed())
+        return named;
+    FormString sample;
+    std::u16string whole = GetFormStringUnits(extraText);
+    for (const FDFExportRecord& record : records) {
+        CPDField* field = FindExportedField(document, record);
+        if (!field)
+            continue;
+        whole += GetFormStringUnits(record.name);
+        whole += GetFormStringUnits(field->getMappingName(FormString::pdfText));
+        if (SelectsFile(*field))
+            continue;
+        const CosObj value = field->getEntry("V"_atom);
+        for (const CosObj item : IsArray(value) ? GetArrayItems(value) : std::vector{value}) {
+            const FormString text = NewFormStringFromCosObj(item);
+            whole += GetFormStringUnits(text);
+            if (!sample && text.kind() == FormString::utf16 && IsNull(record.keyList))
+                sample = text;
+        }
+    }
+    if (!sample)
+        return DataEncoding{Atom::none};
+    const DataEncoding suitable = DataEncoding::forText(sample, whole);
+    return suitable.isNamed() ? suitable : DataEncoding{fallback};
+}
+
+bool SelectsFile(CPDField& field)
+{
+    return (field.getFlags() & flagFileSelect) && dynamic_cast<CTextField*>(&field);
+}
+
+CAS::Path GetChosenFile(CPDField& field)
+{
+    auto* textField = dynamic_cast<CTextField*>(&field);
+    const FormString name = textField ? textField->getChosenFile() : FormString{};
+    CAS::Path path;
+    if (!IsFormStringEmpty(name))
+        path = MakeDIPath(FormStringToText(name));
+    return path;
+}
+
+bool MayExportFormData(PDDoc document)
+{
+    return PDModel.checkDocPermission(document, permissionForm, exportDataOperation, nullptr) == 0;
+}
+
+FieldListAsNames::FieldListAsNames(PDDoc document, CosObj fields)
+    : names_{
+        IsArray(fields) ? ConvertFieldListToNames(document, fields, true) : Cos.getNullObject()}
+{
+}
+
+FieldListAsNames::~FieldListAsNames()
+{
+    if (!IsNull(names_))
+        Cos.destroyObject(names_);
+}

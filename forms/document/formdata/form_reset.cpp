@@ -1,0 +1,108 @@
+#include "forms/document/formdata/form_reset.h"
+
+#include "forms/document/pageview/annot_focus.h"
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/events/event_dispatch.h"
+#include "forms/document/xfa_form/xfa_entries.h"
+#include "forms/document/xfa_form/xfa_reset.h"
+#include "forms/engine/base/messages.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/support/form_objects.h"
+#include "forms/fields/tree/calculation_pause.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/resources/cursors.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
+#include "pellumo/api/errors.h"
+#include "pellumo/api/pelu_support.h"
+#include "pellumo/api/pelu_view.h"
+
+#include <unordered_set>
+
+namespace {
+
+using Names = std::vector<FormString>;
+
+[[noreturn]] void raiseRefusalOfXFAForm()
+{
+    const CAS::Text message
+        = NewASTextFromXQString(xqMessage(XFAError::notAllowed, "resetForm").getText());
+    raiseHostError(PeluSupport.registerErrorString(
+        0, message.getBytesCopy(CAS::TextFormat::platform).c_str()));
+}
+
+// Resetting runs scripts, which may delete fields: hence their names, each once.
+Names chooseFields(CPDFieldTree& tree, const Names& listed, bool include)
+{
+    Names names;
+    std::unordered_set<const CPDField*> seen;
+    const auto choose = [&](CPDField& field) {
+        if (seen.insert(&field).second && field.getType() != "Button"_atom)
+            names.push_back(field.getFullName());
+    };
+    // What has no text, as a reference to a deleted field, would find the form itself.
+    std::unordered_set<const CPDField*> walked{nullptr, tree.getRoot()};
+    for (const FormString& name : listed)
+        if (CPDField* field = FindFieldByName(&tree, name); walked.insert(field).second)
+            field->forEachTerminal(choose);
+    if (include)
+        return names;
+
+    names.clear(); // and those that have been seen are not chosen again
+    for (std::uint32_t i = 0; CPDField* field = tree.getTerminalField(i); ++i)
+        choose(*field);
+    return names;
+}
+
+void resetField(CPDField* field)
+{
+    if (field && !field->resetToDefault(true))
+        raiseHostError(errNotPermitted);
+}
+
+void resetFields(PDDoc document, CosObj fields, bool include)
+{
+    CPDFieldTree* tree = GetAllFields(document, true);
+    piDocumentContext* context = FindDocumentContext(document, true);
+    if (context && !CheckXFAResetPermission(*context, fields, include))
+        raiseRefusalOfXFAForm();
+
+    const bool hasList = IsArray(fields);
+    Names listed;
+    for (const CosObj name : GetArrayItems(fields))
+        listed.push_back(NewFormStringFromCosObj(name));
+
+    if (XFAUsesZazoFormLayout(document)) {
+        // Without names, all of it would be reset, and a list that is there names none.
+        if (context && (!hasList || (include && !listed.empty())))
+            ResetXFAForm(*context, listed);
+        return;
+    }
+    if (!tree)
+        return;
+    // Damage is reported, but doesn't keep the sound fields from being reset.
+    const std::int32_t damage = tryHost([&] { tree->load(); });
+    if (!hasList)
+        resetField(tree->getRoot());
+    else
+        for (const FormString& name : chooseFields(*tree, listed, include))
+            resetField(FindFieldByName(tree, name));
+    if (damage)
+        raiseHostError(damage);
+}
+
+}
+
+void ResetFormFields(PDDoc document, CosObj fields, bool include)
+{
+    const WaitCursor cursor;
+    if (const ViewDoc view = PeluView.findViewDoc(document))
+        CommitFocusedListBox(view);
+    WithoutCalculations(document, [&] { resetFields(document, fields, include); });
+    if (piDocumentContext* form = FindDocumentContext(document, true)) {
+        // Nobody has had the chance to fill in what is empty now.
+        form->events().recalculateWithScriptTests();
+        form->recalculate();
+    }
+}

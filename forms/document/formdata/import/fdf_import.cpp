@@ -1,0 +1,232 @@
+#include "forms/document/formdata/import/fdf_import.h"
+
+#include "forms/document/datafiles/data_errors.h"
+#include "forms/document/formdata/above/actions.h"
+#include "forms/document/formdata/export/fdf_export.h"
+#include "forms/document/formdata/import/embedded_fdfs.h"
+#include "forms/document/formdata/import/fdf_scripts.h"
+#include "forms/document/formdata/import/field_merge.h"
+#include "forms/document/formdata/import/waiting_imports.h"
+#include "forms/document/pageview/annot_focus.h"
+#include "forms/document/xfa_form/above/form_data.h"
+#include "forms/fields/support/form_objects.h"
+#include "forms/fields/tree/calculation_pause.h"
+#include "forms/host/resources/cursors.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/host/tables/notifications.h"
+#include "forms/util/values/count_guard.h"
+#include "forms/util/web/web_urls.h"
+#include "pellumo/api/errors.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_view.h"
+
+namespace {
+
+// How deep imports may start one another by their scripts.
+constexpr std::int32_t maxNestedImports = 8;
+
+enum class Outcome { valuesAndFlags, more, declined };
+
+class FDFImport {
+public:
+    // `whole` is what is imported again after a later approval: the data, or its envelope.
+    FDFImport(
+        ViewDoc view, PDDoc document, CosDoc data, SharedFDF whole, const FDFImportOptions& options)
+        : view_{view}
+        , document_{document}
+        , data_{data}
+        , whole_{std::move(whole)}
+        , options_{options}
+        , trust_{options.checkOrigin && !options.origin.isEmpty() ? undecided : allowed}
+    {
+    }
+
+    Outcome run(ImportBudget& budget)
+    {
+        static std::int32_t depth = 0;
+        const CountGuard nesting{&depth};
+        if (depth > maxNestedImports)
+            RaiseFormDataError(FormDataError::badFDF);
+        const WaitCursor cursor;
+        if (trust_ == undecided && FDFAnnotsHaveScripts(data_) && !isTrusted(true))
+            return Outcome::declined;
+        PDDoc named = document_;
+        if (const WillImportAnswer answer = BroadcastFDFWillImport(true, named, data_);
+            !answer.mayImport)
+            return answer.isVetoed ? Outcome::declined : Outcome::valuesAndFlags;
+
+        const CosObj fdf = RequireFDFDict(data_);
+        const CosObj scripts = Cos.getDictEntry(fdf, "JavaScript"_atom);
+        const bool runsScripts = IsDict(scripts) && isTrusted(true);
+        if (runsScripts) {
+            for (const CosObj script : GetArrayItems(Cos.getDictEntry(scripts, "Doc"_atom)))
+                budget.spendOn(script, true);
+            InstallFDFDocScripts(document_, Cos.getDictEntry(scripts, "Doc"_atom));
+            RunFDFScript(document_, Cos.getDictEntry(scripts, "Before"_atom));
+        }
+        FieldMerge merge{document_, document_, data_, budget};
+        merge.origin = options_.origin.utf8();
+        merge.removesAskForm = options_.keptFile != nullptr;
+        if (const CosObj fields = Cos.getDictEntry(fdf, "Fields"_atom);
+            IsArray(fields) && trust_ != refused)
+            WithoutCalculations(document_, [&] {
+                const std::vector<FDFFieldEntry> entries = merge.listEntries(fields);
+                if (trust_ == allowed || isTrusted(CheckFDFFieldScripts(entries)))
+                    merge.apply(entries);
+            });
+        if (options_.hasCutValues && merge.hasCutValues())
+            *options_.hasCutValues = true;
+        const bool hadStatus = showStatus(fdf);
+        if (runsScripts) {
+            RunFDFScript(document_, Cos.getDictEntry(scripts, "After"_atom));
+            RunFDFScript(document_, Cos.getDictEntry(scripts, "AfterPermsReady"_atom));
+        }
+        if (!IsNull(merge.askFormList()))
+            answerAskForm(fdf, merge.askFormList());
+        else if (hadStatus)
+            tryHost([&] { keepInFile(); });
+
+        if (trust_ == refused)
+            return Outcome::declined;
+        return merge.isPlain() ? Outcome::valuesAndFlags : Outcome::more;
+    }
+
+private:
+    enum Trust { undecided, allowed, refused };
+
+    // Scripts are asked about first, so that one question will do.
+    bool isTrusted(bool hasScripts)
+    {
+        if (trust_ != undecided)
+            return trust_ == allowed;
+        const bool isAllowed = (options_.isOwnFile && !hasScripts)
+            || RequestImportApproval(document_,
+                {.origin = options_.origin, .destination = options_.destination, .data = whole_},
+                hasScripts, whole_.get() == data_ ? ResumeFDFImportAfterTrust : ImportPendingFDF);
+        trust_ = isAllowed ? allowed : refused;
+        return isAllowed;
+    }
+
+    bool showStatus(CosObj fdf)
+    {
+        const auto status = GetDictValueOfType(fdf, "Status"_atom, CosKind::string);
+        if (!status)
+            return false;
+        CAVAlert{view_}.run(
+            CAVAlert::note, AlertRecord::ok, CAS::Text::fromCosObject(*status).handle());
+        if (options_.keptFile)
+            Cos.removeDictEntry(fdf, "Status"_atom);
+        return true;
+    }
+
+    void keepInFile()
+    {
+        if (!options_.keptFile)
+            return;
+        DataFile file = NewTempFile();
+        SaveFDFToFile(data_, *file);
+        *options_.keptFile = std::move(file);
+    }
+
+    // The answer holds passwords too.
+    void answerAskForm(CosObj fdf, CosObj askedFor)
+    {
+        const CosObj target = Cos.getDictEntry(fdf, "AskFormURL"_atom);
+        if (IsNull(target))
+            return;
+        const std::int32_t error = tryHost([&] {
+            const CAS::Text address;
+            PDModel.getFileSpecText(PDModel.fileSpecFromCosObj(target), address.handle());
+            if (options_.keptFile)
+                Cos.removeDictEntry(fdf, "AskFormURL"_atom);
+            keepInFile();
+            if (address.isEmpty() || !AreURLsAccessAllowed(document_, address, {}, false))
+                return;
+            const OwnedFDF answer = BuildFDF(view_, document_, askedFor, {.includeEmpty = true});
+            const DataFile path = NewTempFile();
+            CAS::File file = SaveFDFToFile(answer.get(), *path);
+            file.seek(0);
+            SubmitToFileAddress(document_, address.utf8(), file, "application/vnd.fdf");
+        });
+        if (error)
+            ShowHostErrorAlert(view_, error);
+    }
+
+    const ViewDoc view_;
+    const PDDoc document_;
+    const CosDoc data_;
+    const SharedFDF whole_;
+    const FDFImportOptions& options_;
+    Trust trust_;
+};
+
+Outcome importData(ViewDoc view, PDDoc document, CosDoc data, SharedFDF whole,
+    const FDFImportOptions& options, ImportBudget& budget)
+{
+    if (!document || !data)
+        raiseHostError(errBadParameter);
+    if (options.keptFile)
+        options.keptFile->reset();
+    return FDFImport{view, document, data, std::move(whole), options}.run(budget);
+}
+
+}
+
+bool ImportFDFIntoDoc(
+    ViewDoc view, PDDoc document, const SharedFDF& data, const FDFImportOptions& options)
+{
+    ImportBudget budget;
+    return importData(view, document, data.get(), data, options, budget) == Outcome::valuesAndFlags;
+}
+
+bool MergeFDFIntoDoc(PDDoc document, const SharedFDF& data)
+{
+    return ImportFDFIntoDoc(nullptr, document, data);
+}
+
+bool ImportReceivedFDF(
+    ViewDoc view, PDDoc document, const SharedFDF& data, const FDFImportOptions& options)
+{
+    ImportBudget budget;
+    const auto import = [&](CosDoc each) {
+        return importData(view, document, each, data, options, budget) != Outcome::declined;
+    };
+    const std::optional<std::vector<CosObj>> embedded = ListEmbeddedFDFs(data.get());
+    if (!embedded)
+        return import(data.get());
+    for (const CosObj file : *embedded)
+        if (!import(OpenEmbeddedFDF(document, file, budget).get()))
+            return false;
+    return true;
+}
+
+WillImportAnswer BroadcastFDFWillImport(bool haveDocument, PDDoc& document, CosDoc data)
+{
+    constexpr std::uint32_t goOn = 1, veto = 3;
+    FormsNotificationRecord record;
+    record.document = document;
+    record.dataDocument = data;
+    record.result = goOn;
+    BroadcastFormsNotification(
+        haveDocument ? FormsNotification::FDFWillImportHaveDoc : FormsNotification::FDFWillImport,
+        record);
+    document = record.document;
+    return {record.result != veto && (record.result & goOn), record.result == veto};
+}
+
+void EndEditBeforeImport(ViewDoc view)
+{
+    if (!view)
+        return;
+    if (HasFieldFocus(view))
+        PeluView.clearSelection(view, true);
+    CommitFocusedListBox(view);
+}
+
+bool ImportFDF(PDDoc document, CosDoc data)
+{
+    if (PDModel.checkDocPermission(document, permissionForm, importDataOperation, nullptr))
+        raiseHostError(errNotPermitted);
+    ImportBudget budget;
+    return importData(nullptr, document, data, nullptr, {}, budget) == Outcome::valuesAndFlags;
+}

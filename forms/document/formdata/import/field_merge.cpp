@@ -1,0 +1,384 @@
+#include "forms/document/formdata/import/field_merge.h"
+
+#include "forms/document/datafiles/data_errors.h"
+#include "forms/document/datafiles/fdf_files.h"
+#include "forms/document/formdata/import/referenced_pdfs.h"
+#include "forms/fields/actions/javascript_actions.h"
+#include "forms/fields/actions/trigger_actions.h"
+#include "forms/fields/appearance/content/page_forms.h"
+#include "forms/fields/appearance/inherited_entries.h"
+#include "forms/fields/base/field_value.h"
+#include "forms/fields/base/script_record.h"
+#include "forms/fields/formats/date_formats.h"
+#include "forms/fields/kinds/choice/choice_field.h"
+#include "forms/fields/kinds/push_button/button_widget.h"
+#include "forms/fields/kinds/push_button/icon_fit.h"
+#include "forms/fields/kinds/text/text_field.h"
+#include "forms/fields/support/form_objects.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/host_callback.h"
+#include "pellumo/api/errors.h"
+#include "pellumo/api/pd_model.h"
+
+namespace {
+
+bool isString(CosObj object)
+{
+    return Cos.getObjectType(object) == CosKind::string;
+}
+
+Atom encodingNameOf(CosDoc data)
+{
+    const auto name = GetDictValueOfType(RequireFDFDict(data), "Encoding"_atom, CosKind::name);
+    return name ? Cos.getNameAtom(*name) : Atom::none;
+}
+
+using Entries = std::vector<std::pair<Atom, CosObj>>;
+
+bool collectEntry(CosObj key, CosObj value, void* entries)
+{
+    static_cast<Entries*>(entries)->emplace_back(Cos.getNameAtom(key), value);
+    return true;
+}
+
+// A key that replaces all flags, and two that set and clear some.
+struct FlagKeys {
+    Atom replace, add, clear;
+    CPDField::FlagsOperation replacing, adding, clearing;
+};
+
+// Bits are set before others are cleared, in whichever order the keys stand.
+void applyFlags(
+    CPDField& field, const FieldGuard& guard, CosObj entry, Atom key, const FlagKeys& keys)
+{
+    const auto apply = [&](Atom each, CPDField::FlagsOperation operation) {
+        if (const auto bits = GetDictValueOfType(entry, each, CosKind::integer); bits && guard)
+            field.setFlags(operation, Cos.getInteger(*bits));
+    };
+    if (Cos.dictHasKey(entry, keys.replace)) {
+        if (key == keys.replace)
+            apply(keys.replace, keys.replacing);
+    } else if (key == keys.add || !Cos.dictHasKey(entry, keys.add)) {
+        apply(keys.add, keys.adding);
+        apply(keys.clear, keys.clearing);
+    }
+}
+
+// Without members unless all of it is sound.
+IconFit readIconFit(CosObj fit)
+{
+    const IconFit nothing{.members = 0};
+    if (!IsDict(fit))
+        return nothing;
+    const auto when = GetDictValueOfType(fit, "SW"_atom, CosKind::name);
+    const auto how = GetDictValueOfType(fit, "S"_atom, CosKind::name);
+    const std::vector<CosObj> alignment = GetArrayItems(Cos.getDictEntry(fit, "A"_atom));
+    const CosObj ignoresBorder = Cos.getDictEntry(fit, "FB"_atom);
+    const auto isFraction = [](CosObj number) {
+        const CosKind kind = Cos.getObjectType(number);
+        return (kind == CosKind::integer || kind == CosKind::fixed) && Cos.getFixed(number) >= 0
+            && Cos.getFixed(number) <= fixedOne;
+    };
+    if (!when || !how || alignment.size() != 2 || !isFraction(alignment[0])
+        || !isFraction(alignment[1])
+        || (!IsNull(ignoresBorder) && Cos.getObjectType(ignoresBorder) != CosKind::boolean))
+        return nothing;
+    return {.scaleWhen = Cos.getNameAtom(*when),
+        .scaleHow = Cos.getNameAtom(*how),
+        .horizontal = Cos.getFixed(alignment[0]),
+        .vertical = Cos.getFixed(alignment[1]),
+        .ignoresBorder = !IsNull(ignoresBorder) && Cos.getBoolean(ignoresBorder)};
+}
+
+void forEachButton(
+    CPDField& field, const FieldGuard& guard, const std::function<void(CButtonWidget&)>& routine)
+{
+    for (std::uint32_t i = 0; guard && i < field.getWidgetCount(); ++i)
+        if (auto* button = dynamic_cast<CButtonWidget*>(field.getWidget(i)))
+            routine(*button);
+}
+
+}
+
+FieldMerge::FieldMerge(
+    PDDoc document, PDDoc reference, CosDoc data, ImportBudget& budget, FormString prefix)
+    : document_{document}
+    , reference_{reference}
+    , data_{data}
+    , objects_{PDModel.getCosDoc(document)}
+    , budget_{budget}
+    , prefix_{std::move(prefix)}
+    , encoding_{encodingNameOf(data)}
+    , askFormList_{Cos.getNullObject()}
+{
+}
+
+std::vector<FDFFieldEntry> FieldMerge::listEntries(CosObj fields)
+{
+    std::vector<FDFFieldEntry> entries;
+    listKids(fields, prefix_, 0, entries);
+    return entries;
+}
+
+// `parent` ends with its period.
+void FieldMerge::listKids(
+    CosObj kids, const FormString& parent, int level, std::vector<FDFFieldEntry>& entries)
+{
+    for (std::int32_t i = 0; IsArray(kids) && i < Cos.getArrayLength(kids); ++i) {
+        const CosObj entry = Cos.getArrayItem(kids, i);
+        if (!IsDict(entry) || !isString(Cos.getDictEntry(entry, "T"_atom)))
+            RaiseFormDataError(FormDataError::badFDF);
+        FormString name = parent;
+        name.append(encoding_.decode(NewFormStringFromCosObj(Cos.getDictEntry(entry, "T"_atom))));
+        budget_.visit();
+        budget_.spend(name.bytes().size());
+        if (level == maxFieldLevels)
+            raiseHostError(errBadForm);
+
+        const bool hasKids = Cos.dictHasKey(entry, "Kids"_atom);
+        const CPDField* field
+            = hasKids && !Cos.dictHasKey(entry, "V"_atom) ? findField(name) : nullptr;
+        if (!hasKids || (field && field->getType() == "ListBox"_atom))
+            addEntry({std::move(name), entry, hasKids}, entries);
+        else
+            listKids(Cos.getDictEntry(entry, "Kids"_atom), name.append(GetNameSeparator(name)),
+                level + 1, entries);
+    }
+}
+
+// All that it would bring is paid for before anything is set.
+void FieldMerge::addEntry(FDFFieldEntry entry, std::vector<FDFFieldEntry>& entries)
+{
+    constexpr std::size_t bytesOfReferencedPage = 64 << 10; // a guess: its file is not open yet
+    for (const Atom key : {"V"_atom, "RV"_atom, "Kids"_atom, "Opt"_atom, "A"_atom, "AA"_atom,
+             "AskForm"_atom, "AP"_atom})
+        if (const CosObj value = Cos.getDictEntry(entry.dictionary, key); !IsNull(value))
+            budget_.spendOn(value, key != "AP"_atom);
+    if (Cos.dictHasKey(entry.dictionary, "APRef"_atom))
+        budget_.spend(bytesOfReferencedPage);
+    entries.push_back(std::move(entry));
+}
+
+// What has no name would find the form itself.
+CPDField* FieldMerge::findField(const FormString& fullName) const
+{
+    return IsFormStringEmpty(fullName) ? nullptr
+                                       : FindFieldByName(GetAllFields(document_, true), fullName);
+}
+
+void FieldMerge::apply(const std::vector<FDFFieldEntry>& entries)
+{
+    for (const FDFFieldEntry& entry : entries)
+        if (CPDField* field = findField(entry.fullName))
+            MergeFDFField(*field, entry);
+}
+
+void FieldMerge::MergeFDFField(CPDField& field, const FDFFieldEntry& entry)
+{
+    const FieldGuard guard{field};
+    Entries attributes;
+    Cos.enumerateEntries(entry.dictionary, hostCallback<collectEntry>(), &attributes);
+    for (const auto& [key, value] : attributes)
+        if (guard)
+            ApplyFDFFieldAttributes(field, guard, entry.dictionary, key, value);
+    if (removesAskForm)
+        Cos.removeDictEntry(entry.dictionary, "AskForm"_atom);
+    if (!guard || field.getType() == "Sig"_atom)
+        return;
+
+    const bool takesRichValue
+        = (field.getFlags() & flagRichText) && Cos.dictHasKey(entry.dictionary, "RV"_atom);
+    const Atom key = takesRichValue ? "RV"_atom : entry.kidsAreValue ? "Kids"_atom : "V"_atom;
+    if (const CosObj value = Cos.getDictEntry(entry.dictionary, key); !IsNull(value))
+        setValue(field, guard, value);
+    if (guard)
+        field.regenerateAppearances({}, false);
+}
+
+void FieldMerge::setValue(CPDField& field, const FieldGuard& guard, CosObj given)
+{
+    CosObj value = importValue(given);
+    auto* textField = dynamic_cast<CTextField*>(&field);
+    if (!textField) {
+        field.setValue(value, "V"_atom);
+        return;
+    }
+    if (field.getType() == "Tx"_atom
+        && GetFormStringUnits(NewFormStringFromCosObj(value)).starts_with(u"D:"))
+        if (const FieldScripts scripts = LoadFieldScripts(&field);
+            scripts.category == "Date"_atom) {
+            const CAS::Text shown
+                = FormatPDFDateByScript(CAS::Text::fromCosObject(value), scripts.format);
+            value = NewTextObject(objects_, FormStringFromText(shown.handle()));
+        }
+    if (!guard)
+        return;
+    hasCutValues_ |= SetCutValue(*textField, [&] { field.setValue(value, "V"_atom); });
+}
+
+CosObj FieldMerge::importValue(CosObj value) const
+{
+    if (encoding_.converts() && IsArray(value))
+        return DecodeFDFStringArray(value);
+    if (encoding_.converts() && (isString(value) || Cos.getObjectType(value) == CosKind::stream))
+        return NewTextObject(objects_, encoding_.decode(NewFormStringFromCosObj(value)));
+    return CopyCosObject(objects_, value, false, false);
+}
+
+CosObj FieldMerge::DecodeFDFStringArray(CosObj array) const
+{
+    const auto decode = [&](CosObj string) {
+        if (!isString(string))
+            RaiseFormDataError(FormDataError::badFDF);
+        return NewStringObject(objects_, encoding_.decode(NewFormStringFromCosObj(string)).bytes());
+    };
+    const CosObj decoded = Cos.newArray(objects_, false, Cos.getArrayLength(array));
+    for (const CosObj item : GetArrayItems(array)) {
+        if (!IsArray(item) || Cos.getArrayLength(item) != 2) {
+            AppendArrayItem(decoded, decode(item));
+            continue;
+        }
+        const CosObj pair = Cos.newArray(objects_, false, 2);
+        for (const CosObj string : GetArrayItems(item))
+            AppendArrayItem(pair, decode(string));
+        AppendArrayItem(decoded, pair);
+    }
+    return decoded;
+}
+
+void FieldMerge::ApplyFDFFieldAttributes(
+    CPDField& field, const FieldGuard& guard, CosObj entry, Atom key, CosObj value)
+{
+    if (key == "Ff"_atom || key == "SetFf"_atom || key == "ClrFf"_atom)
+        return applyFlags(field, guard, entry, key,
+            {"Ff"_atom, "SetFf"_atom, "ClrFf"_atom, CPDField::replaceFlags, CPDField::addFlags,
+                CPDField::clearFlags});
+    if (key == "F"_atom || key == "SetF"_atom || key == "ClrF"_atom)
+        return applyFlags(field, guard, entry, key,
+            {"F"_atom, "SetF"_atom, "ClrF"_atom, CPDField::replaceAnnotFlags,
+                CPDField::addAnnotFlags, CPDField::clearAnnotFlags});
+    if (key == "AskForm"_atom)
+        return noteAskForm(field, value);
+
+    if (auto* choice = key == "Opt"_atom ? dynamic_cast<CChoiceBasedField*>(&field) : nullptr) {
+        choice->setOptArray(importValue(value));
+    } else if (key == "AA"_atom) {
+        applyActions(field, value);
+    } else if (key == "A"_atom) {
+        setAction(field, TriggerAtom(triggerMouseUp), value, true);
+    } else if (key == "AP"_atom || key == "APRef"_atom) {
+        if (key == "AP"_atom || !Cos.dictHasKey(entry, "AP"_atom))
+            ImportButtonIcons(field, guard, value, key == "APRef"_atom);
+    } else if (key == "IF"_atom) {
+        forEachButton(
+            field, guard, [&](CButtonWidget& button) { button.setIconFit(readIconFit(value)); });
+    } else {
+        return;
+    }
+    isPlain_ = false;
+}
+
+void FieldMerge::applyActions(CPDField& field, CosObj triggers)
+{
+    if (!IsDict(triggers))
+        return;
+    const auto scriptOf = [&](Atom trigger) {
+        const CosObj action = Cos.getDictEntry(triggers, trigger);
+        return IsDict(action) ? GetJavaScriptText(PDModel.actionFromCosObj(action))
+                              : CAS::Text::fromTextHandle(nullptr);
+    };
+    StoreFieldScripts(&field,
+        {.format = scriptOf("F"_atom),
+            .keystroke = scriptOf("K"_atom),
+            .validate = scriptOf("V"_atom),
+            .calculate = scriptOf("C"_atom)});
+    for (int i = firstAdditionalTrigger; i <= lastWidgetTrigger; ++i)
+        setAction(field, TriggerAtom(i), Cos.getDictEntry(triggers, TriggerAtom(i)), false);
+}
+
+void FieldMerge::setAction(CPDField& field, Atom trigger, CosObj action, bool isIndirect)
+{
+    if (IsDict(action))
+        field.setTriggerAction(
+            trigger, PDModel.actionFromCosObj(CopyCosObject(objects_, action, false, isIndirect)));
+}
+
+void FieldMerge::noteAskForm(CPDField& field, CosObj keys)
+{
+    if (!IsArray(keys))
+        return;
+    const CosObj keyList = Cos.copyObject(keys, data_, false);
+    Cos.insertArrayItem(keyList, 0, NewStringObject(data_, field.getFullName().bytes()));
+    if (IsNull(askFormList_))
+        askFormList_ = Cos.newArray(data_, false, 1);
+    AppendArrayItem(askFormList_, keyList);
+}
+
+void FieldMerge::ImportButtonIcons(
+    CPDField& field, const FieldGuard& guard, CosObj icons, bool areReferences)
+{
+    if (!IsDict(icons) || field.getType() != "Button"_atom)
+        return;
+    for (const auto& keys :
+        {std::pair{"N"_atom, "I"_atom}, {"D"_atom, "IX"_atom}, {"R"_atom, "RI"_atom}}) {
+        const CosObj given = Cos.getDictEntry(icons, keys.first);
+        const CosObj source = areReferences ? ResolveFDFPageReference(given) : given;
+        if (!guard || Cos.getObjectType(source) != CosKind::stream)
+            continue;
+        const CosObj icon = CopyCosObject(objects_, source, true, false);
+        forEachButton(
+            field, guard, [&](CButtonWidget& button) { button.setIcon(icon, keys.second); });
+    }
+}
+
+// A form XObject of the document, or the null object.
+CosObj FieldMerge::ResolveFDFPageReference(CosObj reference)
+{
+    CosObj form = Cos.getNullObject();
+    if (!IsDict(reference) || !isString(Cos.getDictEntry(reference, "Name"_atom)))
+        return form;
+    const CosObj file = Cos.getDictEntry(reference, "F"_atom);
+    const ReferencedPDF opened
+        = IsNull(file) ? ReferencedPDF{} : OpenReferencedPDF(reference_, data_, file, {}, origin);
+    const PDDoc source = IsNull(file) ? document_ : opened.document.get();
+    if (!source)
+        return form;
+    tryHost([&] {
+        std::int32_t length = 0;
+        const char* name = Cos.getStringBytes(Cos.getDictEntry(reference, "Name"_atom), &length);
+        for (const Atom treeName : {"Pages"_atom, "Templates"_atom}) {
+            const PDNameTree tree = PDModel.getNameTree(source, treeName);
+            if (!PDModel.isNameTreeValid(tree))
+                continue;
+            if (const CosObj page = PDModel.getNameTreeEntry(tree, name, length); IsDict(page)) {
+                form = MakePageFormXObjectFromDict(objects_, page);
+                return;
+            }
+        }
+    });
+    return form;
+}
+
+bool SetCutValue(CTextField& field, const std::function<void()>& set)
+{
+    const FieldGuard guard{field};
+    const std::uint32_t limit = field.getMaxLen();
+    if (limit == 0) {
+        set();
+        return false;
+    }
+    field.setMaxLen(0);
+    const std::int32_t error = tryHost([&] {
+        if (guard)
+            set();
+    });
+    bool isCut = false;
+    if (guard) {
+        const FormString whole = field.getValueKey(FormString::utf16);
+        field.setMaxLen(limit);
+        isCut = guard && field.getValueKey(FormString::utf16) != whole;
+    }
+    if (error)
+        raiseHostError(error);
+    return isCut;
+}

@@ -1,0 +1,74 @@
+#pragma once
+
+#include "forms/document/formdata/data_encoding.h"
+#include "forms/document/formdata/import/import_budget.h"
+
+#include <functional>
+#include <vector>
+
+class CPDField;
+class CTextField;
+class FieldGuard;
+
+// What the `Fields` of an FDF do to the fields of a document.
+
+struct FDFFieldEntry {
+    FormString fullName;
+    CosObj dictionary;
+    bool kidsAreValue; // the selection of a list box
+};
+
+// Sets a value that scripts see whole, and that is then cut to the length that the field takes.
+// Whether something was cut off.
+bool SetCutValue(CTextField& field, const std::function<void()>& set);
+
+class FieldMerge {
+public:
+    // Files that the data names start from the reference document, which may be null. The prefix
+    // goes before every name.
+    FieldMerge(
+        PDDoc document, PDDoc reference, CosDoc data, ImportBudget& budget, FormString prefix = {});
+
+    // The fields without kids, in their order. Raises FormDataError::badFDF for one that is no
+    // dictionary with a name, errBadForm for a loop, and what the budget raises.
+    std::vector<FDFFieldEntry> listEntries(CosObj fields);
+    // Entries for fields that the document doesn't have are skipped.
+    void apply(const std::vector<FDFFieldEntry>& entries);
+
+    bool removesAskForm = false; // from the entries that are applied
+    std::string origin; // of the data, when it is known
+
+    bool isPlain() const { return isPlain_; } // nothing but values and flags was applied
+    bool hasCutValues() const { return hasCutValues_; } // which were too long for their fields
+    // [[name /key ...] ...] of what the data asks back; the null object for nothing.
+    CosObj askFormList() const { return askFormList_; }
+
+private:
+    void listKids(
+        CosObj kids, const FormString& parent, int level, std::vector<FDFFieldEntry>& entries);
+    void addEntry(FDFFieldEntry entry, std::vector<FDFFieldEntry>& entries);
+    CPDField* findField(const FormString& fullName) const;
+    void MergeFDFField(CPDField& field, const FDFFieldEntry& entry);
+    void ApplyFDFFieldAttributes(
+        CPDField& field, const FieldGuard& guard, CosObj entry, Atom key, CosObj value);
+    void applyActions(CPDField& field, CosObj triggers);
+    void setAction(CPDField& field, Atom trigger, CosObj action, bool isIndirect);
+    void noteAskForm(CPDField& field, CosObj keys);
+    void ImportButtonIcons(
+        CPDField& field, const FieldGuard& guard, CosObj icons, bool areReferences);
+    CosObj ResolveFDFPageReference(CosObj reference);
+    void setValue(CPDField& field, const FieldGuard& guard, CosObj given);
+    CosObj importValue(CosObj value) const;
+    CosObj DecodeFDFStringArray(CosObj array) const;
+
+    const PDDoc document_;
+    const PDDoc reference_;
+    const CosDoc data_;
+    const CosDoc objects_; // of the document
+    ImportBudget& budget_;
+    const FormString prefix_;
+    const DataEncoding encoding_;
+    CosObj askFormList_;
+    bool isPlain_ = true;
+    bool hasCutValues_ = false;
+};

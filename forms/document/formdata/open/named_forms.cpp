@@ -1,0 +1,68 @@
+#include "forms/document/formdata/open/named_forms.h"
+
+#include "forms/document/datafiles/data_errors.h"
+#include "forms/document/datafiles/data_file_dialogs.h"
+#include "forms/document/datafiles/data_file_names.h"
+#include "forms/host/resources/ui_string_ids.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/host/values/cab.h"
+#include "forms/util/files/file_names.h"
+#include "pellumo/api/errors.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
+#include "pellumo/api/pelu_view_user_interface.h"
+
+CAS::Path FindNamedForm(const CAS::Text& name, const CAS::Path& dataFile, FileSystem fileSystem)
+{
+    if (name.isEmpty())
+        return {};
+    if (const FileSystem second = PeluSupport.getUnicodeFileSystem();
+        !fileSystem && second && second != dataFile.fileSystem())
+        fileSystem = PeluSupport.getFileSystemForPathForm("DIPathWithASText"_atom, name.handle());
+    if (!fileSystem)
+        fileSystem = dataFile.fileSystem();
+    const CAS::Path base = fileSystem == dataFile.fileSystem()
+        ? dataFile
+        : MakeDIPath(GetPathDisplayText(dataFile), {}, fileSystem);
+    const CAS::Path path = MakeDIPath(name, base, fileSystem);
+    return path.hasPath() && path.isFile() ? path : CAS::Path{};
+}
+
+CAS::Path AskForNamedForm(const CAS::Text& name)
+{
+    const CAVAlert::Result answer
+        = CAVAlertEx{}.runWithMessageId(CAVAlert::warning, AlertRecord::yesNo,
+            IDS_ERROR_FDF_FORM_NF_BROWSE, GetURLLastComponent(name.utf8()).handle());
+    return answer == CAVAlert::yes ? ChoosePDFFile() : CAS::Path{};
+}
+
+ViewDoc OpenNamedForm(const CAS::Path& path)
+{
+    const ViewDoc view = SniffDataFile(path) & openedDataFormats
+        ? nullptr
+        : PeluView.openDocFromFile(path.handle(), path.fileSystem(), nullptr);
+    if (!view)
+        raiseHostError(errUnreadableDoc);
+    return view;
+}
+
+ViewDoc OpenExtractedForm(DataFile file)
+{
+    constexpr std::uint32_t hasNoFileOfItsOwn = 2 | 8;
+    const ViewDoc view = OpenNamedForm(*file);
+    PDModel.setDocFlags(PeluView.getPDFDocument(view), hasNoFileOfItsOwn);
+    DeferTempFileDeletion(std::move(file));
+    return view;
+}
+
+bool MayOpenNamedAddress(
+    const CAS::Text& address, const CAS::Text& source, const CAS::Text& message)
+{
+    CAS::Cab question = CAS::Cab::create();
+    question.putText("URL", address);
+    question.putText("srcURL", source);
+    if (!message.isEmpty())
+        question.putText("Message", message);
+    return PeluViewUserInterface.openURLWithParams(nullptr, 0, question.handle());
+}

@@ -1,0 +1,168 @@
+#include "forms/document/formdata/spreadsheet/data_rows.h"
+
+#include "forms/document/datafiles/xfdf/xfdf.h"
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/pdf/held_page.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/data/model/data_model.h"
+#include "forms/xfa/data/nodes/data_group.h"
+#include "forms/xfa/data/nodes/data_value.h"
+#include "forms/xfa/dom/kinds/xhtml_text.h"
+#include "forms/xfa/form/nodes/form_excl_group.h"
+#include "forms/xfa/form/nodes/form_field.h"
+#include "forms/xfa/layout/traversal/traversal_service.h"
+#include "pellumo/api/pd_model.h"
+
+namespace {
+
+constexpr std::string_view dataRoot = "xfa[0].datasets[0].data[0].";
+constexpr std::string_view formRoot = "xfa[0].form[0].";
+
+CAS::Text textOf(std::string_view utf8)
+{
+    CAS::Text text;
+    text.setFromUTF8(utf8);
+    return text;
+}
+
+// The value of rich text has its paragraphs run together.
+xqString plainTextOf(XFADataValueImpl& value)
+{
+    const xqString text = value.getValue();
+    return value.isRichText() && !text.isEmpty() ? GetXHTMLPlainText(value.getXMLNode(), true)
+                                                 : text;
+}
+
+// Gathers the values of one record.
+class RowCollector {
+public:
+    RowCollector(OrderedTextSet& columns, ColumnNames names)
+        : columns_{columns}
+        , names_{names}
+    {
+    }
+
+    // Attributes are no columns, nor is what lies deeper than any field can.
+    void collectChildren(XFANodeImpl& group, const std::string& prefix, std::size_t level)
+    {
+        if (level >= maxFieldLevels)
+            return;
+        for (XFANodeImpl* child : group.children())
+            if (child->getXMLElement())
+                CollectNodeValues(*child, prefix, level);
+    }
+
+    ExportRow row;
+
+private:
+    void CollectNodeValues(XFANodeImpl& node, const std::string& prefix, std::size_t level)
+    {
+        const std::string_view root = names_ == ColumnNames::ofData ? dataRoot : formRoot;
+        std::string name = nameOf(node, prefix);
+        if (name.starts_with(root))
+            name.erase(0, root.size());
+
+        if (node.getTag() == XFATag::dataGroup) {
+            collectChildren(node, name, level + 1);
+        } else if (auto* value = castObject<XFADataValueImpl>(&node)) {
+            const CAS::Text column = textOf(name);
+            CAS::Text cell;
+            cell.setFromUnicode(QuoteCell(NewASTextFromXQString(plainTextOf(*value)).units()));
+            columns_.add(column);
+            row.emplace(column, std::move(cell));
+        }
+    }
+
+    std::string nameOf(XFANodeImpl& node, const std::string& prefix) const
+    {
+        if (const xqAttrImpl* original
+            = node.getXMLElement()->getAttributeNodeNS(GetXFDFNamespace(), "original"_xa))
+            return (prefix.empty() ? "" : prefix + ".")
+                + std::string{original->getNodeValue().view()};
+        if (names_ == ColumnNames::ofData)
+            return std::string{node.getSOMExpression().view()};
+        const auto* data = dynamic_cast<XFADataNodeImpl*>(&node);
+        if (data && !data->formNodes.empty())
+            return std::string{data->formNodes.back()->getSOMExpression().view()};
+        return prefix;
+    }
+
+    OrderedTextSet& columns_;
+    const ColumnNames names_;
+};
+
+// A member of an exclusion group has the data of its group. Null when there is none.
+XFANodeImpl* dataOf(XFAFormFieldImpl& field)
+{
+    if (XFANodeImpl* own = field.getDataNode())
+        return own;
+    auto* group = dynamic_cast<XFAFormExclGroupImpl*>(field.getParent());
+    return group ? group->getDataNode() : nullptr;
+}
+
+}
+
+void OrderedTextSet::add(const CAS::Text& text)
+{
+    if (known_.insert(text).second)
+        texts_.push_back(text);
+}
+
+std::u16string QuoteCell(std::u16string_view text)
+{
+    std::u16string cell = u"\"";
+    for (const char16_t unit : text)
+        cell.append(unit == u'"' ? 2 : 1, unit);
+    return cell + u'"';
+}
+
+void CollectDataModelRow(XFADataModelImpl* dataModel, const std::string& rowKey,
+    OrderedTextSet& columns, ExportRowTable& rows, ColumnNames names)
+{
+    if (!dataModel || !dataModel->getDataWindow().hasRecord(0))
+        return;
+    XFADataGroupImpl* record = dataModel->getDataWindow().getRecord(0);
+    if (!record)
+        return;
+    RowCollector collector{columns, names};
+    collector.collectChildren(*record, "", 0);
+    rows[rowKey] = std::move(collector.row);
+}
+
+void CollectZazoFormFieldOrder(PDDoc document, OrderedTextSet& fieldOrder)
+{
+    for (std::int32_t index = 0, pages = PDModel.getPageCount(document); index < pages; ++index) {
+        const HeldPage page = HeldPage::own(PDModel.acquirePage(document, index));
+        for (std::int32_t i = 0, count = PDModel.getPageAnnotCount(page.get()); i < count; ++i) {
+            const PDAnnot annotation = PDModel.getPageAnnot(page.get(), i);
+            if (PDModel.getAnnotType(annotation) != "Widget"_atom)
+                continue;
+            // A damaged field raises an error, and must not cost the sound ones their columns.
+            const CPDField* field = nullptr;
+            tryHost([&] { field = GetFieldFromAnnot(annotation, document); });
+            if (field && field->getType() != "Button"_atom && field->getType() != "Barcode"_atom)
+                fieldOrder.add(FormStringToText(field->getFullName()));
+        }
+    }
+}
+
+void CollectXFAFieldOrder(PDDoc document, OrderedTextSet& fieldOrder)
+{
+    const piDocumentContext* context = FindDocumentContext(document, true);
+    if (!context)
+        return;
+    XFALayoutNodeList order;
+    XFATraversalService{context->getLayout()}.computeTraversalOrder(
+        order, XFATraversalService::allPages, true);
+    for (const XFALayoutNode& node : order) {
+        auto* field = dynamic_cast<XFAFormFieldImpl*>(node->getFormNode().get());
+        XFANodeImpl* data = field ? dataOf(*field) : nullptr;
+        const xqString name = data ? data->getSOMExpression() : xqString{};
+        if (name.view().size() > dataRoot.size())
+            fieldOrder.add(textOf(name.view().substr(dataRoot.size())));
+    }
+}

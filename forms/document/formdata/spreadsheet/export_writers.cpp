@@ -1,0 +1,237 @@
+#include "forms/document/formdata/spreadsheet/export_writers.h"
+
+#include "forms/document/datafiles/text_files.h"
+#include "forms/document/formdata/spreadsheet/input_files.h"
+#include "forms/document/pageview/documents/documents.h"
+#include "forms/engine/base/at_end.h"
+#include "forms/host/dialogkit/dialog_base.h"
+#include "forms/host/preferences/forms_preferences.h"
+#include "forms/host/resources/ui_strings.h"
+#include "forms/util/files/file_writing.h"
+#include "forms/util/strings/form_string.h"
+#include "pellumo/api/pelu_support.h"
+#include "pellumo/api/pelu_view_user_interface.h"
+#include "pellumo/api/xfa.h"
+
+#include <algorithm>
+#include <optional>
+
+namespace {
+
+// Comma-separated lines, kept until it is known whether they need the mark of UTF-8.
+class Spreadsheet {
+public:
+    void addHeading(std::u16string_view cell) { text_ += separator_ + quotedIfNeeded(cell); }
+    void addQuotedHeading(std::u16string_view cell) { text_ += separator_ + QuoteCell(cell); }
+    void endHeadings() { text_ += u'\r'; }
+
+    void addRow(const CAS::Text& title, const ExportRow& row, const std::vector<CAS::Text>& columns)
+    {
+        text_ += quotedIfNeeded(title.units());
+        for (const CAS::Text& column : columns) {
+            text_ += separator_;
+            if (const auto value = row.find(column); value != row.end())
+                text_ += value->second.units();
+        }
+        text_ += u'\r';
+    }
+
+    void writeTo(CAS::File& output) const { WriteAllBytes(output, EncodeTextFile(text_)); }
+
+private:
+    std::u16string quotedIfNeeded(std::u16string_view cell) const
+    {
+        const char16_t special[] = {separator_, u'"', u'\r', u'\n', 0};
+        return cell.find_first_of(special) == cell.npos ? std::u16string{cell} : QuoteCell(cell);
+    }
+
+    const char16_t separator_ = PeluViewUserInterface.getDecimalSeparator() == u'.' ? u',' : u';';
+    std::u16string text_;
+};
+
+std::u16string_view LastSOMSegment(std::u16string_view name)
+{
+    const std::size_t end = name.rfind(u"].");
+    return end == name.npos ? name : name.substr(end + 2);
+}
+
+void showProgress(DialogItem progress, std::int32_t done)
+{
+    if (progress)
+        UITCORE.setItemIntValue(progress, done);
+}
+
+void finish(CAS::File& output, const CAS::Path& path, const char* creator)
+{
+    PeluSupport.setFileTypeCreator(path.fileSystem(), path.handle(), "TEXT", creator);
+    output.close();
+}
+
+// Where a form has told its fields, they alone are columns, and in its order.
+std::vector<CAS::Text> chooseColumns(const CollectedFiles& collected)
+{
+    std::vector<CAS::Text> columns = collected.fieldOrder.texts();
+    if (columns.empty())
+        return collected.columns.texts();
+    std::erase_if(
+        columns, [&](const CAS::Text& name) { return !collected.columns.contains(name); });
+    return columns;
+}
+
+void ExportFormDataAsCSV(CAS::File& output, const CAS::Path& outputPath,
+    const std::vector<CAS::Path>& inputs, DialogItem progress)
+{
+    CollectedFiles collected;
+    for (std::int32_t done = 0; const CAS::Path& input : inputs) {
+        CollectFileDataRow(input, collected);
+        showProgress(progress, ++done);
+    }
+
+    const std::vector<CAS::Text> columns = chooseColumns(collected);
+    Spreadsheet sheet;
+    for (const CAS::Text& column : columns)
+        sheet.addHeading(column.units());
+    if (columns.empty())
+        sheet.addHeading(u""); // the first separator is always there
+    sheet.endHeadings();
+    for (const auto& [key, row] : collected.rows) {
+        CAS::Text title;
+        title.setFromUTF8(key);
+        sheet.addRow(title, row, columns);
+    }
+    sheet.writeTo(output);
+
+    std::string recent;
+    for (const std::string& path : collected.exportedPaths)
+        recent += (recent.empty() ? "" : "$$$") + path;
+    SetLastExportedDocs(recent);
+    finish(output, outputPath, "XCEL");
+}
+
+// A comment can't hold two hyphens in a row, end with one, or escape a control character.
+void writeComment(CAS::File& output, const CAS::Text& text)
+{
+    std::u16string units;
+    for (const char16_t unit : text.units()) {
+        if (unit == u'-' && units.ends_with(u'-'))
+            units += u' ';
+        units += unit < u' ' || unit >= 0xFFFE ? u' ' : unit;
+    }
+    if (units.ends_with(u'-'))
+        units += u' ';
+    CAS::Text comment;
+    comment.setFromUnicode(u"<!--" + units + u"-->\n");
+    WriteTextAsUTF8(output, comment);
+}
+
+void writeFailure(
+    CAS::File& output, const CAS::Text& name, UIStringId why = IDS_SHAREDWF_EXPORT_DATA_CANCELLED)
+{
+    writeComment(output, name);
+    writeComment(output, MakeUIStringText(why));
+}
+
+void copyXMLFile(CAS::File& output, const CAS::Path& path, const CAS::Text& name)
+{
+    CAS::File input;
+    if (tryHost([&] { input.open(path, fileOpenRead); }))
+        return writeFailure(output, name);
+    CopyXMLDataWithComment(output, input, name);
+}
+
+void writeXMLOfInput(CAS::File& output, const CAS::Path& path)
+{
+    const CAS::Text name = path.getNameAsText(CAS::PathName::deviceIndependentText);
+    const InputKind kind = GetInputKind(path);
+    if (kind == InputKind::xml) {
+        copyXMLFile(output, path, name);
+    } else if (kind == InputKind::pdf) {
+        std::optional<InputDocument> input;
+        if (StopErrors([&] { input.emplace(path); }))
+            return writeFailure(output, name);
+        WritePDFDataAsXMLWithComment(output, input->form(), name);
+    }
+}
+
+void ExportFormDataAsXML(CAS::File& output, const CAS::Path& outputPath,
+    const std::vector<CAS::Path>& inputs, DialogItem progress)
+{
+    WriteAllBytes(output, "<?xml version=\"1.0\" encoding=\"UTF-8\"?><Data>\n");
+    for (std::int32_t done = 0; const CAS::Path& input : inputs) {
+        writeXMLOfInput(output, input);
+        showProgress(progress, ++done);
+    }
+    WriteAllBytes(output, "</Data>");
+    finish(output, outputPath, "TEXT");
+}
+
+}
+
+void ExportFormDataFiles(CAS::File& output, const CAS::Path& outputPath,
+    const std::vector<CAS::Path>& inputs, DialogItem progress, bool toXML)
+{
+    if (output.handle() && !inputs.empty())
+        (toXML ? ExportFormDataAsXML : ExportFormDataAsCSV)(output, outputPath, inputs, progress);
+}
+
+bool IsAmongInputs(const CAS::Path& outputPath, const std::vector<CAS::Path>& inputs)
+{
+    return std::ranges::any_of(
+        inputs, [&](const CAS::Path& input) { return input.isSame(outputPath); });
+}
+
+void WriteCSVWithRowTitles(CAS::File& output, const std::vector<CAS::Text>& rowTitles,
+    const std::vector<CAS::Text>& columns, const ExportRowTable& rows)
+{
+    constexpr std::u16string_view beforeHeading = u"_%%_";
+    if (rows.empty())
+        return;
+    Spreadsheet sheet;
+    std::vector<CAS::Text> keys;
+    for (const CAS::Text& column : columns) {
+        if (column.isEmpty())
+            continue;
+        const std::u16string_view text = column.units();
+        const std::size_t mark = text.find(beforeHeading);
+        sheet.addQuotedHeading(
+            mark == text.npos ? LastSOMSegment(text) : text.substr(mark + beforeHeading.size()));
+        keys.emplace_back().setFromUnicode(text.substr(0, mark));
+    }
+    sheet.endHeadings();
+    auto title = rowTitles.begin();
+    for (auto row = rows.begin(); row != rows.end() && title != rowTitles.end(); ++row, ++title)
+        sheet.addRow(*title, row->second, keys);
+    sheet.writeTo(output);
+}
+
+void WritePDFDataAsXMLWithComment(CAS::File& output, PDDoc document, const CAS::Text& name)
+{
+    constexpr std::int32_t indentedXML = 2;
+    if (!MayModifyDocForms(document))
+        return writeFailure(output, name, IDS_ERROR_FORM_DATA_EXPORT_NOT_ALLOWED);
+    CAS::Path data;
+    const AtEnd removeData{[&] { data.removeFile(); }};
+    bool isExported = false;
+    StopErrors([&] {
+        isExported = data.makeTempFile(false)
+            && XFA.exportFormDataEx(
+                data.fileSystem(), data.handle(), document, indentedXML, nullptr, nullptr);
+    });
+    if (!isExported)
+        return writeFailure(output, name);
+    copyXMLFile(output, data, name);
+}
+
+void CopyXMLDataWithComment(CAS::File& output, CAS::File& input, const CAS::Text& name)
+{
+    std::string data;
+    if (StopErrors([&] { data = GetRootElementText(*LoadInputXML(input)); }))
+        return writeFailure(output, name);
+    writeComment(output, name);
+    WriteAllBytes(output, data.ends_with('\n') ? data : data + '\n');
+}
+
+void WriteTextAsUTF8(CAS::File& output, const CAS::Text& text)
+{
+    WriteAllBytes(output, text.utf8());
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "forms/document/formdata/spreadsheet/data_rows.h"
+#include "forms/host/files/file.h"
+#include "pellumo/api/uitcore.h"
+
+// The data of many forms as one spreadsheet or one XML file. A write that fails raises a host
+// error; an input that fails only leaves its row empty, or a comment in its place.
+
+// Closes the output, unless there are no inputs. The progress bar may be null.
+void ExportFormDataFiles(CAS::File& output, const CAS::Path& outputPath,
+    const std::vector<CAS::Path>& inputs, DialogItem progress, bool toXML);
+// Such an output would take the place of a form, and is to be refused.
+bool IsAmongInputs(const CAS::Path& outputPath, const std::vector<CAS::Path>& inputs);
+
+// The titles belong to the rows in the order of their keys. A column may be a key, "_%%_" and its
+// heading.
+void WriteCSVWithRowTitles(CAS::File& output, const std::vector<CAS::Text>& rowTitles,
+    const std::vector<CAS::Text>& columns, const ExportRowTable& rows);
+
+// A comment with the name, then the data or a comment that tells why there is none.
+void WritePDFDataAsXMLWithComment(CAS::File& output, PDDoc document, const CAS::Text& name);
+void CopyXMLDataWithComment(CAS::File& output, CAS::File& input, const CAS::Text& name);
+
+void WriteTextAsUTF8(CAS::File& output, const CAS::Text& text);

@@ -1,0 +1,221 @@
+#include "forms/document/formdata/spreadsheet/input_files.h"
+
+#include "forms/document/datafiles/fdf_files.h"
+#include "forms/document/formdata/export/content_types.h"
+#include "forms/document/pageview/documents/documents.h"
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/fdf/field_data.h"
+#include "forms/document/xfa_form/fdf/xdp_data.h"
+#include "forms/document/xfa_form/packets/cos_document.h"
+#include "forms/document/xfa_form/packets/stored_form.h"
+#include "forms/engine/base/char_sets.h"
+#include "forms/engine/base/exceptions.h"
+#include "forms/engine/base/io/memory_stream.h"
+#include "forms/engine/xml/io/xml_loader.h"
+#include "forms/engine/xml/io/xml_writer.h"
+#include "forms/fields/above/workflow.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/dialogkit/dialog_base.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/values/stream_data.h"
+#include "pellumo/api/cos.h"
+#include "pellumo/api/errors.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
+#include "pellumo/api/xfa.h"
+
+#include <strings.h>
+
+namespace {
+
+constexpr char xfdfType[] = "application/vnd.zorvik.xfdf";
+constexpr char xdpType[] = "application/vnd.zorvik.xdp+xml";
+
+bool isSameWord(const std::string& first, const char* second)
+{
+    return strcasecmp(first.c_str(), second) == 0;
+}
+
+// The system's list has other names for these two types, if any.
+std::string MapFileNameToMimeType(std::string_view name)
+{
+    const std::string extension{name.substr(name.rfind('.') + 1)};
+    return isSameWord(extension, "xfdf") ? xfdfType
+        : isSameWord(extension, "xdp")   ? xdpType
+                                         : LookUpMIMETypeForFileName(name);
+}
+
+std::string lettersOf(std::uint32_t code)
+{
+    return {static_cast<char>(code >> 24), static_cast<char>(code >> 16),
+        static_cast<char>(code >> 8), static_cast<char>(code)};
+}
+
+xqDocument parse(std::string_view bytes)
+{
+    xqFixedMemoryStreamFile stream{bytes};
+    return LoadXML(stream, {.refusesReferences = true});
+}
+
+xqDocument loadFile(const CAS::Path& path)
+{
+    CAS::File file;
+    file.open(path, fileOpenRead);
+    return LoadInputXML(file);
+}
+
+void collectXMLRow(const xqDocument& data, const std::string& rowKey, OrderedTextSet& columns,
+    ExportRowTable& rows, ColumnNames names)
+{
+    if (const XFAAppModel appModel = LoadForeignData(*data))
+        CollectDataModelRow(GetXFADataModel(*appModel), rowKey, columns, rows, names);
+}
+
+void collectPacketsRow(PDDoc document, const std::string& rowKey, CollectedFiles& collected)
+{
+    piCosDocument packets{PDModel.getCosDoc(document)};
+    if ((packets.storedXDP = ParseStoredXDP(PDModel.getCosDoc(document))))
+        DropReferences(*packets.storedXDP);
+    packets.loadPackets();
+    XFAAppModelImpl* appModel = packets.getAppModel();
+    CollectXFAFieldOrder(document, collected.fieldOrder);
+    CollectDataModelRow(appModel ? GetXFADataModel(*appModel) : nullptr, rowKey, collected.columns,
+        collected.rows, ColumnNames::ofData);
+}
+
+void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFiles& collected)
+{
+    const auto collect = [&](const xqDocument& data) {
+        collectXMLRow(data, rowKey, collected.columns, collected.rows, ColumnNames::ofData);
+    };
+    switch (GetInputKind(path)) {
+    case InputKind::pdf: {
+        const InputDocument input{path};
+        if (!MayModifyDocForms(input.form()))
+            return;
+        if (XFA.isXFADocument(input.form()))
+            return collectPacketsRow(input.form(), rowKey, collected);
+        // Damaged fields are told of once, by an error. The others can be had after it.
+        tryHost([&] {
+            if (CPDFieldTree* fields = GetAllFields(input.form(), true))
+                fields->load();
+        });
+        CollectZazoFormFieldOrder(input.form(), collected.fieldOrder);
+        return collect(
+            collected.stylesheet.apply(MakeXFDFOfFields(input.form(), RichTextInXFDF::never)));
+    }
+    case InputKind::fdf:
+        return collect(collected.stylesheet.apply(
+            MakeXFDFOfFields(OpenFDFFile(path).get(), RichTextInXFDF::never)));
+    case InputKind::xfdf:
+        return collect(collected.stylesheet.apply(loadFile(path)));
+    case InputKind::xml:
+    case InputKind::xdp:
+        return collect(loadFile(path));
+    case InputKind::other:
+        return;
+    }
+}
+
+}
+
+std::string GetFileMimeType(const CAS::Path& path, std::string_view nameHint)
+{
+    std::uint32_t type = 0, creator = 0;
+    PeluSupport.getFileTypeCreator(path.fileSystem(), path.handle(), &type, &creator);
+    const ContentTypeEntry* entry = FindContentTypeByFileName(nameHint);
+    if (!entry)
+        entry = FindContentTypeByTypeCreator(lettersOf(type), lettersOf(creator)).entry;
+    return entry ? std::string{entry->mimeType} : MapFileNameToMimeType(nameHint);
+}
+
+InputKind GetInputKind(const CAS::Path& path)
+{
+    constexpr std::pair<const char*, InputKind> kinds[] = {{"application/pdf", InputKind::pdf},
+        {"application/vnd.fdf", InputKind::fdf}, {"text/xml", InputKind::xml},
+        {xdpType, InputKind::xdp}, {xfdfType, InputKind::xfdf}, {"", InputKind::xfdf}};
+    const std::string type
+        = GetFileMimeType(path, path.getNameAsText(CAS::PathName::display).utf8());
+    for (const auto& [name, kind] : kinds)
+        if (isSameWord(type, name))
+            return kind;
+    return InputKind::other;
+}
+
+InputDocument::InputDocument(const CAS::Path& path)
+    : outer_{PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, false)}
+{
+    if (!outer_)
+        raiseHostError(errFile);
+    inner_.reset(OpenEnvelopeForm(outer_.get()));
+}
+
+void InputDocument::Close::operator()(PDDoc document) const
+{
+    tryHost([&] { PDModel.closeDoc(document); });
+}
+
+xqDocument LoadInputXML(CAS::File& file)
+{
+    const std::uint32_t size = file.size();
+    if (size > maxStreamData)
+        raiseHostError(errOutOfMemory);
+    std::string bytes(size, '\0');
+    bytes.resize(file.read(bytes.data(), size));
+    return parse(bytes);
+}
+
+std::string GetRootElementText(xqDocumentImpl& document)
+{
+    xqMemoryStreamFile stream;
+    stream.setCharConverter(&GetUTF8Converter());
+    SaveXML(document, stream, document.getDocumentElement(),
+        {.format = xqXMLSaveOptions::Format::compact, .hasDeclaration = false});
+    return std::string{stream.getData()};
+}
+
+xqDocument XFDFStylesheet::apply(const xqDocument& xfdf)
+{
+    constexpr std::int32_t ofApplication = 1, stylesheets = 38;
+    if (!compiled_) {
+        CAS::Path path;
+        if (path.fromHostFolder(ofApplication, stylesheets, true) != 0)
+            return xfdf;
+        path.appendName("xfdf2xml.xsl");
+        xqStreamFile source{xqFileId::fromHostPath(path.fileSystem(), path.handle()), {}};
+        compiled_ = std::make_unique<xqCompiledStylesheet>(source);
+    }
+    // The processor gets no document type, by which it would read other files.
+    const std::string text = GetRootElementText(*xfdf);
+    xqFixedMemoryStreamFile input{text};
+    return parse(compiled_->transformToBytes(input));
+}
+
+void CollectFileDataRow(const CAS::Path& path, CollectedFiles& collected)
+{
+    const std::string rowKey = path.getNameAsText(CAS::PathName::display).utf8();
+    collected.rows[rowKey] = {};
+    if (std::string recent = path.toPathString(); !recent.empty())
+        collected.exportedPaths.insert(std::move(recent));
+    if (path.hasPath())
+        StopErrors([&] { readFileRow(path, rowKey, collected); });
+}
+
+void CollectDocumentDataRow(PDDoc document, const std::string& rowKey, OrderedTextSet& columns,
+    ExportRowTable& rows, ColumnNames names)
+{
+    if (!MayModifyDocForms(document)) {
+        rows[rowKey] = {};
+    } else if (XFA.isXFADocument(document)) {
+        const piDocumentContext* context = FindDocumentContext(document, true);
+        if (XFAAppModelImpl* appModel = context ? context->getAppModel() : nullptr)
+            CollectDataModelRow(GetXFADataModel(*appModel), rowKey, columns, rows, names);
+    } else {
+        try {
+            collectXMLRow(XFDFStylesheet{}.apply(MakeXFDFOfFields(document, RichTextInXFDF::never)),
+                rowKey, columns, rows, names);
+        } catch (const xqExFull&) {
+            // The row stays as it was.
+        }
+    }
+}

@@ -1,0 +1,61 @@
+#pragma once
+
+#include "forms/document/formdata/spreadsheet/data_rows.h"
+#include "forms/engine/xml/document.h"
+#include "forms/engine/xml/query/xslt.h"
+#include "forms/host/files/file.h"
+
+#include <memory>
+#include <string_view>
+
+// Reading the forms and data files of an export. They come from strangers: nothing that one of them
+// refers to is read.
+
+// Empty when it is not known.
+std::string GetFileMimeType(const CAS::Path& path, std::string_view nameHint);
+
+enum class InputKind { pdf, fdf, xfdf, xml, xdp, other };
+InputKind GetInputKind(const CAS::Path& path); // a file of no known type is taken for XFDF
+
+// A PDF file, open while this lives. Raises a host error when it can't be opened.
+class InputDocument {
+public:
+    explicit InputDocument(const CAS::Path& path);
+    // The document; of a secure envelope, the form inside.
+    PDDoc form() const { return inner_ ? inner_.get() : outer_.get(); }
+
+private:
+    struct Close {
+        void operator()(PDDoc document) const;
+    };
+    std::unique_ptr<std::remove_pointer_t<PDDoc>, Close> outer_, inner_;
+};
+
+// What can't be read raises a host error, and what is malformed an error of the engine.
+xqDocument LoadInputXML(CAS::File& file);
+// As UTF-8, without a declaration or a document type.
+std::string GetRootElementText(xqDocumentImpl& document);
+
+// Makes XML data of XFDF. The stylesheet is compiled at the first use.
+class XFDFStylesheet {
+public:
+    xqDocument apply(const xqDocument& xfdf);
+
+private:
+    std::unique_ptr<xqCompiledStylesheet> compiled_;
+};
+
+// What the files of one export have given so far.
+struct CollectedFiles {
+    ExportRowTable rows; // by their whole paths, in UTF-8
+    OrderedTextSet columns;
+    OrderedTextSet fieldOrder;
+    std::set<std::string> exportedPaths;
+    XFDFStylesheet stylesheet;
+};
+
+// The row of a file that is damaged, locked or of another kind is empty.
+void CollectFileDataRow(const CAS::Path& path, CollectedFiles& collected);
+// The same for a document that is open. Host errors pass on.
+void CollectDocumentDataRow(PDDoc document, const std::string& rowKey, OrderedTextSet& columns,
+    ExportRowTable& rows, ColumnNames names);

@@ -1,0 +1,162 @@
+#include "forms/document/formdata/tab_text.h"
+
+#include "forms/document/datafiles/text_files.h"
+#include "forms/document/formdata/export/field_selection.h"
+#include "forms/document/formdata/export/required_fields.h"
+#include "forms/document/formdata/import/field_merge.h"
+#include "forms/document/formdata/tab_text_reader.h"
+#include "forms/document/pageview/annot_focus.h"
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/kinds/text/text_field.h"
+#include "forms/fields/support/form_objects.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/resources/cursors.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/host/values/stream_data.h"
+#include "forms/util/files/file_writing.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/dom/node/node.h"
+#include "pellumo/api/pelu_view.h"
+
+namespace {
+
+std::u16string quoted(std::u16string_view text)
+{
+    std::u16string cell = u"\"";
+    for (std::size_t i = 0; i < text.size(); ++i)
+        if (text[i] == u'"')
+            cell += u"\"\"";
+        else if (text[i] != u'\n')
+            cell += text[i];
+        else if (i == 0 || text[i - 1] != u'\r')
+            cell += u'\r';
+    return cell + u'"';
+}
+
+// Names and states are quoted only where they could not be read back.
+std::u16string nameCell(const FormString& name)
+{
+    const std::u16string text = GetFormStringUnits(name);
+    return text.starts_with(u'"') || text.find_first_of(u"\t\r\n") != text.npos ? quoted(text)
+                                                                                : text;
+}
+
+std::u16string valueCell(CPDField& field)
+{
+    if (field.getType() == "CheckBox"_atom || field.getType() == "RadioButton"_atom)
+        return nameCell(field.getValueKey(FormString::utf16));
+    const CosObj value = IsRichTextField(field) ? Cos.getDictEntry(field.getDict(), "V"_atom)
+                                                : field.getEntry("V"_atom);
+    std::u16string text;
+    switch (Cos.getObjectType(value)) {
+    case CosKind::string:
+    case CosKind::stream:
+        text = GetFormStringUnits(NewFormStringFromCosObj(value));
+        return text.find_first_of(u"\t\r\n,\"") != text.npos ? quoted(text) : text;
+    case CosKind::name:
+        return nameCell(NewFormStringFromCosObj(value));
+    case CosKind::array:
+        for (const CosObj item : GetArrayItems(value))
+            text += u'\r' + GetFormStringUnits(NewFormStringFromCosObj(item));
+        return quoted(text.erase(0, 1));
+    default:
+        return {};
+    }
+}
+
+FormString decodeCell(std::string_view bytes, bool isUTF8)
+{
+    if (!isUTF8)
+        return CloneFormStringAs({bytes, FormString::hostEncoding}, FormString::pdfText);
+    CAS::Text text;
+    text.setFromUTF8(bytes);
+    return FormStringFromText(text.handle());
+}
+
+// Whether the field was too short for all of it.
+bool setFromCell(CPDField& field, const FormString& cell, piDocumentContext* form)
+{
+    const FieldGuard guard{field};
+    const bool isDynamic = form && form->needsDynamicRender(true);
+    const bool isButton
+        = field.getType() == "RadioButton"_atom || field.getType() == "CheckBox"_atom;
+    if (form && (isDynamic || isButton))
+        if (const XFANode node = field.getXFANode(true))
+            form->setFieldValue(field, node, XQStringFromFormString(cell));
+    if (isDynamic || !guard)
+        return false;
+    const auto set = [&] { field.setValueText(cell); };
+    bool isCut = false;
+    if (auto* textField = dynamic_cast<CTextField*>(&field))
+        isCut = SetCutValue(*textField, set);
+    else
+        set();
+    if (guard)
+        field.regenerateAppearances({}, false);
+    return isCut;
+}
+
+}
+
+void ExportFieldsAsTabText(
+    ViewDoc view, PDDoc document, CAS::File& file, CosObj fields, bool skipPasswords)
+{
+    const WaitCursor cursor;
+    if (view)
+        CommitFocusedListBox(view);
+    std::u16string names, values;
+    for (const FDFExportRecord& record : SelectFieldsForExport(document,
+             {.mode = FieldSelectionContext::tabText,
+             .fields = fields,
+             .skipPasswords = skipPasswords}))
+        if (CPDField* field = FindExportedField(document, record)) {
+            names += u'\t' + nameCell(record.name);
+            values += u'\t' + valueCell(*field);
+        }
+    const std::string_view language = PeluView.getAppLanguage();
+    const bool mayBePlain = language == "ENU" || language == "FRA" || language == "FRC";
+    WriteAllBytes(
+        file, EncodeTextFile(names.erase(0, 1) + u'\r' + values.erase(0, 1) + u'\r', !mayBePlain));
+    EndRequiredFieldHighlight(view);
+}
+
+std::optional<TabTextRows> ReadTabTextFile(const CAS::Path& path)
+{
+    ASUtil::CMemBlob content;
+    if (tryHost([&] { content = CAS::File::readAll(path, maxStreamData); }))
+        return std::nullopt;
+    const std::string_view bytes{reinterpret_cast<const char*>(content.data()), content.size()};
+    const std::optional<std::string> unicode = DecodeTextFile(bytes);
+
+    TabTextRows rows;
+    const FormString empty{"", FormString::pdfDocEncoding};
+    const bool isWhole
+        = ParseTabText(unicode ? *unicode : bytes, [&](std::string_view cell, bool startsRow) {
+              (startsRow ? rows.emplace_back() : rows.back())
+                  .push_back(cell.empty() ? empty : decodeCell(cell, unicode.has_value()));
+          });
+    return isWhole ? std::optional{std::move(rows)} : std::nullopt;
+}
+
+std::size_t ImportTabTextRow(
+    PDDoc document, const TabTextRows& rows, std::size_t row, bool* hasCutValues)
+{
+    if (row >= rows.size())
+        return 0;
+    piDocumentContext* form = FindDocumentContext(document);
+    std::size_t count = 0;
+    tryHost([&] {
+        for (std::size_t column = 0; column < std::min(rows[0].size(), rows[row].size());
+             ++column) {
+            CPDField* field = FindFieldByName(GetAllFields(document, true), rows[0][column]);
+            // Text would take the place of a signature.
+            if (!field || !field->hasWidgets() || field->getType() == "Sig"_atom)
+                continue;
+            if (setFromCell(*field, rows[row][column], form) && hasCutValues)
+                *hasCutValues = true;
+            ++count;
+        }
+    });
+    return count;
+}

@@ -1,0 +1,53 @@
+#include "forms/document/formdata/tab_text_reader.h"
+
+#include <string>
+
+namespace {
+
+bool skip(std::string_view& text, std::string_view start)
+{
+    if (!text.starts_with(start))
+        return false;
+    text.remove_prefix(start.size());
+    return true;
+}
+
+bool skipLineEnd(std::string_view& text)
+{
+    return skip(text, "\r\n") || skip(text, "\n\r") || skip(text, "\r") || skip(text, "\n");
+}
+
+// Up to the tab or line end behind it.
+std::string readCell(std::string_view& text)
+{
+    std::string cell;
+    for (bool isQuoted = skip(text, "\""); isQuoted && !text.empty();) {
+        if (skip(text, "\"\"")) {
+            cell += '"';
+        } else if (skip(text, "\"")) {
+            isQuoted = false;
+        } else if (skipLineEnd(text)) {
+            cell += '\r';
+        } else {
+            cell += text.front();
+            text.remove_prefix(1);
+        }
+    }
+    const std::string_view rest = text.substr(0, text.find_first_of("\t\r\n"));
+    text.remove_prefix(rest.size());
+    return cell.append(rest);
+}
+
+}
+
+bool ParseTabText(
+    std::string_view text, const std::function<void(std::string_view cell, bool startsRow)>& take)
+{
+    for (std::size_t cells = 0; !text.empty(); skipLineEnd(text))
+        for (bool startsRow = true; startsRow || skip(text, "\t"); startsRow = false) {
+            if (++cells > maxTabTextCells)
+                return false;
+            take(readCell(text), startsRow);
+        }
+    return true;
+}

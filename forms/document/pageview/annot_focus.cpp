@@ -1,0 +1,111 @@
+#include "forms/document/pageview/annot_focus.h"
+
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/rendering/form_rendering.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/base/field_edit_handler.h"
+#include "forms/fields/base/widget.h"
+#include "forms/fields/textedit/text_edit.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_callback.h"
+#include "pellumo/api/notifications.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_view.h"
+
+#include <map>
+
+namespace {
+
+std::map<ViewDoc, PDAnnot>& pendingRequests()
+{
+    static std::map<ViewDoc, PDAnnot> requests;
+    return requests;
+}
+
+void showAnnot(ViewDoc document, PDAnnot annotation)
+{
+    const PageView pageView = PeluView.getPageView(document);
+    if (!pageView)
+        return;
+    if (!PeluView.endAnnotEdit(pageView, annotation))
+        PeluView.clearSelection(document, true);
+    CWidget* widget = GetWidgetFromAnnot(annotation, PeluView.getPDFDocument(document));
+    if (!widget)
+        return;
+    const int page = widget->getPageIndex();
+    PeluView.goToPage(pageView, page);
+    PeluView.setPageViewPageNum(pageView, page);
+    PeluView.scrollAnnotIntoView(pageView, annotation);
+    PeluView.setFocusAnnot(pageView, annotation, nullptr);
+}
+
+void onIdle(void* clientData)
+{
+    const auto document = static_cast<ViewDoc>(clientData);
+    const PDAnnot annotation = pendingRequests()[document];
+    CancelShowAnnot(document);
+    showAnnot(document, annotation);
+}
+
+void onViewDocWillGo(ViewDoc document, void*)
+{
+    CancelShowAnnot(document);
+}
+
+PDAnnot focusedWidget(PageView pageView)
+{
+    const PDAnnot annotation = pageView ? PeluView.getFocusAnnot(pageView) : nullptr;
+    return annotation && PDModel.getAnnotType(annotation) == "Widget"_atom ? annotation : nullptr;
+}
+
+}
+
+void ScheduleShowAnnot(ViewDoc document, PDAnnot annotation)
+{
+    static const bool isWatching = [] {
+        PeluView.registerNotification(HostNotification::didCloseViewDoc, extensionID,
+            reinterpret_cast<void*>(hostCallback<onViewDocWillGo>()), nullptr);
+        return true;
+    }();
+    static_cast<void>(isWatching);
+    CancelShowAnnot(document);
+    pendingRequests()[document] = annotation;
+    PeluView.registerIdleProc(hostCallback<onIdle>(), document, 0);
+}
+
+void CancelShowAnnot(ViewDoc document)
+{
+    if (pendingRequests().erase(document) > 0)
+        PeluView.unregisterIdleProc(hostCallback<onIdle>(), document);
+}
+
+bool HasFieldFocus(ViewDoc document)
+{
+    return PeluView.getSelectionType(document) == GetTextSelectionType()
+        || focusedWidget(PeluView.getPageView(document));
+}
+
+bool CommitFocusedField(ViewDoc document, Atom fieldType)
+{
+    const PageView pageView = PeluView.getPageView(document);
+    if (const PDAnnot annotation = focusedWidget(pageView)) {
+        CPDField* field = GetFieldFromAnnot(annotation);
+        const FieldEditHandler* handler = FindFieldEditHandler(fieldType);
+        return field && field->findWidget(annotation) && field->getType() == fieldType
+            && IsWidgetFocused(handler, annotation, pageView) && handler->focusChanged
+            && handler->focusChanged(annotation, pageView, false);
+    }
+    piDocumentContext* context = FindDocumentContextForView(document);
+    if (!context || !context->usesZazoFormLayout())
+        return false;
+    context->rendering().endFieldEditing();
+    return true;
+}
+
+void CommitFocusedListBox(ViewDoc document)
+{
+    CommitFocusedField(document, "ListBox"_atom);
+    if (HasFieldFocus(document))
+        PeluView.clearSelection(document, true);
+}

@@ -1,0 +1,185 @@
+#include "forms/document/pageview/documents/form_conversion.h"
+
+#include "forms/document/pageview/documents/damage_held_back.h"
+#include "forms/fields/appearance/inherited_entries.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/kinds/check_box/check_box_base.h"
+#include "forms/fields/support/form_objects.h"
+#include "forms/fields/tree/calc_order_list.h"
+#include "forms/fields/tree/field_type_names.h"
+#include "forms/util/pdf/held_page.h"
+#include "pellumo/api/pd_model.h"
+
+#include <unordered_set>
+#include <vector>
+
+namespace {
+
+// Each learns its page on the way.
+std::vector<PDAnnot> widgetsOfPages(PDDoc document)
+{
+    std::vector<PDAnnot> widgets;
+    for (std::int32_t index = 0; index < PDModel.getPageCount(document); ++index)
+        tryHost([&] {
+            const HeldPage page = HeldPage::own(PDModel.acquirePage(document, index));
+            for (std::int32_t i = 0; i < PDModel.getPageAnnotCount(page.get()); ++i) {
+                const PDAnnot annotation = PDModel.getPageAnnot(page.get(), i);
+                const CosObj dictionary = PDModel.getAnnotCosObj(annotation);
+                if (!IsDict(dictionary) || !IsWidgetDict(dictionary))
+                    continue;
+                Cos.putDictEntry(dictionary, "P"_atom, PDModel.getPageCosObj(page.get()));
+                if (!IsArray(Cos.getDictEntry(dictionary, "Kids"_atom)))
+                    widgets.push_back(annotation);
+            }
+        });
+    return widgets;
+}
+
+// One array may serve as Fields and as a page's Annots, and what leaves the one would leave the
+// other.
+CosObj unshareFields(CosObj form)
+{
+    const CosObj fields = GetOrCreateArrayEntry(form, "Fields"_atom);
+    if (!Cos.isIndirect(fields))
+        return fields;
+    const CosDoc document = Cos.getObjectDoc(form);
+    const CosObj own = Cos.newArray(document, true, Cos.getArrayLength(fields));
+    for (const CosObj field : GetArrayItems(fields))
+        AppendArrayItem(
+            own, Cos.isIndirect(field) ? field : Cos.copyObject(field, document, false));
+    Cos.putDictEntry(form, "Fields"_atom, own);
+    return own;
+}
+
+// The dictionaries that Fields leads to, and the way to make it lead to more.
+class LinkedFields {
+public:
+    explicit LinkedFields(CosObj form)
+        : fields_(unshareFields(form))
+    {
+        for (const CosObj field : GetArrayItems(fields_))
+            markFrom(field);
+    }
+
+    // With the parents that it names. What has no name at the top is no field, and stays out.
+    void link(CosObj widget)
+    {
+        std::vector<CosObj> path;
+        CosObj parent = widget;
+        for (; IsDict(parent) && !linked_.contains(parent); parent = GetParentFieldDict(parent)) {
+            if (path.size() == maxFieldLevels)
+                return;
+            path.push_back(parent);
+        }
+        if (path.empty() || (!IsDict(parent) && !Cos.dictHasKey(path.back(), "T"_atom)))
+            return;
+        // A field that is its own widget would lose that by getting kids.
+        if (IsDict(parent) && IsWidgetDict(parent) && !Cos.dictHasKey(parent, "Kids"_atom))
+            return;
+        for (; !path.empty(); parent = path.back(), path.pop_back()) {
+            if (linked_.contains(path.back()))
+                continue;
+            AppendArrayItem(
+                IsDict(parent) ? GetOrCreateArrayEntry(parent, "Kids"_atom) : fields_, path.back());
+            markFrom(path.back());
+        }
+    }
+
+private:
+    void markFrom(CosObj top)
+    {
+        for (std::vector<CosObj> todo{top}; !todo.empty();) {
+            const CosObj next = todo.back();
+            todo.pop_back();
+            if (!IsDict(next) || !linked_.insert(next).second)
+                continue;
+            if (const CosObj kids = Cos.getDictEntry(next, "Kids"_atom);
+                IsArray(kids) && linked_.insert(kids).second)
+                for (const CosObj kid : GetArrayItems(kids))
+                    todo.push_back(kid);
+        }
+    }
+
+    CosObj fields_;
+    std::unordered_set<CosObj> linked_;
+};
+
+// Some producers write each radio button of a group as a field of its own, all of one name.
+// Signatures and fields of another type stay apart.
+bool joinFieldOfSameName(CPDFieldTree& tree, PDAnnot widget)
+{
+    const CosObj dictionary = PDModel.getAnnotCosObj(widget);
+    const CosObj named = Cos.dictHasKey(dictionary, "T"_atom)
+        ? dictionary
+        : Cos.getDictEntry(dictionary, "Parent"_atom);
+    CPDField* field = GetOrCreateFieldForDict(&tree, dictionary, true);
+    if (!field || field->getDict() == named || !Cos.dictHasKey(named, "T"_atom)
+        || !field->hasWidgets())
+        return false;
+    const Atom type = WithoutServiceTypes(GetFieldTypeOfDict(dictionary));
+    if (type != field->getType() || type == "Sig"_atom)
+        return false;
+
+    for (const Atom key : {"V"_atom, "DV"_atom, "RV"_atom}) {
+        const CosObj present = GetInheritedEntry(field->getDict(), key);
+        const bool isOff
+            = Cos.getObjectType(present) == CosKind::name && Cos.getNameAtom(present) == "Off"_atom;
+        if ((IsNull(present) || isOff) && Cos.dictHasKey(named, key))
+            CopyDictEntry(named, key, field->getDict());
+        Cos.removeDictEntry(dictionary, key);
+    }
+    const FormString name = field->getFullName();
+    tree.unlinkDict(dictionary, false);
+    for (const Atom key : {"T"_atom, "FT"_atom})
+        Cos.removeDictEntry(dictionary, key);
+    tree.addWidgetToField(name, type, widget);
+    return true;
+}
+
+void joinFieldsOfSameNames(CPDFieldTree& tree, const std::vector<PDAnnot>& widgets)
+{
+    // The form holds the order by dictionaries, and a field that is joined may get a new one.
+    const CalcOrderList order = ReadCalcOrder(tree.getDocument());
+    bool joined = false;
+    for (const PDAnnot widget : widgets)
+        if (tryHost([&] { joined |= joinFieldOfSameName(tree, widget); }))
+            tree.rearmErrorReport();
+    if (joined)
+        WriteCalcOrder(tree.getDocument(), order);
+}
+
+bool drawAllFields(CPDFieldTree& tree)
+{
+    bool allDrawn = true;
+    const bool walked = tree.forEachField(true, [&](CPDField* field) {
+        allDrawn &= !tryHost([&] {
+            for (std::uint32_t i = 0; i < field->getWidgetCount(); ++i)
+                if (CWidget* widget = field->getWidget(i))
+                    widget->ensureFontResource();
+            field->regenerateAppearances({}, true);
+            if (auto* buttons = dynamic_cast<CChkBxBasedField*>(field))
+                buttons->refreshAppearanceStates();
+        });
+        return true;
+    });
+    return walked && allDrawn;
+}
+
+}
+
+void CompleteForm(PDDoc document)
+{
+    const CosObj form = GetFormDict(PDModel.getCosDoc(document));
+    const std::vector<PDAnnot> widgets = widgetsOfPages(document);
+    LinkedFields fields{form};
+    for (const PDAnnot widget : widgets)
+        fields.link(PDModel.getAnnotCosObj(widget));
+
+    CPDFieldTree* tree = GetAllFields(document, true);
+    if (!tree)
+        return;
+    const DamageHeldBack damage{*tree};
+    joinFieldsOfSameNames(*tree, widgets);
+    if (drawAllFields(*tree))
+        Cos.removeDictEntry(form, "NeedAppearances"_atom);
+}

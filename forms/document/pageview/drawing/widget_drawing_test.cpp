@@ -1,0 +1,179 @@
+#include "forms/document/pageview/testing.h"
+#include "forms/engine/base/at_end.h"
+
+#include "forms/fields/above/page_view.h"
+#include "forms/host/values/cab.h"
+#include "forms/host/values/stream_data.h"
+#include "forms/util/values/color_spec.h"
+#include "pellumo/ui/document_windows.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+namespace view = pellumo::view;
+using pellumo::graphics::DrawCall;
+using pellumo::graphics::DrawKind;
+using ::testing::ElementsAre;
+using ::testing::IsEmpty;
+using view::InputEvent;
+
+constexpr const char* pushButton = "/FT /Btn /Ff 65536";
+
+void setColor(const char* preference, const ColorSpec& color)
+{
+    CAS::Cab values = CAS::Cab::create();
+    values.putBinary("Data", &color, sizeof color);
+    PeluViewUserInterface.setPrefTable("FormsPrefs", preference, values.release());
+}
+
+struct WidgetDrawingTest : WidgetHandlerTest {
+    std::vector<DrawCall> drawn(DrawKind kind)
+    {
+        std::vector<DrawCall> calls = view::drawnOn(pageView);
+        std::erase_if(calls, [&](const DrawCall& call) { return call.kind != kind; });
+        return calls;
+    }
+
+    // An appearance that holds its own key.
+    void addLook(const std::string& name, Atom key)
+    {
+        const CosObj widget = PDModel.getAnnotCosObj(widgets[name]);
+        Cos.putDictEntry(GetOrCreateDictEntry(widget, "AP"_atom), key,
+            MakeCosStringOrStream(PDModel.getCosDoc(document), pellumo::atomName(key), 0));
+    }
+    std::string lookDrawnLast()
+    {
+        const auto calls = drawn(DrawKind::appearance);
+        return calls.empty() ? "" : ReadStreamData(calls.back().object);
+    }
+
+    void moveTo(DevicePoint point)
+    {
+        view::postInput(pageView, {InputEvent::move, point.x, point.y});
+        view::runInput();
+    }
+
+    void follow(std::initializer_list<DevicePoint> way)
+    {
+        const auto kindAt = [&](const DevicePoint* point) {
+            return point == way.begin()  ? InputEvent::press
+                : point + 1 == way.end() ? InputEvent::release
+                                         : InputEvent::move;
+        };
+        for (const DevicePoint& point : way)
+            view::postInput(pageView, {kindAt(&point), point.x, point.y});
+        view::runInput();
+    }
+};
+
+TEST_F(WidgetDrawingTest, ThePressedLookFollowsThePointer)
+{
+    add("button", pushButton);
+    showForm();
+    const DevicePoint inside = centreOf("button"), outside{190, 190};
+    static int inversions;
+    inversions = 0;
+    TableRoutine& invert = PeluViewTable::routines[PeluView.invertRect.number];
+    const AtEnd restore([&, own = invert] { invert = own; });
+    invert
+        = reinterpret_cast<TableRoutine>(+[](PageView, const DeviceRect&, bool) { ++inversions; });
+    follow({inside, outside, inside, inside});
+    EXPECT_EQ(inversions, 4);
+    EXPECT_EQ(takeLog().back(), "button.U");
+    follow({inside, outside, outside});
+    EXPECT_EQ(inversions, 6);
+    EXPECT_EQ(takeLog().back(), "button.D") << "released elsewhere";
+}
+
+TEST_F(WidgetDrawingTest, FieldsThatTheirFormLeavesToTheViewerAreDrawn)
+{
+    add("text", "/FT /Tx /V (typed elsewhere) /DA (/Helv 12 Tf 0 g)");
+    add("button", "/FT /Btn /Ff 65536 /MK <</CA (Go)>> /DA (/Helv 12 Tf 0 g)");
+    showForm();
+    const auto draw = [&] {
+        PDModel.clearDocFlags(document, docModified);
+        PeluView.invalidateRect(pageView, nullptr);
+        PeluView.drawNow(pageView);
+        EXPECT_FALSE(PDModel.getDocFlags(document) & docModified);
+    };
+    draw();
+    EXPECT_THAT(lookDrawnLast(), ::testing::HasSubstr("(typed elsewhere) Tj")) << "without a word";
+    Cos.putDictEntry(
+        GetAllFields(document, true)->getFormDict(), "NeedAppearances"_atom, parse("true"));
+    draw();
+    EXPECT_THAT(lookDrawnLast(), ::testing::HasSubstr("(Go) Tj"));
+}
+
+TEST_F(WidgetDrawingTest, BordersAreInvertedAndFramedInTheirWidth)
+{
+    setColor("RuntimeBorderIdleColor", {ColorSpec::gray});
+    const std::string outlined = " /H /O /BS <</W ";
+    add("one", "/FT /Tx" + outlined + "1>>");
+    add("none", "/FT /Tx" + outlined + "0>>");
+    add("huge", "/FT /Tx" + outlined + "70000>>");
+    showForm();
+    for (const auto& [name, zoom, inverted, framed] :
+        std::initializer_list<std::tuple<const char*, double, int, int>>{{"one", 1.5, 1, 1},
+            {"one", 1.6, 2, 1}, {"one", 0.4, 0, 2}, {"none", 1, 0, 2}, {"huge", 1, 1000, 1000}}) {
+        view::setZoom(pageView, zoom);
+        PeluView.drawNow(pageView);
+        const DeviceRect rect = PeluView.getAnnotRect(pageView, widgets[name]);
+        const auto isHere = [&](const DrawCall& call) { return call.rect == rect; };
+        const auto frames = drawn(DrawKind::frame);
+        const auto frame = std::find_if(frames.rbegin(), frames.rend(), isHere);
+        ASSERT_NE(frame, frames.rend());
+        EXPECT_EQ(frame->width, framed) << name << " " << zoom;
+
+        const std::size_t before = drawn(DrawKind::invert).size();
+        DrawWidgetHighlight(pageView, GetWidgetFromAnnot(widgets[name]));
+        const DeviceRect strip = drawn(DrawKind::invert)[before].rect;
+        EXPECT_EQ(strip.bottom - strip.top, inverted) << name << " " << zoom;
+    }
+    setColor("RuntimeBorderIdleColor", {ColorSpec::transparent});
+}
+
+TEST_F(WidgetDrawingTest, AWidgetUnderThePointerHasItsOwnLook)
+{
+    add("opaque", std::string{pushButton} + " /MK <</BG [1]>> /TU (What it does)");
+    add("clear", pushButton);
+    for (const char* name : {"opaque", "clear"})
+        for (const Atom key : {"N"_atom, "R"_atom})
+            addLook(name, key);
+    showForm();
+    moveTo(centreOf("opaque"));
+    EXPECT_EQ(lookDrawnLast(), "R");
+    EXPECT_EQ(pellumo::ui::shownTooltip(), "What it does");
+    moveTo({190, 190});
+    EXPECT_EQ(lookDrawnLast(), "N");
+    EXPECT_EQ(pellumo::ui::shownTooltip(), "");
+    EXPECT_THAT(takeLog(), ElementsAre("opaque.E", "opaque.X"));
+    // The page shows through this one, so that it is drawn with the page.
+    moveTo(centreOf("clear"));
+    moveTo({190, 190});
+    EXPECT_THAT(takeLog(), ElementsAre("clear draw with pointer", "clear.E", "clear.X"));
+}
+
+TEST_F(WidgetDrawingTest, WhoWorksOnTheFormSeesNamesAndFrames)
+{
+    add("plain", "/FT /Tx /F 2 /MK <</BC [0 1 0]>>");
+    add("required", "/FT /Tx /Ff 2");
+    showForm();
+    EXPECT_THAT(drawn(DrawKind::text), IsEmpty());
+    PeluView.setActiveTool(PeluView.getToolByType("Authoring"_atom), true);
+    PeluView.invalidateRect(pageView, nullptr);
+    PeluView.drawNow(pageView);
+    PeluView.setActiveTool(PeluView.getToolByType("Hand"_atom), true);
+
+    const auto frames = drawn(DrawKind::frame);
+    ASSERT_EQ(frames.size(), 1u) << "the other one is told by its colour";
+    EXPECT_EQ(frames[0].rect, PeluView.getAnnotRect(pageView, widgets["plain"]));
+    EXPECT_EQ(frames[0].color, (HostColor{1, {0, fixedOne, 0}}));
+    std::vector<std::u16string> names;
+    for (const DrawCall& call : drawn(DrawKind::text))
+        names.push_back(call.string);
+    EXPECT_THAT(names, ElementsAre(u"plain", u"required"));
+    EXPECT_EQ(drawn(DrawKind::fill)[1].color, (HostColor{1, {fixedOne}}));
+}
+
+}

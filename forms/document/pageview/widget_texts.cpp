@@ -1,0 +1,201 @@
+#include "forms/document/pageview/widget_texts.h"
+
+#include "forms/fields/above/workflow.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/kinds/check_box/check_box_base.h"
+#include "forms/fields/kinds/choice/choice_field.h"
+#include "forms/fields/kinds/text/text_field.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/resources/ui_string_ids.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "pellumo/api/as_extra.h"
+#include "pellumo/api/dig_sig.h"
+#include "pellumo/api/dig_sig_priv.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_view_user_interface.h"
+
+#include <utility>
+
+namespace {
+
+constexpr std::int32_t focusEvent = 32773;
+
+bool isTooltipShown = false;
+
+CAS::Text uiText(UIStringId id)
+{
+    CAS::Text text;
+    text.setFromScriptCode(id);
+    return text;
+}
+
+bool isSigned(CPDField* field)
+{
+    const CosObj value = field->getEntry("V"_atom);
+    return IsDict(value) && Cos.dictHasKey(value, "Contents"_atom);
+}
+
+CAS::Text signatureTip(CPDField* field, CWidget* widget, const CAS::Text& tip)
+{
+    CAS::Text name = tip;
+    CAS::Text comment;
+    if (!DigSigPrivHFT)
+        comment = uiText(IDS_TOOLTIP_SIG_NODIGSIG);
+    else if (const HostText text
+        = DigSigPrivHFT.getSigFieldComment(field->getDocument(), widget->getAnnot()))
+        comment = CAS::Text::own(text);
+    if (!isSigned(field)) {
+        if (comment.isEmpty())
+            comment = uiText(IDS_TOOLTIP_SIG_CLICKTOSIGN);
+        if (name.isEmpty())
+            name = uiText(IDS_TOOLTIP_SIG_UNSIGNEDFIELD);
+    } else if (name.isEmpty() && !DigSigHFT) {
+        name = uiText(IDS_TOOLTIP_SIG_SIGFIELD);
+    }
+    if (name.isEmpty() || comment.isEmpty())
+        return name.isEmpty() ? comment : name;
+    CAS::Text both = uiText(IDS_TOOLTIP_SIG_TEMPLATE_COMMENT);
+    both.replaceCString("%sTOOLTIP%", name);
+    both.replaceCString("%sCOMMENT%", comment);
+    return both;
+}
+
+CAS::Text buttonTip(CPDField* field, CWidget* widget)
+{
+    const FormInWorkflow* form = GetFormInWorkflow(field->getDocument());
+    if (CAS::Text purpose;
+        form && (form->describeSubmitButton(field, purpose) || !purpose.isEmpty())) {
+        CAS::Text tip = uiText(IDS_FWF_SUBMIT_BUTTON_TIP);
+        tip.replaceCString("%s", purpose);
+        return tip;
+    }
+    auto* button = dynamic_cast<CButtonBasedWidget*>(widget);
+    return button ? FormStringToText(button->getMKString("CA"_atom, FormString::pdfText))
+                  : CAS::Text();
+}
+
+bool isOn(CWidget* widget)
+{
+    auto* button = dynamic_cast<CChkBxBasedWidget*>(widget);
+    return button && IsWidgetStateCurrentValue(*button);
+}
+
+CAS::Text signatureInfo(CPDField* field, PDAnnot annotation, WidgetInfo kind)
+{
+    CAS::Text text;
+    if (DigSigPrivHFT)
+        DigSigPrivHFT.getSigFieldInfoText(
+            field->getDocument(), annotation, static_cast<std::int32_t>(kind), text.handle());
+    return text;
+}
+
+CAS::Text valueText(CPDField* field, CWidget* widget)
+{
+    const Atom type = field->getType();
+    if (type == "RadioButton"_atom || type == "CheckBox"_atom)
+        return uiText(isOn(widget) ? IDS_CHECKED : IDS_UNCHECKED);
+    if (auto* choice = dynamic_cast<CChoiceBasedField*>(field))
+        return FormStringToText(choice->getDisplayText(FormString::pdfText));
+    if (type == "Sig"_atom)
+        return signatureInfo(field, widget->getAnnot(), WidgetInfo::value);
+    if (type != "Tx"_atom)
+        return {};
+    const CAS::Text value = FormStringToText(field->getFlags() & flagRichText
+            ? GetPlainValueText(*field, FormString::pdfText)
+            : field->getValueKey(FormString::pdfText));
+    if (!(field->getFlags() & flagPassword))
+        return value;
+    CAS::Text hidden;
+    hidden.setFromUnicode(std::u16string(value.utf16Length(), u'*'));
+    return hidden;
+}
+
+// Whether it is a check box that can also be neither on nor off.
+bool isNeutralCheckBox(CPDField* field)
+{
+    const XFANode button = PeekXFAChoice(field->getXFANode(true), XFATag::ui);
+    return GetXFATag(button) == XFATag::checkButton && button->getFlag(XFATag::allowNeutral);
+}
+
+CAS::Text actionText(CPDField* field, CWidget* widget)
+{
+    const Atom type = field->getType();
+    if (type == "Button"_atom || type == "ComboBox"_atom)
+        return uiText(IDS_PRESS);
+    if (type == "RadioButton"_atom)
+        return uiText(IDS_CHECK);
+    if (type == "CheckBox"_atom)
+        return uiText(isNeutralCheckBox(field) ? IDS_TOGGLE
+                : isOn(widget)                 ? IDS_UNCHECK
+                                               : IDS_CHECK);
+    return type == "Sig"_atom ? signatureInfo(field, widget->getAnnot(), WidgetInfo::action)
+                              : CAS::Text();
+}
+
+}
+
+CAS::Text BuildWidgetToolTip(CPDField* field, CWidget* widget)
+{
+    CAS::Text tip;
+    tryHost([&] {
+        tip = FormStringToText(widget->getTooltip(FormString::pdfText));
+        if (field->getType() == "Sig"_atom)
+            tip = signatureTip(field, widget, tip);
+        else if (field->getType() == "Button"_atom && tip.isEmpty())
+            tip = buttonTip(field, widget);
+    });
+    return tip;
+}
+
+bool GetWidgetInfoText(PDAnnot annotation, WidgetInfo kind, HostText text)
+{
+    CPDField* field = GetFieldFromAnnot(annotation);
+    CWidget* widget = field ? field->findWidget(annotation) : nullptr;
+    const CAS::Text info = !widget  ? CAS::Text()
+        : kind == WidgetInfo::name  ? BuildWidgetToolTip(field, widget)
+        : kind == WidgetInfo::value ? valueText(field, widget)
+                                    : actionText(field, widget);
+    ASExtra.copyText(text, info.handle());
+    return widget;
+}
+
+void UpdateWidgetTooltip(PageView pageView, PDAnnot annotation, bool show)
+{
+    if (!show) {
+        if (std::exchange(isTooltipShown, false))
+            PeluViewUserInterface.hideTooltip(pageView, 0, true);
+        return;
+    }
+    CPDField* field = GetFieldFromAnnot(annotation);
+    CWidget* widget = field ? field->findWidget(annotation) : nullptr;
+    if (!widget)
+        return;
+    if (const CAS::Text tip = BuildWidgetToolTip(field, widget); !tip.isEmpty()) {
+        isTooltipShown = true;
+        PeluViewUserInterface.showTooltip(pageView, tip.handle(), 0);
+    }
+}
+
+void ReportWidgetAccessibleChange(CPDField* field, PDAnnot annotation)
+{
+    const AccessibleObject object = field->getAccessibleObject();
+    if (!object)
+        return;
+    CAS::Text name, value;
+    GetWidgetInfoText(annotation, WidgetInfo::name, name.handle());
+    GetWidgetInfoText(annotation, WidgetInfo::value, value.handle());
+    const std::string nameBytes = name.utf8();
+    const std::string valueBytes = value.utf8();
+    AccessibleObjectDesc description;
+    if (!nameBytes.empty())
+        description.mask |= AccessibleObjectDesc::nameField;
+    if (!valueBytes.empty())
+        description.mask |= AccessibleObjectDesc::valueField;
+    description.name = nameBytes.c_str();
+    description.value = valueBytes.c_str();
+    if (description.mask)
+        Access.setObjectProperties(object, &description);
+    Access.raiseAccessibilityEvent(focusEvent, object);
+}

@@ -1,0 +1,245 @@
+#include "forms/document/scripts/events/calculations.h"
+
+#include "forms/document/scripts/events/script_event.h"
+#include "forms/document/scripts/field_scripts.h"
+#include "forms/document/scripts/objects/field/field_object.h"
+#include "forms/document/scripts/objects/script_aggregates.h"
+#include "forms/document/scripts/objects/script_members.h"
+#include "forms/fields/above/scripts.h"
+#include "forms/fields/access/form_permissions.h"
+#include "forms/fields/dialogs/dialogs.h"
+#include "forms/fields/kinds/text/rich_text.h"
+#include "forms/fields/kinds/text/text_field.h"
+#include "forms/fields/support/form_writing.h"
+#include "forms/fields/tree/doc_script_state.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/resources/cursors.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_callback.h"
+#include "pellumo/api/as_extra.h"
+#include "pellumo/api/cos.h"
+#include "pellumo/api/eshft.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_view.h"
+
+#include <optional>
+
+namespace {
+
+// The commits of a calculation start no further one.
+class CalculationGuard {
+public:
+    CalculationGuard() { isSet = true; }
+    ~CalculationGuard() { isSet = false; }
+    CalculationGuard(const CalculationGuard&) = delete;
+    CalculationGuard& operator=(const CalculationGuard&) = delete;
+
+    static inline bool isSet = false;
+};
+
+bool mayCalculate(PDDoc document)
+{
+    return document && !CalculationGuard::isSet && GetDocCalculateFlag(document)
+        && GetAppCalculate() && ESHFT && ESHFT.isEngineEnabled();
+}
+
+// Asked before the document's context is: that loads the engine.
+bool hasCalculations(PDDoc document)
+{
+    return mayCalculate(document) && GetCalcOrderList(document).count() > 0;
+}
+
+void calculate(PDDoc document, CPDField& field, const CalculationCause& cause)
+{
+    const FieldScript script{field, "C"_atom};
+    if (!script)
+        return;
+    const FieldGuard guard{field};
+    auto* rich = IsRichTextField(field) ? static_cast<CTextField*>(&field) : nullptr;
+    CAgg spans;
+    if (rich)
+        rich->getRichValueSpans(spans);
+    if (!guard)
+        return;
+    FormString value = rich ? PlainTextFromSpans(spans) : field.getValueKey(FormString::utf16);
+    const FormString before = value;
+
+    ScriptEvent event{document, cause.type, cause.name};
+    event.lend("esValue", value);
+    if (rich)
+        event.lend("richValue", &spans);
+    event.setSource(cause.source);
+    event.setTarget(field, script.action);
+    event.run(script.text);
+    if (!guard || !event.isAccepted() || !event.isModified())
+        return;
+
+    // The scripts of the commit can still reach this event.
+    const FormString result = CloneFormStringAs(value, FormString::utf16);
+    if (rich) {
+        CAgg resultSpans = spans;
+        if (result != before) {
+            resultSpans.clear();
+            rich->getRichValueSpans(resultSpans, result);
+        }
+        if (guard)
+            rich->setRichValueFromSpans(resultSpans);
+    } else if (result != before) {
+        field.setValueText(result);
+    }
+    if (guard)
+        field.regenerateAppearances({}, false);
+}
+
+// Keeps an object until the context is left, whatever becomes of its field.
+ScriptObject keptInContext(ScriptContext context, ScriptObject object)
+{
+    return ESHFT.toObject(ESHFT.newObjectValue(context, true, object), true);
+}
+
+CalculationCause ReadCalcEventCab(HostCab cabinet)
+{
+    CalculationCause cause{nullptr, "Field"_atom, "Calculate"_atom};
+    if (!cabinet)
+        return cause;
+    cause.source
+        = static_cast<ScriptObject>(ASExtra.getCabPointer(cabinet, "esoSource", "ESObject"));
+    cause.type = ASExtra.getCabAtom(cabinet, "asType", cause.type);
+    cause.name = ASExtra.getCabAtom(cabinet, "asName", cause.name);
+    for (const char* key : {"esoSource", "asType", "asName"})
+        ASExtra.removeCabKey(cabinet, key);
+    return cause;
+}
+
+// The object lives until the context is left.
+ScriptObject MakeCalcEventSource(HostCab cabinet, ScriptContext context, ScriptObject source)
+{
+    CAgg entries{CAgg::StringDict{}};
+    if (cabinet)
+        entries.setFromCab(cabinet);
+    const ScriptValue holder = ESHFT.newUndefinedValue(context, true);
+    CAggToScriptValue(holder, entries);
+    const ScriptObject object = ESHFT.toObject(holder, true);
+    if (source)
+        ESHFT.setProperty(object, ESHFT.newStringValue(context, true, "source"),
+            ESHFT.newObjectValue(context, true, source));
+    return object;
+}
+
+CalculationCause causeFromCab(HostCab cabinet, ScriptContext context)
+{
+    CalculationCause cause = ReadCalcEventCab(cabinet);
+    cause.source = MakeCalcEventSource(cabinet, context, cause.source);
+    return cause;
+}
+
+bool RecalculateViewDoc(ViewDoc view, void*)
+{
+    if (PeluView.isViewDocExternal(view))
+        RunCalculations(PeluView.getPDFDocument(view), nullptr);
+    return true;
+}
+
+}
+
+void RunCalculations(PDDoc document, CPDField* changed)
+{
+    if (!hasCalculations(document) || FormWriting::isUnderWay(document))
+        return;
+    const StScriptContext context{document};
+    const ScriptObject source
+        = keptInContext(context.get(), GetFieldObject(context.get(), changed));
+    RunFieldCalcOrderLoop(document, {source, "Field"_atom, "Calculate"_atom}, true);
+}
+
+void RunFieldCalcOrderLoop(PDDoc document, const CalculationCause& cause, bool showWaitCursor)
+{
+    if (!hasCalculations(document))
+        return;
+    const CalculationGuard guard;
+    std::optional<WaitCursor> cursor;
+    if (showWaitCursor)
+        cursor.emplace();
+    // Scripts may change the order, and close the document.
+    const CalcOrderList order = GetCalcOrderList(document);
+    const StScriptContext context{document};
+    const ScriptObject doc = ESHFT.getGlobalObject(context.get());
+    for (std::int32_t i = 0; i < order.count() && ESHFT.getObjectDoc(doc); ++i)
+        if (CPDField* field = order.fieldAt(GetAllFields(document, true), i))
+            RunFieldCalculateEvent(document, *field, cause);
+}
+
+void RunFieldCalculateEvent(PDDoc document, CPDField& field, const CalculationCause& cause)
+{
+    tryHost([&] { calculate(document, field, cause); });
+}
+
+bool RunCalculationsWithCab(PDDoc document, HostCab cabinet)
+{
+    if (!hasCalculations(document)) {
+        ReadCalcEventCab(cabinet);
+        return true;
+    }
+    const StScriptContext context{document};
+    RunFieldCalcOrderLoop(document, causeFromCab(cabinet, context.get()), false);
+    return true;
+}
+
+void RunWidgetCalculateEvent(PDAnnot widget, HostCab cabinet)
+{
+    const PDDoc document = PDModel.docFromCosDoc(Cos.getObjectDoc(PDModel.getAnnotCosObj(widget)));
+    CPDField* field = mayCalculate(document) ? GetFieldFromAnnot(widget, document) : nullptr;
+    if (!field)
+        return;
+    const CalculationGuard guard;
+    const FieldGuard isThere{*field};
+    const StScriptContext context{document};
+    const CalculationCause cause = causeFromCab(cabinet, context.get());
+    if (isThere)
+        RunFieldCalculateEvent(document, *field, cause);
+}
+
+void ToggleAppCalculation()
+{
+    const ViewDoc active = PeluView.getActiveViewDoc();
+    SetAppCalculate(!GetAppCalculate());
+    if (!GetAppCalculate())
+        return;
+    if (active)
+        RunCalculations(PeluView.getPDFDocument(active), nullptr);
+    PeluView.enumViewDocs(hostCallback<RecalculateViewDoc>(), nullptr);
+}
+
+void SaveCalcOrderBeforeSave(PDDoc document)
+{
+    if (const DocScriptState* state = GetDocScriptState(document, false); state && state->calcOrder)
+        WriteCalcOrder(document, *state->calcOrder);
+}
+
+bool CalcOrderEnabled(void*)
+{
+    const ViewDoc view = PeluView.getActiveViewDoc();
+    return view && !PeluView.isViewDocExternal(view) && CanEditFormFields(nullptr, view)
+        && GetCalcOrderList(PeluView.getPDFDocument(view)).count() > 0;
+}
+
+void CalcOrderCommand(void*)
+{
+    const PDDoc document = PeluView.getPDFDocument(PeluView.getActiveViewDoc());
+    if (!document)
+        return;
+    CPDFieldTree* tree = GetAllFields(document, true);
+    const CalcOrderList order = GetCalcOrderList(document);
+    std::vector<FormString> names;
+    for (std::int32_t i = 0; i < order.count(); ++i)
+        if (const CPDField* field = order.fieldAt(tree, i))
+            names.push_back(field->getFullName());
+    if (names.empty() || !RunCalcOrderDialog(names))
+        return;
+    CalcOrderList chosen;
+    for (const FormString& name : names)
+        chosen.insertField(
+            CalcOrderList::atEnd, FindFieldByName(GetAllFields(document, true), name));
+    GetCalcOrderList(document) = std::move(chosen);
+    PDModel.setDocFlags(document, docModified);
+}

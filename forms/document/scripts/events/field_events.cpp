@@ -1,0 +1,251 @@
+#include "forms/document/scripts/events/field_events.h"
+
+#include "forms/document/pageview/annot_focus.h"
+#include "forms/document/scripts/events/script_event.h"
+#include "forms/document/scripts/field_scripts.h"
+#include "forms/document/xfa_form/above/xfa_events.h"
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/fields/above/scripts.h"
+#include "forms/fields/access/active_tools.h"
+#include "forms/fields/base/script_record.h"
+#include "forms/fields/kinds/choice/choice_field.h"
+#include "forms/fields/kinds/text/text_field.h"
+#include "forms/fields/support/edit_keys.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/fields/undo/field_edit_undo.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_callback.h"
+#include "forms/host/tables/notifications.h"
+#include "pellumo/api/dig_sig.h"
+#include "pellumo/api/eshft.h"
+#include "pellumo/api/pelu_view.h"
+
+namespace {
+
+constexpr std::int32_t chosenFromList = 0x30000000; // in the place of a selection's start
+
+std::int32_t getCommitKey()
+{
+    enum : std::int32_t { byPointer = 1, byEnter = 2, byTab = 3 };
+    const std::uint16_t key = GetLastEditKey();
+    return key == 3 || key == '\n' || key == '\r' ? byEnter : key == '\t' ? byTab : byPointer;
+}
+
+bool canRunScripts(const FormsNotificationRecord& record)
+{
+    return record.field && ESHFT && ESHFT.isEngineEnabled();
+}
+
+void lendValue(ScriptEvent& event, FormsNotificationRecord& record)
+{
+    event.lend("esValue", record.value);
+    if (IsRichTextField(*record.field))
+        event.lend("richValue", record.richValue);
+}
+
+void readSelection(const ScriptEvent& event, FormsNotificationRecord& record)
+{
+    record.selectionStart = event.getInt("nSelStart", -1);
+    record.selectionEnd = event.getInt("nSelEnd", -1);
+}
+
+void runKeystroke(FormsNotificationRecord& record)
+{
+    CPDField& field = *record.field;
+    const FieldScript script{field, "K"_atom};
+    if (!script)
+        return;
+    FormString exportValue;
+    ScriptEvent event{record.document, "Field"_atom, "Keystroke"_atom};
+    event.putBool("bModified", false);
+    lendValue(event, record);
+    event.lend("esChange", record.change);
+    if (IsRichTextField(field)) {
+        event.lend("richChange", record.richChange);
+        event.lend("richChangeEx", record.fullRichChange);
+    }
+    const std::int32_t keys = PeluView.getModifierKeys();
+    auto* choice = dynamic_cast<CChoiceBasedField*>(&field);
+    if (choice && record.selectionStart & chosenFromList) {
+        event.putInt("flags", record.selectionStart | keys);
+        exportValue = choice->exportValueForDisplay(record.change, FormString::utf16);
+        if (exportValue)
+            event.lend("esChangeEx", exportValue);
+    } else {
+        event.putInt("nSelStart", record.selectionStart);
+        event.putInt("nSelEnd", record.selectionEnd);
+        event.putInt("flags", keys);
+        if (record.fieldIsFull) {
+            event.putBool("bFieldIsFull", true);
+            event.lend("esChangeEx", record.fullChange);
+        }
+    }
+    event.setTarget(field, script.action);
+    event.run(script.text);
+
+    record.result = !event.isAccepted();
+    readSelection(event, record);
+    record.changed = event.isModified();
+    if (!record.result)
+        ConvertFormString(record.change, FormString::utf16);
+}
+
+void sendFocusBack(CPDField& field)
+{
+    const CWidget* widget = field.getWidget(0);
+    const ViewDoc view = PeluView.findViewDoc(field.getDocument());
+    if (widget && view && IsSelectOrHandToolActive())
+        ScheduleShowAnnot(view, widget->getAnnot());
+}
+
+// The Keystroke or the Validate script of a commit. False when the commit has come to its end.
+bool runCommitScript(FormsNotificationRecord& record, Atom trigger)
+{
+    CPDField& field = *record.field;
+    const FieldScript script{field, trigger};
+    if (!script)
+        return true;
+    const bool isKeystroke = trigger == "K"_atom;
+    const FieldGuard guard{field};
+    ScriptEvent event{
+        record.document, "Field"_atom, isKeystroke ? "Keystroke"_atom : "Validate"_atom};
+    lendValue(event, record);
+    if (isKeystroke) {
+        event.putBool("bWillCommit", true);
+        event.putBool("bSilenceErrors", false);
+        event.putInt("nCommitKey", getCommitKey());
+    }
+    event.setTarget(field, script.action);
+    event.run(script.text);
+
+    record.result = !event.isAccepted() || !guard;
+    if (isKeystroke)
+        readSelection(event, record);
+    // What the Keystroke script wrote counts, also when the Validate script leaves it alone.
+    record.changed |= event.isModified();
+    if (!record.result)
+        ConvertFormString(record.value, FormString::utf16);
+    else if (guard)
+        sendFocusBack(field);
+    return !record.result;
+}
+
+// For dialogs, which try scripts that no field need have yet.
+template <class Prepare>
+bool tryScript(const FieldScripts& scripts, Atom trigger, CPDField* field, Prepare&& prepare)
+{
+    const bool isKeystroke = trigger == "K"_atom;
+    const CAS::Text& script = isKeystroke ? scripts.keystroke : scripts.validate;
+    if (script.isEmpty())
+        return true;
+    ScriptEvent event{
+        scripts.document, "Field"_atom, isKeystroke ? "Keystroke"_atom : "Validate"_atom};
+    event.setTarget(field);
+    event.putBool("bSilenceErrors", true);
+    prepare(event);
+    event.run(FormStringFromText(script.handle()));
+    return event.isAccepted();
+}
+
+// The field of the signature, unless an interactive XFA form has taken the event.
+CPDField* offerToXFAForm(const SignatureEvent& event)
+{
+    CPDField* field = GetFieldFromAnnot(event.annotation, event.document);
+    piDocumentContext* context = field ? FindDocumentContext(event.document, true) : nullptr;
+    if (!context || !context->isInteractiveForm())
+        return field;
+    FireXFASignatureChange(*context, *field);
+    return nullptr;
+}
+
+void OnSignatureEvent(const SignatureEvent* event, void*)
+{
+    tryHost([&] {
+        FormsNotificationRecord record;
+        record.document = event->document;
+        record.field = offerToXFAForm(*event);
+        if (!record.field)
+            return;
+        record.value = record.field->getValueKey(FormString::utf16);
+        RunFieldFormatEvent(record, true);
+    });
+}
+
+void OnSignatureEventXFA(const SignatureEvent* event, void*)
+{
+    tryHost([&] { offerToXFAForm(*event); });
+}
+
+}
+
+void OnFieldValidateChange(FormsNotificationRecord* record, void*)
+{
+    if (canRunScripts(*record))
+        tryHost([&] { runKeystroke(*record); });
+}
+
+void OnFieldValueWillChange(FormsNotificationRecord* record, void*)
+{
+    const auto runBoth = [&] {
+        if (runCommitScript(*record, "K"_atom) && !record->result)
+            runCommitScript(*record, "V"_atom);
+    };
+    if (canRunScripts(*record) && !IsRestoringField() && tryHost(runBoth))
+        record->result = 1;
+}
+
+void OnFieldWillGenerateDisplay(FormsNotificationRecord* record, void*)
+{
+    RunFieldFormatEvent(*record, false);
+}
+
+void RunFieldFormatEvent(FormsNotificationRecord& record, bool force)
+{
+    if (!canRunScripts(record) || (!force && record.field->getType() == "Sig"_atom))
+        return;
+    tryHost([&] {
+        const FieldScript script{*record.field, "F"_atom};
+        if (!script)
+            return;
+        ScriptEvent event{record.document, "Field"_atom, "Format"_atom};
+        lendValue(event, record);
+        event.putInt("nCommitKey", getCommitKey());
+        event.setTarget(*record.field, script.action);
+        event.run(script.text);
+        record.changed = event.isModified();
+        ConvertFormString(record.value, FormString::pdfText);
+    });
+}
+
+bool RunFieldCommitValidate(
+    FormString value, const FieldScripts& scripts, Atom trigger, CPDField* field)
+{
+    return tryScript(scripts, trigger, field, [&](ScriptEvent& event) {
+        event.putBool("bWillCommit", trigger == "K"_atom);
+        event.lend("esValue", value);
+    });
+}
+
+bool RunFieldKeystrokeValidate(FormString& text, const FieldScripts& scripts, Atom trigger,
+    CPDField* field, std::uint32_t selectionStart, std::uint32_t selectionEnd)
+{
+    FormString value(nullptr, FormString::utf16);
+    return tryScript(scripts, trigger, field, [&](ScriptEvent& event) {
+        event.putInt("nSelStart", static_cast<std::int32_t>(selectionStart));
+        event.putInt("nSelEnd", static_cast<std::int32_t>(selectionEnd));
+        event.putBool("bWillCommit", false);
+        event.lend("esValue", value);
+        event.lend("esChange", text);
+    });
+}
+
+void OnDigSigLoaded(void*, void*)
+{
+    PeluView.unregisterNamedNotification("DigSig", hostCallback<OnDigSigLoaded>(), nullptr);
+    if (!DigSigHFT)
+        return;
+    DigSigHFT.registerEventCallback(
+        SignatureEvent::didSign, hostCallback<OnSignatureEvent>(), nullptr, 0);
+    DigSigHFT.registerEventCallback(
+        SignatureEvent::didClear, hostCallback<OnSignatureEventXFA>(), nullptr, 0);
+}

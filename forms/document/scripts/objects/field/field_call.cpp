@@ -1,0 +1,85 @@
+#include "forms/document/scripts/objects/field/field_call.h"
+
+#include "forms/document/scripts/events/field_guards.h"
+#include "forms/fields/access/form_permissions.h"
+
+#include <algorithm>
+
+CPDField* FindFieldOf(const ScriptCall& call)
+{
+    call.checkAlive();
+    return static_cast<CPDField*>(ESHFT.getPrivateData(call.object(), "Field"));
+}
+
+CWidget* FindOwnWidgetOf(const ScriptCall& call)
+{
+    call.checkAlive();
+    return static_cast<CWidget*>(ESHFT.getPrivateData(call.object(), "Widget"));
+}
+
+CWidget* FindWidgetOf(const ScriptCall& call)
+{
+    if (CWidget* widget = FindOwnWidgetOf(call))
+        return widget;
+    CPDField* field = FindFieldOf(call);
+    return field ? field->getWidget(0) : nullptr;
+}
+
+CPDField& FieldOfType(const ScriptCall& call, std::initializer_list<Atom> types)
+{
+    CPDField& field = FieldOf(call);
+    if (std::ranges::find(types, field.getType()) == types.end())
+        call.fail();
+    return field;
+}
+
+void RequireChangeAllowed(const ScriptCall& call)
+{
+    call.checkAlive();
+    if (!CanScriptChangeField(call.object()))
+        FailScriptCall(ScriptError::notAllowed);
+}
+
+void RequireFillingIn(const ScriptCall& call)
+{
+    if (!CanFillInForm(FieldOf(call).getDocument(), nullptr))
+        FailScriptCall(ScriptError::notAllowed);
+}
+
+bool MaySetValueNow(const ScriptCall& call)
+{
+    return CanScriptSetFieldValue(&FieldOf(call), ESHFT.getCurrentContext());
+}
+
+void ChangeWidgets(const ScriptCall& call, const std::function<void(CWidget&)>& change)
+{
+    if (CWidget* widget = FindOwnWidgetOf(call)) {
+        change(*widget);
+        if (call.isAlive())
+            widget->regenerateAppearance();
+        return;
+    }
+    FieldOf(call).forEachWidget(change);
+    RedrawField(call);
+}
+
+void RedrawField(const ScriptCall& call)
+{
+    if (call.isAlive())
+        FieldOf(call).regenerateAppearances({}, false);
+}
+
+void ResetField(const ScriptCall& call)
+{
+    if (call.isAlive())
+        FieldOf(call).resetToDefault(false);
+}
+
+std::uint32_t IndexOfWord(
+    const ScriptCall& call, std::span<const char* const> words, std::string_view word)
+{
+    const auto found = std::ranges::find(words, word);
+    if (found == words.end())
+        call.fail();
+    return static_cast<std::uint32_t>(found - words.begin());
+}

@@ -1,0 +1,323 @@
+#include "forms/document/scripts/events/field_guards.h"
+#include "forms/document/scripts/objects/field/field_call.h"
+#include "forms/fields/base/script_record.h"
+#include "forms/fields/formats/format_settings.h"
+#include "forms/fields/kinds/choice/choice_field.h"
+#include "forms/fields/kinds/text/text_field.h"
+#include "forms/fields/support/form_objects.h"
+#include "forms/fields/tree/doc_script_state.h"
+#include "forms/fields/tree/service_fields.h"
+#include "forms/host/script_engine/script_values.h"
+#include "forms/util/screen/annot_views.h"
+#include "forms/util/strings/number_suffix.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
+
+// What a field holds, what it is called and where it lies.
+
+namespace {
+
+FormString valueTextOf(CPDField& field)
+{
+    return field.getType() == "Tx"_atom && field.getFlags() & flagRichText
+        ? GetPlainValueText(field, FormString::utf16)
+        : field.getValueKey(FormString::utf16);
+}
+
+// Null clears a value, instead of spelling itself out.
+FormString newValueText(const ScriptCall& call)
+{
+    return call.type() == ScriptType::null ? FormString{"", FormString::pdfDocEncoding}
+                                           : call.toText();
+}
+
+// Null for a field that takes any text.
+CChoiceBasedField* asClosedChoice(CPDField& field)
+{
+    return field.getFlags() & flagEdit ? nullptr : dynamic_cast<CChoiceBasedField*>(&field);
+}
+
+std::vector<std::uint32_t> findItem(CChoiceBasedField& field, const FormString& key)
+{
+    return FindOptions(field.buildOptionList(FormString::pdfText).options, {key});
+}
+
+void getValue(ScriptCall& call)
+{
+    CPDField* field = FindFieldOf(call);
+    if (!field)
+        return;
+    if (field->getType() == "ListBox"_atom)
+        if (const CosObj items = field->getEntry("V"_atom);
+            IsArray(items) && Cos.getArrayLength(items) > 0)
+            return call.answer(ValueStringsFromObject(items, FormString::utf16));
+    call.answer(NewScriptValueFromText(call.context(), valueTextOf(*field)));
+}
+
+void setSeveralValues(const ScriptCall& call)
+{
+    const std::vector<FormString> texts = ScriptArrayToTexts(call.toObject());
+    CPDField& field = FieldOf(call);
+    const CosDoc objects = PDModel.getCosDoc(field.getDocument());
+    const CosObj items = Cos.newArray(objects, false, static_cast<std::int32_t>(texts.size()));
+    for (const FormString& text : texts)
+        AppendArrayItem(items, NewStringObject(objects, text.bytes()));
+    field.setValue(items, "V"_atom);
+}
+
+// False for a text that is none of the field's items.
+bool setOneValue(const ScriptCall& call)
+{
+    FormString text = newValueText(call);
+    CPDField& field = FieldOf(call);
+    if (CChoiceBasedField* choice = asClosedChoice(field)) {
+        const std::vector<std::uint32_t> item = findItem(*choice, text);
+        if (!item.empty())
+            choice->commitSelection(item);
+        return !item.empty();
+    }
+    if (auto* textField = dynamic_cast<CTextField*>(&field))
+        KeepFormStringChars(text, static_cast<int>(textField->getMaxLen()));
+    field.setValueText(text);
+    return true;
+}
+
+void setValue(ScriptCall& call)
+{
+    if (!FindFieldOf(call))
+        return;
+    RequireFillingIn(call);
+    if (ESHFT.getCurrentContext() && !MaySetValueNow(call))
+        call.fail();
+
+    bool isAccepted = true;
+    if (call.type() == ScriptType::object && FieldOf(call).getFlags() & flagMultiSelect
+        && ESHFT.getArrayLength(call.toObject()) > 1)
+        setSeveralValues(call);
+    else
+        isAccepted = setOneValue(call);
+    RedrawField(call);
+    if (!isAccepted)
+        call.fail();
+}
+
+void getValueAsString(ScriptCall& call)
+{
+    if (CPDField* field = FindFieldOf(call))
+        call.answer(valueTextOf(*field));
+}
+
+void getDefaultValue(ScriptCall& call)
+{
+    if (CPDField* field = FindFieldOf(call))
+        call.answer(NewScriptValueFromText(call.context(), field->getDVText(FormString::utf16)));
+}
+
+void setDefaultValue(ScriptCall& call)
+{
+    RequireChangeAllowed(call);
+    const FormString text = newValueText(call);
+    CPDField& field = FieldOf(call);
+    if (CChoiceBasedField* choice = asClosedChoice(field);
+        choice && findItem(*choice, text).empty())
+        call.fail();
+    field.setDVText(text);
+}
+
+void getName(ScriptCall& call)
+{
+    FormString name = FieldOf(call).getFullName();
+    if (const CWidget* widget = FindOwnWidgetOf(call))
+        AppendNumberSuffix(name, static_cast<std::int32_t>(widget->getIndex()), '.');
+    call.answer(name);
+}
+
+void getType(ScriptCall& call)
+{
+    call.answer(FieldOf(call).getScriptTypeName());
+}
+
+void getIsSivornField(ScriptCall& call)
+{
+    call.answer(IsSivornField(FieldOf(call).getDict()));
+}
+
+void getPage(ScriptCall& call)
+{
+    CPDField& field = FieldOf(call);
+    if (FindOwnWidgetOf(call) || field.getWidgetCount() == 1)
+        return call.answer(WidgetOf(call).getPageIndex());
+    std::vector<double> pages;
+    if (field.hasWidgets())
+        field.forEachWidget([&](CWidget& widget) { pages.push_back(widget.getPageIndex()); });
+    call.answer(pages);
+}
+
+// To the page as it is shown.
+FixedMatrix pageMatrixOf(const CWidget& widget)
+{
+    const HeldPage page
+        = HeldPage::own(PDModel.acquirePage(widget.getDocument(), widget.getPageIndex()));
+    return PDModel.getPageDefaultMatrix(page.get());
+}
+
+FixedRect transformed(const FixedRect& rect, const FixedMatrix& matrix)
+{
+    FixedRect result;
+    PeluSupport.transformRect(&result, &matrix, &rect);
+    return result;
+}
+
+void getRect(ScriptCall& call)
+{
+    const CWidget& widget = WidgetOf(call);
+    const auto [left, top, right, bottom]
+        = transformed(PDModel.getAnnotRect(widget.getAnnot()), pageMatrixOf(widget));
+    constexpr double one = fixedOne;
+    call.answer(std::vector{left / one, top / one, right / one, bottom / one});
+}
+
+void setRect(ScriptCall& call)
+{
+    RequireChangeAllowed(call);
+    const auto rect = ScriptArrayToRect(call.toObject());
+    if (!rect)
+        call.fail();
+    CWidget& widget = WidgetOf(call);
+    FixedMatrix matrix = pageMatrixOf(widget);
+    PeluSupport.invertMatrix(&matrix, &matrix);
+    const FixedRect box = transformed(*rect, matrix);
+    if (box == PDModel.getAnnotRect(widget.getAnnot()))
+        return;
+    const WidgetGuard guard{widget};
+    widget.setRect(box);
+    // A symbol that is stretched over another box doesn't scan.
+    if (guard && widget.getField()->getType() == "Barcode"_atom)
+        widget.regenerateAppearance();
+}
+
+CPDField& fieldWithValue(const ScriptCall& call)
+{
+    if (FieldOf(call).getType() == "Button"_atom)
+        call.fail();
+    return FieldOf(call);
+}
+
+void invalidateWidgets(const ScriptCall& call)
+{
+    if (const PageView pageView = call.isAlive() ? call.findPageView() : nullptr)
+        FieldOf(call).forEachWidget(
+            [&](CWidget& widget) { InvalidateAnnot(pageView, widget.getAnnot()); });
+}
+
+void getUserName(ScriptCall& call)
+{
+    CWidget* widget = FindOwnWidgetOf(call);
+    call.answer(widget ? widget->getTooltip(FormString::utf16)
+                       : FieldOf(call).getTooltip(FormString::utf16));
+}
+
+void getSubmitName(ScriptCall& call)
+{
+    call.answer(FieldOf(call).getMappingName(FormString::utf16));
+}
+
+template <void (CPDField::*set)(const FormString&)> void setText(ScriptCall& call)
+{
+    RequireChangeAllowed(call);
+    const FormString text = call.toText();
+    (FieldOf(call).*set)(text);
+}
+
+void getCalcOrderIndex(ScriptCall& call)
+{
+    const CalcOrderList& order = GetCalcOrderList(FieldOf(call).getDocument());
+    call.answer(order.indexOfName(FieldOf(call).getFullName()));
+}
+
+// The field comes to stand in front of the one that has this place now.
+void setCalcOrderIndex(ScriptCall& call)
+{
+    RequireChangeAllowed(call);
+    const std::int32_t place = call.toInt();
+    CalcOrderList& order = GetCalcOrderList(FieldOf(call).getDocument());
+    const std::int32_t present = order.indexOfName(FieldOf(call).getFullName());
+    if (present < 0 || place < 0 || place == present)
+        return;
+    order.insertField(place, &FieldOf(call));
+    order.removeAt(present > place ? present + 1 : present);
+}
+
+void getDelay(ScriptCall& call)
+{
+    call.answer(FieldOf(call).isAppearanceDeferred());
+}
+
+void setDelay(ScriptCall& call)
+{
+    FieldOf(call).setAppearanceDeferred(call.toBool());
+}
+
+void getDoc(ScriptCall& call)
+{
+    call.answer(ESHFT.getDocObject(FieldOf(call).getDocument()));
+}
+
+void getArray(ScriptCall& call)
+{
+    if (ESHFT.getArrayLength(call.arguments()) != 0)
+        FailScriptCall(ScriptError::refusedArgument);
+    const ScriptObject array = NewScriptArray(call.context(), {});
+    if (CPDField* field = FindFieldOf(call);
+        field && AppendTerminalFieldObjects(call.context(), call.object(), field, array, 0) < 0)
+        call.fail();
+    call.answer(array);
+}
+
+// For the script library, which reads what other programs have put into the field: the separator
+// style and the currency of its built-in format; nothing for another one.
+void getNumberFormat(ScriptCall& call)
+{
+    const FieldScripts scripts = LoadFieldScripts(&FieldOf(call));
+    const std::string script = scripts.format.utf8();
+    std::int32_t style = 0;
+    FormString currency;
+    if (script.starts_with("AFNumber_Format")) {
+        const NumberFormatSettings settings = ParseNumberFormatScript(scripts);
+        style = settings.separatorStyle;
+        currency = FormStringFromText(settings.currency.handle());
+    } else if (script.starts_with("AFPercent_Format")) {
+        style = ParsePercentFormatScript(scripts).separatorStyle;
+    } else {
+        return call.answer(std::vector<ScriptValue>{});
+    }
+    call.answer(std::vector{
+        ESHFT.newIntValue(call.context(), true, style), NewScriptText(call.context(), currency)});
+}
+
+constexpr ScriptMember valueMembers[] = {
+    Property<getValue, setValue>("value"),
+    ReadOnly<getValueAsString>("valueAsString"),
+    Property<getDefaultValue, setDefaultValue>("defaultValue"),
+    ReadOnly<getName>("name"),
+    ReadOnly<getType>("type"),
+    ReadOnly<getIsSivornField>("isSivornField"),
+    ReadOnly<getPage>("page"),
+    Property<getRect, setRect>("rect"),
+    FlagProperty<fieldWithValue, flagRequired>("required"),
+    FlagProperty<FieldOf<>, flagReadOnly, invalidateWidgets>("readonly"),
+    Property<getUserName, setText<&CPDField::setTooltip>>("userName"),
+    Property<getSubmitName, setText<&CPDField::setMappingName>>("submitName"),
+    Property<getCalcOrderIndex, setCalcOrderIndex>("calcOrderIndex"),
+    Property<getDelay, setDelay>("delay"),
+    ReadOnly<getDoc>("doc"),
+    Method<getArray>("getArray"),
+    Method<getNumberFormat>("getNumberFormat"),
+};
+
+}
+
+std::span<const ScriptMember> FieldValueMembers()
+{
+    return valueMembers;
+}

@@ -1,0 +1,241 @@
+#include "forms/document/pageview/documents/documents.h"
+#include "forms/document/workflow/above/tools.h"
+#include "forms/document/workflow/data_sets.h"
+#include "forms/document/workflow/datasets/compiling.h"
+#include "forms/document/workflow/datasets/form_file.h"
+#include "forms/document/workflow/datasets/response_table.h"
+#include "forms/document/workflow/datasets/tracked_data_set.h"
+#include "forms/document/workflow/distribution/submit_buttons.h"
+#include "forms/document/workflow/manager/workflow_info.h"
+#include "forms/document/workflow/workflow_manager.h"
+#include "forms/host/resources/ui_strings.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/files/file_names.h"
+#include "forms/util/files/host_process.h"
+#include "forms/util/screen/alerts.h"
+#include "forms/util/screen/progress.h"
+#include "pellumo/api/errors.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
+#include "pellumo/api/pelu_view.h"
+#include "pellumo/api/pelu_view_user_interface.h"
+#include "pellumo/api/workflow_names.h"
+
+namespace {
+
+constexpr std::int32_t whenIdle = 500;
+
+TrackedDataSet& trackedPart(DocFormState& state)
+{
+    if (!state.dataSet)
+        state.dataSet = std::make_unique<TrackedDataSet>();
+    return *state.dataSet;
+}
+
+CAS::Text messageWith(UIStringId id, const CAS::Text& text)
+{
+    CAS::Text message = MakeUIStringText(id);
+    message.replaceCString("%1", text);
+    return message;
+}
+
+void tellCount(DocFormState& dataSet, std::int32_t count)
+{
+    const CAS::Text message = messageWith(IDS_SHAREDWF_UPDATE_NEW_DATA, CAS::Text::fromInt(count));
+    if (dataSet.getViewDoc())
+        ShowWorkflowNotice(dataSet, message, "QV_Form_Lg_N.png");
+    else
+        ShowAlertText(nullptr, message);
+}
+
+const char* driverOf(std::int32_t workflowType)
+{
+    return workflowType == WorkflowType::server       ? WorkflowDriver::sharedFolder
+        : workflowType == WorkflowType::onlineService ? WorkflowDriver::onlineService
+                                                      : WorkflowDriver::email;
+}
+
+// Null after an alert.
+PDDoc createDataSet(DocFormState& form, const CAS::Path& path)
+{
+    CAS::Cab settings = CAS::Cab::create();
+    const CAS::Text workflowId = form.getWorkflowText("workflowId");
+    settings.putText("dataSetPath", MakeRecordPath(path));
+    settings.putText("driver", CAS::Text::fromBytes(driverOf(form.getWorkflowType())));
+    settings.putText("workflowId", workflowId);
+    const PDDoc dataSet = BuildDataSetFile(form, settings);
+    if (!dataSet) {
+        ShowAlertText(nullptr, messageWith(IDS_DIST_FORM_FAIL_CREATE_DATA_SET, GetFileName(path)));
+        return nullptr;
+    }
+    CFormWorkFlowMgr& manager = *GetFormWorkFlowMgr();
+    {
+        const WorkflowStoreLock lock;
+        CAS::Cab record = manager.findWorkflowRecord(workflowId);
+        if (workflowId.isEmpty() || !record.handle())
+            return dataSet;
+        record.putText("dataSetPath", MakeRecordPath(path));
+        manager.commitStore();
+    }
+    manager.notifyListeners(WorkflowEvent::changed, &workflowId);
+    return dataSet;
+}
+
+void showDataSet(DocFormState& dataSet, const CAS::Text& response, bool isNew)
+{
+    const PDDoc document = dataSet.getPDDoc();
+    ViewDoc view = dataSet.getViewDoc();
+    if (view)
+        PeluView.selectWindow(PeluView.getViewDocWindow(view));
+    else
+        view = PeluView.openDocWindow(document, nullptr);
+    const auto name = response.getBytes(CAS::TextFormat::markedUTF16);
+    HostNameRecord entry;
+    entry.bytes = name.data();
+    entry.length = static_cast<std::uint32_t>(name.size());
+    PeluViewUserInterface.showDataSetEntry(view, entry);
+    if (DocFormState* state = isNew ? GetFormWorkFlowMgr()->getDocStateForView(view) : nullptr)
+        tellCount(*state, 1);
+}
+
+// Adds what a file holds. False for what is no returned form, after an alert.
+bool addFile(const CAS::Path& path, ResponseCompiler& compiler, CAS::Text& name)
+{
+    const FormFile file{path};
+    DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(file.get());
+    if (!state)
+        raiseHostError(errGeneral);
+    const CAS::Text shown = path.getNameAsText(CAS::PathName::text);
+    if (const std::uint32_t kind = state->getWorkflowState();
+        kind == WorkflowState::dataSet || kind == WorkflowState::archive) {
+        ShowAlertText(nullptr, messageWith(IDS_ERROR_CANNOT_ADD_DATASET, shown));
+        return false;
+    }
+    std::optional<FormFile> inner;
+    if (state->getWorkflowBool("isEnvelope")) {
+        inner.emplace(OpenEnvelopeForm(file.get()));
+        state = inner->get() ? GetFormWorkFlowMgr()->getDocStateForDocument(inner->get()) : nullptr;
+        if (!state) {
+            ShowAlertText(nullptr, messageWith(IDS_COMPILEDATA_INVALID_DATA, shown));
+            return false;
+        }
+    }
+    LoadFormWithoutWindow(state->getPDDoc());
+    AddedResponse response;
+    const AddResult result = compiler.add(*state, response);
+    if (result != AddResult::refused)
+        name = response.name;
+    return result == AddResult::added;
+}
+
+}
+
+bool MayAddResponses(PDDoc dataSet)
+{
+    return !PDModel.checkDocPermission(dataSet, permissionPortfolio, importDataOperation, nullptr)
+        && !PDModel.checkDocPermission(dataSet, permissionPortfolio, createOperation, nullptr);
+}
+
+PDDoc OpenEnvelopeForm(PDDoc document)
+{
+    const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(document);
+    if (!state || !state->getWorkflowBool("isEnvelope"))
+        return nullptr;
+    const std::vector<CAS::Text> files = ListResponses(document);
+    PDDoc form = nullptr;
+    if (!files.empty() && tryHost([&] {
+            const CAS::Path path = GetResponsePath(document, files.front());
+            form = PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true);
+        }))
+        ShowAlertText(nullptr, messageWith(IDS_ERROR_COULD_NOT_OPEN_DATA_ITEM, files.front()));
+    return form;
+}
+
+void AddReturnedFormToDataSet(DocFormState& form)
+{
+    const ViewDoc formView = form.getViewDoc();
+    const DataSetChoice choice = RunAddToDataSetDialog(formView);
+    if (!choice.path.hasPath())
+        return;
+    const CAS::Text name = choice.path.getNameAsText(CAS::PathName::fileName);
+    std::optional<FormFile> file;
+    if (choice.isNew) {
+        if (const PDDoc made = createDataSet(form, choice.path))
+            file.emplace(made);
+    } else if (const std::int32_t error = tryHost([&] { file.emplace(choice.path); })) {
+        CAS::Text reason;
+        PeluSupport.getErrorText(error, reason.handle());
+        CAS::Text message = messageWith(IDS_ADDTODATASET_FAIL_OPEN_DATA_SET, name);
+        message.replaceCString("%2", reason);
+        ShowAlertText(formView, message);
+    }
+    DocFormState* dataSet
+        = file ? GetFormWorkFlowMgr()->getDocStateForDocument(file->get()) : nullptr;
+    AddResult result = AddResult::refused;
+    AddedResponse response;
+    if (dataSet && !MayAddResponses(file->get())) {
+        ShowAlertByCode(formView, IDS_AUTERC_PERMISSION_DENIED);
+    } else if (dataSet) {
+        const std::int32_t error = tryHost([&] {
+            if (!IsPortfolio(file->get()))
+                raiseHostError(errBadCollection);
+            ResponseCompiler compiler{*dataSet};
+            result = compiler.add(form, response);
+            if (compiler.save() && result != AddResult::refused)
+                MarkAsAdded(form);
+        });
+        if (error)
+            result = AddResult::refused;
+    }
+    if (result == AddResult::refused) {
+        ShowAlertText(formView, messageWith(IDS_ADDTODATASET_FAILED_ADD_FILE, name));
+        return;
+    }
+    file->release();
+    trackedPart(*dataSet).task.schedule(
+        whenIdle, [dataSet, id = response.name, isNew = result == AddResult::added] {
+            showDataSet(*dataSet, id, isNew);
+        });
+    if (formView)
+        trackedPart(form).task.schedule(
+            whenIdle, [formView] { PeluView.closeViewDoc(formView, true); });
+}
+
+CAS::Text AddReturnedFormsToDataSet(PDDoc document, const std::vector<CAS::Path>& forms)
+{
+    CAS::Text last;
+    DocFormState* dataSet = GetFormWorkFlowMgr()->getDocStateForDocument(document);
+    if (!dataSet || !MayAddResponses(document) || !IsPortfolio(document)) {
+        ShowAlertByCode(nullptr, IDS_AUTERC_PERMISSION_DENIED);
+        return last;
+    }
+    ResponseCompiler compiler{*dataSet};
+    std::vector<CAS::Path> added;
+    {
+        Progress progress{static_cast<std::int32_t>(forms.size()), IDS_COMPILEDATA_PROCESSING_FILE};
+        for (std::int32_t i = 0; const CAS::Path& form : forms) {
+            if (CheckUserCancel())
+                break;
+            progress.report(i++, messageWith(IDS_COMPILEDATA_PROCESSING_FILE, GetFileName(form)));
+            bool isAdded = false;
+            const std::int32_t error = tryHost([&] { isAdded = addFile(form, compiler, last); });
+            if (isAdded)
+                added.push_back(form);
+            if (error)
+                ShowErrorAlert(nullptr,
+                    messageWith(
+                        IDS_COMPILEDATA_FAIL_OPEN_DATA, form.getNameAsText(CAS::PathName::text)),
+                    error);
+        }
+    }
+    if (compiler.save())
+        for (const CAS::Path& form : added)
+            // One that can't be marked is known when it is offered again.
+            tryHost([&] {
+                const FormFile file{form};
+                if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(file.get()))
+                    MarkAsAdded(*state);
+            });
+    tellCount(*dataSet, static_cast<std::int32_t>(added.size()));
+    return last;
+}

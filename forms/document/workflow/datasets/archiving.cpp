@@ -1,0 +1,256 @@
+#include "forms/document/workflow/above/tools.h"
+#include "forms/document/workflow/data_sets.h"
+#include "forms/document/workflow/datasets/form_file.h"
+#include "forms/document/workflow/datasets/response_table.h"
+#include "forms/document/workflow/datasets/tracked_data_set.h"
+#include "forms/document/workflow/distribution/submit_buttons.h"
+#include "forms/document/workflow/workflow_manager.h"
+#include "forms/fields/access/form_permissions.h"
+#include "forms/host/resources/ui_strings.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/files/file_names.h"
+#include "forms/util/files/host_process.h"
+#include "forms/util/files/temp_files.h"
+#include "forms/util/pdf/embedded_files.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/screen/alerts.h"
+#include "forms/util/screen/progress.h"
+#include "forms/util/values/cab_entries.h"
+#include "pellumo/api/errors.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_view.h"
+
+#include <algorithm>
+
+namespace {
+
+// For which an archive is being chosen.
+DocFormState* askingDataSet = nullptr;
+
+CAS::Text aboutFile(UIStringId id, const CAS::Text& name)
+{
+    CAS::Text message = MakeUIStringText(id);
+    message.replaceCString("%1", name);
+    return message;
+}
+
+// The data set without its responses. Null when it can't be made; then nothing has changed at the
+// path.
+PDDoc createArchive(DocFormState& dataSet, const CAS::Path& path)
+{
+    TempFilePath copy;
+    if (path.isSame(GetPathOfDocument(dataSet.getPDDoc()))
+        || copy.saveDoc(dataSet.getPDDoc(), GetFileName(path)))
+        return nullptr;
+    PDDoc archive = nullptr;
+    tryHost([&] {
+        FormFile made{
+            PDModel.openDoc(copy.path().handle(), copy.path().fileSystem(), nullptr, true)};
+        const ScopedPermissionGrant grant{made.get(), permissionDocument, modifyOperation};
+        Portfolio.removeNameTree(made.get(), "EmbeddedFiles"_atom);
+        Cos.removeDictEntry(PDModel.getCollection(made.get()), "D"_atom);
+        DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(made.get());
+        if (!state)
+            raiseHostError(errGeneral);
+        state->setWorkflowState(WorkflowState::archive);
+        PDModel.saveDoc(made.get(), writeAnew, path.handle(), path.fileSystem());
+        archive = made.release();
+    });
+    return archive;
+}
+
+void recordArchiveFile(DocFormState& dataSet, const CAS::Path& archive)
+{
+    constexpr std::size_t mostArchives = 20;
+    const WorkflowStoreLock lock;
+    CAS::Cab history = GetArchiveHistory(dataSet);
+    if (!history.handle())
+        return;
+    std::vector<CAS::Text> files;
+    history.getTextList(files);
+    const CAS::Text name = archive.getNameAsText(CAS::PathName::display);
+    if (std::ranges::any_of(files, [&](const CAS::Text& file) { return file.compare(name) == 0; }))
+        return;
+    files.push_back(name);
+    if (files.size() > mostArchives)
+        files.erase(files.begin());
+    history.clear(true);
+    history.putTextList(files);
+    GetFormWorkFlowMgr()->commitStore();
+}
+
+// An archive job belongs to its data set, and ends with that.
+class ResponseArchiving final : public ArchiveJob {
+public:
+    ResponseArchiving(DocFormState& dataSet, PDDoc archive, std::vector<CAS::Text> responses)
+        : dataSet_{dataSet}
+        , archive_{archive}
+        , responses_{std::move(responses)}
+        , progress_{static_cast<std::int32_t>(2 * responses_.size()), IDS_SHAREDWF_ARCHIVING}
+    {
+        scheduleBatch();
+    }
+
+private:
+    void scheduleBatch()
+    {
+        constexpr std::int32_t aSecond = 60;
+        task_.schedule(aSecond, [this] { archiveBatch(); });
+    }
+
+    void archiveBatch()
+    {
+        // Who closes the archive's window ends this.
+        if (archive_.view() && !PeluView.findViewDoc(archive_.get()))
+            return dataSet_.dataSet->archiving.reset();
+        constexpr std::size_t batchSize = 3;
+        const std::size_t end = std::min(next_ + batchSize, responses_.size());
+        const std::int32_t error = tryHost([&] {
+            std::vector<CAS::Text> copied;
+            for (std::size_t i = next_; i < end; ++i) {
+                progress_.report(static_cast<std::int32_t>(next_ + i),
+                    aboutFile(IDS_SHAREDWF_ARCHIVING, responses_[i]));
+                if (!tryHost([&] { copyIntoArchive(responses_[i]); }))
+                    copied.push_back(responses_[i]);
+            }
+            // Only what is safe there may go here.
+            PDModel.saveDoc(archive_.get(), appendChanges, nullptr, nullptr);
+            recordArchiveFile(dataSet_, GetPathOfDocument(archive_.get()));
+            progress_.report(static_cast<std::int32_t>(next_ + end), IDS_SHAREDWF_UPDATING_DATASET);
+            for (const CAS::Text& name : copied)
+                archived_
+                    += RemoveEmbeddedFile(dataSet_.getPDDoc(), FormStringFromText(name.handle()));
+            PDModel.saveDoc(dataSet_.getPDDoc(), appendChanges, nullptr, nullptr);
+        });
+        next_ = end;
+        if (!error && next_ < responses_.size() && !CheckUserCancel())
+            return scheduleBatch();
+        finish(error);
+    }
+
+    void copyIntoArchive(const CAS::Text& name)
+    {
+        const PDFileSpec response = FindResponse(dataSet_.getPDDoc(), name);
+        if (!PDModel.isEmbeddedFileValid(response))
+            raiseHostError(errBadParameter);
+        CAS::Text free = name;
+        for (std::int32_t count = 1;
+             PDModel.isEmbeddedFileValid(FindResponse(archive_.get(), free)); ++count) {
+            free = name;
+            free.append(CAS::Text::fromChar('['));
+            free.appendInt(count);
+            free.append(CAS::Text::fromChar(']'));
+        }
+        // With its data and its cells.
+        const ScopedPermissionGrant grant{archive_.get(), permissionDocument, modifyOperation};
+        const CosObj copy = Cos.copyObject(
+            PDModel.getEmbeddedFileCosObj(response), PDModel.getCosDoc(archive_.get()), true);
+        if (!PutEmbeddedFile(archive_.get(), FormStringFromText(free.handle()), copy))
+            raiseHostError(errGeneral);
+    }
+
+    void finish(std::int32_t error)
+    {
+        if (!error)
+            tryHost([&] {
+                PDModel.saveDoc(archive_.get(), writeAnew, nullptr, nullptr);
+                PDModel.saveDoc(dataSet_.getPDDoc(), writeAnew, nullptr, nullptr);
+            });
+        DocFormState& dataSet = dataSet_;
+        const CAS::Text name = GetFileName(GetPathOfDocument(archive_.get()));
+        const CAS::Text message
+            = aboutFile(IDS_SHAREDWF_ACRHIVE_DONE, CAS::Text::fromInt(archived_));
+        dataSet.dataSet->archiving.reset(); // which is this
+        if (error)
+            ShowErrorAlert(
+                dataSet.getViewDoc(), aboutFile(IDS_DIST_FORM_FAIL_CREATE_DATA_SET, name), error);
+        else
+            ShowWorkflowNotice(dataSet, message, "QV_Form_Lg_N.png");
+    }
+
+    DocFormState& dataSet_;
+    const FormFile archive_;
+    const std::vector<CAS::Text> responses_;
+    Progress progress_;
+    std::size_t next_ = 0;
+    std::int32_t archived_ = 0;
+    IdleTask task_;
+};
+
+// False when the person doesn't want an archive of another form.
+bool acceptsArchive(const DocFormState& archive, const DocFormState& dataSet)
+{
+    constexpr int ok = 1;
+    const CAS::Text itsWorkflow = archive.getWorkflowText("workflowId");
+    const CAS::Text ownWorkflow = dataSet.getWorkflowText("workflowId");
+    const bool bothKnown = !itsWorkflow.isEmpty() && !ownWorkflow.isEmpty();
+    if (bothKnown ? itsWorkflow.compare(ownWorkflow) == 0
+                  : GetColumnSubtypes(archive.getPDDoc()) == GetColumnSubtypes(dataSet.getPDDoc()))
+        return true;
+    return AskWithTwoButtonsByCode(dataSet.getViewDoc(),
+               bothKnown ? IDS_SHAREDWF_ARCHIVE_DIFF_FORM_WF
+                         : IDS_SHAREDWF_ARCHIVE_DIFF_FORM_FIELDS,
+               IDS_OK_BUTTON, IDS_CANCEL_BUTTON, questionIcon)
+        == ok;
+}
+
+}
+
+void StartArchiveResponses(DocFormState& dataSet, const std::vector<CAS::Path>& responses)
+{
+    std::vector<CAS::Text> names;
+    for (const CAS::Path& path : responses)
+        if (CAS::Text name = ResponseNameOfPath(path); !name.isEmpty())
+            names.push_back(std::move(name));
+    const ViewDoc view = dataSet.getViewDoc();
+    if (names.empty() || !view || !dataSet.dataSet || dataSet.dataSet->archiving)
+        return;
+    askingDataSet = &dataSet;
+    const DataSetChoice choice = RunArchiveDialog(view);
+    askingDataSet = nullptr;
+    if (!choice.path.hasPath())
+        return;
+    const PDDoc archive = choice.document ? choice.document : createArchive(dataSet, choice.path);
+    if (archive)
+        dataSet.dataSet->archiving
+            = std::make_unique<ResponseArchiving>(dataSet, archive, std::move(names));
+    else
+        ShowAlertText(view,
+            aboutFile(IDS_DIST_FORM_FAIL_CREATE_DATA_SET,
+                choice.path.getNameAsText(CAS::PathName::text)));
+}
+
+CAS::Cab GetArchiveHistory(DocFormState& state)
+{
+    const std::string workflowId = state.getWorkflowText("workflowId").utf8();
+    CAS::Cab global = workflowId.empty() ? CAS::Cab{} : GetFormWorkFlowMgr()->getGlobalRecord();
+    if (!global.handle())
+        return {};
+    const std::string key = "arHist_" + workflowId;
+    if (!global.getCab(key).handle())
+        global.putCab(key, CAS::Cab::create());
+    return global.getCab(key);
+}
+
+bool ValidateArchiveFile(const CAS::Path& path, PDDoc* opened)
+{
+    if (!path.isFile())
+        return true;
+    bool isUsable = false;
+    const std::int32_t error = tryHost([&] {
+        FormFile file{path};
+        const DocFormState* archive = GetFormWorkFlowMgr()->getDocStateForDocument(file.get());
+        if (!archive || archive->getWorkflowState() != WorkflowState::archive) {
+            ShowAlertText(
+                nullptr, aboutFile(IDS_ERROR_DATASET_NOT_ARCHIVE_FILE, GetFileName(path)));
+            return;
+        }
+        isUsable = askingDataSet && acceptsArchive(*archive, *askingDataSet);
+        if (isUsable && opened)
+            *opened = file.release();
+    });
+    if (error)
+        ShowErrorAlert(
+            nullptr, aboutFile(IDS_ERROR_DATASET_NOT_ARCHIVE_FILE, GetFileName(path)), error);
+    return isUsable;
+}

@@ -1,0 +1,269 @@
+#include "forms/document/workflow/datasets/compiling.h"
+
+#include "forms/document/pageview/documents/documents.h"
+#include "forms/document/workflow/datasets/form_file.h"
+#include "forms/document/workflow/datasets/response_table.h"
+#include "forms/document/workflow/manager/workflow_info.h"
+#include "forms/document/workflow/workflow_manager.h"
+#include "forms/fields/above/xfa_form.h"
+#include "forms/fields/access/form_permissions.h"
+#include "forms/host/resources/ui_strings.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/host/values/host_time.h"
+#include "forms/util/files/file_names.h"
+#include "forms/util/files/temp_files.h"
+#include "forms/util/pdf/embedded_files.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/screen/alerts.h"
+#include "forms/util/strings/identifiers.h"
+#include "pellumo/api/core_tool.h"
+#include "pellumo/api/errors.h"
+#include "pellumo/api/pd_model.h"
+
+#include <algorithm>
+
+namespace {
+
+void tell(UIStringId message, const CAS::Text& name)
+{
+    CAS::Text text = MakeUIStringText(message);
+    text.replaceCString("%1", name);
+    ShowAlertText(nullptr, text);
+}
+
+HostTimeRec now()
+{
+    CAS::Time time;
+    time.setToNow();
+    return time.getRecord();
+}
+
+CAS::Text firstOf(const CAS::Text& text, const CAS::Text& other)
+{
+    return text.isEmpty() ? other : text;
+}
+
+// Stores the form as a copy that begins with the bytes of its file, so that a signature stays good.
+void storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& name)
+{
+    TempFilePath copy;
+    if (const std::int32_t error
+        = copy.saveDoc(form.getPDDoc(), GetFileName(GetPathOfDocument(form.getPDDoc()))))
+        raiseHostError(error);
+    const CAS::Path& path = copy.path();
+    const FormFile stored{PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true)};
+    DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(stored.get());
+    if (!state)
+        raiseHostError(errGeneral);
+    state->setWorkflowState(WorkflowState::keptResponse);
+    PDModel.saveDoc(stored.get(), appendChanges, nullptr, nullptr);
+    const PDFileSpec file = PDModel.newEmbeddedFile(
+        PDModel.getCosDoc(dataSet), PDModel.getDocFile(stored.get()), Atom::none);
+    if (!PutEmbeddedFile(
+            dataSet, FormStringFromText(name.handle()), PDModel.getEmbeddedFileCosObj(file)))
+        raiseHostError(errGeneral);
+}
+
+}
+
+CAS::Text GetShortName(PDDoc form)
+{
+    constexpr std::size_t longestName = 32;
+    return ShortenFileNameForDisplay(GetPathOfDocument(form), longestName);
+}
+
+CAS::Text GetSubmissionId(const DocFormState& form)
+{
+    constexpr std::int32_t changingPart = 1;
+    if (const CAS::Text id = form.getWorkflowText("submissionId"); !id.isEmpty())
+        return id;
+    std::uint8_t bytes[256];
+    const std::int32_t length
+        = PDModel.getDocId(form.getPDDoc(), changingPart, bytes, sizeof bytes);
+    return BytesToHexText(
+        {bytes, static_cast<std::size_t>(std::clamp<std::int32_t>(length, 0, sizeof bytes))});
+}
+
+void MarkAsAdded(DocFormState& form)
+{
+    const std::uint32_t state = form.getWorkflowState();
+    const bool isOld = form.getWorkflowText("version").utf8() == "1.0";
+    const bool isReturned = state == WorkflowState::returnedForm && !isOld;
+    const bool mayBeReturned
+        = state == WorkflowState::returnedForm || state == WorkflowState::distributedForm;
+    if (!isReturned && !(mayBeReturned && form.readAdhocFormState()))
+        return;
+    const bool hadChanges = HasUnsavedChanges(form.getPDDoc());
+    form.setWorkflowState(WorkflowState::finished);
+    if (!hadChanges)
+        PDModel.saveDoc(form.getPDDoc(), appendChanges, nullptr, nullptr);
+}
+
+ResponseCompiler::ResponseCompiler(DocFormState& dataSet)
+    : dataSet_{dataSet}
+    , document_{dataSet.getPDDoc()}
+    , hadChanges_{HasUnsavedChanges(document_)}
+    , columns_{GetColumnSubtypes(document_)}
+{
+    // Without a window, fields of an XFA form are known by their columns alone.
+    if (HasXFAForm(document_)) {
+        for (const auto& [key, subtype] : columns_)
+            if (const CAS::Text name = GetDataNameOfColumn(key); !name.isEmpty())
+                fieldNames_.insert(name);
+    } else {
+        for (const FieldAdaptor& field : CollectDataObjects(document_))
+            fieldNames_.insert(GetDataName(field));
+    }
+}
+
+AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
+{
+    const int kind = form.refreshState();
+    if ((kind != FormKind::pdfForm && kind != FormKind::xfaForm) || IsPortfolio(form.getPDDoc())) {
+        tell(IDS_COMPILEDATA_INVALID_DATA, GetShortName(form.getPDDoc()));
+        return AddResult::refused;
+    }
+    if (response.name.isEmpty())
+        response.name = GetSubmissionId(form);
+    if (PDModel.isEmbeddedFileValid(FindResponse(document_, response.name))) {
+        if (!response.silent)
+            tell(
+                IDS_ERROR_DATA_ALREADY_IN_DATASET, GetFileName(GetPathOfDocument(form.getPDDoc())));
+        return AddResult::known;
+    }
+    const ScopedPermissionGrant grant{document_, permissionDocument, modifyOperation};
+    if (!acceptsFieldsOf(form))
+        return AddResult::refused;
+    addMissingColumns();
+    if (const std::int32_t error = tryHost([&] { storeForm(form, document_, response.name); })) {
+        ShowErrorAlertByCode(nullptr, IDS_ERROR_CREATE_TEMP_FILE, error);
+        return AddResult::refused;
+    }
+
+    const CosObj collection = PDModel.getCollection(document_);
+    if (!Cos.dictHasKey(collection, "D"_atom)) {
+        const auto name = response.name.getBytes(CAS::TextFormat::markedUTF16);
+        CoreTool.setCollectionInitialDocument(
+            collection, name.data(), static_cast<std::int32_t>(name.size()));
+    }
+
+    const PDFileSpec row = FindResponse(document_, response.name);
+    const CAS::Text email = form.getWorkflowText("respondent");
+    const CAS::Text name = form.getWorkflowText("respondentName");
+    if (columns_.contains(Core.atomFromString(hasOtherFieldsColumn)))
+        SetTextCell(
+            row, hasOtherFieldsColumn, MakeUIStringText(hasOtherFields_ ? IDS_YES : IDS_NO));
+    SetTextCell(row, respondentNameColumn,
+        firstOf(firstOf(name, email), MakeUIStringText(IDS_SHAREDWF_ANONYMOUS_USER)));
+    const HostTimeRec received = response.received.value_or(now());
+    Portfolio.setCollectionItemDate(row, Core.atomFromString(receivedDateColumn), &received);
+    SetTextCell(row, respondentEmailColumn, email);
+    if (columns_.contains(Core.atomFromString(accountingResultColumn)))
+        SetTextCell(row, accountingResultColumn, MakeUIStringText(IDS_QB_RESULT_NOT));
+    for (const auto& [field, value] : CollectDataValues(form.getPDDoc()))
+        if (const auto column = columns_.find(MakeColumnKey(field)); column != columns_.end())
+            tryHost([&] { SetDataCell(row, column->first, column->second, value); });
+    counted_.push_back({response.name, name, email});
+    return AddResult::added;
+}
+
+bool ResponseCompiler::acceptsFieldsOf(DocFormState& form)
+{
+    std::set<CAS::Text, TextOrder> names;
+    for (const FieldAdaptor& field : CollectDataObjects(form.getPDDoc()))
+        names.insert(GetDataName(field));
+    hasOtherFields_ = !std::ranges::equal(
+        names, fieldNames_, [](const auto& a, const auto& b) { return a.compare(b) == 0; });
+    if (!hasOtherFields_ || dataSet_.getWorkflowBool("allowMismatchedForms"))
+        return true;
+    const CAS::Text shortName = GetShortName(form.getPDDoc());
+    if (dataSet_.copyWorkflowRecord().hasKey("allowMismatchedForms")) {
+        tell(IDS_ERROR_FIELD_MISMATCH, shortName);
+        return false;
+    }
+    constexpr int yes = 1;
+    bool isForAll = false;
+    CAS::Text question = MakeUIStringText(IDS_ADDTODATASET_ALLOW_MISMATCHED_FORM);
+    question.replaceCString("%1", shortName);
+    const bool isAllowed = AskWithTwoButtons(nullptr, question, IDS_YES, IDS_NO, questionIcon,
+                               &isForAll, IDS_DONT_ASK_AGAIN)
+        == yes;
+    if (isForAll) {
+        CAS::Cab record;
+        record.putBool("allowMismatchedForms", isAllowed);
+        dataSet_.storeWorkflowRecord(record, true);
+    }
+    return isAllowed;
+}
+
+void ResponseCompiler::addMissingColumns()
+{
+    const auto add
+        = [&](const char* key, UIStringId label, Atom subtype, std::int32_t order, bool isVisible) {
+              const Atom column = Core.atomFromString(key);
+              if (!columns_.emplace(column, subtype).second)
+                  return false;
+              AddColumn(document_, {column, MakeUIStringText(label), subtype, order, isVisible});
+              return true;
+          };
+    if (hasOtherFields_
+        && add(hasOtherFieldsColumn, IDS_ADDTODATASET_HAS_DIFF_FIELDS, "S"_atom, -1, true))
+        for (const CAS::Text& name : ListResponses(document_))
+            SetTextCell(
+                FindResponse(document_, name), hasOtherFieldsColumn, MakeUIStringText(IDS_NO));
+    const CWorkflowInfo* workflow
+        = GetFormWorkFlowMgr()->getWorkflowInfo(dataSet_.getWorkflowText("workflowId"));
+    const bool showsNames = !workflow || !workflow->allowsAnonymous();
+    add(receivedDateColumn, IDS_SHAREDWF_RECEIVED_DATE, "D"_atom, -10, true);
+    add(respondentNameColumn, IDS_SHAREDWF_RESPONDENT_NAME, "S"_atom, -11, showsNames);
+    add(respondentEmailColumn, IDS_SHAREDWF_RESPONDENT_EMAIL, "S"_atom, -9, false);
+}
+
+bool ResponseCompiler::save()
+{
+    if (counted_.empty())
+        return !hadChanges_;
+    if (!hadChanges_)
+        PDModel.saveDoc(document_, appendChanges, nullptr, nullptr);
+    countResponses();
+    return !hadChanges_;
+}
+
+// Each response once, also when it was taken out of the data set and comes again.
+void ResponseCompiler::countResponses()
+{
+    const std::vector<Counted> responses = std::exchange(counted_, {});
+    const CAS::Text workflowId = dataSet_.getWorkflowText("workflowId");
+    if (workflowId.isEmpty() || dataSet_.getWorkflowState() == WorkflowState::archive)
+        return;
+    CFormWorkFlowMgr& manager = *GetFormWorkFlowMgr();
+    {
+        const WorkflowStoreLock lock;
+        CAS::Cab record = manager.findWorkflowRecord(workflowId);
+        if (!record.handle())
+            return;
+        for (const char* key : {"responses", "syncdDataList"})
+            if (!record.getCab(key).handle())
+                record.putCab(key, CAS::Cab::create());
+        CAS::Cab respondents = record.getCab("responses"), known = record.getCab("syncdDataList");
+        std::int32_t count = record.getInt("numResponses", 0);
+        for (const Counted& response : responses) {
+            const std::string id = EncodeNameChars(response.id.utf8());
+            if (known.hasKey(id))
+                continue;
+            known.putInt(id, 1);
+            const std::string key = RespondentKey(response.email);
+            if (!respondents.getCab(key).handle())
+                respondents.putCab(key, CAS::Cab::create());
+            CAS::Cab respondent = respondents.getCab(key);
+            respondent.putText("name", response.name);
+            respondent.putText("lastRespTime", CurrentDateText());
+            respondent.putInt("numTotalResps", respondent.getInt("numTotalResps", 0) + 1);
+            respondent.putText("dataKey", response.id);
+            ++count;
+        }
+        record.putInt("numResponses", count);
+        manager.commitStore();
+    }
+    manager.notifyListeners(WorkflowEvent::changed, &workflowId);
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "forms/document/workflow/datasets/form_data.h"
+#include "forms/host/values/cab.h"
+
+#include <optional>
+#include <set>
+#include <unordered_map>
+#include <vector>
+
+class DocFormState;
+
+enum class AddResult {
+    added,
+    known, // the response is there already
+    refused, // for a reason that the person knows
+};
+
+struct AddedResponse {
+    CAS::Text name; // the submission id; the form's own unless it is given
+    std::optional<HostTimeRec> received; // now, unless it is given
+    bool silent = false; // nobody is told of one that is known
+};
+
+// Adds responses to a data set. What comes of that outside of it waits until the data set is safe
+// in its file: responses that nobody has saved are not counted, and their forms are offered again.
+class ResponseCompiler {
+public:
+    // Compiles into an open data set.
+    explicit ResponseCompiler(DocFormState& dataSet);
+
+    // Puts a copy of the form into the data set, and fills its row.
+    AddResult add(DocFormState& form, AddedResponse& response);
+    // False when the data set had changes of the person's own before, with which saving stays up to
+    // him. Raises what keeps it from being saved. The responses are counted in either case.
+    bool save();
+
+private:
+    bool acceptsFieldsOf(DocFormState& form);
+    void addMissingColumns();
+    void countResponses();
+
+    DocFormState& dataSet_;
+    const PDDoc document_;
+    const bool hadChanges_;
+    std::unordered_map<Atom, Atom> columns_; // their subtypes, by key
+    std::set<CAS::Text, TextOrder> fieldNames_;
+    bool hasOtherFields_ = false; // the form that is being added
+
+    struct Counted {
+        CAS::Text id, name, email;
+    };
+    std::vector<Counted> counted_;
+};
+
+// By which a response is known again; that of its file where the form has none.
+CAS::Text GetSubmissionId(const DocFormState& form);
+// A form that was added is offered no more. Its file changes with it, unless the person had changes
+// of his own in it.
+void MarkAsAdded(DocFormState& form);
+
+// "A very long name of a fo....pdf"
+CAS::Text GetShortName(PDDoc form);

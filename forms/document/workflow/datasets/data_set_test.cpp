@@ -1,0 +1,96 @@
+#include "forms/document/workflow/data_sets.h"
+#include "forms/document/workflow/manager/workflow_info.h"
+#include "forms/document/workflow/testing.h"
+#include "forms/util/pdf/embedded_files.h"
+
+#include <fstream>
+
+using namespace pellumo::ui;
+namespace fs = std::filesystem;
+
+namespace {
+
+class DataSetTest : public WorkflowTest {
+protected:
+    DataSetTest()
+    {
+        std::string name = fs::temp_directory_path() / "dataset-XXXXXX";
+        folder_ = mkdtemp(name.data());
+        person().answerAlert = [this](const Alert& alert) {
+            told += alert.message + "\n";
+            return AlertAnswer{.button = 2};
+        };
+    }
+    ~DataSetTest() override { fs::remove_all(folder_); }
+
+    CAS::Path pathOf(const std::string& name) { return ParseRecordPath(text(folder_ / name)); }
+
+    CAS::Path returned(const std::string& id, const std::vector<std::string>& fields)
+    {
+        const PDDoc form = newForm(fields);
+        stateOf(form).setWorkflowText("submissionId", text(id));
+        stateOf(form).setWorkflowText("respondent", text(id + "@x.org"));
+        stateOf(form).setWorkflowInt("state", WorkflowState::returnedForm);
+        CAS::Path path = pathOf(id + ".pdf");
+        PDModel.saveDoc(form, 1, path.handle(), path.fileSystem());
+        PDModel.closeDoc(form);
+        return path;
+    }
+
+    // What stands in the row of that response.
+    static std::string cell(PDDoc dataSet, const std::string& id, const char* column)
+    {
+        const CosObj file = PDModel.getEmbeddedFileCosObj(
+            FindEmbeddedFile(dataSet, FormStringFromText(text(id).handle())));
+        return CAS::Text::fromCosObject(
+            Cos.getDictEntry(Cos.getDictEntry(file, "CI"_atom), Core.atomFromString(column)))
+            .utf8();
+    }
+
+    std::string told;
+
+private:
+    fs::path folder_;
+};
+
+TEST_F(DataSetTest, EachReturnedFormIsARowAndComesInOnce)
+{
+    const PDDoc form = newForm({"/FT /Tx /T (a)", "/FT /Tx /T (Type)"});
+    CAS::Cab settings = CAS::Cab::create();
+    settings.putText("workflowId", text("w"));
+    manager().createInitiatedWorkflow(settings);
+    settings.putText("dataSetPath", MakeRecordPath(pathOf("set.pdf")));
+    const PDDoc dataSet = BuildDataSetFile(stateOf(form), settings);
+    ASSERT_TRUE(dataSet);
+    EXPECT_EQ(stateOf(dataSet).getWorkflowState(), WorkflowState::dataSet);
+
+    std::ofstream{pathOf("junk.pdf").toPathString()} << "junk";
+    const CAS::Path ann = returned("ann", {"/FT /Tx /T (a) /V (1,2)", "/FT /Tx /T (Type) /V (t)"});
+    AddReturnedFormsToDataSet(dataSet,
+        {ann, pathOf("junk.pdf"), returned("bob", {"/FT /Tx /T (b)"}), ann, pathOf("set.pdf")});
+    EXPECT_EQ(CountEmbeddedFiles(dataSet), 1);
+    EXPECT_EQ(cell(dataSet, "ann", "a"), "1,2");
+    EXPECT_EQ(cell(dataSet, "ann", "@@Type@@"), "t");
+    EXPECT_EQ(cell(dataSet, "ann", "@@RespondentName@@"), "ann@x.org");
+    for (const char* part :
+        {"junk.pdf", "bob.pdf\" has other", "ann.pdf\" already", "set.pdf\" is a response"})
+        EXPECT_THAT(told, testing::HasSubstr(part));
+    EXPECT_EQ(manager().getWorkflowInfo(text("w"))->getNumResponses(), 1);
+    PDModel.closeDoc(dataSet);
+    PDModel.closeDoc(form);
+}
+
+TEST_F(DataSetTest, AFormIsFilledInOnceAValueIsNotItsOwn)
+{
+    for (const auto& [field, isFilled] :
+        std::initializer_list<std::pair<const char*, bool>>{{"/FT /Tx /T (a)", false},
+            {"/FT /Tx /T (a) /V (x)", true}, {"/FT /Tx /T (a) /V (x) /DV (x)", false},
+            {"/FT /Tx /T (a) /V (x) /Ff 1", false}, {"/FT /Btn /T (a) /V /Off", false},
+            {"/FT /Ch /Ff 2097152 /Opt [(x) (y)] /T (a) /V [(x) (y)] /DV [(x) (y)]", false}}) {
+        const PDDoc form = newForm({field});
+        EXPECT_EQ(HasFilledFields(stateOf(form)), isFilled) << field;
+        PDModel.closeDoc(form);
+    }
+}
+
+}

@@ -1,0 +1,232 @@
+#include "forms/document/workflow/data_sets.h"
+
+#include "forms/document/workflow/datasets/form_file.h"
+#include "forms/document/workflow/datasets/response_table.h"
+#include "forms/document/workflow/manager/workflow_info.h"
+#include "forms/document/workflow/testing.h"
+#include "forms/host/tables/host_callback.h"
+#include "pellumo/api/workflow_names.h"
+#include "pellumo/model/collections.h"
+#include "pellumo/testing/replaced.h"
+#include "pellumo/ui/data_sets.h"
+#include "pellumo/ui/menus.h"
+
+#include <fstream>
+#include <sstream>
+
+using namespace pellumo::ui;
+using testing::HasSubstr;
+namespace fs = std::filesystem;
+namespace model = pellumo::model;
+
+namespace {
+
+class DataSetsTest : public WorkflowTest {
+protected:
+    DataSetsTest()
+    {
+        std::string name = fs::temp_directory_path() / "data-sets-XXXXXX";
+        folder_ = mkdtemp(name.data());
+        person().answerAlert = [this](const Alert& alert) {
+            told += alert.message + "\n";
+            return answer;
+        };
+    }
+    ~DataSetsTest() override { fs::remove_all(folder_); }
+
+    CAS::Path pathOf(const std::string& name) const { return ParseRecordPath(text(at(name))); }
+    fs::path at(const std::string& name) const { return folder_ / name; }
+
+    // A file with a returned form of these values.
+    CAS::Path returnForm(const std::string& name, const std::string& number,
+        const std::string& more = {}, std::uint32_t state = WorkflowState::returnedForm)
+    {
+        std::vector<std::string> fields{"/FT /Tx /T (name) /V (" + name + ")",
+            "/FT /Tx /T (amount) /V (" + number
+                + ") /AA <</F <</S /JavaScript /JS (AFNumber_Format\\(2,0,0,0,\"\",true\\);)>>>>",
+            "/FT /Ch /Ff 2097152 /T (list) /Opt [(a,b) (c)] /V [(a,b) (c)]",
+            "/FT /Tx /T (Type) /V (t)", "/FT /Btn /Ff 65536 /T (send)"};
+        if (!more.empty())
+            fields.push_back(more);
+        const PDDoc form = newForm(fields);
+        const CAS::Path path = pathOf(name + ".pdf");
+        DocFormState& record = stateOf(form);
+        record.setWorkflowText("respondentName", text(name));
+        record.setWorkflowText("respondent", text(name + "@example.org"));
+        record.setWorkflowText("submissionId", text("id " + name));
+        record.setWorkflowState(state);
+        PDModel.saveDoc(form, 1, path.handle(), path.fileSystem());
+        PDModel.closeDoc(form);
+        return path;
+    }
+
+    CAS::Path buildDataSet(const std::string& name = "set.pdf")
+    {
+        const FormFile form{returnForm("form", "", {}, WorkflowState::distributedForm)};
+        CAS::Cab settings = CAS::Cab::create();
+        settings.putText("dataSetPath", MakeRecordPath(pathOf(name)));
+        settings.putText("driver", CAS::Text::fromBytes(WorkflowDriver::email));
+        settings.putText("workflowId", text("w1"));
+        const FormFile made{BuildDataSetFile(stateOf(form.get()), settings)};
+        EXPECT_TRUE(made.get());
+        return pathOf(name);
+    }
+
+    static std::string tableOf(PDDoc dataSet)
+    {
+        std::string table;
+        const auto columns = model::shownColumns(dataSet);
+        for (const auto& column : columns)
+            if (column.subtype != "D"_atom)
+                table += column.label + " ";
+        for (const auto& row : model::portfolioRows(dataSet)) {
+            table += "\n" + row.name + ":";
+            for (const auto& column : columns)
+                if (column.subtype != "D"_atom)
+                    table += " " + model::cellText(row, column);
+        }
+        return table;
+    }
+
+    std::string told;
+    AlertAnswer answer;
+
+private:
+    fs::path folder_;
+};
+
+TEST_F(DataSetsTest, ReturnedFormsBecomeRowsOfTheFileAndAreOfferedNoMore)
+{
+    const CAS::Path path = buildDataSet();
+    const std::vector<CAS::Path> forms{returnForm("Ann", "123456789"), returnForm("Bob", "2.5"),
+        pathOf("damaged.pdf"), buildDataSet("other.pdf")};
+    std::ofstream{at("damaged.pdf")} << "no PDF";
+    {
+        const FormFile dataSet{path};
+        EXPECT_EQ(AddReturnedFormsToDataSet(dataSet.get(), forms).utf8(), "id Bob");
+        EXPECT_THAT(told,
+            testing::AllOf(
+                HasSubstr("damaged.pdf"), HasSubstr("other.pdf"), HasSubstr("added: 2")));
+        told.clear();
+        AddReturnedFormsToDataSet(dataSet.get(), {forms[0]});
+        EXPECT_THAT(told, testing::AllOf(HasSubstr("Ann.pdf\" already"), HasSubstr("added: 0")));
+    }
+    const FormFile again{path};
+    EXPECT_EQ(tableOf(again.get()),
+        "Name name amount list Type \n"
+        "id Ann: Ann Ann 123456789 a\\,b,c t\n"
+        "id Bob: Bob Bob 2.5 a\\,b,c t");
+    EXPECT_EQ(stateOf(FormFile{forms[0]}.get()).getWorkflowState(), WorkflowState::finished);
+    const CAS::Path inside = GetResponsePath(again.get(), text("id Ann"));
+    const FormFile response{inside};
+    EXPECT_EQ(CoreTool.getParentDocument(response.get()), again.get());
+    EXPECT_EQ(stateOf(response.get()).getWorkflowState(), WorkflowState::keptResponse);
+    EXPECT_EQ(stateOf(response.get()).getWorkflowText("submissionId").utf8(), "id Ann");
+
+    CAS::Cab record = CAS::Cab::create();
+    for ([[maybe_unused]] const int time : {1, 2}) // each counts anew
+        CountResponsesOfDataSet(again.get(), record);
+    EXPECT_EQ(record.getInt("numResponses", 0), 2);
+    const CAS::Cab bob = record.getCab("responses").getCab(RespondentKey(text("bob@example.org")));
+    EXPECT_EQ(bob.getInt("numTotalResps", 0), 1);
+    EXPECT_EQ(bob.getText("dataKey").utf8(), "id Bob");
+}
+
+TEST_F(DataSetsTest, UnsavedChangesOfTheDataSetAreThePersonsToSave)
+{
+    const CAS::Path path = buildDataSet(), form = returnForm("Ann", "1");
+    const FormFile dataSet{path};
+    PDModel.setDocFlags(dataSet.get(), docModified);
+    AddReturnedFormsToDataSet(dataSet.get(), {form});
+    EXPECT_EQ(ListResponses(dataSet.get()).size(), 1u);
+    EXPECT_TRUE(HasUnsavedChanges(dataSet.get()));
+    EXPECT_EQ(stateOf(FormFile{form}.get()).getWorkflowState(), WorkflowState::returnedForm);
+}
+
+TEST_F(DataSetsTest, AFormWithOtherFieldsIsAskedAbout)
+{
+    const FormFile dataSet{buildDataSet()};
+    answer = {.button = 2, .checked = true};
+    AddReturnedFormsToDataSet(dataSet.get(), {returnForm("Ann", "1", "/FT /Tx /T (more)")});
+    EXPECT_THAT(told, HasSubstr("has other fields"));
+    EXPECT_EQ(ListResponses(dataSet.get()).size(), 0u);
+    told.clear();
+    AddReturnedFormsToDataSet(dataSet.get(), {returnForm("Bob", "1", "/FT /Tx /T (more)")});
+    EXPECT_THAT(told, HasSubstr("was not added"));
+}
+
+TEST_F(DataSetsTest, AReturnedFormThatOpensIsOfferedToADataSetWhichThenShowsIt)
+{
+    const CAS::Path path = buildDataSet();
+    const ViewDoc form = open(returnForm("Ann", "1").getNameAsText(CAS::PathName::posix).utf8());
+    person().chooseFiles
+        = [&](const FileDialog&) { return std::vector<std::string>{at("set.pdf")}; };
+    inNextDialog([] {
+        clickItem("brw1");
+        clickItem("OK");
+    });
+    pellumo::view::runIdle(60);
+    EXPECT_FALSE(pellumo::view::isViewDocDead(form));
+    pellumo::view::runIdle(600);
+    EXPECT_TRUE(pellumo::view::isViewDocDead(form));
+    const ViewDoc shown = PeluView.getActiveViewDoc();
+    ASSERT_TRUE(shown);
+    EXPECT_THAT(tableOf(PeluView.getPDFDocument(shown)), HasSubstr("id Ann: Ann"));
+    EXPECT_THAT(describeCommands(), HasSubstr("Archive Responses"));
+
+    // Cells and fields follow each other.
+    const PDDoc dataSet = PeluView.getPDFDocument(shown);
+    const auto row = model::portfolioRows(dataSet).at(0);
+    const auto columns = model::shownColumns(dataSet);
+    const auto edit = [&](const std::string& label, const char* value) {
+        const auto column = std::ranges::find(columns, label, &model::PortfolioColumn::label);
+        EXPECT_TRUE(model::editCell(row, *column, value));
+        return model::cellText(row, *column);
+    };
+    EXPECT_EQ(edit("amount", "7.25"), "7.25");
+    EXPECT_EQ(edit("name", "Anna"), "Anna");
+    EXPECT_EQ(edit("name", ""), "Anna");
+    const CAS::Path inside = GetResponsePath(dataSet, text("id Ann"));
+    const FormFile response{inside};
+    CPDField* amount = FindFieldByName(
+        GetAllFields(response.get(), true), FormString{"amount", FormString::pdfDocEncoding});
+    EXPECT_EQ(amount->getValueString(FormString::pdfDocEncoding).bytes(), "7.25");
+    amount->setValueText(FormString{"8", FormString::pdfDocEncoding});
+    EXPECT_THAT(tableOf(dataSet), HasSubstr("Anna 8 "));
+    pellumo::view::closeDoc(shown);
+}
+
+TEST_F(DataSetsTest, ResponsesAreExportedAndArchived)
+{
+    const CAS::Path path = buildDataSet();
+    std::vector<CAS::Path> forms;
+    for (int i = 0; i < 11; ++i)
+        forms.push_back(returnForm(std::string(1, static_cast<char>('a' + i)), std::to_string(i)));
+    const ViewDoc view = open(at("set.pdf"));
+    const PDDoc dataSet = PeluView.getPDFDocument(view);
+    AddReturnedFormsToDataSet(dataSet, forms);
+
+    person().chooseFiles = [&](const FileDialog& dialog) {
+        return std::vector<std::string>{at(dialog.extensions.size() > 1 ? "data.csv" : "old.pdf")};
+    };
+    chooseCommand("ExportResponses");
+    std::ostringstream table;
+    table << std::ifstream{at("data.csv")}.rdbuf();
+    // The eleventh has its own data.
+    EXPECT_THAT(table.str(), HasSubstr("\rk.pdf,\"k\","));
+    EXPECT_THAT(table.str(), HasSubstr(",\"k\",\"10\","));
+
+    selectResponses(dataSet, {"id a", "id b", "id c", "id d"});
+    inNextDialog([] { clickItem("OK"); });
+    chooseCommand("ArchiveResponses");
+    for (int i = 0; i < 4; ++i)
+        pellumo::view::runIdle(60);
+    EXPECT_EQ(ListResponses(dataSet).size(), 7u);
+    const CAS::Cab history = GetArchiveHistory(stateOf(dataSet));
+    const FormFile archive{ParseRecordPath(history.getText(0))};
+    EXPECT_EQ(ListResponses(archive.get()).size(), 4u);
+    EXPECT_THAT(tableOf(archive.get()), HasSubstr("id d: d d 3 "));
+    EXPECT_EQ(stateOf(archive.get()).getWorkflowState(), WorkflowState::archive);
+}
+
+}

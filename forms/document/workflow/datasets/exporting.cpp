@@ -1,0 +1,198 @@
+#include "forms/document/formdata/spreadsheet/export_writers.h"
+#include "forms/document/formdata/spreadsheet/input_files.h"
+#include "forms/document/pageview/documents/documents.h"
+#include "forms/document/workflow/data_sets.h"
+#include "forms/document/workflow/datasets/form_file.h"
+#include "forms/document/workflow/datasets/response_table.h"
+#include "forms/document/workflow/distribution/submit_buttons.h"
+#include "forms/host/resources/ui_strings.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/files/file_names.h"
+#include "forms/util/files/file_writing.h"
+#include "forms/util/files/host_process.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/screen/progress.h"
+#include "forms/util/strings/numbers.h"
+#include "forms/util/values/pdf_date.h"
+#include "pellumo/api/pelu_support.h"
+#include "pellumo/api/pelu_view.h"
+
+#include <algorithm>
+#include <map>
+
+namespace {
+
+struct ExportTarget {
+    CAS::Path path;
+    bool isXML = false;
+};
+
+// No path when the person cancels.
+ExportTarget askTarget(const DocFormState& dataSet)
+{
+    const FileType tables[] = {{.extension = "csv", .typeCode = 0x43535620}, {}}; // 'CSV '
+    const FileType data[] = {{.extension = "xml", .typeCode = 0x54455854}, {}}; // 'TEXT'
+    const CAS::Text tableName = MakeUIStringText(IDS_CSV_FILES);
+    const CAS::Text dataName = MakeUIStringText(IDS_XML_DATA_FILES);
+    const CAS::Text title = MakeUIStringText(IDS_SELECT_CSV);
+    const FileFilter filters[] = {{tableName.handle(), tables, 2}, {dataName.handle(), data, 2}};
+    const CAS::Path file = GetPathOfDocument(dataSet.getPDDoc());
+    const CAS::Path folder = file.parent();
+    std::string name = GetFileName(file).utf8();
+    name.resize(std::min(name.rfind('.'), name.size()));
+    CAS::Text proposal;
+    proposal.setFromUTF8(name);
+
+    FileDialogRecord record;
+    record.flags = FileDialogRecord::showFilters;
+    record.title = title.handle();
+    record.initialFileSystem = folder.fileSystem();
+    record.initialFolder = folder.handle();
+    record.initialName = proposal.handle();
+    record.filters = filters;
+    record.filterCount = std::size(filters);
+    FileSystem fileSystem = nullptr;
+    Path path = nullptr;
+    std::int16_t chosen = 0;
+    if (!PeluView.saveFileDialog(&record, &fileSystem, &path, &chosen))
+        return {};
+    return {CAS::Path::own(path, fileSystem), chosen == 1};
+}
+
+// The names of columns before the row of a response begins.
+constexpr const char* ownColumns[] = {respondentNameColumn, receivedDateColumn};
+
+class ResponseExport {
+public:
+    ResponseExport(DocFormState& dataSet, const std::vector<CAS::Path>& responses)
+        : dataSet_{dataSet.getPDDoc()}
+        , responses_{responses}
+        , schema_{Portfolio.getCollectionSchema(PDModel.getCollection(dataSet_))}
+    {
+    }
+
+    bool writeXML(CAS::File& output)
+    {
+        WriteAllBytes(output, "<?xml version=\"1.0\" encoding=\"UTF-8\"?><Data>\n");
+        const bool isWhole = forEachResponse(100, [&](std::size_t, PDDoc response) {
+            WritePDFDataAsXMLWithComment(
+                output, response, GetFileName(GetPathOfDocument(response)));
+        });
+        WriteAllBytes(output, "</Data>");
+        return isWhole;
+    }
+
+    bool writeTable(CAS::File& output)
+    {
+        OrderedTextSet columns;
+        ExportRowTable rows;
+        std::vector<CAS::Text> titles;
+        const bool isWhole = forEachResponse(70, [&](std::size_t index, PDDoc response) {
+            for (const char* column : ownColumns)
+                if (hasColumn(Core.atomFromString(column)))
+                    columns.add(CAS::Text::fromBytes(column));
+            // Rows are in the order of their keys, which are texts.
+            const std::string key = FormatString("%010zu", index);
+            CollectDocumentDataRow(response, key, columns, rows, ColumnNames::ofForm);
+            addOwnCells(ResponseNameOfPath(responses_[index]), rows[key]);
+            titles.push_back(GetFileName(GetPathOfDocument(response)));
+        });
+        if (isWhole)
+            WriteCSVWithRowTitles(output, titles, orderColumns(columns), rows);
+        return isWhole;
+    }
+
+private:
+    bool hasColumn(Atom key) const { return IsDict(schema_) && Cos.dictHasKey(schema_, key); }
+
+    // One that can't be opened is left out. False when the person cancels.
+    template <class Work> bool forEachResponse(std::int32_t share, Work work)
+    {
+        for (std::size_t i = 0; i < responses_.size(); ++i) {
+            std::optional<FormFile> response;
+            if (!tryHost([&] { response.emplace(responses_[i]); })) {
+                LoadFormWithoutWindow(response->get());
+                work(i, response->get());
+            }
+            progress_.report(static_cast<std::int32_t>(
+                (i + 1) * static_cast<std::size_t>(share) / responses_.size()));
+            if (CheckUserCancel())
+                return false;
+        }
+        return true;
+    }
+
+    void addOwnCells(const CAS::Text& name, ExportRow& row) const
+    {
+        const PDFileSpec response = FindResponse(dataSet_, name);
+        const auto put = [&](const char* column, const CAS::Text& text) {
+            CAS::Text cell;
+            cell.setFromUnicode(QuoteCell(text.units()));
+            row.insert_or_assign(CAS::Text::fromBytes(column), std::move(cell));
+        };
+        put(respondentNameColumn, GetTextCell(response, respondentNameColumn));
+        if (HostTimeRec date; Portfolio.getCollectionItemDate(
+                response, Core.atomFromString(receivedDateColumn), &date)) {
+            CAS::Text text;
+            FormatPDFDateToText(date, DateForm::localDisplay, text);
+            put(receivedDateColumn, text);
+        }
+    }
+
+    // As the data set shows them; what it doesn't show comes last.
+    std::vector<CAS::Text> orderColumns(const OrderedTextSet& columns) const
+    {
+        std::multimap<std::int32_t, CAS::Text> shown;
+        std::vector<CAS::Text> ordered, others;
+        for (const CAS::Text& name : columns.texts()) {
+            const std::string key = name.utf8();
+            CAS::Text label, column = name;
+            SchemaField field{.label = label.handle()};
+            field.key
+                = key.starts_with("@@") ? Core.atomFromString(key.c_str()) : MakeColumnKey(name);
+            if (name.isEmpty() || !IsDict(schema_) || !Portfolio.getSchemaField(schema_, &field)) {
+                others.push_back(name);
+                continue;
+            }
+            if (!label.isEmpty()) {
+                column.append(CAS::Text::fromBytes("_%%_"));
+                column.append(label);
+            }
+            shown.emplace(field.order, std::move(column));
+        }
+        for (auto& [order, column] : shown)
+            ordered.push_back(std::move(column));
+        ordered.insert(ordered.end(), others.begin(), others.end());
+        return ordered;
+    }
+
+    const PDDoc dataSet_;
+    const std::vector<CAS::Path>& responses_;
+    const CosObj schema_;
+    Progress progress_{100, IDS_SHAREDWF_EXPORTING_DATASET};
+};
+
+}
+
+void ExportResponseData(DocFormState& dataSet, const std::vector<CAS::Path>& responses)
+{
+    const ExportTarget target = askTarget(dataSet);
+    CAS::File output;
+    if (!target.path.hasPath() || target.path.isSame(GetPathOfDocument(dataSet.getPDDoc()))
+        || tryHost([&] { output.open(target.path, fileOpenWrite | fileOpenCreate); }))
+        return;
+    bool isDone = false;
+    const std::int32_t error = tryHost([&] {
+        ResponseExport data{dataSet, responses};
+        isDone = target.isXML ? data.writeXML(output) : data.writeTable(output);
+        output.close();
+    });
+    if (error || !isDone) {
+        output.close();
+        CAS::Path{target.path}.removeFile();
+        return ShowWorkflowNotice(dataSet, MakeUIStringText(IDS_SHAREDWF_EXPORT_DATA_CANCELLED));
+    }
+    CAS::Text message = MakeUIStringText(IDS_SHAREDWF_EXPORT_DATA_DONE);
+    message.replaceCString("%1", CAS::Text::fromInt(static_cast<std::int32_t>(responses.size())));
+    ShowWorkflowNotice(dataSet, message);
+}

@@ -1,0 +1,174 @@
+#include "forms/document/workflow/datasets/form_data.h"
+
+#include "forms/document/workflow/data_sets.h"
+#include "forms/document/workflow/doc_form_state.h"
+#include "forms/document/workflow/state/field_survey.h"
+#include "forms/fields/actions/trigger_actions.h"
+#include "forms/fields/base/field.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/fields/field.h"
+#include "pellumo/api/pd_model.h"
+
+#include <set>
+
+namespace {
+
+using Kind = FieldAdaptor::Kind;
+
+bool holdsData(const FieldAdaptor& field)
+{
+    switch (field.getKind()) {
+    case Kind::pushButton:
+    case Kind::signature:
+    case Kind::password:
+    case Kind::image:
+    case Kind::picture:
+        return false;
+    default:
+        return field.isExported();
+    }
+}
+
+CAS::Text textFrom(std::string_view utf8)
+{
+    CAS::Text text;
+    text.setFromUTF8(utf8);
+    return text;
+}
+
+std::string withEscapedCommas(std::string value)
+{
+    for (std::size_t at = 0; (at = value.find(',', at)) != value.npos; at += 2)
+        value.insert(at, 1, '\\');
+    return value;
+}
+
+bool isRichText(CPDField& field)
+{
+    return field.getType() == "Tx"_atom && field.getFlags() & flagRichText;
+}
+
+std::optional<CAS::Text> textOfValue(CPDField& field)
+{
+    const Atom type = field.getType();
+    if (type == "CheckBox"_atom || type == "RadioButton"_atom)
+        return FormStringToText(field.getValueKey(FormString::utf16));
+    const CosObj value = isRichText(field) ? Cos.getDictEntry(field.getDict(), "V"_atom)
+                                           : field.getEntry("V"_atom);
+    switch (Cos.getObjectType(value)) {
+    case CosKind::null:
+        return CAS::Text{};
+    case CosKind::name:
+    case CosKind::string:
+    case CosKind::stream:
+        return CAS::Text::fromCosObject(value);
+    case CosKind::array: {
+        std::string list;
+        for (std::int32_t i = 0; i < Cos.getArrayLength(value); ++i)
+            list += (i ? "," : "")
+                + withEscapedCommas(CAS::Text::fromCosObject(Cos.getArrayItem(value, i)).utf8());
+        return textFrom(list);
+    }
+    default:
+        return std::nullopt;
+    }
+}
+
+CAS::Text textOfXFAValue(const FieldAdaptor& adaptor)
+{
+    const xqString raw = GetXFARawValueText(*adaptor.getXFANode());
+    if (raw.isEmpty())
+        return {};
+    XFAFieldImpl* field = AsXFAField(adaptor.getXFANode());
+    const Kind kind = adaptor.getKind();
+    if (kind == Kind::comboBox && field)
+        if (const xqString shown = field->lookupDisplayText(raw); !shown.isEmpty())
+            return NewASTextFromXQString(shown);
+    if (kind != Kind::listBox)
+        return NewASTextFromXQString(raw);
+    std::string list = withEscapedCommas(std::string{raw.view()});
+    std::ranges::replace(list, '\n', ',');
+    return textFrom(list);
+}
+
+bool isCalculated(const FieldAdaptor& field)
+{
+    if (CPDField* own = field.getPDField())
+        return PDModel.isActionValid(GetTriggerAction(own->getDict(), "C"_atom, false));
+    const XFANode& node = field.getXFANode();
+    const XFANode group{node->getParent()};
+    return PeekXFAPath(node, {XFATag::calculate, XFATag::script})
+        || (field.getKind() == Kind::radioButton
+            && PeekXFAPath(group, {XFATag::calculate, XFATag::script}));
+}
+
+// Beyond what its author has put there.
+bool isFilled(const FieldAdaptor& field)
+{
+    if (CPDField* own = field.getPDField()) {
+        const CosObj value = isRichText(*own) ? Cos.getDictEntry(own->getDict(), "V"_atom)
+                                              : own->getEntry("V"_atom);
+        const CAS::Text text = CAS::Text::fromCosObject(value);
+        const bool isOff = own->getType() != "Tx"_atom && text.utf8() == "Off";
+        if ((text.isEmpty() && !IsArray(value)) || isOff)
+            return false;
+        return Cos.getObjectType(value) == CosKind::stream
+            || !CosObjectsEquivalent(value, own->getDVKey());
+    }
+    // What a new form begins with comes from its template.
+    const XFANode& node = field.getXFANode();
+    return node->isSpecified(XFATag::value, XFAInherit::no) && !GetXFARawValueText(*node).isEmpty();
+}
+
+}
+
+std::vector<FieldAdaptor> CollectDataObjects(PDDoc document)
+{
+    std::vector<FieldAdaptor> fields;
+    std::set<XFANodeImpl*> groups;
+    VisitDocumentFields(document, [&](const FieldAdaptor& field) {
+        if (!holdsData(field))
+            return true;
+        if (!field.getXFANode() || field.getKind() != Kind::radioButton)
+            fields.push_back(field);
+        else if (XFANodeImpl* group = field.getXFANode()->getParent(); groups.insert(group).second)
+            fields.emplace_back(XFANode{group});
+        return true;
+    });
+    return fields;
+}
+
+CAS::Text GetDataName(const FieldAdaptor& field)
+{
+    constexpr std::string_view formRoot = "xfa[0].form[0].";
+    const std::string name = FormStringToText(field.getName()).utf8();
+    return textFrom(
+        std::string_view{name}.substr(name.starts_with(formRoot) ? formRoot.size() : 0));
+}
+
+std::optional<CAS::Text> GetDataText(const FieldAdaptor& field)
+{
+    return field.getPDField() ? textOfValue(*field.getPDField()) : textOfXFAValue(field);
+}
+
+DataValues CollectDataValues(PDDoc document)
+{
+    DataValues values;
+    for (const FieldAdaptor& field : CollectDataObjects(document))
+        if (std::optional<CAS::Text> text = GetDataText(field))
+            values.insert_or_assign(GetDataName(field), DataValue{std::move(*text), field});
+    return values;
+}
+
+bool HasFilledFields(DocFormState& form)
+{
+    return !VisitDocumentFields(form.getPDDoc(), [&](const FieldAdaptor& field) {
+        const Kind kind = field.getKind();
+        const bool isForPeople = kind != Kind::pushButton && kind != Kind::signature
+            && kind != Kind::barcode && !field.isReadOnly() && field.isVisible(form.getPDDoc())
+            && !isCalculated(field);
+        return !isForPeople || !isFilled(field);
+    });
+}

@@ -1,0 +1,250 @@
+#include "forms/document/datafiles/fdf_files.h"
+#include "forms/document/formdata/form_reset.h"
+#include "forms/document/formdata/import/fdf_import.h"
+#include "forms/document/formdata/import/xml_data_import.h"
+#include "forms/document/workflow/data_sets.h"
+#include "forms/document/workflow/datasets/compiling.h"
+#include "forms/document/workflow/datasets/form_file.h"
+#include "forms/document/workflow/datasets/response_data.h"
+#include "forms/document/workflow/workflow_manager.h"
+#include "forms/fields/access/form_permissions.h"
+#include "forms/host/resources/ui_strings.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/files/file_names.h"
+#include "forms/util/files/temp_files.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/screen/alerts.h"
+#include "forms/util/screen/messages.h"
+#include "forms/util/screen/progress.h"
+#include "pellumo/api/errors.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
+#include "pellumo/api/portfolios.h"
+#include "pellumo/api/xfa.h"
+
+#include <algorithm>
+#include <strings.h>
+
+// Responses come from people whom nobody knows: of their data only values are taken.
+
+namespace {
+
+HostTimeRec timeOfFile(const CAS::Path& path)
+{
+    FileInfo info;
+    path.getItemInfo(info);
+    return info.modificationTime;
+}
+
+void removeAllBut(CosObj dictionary, std::initializer_list<Atom> kept)
+{
+    std::vector<Atom> others;
+    Cos.enumerateEntries(
+        dictionary,
+        [](CosObj key, CosObj, void* list) {
+            static_cast<std::vector<Atom>*>(list)->push_back(Cos.getNameAtom(key));
+            return true;
+        },
+        &others);
+    for (const Atom key : others)
+        if (std::ranges::find(kept, key) == kept.end())
+            Cos.removeDictEntry(dictionary, key);
+}
+
+void keepValuesAlone(CosObj fields, int depth)
+{
+    constexpr int deepestField = 100;
+    if (depth > deepestField)
+        raiseHostError(errBadForm);
+    for (std::int32_t i = 0; IsArray(fields) && i < Cos.getArrayLength(fields); ++i) {
+        const CosObj field = Cos.getArrayItem(fields, i);
+        if (!IsDict(field))
+            continue;
+        removeAllBut(field, {"T"_atom, "V"_atom, "RV"_atom, "Kids"_atom});
+        keepValuesAlone(Cos.getDictEntry(field, "Kids"_atom), depth + 1);
+    }
+}
+
+// "day_distributed_Ann.pdf", of a file that its sender's viewer has named after the submission.
+CAS::Text nameArrivedFile(const CAS::Text& dataName, const CAS::Text& respondent)
+{
+    std::string name = dataName.utf8();
+    name.resize(std::min(name.rfind('.'), name.size()));
+    name.resize(std::min(name.rfind('_'), name.size()));
+    CAS::Text whole;
+    whole.setFromUTF8(name);
+    whole.append(MakeUIStringText(IDS_SHAREDWF_UNDERLINE));
+    whole.append(respondent.isEmpty() ? MakeUIStringText(IDS_SHAREDWF_ANONYMOUS_USER) : respondent);
+    CheckFileNameChars(whole, true);
+    // No name may be longer than file systems take.
+    std::string bytes = whole.utf8();
+    for (constexpr std::size_t longest = 200; bytes.size() > longest;)
+        while ((bytes.back() & 0xC0) == 0x80 || bytes.size() > longest)
+            bytes.pop_back();
+    whole.setFromUTF8(bytes + ".pdf");
+    return whole;
+}
+
+// The data set's form, with nothing but one person's answers.
+class BlankForm {
+public:
+    explicit BlankForm(PDDoc dataSet)
+    {
+        if (const std::int32_t error
+            = copy_.saveDoc(dataSet, GetFileName(GetPathOfDocument(dataSet))))
+            raiseHostError(error);
+        open();
+        const ScopedPermissionGrant grant{form_->get(), permissionDocument, modifyOperation};
+        Portfolio.removeNameTree(form_->get(), "EmbeddedFiles"_atom);
+        Portfolio.removeDocCollection(form_->get());
+        LoadFormWithoutWindow(form_->get());
+        ResetFormFields(form_->get(), Cos.getNullObject(), false);
+        PDModel.saveDoc(form_->get(), writeAnew, nullptr, nullptr);
+    }
+
+    // Opened anew for each response, which would otherwise carry along traces of those before it.
+    void fillIn(const CAS::Path& data)
+    {
+        form_.reset();
+        open();
+        const PDDoc form = form_->get();
+        LoadFormWithoutWindow(form);
+        if (XFA.isXFADocument(form)) {
+            if (!ImportXMLDataIntoDoc(nullptr, form, data))
+                raiseHostError(errGeneral);
+            return;
+        }
+        const SharedFDF values
+            = OwnedFDF{XFA.convertXMLFileToPDFTree(data.fileSystem(), data.handle())};
+        if (!values)
+            raiseHostError(errGeneral);
+        const CosObj fdf = RequireFDFDict(values.get());
+        removeAllBut(fdf, {"Fields"_atom});
+        keepValuesAlone(Cos.getDictEntry(fdf, "Fields"_atom), 0);
+        ImportFDFIntoDoc(nullptr, form, values);
+    }
+
+    PDDoc get() const { return form_->get(); }
+
+private:
+    void open()
+    {
+        form_.emplace(
+            PDModel.openDoc(copy_.path().handle(), copy_.path().fileSystem(), nullptr, true));
+    }
+
+    TempFilePath copy_;
+    std::optional<FormFile> form_; // closed before its file goes
+};
+
+class Importer {
+public:
+    explicit Importer(DocFormState& dataSet)
+        : dataSet_{dataSet}
+        , compiler_{dataSet}
+    {
+    }
+
+    bool add(const ArrivedResponse& response)
+    {
+        const std::string name = response.name.utf8();
+        const std::string extension = name.substr(std::min(name.rfind('.'), name.size()));
+        if (strcasecmp(extension.c_str(), ".pdf") == 0)
+            return addForm(response);
+        if (extension == ".xfdf" || extension == ".XFDF" || extension == ".xml"
+            || extension == ".XML")
+            return addData(response);
+        CAS::Text shown;
+        shown.setFromUTF8(extension.substr(extension.empty() ? 0 : 1));
+        ShowAlertText(
+            nullptr, MakeMessageWith(IDS_ERROR_UNSUPPORTED_DATA_FORMAT_IN_DATASET, shown));
+        return false;
+    }
+
+    bool save() { return compiler_.save(); }
+
+private:
+    bool addForm(const ArrivedResponse& response)
+    {
+        CAS::Text respondent;
+        {
+            const FormFile form{response.path};
+            if (const DocFormState* state = stateOf(form.get()))
+                respondent = state->getWorkflowText("respondentName");
+        }
+        TempFilePath named;
+        if (const std::int32_t error
+            = named.createEmpty(nameArrivedFile(response.name, respondent)))
+            raiseHostError(error);
+        CAS::File source, copy;
+        source.open(response.path, fileOpenRead);
+        copy.open(named.path(), fileOpenRead | fileOpenWrite | fileOpenCreate);
+        if (!CAS::File::copyContents(source, copy))
+            raiseHostError(errFile);
+        copy.close();
+        return compile(named, response);
+    }
+
+    bool addData(const ArrivedResponse& response)
+    {
+        if (!blank_)
+            blank_ = std::make_unique<BlankForm>(dataSet_.getPDDoc());
+        blank_->fillIn(response.path);
+        const CAS::Cab properties = ReadResponseProperties(response.path);
+        CAS::Cab record = stateOf(blank_->get())->copyWorkflowRecord();
+        record.putInt("state", WorkflowState::keptResponse);
+        for (const char* key : {"respondent", "respondentName", "submissionId"})
+            record.putText(key, properties.getText(key));
+        stateOf(blank_->get())->storeWorkflowRecord(record, false);
+        TempFilePath filled;
+        if (const std::int32_t error = filled.saveDoc(blank_->get(),
+                nameArrivedFile(response.name, properties.getText("respondentName"))))
+            raiseHostError(error);
+        return compile(filled, response);
+    }
+
+    bool compile(const TempFilePath& file, const ArrivedResponse& response)
+    {
+        const FormFile form{file.path()};
+        LoadFormWithoutWindow(form.get());
+        AddedResponse added{
+            .name = response.name, .received = timeOfFile(response.path), .silent = true};
+        return compiler_.add(*stateOf(form.get()), added) == AddResult::added;
+    }
+
+    static DocFormState* stateOf(PDDoc document)
+    {
+        DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(document);
+        if (!state)
+            raiseHostError(errGeneral);
+        return state;
+    }
+
+    DocFormState& dataSet_;
+    ResponseCompiler compiler_;
+    std::unique_ptr<BlankForm> blank_; // null until there is data without its form
+};
+
+}
+
+ImportedResponses ImportArrivedResponses(
+    DocFormState& dataSet, const std::vector<ArrivedResponse>& responses)
+{
+    ImportedResponses imported;
+    if (!MayAddResponses(dataSet.getPDDoc())) {
+        ShowAlertByCode(dataSet.getViewDoc(), IDS_AUTERC_PERMISSION_DENIED);
+        return imported;
+    }
+    Importer importer{dataSet};
+    Progress progress{static_cast<std::int32_t>(responses.size()), IDS_SHAREDWF_IMPORTING_DATA};
+    for (std::int32_t i = 0; const ArrivedResponse& response : responses) {
+        progress.report(i++, MakeMessageWith(IDS_SHAREDWF_IMPORTING_DATA, response.name));
+        if (const std::int32_t error = tryHost([&] { imported.count += importer.add(response); })) {
+            imported.haveFailed = true;
+            ShowErrorAlert(
+                nullptr, MakeMessageWith(IDS_ERROR_FAIL_IMPORT_DATA, response.name), error);
+        }
+    }
+    imported.areSaved = importer.save();
+    return imported;
+}

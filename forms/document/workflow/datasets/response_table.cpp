@@ -1,0 +1,259 @@
+#include "forms/document/workflow/datasets/response_table.h"
+
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/formats/date_formats.h"
+#include "forms/host/tables/host_callback.h"
+#include "forms/util/pdf/embedded_files.h"
+#include "forms/util/pdf/held_page.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/strings/numbers.h"
+#include "forms/xfa/layout/traversal/traversal_service.h"
+#include "forms/xfa/template/queries/field_visiting.h"
+#include "pellumo/api/pelu_support.h"
+
+#include <algorithm>
+#include <set>
+
+namespace {
+
+using Kind = FieldAdaptor::Kind;
+
+constexpr std::string_view ownMark = "@@";
+
+// Where each field stands among all annotations of the document, or in the order of an XFA form.
+class FieldPositions {
+public:
+    explicit FieldPositions(PDDoc document)
+    {
+        if (const piDocumentContext* form = FindDocumentContext(document);
+            form && form->getFormModel())
+            readLayout(*form);
+        else
+            readPages(document);
+    }
+
+    // -1 for a field that no page shows.
+    std::int32_t of(const FieldAdaptor& field) const
+    {
+        if (CPDField* own = field.getPDField()) {
+            const auto found = byWidget_.find(own->getWidgetAnnotDict(nullptr, 0));
+            return found == byWidget_.end() ? -1 : found->second;
+        }
+        XFANodeImpl* node = field.getXFANode().get();
+        auto found = byNode_.find(node);
+        if (found == byNode_.end() && field.isXFAExclGroup())
+            for (XFANodeImpl* member : node->children())
+                if (found = byNode_.find(member); found != byNode_.end())
+                    break;
+        return found == byNode_.end() ? -1 : found->second;
+    }
+
+private:
+    void readLayout(const piDocumentContext& form)
+    {
+        XFALayoutNodeList order;
+        XFATraversalService{form.getLayout()}.computeTraversalOrder(
+            order, XFATraversalService::allPages, true);
+        for (const XFALayoutNode& node : order)
+            add(node->getFormNode().get());
+        // Pages that come from the file need no layout.
+        if (order.empty())
+            VisitFormFields(form.getFormModel(), [&](XFANodeImpl& field) {
+                add(&field);
+                return true;
+            });
+    }
+
+    void add(XFANodeImpl* node)
+    {
+        byNode_.emplace(node, static_cast<std::int32_t>(byNode_.size()));
+    }
+
+    void readPages(PDDoc document)
+    {
+        std::int32_t position = 0;
+        for (std::int32_t i = 0, pages = PDModel.getPageCount(document); i < pages; ++i) {
+            const HeldPage page = HeldPage::own(PDModel.acquirePage(document, i));
+            for (std::int32_t k = 0, count = PDModel.getPageAnnotCount(page.get()); k < count; ++k)
+                byWidget_.emplace(
+                    PDModel.getAnnotCosObj(PDModel.getPageAnnot(page.get(), k)), position++);
+        }
+    }
+
+    std::unordered_map<CosObj, std::int32_t> byWidget_;
+    std::unordered_map<XFANodeImpl*, std::int32_t> byNode_;
+};
+
+// The last part of the name, unless that is a mere number.
+std::string labelOf(const std::string& name)
+{
+    const std::string last = name.substr(name.rfind('.') + 1);
+    const bool isNumber = last.find_first_not_of("0123456789") == last.npos;
+    return isNumber ? name : last;
+}
+
+Atom subtypeOf(const FieldAdaptor& field)
+{
+    const Kind kind = field.getKind();
+    if (kind == Kind::numeric)
+        return "N"_atom;
+    return kind == Kind::dateTime && field.getDetailedKind() != Kind::time ? "D"_atom : "S"_atom;
+}
+
+CAS::Text timeText(const CAS::Text& value)
+{
+    HostTimeRec time;
+    if (!ParseCompactTimeText(value, time))
+        return value;
+    const std::string text = value.utf16Length() == 6
+        ? FormatString("%02d:%02d:%02d", time.hour, time.minute, time.second)
+        : FormatString("%02d:%02d", time.hour, time.minute);
+    return CAS::Text::fromBytes(text.c_str());
+}
+
+bool collectFileName(CosObj name, CosObj, void* names)
+{
+    static_cast<std::vector<CAS::Text>*>(names)->push_back(CAS::Text::fromCosObject(name));
+    return true;
+}
+
+bool collectSubtype(CosObj key, CosObj column, void* subtypes)
+{
+    if (IsDict(column))
+        static_cast<std::unordered_map<Atom, Atom>*>(subtypes)->emplace(
+            Cos.getNameAtom(key), Cos.getNameAtom(Cos.getDictEntry(column, "Subtype"_atom)));
+    return true;
+}
+
+FormString keyOf(const CAS::Text& name)
+{
+    return CloneFormStringAs(FormStringFromText(name.handle()), FormString::utf16);
+}
+
+}
+
+Atom MakeColumnKey(const CAS::Text& dataName)
+{
+    const std::string name = dataName.utf8();
+    return Core.atomFromString(name == "Type" ? "@@Type@@" : name.c_str());
+}
+
+CAS::Text GetDataNameOfColumn(Atom column)
+{
+    const std::string_view key = Core.getAtomString(column);
+    CAS::Text name;
+    if (!key.starts_with(ownMark) || key == "@@Type@@")
+        name.setFromUTF8(key == "@@Type@@" ? "Type" : key);
+    return name;
+}
+
+void AddColumn(PDDoc dataSet, const NewColumn& column)
+{
+    const CosObj collection = PDModel.getCollection(dataSet);
+    Portfolio.addCollectionField(
+        collection, column.key, column.order, column.subtype, column.label.handle());
+    const SchemaField field{
+        .key = column.key, .isVisible = column.isVisible, .isEditable = column.isEditable};
+    Portfolio.setSchemaField(Portfolio.getCollectionSchema(collection), &field);
+}
+
+void AddFormColumns(PDDoc dataSet, PDDoc form)
+{
+    const std::vector<FieldAdaptor> fields = CollectDataObjects(form);
+    const FieldPositions positions{form};
+    std::vector<std::string> labels;
+    std::set<std::string> known;
+    for (const FieldAdaptor& field : fields)
+        known.insert(labels.emplace_back(labelOf(GetDataName(field).utf8())));
+    for (std::size_t i = 0; i < fields.size(); ++i) {
+        const FieldAdaptor& field = fields[i];
+        const std::int32_t order = positions.of(field);
+        if (order < 0)
+            continue;
+        std::string label = labels[i];
+        if (label.ends_with("[0]")) {
+            const std::string name = label.substr(0, label.size() - 3);
+            label = known.contains(name + "[1]") ? label : name;
+        }
+        NewColumn column{.key = MakeColumnKey(GetDataName(field)),
+            .subtype = subtypeOf(field),
+            .order = order,
+            .isVisible = !field.isHidden(),
+            .isEditable = true};
+        column.label.setFromUTF8(label);
+        AddColumn(dataSet, column);
+    }
+}
+
+std::unordered_map<Atom, Atom> GetColumnSubtypes(PDDoc dataSet)
+{
+    std::unordered_map<Atom, Atom> subtypes;
+    const CosObj schema = Portfolio.getCollectionSchema(PDModel.getCollection(dataSet));
+    if (IsDict(schema))
+        Cos.enumerateEntries(schema, hostCallback<collectSubtype>(), &subtypes);
+    return subtypes;
+}
+
+std::vector<CAS::Text> ListResponses(PDDoc dataSet)
+{
+    std::vector<CAS::Text> names;
+    const PDNameTree files = PDModel.getNameTree(dataSet, "EmbeddedFiles"_atom);
+    if (PDModel.isNameTreeValid(files))
+        PDModel.enumerateNameTree(files, hostCallback<collectFileName>(), &names);
+    return names;
+}
+
+PDFileSpec FindResponse(PDDoc dataSet, const CAS::Text& name)
+{
+    return FindEmbeddedFile(dataSet, keyOf(name));
+}
+
+CAS::Path GetResponsePath(PDDoc dataSet, const CAS::Text& name)
+{
+    FileSystem fileSystem = nullptr;
+    Path folder = nullptr;
+    Portfolio.getPortfolioRootFolder(dataSet, &fileSystem, &folder);
+    const CAS::Path root = CAS::Path::own(folder, fileSystem);
+    return CAS::Path::own(
+        PeluSupport.createPath(fileSystem, "DIPathWithASText"_atom, name.handle(), folder),
+        fileSystem);
+}
+
+CAS::Text ResponseNameOfPath(const CAS::Path& path)
+{
+    constexpr std::size_t markLength = 3; // "|" and two more
+    const std::string shown = path.getNameAsText(CAS::PathName::display).utf8();
+    const std::size_t mark = shown.find('|', 1);
+    CAS::Text name;
+    if (mark != shown.npos && mark + markLength < shown.size())
+        name.setFromUTF8(std::string_view{shown}.substr(mark + markLength));
+    return name;
+}
+
+void SetTextCell(PDFileSpec response, const char* column, const CAS::Text& text)
+{
+    Portfolio.setCollectionItemText(response, Core.atomFromString(column), text.handle());
+}
+
+CAS::Text GetTextCell(PDFileSpec response, const char* column)
+{
+    CAS::Text text;
+    Portfolio.getCollectionItemText(response, Core.atomFromString(column), text.handle());
+    return text;
+}
+
+void SetDataCell(PDFileSpec response, Atom column, Atom subtype, const DataValue& value)
+{
+    if (subtype == "N"_atom) {
+        if (!value.text.isEmpty())
+            Portfolio.setCollectionItemNumber(response, column, ParseDouble(value.text.utf8()));
+    } else if (subtype == "D"_atom) {
+        if (HostTimeRec time; value.field.getDateTimeValue(value.text, time))
+            Portfolio.setCollectionItemDate(response, column, &time);
+    } else {
+        const bool isTime = value.field.getXFANode() && value.field.getDetailedKind() == Kind::time;
+        const CAS::Text text = isTime ? timeText(value.text) : value.text;
+        Portfolio.setCollectionItemText(response, column, text.handle());
+    }
+}

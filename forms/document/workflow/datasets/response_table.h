@@ -1,0 +1,45 @@
+#pragma once
+
+#include "forms/document/workflow/datasets/form_data.h"
+#include "forms/host/files/path.h"
+#include "pellumo/api/portfolios.h"
+
+#include <unordered_map>
+
+// The table in a data set: a column for each field of its form and some of its own, a row for each
+// response. A response is an embedded file, whose key is its submission id.
+
+inline constexpr const char* receivedDateColumn = "@@ReceivedDate@@";
+inline constexpr const char* respondentNameColumn = "@@RespondentName@@";
+inline constexpr const char* respondentEmailColumn = "@@RespondentEmail@@";
+inline constexpr const char* hasOtherFieldsColumn = "@@HasDiffFld@@";
+inline constexpr const char* accountingResultColumn = "@@QBResult@@";
+inline constexpr const char* accountingResultIdColumn = "@@QBResultID@@";
+
+// The key of a field's column, and back; schemas have an entry "Type" of their own.
+Atom MakeColumnKey(const CAS::Text& dataName);
+CAS::Text GetDataNameOfColumn(Atom column); // empty for a column that is no field's
+
+struct NewColumn {
+    Atom key = Atom::none;
+    CAS::Text label;
+    Atom subtype = Atom::none;
+    std::int32_t order = 0;
+    bool isVisible = true;
+    bool isEditable = false;
+};
+void AddColumn(PDDoc dataSet, const NewColumn& column);
+void AddFormColumns(PDDoc dataSet, PDDoc form);
+std::unordered_map<Atom, Atom> GetColumnSubtypes(PDDoc dataSet); // of all columns, by their keys
+
+// Rows
+
+std::vector<CAS::Text> ListResponses(PDDoc dataSet); // their keys
+PDFileSpec FindResponse(PDDoc dataSet, const CAS::Text& name); // not valid when there is none
+CAS::Path GetResponsePath(PDDoc dataSet, const CAS::Text& name); // from which it can be opened
+// The key that such a path names; empty for any other.
+CAS::Text ResponseNameOfPath(const CAS::Path& path);
+
+void SetTextCell(PDFileSpec response, const char* column, const CAS::Text& text);
+void SetDataCell(PDFileSpec response, Atom column, Atom subtype, const DataValue& value);
+CAS::Text GetTextCell(PDFileSpec response, const char* column); // empty where it has none

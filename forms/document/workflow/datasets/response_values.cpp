@@ -1,0 +1,252 @@
+#include "forms/document/workflow/datasets/response_values.h"
+
+#include "forms/document/workflow/doc_form_state.h"
+#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/xfa_form/field_adaptor.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/base/script_record.h"
+#include "forms/fields/formats/date_formats.h"
+#include "forms/fields/kinds/check_box/check_box_base.h"
+#include "forms/fields/kinds/choice/choice_field.h"
+#include "forms/host/resources/ui_strings.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/util/screen/alerts.h"
+#include "forms/util/values/cagg.h"
+#include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/fields/field.h"
+
+#include <algorithm>
+#include <strings.h>
+
+namespace {
+
+using Kind = FieldAdaptor::Kind;
+
+bool refuse(const FieldAdaptor& field, UIStringId reason)
+{
+    CAS::Text message = MakeUIStringText(reason);
+    const CAS::Text name = FormStringToText(field.getName());
+    for (const char* placeholder : {"%0", "%1"})
+        message.replaceCString(placeholder, name);
+    ShowAlertText(nullptr, message);
+    return false;
+}
+
+bool breaksLine(const FieldAdaptor& field, const CAS::Text& value)
+{
+    return !field.isMultiline() && value.units().find(u'\n') != std::u16string_view::npos;
+}
+
+// At each comma that has no backslash in front of it, which goes.
+std::vector<CAS::Text> splitValues(const CAS::Text& list)
+{
+    std::vector<std::u16string> values(1);
+    const std::u16string_view units = list.units();
+    for (std::size_t i = 0; i < units.size(); ++i) {
+        if (units.substr(i).starts_with(u"\\,"))
+            values.back() += units[++i];
+        else if (units[i] == u',')
+            values.emplace_back();
+        else
+            values.back() += units[i];
+    }
+    std::vector<CAS::Text> texts(values.size());
+    for (std::size_t i = 0; i < values.size(); ++i)
+        texts[i].setFromUnicode(values[i]);
+    return texts;
+}
+
+// Fields of the document's own form
+
+bool setText(const FieldAdaptor& field, const CAS::Text& given)
+{
+    CPDField& own = *field.getPDField();
+    CAS::Text value = given;
+    if (const FieldScripts scripts = LoadFieldScripts(&own);
+        scripts.category == "Date"_atom && given.units().starts_with(u"D:"))
+        value = FormatPDFDateByScript(given, scripts.format);
+    if (FormStringToText(own.getValueKey(FormString::utf16)).compare(value) == 0)
+        return true;
+    if (field.getKind() == Kind::text && breaksLine(field, value))
+        return refuse(field, IDS_VUV_VALIDATE_WARNING_MESSAGE);
+    return own.setValueFromText(value.handle());
+}
+
+bool selectItems(const FieldAdaptor& field, const std::vector<CAS::Text>& values)
+{
+    using Match = CChoiceBasedField::TextMatch;
+    auto& choice = static_cast<CChoiceBasedField&>(*field.getPDField());
+    std::vector<std::uint32_t> indices;
+    switch (choice.selectByTexts(values, indices)) {
+    case Match::found:
+        return choice.getSelectedIndices() == indices || choice.commitSelection(indices);
+    case Match::tooMany:
+        return refuse(field, IDS_ERROR_NOT_MULTI_CHOICE_FIELD);
+    default:
+        return refuse(field,
+            field.getKind() == Kind::listBox && choice.getFlags() & flagMultiSelect
+                ? IDS_ERROR_NOT_ALL_VALUES_MATCH_CHOICES_LISTBOX
+                : IDS_ERROR_NOT_ALL_VALUES_MATCH_CHOICES);
+    }
+}
+
+bool SetButtonFieldValue(const FieldAdaptor& field, const CAS::Text& value)
+{
+    auto& button = static_cast<CChkBxBasedField&>(*field.getPDField());
+    const FormString text = FormStringFromText(value.handle());
+    const std::string name = value.utf8();
+    const bool turnsOff = field.getKind() == Kind::checkBox
+        && (!strcasecmp(name.c_str(), "No") || !strcasecmp(name.c_str(), "Off"));
+    bool isKnown = button.hasOptText(value);
+    for (std::uint32_t i = 0; !isKnown && i < button.getWidgetCount(); ++i) {
+        const Atom state = button.getButton(i)->getOnState();
+        isKnown = state != Atom::none && TextFromAtom(state) == text;
+    }
+    if (!isKnown && !turnsOff)
+        return refuse(field, IDS_ERROR_VALUE_NOT_MATCH_CHOICES);
+    const FormString wanted = isKnown ? text : FormString("Off", FormString::pdfDocEncoding);
+    return button.setState(wanted, true) || button.getValueKey(FormString::utf16) == wanted;
+}
+
+bool setOwnField(const FieldAdaptor& field, const CAS::Text& value)
+{
+    CPDField& own = *field.getPDField();
+    if (own.getFlags() & (flagReadOnly | flagFileSelect) || value.isEmpty())
+        return false;
+    bool isSet = false;
+    const Atom type = own.getType();
+    if (type == "Tx"_atom || (type == "ComboBox"_atom && own.getFlags() & flagEdit))
+        isSet = setText(field, value);
+    else if (type == "ComboBox"_atom)
+        isSet = selectItems(field, {value});
+    else if (type == "ListBox"_atom)
+        isSet = selectItems(field, splitValues(value));
+    else if (type == "CheckBox"_atom || type == "RadioButton"_atom)
+        isSet = SetButtonFieldValue(field, value);
+    if (isSet)
+        own.regenerateAppearances({}, false);
+    return isSet;
+}
+
+// Fields of XFA forms
+
+// The old value comes back when the field's own test refuses the new one.
+template <class Write> bool writeAndValidate(XFANodeImpl& node, const Write& write)
+{
+    const xqString former = GetXFARawValueText(node);
+    write();
+    XFAFormModelImpl* form = XFAFormModelImpl::of(&node);
+    if (!form || !form->areValidationsEnabled() || form->isValid(&node, XFADepth::shallow))
+        return true;
+    SetXFARawValue(node, former);
+    return false;
+}
+
+bool writeRawValue(const FieldAdaptor& field, const xqString& value)
+{
+    XFANodeImpl& node = *field.getXFANode();
+    return writeAndValidate(node, [&] { SetXFARawValue(node, value); });
+}
+
+bool SetXFATextValue(FieldAdaptor& field, const CAS::Text& value)
+{
+    if (field.getKind() != Kind::dateTime && breaksLine(field, value))
+        return refuse(field, IDS_VUV_VALIDATE_WARNING_MESSAGE);
+    return writeAndValidate(*field.getXFANode(), [&] { field.setValueText(value); });
+}
+
+bool SetXFACheckBoxValue(const FieldAdaptor& field, XFAFieldImpl& box, const xqString& value)
+{
+    XFANodeImpl* button = PeekXFAPath(field.getXFANode(), {XFATag::ui, XFATag::checkButton});
+    const bool hasNeutral = button && button->getFlag(XFATag::allowNeutral);
+    const auto isState = [&](const std::optional<xqString>& state) {
+        return state.value_or(xqString::getEmpty()) == value;
+    };
+    if (isState(box.getOnValue()) || isState(box.getOffValue())
+        || (hasNeutral && isState(box.getNeutralValue())))
+        return writeRawValue(field, value);
+    return refuse(field, IDS_ERROR_VALUE_NOT_MATCH_CHOICES);
+}
+
+bool SetXFAListBoxValue(const FieldAdaptor& field, XFAFieldImpl& list, const CAS::Text& value)
+{
+    const auto items = list.getItemLists(XFAFieldImpl::Items::peek).save;
+    std::string joined;
+    for (const CAS::Text& each : splitValues(value)) {
+        const std::string item = each.utf8();
+        if (!items || !items->findItem(xqString{item.c_str()}))
+            return refuse(field, IDS_ERROR_VALUE_NOT_MATCH_CHOICES);
+        joined += (joined.empty() ? "" : "\n") + item;
+    }
+    return writeRawValue(field, xqString{joined.c_str()});
+}
+
+// What the table has is what the field shows; what it stores may be something else.
+bool SetXFAComboBoxValue(const FieldAdaptor& field, XFAFieldImpl& combo, const xqString& value)
+{
+    const auto items = combo.getItemLists(XFAFieldImpl::Items::peek).display;
+    if (items && items->findItem(value))
+        return writeRawValue(field, combo.getBoundItem(value));
+    XFANodeImpl* choices = PeekXFAPath(field.getXFANode(), {XFATag::ui, XFATag::choiceList});
+    return choices && choices->getFlag(XFATag::textEntry)
+        ? writeRawValue(field, value)
+        : refuse(field, IDS_ERROR_VALUE_NOT_MATCH_CHOICES);
+}
+
+bool SetXFANumericValue(const FieldAdaptor& field, const xqString& value)
+{
+    const std::string_view bytes = value.view();
+    const std::string_view digits = bytes.substr(bytes.starts_with('-'));
+    if (digits.find_first_not_of("0123456789.") != digits.npos
+        || std::ranges::count(digits, '.') > 1)
+        return refuse(field, IDS_ERROR_VALUE_NOT_NUMBER);
+    return writeRawValue(field, value);
+}
+
+bool SetXFAExclusionGroupValue(const FieldAdaptor& field, const xqString& value)
+{
+    auto* group = castObject<XFAExclGroupImpl>(field.getXFANode().get());
+    for (const XFAField& member : group->getMembers())
+        if (member->getOnValue().value_or(xqString::getEmpty()) == value)
+            return writeRawValue(field, value);
+    return refuse(field, IDS_ERROR_VALUE_NOT_MATCH_CHOICES);
+}
+
+bool setXFAField(FieldAdaptor& field, const CAS::Text& value)
+{
+    if (GetXFAEffectiveAccess(*field.getXFANode()) != XFAAccess::open)
+        return false;
+    const xqString text{value.utf8().c_str()};
+    XFAFieldImpl* own = AsXFAField(field.getXFANode());
+    switch (field.getKind()) {
+    case Kind::text:
+    case Kind::dateTime:
+        return SetXFATextValue(field, value);
+    case Kind::checkBox:
+        return SetXFACheckBoxValue(field, *own, text);
+    case Kind::listBox:
+        return SetXFAListBoxValue(field, *own, value);
+    case Kind::comboBox:
+        return SetXFAComboBoxValue(field, *own, text);
+    case Kind::numeric:
+        return SetXFANumericValue(field, text);
+    case Kind::exclusionGroup:
+        return SetXFAExclusionGroupValue(field, text);
+    default:
+        return false;
+    }
+}
+
+}
+
+bool SetFieldValueFromText(PDDoc document, const CAS::Text& name, const CAS::Text& value)
+{
+    const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(document);
+    if (!state || !state->canFillIn())
+        return false;
+    FieldAdaptor field = FindFieldAdaptor(document, name);
+    if (!field)
+        return true;
+    return field.getPDField() ? setOwnField(field, value) : setXFAField(field, value);
+}

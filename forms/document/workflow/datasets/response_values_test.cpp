@@ -1,0 +1,106 @@
+#include "forms/document/workflow/datasets/response_values.h"
+
+#include "forms/document/workflow/datasets/form_data.h"
+#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/xfa_scripts/testing.h"
+
+namespace {
+
+struct Case {
+    const char* field;
+    const char* value;
+    const char* outcome; // what the field has then, or "refused" and what the person is told
+};
+
+class ResponseValuesTest : public XFAScriptTest {
+protected:
+    ~ResponseValuesTest() override { DestroyFormWorkFlowMgr(); }
+
+    template <class Read> void expect(std::initializer_list<Case> cases, Read read)
+    {
+        for (const auto& [field, value, outcome] : cases) {
+            alerts.clear();
+            const std::string before = read(field);
+            CAS::Text name, given;
+            name.setFromUTF8(field);
+            given.setFromUTF8(value);
+            const bool isSet = SetFieldValueFromText(document, name, given);
+            const std::string told = alerts.empty() ? "" : " " + alerts.front();
+            EXPECT_EQ(isSet ? read(field) : "refused" + told, outcome) << field << " " << value;
+            EXPECT_TRUE(isSet || read(field) == before) << field << " " << value;
+        }
+    }
+};
+
+TEST_F(ResponseValuesTest, FieldsTakeOnlyWhatPeopleCouldEnter)
+{
+    showForm({textField("line"), textField("lines", "/Ff 4096"), textField("locked", "/Ff 1"),
+        textField("date",
+            actions({{"F", "AFDate_FormatEx(\"yyyy-mm-dd\");"},
+                {"K", "AFDate_KeystrokeEx(\"yyyy-mm-dd\");"}})),
+        widget("combo", "/FT /Ch /Ff 131072 /Opt [(one) [(2) (two)]]"),
+        widget("list", "/FT /Ch /Ff 2097152 /Opt [(a,b) (c)]"),
+        widget("single", "/FT /Ch /Opt [(a) (b)]"), widget("box", "/FT /Btn /AS /Off")});
+    expect(
+        {
+            {"none", "x", ""},
+            {"line", "x", "x"},
+            {"line", "x", "x"},
+            {"line", "x\ny", "refused The value of line is not valid."},
+            {"line", "", "refused"},
+            {"lines", "x\ny", "x\ry"},
+            {"locked", "x", "refused"},
+            {"date", "D:20130102", "2013-01-02"},
+            {"combo", "2", "2"},
+            {"combo", "3", "refused The value of \"combo\" is not one of its choices."},
+            {"list", "a\\,b,c", "a\\,b,c"},
+            {"single", "a,b", "refused Only one value can be chosen in \"single\"."},
+            {"box", "On", "On"},
+            {"box", "OFF", "Off"},
+            {"box", "maybe", "refused The value does not match any state of \"box\"."},
+        },
+        [&](const char* name) {
+            CPDField* const field = find(name);
+            return field ? GetDataText(FieldAdaptor{*field}).value_or(CAS::Text{}).utf8() : "";
+        });
+}
+
+TEST_F(ResponseValuesTest, FieldsOfXFAFormsRunTheirTests)
+{
+    const auto field
+        = [](const char* name, const std::string& widget, const std::string& rest = {}) {
+              return "<field name='" + std::string{name} + "'><ui>" + widget + "</ui>" + rest
+                  + "</field>";
+          };
+    openXFA(field("text", "<textEdit/>",
+                "<validate scriptTest='error'>" + XFATesting::javaScript("this.rawValue != 'bad'")
+                    + "</validate>")
+        + field("number", "<numericEdit/>", "<value><float/></value>")
+        + field("combo", "<choiceList/>",
+            "<items><text>one</text><text>two</text></items>"
+            "<items save='1'><text>1</text><text>2</text></items>")
+        + field("list", "<choiceList open='multiSelect'/>",
+            "<items save='1'><text>a,b</text><text>c</text></items>")
+        + "<field name='locked' access='protected'><ui><textEdit/></ui></field>"
+          "<exclGroup name='group'>"
+        + field("a", "<checkButton/>", "<items><text>A</text></items>")
+        + field("b", "<checkButton/>", "<items><text>B</text></items>") + "</exclGroup>");
+    expect(
+        {
+            {"form[0].text[0]", "good", "good"},
+            {"form[0].text[0]", "bad", "refused"},
+            {"form[0].number[0]", "-1.5", "-1.5"},
+            {"form[0].number[0]", "1-5",
+                "refused The value of \"xfa[0].form[0].form[0].number[0]\" must be a number."},
+            {"form[0].combo[0]", "two", "2"},
+            {"form[0].list[0]", "a\\,b,c", "a,b\nc"},
+            {"form[0].locked[0]", "x", "refused"},
+            {"form[0].group[0]", "B", "B"},
+            {"form[0].group[0]", "C",
+                "refused The value does not match any state of "
+                "\"xfa[0].form[0].form[0].group[0]\"."},
+        },
+        [&](const char* name) { return std::string{GetXFARawValueText(form->at(name)).view()}; });
+}
+
+}

@@ -1,0 +1,37 @@
+#pragma once
+
+#include "forms/document/workflow/state/idle_task.h"
+#include "forms/host/tables/notifications.h"
+
+#include <memory>
+
+// Moves responses into an archive, a few at a time.
+class ArchiveJob {
+public:
+    virtual ~ArchiveJob() = default;
+};
+
+// Hears, as long as it lives, of changed fields in responses and of responses that are removed.
+class ResponseListener {
+public:
+    explicit ResponseListener(PDDoc dataSet);
+    ~ResponseListener();
+    ResponseListener(const ResponseListener&) = delete;
+    ResponseListener& operator=(const ResponseListener&) = delete;
+
+private:
+    static void OnResponseFieldChanged(FormsNotificationRecord* record, void* dataSet);
+    static void OnEmbeddedFileRemoved(PDNameTree files, CosObj name, void* dataSet);
+
+    const PDDoc dataSet_;
+    const std::uint32_t id_;
+};
+
+// What is remembered of a document that is a data set, an archive or a response, while it is open.
+struct TrackedDataSet {
+    IdleTask task; // shows a data set with its new response, or closes the form that was added
+    IdleTask update; // adds what has come from its server
+    IdleTask refresh; // asks the server again
+    std::unique_ptr<ResponseListener> responses; // of a data set that a window shows
+    std::unique_ptr<ArchiveJob> archiving; // null unless responses are being moved out of it
+};

@@ -1,0 +1,181 @@
+#include "forms/document/workflow/data_sets.h"
+#include "forms/document/workflow/datasets/form_file.h"
+#include "forms/document/workflow/datasets/response_table.h"
+#include "forms/document/workflow/datasets/response_values.h"
+#include "forms/document/workflow/datasets/tracked_data_set.h"
+#include "forms/document/workflow/manager/servers/servers.h"
+#include "forms/document/workflow/manager/workflow_info.h"
+#include "forms/document/workflow/workflow_manager.h"
+#include "forms/fields/base/field.h"
+#include "forms/host/tables/host_callback.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "pellumo/api/core_tool.h"
+#include "pellumo/api/notifications.h"
+#include "pellumo/api/pelu_view.h"
+
+#include <algorithm>
+#include <charconv>
+
+// An open data set and its responses follow each other: a cell is the value of a field.
+
+namespace {
+
+// What the cell held before the person edited it.
+struct FormerCell {
+    PDFileSpec response = nullptr;
+    Atom column = Atom::none;
+    CosObj value = nullptr;
+} formerCell;
+
+DocFormState* dataSetOf(PDFileSpec response)
+{
+    const CosDoc objects = Cos.getObjectDoc(PDModel.getEmbeddedFileCosObj(response));
+    const PDDoc document = PDModel.docFromCosDoc(objects);
+    DocFormState* state
+        = document ? GetFormWorkFlowMgr()->getDocStateForDocument(document) : nullptr;
+    const std::uint32_t workflow = state ? state->getWorkflowState() : WorkflowState::none;
+    return workflow == WorkflowState::dataSet || workflow == WorkflowState::archive ? state
+                                                                                    : nullptr;
+}
+
+CosObj rowOf(PDFileSpec response)
+{
+    return Cos.getDictEntry(PDModel.getEmbeddedFileCosObj(response), "CI"_atom);
+}
+
+void OnDataSetCellWillChange(PDFileSpec response, Atom column, void*)
+{
+    const CosObj row = rowOf(response);
+    formerCell
+        = {response, column, IsDict(row) ? Cos.getDictEntry(row, column) : Cos.getNullObject()};
+}
+
+CAS::Text nameOfResponse(PDDoc dataSet, PDFileSpec response)
+{
+    const std::vector<CAS::Text> names = ListResponses(dataSet);
+    const auto found = std::ranges::find_if(
+        names, [&](const CAS::Text& name) { return FindResponse(dataSet, name) == response; });
+    return found == names.end() ? CAS::Text{} : *found;
+}
+
+bool storeCellInResponse(PDDoc dataSet, PDFileSpec response, Atom column)
+{
+    CAS::Text value;
+    if (double number = 0; Portfolio.getCollectionItemNumber(response, column, &number)) {
+        char digits[32];
+        char* const end = std::to_chars(digits, digits + sizeof digits - 1, number).ptr;
+        *end = '\0';
+        value = CAS::Text::fromBytes(digits);
+    } else if (!Portfolio.getCollectionItemText(response, column, value.handle())) {
+        return false;
+    }
+    const CAS::Text name = GetDataNameOfColumn(column);
+    if (value.isEmpty() || name.isEmpty())
+        return false;
+    const FormFile form{GetResponsePath(dataSet, nameOfResponse(dataSet, response))};
+    LoadFormWithoutWindow(form.get());
+    if (!SetFieldValueFromText(form.get(), name, value))
+        return false;
+    // The person saves what he has before him.
+    if (!form.view())
+        PDModel.saveDoc(form.get(), appendChanges, nullptr, nullptr);
+    return true;
+}
+
+void OnDataSetCellChanged(PDFileSpec response, Atom column, void*)
+{
+    DocFormState* dataSet = dataSetOf(response);
+    if (!dataSet || formerCell.response != response || formerCell.column != column)
+        return;
+    const CosObj former = std::exchange(formerCell, {}).value;
+    bool isStored = false;
+    tryHost([&] { isStored = storeCellInResponse(dataSet->getPDDoc(), response, column); });
+    if (!isStored && IsDict(rowOf(response)))
+        Cos.putDictEntry(rowOf(response), column, former);
+}
+
+void listenToCells()
+{
+    static const bool isListening = [] {
+        CoreTool.registerNotification(CoreToolNotification::willChangeCell, extensionID,
+            reinterpret_cast<void*>(hostCallback<OnDataSetCellWillChange>()), nullptr, 0);
+        CoreTool.registerNotification(CoreToolNotification::didChangeCell, extensionID,
+            reinterpret_cast<void*>(hostCallback<OnDataSetCellChanged>()), nullptr, 0);
+        return true;
+    }();
+    static_cast<void>(isListening);
+}
+
+// The data set itself says whether its workflow goes on, for those who have no record of it.
+void noteWorkflowState(DocFormState& dataSet)
+{
+    const CWorkflowInfo* workflow
+        = GetFormWorkFlowMgr()->getWorkflowInfo(dataSet.getWorkflowText("workflowId"));
+    if (!workflow || workflow->getState() == dataSet.getWorkflowInt("dataCollectionState"))
+        return;
+    const bool hadChanges = HasUnsavedChanges(dataSet.getPDDoc());
+    dataSet.setWorkflowInt("dataCollectionState", workflow->getState());
+    if (!hadChanges)
+        PDModel.saveDoc(dataSet.getPDDoc(), appendChanges, nullptr, nullptr);
+}
+
+}
+
+ResponseListener::ResponseListener(PDDoc dataSet)
+    : dataSet_{dataSet}
+    , id_{AddFormsNotificationListener(FormsNotification::FieldValueDidChange,
+          hostCallback<OnResponseFieldChanged>(), nullptr, dataSet)}
+{
+    PeluView.registerNotification(HostNotification::didRemoveName, extensionID,
+        reinterpret_cast<void*>(hostCallback<OnEmbeddedFileRemoved>()), dataSet);
+}
+
+ResponseListener::~ResponseListener()
+{
+    tryHost([&] { RemoveFormsNotificationListener(FormsNotification::FieldValueDidChange, id_); });
+    tryHost([&] {
+        PeluView.unregisterNotification(HostNotification::didRemoveName, extensionID,
+            reinterpret_cast<void*>(hostCallback<OnEmbeddedFileRemoved>()), dataSet_);
+    });
+}
+
+// What the person doesn't want in his data set must not come back from the server.
+void ResponseListener::OnEmbeddedFileRemoved(PDNameTree files, CosObj name, void* dataSet)
+{
+    const auto document = static_cast<PDDoc>(dataSet);
+    if (PDModel.getNameTree(document, "EmbeddedFiles"_atom) != files)
+        return;
+    if (const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(document))
+        RemoveResponseFromServer(*state, CAS::Text::fromCosObject(name));
+}
+
+void ResponseListener::OnResponseFieldChanged(FormsNotificationRecord* record, void* dataSet)
+{
+    const auto document = static_cast<PDDoc>(dataSet);
+    if (!record->field || CoreTool.getParentDocument(record->document) != document)
+        return;
+    const XFANode node = record->field->getXFANode(false);
+    const FieldAdaptor field = node ? FieldAdaptor{node} : FieldAdaptor{*record->field};
+    const std::optional<CAS::Text> text = GetDataText(field);
+    const Atom column = MakeColumnKey(GetDataName(field));
+    SchemaField schema{.key = column};
+    if (!text
+        || !Portfolio.getSchemaField(
+            Portfolio.getCollectionSchema(PDModel.getCollection(document)), &schema))
+        return;
+    if (const PDFileSpec response = Portfolio.getParentFile(record->document))
+        tryHost([&] { SetDataCell(response, column, schema.subtype, {*text, field}); });
+}
+
+void TrackOpenDataSet(DocFormState& dataSet)
+{
+    listenToCells();
+    if (!dataSet.dataSet)
+        dataSet.dataSet = std::make_unique<TrackedDataSet>();
+    if (!dataSet.dataSet->responses)
+        dataSet.dataSet->responses = std::make_unique<ResponseListener>(dataSet.getPDDoc());
+    if (dataSet.getWorkflowState() == WorkflowState::dataSet) {
+        noteWorkflowState(dataSet);
+        ConnectOpenDataSet(dataSet);
+    }
+}

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "forms/document/workflow/doc_form_state.h"
+#include "forms/host/files/path.h"
+
+#include <string_view>
+
+// Sending a form out to be filled in.
+
+bool CanDistributeForm(ViewDoc view);
+void StartDistribution(ViewDoc view, bool showsTracker); // asks for all it needs
+
+// From the pending documents, makes the copy that people get and the data set for their responses,
+// and sends the copy. After false, of which the person was told, there is no new file and nothing
+// has left.
+bool DistributeForm(const CAS::Cab& settings, bool showsTracker);
+
+// Writes the note and the scripts into the copy. The name is that of a submit button that was added
+// for this distribution; it may be empty.
+void PrepareDistributedCopy(
+    DocFormState& copy, CAS::Cab& settings, const CAS::Text& addedSubmitButton);
+// One of the scripts that run when the document opens; takes the place of a namesake.
+void SetDocumentScript(PDDoc document, std::string_view name, const CAS::Text& script);
+
+enum class InvitationResult { sent = 0, nothingToSend = 1, failed = 9 };
+// The settings are those of a distribution, or the record of its workflow.
+InvitationResult SendInvitation(CAS::Cab& settings, const CAS::Path& copy);

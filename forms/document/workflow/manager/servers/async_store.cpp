@@ -1,0 +1,433 @@
+#include "forms/document/workflow/manager/servers/async_store.h"
+
+#include "forms/document/workflow/datasets/form_file.h"
+#include "forms/document/workflow/datasets/response_table.h"
+#include "forms/document/workflow/manager/workflow_info.h"
+#include "forms/document/workflow/support/server_places.h"
+#include "forms/document/workflow/support/uri.h"
+#include "forms/document/workflow/workflow_manager.h"
+#include "forms/host/files/file.h"
+#include "forms/host/resources/ui_string_ids.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/files/file_names.h"
+#include "forms/util/files/temp_files.h"
+#include "forms/util/screen/alerts.h"
+#include "forms/util/web/header_cab.h"
+#include "pellumo/api/as_extra.h"
+#include "pellumo/api/errors.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
+#include "pellumo/api/workflow_names.h"
+
+namespace {
+
+constexpr const char* responsesFolder = "Responses";
+constexpr const char* infoFolder = "WorkflowInfo";
+constexpr const char* infoFile = "workflowInfo.xml";
+
+CAS::Text textOf(const std::string& utf8)
+{
+    CAS::Text text;
+    text.setFromUTF8(utf8);
+    return text;
+}
+
+std::string withEndSlash(std::string url)
+{
+    return url.empty() || url.ends_with('/') ? url : url + '/';
+}
+
+// What the host lends of a node's children.
+std::vector<TrackerNode> childrenOf(TrackerNode node)
+{
+    TrackerNodeInfo info;
+    if (node == noTrackerNode || !SOAP.getTrackerNodeInfo(node, &info) || !info.children)
+        return {};
+    const HostMemory<TrackerNode> owned{info.children};
+    return {info.children, info.children + info.childCount};
+}
+
+CAS::Path copyOf(TrackerNode node)
+{
+    return CAS::Path::own(
+        PeluSupport.createPath(nullptr, "ResourceID"_atom, &node, nullptr), nullptr);
+}
+
+// The last part of its address, as the file is called.
+CAS::Text nameOf(TrackerNode node)
+{
+    const HostMemory<char> address{SOAP.getTrackerNodeUri(node)};
+    const std::string whole = address ? address.get() : "";
+    const std::string name = whole.substr(whole.rfind('/') + 1);
+    return textOf(URIUnescape(name).value_or(name));
+}
+
+bool hasResponse(PDDoc dataSet, const CAS::Text& name)
+{
+    return PDModel.isEmbeddedFileValid(FindResponse(dataSet, name));
+}
+
+// In the person's own record of the form.
+void recordSubmission(
+    const CAS::Text& recipientId, TrackerNode file, CWorkflowInfo::CSubmissionInfo::Status status)
+{
+    CFormWorkFlowMgr& manager = *GetFormWorkFlowMgr();
+    {
+        const WorkflowStoreLock lock;
+        CAS::Cab record = manager.findWorkflowRecord(recipientId);
+        if (!record.handle())
+            return;
+        if (!record.getCab("submitHistory").handle())
+            record.putCab("submitHistory", CAS::Cab::create());
+        HeaderCab submission{";"};
+        submission.entries().putText("time", CurrentDateText());
+        submission.entries().putText("status", CAS::Text::fromInt(status));
+        record.getCab("submitHistory")
+            .putText(static_cast<std::int32_t>(file), textOf(submission.serialize()));
+        if (status == CWorkflowInfo::CSubmissionInfo::queued)
+            record.putInt("submissionQueued", static_cast<std::int32_t>(file));
+        manager.commitStore();
+    }
+    manager.notifyListeners(WorkflowEvent::changed, &recipientId);
+}
+
+}
+
+CAsyncWFStore::CAsyncWFStore(CAS::Cab settings)
+    : server_{DocCtrWorkflow::make(std::move(settings))}
+    , workflowId_{server_ ? server_->getSetting("workflowId") : CAS::Text{}}
+{
+}
+
+CAsyncWFStore::CAsyncWFStore(CAS::Text recipientId)
+    : workflowId_{std::move(recipientId)}
+{
+}
+
+CAsyncWFStore::~CAsyncWFStore()
+{
+    if (SOAP && folder_ != noTrackerNode)
+        SOAP.releaseTrackerNode(folder_);
+}
+
+std::string CAsyncWFStore::buildServerFolderUrl(const std::string& name) const
+{
+    if (!server_)
+        return {};
+    if (WorkflowTypeFromDriver(server_->getSetting("driver")) == WorkflowType::onlineService)
+        return withEndSlash(server_->getSetting("responsesDirURL").utf8());
+    const std::string workspace = withEndSlash(server_->getSetting("workspaceURL").utf8());
+    return workspace.empty() ? workspace : workspace + name + "/";
+}
+
+bool CAsyncWFStore::distribute()
+{
+    if (!server_ || !SOAP || !server_->prepareWorkspace())
+        return false;
+    const CAS::Path responses = server_->createFolderRelative(responsesFolder);
+    bool isDone = false;
+    if (!responses.hasPath()) {
+        ShowAlertByCode(nullptr, IDS_ERROR_FAIL_CREATE_FOLDER_IN_WS);
+    } else {
+        const bool isOnline
+            = WorkflowTypeFromDriver(server_->getSetting("driver")) == WorkflowType::onlineService;
+        if (isOnline)
+            server_->setSetting("responsesDirURL", ServerURLOfPath(responses));
+        isDone = writeDestination(
+                     server_->getSetting(isOnline ? "responsesDirURL" : "workspaceURL").utf8())
+            && server_->upload() && server_->shareFiles() && openResponsesFolder();
+    }
+    if (!isDone) {
+        server_->deleteWorkspace();
+        server_->settings.removeKey("workspaceURL");
+        if (group_ != noTrackerNode)
+            close();
+    }
+    return isDone;
+}
+
+// People's viewers read in the form where its responses go.
+bool CAsyncWFStore::writeDestination(const std::string& url)
+{
+    const std::int32_t error = tryHost([&] {
+        const FormFile form{ParseRecordPath(server_->getSetting("localPath"))};
+        DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(form.get());
+        if (!state)
+            raiseHostError(errGeneral);
+        state->setWorkflowText("destUrl", textOf(url));
+        PDModel.saveDoc(form.get(), appendChanges, nullptr, nullptr);
+    });
+    if (error)
+        ShowErrorAlertByCode(nullptr, IDS_ERROR_FAIL_UPDATE_METADATA, error);
+    return !error;
+}
+
+bool CAsyncWFStore::addNodes(const char* rootUrn, const std::string& url, TrackerNode& node)
+{
+    if (!SOAP || url.empty())
+        return false;
+    const std::string groupUrn = std::string{rootUrn} + "/" + workflowId_.utf8();
+    root_ = SOAP.findTrackerGroup(rootUrn);
+    group_ = SOAP.findTrackerNode(groupUrn.c_str());
+    if (group_ == noTrackerNode)
+        group_ = SOAP.addTrackerNode(root_, textOf(groupUrn).handle(), 0, TrackerNodeKind::group);
+    node = SOAP.findTrackerNode(url.c_str());
+    const bool isNew = node == noTrackerNode;
+    if (isNew && group_ != noTrackerNode)
+        node = SOAP.addTrackerNode(group_, textOf(url).handle(), 0, TrackerNodeKind::remote);
+    if (node == noTrackerNode) {
+        ShowAlertByCode(nullptr, IDS_ERROR_CREATE_RESOURCE);
+        return false;
+    }
+    SOAP.acquireTrackerNode(node);
+    if (isNew)
+        SOAP.setTrackerNodeFlag(node, 1);
+    return true;
+}
+
+bool CAsyncWFStore::openResponsesFolder()
+{
+    if (!addNodes(WorkflowGroup::initiated, buildServerFolderUrl(responsesFolder), folder_))
+        return false;
+    server_->setSetting(
+        "ResourceGroupUri", std::string{WorkflowGroup::initiated} + "/" + workflowId_.utf8());
+    return true;
+}
+
+bool CAsyncWFStore::openWorkflowInfo(const CAS::Text& url)
+{
+    return addNodes(WorkflowGroup::initiated, url.utf8(), info_);
+}
+
+bool CAsyncWFStore::publishWorkflowInfo(const CAS::Cab& record)
+{
+    TempFilePath file;
+    const std::int32_t error = tryHost([&] {
+        if (const std::int32_t failure = file.createEmpty(CAS::Text::fromBytes(infoFile)))
+            raiseHostError(failure);
+        CAS::File output;
+        output.open(file.path(), fileOpenWrite | fileOpenCreate);
+        const ByteStream stream = PeluSupport.openFileWriteStream(output.handle(), 0);
+        ASExtra.writeCabToStream(record.handle(), stream);
+        PeluSupport.closeStream(stream);
+    });
+    const CAS::Path folder
+        = error || !server_ ? CAS::Path{} : server_->createFolderRelative(infoFolder);
+    if (!folder.hasPath())
+        return false;
+    CAS::Path target = folder;
+    target.fromFolderAndName(CAS::Text::fromBytes(infoFile).handle());
+    if (!CopyFileTo(file.path(), target))
+        return false;
+    server_->setSetting("workflowInfoURL", ServerURLOfPath(target));
+    return true;
+}
+
+// Returning a form
+
+bool CAsyncWFStore::submitResponse(CAS::File& data, const CAS::Text& url)
+{
+    if (!SOAP)
+        return false;
+    const std::string groupUrn = std::string{WorkflowGroup::submit} + "/" + workflowId_.utf8();
+    root_ = SOAP.findTrackerGroup(WorkflowGroup::submit);
+    group_ = SOAP.findTrackerNode(groupUrn.c_str());
+    if (group_ == noTrackerNode)
+        group_ = SOAP.addTrackerNode(root_, textOf(groupUrn).handle(), 0, TrackerNodeKind::group);
+    const TrackerNode file = group_ == noTrackerNode
+        ? noTrackerNode
+        : SOAP.addTrackerNode(group_, url.handle(), 0, TrackerNodeKind::group);
+    if (file == noTrackerNode) {
+        ShowAlertByCode(nullptr, IDS_ERROR_CREATE_RESOURCE);
+        return false;
+    }
+    openSubmission(file);
+    bool isWhole = false;
+    const std::int32_t error = tryHost([&] {
+        CAS::File copy;
+        copy.open(copyOf(file), fileOpenRead | fileOpenWrite | fileOpenCreate);
+        isWhole = CAS::File::copyContents(data, copy);
+    });
+    if (error || !isWhole) {
+        recordSubmission(workflowId_, file, CWorkflowInfo::CSubmissionInfo::refused);
+        close();
+        return false;
+    }
+    recordSubmission(workflowId_, file, CWorkflowInfo::CSubmissionInfo::queued);
+    SOAP.setTrackerNodeFlag(file, 0);
+    return true;
+}
+
+void CAsyncWFStore::openSubmission(TrackerNode file)
+{
+    folder_ = file;
+    SOAP.acquireTrackerNode(file);
+    root_ = SOAP.findTrackerGroup(WorkflowGroup::submit);
+    group_ = SOAP.findTrackerNode(
+        (std::string{WorkflowGroup::submit} + "/" + workflowId_.utf8()).c_str());
+}
+
+// Ending
+
+bool CAsyncWFStore::removeFromServer()
+{
+    if (server_ && !server_->deleteWorkspace())
+        return false;
+    close();
+    return true;
+}
+
+void CAsyncWFStore::close()
+{
+    if (folder_ != noTrackerNode) {
+        SOAP.releaseTrackerNode(folder_);
+        SOAP.removeTrackerNode(group_, folder_);
+    }
+    // Other responses to the same form may still be on their way.
+    if (group_ != noTrackerNode && childrenOf(group_).empty())
+        SOAP.removeTrackerNode(root_, group_);
+    root_ = group_ = folder_ = info_ = noTrackerNode;
+    endRefresh();
+}
+
+bool CAsyncWFStore::deleteResponse(const CAS::Text& name)
+{
+    for (const TrackerNode node : childrenOf(folder_))
+        if (nameOf(node).compare(name) == 0) {
+            deleted_.insert(node);
+            SOAP.setTrackerNodeState(node, TrackerNodeState::deleted);
+            return true;
+        }
+    return false;
+}
+
+bool CAsyncWFStore::forgetDeleted(TrackerNode node)
+{
+    if (!deleted_.erase(node))
+        return false;
+    SOAP.removeTrackerNode(folder_, node);
+    return true;
+}
+
+void CAsyncWFStore::restartSync()
+{
+    if (folder_ == noTrackerNode)
+        return;
+    const HostMemory<char> address{SOAP.getTrackerNodeUri(folder_)};
+    if (address)
+        SOAP.restartTrackerUri(address.get(), 1);
+}
+
+bool CAsyncWFStore::isCompletionForStore(const TrackerNodeInfo& info) const
+{
+    if (info.flags & 1 || folder_ == noTrackerNode)
+        return false;
+    return server_ ? SOAP.isTrackerNodeDescendant(folder_, info.node, 0) : info.node == folder_;
+}
+
+// Refreshing
+
+void CAsyncWFStore::beginRefresh(bool tellsOfNothingNew)
+{
+    tellsOfNothingNew_ |= tellsOfNothingNew;
+    if (folder_ == noTrackerNode || isRefreshing())
+        return;
+    const std::vector<TrackerNode> children = childrenOf(folder_);
+    knownChildren_ = {children.begin(), children.end()};
+    baselineCount_ = static_cast<std::int32_t>(children.size());
+    expectedNew_ = -1;
+    arrived_ = 0;
+    SOAP.setTrackerNodeFlag(folder_, 0);
+}
+
+bool CAsyncWFStore::onFolderCompleted(std::int32_t childCount)
+{
+    if (!isRefreshing())
+        return false;
+    if (childCount > baselineCount_) {
+        expectedNew_ = childCount - baselineCount_;
+        return false;
+    }
+    endRefresh();
+    return std::exchange(tellsOfNothingNew_, false);
+}
+
+bool CAsyncWFStore::isNewChild(TrackerNode node) const
+{
+    return !isRefreshing() || !knownChildren_.contains(node);
+}
+
+bool CAsyncWFStore::countArrival()
+{
+    if (expectedNew_ < 1 || ++arrived_ < expectedNew_)
+        return false;
+    endRefresh();
+    return true;
+}
+
+void CAsyncWFStore::endRefresh()
+{
+    baselineCount_ = expectedNew_ = -1;
+    arrived_ = 0;
+    knownChildren_.clear();
+}
+
+// Collecting
+
+std::vector<ArrivedResponse> CAsyncWFStore::scanResponsesFolder(PDDoc dataSet)
+{
+    std::vector<ArrivedResponse> responses;
+    scanned_.clear();
+    for (const TrackerNode node : childrenOf(folder_)) {
+        const CAS::Path copy = copyOf(node);
+        if (deleted_.contains(node) || !copy.isFile())
+            continue;
+        scanned_.push_back(node);
+        const CAS::Text name = nameOf(node);
+        if (hasResponse(dataSet, name))
+            continue;
+        SOAP.setTrackerNodeState(node, TrackerNodeState::taken);
+        responses.push_back({name, copy});
+    }
+    return responses;
+}
+
+void CAsyncWFStore::forgetCopies()
+{
+    for (const TrackerNode node : std::exchange(scanned_, {}))
+        SOAP.setTrackerNodeState(node, TrackerNodeState::forgotten);
+}
+
+std::optional<std::vector<ArrivedResponse>> CAsyncWFStore::fetchAll(
+    PDDoc dataSet, const CAS::Path& folder)
+{
+    const CAS::Path source = PathOfServerURL(buildServerFolderUrl(responsesFolder));
+    FileInfo info;
+    if (!source.hasPath() || !source.getItemInfo(info) || !info.exists)
+        return std::nullopt;
+    std::vector<ArrivedResponse> responses;
+    Path item = nullptr;
+    const FolderItems items
+        = PeluSupport.firstFolderItem(source.fileSystem(), source.handle(), &info, &item);
+    for (bool more = items != nullptr; more;
+         more = PeluSupport.nextFolderItem(items, &info, &item)) {
+        const CAS::Path path = CAS::Path::own(item, source.fileSystem());
+        const std::string address = path.getNameAsText(CAS::PathName::text).utf8();
+        const std::string last = address.substr(address.rfind('/') + 1);
+        const bool isWeb = address.find("://") != address.npos;
+        const CAS::Text name = textOf(isWeb ? URIUnescape(last).value_or(last) : last);
+        if (info.kind || hasResponse(dataSet, name))
+            continue;
+        CAS::Path copy = folder;
+        copy.fromFolderAndName(name.handle());
+        if (!copy.hasPath() || !CopyFileTo(path, copy)) {
+            PeluSupport.endFolderItems(items);
+            return std::nullopt;
+        }
+        responses.push_back({name, copy});
+    }
+    if (items)
+        PeluSupport.endFolderItems(items);
+    return responses;
+}

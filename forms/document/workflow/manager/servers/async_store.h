@@ -1,0 +1,81 @@
+#pragma once
+
+#include "forms/document/workflow/data_sets.h"
+#include "forms/document/workflow/online/distribution_server.h"
+#include "forms/host/files/file.h"
+#include "pellumo/api/soap.h"
+
+#include <optional>
+#include <set>
+#include <vector>
+
+// What a workflow has on its server, and the viewer's nodes for that: the folder of the responses,
+// or one response that is on its way there.
+class CAsyncWFStore {
+public:
+    // The store of a form that the person has distributed, or is about to.
+    explicit CAsyncWFStore(CAS::Cab settings);
+    // The store of a form that he has returned; the id is that of his own record.
+    explicit CAsyncWFStore(CAS::Text recipientId);
+    ~CAsyncWFStore();
+    CAsyncWFStore(const CAsyncWFStore&) = delete;
+    CAsyncWFStore& operator=(const CAsyncWFStore&) = delete;
+
+    // Puts the form on the server, with its folder for responses. False after an alert, and then
+    // nothing of it is left there.
+    bool distribute();
+    bool openResponsesFolder(); // false after an alert
+    // For others who collect these responses; false when it can't be stored.
+    bool publishWorkflowInfo(const CAS::Cab& record);
+    bool openWorkflowInfo(const CAS::Text& url); // which another person has published
+
+    // Leaves the data to the viewer, which sends it there when it can. False when it doesn't take
+    // it.
+    bool submitResponse(CAS::File& data, const CAS::Text& url);
+    void openSubmission(TrackerNode file); // one of an earlier run
+
+    bool removeFromServer(); // false when the folder is still there
+    bool deleteResponse(const CAS::Text& name); // on the server; false when it isn't there
+    bool forgetDeleted(TrackerNode node); // whether it was one of those
+    void restartSync();
+    void close(); // its nodes go
+
+    const CAS::Cab& settings() const { return server_->settings; }
+    TrackerNode folderNode() const { return folder_; }
+    TrackerNode infoNode() const { return info_; }
+    bool isCompletionForStore(const TrackerNodeInfo& info) const; // not for the folder itself
+
+    // Refreshing. Whoever waits for new responses hears of them once all are here.
+    void beginRefresh(bool tellsOfNothingNew);
+    // After true there is nothing new, and that is to be told.
+    bool onFolderCompleted(std::int32_t childCount);
+    bool isRefreshing() const { return baselineCount_ >= 0; }
+    bool isNewChild(TrackerNode node) const;
+    bool countArrival(); // true for the last one
+
+    // The responses that have come and aren't in the data set.
+    std::vector<ArrivedResponse> scanResponsesFolder(PDDoc dataSet);
+    void forgetCopies(); // of those that the last scan has found
+    // Everything that is on the server, now, into a folder of the caller's. Nothing when it can't
+    // be had.
+    std::optional<std::vector<ArrivedResponse>> fetchAll(PDDoc dataSet, const CAS::Path& folder);
+
+    bool isImporting = false;
+
+private:
+    std::string buildServerFolderUrl(const std::string& name) const;
+    bool writeDestination(const std::string& url);
+    bool addNodes(const char* rootUrn, const std::string& url, TrackerNode& node);
+    void endRefresh();
+
+    const std::unique_ptr<DocCtrWorkflow> server_; // null for a returned form
+    CAS::Text workflowId_;
+    TrackerNode root_ = noTrackerNode, group_ = noTrackerNode;
+    TrackerNode folder_ = noTrackerNode, info_ = noTrackerNode;
+    std::set<TrackerNode> deleted_; // by this store, while the server hasn't answered
+    std::vector<TrackerNode> scanned_;
+
+    std::int32_t baselineCount_ = -1, expectedNew_ = -1, arrived_ = 0;
+    std::set<TrackerNode> knownChildren_;
+    bool tellsOfNothingNew_ = false;
+};

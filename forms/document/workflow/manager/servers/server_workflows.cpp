@@ -1,0 +1,381 @@
+#include "forms/document/workflow/datasets/form_file.h"
+#include "forms/document/workflow/datasets/response_table.h"
+#include "forms/document/workflow/datasets/tracked_data_set.h"
+#include "forms/document/workflow/distribution/submit_buttons.h"
+#include "forms/document/workflow/manager/servers/server_stores.h"
+#include "forms/document/workflow/manager/servers/servers.h"
+#include "forms/document/workflow/manager/workflow_info.h"
+#include "forms/document/workflow/online/authentication.h"
+#include "forms/document/workflow/online/online_service.h"
+#include "forms/document/workflow/support/server_places.h"
+#include "forms/document/workflow/workflow_manager.h"
+#include "forms/host/preferences/forms_preferences.h"
+#include "forms/host/resources/ui_strings.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/files/temp_files.h"
+#include "forms/util/screen/alerts.h"
+#include "forms/util/screen/messages.h"
+#include "forms/util/strings/identifiers.h"
+#include "pellumo/api/as_extra.h"
+#include "pellumo/api/pelu_view.h"
+#include "pellumo/api/pelu_view_user_interface.h"
+#include "pellumo/api/workflow_names.h"
+
+#include <algorithm>
+
+namespace {
+
+// The store may be read anew while it is in use.
+CAS::Cab copyRecord(const CAS::Text& workflowId)
+{
+    return CAS::Cab::copyFrom(GetFormWorkFlowMgr()->findWorkflowRecord(workflowId).handle());
+}
+
+bool isOfRecipient(const CAS::Text& workflowId)
+{
+    return GetPlainWorkflowId(workflowId).compare(workflowId) != 0;
+}
+
+// The address of the server's folder. Empty for one that nobody else can reach.
+std::string addressOfStart(const CAS::Cab& distribution)
+{
+    const std::string start = distribution.getText("initiationURL").utf8();
+    if (start.empty() || start.find("://") != start.npos)
+        return start;
+    const std::string driver = distribution.getText("driver").utf8();
+    if (driver == WorkflowDriver::webDAV || driver == WorkflowDriver::sharepoint)
+        return "http:/" + start;
+    return ServerURLOfPath(ParseRecordPath(distribution.getText("initiationURL")));
+}
+
+// The initiator gets what he sends to others, unless he has said otherwise.
+CAS::Text withInitiator(const CAS::Cab& distribution)
+{
+    CAS::Text invitees = distribution.getText("invitees");
+    const CAS::Cab options = CAS::Cab::own(PeluView.getPrefTable("HostedServices", "EmailOptions"));
+    const CAS::Text initiator = distribution.getText("initiatorEmail");
+    if (!options.getBool("CopyMe", true) || invitees.isEmpty() || initiator.isEmpty())
+        return invitees;
+    invitees.append(CAS::Text::fromChar(';'));
+    invitees.append(initiator);
+    return invitees;
+}
+
+// A response that an earlier run has left with the viewer.
+void attachSubmission(const CAS::Text& recipientId, TrackerNode file)
+{
+    if (std::ranges::any_of(GetServerStores().queued,
+            [&](const auto& entry) { return entry.second->folderNode() == file; }))
+        return;
+    const auto store = std::make_shared<CAsyncWFStore>(recipientId);
+    store->openSubmission(file);
+    TrackerNodeInfo info;
+    if (!SOAP.getTrackerNodeInfo(file, &info)) {
+        info.node = file; // the viewer has lost it
+        info.status = 500;
+    }
+    const HostMemory<TrackerNode> children{info.children};
+    // The viewer tries again in each run.
+    if (info.status != trackerNoConnection && OnSubmissionStatus(info, recipientId))
+        store->close();
+    else
+        GetServerStores().queued.emplace(recipientId.utf8(), store);
+}
+
+void attachResponses(const CAS::Text& workflowId, const CAS::Cab& record)
+{
+    const auto store = std::make_shared<CAsyncWFStore>(record);
+    if (store->openResponsesFolder()) {
+        GetServerStores().connected[workflowId.utf8()] = store;
+        return;
+    }
+    const WorkflowStoreLock lock;
+    if (CAS::Cab current = GetFormWorkFlowMgr()->findWorkflowRecord(workflowId); current.handle()) {
+        current.putInt("state", CWorkflowInfo::unreachable);
+        GetFormWorkFlowMgr()->commitStore();
+    }
+}
+
+void attachWorkflow(const CAS::Text& workflowId)
+{
+    CFormWorkFlowMgr& manager = *GetFormWorkFlowMgr();
+    const CAS::Cab record = copyRecord(workflowId);
+    const std::int32_t type = WorkflowTypeFromDriver(record.getText("driver"));
+    if (!record.handle() || type == WorkflowType::email
+        || record.getInt("state", CWorkflowInfo::active) != CWorkflowInfo::active)
+        return;
+    if (type == WorkflowType::onlineService)
+        manager.closeOnlineServiceWorkflow(workflowId);
+    else if (!isOfRecipient(workflowId))
+        attachResponses(workflowId, record);
+    else
+        for (const TrackerNode file : ListQueuedSubmissions(record))
+            attachSubmission(workflowId, file);
+}
+
+void updateDataSet(DocFormState& dataSet)
+{
+    const CAS::Text workflowId = dataSet.getWorkflowText("workflowId");
+    const std::shared_ptr<CAsyncWFStore> store = FindServerStore(workflowId);
+    // While new ones are still coming, there is an update at the end.
+    if (!store || store->isRefreshing() || std::exchange(store->isImporting, true))
+        return;
+    ImportedResponses imported;
+    const std::int32_t error = tryHost([&] {
+        const std::vector<ArrivedResponse> arrived = store->scanResponsesFolder(dataSet.getPDDoc());
+        imported.areSaved = !HasUnsavedChanges(dataSet.getPDDoc());
+        if (!arrived.empty())
+            imported = ImportArrivedResponses(dataSet, arrived);
+        if (imported.areSaved)
+            store->forgetCopies();
+    });
+    store->isImporting = false;
+    if (error || imported.count == 0)
+        return;
+    ShowWorkflowNotice(dataSet,
+        MakeMessageWith(IDS_SHAREDWF_UPDATE_NEW_DATA, CAS::Text::fromInt(imported.count)),
+        "QV_Form_Lg_N.png");
+    CFormWorkFlowMgr& manager = *GetFormWorkFlowMgr();
+    {
+        const WorkflowStoreLock lock;
+        CAS::Cab record = manager.findWorkflowRecord(workflowId);
+        if (!record.handle())
+            return;
+        record.putInt("numNewResponses", 0);
+        record.putInt(
+            "numResponses", static_cast<std::int32_t>(ListResponses(dataSet.getPDDoc()).size()));
+        record.putText("lastUpdateDate", CurrentDateText());
+        manager.commitStore();
+    }
+    manager.notifyListeners(WorkflowEvent::changed, &workflowId);
+}
+
+// What people return through the online service outlives its workflow, which each run ends. Whoever
+// opens the data set still gets it.
+void reconnectOnlineService(const CAS::Text& workflowId)
+{
+    const CAS::Cab record = copyRecord(workflowId);
+    if (WorkflowTypeFromDriver(record.getText("driver")) != WorkflowType::onlineService
+        || !IsOnlineServiceURL(record.getText("responsesDirURL").utf8())
+        || FindServerStore(workflowId))
+        return;
+    const auto store = std::make_shared<CAsyncWFStore>(record);
+    ListenToServers();
+    if (store->openResponsesFolder())
+        GetServerStores().connected[workflowId.utf8()] = store;
+}
+
+// A data set that came from elsewhere can collect here, too.
+void offerToConnect(DocFormState& dataSet)
+{
+    const CAS::Text url = dataSet.getWorkflowText("workflowInfoUrl");
+    const CAS::Text workflowId = dataSet.getWorkflowText("workflowId");
+    const std::string question = "DontAskWFReconnect" + workflowId.utf8();
+    if (url.isEmpty() || PeluView.getAlertChoice(question.c_str()) != 0)
+        return;
+    constexpr int yes = 1;
+    bool isLastTime = false;
+    const int answer
+        = AskWithTwoButtonsByCode(dataSet.getViewDoc(), IDS_SHAREDWF_WF_NOT_CONNECTED_ASK, IDS_YES,
+            IDS_NO, questionIcon, &isLastTime, IDS_DONT_ASK_AGAIN);
+    if (isLastTime)
+        PeluView.setAlertChoice(question.c_str(), 1);
+    if (answer != yes)
+        return;
+    CAS::Cab settings = CAS::Cab::create();
+    settings.putText("driver", CAS::Text::fromBytes(WorkflowDriver::sharedFolder));
+    settings.putText("workflowId", workflowId);
+    const auto store = std::make_shared<CAsyncWFStore>(std::move(settings));
+    ListenToServers();
+    if (store->openWorkflowInfo(url))
+        GetServerStores().connected[workflowId.utf8()] = store;
+}
+
+}
+
+ServerStores& GetServerStores()
+{
+    static ServerStores stores;
+    return stores;
+}
+
+std::shared_ptr<CAsyncWFStore> FindServerStore(const CAS::Text& workflowId)
+{
+    const auto& connected = GetServerStores().connected;
+    const auto found = connected.find(workflowId.utf8());
+    return found == connected.end() ? nullptr : found->second;
+}
+
+void ReleaseServerStores()
+{
+    GetServerStores() = {};
+}
+
+void CFormWorkFlowMgr::attachWorkflowStores()
+{
+    if (!SOAP || !store_ || std::exchange(storesAttached_, true))
+        return;
+    ListenToServers();
+    std::vector<CAS::Text> workflows;
+    visitAllWorkflows([&](const CAS::Text& id) {
+        workflows.push_back(id);
+        return true;
+    });
+    std::erase_if(GetServerStores().connected, [&](const auto& entry) {
+        return entry.second->infoNode() == noTrackerNode
+            && std::ranges::none_of(
+                workflows, [&](const CAS::Text& id) { return id.utf8() == entry.first; });
+    });
+    for (const CAS::Text& id : workflows)
+        if (!FindServerStore(id))
+            attachWorkflow(id);
+}
+
+bool CFormWorkFlowMgr::connectServerWorkflow(CAS::Cab& distribution)
+{
+    ListenToServers();
+    const std::string url = addressOfStart(distribution);
+    if (url.empty()) {
+        ShowWarningAlertByCode(nullptr, IDS_ERROR_RESOURCE_NOT_FOUND);
+        return false;
+    }
+    CAS::Cab settings{distribution};
+    CAS::Text start;
+    start.setFromUTF8(url);
+    settings.putText("initiationURL", start);
+    settings.putText("invitees", withInitiator(distribution));
+    ServerCredentials credentials;
+    constexpr std::int32_t isIn = 200;
+    if (const std::int32_t status = Authenticate(url, credentials); status != isIn) {
+        const CAS::Text reason = HTTPStatusText(status);
+        ShowAlertWithType(nullptr,
+            reason.isEmpty() ? MakeUIStringText(IDS_ERROR_FAIL_ACCESS_RESOURCE) : reason, true);
+        return false;
+    }
+    const auto store = std::make_shared<CAsyncWFStore>(std::move(settings));
+    if (!store->distribute())
+        return false;
+    const CAS::Text invitees = distribution.getText("invitees");
+    ASExtra.copyCabInto(distribution.handle(), store->settings().handle());
+    distribution.putText("invitees", invitees);
+    GetServerStores().connected[distribution.getText("workflowId").utf8()] = store;
+    return true;
+}
+
+bool CFormWorkFlowMgr::refreshWorkflow(const CAS::Text& workflowId)
+{
+    const CAS::Cab record = findWorkflowRecord(workflowId);
+    const std::int32_t type = WorkflowTypeFromDriver(record.getText("driver"));
+    if (!record.handle() || type == WorkflowType::onlineService)
+        return false;
+    if (DocFormState* dataSet = findOpenDocState(workflowId, WorkflowState::dataSet);
+        dataSet && type == WorkflowType::server)
+        RefreshDataSet(*dataSet, true);
+    else if (const auto store = FindServerStore(workflowId))
+        store->restartSync();
+    return true;
+}
+
+bool CFormWorkFlowMgr::queueSubmission(
+    const CAS::Text& workflowId, CAS::File& data, const CAS::Text& url)
+{
+    ListenToServers();
+    const CAS::Text recipientId = MakeRecipientWorkflowId(workflowId);
+    const auto store = std::make_shared<CAsyncWFStore>(recipientId);
+    if (!store->submitResponse(data, url))
+        return false;
+    GetServerStores().queued.emplace(recipientId.utf8(), store);
+    return true;
+}
+
+CAS::Text PublishWorkflowInfo(const CAS::Text& workflowId)
+{
+    const auto store = FindServerStore(workflowId);
+    const CAS::Cab record = GetFormWorkFlowMgr()->findWorkflowRecord(workflowId);
+    if (!store || !record.handle())
+        return {};
+    // Everybody who is to fill in the form can read it: no word of the others, nor of this machine.
+    CAS::Cab published = CAS::Cab::create();
+    for (const char* key :
+        {"workflowId", "driver", "initiatorName", "initiatorEmail", "formFileName", "sentDate"})
+        published.putText(key, record.getText(key));
+    published.putInt("distributionMethod", record.getInt("distributionMethod", 0));
+    published.putBool("allowAnonymous", record.getBool("allowAnonymous", false));
+    return store->publishWorkflowInfo(published) ? store->settings().getText("workflowInfoURL")
+                                                 : CAS::Text{};
+}
+
+void ScheduleDataSetUpdate(DocFormState& dataSet, std::int32_t delay)
+{
+    if (!dataSet.dataSet)
+        dataSet.dataSet = std::make_unique<TrackedDataSet>();
+    dataSet.dataSet->update.schedule(delay, [&dataSet, delay] {
+        if (PeluViewUserInterface.isModalActive())
+            ScheduleDataSetUpdate(dataSet, std::max(delay, 1));
+        else
+            updateDataSet(dataSet);
+    });
+}
+
+void RefreshDataSet(DocFormState& dataSet, bool tellsOfNothingNew)
+{
+    if (const auto store = FindServerStore(dataSet.getWorkflowText("workflowId")))
+        store->beginRefresh(tellsOfNothingNew);
+}
+
+void ConnectOpenDataSet(DocFormState& dataSet)
+{
+    if (dataSet.getWorkflowType() == WorkflowType::email)
+        return;
+    const CAS::Text workflowId = dataSet.getWorkflowText("workflowId");
+    constexpr std::int32_t halfAnHour = 108000;
+    if (!GetFormWorkFlowMgr()->findWorkflowRecord(workflowId).handle())
+        return dataSet.dataSet->refresh.schedule(0, [&dataSet] { offerToConnect(dataSet); });
+    reconnectOnlineService(workflowId);
+    RefreshDataSet(dataSet, false);
+    dataSet.dataSet->refresh.schedule(halfAnHour, [&dataSet] { ConnectOpenDataSet(dataSet); });
+}
+
+void RemoveResponseFromServer(const DocFormState& dataSet, const CAS::Text& name)
+{
+    if (const auto store = FindServerStore(dataSet.getWorkflowText("workflowId")))
+        store->deleteResponse(name);
+}
+
+bool CollectLastResponses(const CAS::Text& workflowId)
+{
+    const auto store = FindServerStore(workflowId);
+    const CAS::Cab record = copyRecord(workflowId);
+    if (!store || !record.handle() || isOfRecipient(workflowId))
+        return true;
+    bool isComplete = false;
+    const std::int32_t error = tryHost([&] {
+        const FormFile file{ParseRecordPath(record.getText("dataSetPath"))};
+        DocFormState* dataSet = GetFormWorkFlowMgr()->getDocStateForDocument(file.get());
+        TempFilePath folder;
+        if (!dataSet || folder.createEmpty({}))
+            return;
+        const auto arrived = store->fetchAll(file.get(), folder.path().parent());
+        if (!arrived)
+            return;
+        const ImportedResponses imported = arrived->empty()
+            ? ImportedResponses{.areSaved = true}
+            : ImportArrivedResponses(*dataSet, *arrived);
+        isComplete = imported.areSaved && !imported.haveFailed;
+    });
+    if (error || !isComplete)
+        ShowAlertText(nullptr,
+            MakeMessageWith(IDS_ERROR_FAIL_DELETE_WORKFLOW, record.getText("formFileName")));
+    return !error && isComplete;
+}
+
+bool EndWorkflowOnServer(const CAS::Text& workflowId, bool forgetsAnyway)
+{
+    const auto store = FindServerStore(workflowId);
+    const bool isGone = !store || store->removeFromServer();
+    if (!isGone && forgetsAnyway)
+        store->close();
+    if (isGone || forgetsAnyway)
+        GetServerStores().connected.erase(workflowId.utf8());
+    return isGone;
+}

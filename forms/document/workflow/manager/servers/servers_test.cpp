@@ -1,0 +1,117 @@
+#include "forms/document/workflow/manager/servers/servers.h"
+
+#include "forms/document/workflow/datasets/response_table.h"
+#include "forms/document/workflow/manager/workflow_info.h"
+#include "forms/document/workflow/testing.h"
+#include "forms/util/pdf/embedded_files.h"
+#include "pellumo/api/workflow_names.h"
+#include "pellumo/sync/synchronisation.h"
+#include "pellumo/testing/folder_server.h"
+
+using namespace pellumo::ui;
+using testing::HasSubstr;
+namespace fs = std::filesystem;
+
+namespace {
+
+class ServersTest : public WorkflowTest {
+protected:
+    ServersTest()
+    {
+        fs::create_directory(server.folder / "files/forms");
+        person().answerAlert = [this](const Alert& alert) {
+            told += alert.message + "\n";
+            return AlertAnswer{};
+        };
+        workflowId = distribute(server.folder, server.url("/forms"));
+        for (const auto& each : fs::directory_iterator{server.folder / "files/forms"})
+            workspace = each.path();
+    }
+
+    // As any client does.
+    void bringResponse(const std::string& name)
+    {
+        fs::copy_file(workspace / "order_distributed.pdf", workspace / "Responses" / name);
+    }
+
+    CAS::Cab record() { return manager().findWorkflowRecord(workflowId); }
+
+    std::string responsesIn(PDDoc dataSet)
+    {
+        std::string names;
+        for (const CAS::Text& name : ListResponses(dataSet))
+            names += name.utf8() + " ";
+        return names;
+    }
+
+    pellumo::FolderServer server;
+    fs::path workspace;
+    CAS::Text workflowId;
+    std::string told;
+};
+
+TEST_F(ServersTest, WhatHasArrivedIsKeptWhenACollectionEnds)
+{
+    ASSERT_FALSE(workspace.empty()) << told;
+    bringResponse("first.pdf");
+    std::ofstream{workspace / "Responses/broken.pdf"} << "%PDF-1.4 of a kind";
+    EXPECT_FALSE(manager().closeOnlineServiceWorkflow(workflowId));
+    EXPECT_THAT(told, HasSubstr("broken.pdf"));
+    EXPECT_TRUE(fs::exists(workspace));
+
+    fs::remove(workspace / "Responses/broken.pdf");
+    EXPECT_TRUE(manager().closeOnlineServiceWorkflow(workflowId)) << told;
+    EXPECT_FALSE(fs::exists(workspace));
+    EXPECT_TRUE(fs::exists(server.folder / "files/forms"));
+    EXPECT_EQ(record().getInt("state", 0), CWorkflowInfo::ended);
+    const ViewDoc dataSet = open(server.folder / "order_responses.pdf");
+    EXPECT_EQ(responsesIn(PeluView.getPDFDocument(dataSet)), "first.pdf ");
+}
+
+TEST_F(ServersTest, AFormWhoseServerHasGoneCanStillBeForgotten)
+{
+    server.stop();
+    EXPECT_FALSE(manager().closeOnlineServiceWorkflow(workflowId));
+    EXPECT_TRUE(record().handle());
+    EXPECT_TRUE(manager().removeWorkflow(workflowId, true));
+    EXPECT_FALSE(record().handle());
+}
+
+// A second machine has the data set and nothing else.
+TEST_F(ServersTest, ADataSetFindsItsServerFromElsewhere)
+{
+    // What a server says of places is not to be believed.
+    const fs::path info = workspace / "WorkflowInfo/workflowInfo.xml";
+    std::string published = (std::ostringstream{} << std::ifstream{info}.rdbuf()).str();
+    EXPECT_THAT(published, testing::Not(HasSubstr("ann@example.org")));
+    EXPECT_THAT(published, testing::Not(HasSubstr(server.folder.string())));
+    published.insert(published.find('{') + 1, "12:workspaceURL t4:/etc  11:dataSetPath t4:/etc  ");
+    std::ofstream{info} << published;
+
+    DestroyFormWorkFlowMgr();
+    fs::remove_all(dataFolder() / "Forms");
+    SOAP.removeTrackerNode(noTrackerNode, SOAP.findTrackerGroup(WorkflowGroup::initiated));
+    const PDDoc dataSet = PeluView.getPDFDocument(open(server.folder / "order_responses.pdf"));
+    pellumo::view::runIdle(60);
+    pellumo::sync::finishSynchronisation();
+    EXPECT_THAT(told, HasSubstr("is connected to its server"));
+    ASSERT_TRUE(record().handle()) << told;
+    EXPECT_EQ(record().getText("workspaceURL").utf8(),
+        server.url("/forms/" + workspace.filename().string() + "/"));
+    EXPECT_EQ(record().getText("dataSetPath").utf8(), server.folder / "order_responses.pdf");
+    EXPECT_EQ(record().getText("initiatorEmail").utf8(), "jane@example.org");
+
+    bringResponse("second.pdf");
+    EXPECT_TRUE(manager().refreshWorkflow(workflowId));
+    pellumo::sync::finishSynchronisation();
+    EXPECT_EQ(responsesIn(dataSet), "second.pdf ");
+
+    EXPECT_TRUE(RemoveEmbeddedFile(dataSet, FormStringFromText(text("second.pdf").handle())));
+    pellumo::sync::finishSynchronisation();
+    EXPECT_FALSE(fs::exists(workspace / "Responses/second.pdf"));
+    EXPECT_TRUE(manager().refreshWorkflow(workflowId));
+    pellumo::sync::finishSynchronisation();
+    EXPECT_EQ(responsesIn(dataSet), "");
+}
+
+}

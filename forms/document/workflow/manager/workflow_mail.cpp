@@ -1,0 +1,119 @@
+#include "forms/document/workflow/manager/letters.h"
+#include "forms/document/workflow/manager/workflow_info.h"
+#include "forms/document/workflow/workflow_manager.h"
+#include "forms/host/resources/ui_string_ids.h"
+#include "forms/host/resources/ui_strings.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/files/file_names.h"
+#include "forms/util/screen/alerts.h"
+#include "forms/util/values/cab_entries.h"
+#include "pellumo/api/pelu_support.h"
+#include "pellumo/api/send_mail.h"
+
+#include <algorithm>
+
+// Letters to those who take part in a workflow. Their names and addresses come from forms that
+// others have returned.
+
+namespace {
+
+bool isOneAddress(const std::string& address)
+{
+    return address.find('@') != address.npos && std::ranges::none_of(address, [](unsigned char c) {
+        return c <= ' ' || std::string_view{"<>\",;\\"}.find(c) != std::string_view::npos;
+    });
+}
+
+std::string quoted(const std::string& name)
+{
+    std::string text = "\"";
+    for (const char c : name)
+        text += c == '"' || c == '\\' ? std::string{'\\', c} : std::string{c};
+    return text + "\"";
+}
+
+std::string listRespondents(const CAS::Cab& responses, bool everyone)
+{
+    std::string list;
+    for (const std::string& key : CollectCabKeys(responses.handle())) {
+        const CAS::Cab response = responses.getCab(key);
+        const std::string address = RespondentAddress(key).utf8();
+        if (key.find(anonymousRespondent) != key.npos || !isOneAddress(address)
+            || (!everyone && response.getInt("numTotalResps", 0)))
+            continue;
+        const std::string name = response.getText("name").utf8();
+        list += (list.empty() ? "" : ";")
+            + (name.empty() ? address : quoted(name) + "<" + address + ">");
+    }
+    return list;
+}
+
+// The texts of a letter about the form, as the person may still change them.
+CAS::Cab writeLetter(const CAS::Cab& record, const std::string& recipients)
+{
+    CAS::Cab letter = CAS::Cab::create();
+    CAS::Text to;
+    to.setFromUTF8(recipients);
+    if (!to.isEmpty())
+        letter.putText("to", to);
+    CAS::Text subject = MakeUIStringText(IDS_SHAREDWF_DEFAULT_REMIND_SUBJ);
+    subject.replaceCString("%1", record.getText("formFileName"));
+    letter.putText("subject", subject);
+    return letter;
+}
+
+void addLink(CAS::Cab& letter, const CAS::Cab& record)
+{
+    const CAS::Text link = MakeFormLink(record, record.getText("formFileName"));
+    if (link.isEmpty())
+        return;
+    CAS::Text message = MakeUIStringText(IDS_SHAREDWF_DEFAULT_REMIND_BODY);
+    message.replaceCString("%1", link);
+    letter.putText("message", message);
+}
+
+}
+
+bool SendLetter(const CAS::Cab& letter, std::int32_t failureMessage)
+{
+    const std::int32_t error = tryHost([&] { SendMail.sendMail(letter.handle()); });
+    CAS::Text reason = letter.getText("error");
+    if (!error && reason.isEmpty())
+        return true;
+    if (reason.isEmpty())
+        PeluSupport.getErrorText(error, reason.handle());
+    CAS::Text alert = MakeUIStringText(failureMessage);
+    alert.replaceCString("%1", reason);
+    ShowAlertWithType(nullptr, alert, true);
+    return false;
+}
+
+bool CFormWorkFlowMgr::sendReminder(const CAS::Text& workflowId, bool toEveryone)
+{
+    const CAS::Cab record = findWorkflowRecord(workflowId);
+    const CAS::Cab responses = record.handle() ? record.getCab("responses") : CAS::Cab{};
+    if (!responses.handle())
+        return false;
+    CAS::Cab letter = writeLetter(record, listRespondents(responses, toEveryone));
+    const CWorkflowInfo& info = *getWorkflowInfo(workflowId);
+    if (info.getState() != CWorkflowInfo::ended) {
+        const bool isMail = info.getDriverType() == WorkflowType::email;
+        const CAS::Path form = ParseRecordPath(record.getText("formFilePath"));
+        constexpr std::int32_t asAttachment = 1;
+        if ((isMail || info.getDistributionMethod() == asAttachment) && form.isFile())
+            letter.putPath("attachment", form);
+        else if (!isMail)
+            addLink(letter, record);
+    }
+    return SendLetter(letter, IDS_ERROR_FAILED_SEND_REMIND_EMAIL);
+}
+
+bool CFormWorkFlowMgr::emailInitiator(const CAS::Text& workflowId)
+{
+    const CAS::Cab record = findWorkflowRecord(workflowId);
+    if (!record.handle())
+        return false;
+    CAS::Cab letter = writeLetter(record, record.getText("initiatorEmail").utf8());
+    addLink(letter, record);
+    return SendLetter(letter, IDS_ERROR_FAILED_SEND_REMIND_EMAIL);
+}

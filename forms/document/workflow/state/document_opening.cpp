@@ -1,0 +1,147 @@
+#include "forms/document/workflow/state/document_opening.h"
+
+#include "forms/document/workflow/data_sets.h"
+#include "forms/document/workflow/workflow_manager.h"
+#include "forms/host/tables/atoms.h"
+#include "pellumo/api/comments.h"
+#include "pellumo/api/core_tool.h"
+#include "pellumo/api/dig_sig_priv.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_view.h"
+#include "pellumo/api/pelu_view_user_interface.h"
+#include "pellumo/api/performance_timer.h"
+
+namespace {
+
+struct LoadingMarks {
+    LoadingMarks() { mark("StartFormsLoadPDF"); }
+    ~LoadingMarks() { mark("EndFormsLoadPDF"); }
+
+private:
+    static void mark(const char* name)
+    {
+        if (PerformanceTimer)
+            PerformanceTimer.markEvent(name);
+    }
+};
+
+}
+
+// Mail programs open attachments from folders that they empty when they like.
+bool IsMailAttachmentPath(const CAS::Path& path)
+{
+    constexpr std::pair<const char*, const char*> places[] = {
+        {"/tmp/mozilla_", "/"},
+        {"/tmp/evolution-", "/"},
+        {"/.cache/evolution/tmp/", ""},
+        {"/.cache/claws-mail/", ""},
+        {"/.claws-mail/mimetmp/", ""},
+    };
+    const std::string file = path.getNameAsText(CAS::PathName::posix).utf8();
+    for (const auto& [first, second] : places)
+        if (const std::size_t start = file.find(first);
+            start != std::string::npos && file.find(second, start + 1) != std::string::npos)
+            return true;
+    return false;
+}
+
+bool DocFormState::mayTrackOpen() const
+{
+    const ViewDoc view = getViewDoc();
+    return view && !PeluView.isViewDocExternal(view);
+}
+
+void DocFormState::handleDocumentOpen()
+{
+    hasOpened_ = true;
+    const int kind = refreshState();
+    const ViewDoc view = getViewDoc();
+    if (kind == FormKind::noForm && view && DigSigPrivHFT
+        && (CoreTool.isDocCertified(document_) || DigSigPrivHFT.wantsMessageBar(document_)))
+        PeluViewUserInterface.updateDocumentUI(view, false);
+    if (kind != FormKind::pdfForm && kind != FormKind::xfaForm)
+        return;
+
+    const LoadingMarks marks;
+    std::uint32_t workflow = getWorkflowState();
+    if (workflow != WorkflowState::none)
+        GetFormWorkFlowMgr()->attachWorkflowStores();
+    if (workflow == WorkflowState::distributedForm
+        || (workflow == WorkflowState::returnedForm
+            && getWorkflowText("version").utf8() == "1.0")) {
+        if (readAdhocFormState()) {
+            workflow = WorkflowState::returnedForm;
+        } else {
+            if (!COMMENTS || !view || !COMMENTS.checkDocMode(view, 2, true))
+                return;
+            keepAttachment();
+            GetFormWorkFlowMgr()->noteReceivedFormOpened(view);
+        }
+    }
+    if (mayTrackOpen()) {
+        if (workflow == WorkflowState::returnedForm)
+            offerToDataSet();
+        else if (workflow == WorkflowState::dataSet || workflow == WorkflowState::archive)
+            TrackOpenDataSet(*this);
+    }
+    updateMessageBar();
+}
+
+// What the person fills in must not be lost with the mail program's copy.
+void DocFormState::keepAttachment()
+{
+    constexpr std::uint32_t needsSaving = 2;
+    CAS::Path path;
+    path.fromFile(PDModel.getDocFile(document_));
+    if (path.hasPath() && IsMailAttachmentPath(path))
+        PDModel.setDocFlags(document_, needsSaving);
+}
+
+void DocFormState::offerToDataSet()
+{
+    // A response that stands in a data set is already where it belongs; one in an envelope isn't.
+    if (const PDDoc container = CoreTool.getParentDocument(document_)) {
+        const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(container);
+        if (!state || !state->getWorkflowBool("isEnvelope"))
+            return;
+    }
+    constexpr std::int32_t delay = 50;
+    openTask_.schedule(delay, [this] {
+        if (PeluViewUserInterface.isModalActive())
+            offerToDataSet();
+        else
+            AddReturnedFormToDataSet(*this);
+    });
+}
+
+void DocFormState::onPageViewShown()
+{
+    if (std::exchange(pageViewSeen_, true) || !examinationIsPending_)
+        return;
+    constexpr std::int32_t delay = 100;
+    examinationTask_.schedule(delay, [this] {
+        examinationIsPending_ = false;
+        walkFields(submitOnly);
+        updateMessageBar();
+    });
+}
+
+void DocFormState::onToolChanged(Tool now)
+{
+    const Atom type = PeluView.getToolType(now);
+    const ViewDoc view = getViewDoc();
+    if (view && (type == "Hand"_atom || type == "Select"_atom)) {
+        const bool hasWarned = hasShownSaveWarning;
+        reset();
+        hasShownSaveWarning = hasWarned;
+        PeluViewUserInterface.updateDocumentUI(view, false);
+    }
+}
+
+void DocFormState::onViewClosing()
+{
+    for (IdleTask* task : {&refreshTask_, &submitTask_, &examinationTask_, &openTask_})
+        task->cancel();
+    if (fieldNamePopup)
+        fieldNamePopup->close();
+}

@@ -1,0 +1,380 @@
+#include "forms/document/workflow/state/message_bar.h"
+#include "forms/document/pageview/form_edit_mode.h"
+#include "forms/document/workflow/distribution/submit_buttons.h"
+#include "forms/document/workflow/state/review_state.h"
+#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/fields/above/page_view.h"
+#include "forms/host/preferences/forms_preferences.h"
+#include "forms/host/resources/resource_images.h"
+#include "forms/host/resources/ui_strings.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_callback.h"
+#include "forms/util/screen/alerts.h"
+#include "pellumo/api/as_extra.h"
+#include "pellumo/api/core_tool.h"
+#include "pellumo/api/dig_sig_priv.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pdfr_priv.h"
+#include "pellumo/api/pelu_view.h"
+#include "pellumo/api/pelu_view_user_interface.h"
+
+#include <cstring>
+
+namespace {
+
+constexpr const char* barName = "PeluForm:DMBToolbar";
+
+// What the signatures of a document want in its bar.
+class SignaturePart {
+public:
+    explicit SignaturePart(const DocFormState& state)
+    {
+        const PDDoc document = state.getPDDoc();
+        isHandled_ = DigSigPrivHFT
+            && (CoreTool.isDocCertified(document) || PDFRPriv.isSignatureDocument(document)
+                || DigSigPrivHFT.wantsMessageBar(document))
+            && DigSigPrivHFT.getMessageBarHandlers(state.getViewDoc(), &handlers_);
+        text_ = CAS::Text::own(handlers_.text);
+    }
+    bool isHandled() const { return isHandled_; }
+    const SignatureBarHandlers* operator->() const { return &handlers_; }
+    const CAS::Text& text() const { return text_; }
+
+private:
+    bool isHandled_ = false;
+    SignatureBarHandlers handlers_;
+    CAS::Text text_;
+};
+
+bool isAboutSignatures(PDDoc document)
+{
+    return CoreTool.isDocCertified(document)
+        || (DigSigPrivHFT && PDFRPriv.isSignatureDocument(document)
+            && DigSigPrivHFT.hasPendingSignature(document));
+}
+
+// Data sets and what came back are not there to be filled in.
+bool isToBeFilledIn(const DocFormState& state)
+{
+    const std::uint32_t workflow = state.getWorkflowState();
+    return workflow != WorkflowState::dataSet && workflow != WorkflowState::returnedForm
+        && workflow != WorkflowState::keptResponse && workflow != WorkflowState::archive;
+}
+
+// Buttons mean the document that the person works with.
+
+DocFormState* activeState()
+{
+    return GetFormWorkFlowMgr()->getDocStateForView(PeluView.getActiveViewDoc());
+}
+
+void SignaturePanelExecute(void* clientData)
+{
+    if (const DocFormState* state = activeState())
+        if (const SignaturePart part{*state}; part->execute)
+            part->execute(clientData);
+}
+
+template <auto test> bool signaturePanelTest(void* clientData)
+{
+    const DocFormState* state = activeState();
+    if (!state || GetFormEditMode(state->getViewDoc()).active)
+        return false;
+    const SignaturePart part{*state};
+    return part.isHandled() && part.operator->()->*test && (part.operator->()->*test)(clientData);
+}
+
+bool HighlightFieldsVisible(void*)
+{
+    DocFormState* state = activeState();
+    return state && state->hasFillableFields(false);
+}
+
+void SubmitFormExecute(void*)
+{
+    DocFormState* state = activeState();
+    if (!state)
+        return;
+    if (GetFormEditMode(state->getViewDoc()).active)
+        return ShowWarningAlertByCode(state->getViewDoc(), IDS_FWF_FORM_SUBMIT_INACTIVE);
+    state->submitSoon();
+}
+
+bool SubmitFormVisible(void*)
+{
+    const DocFormState* state = activeState();
+    if (!state || state->getWorkflowType() == WorkflowType::onlineService)
+        return false;
+    return state->getWorkflowState() == WorkflowState::distributedForm
+        || GetFormEditMode(state->getViewDoc()).preview;
+}
+
+struct BarButton {
+    const char* name;
+    const char* icon;
+    UIStringId label;
+    ExecuteProc execute;
+    TestProc enabled;
+    TestProc marked;
+    TestProc visible;
+};
+
+void addButtons(Toolbar toolbar)
+{
+    const BarButton buttons[] = {
+        {"PeluForm:SignaturePanel", "A_NavBarSign_Lg_N.png", IDS_TOOL_SIG_PROPS_LABEL,
+            hostCallback<SignaturePanelExecute>(), nullptr,
+            hostCallback<signaturePanelTest<&SignatureBarHandlers::marked>>(),
+            hostCallback<signaturePanelTest<&SignatureBarHandlers::visible>>()},
+        {"PeluForm:HighlightFields", "QV_HighlightFields_Lg_N.png", IDS_TOOL_HIGHLIGHT_FIELDS_LABEL,
+            hostCallback<ToggleHighlightFieldsCommand>(), hostCallback<HighlightFieldsEnabled>(),
+            hostCallback<HighlightFieldsMarked>(), hostCallback<HighlightFieldsVisible>()},
+        {"PeluForm:SubmitForm", "QV_SubmitForm_Lg_N.png", IDS_TOOL_SEND_COMPLETED_FORM_LABEL,
+            hostCallback<SubmitFormExecute>(), nullptr, nullptr, hostCallback<SubmitFormVisible>()},
+    };
+    for (const BarButton& each : buttons) {
+        const ToolbarButton button = PeluView.newToolbarButton(
+            Core.atomFromString(each.name), GetResourceImage(each.icon));
+        const CAS::Text label = MakeUIStringText(each.label);
+        PeluView.setButtonExecuteProc(button, each.execute, nullptr);
+        if (each.enabled)
+            PeluView.setButtonEnabledTest(button, each.enabled, nullptr);
+        if (each.marked)
+            PeluView.setButtonMarkedTest(button, each.marked, nullptr);
+        PeluView.setButtonVisibleTest(button, each.visible, nullptr);
+        PeluView.setButtonTooltip(button, label.handle());
+        PeluView.setButtonLabel(button, label.handle());
+        PeluView.addToolbarButton(toolbar, button);
+    }
+}
+
+// What a handler is asked about. It may put something in.
+CAS::Cab makeRequest(ViewDoc view)
+{
+    CAS::Cab request = CAS::Cab::create();
+    ASExtra.putCabPointer(request.handle(), "doc", "AVDoc", view, nullptr);
+    return request;
+}
+
+void runToolbarHandlers(ViewDoc view, Toolbar toolbar, bool first)
+{
+    for (const UIHandler& handler : GetUIHandlerList(barToolbar)) {
+        if (handler.comesFirst() != first)
+            continue;
+        const CAS::Cab request = makeRequest(view);
+        ASExtra.putCabPointer(request.handle(), "toolbar", "AVToolBar", toolbar, nullptr);
+        handler.routine(barToolbar, request.handle(), handler.clientData);
+    }
+}
+
+// Made once, for all documents.
+void ensureToolbar(ViewDoc view)
+{
+    if (PeluView.getToolbar(barName))
+        return;
+    if (const Toolbar toolbar = PeluView.createToolbar(barName, CAS::Text{}.handle())) {
+        runToolbarHandlers(view, toolbar, true);
+        addButtons(toolbar);
+        runToolbarHandlers(view, toolbar, false);
+    }
+}
+
+void appendSentence(CAS::Text& text, const CAS::Text& sentence, char separator)
+{
+    if (!text.isEmpty())
+        text.append(CAS::Text::fromChar(separator));
+    text.append(sentence);
+}
+
+}
+
+// Whether there is anything to say.
+bool DocFormState::hasMessageBarContent()
+{
+    const int kind = refreshState();
+    if (kind == FormKind::unsavable)
+        return true;
+    if (kind == FormKind::unknown)
+        return false;
+    if (SignaturePart{*this}.isHandled())
+        return true;
+    if (kind == FormKind::noForm || !isToBeFilledIn(*this) || isSecurityEnvelope())
+        return false;
+    if (kind == FormKind::xfaForm) {
+        const piDocumentContext* form = FindDocumentContext(document_);
+        if (!form || !form->isInteractiveForm())
+            return false;
+    }
+    return hasFillableFields(false) && canFillIn();
+}
+
+bool DocFormState::isMessageBarActive()
+{
+    if (!hasMessageBarContent())
+        return false;
+    const FormEditMode mode = GetFormEditMode(getViewDoc());
+    if (mode.active && !mode.preview)
+        PeluViewUserInterface.setDocMessageBarState(getViewDoc(), false, false);
+    return kind_ == FormKind::unsavable
+        || (kind_ != FormKind::noForm
+            && !GetFormsBoolPreference(FormsPreference::HideDocumentMessageBar));
+}
+
+void DocFormState::updateMessageBar()
+{
+    const ViewDoc view = getViewDoc();
+    if (!view)
+        return;
+    if (hasFillableFields(true) && !(DigSigPrivHFT && isAboutSignatures(document_))) {
+        const bool isActive = isMessageBarActive();
+        PeluViewUserInterface.setDocMessageBarState(view, isActive, isActive);
+    }
+    PeluViewUserInterface.updateDocumentUI(view, false);
+}
+
+Atom DocFormState::getMessageBarToolbar()
+{
+    const int kind = refreshState();
+    const bool isForm = kind == FormKind::pdfForm || kind == FormKind::xfaForm;
+    if (!isForm && !(kind == FormKind::noForm && isAboutSignatures(document_)))
+        return Atom::none;
+    ensureToolbar(getViewDoc());
+    return Core.atomFromString(barName);
+}
+
+HostImageRecord* DocFormState::getMessageBarIcon()
+{
+    const int kind = refreshState();
+    if (kind == FormKind::unsavable)
+        return GetResourceImage("C_NoSave_Lg_N.png");
+    if (const SignaturePart part{*this}; part->icon)
+        return part->icon;
+    return kind == FormKind::pdfForm || kind == FormKind::xfaForm
+        ? GetResourceImage("QV_Form_Lg_N.png")
+        : nullptr;
+}
+
+CAS::Text DocFormState::getMessageBarInstructions()
+{
+    return {}; // the description says it all
+}
+
+CAS::Text DocFormState::getMessageBarDescription()
+{
+    const auto askHandlers = [&](bool first) {
+        for (const UIHandler& handler : GetUIHandlerList(barDescription)) {
+            if (handler.comesFirst() != first)
+                continue;
+            CAS::Text text;
+            const CAS::Cab request = makeRequest(getViewDoc());
+            ASExtra.putCabPointer(
+                request.handle(), "instructions", "ASText", text.handle(), nullptr);
+            handler.routine(barDescription, request.handle(), handler.clientData);
+            if (!text.isEmpty())
+                return text;
+        }
+        return CAS::Text{};
+    };
+    for (const bool first : {true, false})
+        if (CAS::Text text = askHandlers(first); !text.isEmpty())
+            return text;
+
+    CAS::Text text = SignaturePart{*this}.text();
+    const int kind = refreshState();
+    if (kind != FormKind::pdfForm && kind != FormKind::xfaForm)
+        return text;
+    const bool isOffered = isToBeFilledIn(*this) && hasFillableFields(false) && canFillIn();
+    if (kind == FormKind::pdfForm && std::strcmp(PeluView.getAppLanguage(), "ENU") == 0) {
+        if (isOffered)
+            appendSentence(text, MakeUIStringText(IDS_FWF_FORM_NEW_ZERERIDU_DMB_TEXT), '\n');
+        return text;
+    }
+    if (isOffered)
+        appendSentence(text, MakeUIStringText(IDS_FWF_FORM_FILLIN_TIP), ' ');
+    if (getWorkflowState() == WorkflowState::distributedForm && hasEmailSubmit(false)) {
+        CAS::Text tip = MakeUIStringText(IDS_FWF_FORM_FILLIN_TIP_HAS_SUBMIT);
+        tip.replaceCString("%s", MakeUIStringText(IDS_TOOL_SEND_COMPLETED_FORM_LABEL));
+        appendSentence(text, tip, ' ');
+    }
+    return text;
+}
+
+std::int32_t DocFormState::getMessageBarPriority()
+{
+    enum Priority : std::int32_t {
+        others = 0x10000,
+        unsavable = 0x30000,
+        savedWithData = 0x30000,
+        inWorkflow = 0x30028,
+        form = 0x35000,
+    };
+    if (isAboutSignatures(document_) || (DigSigPrivHFT && DigSigPrivHFT.wantsMessageBar(document_)))
+        return others;
+    const int kind = refreshState();
+    if (kind == FormKind::unsavable)
+        return unsavable;
+    if (kind == FormKind::pdfForm)
+        return form;
+    if (kind != FormKind::xfaForm || !hasFillableFields(false))
+        return others;
+    constexpr std::int32_t saveFilledForm = 19;
+    if (PDModel.checkDocPermission(document_, permissionDocument, saveFilledForm, nullptr) == 0)
+        return form;
+    return getWorkflowState() <= WorkflowState::finished ? savedWithData : inWorkflow;
+}
+
+void DocFormState::scheduleRefresh()
+{
+    constexpr std::int32_t delay = 10;
+    refreshTask_.schedule(delay, [this] {
+        if (const ViewDoc view = getViewDoc())
+            PeluViewUserInterface.updateDocumentUI(view, false);
+    });
+}
+
+void DocFormState::submitSoon()
+{
+    constexpr std::int32_t delay = 50;
+    CommitPendingEdits(getViewDoc());
+    submitTask_.schedule(delay, [this] { SubmitFromMessageBar(*this); });
+}
+
+// Menu items
+
+void ToggleHighlightFieldsCommand(void*)
+{
+    if (activeState())
+        ToggleHighlightFields();
+}
+
+bool HighlightFieldsEnabled(void*)
+{
+    return PeluView.getActiveViewDoc() != nullptr;
+}
+
+bool HighlightFieldsMarked(void*)
+{
+    const DocFormState* state = activeState();
+    return state && state->isHighlightFieldsOn();
+}
+
+std::int32_t GetHighlightFieldsState()
+{
+    DocFormState* state = activeState();
+    if (!state || !state->hasFillableFields(false))
+        return 2;
+    return state->isHighlightFieldsOn();
+}
+
+bool ToggleHighlightFields()
+{
+    DocFormState* state = activeState();
+    if (!state)
+        return false;
+    const bool on = !state->isHighlightFieldsOn();
+    state->setRuntimeHighlight(on);
+    state->setRequiredHighlight(on);
+    SetFormsBoolPreference(FormsPreference::RuntimeHighlight, on);
+    return on;
+}

@@ -1,0 +1,171 @@
+#include "forms/document/workflow/support/server_places.h"
+
+#include "forms/document/workflow/online/online_service.h"
+#include "forms/document/workflow/support/uri.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/files/network_volumes.h"
+#include "forms/util/files/temp_files.h"
+#include "pellumo/api/pelu_support.h"
+
+#include <algorithm>
+#include <memory>
+#include <vector>
+
+namespace {
+
+FileSystem webFileSystem(bool isOfService)
+{
+    return PeluSupport.getFileSystemByName(isOfService ? "DocCtr"_atom : "CHTTP"_atom);
+}
+
+CAS::Path pathOfWebAddress(const std::string& url)
+{
+    const FileSystem web = webFileSystem(IsOnlineServiceURL(url));
+    return web
+        ? CAS::Path::own(PeluSupport.createPath(web, "Cstring"_atom, url.c_str(), nullptr), web)
+        : CAS::Path{};
+}
+
+bool isWebPath(const CAS::Path& path)
+{
+    return path.fileSystem() == webFileSystem(false) || path.fileSystem() == webFileSystem(true);
+}
+
+// "file:////server/share/" and the like, with the local folder that it is.
+std::string addressOfMount(const MountDescription& mount)
+{
+    constexpr std::string_view share = "file:////";
+    return mount.url.starts_with(share) ? "smb://" + URIEscape(mount.url.substr(share.size()))
+                                        : mount.url;
+}
+
+struct CloseHostFile {
+    void operator()(HostFile file) const { PeluSupport.closeFile(file); }
+};
+using OpenHostFile = std::unique_ptr<HostFileRecord, CloseHostFile>;
+
+OpenHostFile openHostFile(const CAS::Path& path, std::uint16_t mode)
+{
+    HostFile file = nullptr;
+    if (const std::int32_t error
+        = PeluSupport.openFile(path.fileSystem(), path.handle(), mode, &file))
+        raiseHostError(error);
+    return OpenHostFile{file};
+}
+
+// What a server thinks of a file shows only now. It can then be closed again.
+bool closeWritten(OpenHostFile& file)
+{
+    if (PeluSupport.closeFile(file.get()) != 0)
+        return false;
+    static_cast<void>(file.release());
+    return true;
+}
+
+std::optional<std::string> readAtMost(HostFile file, std::size_t longest)
+{
+    std::string content;
+    std::string block(1 << 14, '\0');
+    while (const std::uint32_t count
+        = PeluSupport.readFile(file, block.data(), static_cast<std::uint32_t>(block.size()))) {
+        content.append(block, 0, count);
+        if (content.size() > longest)
+            return std::nullopt;
+    }
+    return content;
+}
+
+}
+
+CAS::Path PathOfServerURL(const std::string& url)
+{
+    const std::optional<URIReference> address = URIReference::parse(url, true);
+    if (!address || !address->scheme)
+        return {};
+    if (*address->scheme == "http" || *address->scheme == "https")
+        return pathOfWebAddress(address->toString());
+    const std::string local = MapShareURLToLocalPath(URIUnescape(url).value_or(url));
+    constexpr std::string_view file = "file://";
+    if (!local.starts_with(file))
+        return {};
+    return CAS::Path::own(PeluSupport.createPath(PeluSupport.getUnicodeFileSystem(),
+                              "POSIXPath"_atom, local.c_str() + file.size(), nullptr),
+        PeluSupport.getUnicodeFileSystem());
+}
+
+std::string ServerURLOfPath(const CAS::Path& path)
+{
+    if (!path.hasPath())
+        return {};
+    if (isWebPath(path))
+        return path.getNameAsText(CAS::PathName::deviceIndependentText).utf8();
+    std::string local = path.getNameAsText(CAS::PathName::posix).utf8();
+    if (path.isFolder() && !local.ends_with('/'))
+        local += '/';
+    MountDescription nearest;
+    for (const MountDescription& mount : ListMounts())
+        if (("file://" + local).starts_with(mount.mountPointURL)
+            && mount.mountPointURL.size() > nearest.mountPointURL.size())
+            nearest = mount;
+    if (nearest.url.empty())
+        return {};
+    const std::size_t start = nearest.mountPointURL.size() - std::string_view{"file://"}.size();
+    return addressOfMount(nearest) + URIEscape(local.substr(start));
+}
+
+std::optional<std::string> SendToServer(const CAS::Path& place, std::string_view bytes)
+{
+    constexpr std::size_t longestAnswer = std::size_t{1} << 20;
+    std::optional<std::string> answer;
+    bool isTaken = false;
+    const std::int32_t error = tryHost([&] {
+        OpenHostFile file = openHostFile(place, fileOpenRead | fileOpenWrite | fileOpenCreate);
+        // It leaves with the end of the stream, and the answer can be read from the open file.
+        const ByteStream stream = PeluSupport.openFileWriteStream(file.get(), 0);
+        const auto size = static_cast<std::uint32_t>(bytes.size());
+        const bool isWhole = PeluSupport.writeStream(bytes.data(), 1, size, stream) == size;
+        PeluSupport.closeStream(stream);
+        answer = readAtMost(file.get(), longestAnswer);
+        isTaken = closeWritten(file) && isWhole;
+    });
+    return !error && isTaken ? answer : std::nullopt;
+}
+
+std::optional<std::string> ReadServerFile(const CAS::Path& place, std::size_t longest)
+{
+    std::optional<std::string> content;
+    const std::int32_t error
+        = tryHost([&] { content = readAtMost(openHostFile(place, fileOpenRead).get(), longest); });
+    return error ? std::nullopt : content;
+}
+
+bool CopyFileTo(const CAS::Path& source, const CAS::Path& target)
+{
+    bool isWhole = false;
+    const std::int32_t error = tryHost([&] {
+        const OpenHostFile input = openHostFile(source, fileOpenRead);
+        OpenHostFile output = openHostFile(target, fileOpenWrite | fileOpenCreate);
+        std::vector<char> block(1 << 16);
+        const auto size = static_cast<std::uint32_t>(block.size());
+        std::uint32_t count = size;
+        isWhole = true;
+        while (isWhole && count == size) {
+            count = PeluSupport.readFile(input.get(), block.data(), size);
+            isWhole = PeluSupport.writeFile(output.get(), block.data(), count) == count;
+        }
+        isWhole = closeWritten(output) && isWhole;
+    });
+    return !error && isWhole;
+}
+
+bool RemoveServerFolder(const CAS::Path& folder)
+{
+    bool isGone = false;
+    tryHost([&] {
+        // A web server removes what is in it as well.
+        isGone = PeluSupport.removeFolder(folder.fileSystem(), folder.handle()) == 0
+            || !folder.isFolder() || RemoveFolderTree(folder);
+    });
+    return isGone;
+}

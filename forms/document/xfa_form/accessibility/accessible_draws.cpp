@@ -1,0 +1,165 @@
+#include "forms/document/xfa_form/accessibility/accessibility_tagger.h"
+#include "forms/document/xfa_form/accessibility/accessible_tree.h"
+#include "forms/document/xfa_output/pdf/tags/struct_elements.h"
+#include "forms/engine/markup/xhtml_in.h"
+#include "forms/engine/text/model/range.h"
+#include "forms/engine/text/styles/styles.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/box/box_model.h"
+#include "forms/xfa/layout/box/text_resolver.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/template/containers/draw.h"
+#include "forms/xfa/template/content/ex_data.h"
+#include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/queries/captions.h"
+
+using Desc = AccessibleObjectDesc;
+
+namespace {
+
+bool isBlank(std::string_view line)
+{
+    return line.find_first_not_of(" \t\r\u00A0") == line.npos;
+}
+
+// Calls `visit` for each part of the text. Blank lines stand between two.
+template <class Visit> void visitBlocks(const std::string& text, Visit visit)
+{
+    std::string block;
+    for (std::size_t start = 0; start <= text.size();) {
+        const std::size_t end = std::min(text.find('\n', start), text.size());
+        const std::string_view line = std::string_view(text).substr(start, end - start);
+        if (!isBlank(line))
+            block.append(block.empty() ? "" : "\n").append(line);
+        if ((isBlank(line) || end == text.size()) && !block.empty())
+            visit(xqString(std::exchange(block, {})));
+        start = end + 1;
+    }
+}
+
+void readMarkup(XFAExDataImpl& rich, XFANodeImpl& draw, XFALayoutEnv& env, xqTextStream& stream)
+{
+    const xqString markup = rich.getValueText({.asXML = true});
+    std::optional<XFALayoutTextResolver::Reading> reading;
+    if (env.textResolver)
+        reading.emplace(*env.textResolver, draw);
+    if (markup.isEmpty())
+        return;
+    xqMarkupXHTMLIn reader(markup, nullptr, nullptr, env.textResolver);
+    reader.setStyleSheet(&env.getTextContext().getStyleSheet()); // which makes the links
+    stream.replaceWithMarkup(reader);
+}
+
+std::string textBetween(xqTextStream& stream, std::size_t from, std::size_t to)
+{
+    xqTextRange range;
+    range.setSpan(&stream, from, to);
+    return ToHostAccessText(range.getText(true));
+}
+
+}
+
+void XFAAccessibleTree::addDraw(XFALayoutNodeImpl& node, AccessibleObject parent)
+{
+    const XFANode draw = node.getFormNode();
+    XFANodeImpl* content = PeekXFAValueContent(*draw);
+    if (GetXFATag(content) == XFATag::boolean || addHeading(node, parent))
+        return;
+    const Cell cell = addCell(node, parent);
+    const bool isImage = GetXFATag(content) == XFATag::image;
+    XFAAccessibleDescription description
+        = describe(node, cell.parent, isImage ? Desc::graphic : Desc::staticText);
+    description.name = GetSpeakText(draw);
+    AccessibleObject object = isImage ? nullptr : addText(node, description);
+    if (!object)
+        object = objects_.put(node, description);
+    tellTable(cell.kind, node, object);
+}
+
+bool XFAAccessibleTree::addHeading(XFALayoutNodeImpl& node, AccessibleObject parent)
+{
+    const xqString role = GetXFAAssistRole(*node.getFormNode()).value_or(xqString());
+    const std::string_view name = role.view();
+    const bool hasLevel = name.size() == 2 && name[1] >= '1' && name[1] <= '6';
+    if (!name.starts_with('H') || !(name.size() == 1 || hasLevel))
+        return false;
+    XFAAccessibleDescription description = describe(node, parent, Desc::heading);
+    description.text = castObject<XFADrawImpl>(node.getFormNode().get())->getRawValue();
+    description.value = hasLevel ? xqString(name.substr(1)) : xqString::getOne();
+    objects_.put(node, description);
+    return true;
+}
+
+AccessibleObject XFAAccessibleTree::addText(
+    XFALayoutNodeImpl& node, const XFAAccessibleDescription& description)
+{
+    AccessibleObject first = nullptr;
+    std::size_t runCount = 0;
+    // The last part waits: the draw's own name may take its place.
+    std::optional<xqString> waiting;
+    const auto emit = [&] {
+        if (!waiting)
+            return;
+        XFAAccessibleDescription run = description;
+        run.name.clear();
+        run.value = *std::exchange(waiting, std::nullopt);
+        const AccessibleObject object = objects_.put(node, run,
+            runCount == 0 ? XFAAccessiblePart::whole : XFAAccessiblePart::textRun, runCount);
+        ++runCount;
+        first = first ? first : object;
+    };
+    const auto addBlocks = [&](const std::string& text) {
+        visitBlocks(text, [&](xqString block) {
+            emit();
+            waiting = std::move(block);
+        });
+    };
+
+    const auto addStream = [&](xqTextStream& stream, std::size_t done, std::size_t end) {
+        const xqStyleAnchor*& last = lastLinks_[&stream];
+        while (const xqStyleAnchor* link = FindNextAnchor(stream, last)) {
+            const std::size_t start = GetAnchorRange(link).getStart().indexInAncestor(&stream);
+            const std::size_t linkEnd = start + link->getCharCount();
+            if (start >= end)
+                break;
+            const std::string text = ToHostAccessText(link->getPlainText(true));
+            if (linkEnd > done && !text.empty() && !link->getHref().isEmpty()) {
+                addBlocks(textBetween(stream, done, std::max(done, start)));
+                emit();
+                XFAAccessibleDescription shown
+                    = describePart(node, description.parent, Desc::link, Desc::focusable);
+                shown.text = xqString(text);
+                shown.value = link->getHref();
+                const AccessibleObject object
+                    = objects_.put(node, shown, XFAAccessiblePart::link, start);
+                first = first ? first : object;
+                done = linkEnd;
+            }
+            if (linkEnd > end)
+                break; // it goes on in the next piece
+            last = link;
+        }
+        if (done < end)
+            addBlocks(textBetween(stream, done, end));
+        if (!node.getNextPiece())
+            lastLinks_.erase(&stream);
+    };
+
+    auto& draw = *castObject<XFADrawImpl>(node.getFormNode().get());
+    auto* rich = castObject<XFAExDataImpl>(PeekXFAValueContent(draw));
+    xqTextPosn start, end;
+    if (node.isSplit() && node.getBoxModel().getTextRange(start, end)) {
+        addStream(*start.getStream(), start.getIndex(), end.getIndex());
+    } else if (rich && rich->getText(XFATag::contentType).compareNoCase("text/html"_xq) == 0) {
+        // The whole text is read without its lines, which take most of the time.
+        xqTextStream stream;
+        readMarkup(*rich, draw, layout_.getLayoutEnv(), stream);
+        addStream(stream, 0, stream.getCharCount());
+    } else {
+        addBlocks(ToHostAccessText(draw.getRawValue()));
+    }
+    if (waiting && AccessibleSwitch::namesTexts() && !description.name.isEmpty())
+        waiting = description.name;
+    emit();
+    return first;
+}

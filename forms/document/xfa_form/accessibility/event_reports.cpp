@@ -1,0 +1,253 @@
+#include "forms/document/xfa_form/accessibility/event_reports.h"
+
+#include "forms/document/xfa_form/accessibility/accessibility_tagger.h"
+#include "forms/document/xfa_form/accessibility/accessible_tree.h"
+#include "forms/engine/widgets/combo_widget.h"
+#include "forms/xfa/dom/events/event_info.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/nodes/live_layout_node.h"
+#include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/queries/widget_queries.h"
+#include "pellumo/api/pelu_support.h"
+#include "pellumo/api/zrvk_automation.h"
+
+#include <algorithm>
+
+using Desc = AccessibleObjectDesc;
+
+namespace {
+
+// All these do nothing without an object.
+
+void setValue(AccessibleObject object, const xqString& value)
+{
+    if (!object)
+        return;
+    const std::string text = ToHostAccessText(value);
+    Desc record;
+    record.mask = Desc::valueField;
+    record.value = text.c_str();
+    Access.setObjectProperties(object, &record);
+}
+
+void changeState(AccessibleObject object, std::uint32_t added, std::uint32_t removed)
+{
+    if (!object)
+        return;
+    Desc record;
+    record.mask = Desc::stateField;
+    Access.getObjectProperties(object, &record);
+    record.state = (record.state & ~removed) | added;
+    Access.setObjectProperties(object, &record);
+}
+
+void raise(std::int32_t event, AccessibleObject object)
+{
+    if (object)
+        Access.raiseAccessibilityEvent(event, object);
+}
+
+void raiseValue(std::int32_t event, AccessibleObject object, const xqString& value)
+{
+    setValue(object, value);
+    raise(event, object);
+}
+
+// One event of a field, on its way to the field's objects.
+class FieldReport {
+public:
+    FieldReport(piXFAAccessibilityTagger& tagger, XFAEditedFields& fields, XFALayoutNodeImpl& node,
+        XFAFieldImpl& field, const XFAEventInfo& event)
+        : tagger_(tagger)
+        , fields_(fields)
+        , node_(node)
+        , field_(field)
+        , event_(event)
+        , widget_(PeekXFAWidget(field))
+        , object_(tagger.findObjectForNode(&node))
+    {
+    }
+
+    void entered() const;
+    void changed(bool hasLeft) const;
+    void listOpened() const
+    {
+        changeState(part(piXFAAccessibilityTagger::Part::list), 0, Desc::invisible);
+    }
+
+private:
+    AccessibleObject part(piXFAAccessibilityTagger::Part part) const
+    {
+        return tagger_.findPart(&node_, part);
+    }
+    void buttonChanged() const;
+    void choiceChanged(bool hasLeft) const;
+    void select(AccessibleObject list, const xqListWidget& entries) const;
+
+    piXFAAccessibilityTagger& tagger_;
+    XFAEditedFields& fields_;
+    XFALayoutNodeImpl& node_;
+    XFAFieldImpl& field_;
+    const XFAEventInfo& event_;
+    XFANodeImpl* widget_;
+    AccessibleObject object_;
+};
+
+void FieldReport::entered() const
+{
+    if (!object_)
+        return;
+    if (XFAAccessibleView* view = tagger_.getView()) {
+        Desc record;
+        if (const auto location = view->getWidgetDeviceRect(node_)) {
+            record.mask = Desc::locationField;
+            record.location = *location;
+            Access.setObjectProperties(object_, &record);
+        }
+    }
+    switch (GetXFATag(widget_)) {
+    case XFATag::button:
+    case XFATag::checkButton:
+    case XFATag::choiceList:
+    case XFATag::signature:
+    case XFATag::imageEdit:
+        return raise(AccessibilityEvent::focus, object_); // text boxes tell of it themselves
+    case XFATag::dateTimeEdit:
+        return setValue(object_, field_.getEditValue());
+    default:
+        return;
+    }
+}
+
+void FieldReport::changed(bool hasLeft) const
+{
+    switch (GetXFATag(widget_)) {
+    case XFATag::none:
+    case XFATag::textEdit:
+    case XFATag::numericEdit:
+    case XFATag::imageEdit:
+    case XFATag::barcode:
+        return setValue(object_, event_.fullText);
+    case XFATag::dateTimeEdit:
+        return setValue(object_, hasLeft ? field_.getFormattedValue() : event_.fullText);
+    case XFATag::passwordEdit:
+        return setValue(object_, MaskXFAPassword(*widget_, event_.fullText));
+    case XFATag::checkButton:
+        return buttonChanged();
+    case XFATag::choiceList:
+        return choiceChanged(hasLeft);
+    default:
+        return;
+    }
+}
+
+void FieldReport::buttonChanged() const
+{
+    const xqString value = field_.getRawValueText();
+    const bool isOn = value == field_.getOnValue().value_or(xqString());
+    const xqString neutral = field_.getNeutralValue().value_or(xqString());
+    const bool isNeutral = !isOn && !neutral.isEmpty() && value == neutral;
+    const auto state = isOn ? Desc::checked : isNeutral ? Desc::mixed : Desc::noState;
+    changeState(object_, state, Desc::checked | Desc::mixed);
+    raiseValue(AccessibilityEvent::stateChange, object_, value);
+}
+
+void FieldReport::choiceChanged(bool hasLeft) const
+{
+    const xqWidget* widget = fields_.findWidget(node_);
+    const auto* combo = widget && widget->getType() == xqWidget::Type::combo
+        ? static_cast<const xqComboWidget*>(widget)
+        : nullptr;
+    const xqWidget* listWidget = combo ? combo->getPart(xqWidget::Type::list) : widget;
+    if (!listWidget || listWidget->getType() != xqWidget::Type::list)
+        return raiseValue(AccessibilityEvent::selection, object_, event_.change);
+
+    const bool hasParts = IsXFADropDownList(widget_);
+    const AccessibleObject list = hasParts ? part(piXFAAccessibilityTagger::Part::list) : object_;
+    const AccessibleObject entry
+        = hasParts ? part(piXFAAccessibilityTagger::Part::textEntry) : nullptr;
+    if (combo && !listWidget->isActive() && !fields_.isNavigatingList()) {
+        setValue(entry, event_.fullText);
+        setValue(list, event_.fullText);
+        if (hasLeft)
+            changeState(list, Desc::invisible, 0);
+    } else {
+        select(list, static_cast<const xqListWidget&>(*listWidget));
+        setValue(entry, event_.change);
+    }
+    raiseValue(AccessibilityEvent::valueChange, object_, event_.fullText);
+}
+
+void FieldReport::select(AccessibleObject list, const xqListWidget& entries) const
+{
+    const std::uint32_t id = XFALiveLayoutNodeImpl::of(node_).getNodeId();
+    std::vector<AccessibleObject> selected;
+    for (const std::int32_t index : entries.getSelection())
+        if (const AccessibleObject item
+            = tagger_.findObjectForItem(id, static_cast<std::size_t>(index)))
+            selected.push_back(item);
+    if (!list)
+        return;
+    // Items that were selected before no longer are.
+    Desc record;
+    record.mask = Desc::selectedItemsField;
+    Access.getObjectProperties(list, &record);
+    const std::vector<AccessibleObject> before(
+        record.selectedItems, record.selectedItems + record.selectedItemCount);
+    if (selected.empty() && before.empty())
+        return;
+    for (const AccessibleObject item : before)
+        if (tagger_.getNodeIdOfObject(item))
+            changeState(item, 0, Desc::selected);
+    for (const AccessibleObject item : selected)
+        changeState(item, Desc::selected, 0);
+
+    const std::string value = ToHostAccessText(event_.change);
+    record.mask = Desc::valueField | Desc::selectedItemsField;
+    record.value = value.c_str();
+    record.selectedItems = selected.data();
+    record.selectedItemCount = selected.size();
+    Access.setObjectProperties(list, &record);
+    raise(AccessibilityEvent::selection, list);
+}
+
+}
+
+void ReportXFAFieldEvent(piXFAAccessibilityTagger* tagger, XFAEditedFields& fields,
+    XFAActivity activity, XFAEventInfo& event)
+{
+    XFALayoutNode node = fields.getFocusLayoutNode();
+    const bool hasFocus = static_cast<bool>(node);
+    const bool hasMovedOn = !hasFocus && activity == XFAActivity::exit;
+    if (hasMovedOn)
+        node = fields.findLastFocusNode();
+    auto* field = node ? castObject<XFAFieldImpl>(node->getFormNode().get()) : nullptr;
+    if (field && hasMovedOn)
+        event.fullText = event.change = field->getRawValueText();
+    if (field && tagger && PeluSupport.isTableAvailable(AccessTable::routines)) {
+        const FieldReport report(*tagger, fields, *node, *field, event);
+        if (activity == XFAActivity::enter && hasFocus)
+            report.entered();
+        else if (activity == XFAActivity::exit || activity == XFAActivity::change)
+            report.changed(activity == XFAActivity::exit);
+        else if (activity == XFAActivity::postOpen && hasFocus)
+            report.listOpened();
+    }
+    if (field && hasMovedOn)
+        event.fullText = event.change = xqString::getEmpty();
+}
+
+void RecordXFAFieldAction(PDDoc document, const XFALayoutNode& field, XFAActivityCode action)
+{
+    constexpr XFAActivityCode kinds[] = {XFAActivityCode::click, XFAActivityCode::change,
+        XFAActivityCode::enter, XFAActivityCode::exit, XFAActivityCode::calculate};
+    const auto* kind = std::ranges::find(kinds, action);
+    if (!ZRVK_Automation || kind == std::end(kinds) || !ZRVK_Automation.isRecording())
+        return;
+    constexpr std::int32_t ofForm = 1;
+    if (field && field->getFormNode()->getModel())
+        ZRVK_Automation.recordFormAction(ofForm,
+            static_cast<std::int32_t>(kind - std::begin(kinds)) + 1, document,
+            field->getFormNode()->getSOMExpression().c_str());
+}

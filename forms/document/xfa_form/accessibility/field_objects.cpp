@@ -1,0 +1,18 @@
+#include "forms/document/xfa_form/accessibility/accessibility_tagger.h"
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/rendering/form_rendering.h"
+#include "forms/fields/above/accessible_form.h"
+#include "forms/fields/base/field.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
+
+AccessibleObject FindAccessibleFormObject(CPDField& field)
+{
+    piDocumentContext* form = FindDocumentContext(field.getDocument(), true);
+    const piXFAAccessibilityTagger* tagger = form ? form->rendering().getAccessibility() : nullptr;
+    const XFANode node = tagger ? form->findNode(field) : nullptr;
+    if (!IsXFAKindOf(node, classFormField))
+        return nullptr; // a group's buttons have their objects, and the group only a name
+    const XFALayoutNode piece = form->rendering().getLayout()->getFirstLayoutNode(*node);
+    return tagger->findObjectForNode(piece.get());
+}

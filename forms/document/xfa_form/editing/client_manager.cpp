@@ -1,0 +1,427 @@
+#include "forms/document/xfa_form/editing/client_manager.h"
+
+#include "forms/document/xfa_form/editing/client_editor.h"
+#include "forms/engine/base/at_end.h"
+#include "forms/engine/widgets/combo_widget.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/form/nodes/form_field.h"
+#include "forms/xfa/layout/layout_queries.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/template/queries/display_state.h"
+
+namespace {
+
+// Enter, Return and the arrows lead back to a field that was left so.
+bool isRemembering(const xqWidgetActivation& activation)
+{
+    switch (activation.kind) {
+    case xqWidgetActivation::none:
+    case xqWidgetActivation::mouse:
+        return true;
+    case xqWidgetActivation::keyboard:
+        return activation.key == WidgetKeys::enter || activation.key == WidgetKeys::returnKey
+            || activation.key == WidgetKeys::escape;
+    default:
+        return false;
+    }
+}
+
+std::int32_t commitKeyOf(const xqWidgetActivation& activation)
+{
+    enum { none, pointer, enter, tab };
+    if (activation.kind == xqWidgetActivation::mouse)
+        return pointer;
+    if (activation.kind != xqWidgetActivation::keyboard)
+        return none;
+    return activation.key == WidgetKeys::tab                                             ? tab
+        : activation.key == WidgetKeys::enter || activation.key == WidgetKeys::returnKey ? enter
+                                                                                         : none;
+}
+
+// Whatever a script or the host fails with ends there.
+template <class Run> void runGuarded(Run run)
+{
+    tryHost([&] {
+        try {
+            run();
+        } catch (const xqException&) {
+        }
+    });
+}
+
+}
+
+XFANode GetRadioGroup(const XFANode& node)
+{
+    if (!IsXFAKindOf(node, classFormField)
+        || GetXFATag(PeekXFAChoice(node, XFATag::ui)) != XFATag::checkButton)
+        return nullptr;
+    XFANodeImpl* parent = node->getParent();
+    return IsXFAKindOf(parent, classExclGroup) ? parent : nullptr;
+}
+
+XFAClientManager::XFAClientManager(XFALiveFormLayout& layout)
+    : layout_(layout)
+{
+}
+
+XFAClientManager::~XFAClientManager()
+{
+    focus_ = {}; // what they put away now is drawn nowhere any more
+    while (!editors_.empty())
+        editors_.pop_back();
+}
+
+void XFAClientManager::addEditor(std::unique_ptr<XFAClientEditor> editor, bool isDefault)
+{
+    if (isDefault)
+        defaultEditor_ = editor.get();
+    editors_.push_back(std::move(editor));
+}
+
+XFAClientEditor* XFAClientManager::findEditorForNode(const XFALayoutNode& node) const
+{
+    for (const auto& editor : editors_)
+        if (editor->handlesNode(node))
+            return editor.get();
+    return nullptr;
+}
+
+bool XFAClientManager::isActiveEditorBusy() const
+{
+    return activeEditor_ && activeEditor_->isBusy();
+}
+
+auto XFAClientManager::placeOf(const XFALayoutNode& node) const -> Place
+{
+    if (!node)
+        return {};
+    XFAFormModelImpl* const form = getFormModel();
+    return {node, node->getFormNode()->getSOMExpression(), form ? form->getFormRoot() : nullptr};
+}
+
+XFALayoutNode XFAClientManager::findAgain(const Place& place) const
+{
+    // Rows may have come or gone above it, so that its expression is another's now. It tells of
+    // itself only in the form of a new merge.
+    if (place.node && IsNodeInModel(place.node->getFormNode()))
+        return FindLayoutNode(layout_, place.node->getFormNode());
+    XFAFormModelImpl* const form = getFormModel();
+    if (!form || form->getFormRoot() == place.root.get())
+        return nullptr;
+    return FindLayoutNodeBySOM(layout_, getFormModel(), place.expression);
+}
+
+XFANode XFAClientManager::getFocusFormNode() const
+{
+    return focus_.node ? focus_.node->getFormNode() : nullptr;
+}
+
+XFALayoutNode XFAClientManager::getLastFocusLayoutNode()
+{
+    revalidateLastFocus();
+    return lastFocus_.node;
+}
+
+bool XFAClientManager::hasLiveFocus() const
+{
+    return IsLayoutNodeLive(focus_.node);
+}
+
+bool XFAClientManager::setFocus(XFALayoutNode node, const xqWidgetActivation& activation)
+{
+    if (node == focus_.node) {
+        if (!node && lastFocus_.node && !isRemembering(activation))
+            clearFocus(false);
+        if (activation.kind != xqWidgetActivation::mouse && !preferredEditor_) {
+            openList(activation);
+            return true;
+        }
+    }
+    const Place next = placeOf(node);
+    if (activeEditor_ && !deactivateEditor(activation, true, false))
+        return false;
+    if (pendingFocus_) {
+        openList(activation);
+        return true;
+    }
+    if (!IsLayoutNodeLive(node)) // also when the scripts of "exit" had the form laid out anew
+        node = findAgain(next);
+    if (!node)
+        return true;
+    if (activation.kind == xqWidgetActivation::keyboard
+        || activation.kind == xqWidgetActivation::other)
+        scrollIntoView(node);
+    return activateEditor(node, activation);
+}
+
+bool XFAClientManager::setFocusToFormNode(XFANode node, const xqWidgetActivation& activation)
+{
+    if (GetXFATag(node) == XFATag::exclGroup) {
+        const xqRef<XFATreeListImpl> members = node->getNodes();
+        node = members->getLength() > 0 ? castObject<XFANodeImpl>(members->getItem(0)) : nullptr;
+    }
+    const XFALayoutNode place = FindLayoutNode(layout_, node);
+    return place && setFocus(place, activation);
+}
+
+void XFAClientManager::openList(const xqWidgetActivation& activation)
+{
+    xqWidget* const widget = activeEditor_ ? activeEditor_->getWidget() : nullptr;
+    auto* const combo = dynamic_cast<xqComboWidget*>(widget);
+    if (activation.opensList && combo && !combo->isListOpen())
+        combo->openList(activation);
+}
+
+XFAClientEditor* XFAClientManager::chooseEditor(
+    const XFALayoutNode& node, const xqWidgetActivation& activation)
+{
+    if (preferredEditor_ && preferredEditor_->acceptsEvent(node, activation))
+        return preferredEditor_;
+    if (!preferredEditor_)
+        if (XFAClientEditor* const editor = findOtherArea(node, nullptr, activation))
+            return editor;
+    XFAClientEditor* last = nullptr;
+    for (const auto& editor : editors_)
+        if (editor->acceptsEvent(node, activation))
+            last = editor.get();
+    return last;
+}
+
+bool XFAClientManager::activateEditor(XFALayoutNode node, xqWidgetActivation activation)
+{
+    if (activeEditor_ || hasEnded_ || !IsLayoutNodeLive(node))
+        return false;
+    focusPosition_ = node->getAbsolutePosition();
+    XFAClientEditor* editor = chooseEditor(node, activation);
+    if (!editor)
+        return false;
+    setFocusNode(node);
+    const XFANode field = node->getFormNode();
+    if (editor->firesEvents()) {
+        XFAEventInfo event = newEvent(XFAActivityCode::mouseDown, field);
+        event.reenter = isFocusPreset_;
+        if (activation.kind == xqWidgetActivation::mouse)
+            fireEvent(event);
+        event.name = XFAActivityCode::enter;
+        fireEvent(event);
+    }
+
+    if (!hasLiveFocus()) {
+        // The scripts had the form laid out anew, and may have led the focus elsewhere.
+        XFAFormModelImpl* const form = getFormModel();
+        XFANodeImpl* const chosen = form ? form->getFocusField() : nullptr;
+        node = chosen ? FindLayoutNode(layout_, chosen) : findAgain(focus_);
+        if (IsLayoutNodeLive(node)) {
+            setFocusNode(node);
+            focusPosition_ = node->getAbsolutePosition();
+            if (node->getFormNode() != field || !editor->handlesNode(node)) {
+                activation = activationByRequest; // the press lay on the other one
+                editor = chooseEditor(node, activation);
+            }
+        } else {
+            editor = nullptr;
+        }
+    }
+    activation.context = getFocusWidgetHandle();
+    bool isActivated = false;
+    {
+        const AtEnd end([&] {
+            if (!isActivated) // by whatever it has failed
+                clearFocus(false);
+        });
+        isActivated = editor && !hasEnded_ && editor->activate(node, activation);
+    }
+    if (isActivated) {
+        activeEditor_ = editor;
+        onEditorActivated();
+    }
+    return isActivated;
+}
+
+bool XFAClientManager::deactivateEditor(
+    const xqWidgetActivation& activation, bool commits, bool isForced)
+{
+    if (isDeactivating_ || !activeEditor_)
+        return false;
+    const AtEnd end([this] { isDeactivating_ = false; });
+    isDeactivating_ = true;
+    XFAClientEditor& editor = *activeEditor_;
+    if (!isForced && !editor.isIdle(activation, commits))
+        return false;
+    onEditorDeactivating();
+    const bool firesEvents = editor.firesEvents();
+    const XFANode edited = getFocusFormNode();
+    if (!editor.deactivate(activation, commits && edited && IsNodeInModel(edited.get())))
+        return false;
+
+    const XFANode left = getFocusFormNode();
+    activeEditor_ = nullptr;
+    clearFocus(isRemembering(activation));
+    onEditorDeactivated();
+    if (left && firesEvents) {
+        XFAEventInfo event = newEvent(XFAActivityCode::exit, left);
+        event.commitKey = commits ? commitKeyOf(activation) : 0;
+        fireEvent(event);
+    }
+    return true;
+}
+
+bool XFAClientManager::commitAndDeactivate(const xqWidgetActivation& activation)
+{
+    return deactivateEditor(activation, true, false);
+}
+
+void XFAClientManager::forceDeactivate()
+{
+    deactivateEditor(activationByProgram, false, true);
+}
+
+void XFAClientManager::endForGood()
+{
+    if (std::exchange(hasEnded_, true))
+        return;
+    isFocusSettled_ = false;
+    pendingFocus_ = nullptr;
+    forceDeactivate();
+    hover_ = lastFocus_ = {};
+}
+
+void XFAClientManager::setFocusNode(const XFALayoutNode& node)
+{
+    if (!node)
+        return clearFocus(false);
+    focus_ = placeOf(node);
+    focusPageIndex_ = layout_.getPageIndex(*node).value_or(focusPageIndex_);
+    const XFANode& field = node->getFormNode();
+    isFocusPreset_ = false;
+    if (XFAFormModelImpl* const form = XFAFormModelImpl::of(field.get())) {
+        auto* const formField = castObject<XFAFormFieldImpl>(field.get());
+        isFocusPreset_ = formField && form->getFocusField() == formField;
+        formField ? form->setFocusField(formField) : form->clearFocusField();
+    }
+    lastFocus_ = {};
+}
+
+void XFAClientManager::clearFocus(bool isRemembered)
+{
+    if (!isRemembered && focus_.node)
+        if (XFAFormModelImpl* const form = XFAFormModelImpl::of(focus_.node->getFormNode().get()))
+            form->clearFocusField();
+    lastFocus_ = isRemembered ? focus_ : Place();
+    focus_ = {};
+    focusPageIndex_ = 0;
+}
+
+void XFAClientManager::onRelayout()
+{
+    layout_.hasLayoutChanged |= hasScriptedOrder_;
+    if (!activeEditor_)
+        revalidateLastFocus();
+    else if (focus_.node)
+        keepFocusInNewLayout();
+    revalidateHover();
+}
+
+void XFAClientManager::keepFocusInNewLayout()
+{
+    const auto isStillEdited = [&](const XFALayoutNode& node) {
+        return IsLayoutNodeLive(node) && activeEditor_->handlesNode(node)
+            && activeEditor_->isInteractive(node, activationByProgram);
+    };
+    const XFALayoutNode node = hasLiveFocus() ? focus_.node : findAgain(focus_);
+    if (node == focus_.node) {
+        if (!isStillEdited(node))
+            return dropFocus();
+    } else {
+        const AtEnd end([this, was = isFocusSettled_] { isFocusSettled_ = was; });
+        isFocusSettled_ = false;
+        if (!isStillEdited(node))
+            return dropFocus();
+        setFocusNode(node);
+    }
+    focusPosition_ = node->getAbsolutePosition();
+    focusPageIndex_ = layout_.getPageIndex(*node).value_or(focusPageIndex_);
+    scrollIntoView(node);
+}
+
+void XFAClientManager::dropFocus()
+{
+    if (!isDispatching_) {
+        setFocus(nullptr, activationByProgram);
+        return;
+    }
+    clearFocus(false);
+    activeEditor_->onFocusDropped();
+    scheduleDeactivation();
+}
+
+void XFAClientManager::revalidateLastFocus()
+{
+    if (!lastFocus_.node || IsLayoutNodeLive(lastFocus_.node))
+        return;
+    const XFALayoutNode found = findAgain(lastFocus_);
+    lastFocus_ = placeOf(IsLayoutNodeLive(found) ? found : nullptr);
+    auto* const field
+        = lastFocus_.node ? castObject<XFAFormFieldImpl>(found->getFormNode().get()) : nullptr;
+    if (XFAFormModelImpl* const form = XFAFormModelImpl::of(field))
+        form->setFocusField(field);
+}
+
+void XFAClientManager::revalidateHover()
+{
+    if (!hover_.node || IsLayoutNodeLive(hover_.node))
+        return;
+    const XFALayoutNode found = findAgain(hover_);
+    hover_ = placeOf(IsLayoutNodeLive(found) ? found : nullptr);
+}
+
+XFAEventInfo XFAClientManager::newEvent(XFAActivityCode name, const XFANode& target) const
+{
+    XFAEventInfo event;
+    event.name = name;
+    event.modifier = isModifierDown();
+    event.shift = isShiftDown();
+    event.target = target;
+    return event;
+}
+
+XFAEventInfo XFAClientManager::fireEvent(const XFAEventInfo& event)
+{
+    const AtEnd end([this, was = isDispatching_] { isDispatching_ = was; });
+    isDispatching_ = true;
+    XFAEventInfo result;
+    if (!hasEnded_)
+        runGuarded([&] { result = dispatchEvent(event); });
+    return result;
+}
+
+void XFAClientManager::commitPendingValue()
+{
+    const AtEnd end([this, was = isDispatching_] { isDispatching_ = was; });
+    isDispatching_ = true;
+    if (!hasEnded_)
+        runGuarded([&] { commitValue(); });
+}
+
+void XFAClientManager::setToolTip(const xqString& text, const void* source)
+{
+    if (toolTip_.compareNoCase(text) == 0 && toolTipSource_ == source)
+        return;
+    toolTip_ = text;
+    toolTipSource_ = source;
+    showToolTip(text);
+}
+
+void XFAClientManager::clearToolTip()
+{
+    if (toolTip_.isEmpty() && !toolTipSource_)
+        return;
+    toolTip_ = {};
+    toolTipSource_ = nullptr;
+    hideToolTip();
+    if (IsLayoutNodeLive(hover_.node))
+        showHoverToolTip();
+}

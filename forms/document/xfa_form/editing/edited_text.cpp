@@ -1,0 +1,94 @@
+#include "forms/document/xfa_form/editing/edited_text.h"
+
+#include "forms/document/xfa_form/editing/client_editor.h"
+#include "forms/engine/markup/xhtml_out.h"
+#include "forms/engine/widgets/editing/text_change.h"
+#include "forms/xfa/layout/box/content_box.h"
+#include "forms/xfa/layout/box/text_look.h"
+#include "forms/xfa/template/fields/field.h"
+
+namespace {
+
+// The first line stands where the page cuts the text, and no longer where a paragraph begins.
+xqTextAttr continuedParagraph(const xqTextAttr& whole)
+{
+    xqTextAttr attr;
+    attr.setMeasure(xqTextAttr::SpaceBefore, xqMeasurement());
+    attr.setMeasure(xqTextAttr::TextIndent, xqMeasurement());
+    const auto lengthOf = [&](xqTextAttr::MeasureId id) {
+        return whole.hasMeasure(id) ? whole.resolveMeasure(whole.getMeasure(id)) : xqMeasurement();
+    };
+    if (const xqMeasurement indent = lengthOf(xqTextAttr::TextIndent); indent < xqMeasurement())
+        attr.setMeasure(xqTextAttr::MarginLeft, lengthOf(xqTextAttr::MarginLeft) - indent);
+    return attr;
+}
+
+}
+
+std::unique_ptr<xqTextRegion> NewXFAEditedText(const XFALayoutNode& node)
+{
+    auto* const box = node ? node->getBoxModel().as<XFABoxModelContentImpl>() : nullptr;
+    xqTextRegion* const source = box ? box->getTextRegion() : nullptr;
+    if (!source)
+        return nullptr;
+    auto text = std::make_unique<xqTextRegion>();
+    text->setContext(source->getContext());
+    TakeTextSettings(*text, *source);
+    text->directionOverride = source->directionOverride;
+    text->setLineCharCount(source->getLineCharCount());
+    text->setNoWrap(source->getFrame(0)->getNoWrap());
+    const xqMeasureRect room = ComputeContentRect(node);
+    text->setMinWidth(room.getWidth());
+    text->setMinHeight(room.getHeight());
+    text->setWidth(room.getWidth());
+    text->setHeight(room.getHeight());
+    text->assign(*source);
+    if (source->isEmpty())
+        xqTextRange(text.get()).setTextAttr(xqTextPosnBase(source).getAttrAtOrDefault());
+    return text;
+}
+
+void ReplaceXFAEditedText(xqTextRegion& text, const xqString& content)
+{
+    const xqTextAttr look
+        = xqTextPosnBase(&text).getAttrAtOrDefault(text.isEmpty() ? 0 : TextLookup::following);
+    const xqTextRegionDisplayGuard guard(&text);
+    text.setText(content);
+    xqTextRange(&text).setTextAttr(look);
+}
+
+void CutXFAEditedText(xqTextRegion& text, std::size_t from, std::size_t to)
+{
+    using enum xqTextAttr::HorizontalAlign;
+    const xqTextRegionDisplayGuard guard(&text);
+    const xqTextPosnBase end(&text, to);
+    // A last line that was stretched, since its paragraph went on, still is.
+    const bool isStretched = to < text.getCharCount() && end.peekPrev() == TextItemKind::text
+        && end.getAttrAtOrDefault(TextLookup::following).getHorizontalAlign() == justify;
+    xqTextRange(&text, to).deleteText();
+    if (isStretched) {
+        xqTextAttr attr;
+        attr.setHorizontalAlign(justifyAll);
+        xqTextRange(&text, textEnd, textEnd).setTextAttr(attr);
+    }
+    const xqTextPosnBase start(&text, from);
+    if (from > 0 && from < text.getCharCount() && start.peekNext() != TextItemKind::paragraph) {
+        const xqTextAttr attr = continuedParagraph(start.getAttrAtOrDefault(TextLookup::following));
+        xqTextRange(&text, 0, from).deleteText();
+        xqTextRange(&text, 0, 0).setTextAttr(attr);
+    }
+    xqTextAttr top;
+    top.setVerticalAlign(xqTextAttr::VerticalAlign::top);
+    xqTextRange(&text).setTextAttr(top);
+}
+
+xqString WriteXFARichText(xqTextRegion& text, XFAFieldImpl& field, XFALayoutEnv& env)
+{
+    if (text.isEmpty())
+        return {};
+    xqTextAttr look = ReadXFATextLook(field, env, field.resolveLocaleName(), false);
+    look.inheritFrom(GetScratchTextAttr(true));
+    xqMarkupXHTMLOut writer(nullptr, MeasureUnit::point, &look);
+    text.writeMarkup(writer);
+    return writer.getResult();
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "forms/document/xfa_form/editing/client_editor.h"
+
+// A push button. A click of the mouse is an event already; one of the keyboard becomes one here.
+class XFAButtonEditor : public XFAClientEditor {
+public:
+    using XFAClientEditor::XFAClientEditor;
+
+    bool handlesNode(const XFALayoutNode& node) const override;
+    XFAHitArea getActiveArea(const XFALayoutNode&) const override { return XFAHitArea::nominal; }
+    void fireMouseEnter(const XFALayoutNode& node) override;
+    void fireMouseExit(const XFALayoutNode& node) override;
+    XFALayoutNode buildStateNode(const XFALayoutNode& node) override;
+
+    void onInvalidate(xqWidget& widget, const xqMeasureRect& rect, bool, bool) override;
+    void onAction(xqWidget& widget) override;
+
+protected:
+    std::unique_ptr<xqWidget> createWidget() override;
+    bool setupWidget(xqWidget& widget) override;
+
+private:
+    void redraw(const XFALayoutNode& node);
+};
+
+// A check box that stands alone. A click takes it to its next state.
+class XFACheckEditor : public XFAButtonEditor {
+public:
+    explicit XFACheckEditor(XFAClientManager& manager)
+        : XFAButtonEditor(manager, Changes::values)
+    {
+    }
+
+    bool handlesNode(const XFALayoutNode& node) const override;
+    XFAHitArea getActiveArea(const XFALayoutNode&) const override { return XFAHitArea::widget; }
+    std::vector<LivePart> getLiveParts() const override;
+
+    void onAction(xqWidget& widget) override;
+
+protected:
+    std::unique_ptr<xqWidget> createWidget() override;
+    bool setupWidget(xqWidget&) override { return setUpWidgetGeometry(); }
+};

@@ -1,0 +1,91 @@
+#include "forms/document/xfa_form/editing/kinds/radio_editor.h"
+
+#include "forms/engine/widgets/buttons.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/fields/field.h"
+
+bool XFARadioEditor::handlesNode(const XFALayoutNode& node) const
+{
+    return node && GetRadioGroup(node->getFormNode());
+}
+
+bool XFARadioEditor::acceptsEvent(const XFALayoutNode& node, const xqWidgetActivation& activation)
+{
+    const bool isArrow = activation.kind == xqWidgetActivation::keyboard
+        && activation.key >= WidgetKeys::left && activation.key <= WidgetKeys::down;
+    return isArrow ? handlesNode(node) : XFAButtonEditor::acceptsEvent(node, activation);
+}
+
+std::unique_ptr<xqWidget> XFARadioEditor::createWidget()
+{
+    return std::make_unique<xqRadioWidget>();
+}
+
+std::vector<XFAClientEditor::LivePart> XFARadioEditor::getLiveParts() const
+{
+    return {{.node = getManager().getFocusLayoutNode(),
+        .origin = getManager().getFocusPosition(),
+        .widget = getWidget(),
+        .drawsBorder = true}};
+}
+
+bool XFARadioEditor::select(XFANodeImpl& button)
+{
+    const XFANode node = GetRadioGroup(&button);
+    auto* const group = castObject<XFAExclGroupImpl>(node.get());
+    auto* const field = castObject<XFAFieldImpl>(&button);
+    const xqString on = field->getOnValue().value_or(xqString::getEmpty());
+    if (!group || group->getRawValueText().compareNoCase(on) == 0 || !mayOverrideCalculation())
+        return false;
+    for (const XFAField& member : group->getMembers())
+        member->getElement(XFATag::value)->setEnum(XFAFlag::on, XFATag::override);
+    group->setRawValue(on);
+    commitPending();
+    return true;
+}
+
+void XFARadioEditor::onAction(xqWidget& widget)
+{
+    const XFANode field = getField();
+    if (!IsXFAKindOf(field, classFormField))
+        return;
+    if (GetXFAEffectiveAccess(*field) == XFAAccess::open && select(*field))
+        fireEvent(XFAActivityCode::change);
+    XFAButtonEditor::onAction(widget);
+}
+
+// The next one that the person may use.
+XFALayoutNode XFARadioEditor::findNeighbour(bool forward)
+{
+    XFAClientManager& manager = getManager();
+    const XFANode group = GetRadioGroup(getField());
+    std::optional<std::size_t> place = manager.findInTraversalOrder(getField());
+    const std::vector<XFALayoutNode>& order = manager.getTraversalOrder();
+    while (place && (forward ? *place + 1 < order.size() : *place > 0)) {
+        forward ? ++*place : --*place;
+        const XFANode& node = order[*place]->getFormNode();
+        if (GetRadioGroup(node) == group && GetXFAEffectivePresence(*node) == XFAPresence::visible
+            && GetXFAEffectiveAccess(*node) == XFAAccess::open)
+            return order[*place];
+    }
+    return nullptr;
+}
+
+void XFARadioEditor::onNavigate(xqWidget&, bool forward, WidgetKey key, bool selects)
+{
+    XFALayoutNode neighbour;
+    if (IsLayoutNodeLive(getManager().getFocusLayoutNode()))
+        try {
+            neighbour = findNeighbour(forward);
+        } catch (const xqException&) { // of a script that tells the order
+        }
+    if (!neighbour)
+        return;
+    const XFANode button = neighbour->getFormNode();
+    if (selects)
+        select(*button);
+    getManager().setFocus(neighbour, {.kind = xqWidgetActivation::keyboard, .key = key});
+    fireEvent(XFAActivityCode::change);
+    fireEvent(XFAActivityCode::click);
+}

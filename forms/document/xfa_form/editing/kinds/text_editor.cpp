@@ -1,0 +1,171 @@
+#include "forms/document/xfa_form/editing/kinds/text_editor.h"
+
+#include "forms/document/xfa_form/editing/edited_text.h"
+#include "forms/document/xfa_form/mirror/value_bridge.h"
+#include "forms/engine/text/styles/styles.h"
+#include "forms/engine/widgets/text_widget.h"
+#include "forms/util/screen/error_reports.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/box/content_box.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/fields/field.h"
+
+namespace {
+
+bool isTextContent(XFANodeImpl* content)
+{
+    switch (GetXFATag(content)) {
+    case XFATag::decimal:
+    case XFATag::float_:
+    case XFATag::integer:
+    case XFATag::text:
+        return true;
+    case XFATag::exData: {
+        const xqString type = content->getText(XFATag::contentType);
+        return type.compareNoCase("text/html"_xq) == 0 || type.compareNoCase("text/plain"_xq) == 0;
+    }
+    default:
+        return false;
+    }
+}
+
+}
+
+XFATextEditor::XFATextEditor(XFAClientManager& manager)
+    : XFAClientEditor(manager, Changes::values)
+    , driver_(*this)
+{
+}
+
+XFATextEditor::~XFATextEditor() = default;
+
+XFAFieldImpl* XFATextEditor::getTextField() const
+{
+    return AsXFAField(getField());
+}
+
+xqTextWidget* XFATextEditor::getTextWidget() const
+{
+    return static_cast<xqTextWidget*>(getWidget());
+}
+
+// A field that names no widget has the one for its value.
+bool XFATextEditor::handlesNode(const XFALayoutNode& node) const
+{
+    if (!IsFormFieldLayoutNode(node))
+        return false;
+    switch (GetXFATag(GetUIWidget(node))) {
+    case XFATag::numericEdit:
+    case XFATag::passwordEdit:
+    case XFATag::textEdit:
+        return true;
+    case XFATag::defaultUi:
+    case XFATag::none:
+        return isTextContent(PeekXFAValueContent(*node->getFormNode()));
+    default:
+        return false;
+    }
+}
+
+// Links
+
+xqTextRegion* XFATextEditor::getLinkTextSource(const XFALayoutNode& node) const
+{
+    // Only rich text has any, and others needn't be laid out for this.
+    const bool isRich = IsFormFieldLayoutNode(node)
+        && GetXFATag(PeekXFAValueContent(*node->getFormNode())) == XFATag::exData;
+    return isRich ? getContentText(node) : nullptr;
+}
+
+bool XFATextEditor::acceptsEvent(const XFALayoutNode& node, const xqWidgetActivation& activation)
+{
+    if (activation.kind == xqWidgetActivation::mouse && activation.flags && handlesNode(node)
+        && isInteractive(node, activationByRequest)
+        && (!linksNeedModifier() || getManager().isThirdModifierDown()) && hasLinkText(node))
+        if (const xqStyleAnchor* const link = findLink(node, activation.position)) {
+            const xqString target = link->getHref(); // the text may go once the person is asked
+            if (activation.flags == 1) // once for a double click, too
+                getManager().openLink(target);
+            return false;
+        }
+    return XFAClientEditor::acceptsEvent(node, activation);
+}
+
+xqStyleAnchor* XFATextEditor::findEditedLink(const XFAPagePoint& at) const
+{
+    if (!text_ || !isActiveEditor())
+        return nullptr;
+    const xqTextWidget& widget = *getTextWidget();
+    xqMeasurePoint point = toWidgetPoint(at) - widget.getContentRect().getTopLeft();
+    widget.getEditor().toTextCoords(widget.getEnvironment(), point);
+    return FindAnchorAtPoint(*text_, point);
+}
+
+// The edit
+
+std::unique_ptr<xqWidget> XFATextEditor::createWidget()
+{
+    return std::make_unique<xqTextWidget>();
+}
+
+void XFATextEditor::replayActivationEvent(xqWidget& widget, const xqWidgetActivation& activation)
+{
+    // A field that goes over several pages begins here with what this page shows.
+    if (auto* const box
+        = getManager().getFocusLayoutNode()->getBoxModel().as<XFABoxModelContentImpl>();
+        box && box->isSplitPiece() && getTextWidget()->getScrollKind())
+        if (const auto* const shown = box->getTextPositions(); shown && shown->start)
+            getTextWidget()->moveCaretToPosition(shown->start);
+    XFAClientEditor::replayActivationEvent(widget, activation);
+}
+
+bool XFATextEditor::deactivate(const xqWidgetActivation& activation, bool commits)
+{
+    const std::shared_ptr<xqTextRegion> held = text_;
+    if (held && commits && getTextWidget()->getEditorState() && mayOverrideCalculation())
+        ReportingEngineErrors([&] { commit(); });
+    endEdit(activation);
+    return true;
+}
+
+void XFATextEditor::endEdit(const xqWidgetActivation& activation)
+{
+    if (getManager().getFocusLayoutNode()) // with a scroll bar that hangs out of the field
+        getManager().invalidateArea(widgetToPageRect(getWidget()->getRect()), getWidget());
+    XFAClientEditor::deactivate(activation, false);
+    getTextWidget()->detach();
+    driver_.detachFromEnv();
+    text_.reset();
+    overflow_.reset();
+}
+
+void XFATextEditor::commit()
+{
+    XFAFieldImpl* const field = getTextField();
+    if (!field)
+        return;
+    const XFANode held(field);
+    const XFANode value = field->getElement(XFATag::value);
+    value->setEnum(XFAFlag::on, XFATag::override);
+    if (getTextWidget()->isRichText()) {
+        SetXFARichText(
+            *value, WriteXFARichText(*text_, *field, getManager().getLayout().getInteractiveEnv()));
+    } else {
+        const xqString text = WithLineFeeds(getTextWidget()->getText());
+        if (text == WithLineFeeds(field->getEditValue()))
+            return;
+        SetXFATypedValue(*field, text);
+    }
+    commitPending();
+}
+
+std::vector<XFAClientEditor::LivePart> XFATextEditor::getLiveParts() const
+{
+    if (!text_)
+        return {};
+    return {{.node = getManager().getFocusLayoutNode(),
+        .origin = getManager().getFocusPosition(),
+        .widget = getWidget(),
+        .text = text_->getDisplay()}};
+}

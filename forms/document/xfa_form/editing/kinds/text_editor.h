@@ -1,0 +1,65 @@
+#pragma once
+
+#include "forms/document/xfa_form/editing/client_editor.h"
+#include "forms/document/xfa_form/editing/layout_driver.h"
+#include "forms/engine/text/layout/display_streams.h"
+
+class XFAFieldImpl;
+class xqTextWidget;
+
+// Texts, numbers and passwords. The widget edits a copy of what the page shows, which the field
+// gets when the edit ends, if the person has changed anything.
+class XFATextEditor : public XFAClientEditor {
+public:
+    explicit XFATextEditor(XFAClientManager& manager);
+    ~XFATextEditor() override;
+
+    // The widget's, while a field is edited. Whatever may run scripts holds it, as they may end the
+    // edit.
+    const std::shared_ptr<xqTextRegion>& getEditedText() const { return text_; }
+
+    bool handlesNode(const XFALayoutNode& node) const override;
+    bool acceptsEvent(const XFALayoutNode& node, const xqWidgetActivation& activation) override;
+    bool deactivate(const xqWidgetActivation& activation, bool commits) override;
+    std::vector<LivePart> getLiveParts() const override;
+    void onCaretChange(bool isAllowed) override { driver_.allowCaret(isAllowed); }
+
+    bool mouseDown(const XFAPagePoint& at, const XFALayoutNode& node) override;
+    bool mouseDoubleClick(const XFAPagePoint& at, const XFALayoutNode& node) override;
+    bool mouseTripleClick(const XFAPagePoint& at, const XFALayoutNode& node) override;
+    bool mouseMove(const XFAPagePoint& at, const XFALayoutNode& node) override;
+    bool keyDown(WidgetKey key, WidgetModifiers modifiers) override;
+
+    // The scripts of "change" see it before it is made, and may change it; then those of "full",
+    // when the field doesn't take all of it.
+    bool onTextWillChange(xqWidget& widget, xqWidgetTextChange& change) override;
+    void onTextStreamChanged(xqWidget& widget, xqWidgetTextChange& change) override;
+
+protected:
+    std::unique_ptr<xqWidget> createWidget() override;
+    bool setupWidget(xqWidget& widget) override;
+    // What the widget is to edit; null when the field can't be edited.
+    virtual std::unique_ptr<xqTextRegion> createEditedText(const XFALayoutNode& node) const;
+    void replayActivationEvent(xqWidget& widget, const xqWidgetActivation& activation) override;
+    xqTextRegion* getLinkTextSource(const XFALayoutNode& node) const override;
+    // Whether a press on a link follows the link only with the third modifier key.
+    virtual bool linksNeedModifier() const { return false; }
+    // Stores the text. Only called for one that has been changed.
+    virtual void commit();
+    void endEdit(const xqWidgetActivation& activation); // without a commit
+
+    XFAFieldImpl* getTextField() const; // that is edited, or null
+    xqTextWidget* getTextWidget() const; // null before the first field
+
+private:
+    struct Rules;
+    void setUpText(const Rules& rules, XFAFieldImpl& field);
+    XFAEventInfo describeChange(const xqWidgetTextChange& change) const;
+    bool select(const XFAPagePoint& at, const XFALayoutNode& node,
+        bool (xqWidget::*press)(const xqMeasurePoint&, WidgetModifiers));
+    xqStyleAnchor* findEditedLink(const XFAPagePoint& at) const; // or null
+
+    std::shared_ptr<xqTextRegion> text_; // null unless a field is edited
+    XFAClientLayoutDriver driver_;
+    std::optional<xqString> overflow_; // all of a change that was cut, until its event
+};

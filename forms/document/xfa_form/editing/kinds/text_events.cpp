@@ -1,0 +1,124 @@
+#include "forms/document/xfa_form/editing/kinds/text_editor.h"
+#include "forms/engine/text/styles/styles.h"
+#include "forms/engine/widgets/text_widget.h"
+
+// What the person does to a text, and what the form's scripts make of it.
+
+bool XFATextEditor::mouseDown(const XFAPagePoint& at, const XFALayoutNode& node)
+{
+    const std::shared_ptr<xqTextRegion> held = text_;
+    if (const xqStyleAnchor* const link
+        = getManager().isThirdModifierDown() ? findEditedLink(at) : nullptr) {
+        const xqString target = link->getHref();
+        getManager().openLink(target);
+        return true;
+    }
+    return XFAClientEditor::mouseDown(at, node);
+}
+
+bool XFATextEditor::mouseMove(const XFAPagePoint& at, const XFALayoutNode& node)
+{
+    if (isActiveEditor()) {
+        const xqStyleAnchor* const link
+            = getTextWidget()->isRichText() ? findEditedLink(at) : nullptr;
+        link ? getManager().setToolTip(formatToolTip(link->getHref()), link)
+             : getManager().clearToolTip();
+    }
+    return XFAClientEditor::mouseMove(at, node);
+}
+
+bool XFATextEditor::mouseDoubleClick(const XFAPagePoint& at, const XFALayoutNode& node)
+{
+    return select(at, node, &xqWidget::onDoubleClick);
+}
+
+bool XFATextEditor::mouseTripleClick(const XFAPagePoint& at, const XFALayoutNode& node)
+{
+    return select(at, node, &xqWidget::onTripleClick);
+}
+
+bool XFATextEditor::select(const XFAPagePoint& at, const XFALayoutNode& node,
+    bool (xqWidget::*press)(const xqMeasurePoint&, WidgetModifiers))
+{
+    if (!isActiveEditor())
+        return false;
+    const std::shared_ptr<xqTextRegion> held = text_;
+    const bool isPressed = node == getManager().getFocusLayoutNode() && hitTest(at);
+    if (isPressed)
+        fireEvent(XFAActivityCode::mouseDown);
+    const bool isTaken
+        = isActiveEditor() && (getWidget()->*press)(toWidgetPoint(at), getModifierFlags());
+    if (isPressed && isActiveEditor()) {
+        fireEvent(XFAActivityCode::mouseUp);
+        fireEvent(XFAActivityCode::click);
+    }
+    return isTaken;
+}
+
+bool XFATextEditor::keyDown(WidgetKey key, WidgetModifiers modifiers)
+{
+    const std::shared_ptr<xqTextRegion> held = text_;
+    const bool isReturn = key == WidgetKeys::enter || key == WidgetKeys::returnKey;
+    if (isReturn && held && !getTextWidget()->isMultiLine()) {
+        getManager().setFocus(nullptr, {.kind = xqWidgetActivation::keyboard, .key = key});
+        return true;
+    }
+    return XFAClientEditor::keyDown(key, modifiers);
+}
+
+void XFATextEditor::onTextStreamChanged(xqWidget&, xqWidgetTextChange& change)
+{
+    overflow_ = change.getPlainText();
+}
+
+XFAEventInfo XFATextEditor::describeChange(const xqWidgetTextChange& change) const
+{
+    const xqTextWidget& widget = *getTextWidget();
+    XFAEventInfo event = getManager().newEvent(XFAActivityCode::change, getField());
+    const auto [start, end] = change.getSelectionChars();
+    event.selStart = static_cast<std::int32_t>(start);
+    event.selEnd = static_cast<std::int32_t>(end);
+    event.change = change.getPlainText();
+    event.prevContentType = event.newContentType
+        = widget.isRichText() ? "allowRichText"_xq : "plainTextOnly"_xq;
+    event.prevText = event.newText = widget.getText();
+    if (change.kind == TextChangeKind::text)
+        event.newText.replaceCodePoints(event.change, start, end - start);
+    event.fullText = event.newText;
+    if (overflow_ && change.kind == TextChangeKind::text) {
+        event.fullText = event.prevText;
+        event.fullText.replaceCodePoints(*overflow_, start, end - start);
+    }
+    return event;
+}
+
+// Only what a script has rewritten goes into the change, which also knows of styles and lists.
+bool XFATextEditor::onTextWillChange(xqWidget&, xqWidgetTextChange& change)
+{
+    if (!getField())
+        return true;
+    const bool isText = change.kind == TextChangeKind::text;
+    const auto rewrite = [&](const xqString& text) {
+        change.pendingSelection.reset();
+        change.isListChange = change.isRestyle = false;
+        change.setText(text);
+    };
+    XFAEventInfo event = describeChange(change);
+    const XFAEventInfo answer = fireEvent(event);
+    if (isText && answer != XFAEventInfo()) {
+        if (answer.selStart != event.selStart || answer.selEnd != event.selEnd)
+            change.setSelectionChars(static_cast<std::size_t>(std::max(0, answer.selEnd)),
+                static_cast<std::size_t>(std::max(0, answer.selStart)));
+        if (answer.change != event.change)
+            rewrite(answer.change);
+    }
+    if (!std::exchange(overflow_, std::nullopt))
+        return true;
+    event.name = XFAActivityCode::full;
+    event.modifier = event.shift = false;
+    event.selStart = event.selEnd = 0;
+    if (const XFAEventInfo after = fireEvent(event);
+        isText && after != XFAEventInfo() && after.change != event.change)
+        rewrite(after.change);
+    return true;
+}

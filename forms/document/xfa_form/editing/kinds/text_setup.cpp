@@ -1,0 +1,113 @@
+#include "forms/document/xfa_form/editing/edited_text.h"
+#include "forms/document/xfa_form/editing/kinds/text_editor.h"
+#include "forms/engine/widgets/editing/auto_font_size.h"
+#include "forms/engine/widgets/text_widget.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/box/content_box.h"
+#include "forms/xfa/layout/environment/interactive_env.h"
+#include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/queries/widget_queries.h"
+
+// How the widget of a field is set up: by the field's template.
+
+struct XFATextEditor::Rules {
+    explicit Rules(const XFALayoutNode& node);
+
+    std::size_t maxChars = 0; // 0 for any number
+    bool hasMarkup = false; // its value is rich text
+    bool isEditable;
+    bool isMultiLine = false;
+    bool allowsRichText = false;
+    bool fitsFont;
+    bool isPiece = false; // it goes over several pages
+    std::optional<xqTextWidget::Orientation> scrolls;
+};
+
+XFATextEditor::Rules::Rules(const XFALayoutNode& node)
+{
+    XFANodeImpl& field = *node->getFormNode();
+    const auto limitOf = [](XFANodeImpl& content, XFATag attribute) {
+        return static_cast<std::size_t>(std::max(0, content.getInteger(attribute)));
+    };
+    XFANodeImpl* const content = PeekXFAValueContent(field);
+    if (GetXFATag(content) == XFATag::text) {
+        maxChars = limitOf(*content, XFATag::maxChars);
+    } else if (GetXFATag(content) == XFATag::exData) {
+        maxChars = limitOf(*content, XFATag::maxLength);
+        hasMarkup = content->getText(XFATag::contentType).compareNoCase("text/html"_xq) == 0;
+    }
+    const XFAAccess access = GetXFAEffectiveAccess(field);
+    isEditable = access != XFAAccess::protected_ && access != XFAAccess::readOnly;
+
+    XFANodeImpl* const widget = GetUIWidget(node);
+    const auto canScroll = [&](XFATag policy) {
+        return !widget || widget->getTag() == XFATag::barcode
+            || widget->getEnum<XFAScrollPolicy>(policy) != XFAScrollPolicy::off;
+    };
+    isMultiLine = IsMultiLineTextEdit(node);
+    allowsRichText = IsRichTextEdit(node);
+    fitsFont = !allowsRichText && IsFontSizeZero(&field, XFAFontOf::object);
+    const auto* const box = node->getBoxModel().as<XFABoxModelContentImpl>();
+    isPiece = box && box->isSplitPiece();
+    using enum xqTextWidget::Orientation;
+    if (isMultiLine && (canScroll(XFATag::vScrollPolicy) || (isEditable && isPiece)))
+        scrolls = vertical;
+    else if (!isMultiLine && canScroll(XFATag::hScrollPolicy)
+        && !(widget && widget->peekElement(XFATag::comb)))
+        scrolls = horizontal;
+}
+
+std::unique_ptr<xqTextRegion> XFATextEditor::createEditedText(const XFALayoutNode& node) const
+{
+    return NewXFAEditedText(node);
+}
+
+bool XFATextEditor::setupWidget(xqWidget& anyWidget)
+{
+    const XFALayoutNode& node = getManager().getFocusLayoutNode();
+    XFAFieldImpl* const field = getTextField();
+    text_ = field ? createEditedText(node) : nullptr;
+    if (!text_ || !setUpWidgetGeometry())
+        return false;
+    const Rules rules(node);
+    setUpText(rules, *field);
+
+    auto& widget = static_cast<xqTextWidget&>(anyWidget);
+    widget.attach(text_.get(), &driver_.attachToEnv(widget));
+    widget.setMaxChars(rules.maxChars);
+    widget.setEditable(rules.isEditable);
+    widget.setRichText(rules.allowsRichText && rules.isEditable);
+    widget.setMultiLine(rules.isMultiLine);
+    widget.setEditorFitMode(rules.fitsFont);
+    if (rules.scrolls)
+        widget.setupScrolling(*rules.scrolls, true);
+    return true;
+}
+
+void XFATextEditor::setUpText(const Rules& rules, XFAFieldImpl& field)
+{
+    xqTextRegion& text = *text_;
+    if (rules.scrolls == xqTextWidget::Orientation::horizontal) {
+        text.setWidth(XFANoTextLimit);
+        text.displayOptionWord = 1; // all of a long right-to-left line can be scrolled to
+        text.setCutsLongLine(true);
+    } else if (rules.scrolls)
+        text.setHeight(XFANoTextLimit);
+    if (rules.fitsFont)
+        SetRegionFontSize(&text,
+            rules.isMultiLine ? xqMeasurement(MeasureUnit::point, 12000)
+                              : getWidget()->getExtent().getHeight());
+    if (!rules.isEditable) {
+        const XFALayoutNode& node = getManager().getFocusLayoutNode();
+        const auto* const shown = rules.isPiece && !rules.scrolls
+            ? node->getBoxModel().as<XFABoxModelContentImpl>()->getTextPositions()
+            : nullptr;
+        if (shown)
+            CutXFAEditedText(text, shown->start.getIndex(), shown->end.getIndex());
+    } else if (!rules.allowsRichText || !rules.hasMarkup) {
+        ReplaceXFAEditedText(text, field.getEditValue());
+    } else if (rules.maxChars > 0) {
+        CharRange(&text, rules.maxChars, CountTextChars(text)).deleteText();
+    }
+}

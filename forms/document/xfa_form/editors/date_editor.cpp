@@ -1,0 +1,215 @@
+#include "forms/document/xfa_form/editors/date_editor.h"
+
+#include "forms/document/xfa_form/display/xfa_display.h"
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/editing/edited_text.h"
+#include "forms/document/xfa_form/editors/host_manager.h"
+#include "forms/document/xfa_form/mirror/date_texts.h"
+#include "forms/document/xfa_form/mirror/floating_calendar.h"
+#include "forms/document/xfa_form/rendering/form_rendering.h"
+#include "forms/document/xfa_form/widgets/host_text_widget.h"
+#include "forms/engine/locale/lc_date.h"
+#include "forms/host/resources/cursors.h"
+#include "forms/host/tables/host_callback.h"
+#include "forms/util/screen/current_page.h"
+#include "forms/util/screen/error_reports.h"
+#include "forms/util/screen/page_drawing.h"
+#include "forms/util/values/geometry.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/fields/field.h"
+
+piXFADateTimeEditor::piXFADateTimeEditor(piXFAClientManager& manager)
+    : piXFATextEditor(manager)
+{
+}
+
+piXFADateTimeEditor::~piXFADateTimeEditor()
+{
+    PeluViewUserInterface.cancelDeferredCall(hostCallback<leaveAndReturn>(), this);
+}
+
+bool piXFADateTimeEditor::handlesNode(const XFALayoutNode& node) const
+{
+    if (!IsFormFieldLayoutNode(node))
+        return false;
+    const XFATag widget = GetXFATag(GetUIWidget(node));
+    const XFATag content = GetXFATag(PeekXFAValueContent(*node->getFormNode()));
+    return widget == XFATag::dateTimeEdit
+        || ((widget == XFATag::none || widget == XFATag::defaultUi || widget == XFATag::textEdit)
+            && (content == XFATag::date || content == XFATag::time || content == XFATag::dateTime));
+}
+
+bool piXFADateTimeEditor::activate(const XFALayoutNode& node, const xqWidgetActivation& activation)
+{
+    const bool result = piXFATextEditor::activate(node, activation);
+    redrawButton();
+    return result;
+}
+
+bool piXFADateTimeEditor::deactivate(const xqWidgetActivation& activation, bool commits)
+{
+    redrawButton();
+    calendar_.reset();
+    PeluViewUserInterface.cancelDeferredCall(hostCallback<leaveAndReturn>(), this);
+    return piXFATextEditor::deactivate(activation, commits);
+}
+
+// With two digits, the year may be read back as one of another century.
+bool piXFADateTimeEditor::setupWidget(xqWidget& widget)
+{
+    if (!piXFATextEditor::setupWidget(widget))
+        return false;
+    XFAFieldImpl& field = *getTextField();
+    const auto dayOf = [](const xqString& value) { return value.view().substr(0, 10); };
+    const xqString value = field.getRawValueText();
+    if (getTextBox()->isEditable() && HoldsXFADate(field)
+        && LcDate::parseISO(xqString(dayOf(value)))
+        && dayOf(ReadXFADate(field, field.getEditValue())) != dayOf(value))
+        ReplaceXFAEditedText(*getEditedText(), value);
+    return true;
+}
+
+// The day may also be written as the page shows it.
+void piXFADateTimeEditor::commit()
+{
+    XFAFieldImpl* const field = getTextField();
+    const xqString text = getTextBox()->getText();
+    if (!field || !HoldsXFADate(*field) || text == field->getEditValue())
+        return XFATextEditor::commit();
+    const xqString value = ReadXFADate(*field, text);
+    if (value == text)
+        return XFATextEditor::commit();
+    field->getElement(XFATag::value)->setEnum(XFAFlag::on, XFATag::override);
+    field->setRawValue(value);
+    commitPending();
+}
+
+// The button
+
+std::optional<piXFADateTimeEditor::Button> piXFADateTimeEditor::findButton() const
+{
+    const piXFADisplay& display = getHostManager().getDisplay();
+    const XFALayoutNode& node = getManager().getFocusLayoutNode();
+    XFAFieldImpl* const field = getTextField();
+    if (!field || !display.getPageView() || !getTextBox() || !getTextBox()->isEditable()
+        || !HoldsXFADate(*field))
+        return std::nullopt;
+    Button button{.widget = display.getNodeDeviceRect(*node, true),
+        .degrees = getDisplayRotation(node).getDegrees()};
+    button.rect = GetDropDownButtonRect(button.widget, button.degrees, button.isAtLeft, true);
+    return button;
+}
+
+bool piXFADateTimeEditor::isOnButton(const XFAPagePoint& at) const
+{
+    const piXFADisplay& display = getHostManager().getDisplay();
+    const std::optional<Button> button
+        = isActiveEditor() && at.page == getManager().getFocusPageIndex() ? findButton()
+                                                                          : std::nullopt;
+    if (!button)
+        return false;
+    const CurrentPage current(display.getPageView(), static_cast<int>(at.page));
+    const DevicePoint point = display.xfaPointToDevice(display.getPageView(), at.point);
+    return PointInIntRectInclusive(button->rect, point.x, point.y);
+}
+
+void piXFADateTimeEditor::redrawButton() const
+{
+    if (const std::optional<Button> button = findButton())
+        PeluView.invalidateRect(getHostManager().getDisplay().getPageView(), &button->rect);
+}
+
+void piXFADateTimeEditor::drawMarks(PageView pageView)
+{
+    if (const std::optional<Button> button = findButton())
+        DrawDropDownArrow(pageView, button->widget, button->degrees, button->isAtLeft, true);
+}
+
+bool piXFADateTimeEditor::mouseDown(const XFAPagePoint& at, const XFALayoutNode& node)
+{
+    if (!isOnButton(at))
+        return piXFATextEditor::mouseDown(at, node);
+    toggleCalendar();
+    return true;
+}
+
+bool piXFADateTimeEditor::contextClick(const XFAPagePoint& at, const XFALayoutNode& node)
+{
+    return isOnButton(at) || piXFATextEditor::contextClick(at, node);
+}
+
+bool piXFADateTimeEditor::adjustCursor(const XFAPagePoint& at, const XFALayoutNode& node)
+{
+    if (!isOnButton(at))
+        return piXFATextEditor::adjustCursor(at, node);
+    constexpr std::uint32_t arrow = 3;
+    PeluView.setCursor(GetCursorByIndex(arrow));
+    return true;
+}
+
+// The calendar
+
+bool piXFADateTimeEditor::takesAllKeys() const
+{
+    return calendar_ && calendar_->isShown();
+}
+
+bool piXFADateTimeEditor::keyDown(WidgetKey key, WidgetModifiers modifiers)
+{
+    if (takesAllKeys())
+        calendar_->keyDown(key, static_cast<std::int16_t>(modifiers));
+    else if (key == WidgetKeys::down && findButton())
+        toggleCalendar();
+    else
+        return piXFATextEditor::keyDown(key, modifiers);
+    return true;
+}
+
+void piXFADateTimeEditor::toggleCalendar()
+{
+    if (takesAllKeys())
+        return calendar_->hide();
+    const std::optional<Button> button = findButton();
+    if (!button)
+        return;
+    if (!calendar_)
+        calendar_ = std::make_unique<FloatingCalendar>(
+            getHostManager().getDisplay().getPageView(), [this] { pick(); });
+    LcDate day = LcDate::today();
+    ReportingEngineErrors([&] {
+        XFAFieldImpl& field = *getTextField();
+        // An edit begins with what the field shows, which its edit picture needn't be able to read.
+        const xqString value = getTextBox()->getEditorState()
+            ? ReadXFADate(field, getTextBox()->getText())
+            : field.getRawValueText();
+        day = LcDate::parseISO(value).value_or(day);
+    });
+    calendar_->show(button->widget, day);
+}
+
+void piXFADateTimeEditor::pick()
+{
+    xqString text = calendar_->getDay();
+    calendar_->hide();
+    if (!isActiveEditor() || !getTextField())
+        return;
+    ReportingEngineErrors([&] { text = WriteXFADay(*getTextField(), text); });
+    // The day is stored when the field is left. That ends the edit, which may still be handling the
+    // key that picked the day.
+    PeluViewUserInterface.deferCall(hostCallback<leaveAndReturn>(), this);
+    getTextBox()->selectAll();
+    getTextBox()->insertText(text); // scripts may end the edit
+}
+
+void piXFADateTimeEditor::leaveAndReturn(void* self)
+{
+    piXFAClientManager& manager = static_cast<piXFADateTimeEditor*>(self)->getHostManager();
+    const std::shared_ptr<piXFADisplay> held = manager.getDisplay().shared_from_this();
+    const xqRef<piDocumentContext> form(&manager.getDisplay().getForm());
+    const XFANode field = manager.getFocusFormNode();
+    if (!manager.commitAndDeactivate(activationByProgram))
+        return;
+    form->rendering().rerender(); // or the focus would wait for that, and keys be lost
+    manager.requestFocus(field, false);
+}

@@ -1,0 +1,220 @@
+#include "forms/document/xfa_form/editors/text_suggestions.h"
+
+#include "forms/document/xfa_form/display/xfa_display.h"
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/editing/kinds/choice_entries.h"
+#include "forms/document/xfa_form/editing/kinds/drop_down.h"
+#include "forms/document/xfa_form/editors/host_manager.h"
+#include "forms/document/xfa_form/widgets/host_text_widget.h"
+#include "forms/engine/base/at_end.h"
+#include "forms/fields/autofill/auto_fill.h"
+#include "forms/host/preferences/forms_preferences.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/layout/choice_font_size.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
+
+namespace {
+
+bool goesOnFrom(const xqString& entry, const xqString& text)
+{
+    return entry.view().size() > text.view().size() && entry.view().starts_with(text.view());
+}
+
+}
+
+XFATextSuggestions::XFATextSuggestions(XFAClientEditor& editor)
+    : editor_(editor)
+    , list_(getDisplay())
+    , env_(editor.getManager().getLayout().getLayoutEnv().getServices(), &driver_)
+{
+    list_.isDropDown = true;
+    list_.addListener(*this);
+}
+
+XFATextSuggestions::~XFATextSuggestions()
+{
+    closeList();
+    list_.removeListener(*this);
+}
+
+piXFADisplay& XFATextSuggestions::getDisplay() const
+{
+    return static_cast<piXFAClientManager&>(editor_.getManager()).getDisplay();
+}
+
+void XFATextSuggestions::begin(piTextWidget& text, const xqWidgetActivation& activation)
+{
+    const XFANode field = editor_.getManager().getFocusFormNode();
+    const PDDoc document = getDisplay().getForm().getDocument();
+    text_ = nullptr;
+    entries_.reset();
+    if (!document || !text.isEditable()
+        || !GetFormsBoolPreference(FormsPreference::InlineAutoComplete, document)
+        || !IsAutoFillXFAField(field))
+        return;
+    text_ = &text;
+    key_ = field->getSOMExpression();
+    if (const PageView pageView = getDisplay().getPageView())
+        PrimeAutoFillForPageView(pageView);
+    const bool isTab
+        = activation.kind == xqWidgetActivation::keyboard && activation.key == WidgetKeys::tab;
+    if (!isTab || text.getCharCount() > 0
+        || !GetFormsBoolPreference(FormsPreference::AutoCompleteOnTab, document))
+        return;
+    constexpr double likely = 0.25;
+    const auto best = GetXFAAutoFillSuggestions(text.getViewDoc(), field, 1, likely);
+    if (!best.empty() && !best[0].isEmpty())
+        apply(xqString{best[0].utf8()});
+    offer({});
+}
+
+void XFATextSuggestions::end(bool isStored)
+{
+    closeList();
+    piTextWidget* const text = std::exchange(text_, nullptr);
+    if (text && isStored && text->getCharCount() > 0)
+        RecordAutoFillValue(text->getViewDoc(), NewASTextFromXQString(key_),
+            NewASTextFromXQString(text->getText()));
+}
+
+const std::vector<xqString>& XFATextSuggestions::getEntries()
+{
+    constexpr std::size_t most = 100;
+    if (!entries_) {
+        entries_.emplace();
+        for (const CAS::Text& entry : GetXFAAutoFillSuggestions(
+                 text_->getViewDoc(), editor_.getManager().getFocusFormNode(), most, 0))
+            if (!entry.isEmpty())
+                entries_->emplace_back(entry.utf8());
+    }
+    return *entries_;
+}
+
+void XFATextSuggestions::complete(xqWidgetTextChange& change)
+{
+    if (!text_ || isApplying_ || change.kind != TextChangeKind::text)
+        return;
+    const auto [start, end] = change.getSelectionChars();
+    const xqString typed = change.getPlainText();
+    xqString whole = text_->getText();
+    whole.replaceCodePoints(typed, start, end - start);
+    const auto& entries = getEntries();
+    if (!typed.isEmpty() && end == text_->getCharCount()) {
+        const auto entry = std::ranges::find_if(
+            entries, [&](const xqString& one) { return goesOnFrom(one, whole); });
+        if (entry != entries.end()) {
+            const std::size_t added = start + CountTextChars(change.text);
+            xqString completed = *entry;
+            change.setText(completed.replaceCodePoints("", 0, start));
+            change.setPendingSelection(added, start + CountTextChars(change.text));
+        }
+    }
+    offer(whole);
+}
+
+// The list
+
+std::vector<xqString> XFATextSuggestions::findMatches(const xqString& text)
+{
+    constexpr std::size_t most = 10;
+    std::vector<xqString> matches;
+    for (const xqString& entry : getEntries())
+        if (matches.size() < most && (text.isEmpty() || goesOnFrom(entry, text)))
+            matches.push_back(entry);
+    return matches;
+}
+
+void XFATextSuggestions::openList()
+{
+    if (text_ && !isListOpen())
+        offer(text_->getText());
+}
+
+void XFATextSuggestions::offer(const xqString& text)
+{
+    piXFADisplay& display = getDisplay();
+    if (!GetFormsBoolPreference(FormsPreference::ShowDropDown, display.getForm().getDocument()))
+        return;
+    const std::vector<xqString> matches = findMatches(text);
+    closeList();
+    const XFALayoutNode& field = editor_.getManager().getFocusLayoutNode();
+    if (matches.empty() || !field)
+        return;
+    const XFADropDown laidOut = LayOutXFADropDown(field, display.getLayout().getLayoutEnv(),
+        matches, static_cast<piXFAClientManager&>(editor_.getManager()).getVisibleArea(),
+        text_->getExtent().getHeight());
+    xqTextRegion* const region = GetLayoutNodeTextRegion(laidOut.node);
+    if (!region)
+        return;
+    node_ = laidOut.node;
+    const xqMeasurement& height = laidOut.place.height;
+    list_.setSize(text_->getExtent().getWidth(), height);
+    list_.setContentRect(ComputeContentRect(node_));
+    ShowXFAEntries(list_, *region, env_, matches);
+    text_->addChild(
+        list_, true, {{}, laidOut.place.isAbove ? -height : text_->getExtent().getHeight()});
+    text_->openList = &list_;
+    list_.activate(activationByProgram);
+    text_->invalidateRect(text_->getRect());
+}
+
+void XFATextSuggestions::closeList()
+{
+    if (!node_)
+        return;
+    text_->invalidateRect(text_->getRect());
+    text_->openList = nullptr;
+    text_->removeChild(list_);
+    list_.deactivate(activationByProgram);
+    list_.detach();
+    list_.clear();
+    node_ = nullptr;
+}
+
+bool XFATextSuggestions::handleArrow(WidgetKey key, WidgetModifiers modifiers)
+{
+    if (key != WidgetKeys::up && key != WidgetKeys::down)
+        return false;
+    openList();
+    return isListOpen() && list_.onKeyDown(key, modifiers);
+}
+
+void XFATextSuggestions::onSelectionChanged(xqWidget&)
+{
+    if (list_.getFocus() != xqListWidget::noEntry)
+        apply(list_.getEntryText(list_.getFocus()));
+}
+
+void XFATextSuggestions::onAction(xqWidget&)
+{
+    closeList();
+}
+
+// What stands before the selection stays: the entry goes on from it.
+void XFATextSuggestions::apply(const xqString& entry)
+{
+    const AtEnd end([&, was = isApplying_] { isApplying_ = was; });
+    isApplying_ = true;
+    const std::size_t start = CountCharsBefore(text_->getSelection().getStart());
+    xqString rest = entry;
+    rest.replaceCodePoints("", 0, start);
+    text_->setSelection(start, text_->getCharCount());
+    text_->changeText([&] { text_->getEditor().insertText(rest, true); });
+}
+
+void XFATextSuggestions::addLivePart(std::vector<XFAClientEditor::LivePart>& parts) const
+{
+    if (node_)
+        parts.push_back({.node = node_,
+            .origin = node_->getPosition(),
+            .widget = const_cast<piListWidget*>(&list_),
+            .text = list_.getDisplay(),
+            .env = const_cast<XFALayoutEnv*>(&env_),
+            .drawsBorder = true});
+}
+
+void XFATextSuggestions::onZoom()
+{
+    if (node_)
+        list_.placeScrollBar();
+}

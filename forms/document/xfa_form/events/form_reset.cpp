@@ -1,0 +1,75 @@
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/events/event_dispatch.h"
+#include "forms/document/xfa_form/xfa_reset.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/support/form_objects.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/dom/host/host_pseudo_model.h"
+#include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/template/queries/field_visiting.h"
+#include "pellumo/api/errors.h"
+#include "pellumo/api/pd_model.h"
+
+#include <unordered_set>
+
+bool CheckXFAResetPermission(piDocumentContext& context, CosObj fields, bool include)
+{
+    const XFAFormModel form = GetXFAFormModel(context.getAppModel());
+    XFAHostPseudoModelImpl* host = form ? form->getHost() : nullptr;
+    if (!host)
+        return true; // a form without interaction
+    std::vector<xqString> named;
+    if (IsArray(fields))
+        for (const CosObj name : GetArrayItems(fields))
+            named.push_back(XQStringFromFormString(NewFormStringFromCosObj(name)));
+    if (!include && !named.empty()) {
+        const std::unordered_set<xqString> spared(named.begin(), named.end());
+        named.clear();
+        VisitFormFields(form, [&](XFANodeImpl& field) {
+            if (xqString expression = field.getSOMExpression(form.get());
+                !spared.contains(expression))
+                named.push_back(std::move(expression));
+            return true;
+        });
+    }
+    return host->resetDataPermsCheck(named);
+}
+
+void ResetXFAForm(piDocumentContext& context, const std::vector<FormString>& expressions)
+{
+    const PDDoc document = context.getDocument();
+    const XFAFormModel form = GetXFAFormModel(context.getAppModel());
+    if (PDModel.checkDocPermission(document, permissionForm, fillInOperation, nullptr) != 0)
+        raiseHostError(errNotPermitted);
+    if (!form)
+        return;
+    bool isSignatureKept = false;
+    const auto resetSignature = [&](CPDField* field) {
+        if (!field || field->getType() != "Sig"_atom)
+            return;
+        if (PDModel.checkDocPermission(document, permissionSignature, fillInOperation, nullptr)
+            != 0)
+            isSignatureKept = true;
+        else
+            field->resetToDefault(true);
+    };
+    for (const FormString& expression : expressions)
+        if (const XFANode node = FindXFAFieldNode(&context, XQStringFromFormString(expression))) {
+            resetSignature(GetBoundField(node));
+            form->resetFields(node.get());
+        }
+    if (expressions.empty()) {
+        if (CPDFieldTree* tree = GetAllFields(document, true))
+            tree->forEachField(true, [&](CPDField* field) {
+                resetSignature(field);
+                return true;
+            });
+        form->resetFields();
+    }
+    context.events().recalculateWithScriptTests();
+    if (isSignatureKept)
+        raiseHostError(errNotPermitted);
+}

@@ -1,0 +1,92 @@
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/events/check_messages.h"
+#include "forms/document/xfa_form/events/event_dispatch.h"
+#include "forms/engine/base/messages.h"
+#include "forms/fields/above/workflow.h"
+#include "forms/host/resources/ui_strings.h"
+#include "forms/util/screen/alerts.h"
+#include "forms/util/screen/error_reports.h"
+#include "forms/xfa/dom/model/app_model.h"
+
+namespace {
+
+using Errors = std::vector<xqExFull>;
+
+bool isRefusal(const xqExFull& error)
+{
+    const std::uint16_t id = error.getFirstMessageId();
+    return id == XFACheckMessage::notSubmitted || id == XFACheckMessage::notPrinted
+        || id == XFACheckMessage::notSaved || id == XFACheckMessage::notExecuted;
+}
+
+bool isMissingValue(const xqExFull& error)
+{
+    return error.getFirstMessageId() == XFACheckMessage::valueMissing;
+}
+
+xqString textOf(const xqExFull& error)
+{
+    error.resolveMessageTexts();
+    return error.getMessageText();
+}
+
+// As many as an alert has room for, and how many there are beside them.
+xqString joinTexts(const Errors& errors)
+{
+    constexpr std::size_t mostErrors = 7;
+    constexpr std::ptrdiff_t mostLines = 29;
+    xqString joined;
+    std::size_t shown = 0;
+    std::ptrdiff_t lines = 0;
+    for (; shown < errors.size() && shown < mostErrors; ++shown) {
+        const xqString text = textOf(errors[shown]);
+        lines += std::ranges::count(text.view(), '\n');
+        if (lines > mostLines)
+            break;
+        joined.append(text);
+    }
+    if (shown < errors.size())
+        joined.append("\n").append(xqMessage(
+            XFACheckMessage::moreMessages, xqString(std::to_string(errors.size() - shown)))
+                                       .getText());
+    return joined.trimTrailingSpace();
+}
+
+}
+
+void XFAEventDispatch::reportModelErrors()
+{
+    XFAAppModelImpl* appModel = form_.getAppModel();
+    if (!appModel)
+        return;
+    Errors errors = appModel->getErrorList(), refusals;
+    // Where values are missing, the fields show that themselves.
+    const bool isRefused = std::ranges::any_of(errors, isRefusal);
+    if (isRefused)
+        std::erase_if(
+            errors, [](const xqExFull& error) { return isMissingValue(error) && error.severity; });
+    const bool lacksValues = isRefused && std::ranges::any_of(errors, isMissingValue);
+    if (lacksValues)
+        std::erase_if(errors, [&](const xqExFull& error) {
+            if (error.getFirstMessageId() == XFACheckMessage::notPrinted)
+                refusals.push_back(error);
+            return isRefusal(error) || isMissingValue(error);
+        });
+    std::erase_if(errors,
+        [](const xqExFull& error) { return isMissingValue(error) && textOf(error).length() < 2; });
+    appModel->clearErrorList();
+
+    const bool isNote = std::ranges::all_of(errors, [](const xqExFull& error) {
+        return error.getFirstMessageId() == XFACheckMessage::notSaved;
+    });
+    if (!errors.empty())
+        ShowEngineAlert(joinTexts(errors), isNote ? EngineAlert::note : EngineAlert::error);
+    const ViewDoc view = form_.getDocument() ? PeluView.findViewDoc(form_.getDocument()) : nullptr;
+    if (FormInWorkflow* state = view && isRefused ? GetFormInWorkflow(view) : nullptr) {
+        state->setRequiredHighlight(lacksValues);
+        if (lacksValues)
+            ShowAlertByCode(view, IDS_ERROR_REQD_FLD_ALERT);
+    }
+    if (errors.empty() && !refusals.empty())
+        ShowEngineAlert(joinTexts(refusals), EngineAlert::error);
+}

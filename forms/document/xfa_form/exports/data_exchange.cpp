@@ -1,0 +1,192 @@
+#include "forms/document/xfa_form/exports/data_exchange.h"
+
+#include "forms/document/net/host_protocol.h"
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/loading/form_loading.h"
+#include "forms/document/xfa_form/loading/packet_imports.h"
+#include "forms/document/xfa_form/mirror/field_mirror.h"
+#include "forms/document/xfa_form/xdp/data_files.h"
+#include "forms/engine/base/exceptions.h"
+#include "forms/engine/base/io/stream_file.h"
+#include "forms/engine/base/messages.h"
+#include "forms/engine/fonts/font_error_ids.h"
+#include "forms/engine/text/text_error_ids.h"
+#include "forms/fields/textedit/host_errors.h"
+#include "forms/host/resources/ui_string_ids.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/screen/error_reports.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/dom/host/host_pseudo_model.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/model/scoped.h"
+#include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/template/queries/field_visiting.h"
+#include "pellumo/api/pelu_support.h"
+
+namespace {
+
+int submissions = 0;
+
+XDPPacketNames namesOf(const char* const* list)
+{
+    if (!list)
+        return std::nullopt;
+    std::vector<xqString> names;
+    for (; *list; ++list)
+        names.emplace_back(*list);
+    return names;
+}
+
+bool writeData(piDocumentContext& form, const CAS::Path& path, std::int32_t format,
+    const XDPPacketNames& packets, const xqString& encoding)
+{
+    enum { xdp = 1, xml = 2, xfd = 3, urlEncoded = 5 };
+    switch (format) {
+    case xdp:
+        return ExportXDP(form, path, packets, encoding);
+    case xml:
+        return ExportDataXML(form, path, encoding);
+    case xfd:
+        return ExportDataXFD(form, path);
+    case urlEncoded:
+        return ExportURLEncoded(form, path, encoding);
+    default:
+        return false;
+    }
+}
+
+bool exportData(const CAS::Path& path, PDDoc document, std::int32_t format,
+    const XDPPacketNames& packets, const xqString& encoding)
+{
+    bool isWritten = false;
+    ReportingEngineErrors([&] {
+        xqRef form(FindDocumentContext(document, true, nullptr, true));
+        if (!form) {
+            // For this export alone: the document may still be opened, and then has another.
+            form = makeRef<piDocumentContext>(document);
+            form->isTemporary = true;
+            form->loadDataForExport(submissions > 0);
+        }
+        std::optional<HiddenPasswords> hidden;
+        if (submissions == 0)
+            hidden.emplace(*form);
+        isWritten = writeData(*form, path, format, packets, encoding);
+    });
+    if (isWritten)
+        PeluSupport.setFileTypeCreator(path.fileSystem(), path.handle(), "TEXT", "ULEP");
+    return isWritten;
+}
+
+[[noreturn]] void raiseAsHostError(const xqExFull& error)
+{
+    if (const std::int32_t code = MapEngineErrorToHostError(error))
+        raiseHostError(code);
+    error.resolveMessageTexts();
+    const CAS::Text text = NewASTextFromXQString(error.getMessageText().trimTrailingSpace());
+    raiseHostError(
+        PeluSupport.registerErrorString(0, text.getBytesCopy(CAS::TextFormat::platform).c_str()));
+}
+
+template <class Load> void replaceData(piDocumentContext& form, const CAS::Path& path, Load load)
+{
+    const xqRef held(&form); // a script may close the document
+    const piProtocol::ActingFor acting(GetHostProtocol(), form.getDocument());
+    const Scoped importing(form.loading().isImporting, true);
+    {
+        xqStreamFile file(xqFileId::fromHostPath(path.fileSystem(), path.handle()), {});
+        load(file);
+    }
+    form.loading().keepsStoredData = false;
+    form.loading().isMergePending = true;
+    form.loading().postLoad(false);
+    if (!form.getDocument())
+        return;
+    form.fields().syncUnwrittenFields();
+    form.applyDataChanges(false);
+}
+
+bool importData(const CAS::Path& path, PDDoc document, bool asksNobody)
+{
+    piDocumentContext* form = FindDocumentContext(document, true, nullptr, asksNobody);
+    if (!form || (!asksNobody && (!form->scriptsPermitted() || form->loading().isImporting)))
+        return false;
+    try {
+        auto* host
+            = castObject<XFAHostPseudoModelImpl>(form->getAppModel()->getPseudoModel("$host"_xa));
+        if (!asksNobody && host && !host->importDataPermsCheck())
+            ThrowEngineMessage(xqMessage(XFAError::notAllowed, "importXFAData"));
+        replaceData(*form, path, [&](xqStreamFile& file) { form->importXFAData(file); });
+        return true;
+    } catch (const xqExFull& error) {
+        raiseAsHostError(error);
+    } catch (const xqException&) {
+        return false;
+    }
+}
+
+}
+
+HiddenPasswords::HiddenPasswords(const piDocumentContext& form)
+{
+    if (!form.getFormModel())
+        return;
+    VisitFormFields(form.getFormModel(), [&](XFANodeImpl& field) {
+        if (GetXFATag(PeekXFAChoice(&field, XFATag::ui)) == XFATag::passwordEdit)
+            if (XFANodeImpl* data = GetXFABoundData(&field); data && !data->isMarked()) {
+                data->setMarked(true);
+                hidden_.emplace_back(data);
+            }
+        return true;
+    });
+}
+
+HiddenPasswords::~HiddenPasswords()
+{
+    for (const XFANode& data : hidden_)
+        data->setMarked(false);
+}
+
+PasswordsInExports::PasswordsInExports()
+{
+    ++submissions;
+}
+
+PasswordsInExports::~PasswordsInExports()
+{
+    --submissions;
+}
+
+bool XFAExportFormDataEx(FileSystem fileSystem, Path path, PDDoc document, std::int32_t format,
+    const char* const* packets, const char* encoding)
+{
+    return exportData(
+        {path, fileSystem}, document, format, namesOf(packets), encoding ? encoding : "");
+}
+
+bool XFAExportFormData(FileSystem fileSystem, Path path, PDDoc document, std::int32_t format)
+{
+    return exportData({path, fileSystem}, document, format, std::nullopt, {});
+}
+
+bool XFAImportFormData(FileSystem fileSystem, Path path, PDDoc document)
+{
+    return importData({path, fileSystem}, document, false);
+}
+
+bool XFAImportFormDataHeadless(FileSystem fileSystem, Path path, PDDoc document)
+{
+    return importData({path, fileSystem}, document, true);
+}
+
+bool XFALoadFormDataFile(FileSystem fileSystem, Path path, PDDoc document)
+{
+    piDocumentContext* form = FindDocumentContext(document, true);
+    return form && ReportingEngineErrors([&] {
+        if (!form->scriptsPermitted())
+            ThrowEngineError(IDS_VUV_LOADXDP_EXCEPTION);
+        replaceData(*form, {path, fileSystem},
+            [&](xqStreamFile& file) { form->loadPacketsFromFile(file); });
+        ImportPacketMetadata(*form);
+    });
+}

@@ -1,0 +1,182 @@
+#include "forms/document/xfa_form/above/scripts.h"
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/events/event_dispatch.h"
+#include "forms/document/xfa_form/events/host_checks.h"
+#include "forms/document/xfa_form/events/validation_messages.h"
+#include "forms/document/xfa_form/loading/form_loading.h"
+#include "forms/document/xfa_form/loading/permissions.h"
+#include "forms/document/xfa_form/mirror/field_mirror.h"
+#include "forms/document/xfa_form/rendering/form_rendering.h"
+#include "forms/engine/base/at_end.h"
+#include "forms/engine/base/engine_error_ids.h"
+#include "forms/util/screen/error_reports.h"
+#include "forms/xfa/data/model/data_model.h"
+#include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/security/pki/host_pki.h"
+#include "pellumo/api/dig_sig_priv.h"
+#include "system/memory_limit.h"
+
+void XFAFormLoading::mergeFormData(bool recalculatesAll)
+{
+    const xqRef<piDocumentContext> held(&form_);
+    const XFAFormModel model = GetXFAFormModel(form_.getAppModel(), true);
+    if (!model)
+        return;
+    const os::MemoryLimit limit;
+    try {
+        prepareMerge(*model);
+        const bool isWhole = mergeOrLeaveOut(*model);
+        if (!form_.getDocument())
+            return;
+        recalculateMerged(*model, recalculatesAll, isWhole);
+        // The person knows that the data are missing, and need not hear it from each script.
+        if (!isWhole) {
+            form_.getAppModel()->clearErrorList();
+            forgetOwnChanges();
+        }
+    } catch (const std::bad_alloc&) {
+        if (form_.isLoading)
+            throw;
+        ReportEngineException(xqExFull(EngineError::outOfMemory));
+        giveUp();
+        return;
+    }
+    form_.events().reportModelErrors();
+}
+
+bool XFAFormLoading::mergeOrLeaveOut(XFAFormModelImpl& model)
+{
+    XFAFieldMirror& fields = form_.fields();
+    setListening(model, false);
+    const AtEnd end([&] {
+        fields.changedItemFields.clear();
+        fields.isFormStateRestored = false;
+        setListening(model, true);
+    });
+    fields.isFormStateRestored = true;
+    try {
+        merge(model);
+        return true;
+    } catch (const std::bad_alloc&) {
+        throw;
+    } catch (const xqExFull& error) {
+        ReportEngineException(error);
+    } catch (const xqException&) {
+    }
+    try {
+        mergeWithoutData(model);
+    } catch (const std::bad_alloc&) {
+        throw;
+    } catch (const xqException&) {
+        giveUp();
+    }
+    return false;
+}
+
+void XFAFormLoading::forgetOwnChanges()
+{
+    XFAAppModelImpl* appModel = keepsStoredData ? form_.getAppModel() : nullptr;
+    if (XFADataModelImpl* data = appModel ? GetXFADataModel(*appModel) : nullptr)
+        data->clearModified();
+}
+
+void XFAFormLoading::noticeChanges()
+{
+    XFAAppModelImpl* appModel = keepsStoredData ? form_.getAppModel() : nullptr;
+    if (XFADataModelImpl* data = appModel ? GetXFADataModel(*appModel) : nullptr)
+        keepsStoredData = !data->isModified();
+}
+
+void XFAFormLoading::prepareMerge(XFAFormModelImpl& model)
+{
+    form_.fields().resetFieldSync();
+    isMergePending = false;
+    if (XFALiveFormLayout* layout = form_.rendering().getLayout())
+        layout->clearPages();
+    if (!model.getSubmitService())
+        InstallXFAWebServices(form_);
+    if (!model.getValidateService())
+        if (const auto validation = NewXFAValidation(form_))
+            model.setValidateService(*validation);
+    model.settings.runScripts = XFARunScripts::client;
+    if (!form_.configLocale.isEmpty())
+        model.settings.rootLocale = form_.configLocale;
+    if (const xqString address = form_.getSubmitURL(false); !address.isEmpty())
+        form_.serverURL = address;
+    model.settings.serverTarget = form_.serverURL;
+    model.settings.validatesBeforeSubmit = form_.checks().isTrigger("preSubmit");
+    model.settings.validatesBeforeExecute = form_.checks().isTrigger("preExecute");
+    model.settings.digestService = &form_.getPKI();
+    model.settings.stateAppliedCallback = [this] { form_.permissions().refresh(); };
+    if (XFADataModelImpl* data = model.getDataModel())
+        data->setIgnoreDataDescription(
+            PeluView.getBoolPref("FormsPrefs", "IgnoreDataSchema", false));
+}
+
+void XFAFormLoading::setListening(XFAFormModelImpl& model, bool listens)
+{
+    const auto set = [&](xqPeerImpl& source) {
+        source.removePeer(&form_);
+        if (listens)
+            source.addPeer(&form_);
+    };
+    set(model);
+    if (XFADataModelImpl* data = model.getDataModel())
+        set(data->getDataWindow());
+}
+
+void XFAFormLoading::merge(XFAFormModelImpl& model)
+{
+    XFAFieldMirror& fields = form_.fields();
+    model.doMerge({.createsData = form_.adjustsData,
+        .runsInitialize = false,
+        .restoresState = true,
+        .forcesRestore
+        = DigSigPrivHFT && DigSigPrivHFT.isDynamicContentSuppressed(form_.getDocument())});
+    fields.collectChangedItemFields();
+    fields.syncFields(form_.rendering().getLayout() ? XFAFieldSync::listen
+            : wasLoadedOnce                         ? XFAFieldSync::exchange
+                                                    : XFAFieldSync::showAll);
+    model.runInitializeEvents();
+}
+
+// With an empty record in place of the one that can't be merged. The document's fields go on
+// showing what the file has.
+void XFAFormLoading::mergeWithoutData(XFAFormModelImpl& model)
+{
+    keepsStoredData = true;
+    if (XFADataModelImpl* data = model.getDataModel(); data && data->getDataWindow().isDefined())
+        if (const XFANode record = data->getDataWindow().getRecord(0))
+            for (const XFANode& child : record->children().snapshot())
+                child->remove();
+    model.doMerge({.createsData = form_.adjustsData, .runsInitialize = !wasLoadedOnce});
+    form_.fields().syncFields(XFAFieldSync::listen);
+}
+
+void XFAFormLoading::recalculateMerged(XFAFormModelImpl& model, bool all, bool tests)
+{
+    const XFAEventDispatch::Hold hold(form_.events());
+    const auto validation
+        = model.areValidationsEnabled() ? NewXFAValidation(form_, XFATests::scriptsAlone) : nullptr;
+    if (validation)
+        validation->scriptTestEnabled &= tests;
+    model.runCalculations(all, validation.get());
+}
+
+void XFAFormLoading::followMerge()
+{
+    const xqRef<piDocumentContext> held(&form_);
+    const XFAFormModel model = GetXFAFormModel(form_.getAppModel(), true);
+    isMergePending = false;
+    form_.fields().isSyncPending = true;
+    form_.fields().syncFields(XFAFieldSync::showAll);
+    recalculateMerged(*model, true, true);
+    if (!form_.getDocument())
+        return;
+    if (form_.isInteractiveForm())
+        if (XFALiveFormLayout* layout = form_.rendering().getLayout())
+            layout->requestFullRelayout();
+    form_.events().reportModelErrors();
+    form_.applyDataChanges(false);
+}

@@ -1,0 +1,162 @@
+#include "forms/document/xfa_form/loading/form_loading.h"
+
+#include "forms/document/net/host_protocol.h"
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/events/host_checks.h"
+#include "forms/document/xfa_form/loading/data_connections.h"
+#include "forms/document/xfa_form/mirror/field_mirror.h"
+#include "forms/document/xfa_form/rendering/form_rendering.h"
+#include "forms/engine/base/at_end.h"
+#include "forms/engine/base/engine_error_ids.h"
+#include "forms/fields/support/doc_flags_guard.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/screen/error_reports.h"
+#include "forms/xfa/config/sources/source_set.h"
+#include "forms/xfa/data/model/data_model.h"
+#include "forms/xfa/dom/names/namespaces.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
+#include "forms/xfa/template/model/template_model.h"
+#include "pellumo/api/pd_model.h"
+#include "system/memory_limit.h"
+
+#include <functional>
+
+bool XFAFormLoading::load()
+{
+    const xqRef<piDocumentContext> held(&form_);
+    const bool loads = isDocumentOpen && isViewOpen && !isDeferred && !form_.isLoading
+        && !form_.isLoaded && form_.getDocument();
+    if (loads) {
+        const piProtocol::ActingFor acting(GetHostProtocol(), form_.getDocument());
+        const AtEnd end([this] { form_.isLoading = false; });
+        form_.isLoading = true;
+        // A form may ask for any amount of memory, and the document has more than its form.
+        const os::MemoryLimit limit;
+        try {
+            const std::int32_t error = tryHost([&] {
+                if (openForm())
+                    postLoad(true);
+            });
+            if (error)
+                ShowHostErrorAlert(error);
+        } catch (const std::bad_alloc&) {
+            ReportEngineException(xqExFull(EngineError::outOfMemory));
+        } catch (const xqExFull& error) {
+            ReportEngineException(error);
+        } catch (const xqException&) {
+        }
+        if (!form_.isLoaded || !form_.getDocument()) {
+            giveUp();
+            return false;
+        }
+    }
+    if (loads)
+        form_.fields().barcodesAtLoad.record(form_.getFormModel());
+    bool hasSynced = false;
+    {
+        DocFlagsGuard flags(form_.getDocument());
+        if (loads && !form_.needsDynamicRender(true)) // its pages may have been written just now
+            form_.fields().syncFields(XFAFieldSync::showAll);
+        hasSynced = form_.fields().syncUnwrittenFields();
+        if (!form_.getDocument())
+            flags.dismiss();
+    }
+    if ((hasSynced || loads) && form_.getDocument())
+        form_.applyDataChanges(false);
+    return true;
+}
+
+// The document's pages, fields and stored packets stay as they are.
+void XFAFormLoading::giveUp()
+{
+    if (const PDDoc document = form_.getDocument()) {
+        UnregisterDocumentContext(document);
+        RegisterDocumentContext(document, nullptr);
+    }
+}
+
+bool XFAFormLoading::openForm()
+try {
+    if (!form_.loadPackets())
+        return false;
+    XFAAppModelImpl& appModel = *form_.getAppModel();
+    if (XFASourceSetModelImpl* sources = GetXFASourceSetModel(appModel))
+        sources->setDataSourceCallback(std::bind_front(ConfirmDataConnection, std::ref(form_)));
+    if (XFATemplateModelImpl* design = form_.getTemplateModel();
+        design && appModel.settings.sourceBelow == XFASourceBelow::maintain) {
+        appModel.settings.targetVersion = design->getVersion();
+        appModel.settings.outputBelow = XFAOutputBelow::error;
+    }
+    return true;
+} catch (const xqExFull& error) {
+    if (error.getFirstMessageId() == XFAError::packetTooNew) {
+        // What this viewer would make of it, the newer one might not understand.
+        const DocFlagsGuard flags(form_.getDocument());
+        form_.fields().isSyncPending = true;
+        form_.fields().syncFields(XFAFieldSync::lock);
+    }
+    throw;
+}
+
+void XFAFormLoading::postLoad(bool isInitial)
+{
+    form_.isLoaded = false;
+    if (!form_.isTemporary) {
+        if (!isViewOpen || !isDocumentOpen || !form_.getTemplateModel())
+            return;
+        if (form_.isInteractiveForm() || form_.needsDynamicRender(true)) {
+            DocFlagsGuard flags(form_.getDocument());
+            const AtEnd dismissIfClosed([&] {
+                if (!isInitial || !form_.getDocument())
+                    flags.dismiss();
+            });
+            moveToFirstRecord();
+            form_.rendering().setupRendering();
+            form_.checks().scanValidationTriggers();
+            do {
+                mergeFormData(true);
+                form_.rendering().requestRelayout(true, false);
+                form_.rendering().renderIntoZazoForm();
+            } while (form_.getDocument() && !form_.isInteractiveForm() && moveToNextRecord());
+            wasModifiedByLoading
+                |= form_.getDocument() && (PDModel.getDocFlags(form_.getDocument()) & docModified);
+        }
+    }
+    if (isInitial)
+        listenToPackets();
+    wasLoadedOnce = form_.isLoaded = true;
+}
+
+// The first change of each is told, which makes the document a modified one.
+void XFAFormLoading::listenToPackets()
+{
+    for (XFANodeImpl* packet : form_.getAppModel()->children()) {
+        const bool isForm = packet->getTag() == XFATag::form;
+        const bool isImported = packet->getTag() == XFATag::packet
+            && (packet->getName() == "xfdf"_xa || packet->getName() == "xmpmeta"_xa);
+        if (isImported || (packet->getTag() != XFATag::packet && !castObject<XFAModelImpl>(packet)))
+            continue;
+        packet->setXMLChangeNotification(true);
+        if (!isForm)
+            packet->addPeer(&form_);
+        packet->clearModified();
+    }
+}
+
+void XFAFormLoading::moveToFirstRecord()
+{
+    if (XFADataModelImpl* data = GetXFADataModel(*form_.getAppModel())) {
+        data->getDataWindow().gotoRecord(0);
+        if (data->getDataWindow().isDefined())
+            data->getDataWindow().getRecordsAfter();
+    }
+}
+
+bool XFAFormLoading::moveToNextRecord()
+{
+    XFADataModelImpl* data = GetXFADataModel(*form_.getAppModel());
+    if (!data || !data->getDataWindow().isDefined() || !data->getDataWindow().hasRecord(1))
+        return false;
+    data->getDataWindow().moveCurrentRecord(1);
+    return data->getDataWindow().isDefined();
+}

@@ -1,0 +1,271 @@
+#include "forms/document/xfa_form/mirror/field_mirror.h"
+
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/loading/form_loading.h"
+#include "forms/document/xfa_form/mirror/form_listener.h"
+#include "forms/document/xfa_form/mirror/value_bridge.h"
+#include "forms/engine/xml/child_elements.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/tree/calculation_pause.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/screen/error_reports.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/form/nodes/form_excl_group.h"
+#include "forms/xfa/form/nodes/form_field.h"
+#include "pellumo/api/pd_model.h"
+
+#include <unordered_map>
+
+namespace {
+
+// The nodes of a form, by their full expressions, as the fields that show them are named. Each name
+// would have to be looked for among all fields of its subform.
+class FormNodes {
+public:
+    explicit FormNodes(XFANodeImpl& form) { addChildren(form, ""); }
+
+    XFANode find(const std::string& expression) const
+    {
+        const auto found = byExpression_.find(expression);
+        return found == byExpression_.end() ? nullptr : found->second;
+    }
+    const std::vector<XFANode>& getSubforms() const { return subforms_; }
+
+private:
+    void addChildren(XFANodeImpl& parent, const std::string& path)
+    {
+        for (XFANodeImpl* child : parent.children()) {
+            const XFATag tag = child->getTag();
+            if (!child->isContainer() || tag == XFATag::variables)
+                continue;
+            const std::string step(child->getSOMName().view());
+            const XFABy by = step.starts_with('#') ? XFABy::className : XFABy::name;
+            const std::string expression
+                = path + step + "[" + std::to_string(child->getIndex(by)) + "]";
+            if (tag == XFATag::field || tag == XFATag::exclGroup)
+                byExpression_.emplace(expression, child);
+            if (tag == XFATag::subform)
+                subforms_.emplace_back(child);
+            if (tag != XFATag::field)
+                addChildren(*child, expression + ".");
+        }
+    }
+
+    std::unordered_map<std::string, XFANode> byExpression_;
+    std::vector<XFANode> subforms_;
+};
+
+bool isFieldOrGroup(const XFANode& node)
+{
+    return IsXFAKindOf(node, classFormField) || IsXFAKindOf(node, classFormExclGroup);
+}
+
+std::vector<XFANode> membersOf(const XFANode& group)
+{
+    std::vector<XFANode> members;
+    if (IsXFAKindOf(group, classFormExclGroup))
+        for (XFANodeImpl* child : group->children())
+            if (IsXFAKindOf(child, classFormField))
+                members.emplace_back(child);
+    return members;
+}
+
+void lockField(CPDField& field)
+{
+    field.setFlags(CPDField::addFlags, flagReadOnly);
+    field.setFlags(CPDField::addAnnotFlags, annotReadOnly);
+}
+
+}
+
+XFAFieldMirror::~XFAFieldMirror() = default;
+
+void XFAFieldMirror::resetFieldSync()
+{
+    for (const xqPeer& listener : listeners_)
+        linked_.insert(static_cast<piFormListener&>(*listener).getShownField());
+    listeners_.clear();
+    isSyncPending = true;
+}
+
+void XFAFieldMirror::syncFields(XFAFieldSync way)
+{
+    const PDDoc document = form_.getDocument();
+    if (!isSyncPending || !form_.ownsFields || !document)
+        return;
+    resetFieldSync();
+    isSyncPending = way == XFAFieldSync::listen;
+    CPDFieldTree* tree = form_.needsDynamicRender(true) ? nullptr : GetAllFields(document, true);
+    if (!tree)
+        return linked_.clear();
+
+    const XFANode model = form_.getFormModel();
+    const std::optional<FormNodes> nodes
+        = model ? std::optional<FormNodes>(std::in_place, *model) : std::nullopt;
+    const bool showsValues = !form_.loading().keepsStoredData
+        && (way == XFAFieldSync::showAll || way == XFAFieldSync::exchange);
+    bool hasBegun = false;
+    const std::int32_t error = tryHost([&] {
+        WithoutCalculations(document, [&] {
+            tree->forEachField(true, [&](CPDField* field) {
+                hasBegun = true;
+                if (way == XFAFieldSync::lock) {
+                    lockField(*field);
+                } else if (nodes) {
+                    const std::string name(XQStringFromFormString(field->getFullName()).view());
+                    XFANode node = nodes->find(name);
+                    if (!node || !node->getModel())
+                        node = findFormNodeForField(*field);
+                    ReportingEngineErrors([&] { syncField(*field, node, way); });
+                    // Its row is gone, and what that held must not stay in the file.
+                    if (showsValues && !node && linked_.contains(field))
+                        piFieldValueBridge(form_, *field, node).setZazoFormValue({});
+                }
+                return true;
+            });
+        });
+    });
+    if (showsValues)
+        linked_.clear();
+    if (error)
+        ShowHostErrorAlert(error);
+    isSyncPending |= !hasBegun && tree->hasTerminalFields(); // another walk is under way
+    if (nodes && way != XFAFieldSync::takeUnbound && way != XFAFieldSync::lock)
+        for (const XFANode& subform : nodes->getSubforms())
+            listenTo(subform);
+}
+
+void XFAFieldMirror::syncField(CPDField& field, const XFANode& node, XFAFieldSync way)
+{
+    field.bindXFANode(node);
+    if (!node)
+        return;
+    const bool hasValue = field.getType() != "Sig"_atom;
+    const bool isUnbound = !XFADataBinding::of(node.get())->hasBinding();
+    const bool takes = hasValue && isUnbound
+        && (way == XFAFieldSync::takeUnbound || way == XFAFieldSync::exchange);
+    piFieldValueBridge bridge(form_, field, node);
+    if (takes)
+        bridge.pushToXFA(XQStringFromFormString(field.getValueKey(FormString::utf16)), false);
+    if (way == XFAFieldSync::takeUnbound)
+        return;
+    const FieldGuard guard(field);
+    if (hasValue && !takes && way != XFAFieldSync::listen)
+        bridge.pullFromXFA();
+    if (!guard || !node->getModel())
+        return;
+    for (const XFANode& member : membersOf(node))
+        listenTo(member);
+    listenTo(node);
+    if (IsXFAKindOf(node, classFormField))
+        syncChoiceListItems(*node, false);
+}
+
+void XFAFieldMirror::listenTo(const XFANode& node)
+{
+    const auto listener = makeRef<piFormListener>(form_, node);
+    node->addPeer(listener.get());
+    listeners_.push_back(listener);
+}
+
+bool XFAFieldMirror::syncUnwrittenFields()
+{
+    if (!std::exchange(form_.hasUnwrittenFields, false))
+        return false;
+    isSyncPending = true;
+    syncFields(XFAFieldSync::showAll);
+    return true;
+}
+
+XFANode XFAFieldMirror::findFormNodeForField(CPDField& field) const
+{
+    const XFANode node = FindXFAFieldNode(&form_, XQStringFromFormString(field.getFullName()));
+    return isFieldOrGroup(node) ? node : nullptr;
+}
+
+XFANode XFAFieldMirror::findFormFieldForWidget(PDAnnot annotation, bool byName) const
+{
+    CPDField* field
+        = form_.getDocument() ? GetFieldFromAnnot(annotation, form_.getDocument()) : nullptr;
+    if (!field)
+        return nullptr;
+    XFANode node = byName ? findFormNodeForField(*field) : field->getXFANode(true);
+    if (field->getType() != "RadioButton"_atom)
+        return IsXFAKindOf(node, classFormField) ? node : nullptr;
+
+    // A button names the form field that it shows, unless another program has made it.
+    const CWidget* widget = field->findWidget(annotation);
+    const CosObj name = Cos.getDictEntry(PDModel.getAnnotCosObj(annotation), "NM"_atom);
+    if (Cos.getObjectType(name) == CosKind::string) {
+        const XFANode named
+            = FindXFAFieldNode(&form_, XQStringFromFormString(NewFormStringFromCosObj(name)));
+        if (IsXFAKindOf(named, classFormField))
+            return named;
+    }
+    const std::vector<XFANode> members = membersOf(node);
+    return widget && widget->getIndex() < members.size() ? members[widget->getIndex()] : nullptr;
+}
+
+CWidget* XFAFieldMirror::findWidgetForFormNode(const XFANode& node) const
+{
+    CPDField* field = GetBoundField(node);
+    if (!field)
+        return nullptr;
+    std::uint32_t index = 0;
+    if (field->getType() == "RadioButton"_atom && IsXFAKindOf(node, classFormField)) {
+        const std::vector<XFANode> members = membersOf(node->getParent());
+        const auto place = std::ranges::find(members, node);
+        index = place == members.end() ? 0 : static_cast<std::uint32_t>(place - members.begin());
+    }
+    return field->getWidget(index);
+}
+
+void XFAFieldMirror::collectChangedItemFields()
+{
+    XFANodeImpl* packet = form_.getAppModel()->getChildByName("formState"_xa);
+    for (const xqElement& state :
+        GetChildElements(packet ? packet->getXMLNode() : nullptr, "state"_xa))
+        if (const XFANode node = FindXFAFieldNode(&form_, state->getAttribute("ref"_xa)))
+            changedItemFields.insert(node->getSOMExpression());
+}
+
+xqPeer FindFieldFormListener(const XFANode& node)
+{
+    for (std::size_t i = 0; xqPeerImpl* peer = node ? node->getPeer(i) : nullptr; ++i)
+        if (peer->isKindOf(piFormListener::classId))
+            return peer;
+    return nullptr;
+}
+
+// Both are notes on the form's nodes, which own nothing.
+
+CPDField* GetBoundField(const XFANode& node)
+{
+    if (const auto* field = castObject<XFAFormFieldImpl>(node.get()))
+        return field->boundField;
+    const auto* group = castObject<XFAFormExclGroupImpl>(node.get());
+    return group ? group->boundField : nullptr;
+}
+
+void SetBoundField(const XFANode& node, CPDField* field)
+{
+    if (auto* shown = castObject<XFAFormFieldImpl>(node.get()))
+        shown->boundField = field;
+    else if (auto* group = castObject<XFAFormExclGroupImpl>(node.get()))
+        group->boundField = field;
+}
+
+void XFAFieldMirror::clearWidgetMarks()
+{
+    CPDFieldTree* fields = GetAllFields(form_.getDocument(), true);
+    if (fields)
+        fields->forEachField(true, [](CPDField* field) {
+            for (std::uint32_t i = 0; i < field->getWidgetCount(); ++i)
+                field->getWidget(i)->setLayoutId(0);
+            return true;
+        });
+}

@@ -1,0 +1,191 @@
+#include "forms/document/xfa_form/testing.h"
+#include "pellumo/api/keys.h"
+#include "pellumo/ui/hands.h"
+#include "pellumo/view/input.h"
+
+#include <ctime>
+
+using namespace testing;
+using pellumo::view::pressKey;
+
+namespace {
+
+// Keys and clicks in the fields of a form, as a person uses them.
+class XFATyping : public StaticXFATest {
+protected:
+    PageView pageView() { return PeluView.getPageView(view); }
+    void enter(const std::string& name)
+    {
+        ASSERT_TRUE(context);
+        ASSERT_TRUE(
+            PeluView.setFocusAnnot(pageView(), field(name).getWidget(0)->getAnnot(), nullptr));
+    }
+    void leave()
+    {
+        pellumo::view::runIdle();
+        PeluView.clearFocusAnnot(pageView());
+    }
+    std::string typed(const std::string& name, std::u16string_view keys)
+    {
+        enter(name);
+        pellumo::view::typeText(pageView(), keys);
+        leave();
+        return inForm(name);
+    }
+
+    static std::string dateField(
+        const std::string& name, const std::string& rest = {}, const std::string& value = "<date/>")
+    {
+        return "<field name='" + name + "' " + rest + "<value>" + value + "</value></field>";
+    }
+    static std::string picture(const std::string& property, const std::string& pattern)
+    {
+        return "<" + property + ">" + (property == "ui" ? "<dateTimeEdit/>" : "") + "<picture>"
+            + pattern + "</picture></" + property + ">";
+    }
+    void openCalendar(const std::string& name)
+    {
+        enter(name);
+        pressKey(pageView(), downKey);
+    }
+    static std::string shownDay()
+    {
+        auto& calendar = pellumo::ui::findControl("Calendar");
+        return calendar.isShown() ? calendar.value() : "none";
+    }
+    static bool hasCalendar()
+    {
+        return pellumo::ui::describeWindows().find("\tcalendar\t") != std::string::npos;
+    }
+};
+
+const std::string dateEdit = "><ui><dateTimeEdit/></ui>";
+
+}
+
+TEST_F(XFATyping, NumericFieldsTakeNumbersAlone)
+{
+    const auto number
+        = [](const std::string& name, const std::string& value, const std::string& format = {}) {
+              return "<field name='" + name + "'><ui><numericEdit/></ui><value>" + value
+                  + "</value>" + format + "</field>";
+          };
+    openXFA(number("count", "<integer/>") + number("price", "<decimal leadDigits='3'/>")
+        + number(
+            "rate", "<decimal>1080</decimal>", "<format><picture>num{$z,zz9.99}</picture></format>")
+        + "<subform name='de' locale='de_DE'>" + number("preis", "<decimal/>")
+        + number("summe", "<decimal/>") + number("teil", "<decimal/>") + "</subform>");
+    EXPECT_EQ(typed("count", u"-1x2.3"), "-123");
+    EXPECT_EQ(typed("price", u"1234.567-"), "123.56");
+    EXPECT_EQ(typed("de[0].preis", u"1.2,5"), "1.25");
+    EXPECT_EQ(typed("de[0].summe", u"1.234,56"), "1234.56");
+    EXPECT_EQ(typed("de[0].teil", u"0.123"), "0.12");
+    // A part of what the field shows can be changed.
+    EXPECT_EQ(typed("rate", u"\x04\x08\x08x5y0"), "1080.5");
+    // A number can always be taken back.
+    EXPECT_EQ(typed("price",
+                  u"\x04\x08\x08\x08\x08\x08\x08"
+                  u"12.345\x08\x08\x08"),
+        "12");
+}
+
+TEST_F(XFATyping, APickedDayIsStored)
+{
+    openXFA(dateField("plain", dateEdit)
+        + dateField("shown", dateEdit + picture("format", "date{D MMMM YYYY}"))
+        + dateField("edited", ">" + picture("ui", "date{DD.MM.YY}"))
+        + dateField("german", "locale='de_DE'" + dateEdit)
+        + dateField("thai", "locale='th_TH_TH'" + dateEdit)
+        + dateField("moment", dateEdit, "<dateTime>2020-02-03T10:20:30</dateTime>"));
+    for (const std::string name : {"plain", "shown", "edited", "german", "thai", "moment"})
+        for (const std::string day : {"2031-01-05", "1931-01-05", "2024-02-29", "1999-12-31"}) {
+            openCalendar(name);
+            ASSERT_TRUE(hasCalendar()) << name;
+            pellumo::ui::setItem("Calendar", day);
+            EXPECT_FALSE(hasCalendar());
+            leave();
+            EXPECT_EQ(inForm(name), name == "moment" ? day + "T10:20:30" : day) << name;
+            openCalendar(name);
+            EXPECT_EQ(shownDay(), day) << name;
+            leave();
+        }
+}
+
+TEST_F(XFATyping, AYearMayBeWrittenInFull)
+{
+    openXFA(dateField("day", dateEdit) + dateField("moment", dateEdit, "<dateTime/>"));
+    EXPECT_EQ(typed("day", u"1/5/2031"), "2031-01-05");
+    EXPECT_EQ(typed("moment", u"1/5/2031 3:04 PM"), "2031-01-05T15:04");
+}
+
+TEST_F(XFATyping, AnOpenCalendarHasTheKeys)
+{
+    openXFA(dateField("a", dateEdit, "<date>2024-02-28</date>")
+        + dateField("time", dateEdit, "<time>10:00:00</time>")
+        + dateField("fixed", "access='readOnly'" + dateEdit));
+    openCalendar("a");
+    for (const char16_t key : std::initializer_list<char16_t>{
+             rightKey, downKey, leftKey, upKey, pageUpKey, u'7', rightKey})
+        pressKey(pageView(), key);
+    EXPECT_EQ(shownDay(), "2024-01-29");
+    pressKey(pageView(), escapeKey);
+    EXPECT_FALSE(hasCalendar());
+    EXPECT_EQ(inForm("a"), "2024-02-28");
+
+    pressKey(pageView(), downKey);
+    pressKey(pageView(), rightKey);
+    pressKey(pageView(), returnKey);
+    pellumo::view::runIdle();
+    EXPECT_EQ(inForm("a"), "2024-02-29") << "stored at once";
+    // The field is being edited again.
+    pellumo::view::typeText(
+        pageView(), std::u16string(1, endKey) + std::u16string(12, backspaceKey));
+    pellumo::view::typeText(pageView(), u"2025-06-07");
+    leave();
+    EXPECT_EQ(inForm("a"), "2025-06-07");
+
+    for (const std::string name : {"time", "fixed"}) {
+        openCalendar(name);
+        EXPECT_FALSE(hasCalendar()) << name;
+        leave();
+    }
+}
+
+TEST_F(XFATyping, TheButtonBesideADateOpensItsCalendar)
+{
+    openXFA(dateField("a", dateEdit));
+    enter("a");
+    const DeviceRect place = PeluView.getAnnotRect(pageView(), field("a").getWidget(0)->getAnnot());
+    const auto click = [&] {
+        pellumo::view::click(pageView(), place.right + 7, (place.top + place.bottom) / 2);
+    };
+    click();
+    EXPECT_TRUE(hasCalendar());
+    click();
+    EXPECT_FALSE(hasCalendar());
+    click();
+    leave();
+    EXPECT_FALSE(hasCalendar());
+    click();
+    EXPECT_FALSE(hasCalendar()) << "the button has gone with the edit";
+}
+
+TEST_F(XFATyping, ScriptsMayRefuseAPickedDayOrEndItsEdit)
+{
+    openXFA(dateField("no",
+                dateEdit + "<event activity='change'>"
+                    + script("xfa.event.change = ''; xfa.event.cancelAction = true") + "</event>")
+        + dateField("ends",
+            dateEdit + "<event activity='change'>" + script("xfa.host.setFocus('form.other')")
+                + "</event>")
+        + "<field name='other'><ui><textEdit/></ui></field>"
+        + dateField("closes",
+            dateEdit + "<event activity='exit'>" + script("xfa.host.setFocus('form.other')")
+                + "</event>"));
+    for (const std::string name : {"no", "ends", "closes"}) {
+        openCalendar(name);
+        pellumo::ui::setItem("Calendar", "2031-01-05");
+        leave();
+        EXPECT_EQ(inForm(name), name == "no" ? "" : "2031-01-05");
+    }
+}

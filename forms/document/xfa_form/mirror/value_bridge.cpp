@@ -1,0 +1,225 @@
+#include "forms/document/xfa_form/mirror/value_bridge.h"
+
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/mirror/field_mirror.h"
+#include "forms/engine/base/io/memory_stream.h"
+#include "forms/engine/base/xml_text.h"
+#include "forms/engine/markup/markup_attr.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/kinds/check_box/check_box_base.h"
+#include "forms/fields/kinds/push_button/button_field.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/content/ex_data.h"
+#include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/properties/picture.h"
+#include "forms/xfa/template/queries/rich_values.h"
+
+namespace {
+
+// While it lives, whoever listens for the document's fields hears nothing.
+class ListenersMuted {
+public:
+    void add(const XFANode& node)
+    {
+        if (xqPeer listener = FindFieldFormListener(node);
+            listener && !listener->ignoresNotifications()) {
+            listener->setIgnoresNotifications(true);
+            listeners_.push_back(std::move(listener));
+        }
+    }
+    ListenersMuted() = default;
+    ~ListenersMuted()
+    {
+        for (const xqPeer& listener : listeners_)
+            listener->setIgnoresNotifications(false);
+    }
+    ListenersMuted(const ListenersMuted&) = delete;
+
+private:
+    std::vector<xqPeer> listeners_;
+};
+
+bool isChoiceList(XFANodeImpl& field)
+{
+    return GetXFATag(PeekXFAWidget(field)) == XFATag::choiceList;
+}
+
+bool isRichText(CPDField& field)
+{
+    return field.getType() == "Tx"_atom && (field.getFlags() & flagRichText);
+}
+
+void markTyped(XFANodeImpl& field)
+{
+    field.getElement(XFATag::value)->setEnum(XFAFlag::on, XFATag::override);
+}
+
+// An edit may begin with what the field shows, and the person change a part of that alone: the day
+// of a date, or an amount behind its currency.
+bool isWrittenAsShown(XFANodeImpl& field, const xqString& text)
+{
+    const auto isReadBy = [&](XFATag owner) {
+        auto* picture = castObject<XFAPictureImpl>(PeekXFAPath(&field, {owner, XFATag::picture}));
+        return picture && !picture->getPattern().isEmpty()
+            && picture->parseValue(text, field.resolveLocale()).isMatch;
+    };
+    return !isReadBy(XFATag::ui) && isReadBy(XFATag::format);
+}
+
+xqString withReturns(xqString text)
+{
+    for (auto place = text.findChar('\n'); place; place = text.findChar('\n'))
+        text.setCharAt('\r', *place);
+    return text;
+}
+
+}
+
+xqString WithLineFeeds(xqString text)
+{
+    return text.replaceAll("\r\n", "\n").replaceAll("\r", "\n");
+}
+
+void SetXFARichText(XFANodeImpl& value, const xqString& text)
+{
+    XFANode content = value.getOneOfChild();
+    if (GetXFATag(content) != XFATag::exData)
+        content = static_cast<XFAValueImpl&>(value).replaceContent(XFATag::exData);
+    auto& exData = static_cast<XFAExDataImpl&>(*content);
+    if (!GetXHTMLMarkupAttr().recognise(text))
+        return exData.setValueText(text);
+    xqMemoryStreamFile stream;
+    stream.writeText(text.view(), true);
+    stream.seek(0);
+    exData.loadXML(stream, false, XFALoadMode::replaceNodes);
+}
+
+void SetXFATypedValue(XFAFieldImpl& field, const xqString& text)
+{
+    if (isWrittenAsShown(field, text))
+        field.setFormattedValue(text);
+    else
+        field.setEditValue(text);
+}
+
+xqString piFieldValueBridge::getValueText() const
+{
+    XFAFieldImpl* field = AsXFAField(node_);
+    if (!field)
+        return {};
+    if (const auto markup = GetRichTextValue(node_))
+        return *markup;
+    return isChoiceList(*field) ? field->getFormattedValue()
+                                : withReturns(field->getFormattedValue());
+}
+
+void piFieldValueBridge::pullFromXFA()
+{
+    if (!form_.scriptsPermitted())
+        return;
+    if (auto* group = castObject<XFAExclGroupImpl>(node_.get()))
+        return setZazoFormValue(group->getRawValueText());
+    XFAFieldImpl* field = AsXFAField(node_);
+    if (!field)
+        return;
+    if (field_.getType() == "Button"_atom)
+        return static_cast<CButtonField&>(field_).syncIconFromXFA();
+    if (const auto markup = GetRichTextValue(node_))
+        return setZazoFormValue(*markup);
+    // Only text fields show what a picture makes of the value: the others name one of their items.
+    const xqString value
+        = field_.getType() == "Tx"_atom ? getValueText() : field->getRawValueText();
+    const bool isMarkup = !value.isEmpty() && isRichText(field_);
+    setZazoFormValue(isMarkup ? PlainTextToXHTML(value, true) : value);
+}
+
+void piFieldValueBridge::setZazoFormValue(const xqString& value)
+{
+    const bool isText = field_.getType() == "Tx"_atom;
+    if (isText && IsDict(field_.getEntry("V"_atom)))
+        return;
+    const FormString text = NewFormStringFromXQString(value);
+    if (isText && !isRichText(field_)
+        && CompareFormStringChars(field_.getValueKey(FormString::utf16), text) == 0)
+        return;
+    const XFAFieldMirror::ItemsChanging changing(form_.fields());
+    const FieldGuard guard(field_);
+    if (!field_.setValueText(text)) {
+        form_.hasUnwrittenFields
+            |= field_.getType() == "ListBox"_atom && value.isEmpty() && form_.formHasNoValues();
+        return;
+    }
+    if (!guard)
+        return;
+    if (auto* buttons = dynamic_cast<CChkBxBasedField*>(&field_))
+        buttons->refreshAppearanceStates();
+    else
+        field_.regenerateAppearances({}, false);
+}
+
+bool piFieldValueBridge::pushToXFA(const xqString& value, bool isTyped)
+{
+    if (!(AsXFAField(node_) ? pushToField(value, isTyped)
+                            : IsXFAKindOf(node_, classExclGroup) && pushToGroup(value, isTyped)))
+        return false;
+    form_.applyDataChanges(true);
+    return true;
+}
+
+bool piFieldValueBridge::pushToField(const xqString& text, bool isTyped)
+{
+    XFAFieldImpl& field = *AsXFAField(node_);
+    const bool isText = field_.getType() == "Tx"_atom;
+    const bool isRich = !text.isEmpty() && isRichText(field_);
+    const xqString value = isRich ? text : WithLineFeeds(text);
+    const xqString present = isRich ? GetRichTextValueString(node_)
+        : !isText                   ? field.getRawValueText()
+        : isTyped                   ? field.getEditValue()
+                                    : field.getFormattedValue();
+    if (FieldValuesEqual(present, value, isRich))
+        return false;
+
+    ListenersMuted muted;
+    muted.add(node_);
+    if (isTyped)
+        markTyped(field);
+    if (isRich) {
+        SetXFARichText(*field.getElement(XFATag::value), value);
+    } else if (!isText) {
+        // An item that was typed, and not picked, came as it is shown.
+        const xqString item = isTyped && field.lookupDisplayText(value).isEmpty()
+            ? field.getBoundItem(value)
+            : xqString();
+        field.setRawValue(item.isEmpty() ? value : item);
+        if (!item.isEmpty() && item != value && !form_.needsDynamicRender(true))
+            setZazoFormValue(item);
+    } else if (!isTyped) {
+        field.setFormattedValue(value);
+    } else {
+        SetXFATypedValue(field, value);
+        // The person sees what the form makes of it.
+        if (const xqString shown = getValueText(); shown != text && !form_.needsDynamicRender(true))
+            setZazoFormValue(shown);
+    }
+    return true;
+}
+
+bool piFieldValueBridge::pushToGroup(const xqString& value, bool isTyped)
+{
+    auto& group = static_cast<XFAExclGroupImpl&>(*node_);
+    if (group.getRawValueText() == value)
+        return false;
+    ListenersMuted muted;
+    muted.add(node_);
+    for (const XFAField& member : group.getMembers()) {
+        muted.add(member);
+        if (isTyped)
+            markTyped(*member);
+    }
+    group.setRawValue(value);
+    return true;
+}

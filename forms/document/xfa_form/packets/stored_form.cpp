@@ -1,0 +1,114 @@
+#include "forms/document/xfa_form/packets/stored_form.h"
+
+#include "forms/engine/base/at_end.h"
+#include "forms/engine/base/io/memory_stream.h"
+#include "forms/engine/base/messages.h"
+#include "forms/engine/xml/child_elements.h"
+#include "forms/engine/xml/io/xml_loader.h"
+#include "forms/fields/above/xfa_form.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/host/values/stream_data.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/screen/error_reports.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
+#include "forms/xfa/dom/storage/packet.h"
+#include "pellumo/api/dig_sig_priv.h"
+#include "pellumo/api/errors.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
+
+#include <unordered_set>
+
+namespace {
+
+constinit CachedAtom xfaKey{"XFA"};
+
+// Forms of old versions.
+bool moveOldData(xqNodeImpl& datasets)
+{
+    xqNodeImpl* data = datasets.getFirstChild();
+    if (!data || data->getNodeName() != "PeluformData"_xa)
+        return false;
+    data->setName(GetXMLName(datasets.getNamespaceURI(), "xfa:data"_xa));
+    return true;
+}
+
+// Whether it is a packet that a form can have only once.
+bool isCounted(xqAtom name)
+{
+    for (const xqAtom known : {"template"_xa, "config"_xa, "sourceSet"_xa, "connectionSet"_xa,
+             "localeSet"_xa, "form"_xa, "xfa:datasets"_xa})
+        if (name == known)
+            return true;
+    return false;
+}
+
+void checkPackets(StoredForm& form, bool showsAlert)
+{
+    std::unordered_set<xqAtom> seen;
+    for (const xqElement& root : GetChildElements(form.xdp.get()))
+        if (IsXFARootElement(*root))
+            for (const xqElement& packet : GetChildElements(root.get())) {
+                const xqAtom name = packet->getNodeName();
+                if (!isCounted(name))
+                    continue;
+                if (!seen.insert(name).second) {
+                    if (showsAlert)
+                        ShowEngineAlert(
+                            xqMessage(XFAError::packetRepeated, name).getText(), EngineAlert::note);
+                    return;
+                }
+                if (name == "xfa:datasets"_xa && moveOldData(*packet))
+                    form.hadOldData = true;
+            }
+    form.isUsable = seen.contains("template"_xa);
+}
+
+}
+
+CosObj GetCatalogXFAEntry(CosDoc document)
+{
+    const CosObj form = GetFormDict(document);
+    const CosObj entry = IsDict(form) ? Cos.getDictEntry(form, xfaKey) : Cos.getNullObject();
+    const CosKind kind = Cos.getObjectType(entry);
+    return kind == CosKind::stream || kind == CosKind::array ? entry : Cos.getNullObject();
+}
+
+xqDocument ParseStoredXDP(CosDoc document)
+{
+    const CosObj entry = GetCatalogXFAEntry(document);
+    if (IsNull(entry))
+        return nullptr;
+    std::string xdp;
+    const auto append = [&](CosObj piece) {
+        if (Cos.getObjectType(piece) != CosKind::stream)
+            return;
+        const ByteStream stream = Cos.openStreamData(piece, CosData::decoded);
+        if (!stream)
+            raiseHostError(errUnreadableDoc);
+        const AtEnd close([&] { PeluSupport.closeStream(stream); });
+        // One limit for all: the same stream may be there any number of times.
+        xdp += ReadWholeStream(stream, maxStreamData - xdp.size());
+    };
+    if (IsArray(entry))
+        for (std::int32_t i = 0; i < Cos.getArrayLength(entry); ++i)
+            append(Cos.getArrayItem(entry, i));
+    else
+        append(entry);
+    xqFixedMemoryStreamFile stream(xdp);
+    return LoadXML(stream, {.refusesReferences = true});
+}
+
+StoredForm ReadCatalogXFA(CosDoc document, bool showsAlert, bool asksSignatures)
+{
+    StoredForm form;
+    if (IsNull(GetCatalogXFAEntry(document))
+        || (asksSignatures && DigSigPrivHFT
+            && !DigSigPrivHFT.checkXFADocument(PDModel.docFromCosDoc(document))))
+        return form;
+    ReportingEngineErrors([&] {
+        form.xdp = ParseStoredXDP(document);
+        checkPackets(form, showsAlert);
+    });
+    return form;
+}

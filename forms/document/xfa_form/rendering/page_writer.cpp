@@ -1,0 +1,175 @@
+#include "forms/document/xfa_form/rendering/page_writer.h"
+
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/mirror/field_mirror.h"
+#include "forms/document/xfa_form/rendering/form_rendering.h"
+#include "forms/engine/base/at_end.h"
+#include "forms/engine/base/number_text.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/base/widget.h"
+#include "forms/fields/kinds/combo_box/combo_drop_down.h"
+#include "forms/fields/support/doc_flags_guard.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/host/tables/notifications.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/screen/error_reports.h"
+#include "forms/xfa/dom/kinds/generic_node.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_view_user_interface.h"
+
+// Where the person is in a window of the document, for as long as its pages are written anew.
+class XFAPageWriter::View {
+public:
+    explicit View(piDocumentContext& form)
+        : form_(form)
+    {
+        const ViewDoc window = PeluView.findViewDoc(form.getDocument());
+        pageView_ = window ? PeluView.getPageView(window) : nullptr;
+        if (!pageView_)
+            return;
+        page_ = PeluView.getCurrentPageNum(pageView_);
+        place_ = PeluView.getAperture(pageView_);
+        if (FocusRecord record;
+            PeluViewUserInterface.getFocusAnnotWithData(pageView_, &focused_, &record)) {
+            request = record;
+        } else {
+            focused_ = PeluView.getFocusAnnot(pageView_);
+            form_.focusFromPageView = PDModel.isAnnotValid(focused_);
+            form_.comboBoxEditing = FindComboDropDownState(pageView_);
+        }
+        if (PDModel.isAnnotValid(focused_))
+            node_ = form_.fields().findFormFieldForWidget(focused_, true);
+    }
+    ~View() { form_.focusFromPageView = form_.comboBoxEditing = false; }
+    View(const View&) = delete;
+
+    void restore()
+    {
+        if (!pageView_ || !form_.getDocument())
+            return;
+        const std::int32_t last = PDModel.getPageCount(form_.getDocument()) - 1;
+        if (PeluView.getCurrentPageNum(pageView_) != std::min(page_, last))
+            PeluView.goToPage(pageView_, std::min(page_, last));
+        if (page_ <= last)
+            PeluView.scrollTo(pageView_, place_.left, place_.top);
+
+        // A script's wish goes first.
+        if (const xqString wish = std::exchange(form_.pendingFocus, {}); !wish.isEmpty())
+            if (const XFANode wanted = FindXFAFieldNode(&form_, wish)) {
+                node_ = wanted;
+                form_.focusFromPageView = false;
+                request.reset();
+            }
+        if (!node_ && focused_)
+            PeluViewUserInterface.resetFocus(pageView_);
+        CWidget* widget = node_ ? form_.fields().findWidgetForFormNode(node_) : nullptr;
+        if (!widget)
+            return;
+        const PDAnnot annotation = widget->getAnnot();
+        const PDAnnot now = PeluView.getFocusAnnot(pageView_);
+        if ((!PDModel.isAnnotValid(now) || !PDModel.annotsEqual(annotation, now))
+            && !PeluView.setFocusAnnot(pageView_, annotation, request ? &*request : nullptr))
+            refused = annotation;
+    }
+
+    PDAnnot refused{}; // that the host wouldn't focus now
+    std::optional<FocusRecord> request; // by which the focus was just being given
+
+private:
+    piDocumentContext& form_;
+    PageView pageView_ = nullptr;
+    std::int32_t page_ = 0;
+    DeviceRect place_;
+    PDAnnot focused_{};
+    XFANode node_; // that it shows
+};
+
+XFAPageWriter::XFAPageWriter(piDocumentContext& form, std::unique_ptr<AFDriver> driver)
+    : form_(form)
+    , driver_(std::move(driver))
+{
+    driver_->openDocument();
+}
+
+XFAPageWriter::~XFAPageWriter()
+{
+    PeluViewUserInterface.cancelDeferredCall(applyDeferredFocus, this);
+    driver_->closeDocument();
+}
+
+void XFAPageWriter::applyDeferredFocus(void* self)
+{
+    auto& writer = *static_cast<XFAPageWriter*>(self);
+    const xqRef<piDocumentContext> form(&writer.form_); // its scripts may close the document
+    const PDAnnot annotation = std::exchange(writer.pendingFocus_, nullptr);
+    const ViewDoc window = PeluView.findViewDoc(form->getDocument());
+    const std::optional<FocusRecord> request = std::exchange(writer.pendingRequest_, std::nullopt);
+    const AtEnd end([&] {
+        form->isApplyingDeferredFocus = false;
+        form->deferredFocusRecord = nullptr;
+    });
+    form->isApplyingDeferredFocus = true;
+    form->deferredFocusRecord = request ? &*request : nullptr;
+    if (const PageView pageView = window ? PeluView.getPageView(window) : nullptr)
+        tryHost([&] { PeluView.setFocusAnnot(pageView, annotation, form->deferredFocusRecord); });
+}
+
+void XFAPageWriter::write(XFALiveFormLayout& layout)
+{
+    if (isWriting_)
+        return;
+    const AtEnd end([this] { isWriting_ = false; });
+    isWriting_ = true;
+    FormsNotificationRecord record{.document = form_.getDocument()};
+    BroadcastFormsNotification(FormsNotification::DynamicDocWillRender, record);
+    {
+        View view(form_);
+        const XFAFieldMirror::ItemsChanging changing(form_.fields());
+        form_.fields().resetFieldSync();
+        driver_->setPageRange(0, layout.getPageCount());
+        driver_->render(layout);
+        form_.fields().syncFields(XFAFieldSync::listen);
+        view.restore();
+        if (view.refused) {
+            PeluViewUserInterface.cancelDeferredCall(applyDeferredFocus, this);
+            pendingFocus_ = view.refused;
+            pendingRequest_ = view.request;
+            PeluViewUserInterface.deferCall(applyDeferredFocus, this);
+        }
+    }
+    if (form_.getDocument() && form_.getAnalysis().catalogNeedsRendering && !layout.isDirty())
+        settle();
+    BroadcastFormsNotification(FormsNotification::DynamicDocDidRender, record);
+}
+
+// The file has its pages now. A form that isn't dynamic goes on as one that has always had them.
+void XFAPageWriter::settle()
+{
+    Cos.removeDictEntry(
+        Cos.getDocRoot(PDModel.getCosDoc(form_.getDocument())), "NeedsRendering"_atom);
+    XFAFormAnalysis analysis = form_.getAnalysis();
+    analysis.catalogNeedsRendering = false;
+    form_.setAnalysis(analysis);
+    if (analysis.needsDynamicRender)
+        return;
+    form_.fields().clearWidgetMarks();
+    form_.rendering().isEnabled = false;
+}
+
+void ReadXFAPageOptions(XFANodeImpl* common, RenderOptions& options)
+{
+    const auto textOf = [&](std::initializer_list<XFATag> path) {
+        XFANodeImpl* node = common ? PeekXFAPath(common, path) : nullptr;
+        return node ? GetXFANodeText(*node) : xqString();
+    };
+    using enum XFATag;
+    if (const xqString level = textOf({pdf, compression, XFATag::level}); !level.isEmpty())
+        options.compressionLevel = static_cast<std::int64_t>(ParseEngineNumber(level));
+    if (const xqString type = textOf({pdf, compression, XFATag::type}); !type.isEmpty())
+        options.compressionType = type;
+    options.compressLogicalStructure
+        = textOf({pdf, compression, compressLogicalStructure}) == "1"_xq;
+    options.isTagged = textOf({pdf, tagged}) == "1"_xq;
+}

@@ -1,0 +1,34 @@
+#pragma once
+
+#include "forms/document/xfa_output/formfields/drivers/af_driver.h"
+#include "pellumo/api/pelu_view.h"
+
+#include <memory>
+
+class XFALiveFormLayout;
+class piDocumentContext;
+
+// Writes the pages of a form into its document, and leaves the person where he was: on the same
+// page and in the same field, whatever annotation shows that now.
+class XFAPageWriter {
+public:
+    XFAPageWriter(piDocumentContext& form, std::unique_ptr<AFDriver> driver);
+    ~XFAPageWriter();
+
+    // What the layout has changed since the last time. Nothing inside another such pass.
+    void write(XFALiveFormLayout& layout);
+
+private:
+    class View;
+    static void applyDeferredFocus(void* self);
+    void settle();
+
+    piDocumentContext& form_;
+    std::unique_ptr<AFDriver> driver_;
+    PDAnnot pendingFocus_{};
+    std::optional<FocusRecord> pendingRequest_;
+    bool isWriting_ = false;
+};
+
+// What "present.common" says of pages; it may be null.
+void ReadXFAPageOptions(XFANodeImpl* common, RenderOptions& options);

@@ -1,0 +1,296 @@
+#include "forms/document/xfa_form/saving/transient_objects.h"
+
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/rendering/form_rendering.h"
+#include "forms/document/xfa_form/saving/notice_page.h"
+#include "forms/engine/base/at_end.h"
+#include "forms/fields/support/doc_flags_guard.h"
+#include "forms/host/resources/ui_string_ids.h"
+#include "forms/host/tables/host_callback.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/screen/error_reports.h"
+#include "pellumo/api/core_tool.h"
+#include "pellumo/api/dig_sig.h"
+#include "pellumo/api/dig_sig_priv.h"
+#include "pellumo/api/errors.h"
+#include "pellumo/api/pd_model.h"
+
+#include <algorithm>
+#include <unordered_map>
+#include <vector>
+
+namespace {
+
+// What was exchanged in a document, until this ends.
+class Exchange {
+public:
+    explicit Exchange(PDDoc document)
+        : document_(document)
+    {
+    }
+    ~Exchange()
+    {
+        tryHost([this] {
+            DocFlagsGuard flags(document_);
+            for (const auto& [dictionary, key] : leftOut_)
+                insist([&] { Cos.setDictKeyFlag(dictionary, key, false); });
+            for (auto entry = former_.rbegin(); entry != former_.rend(); ++entry) {
+                insist([&] { Cos.putDictEntry(entry->dictionary, entry->key, entry->value); });
+                tryHost([&] { Cos.releaseObject(entry->value); });
+            }
+        });
+    }
+    Exchange(const Exchange&) = delete;
+
+    void put(CosObj dictionary, Atom key, CosObj value) // the null object removes it
+    {
+        former_.push_back({dictionary, key, Cos.getDictEntry(dictionary, key)});
+        Cos.acquireObject(former_.back().value);
+        Cos.putDictEntry(dictionary, key, value);
+    }
+    // Out of the file alone.
+    void leaveOut(CosObj dictionary, Atom key)
+    {
+        Cos.setDictKeyFlag(dictionary, key, true);
+        leftOut_.emplace_back(dictionary, key);
+    }
+
+private:
+    // Without these the open document is lost, so a refusal is not taken at once. Nor does it keep
+    // anything else from coming back.
+    template <class Call> static void insist(Call call)
+    {
+        for (int attempt = 0; attempt < 3 && tryHost(call) != 0; ++attempt) { }
+    }
+
+    struct Entry {
+        CosObj dictionary;
+        Atom key;
+        CosObj value;
+    };
+    PDDoc document_;
+    std::vector<Entry> former_;
+    std::vector<std::pair<CosObj, Atom>> leftOut_;
+};
+
+void append(CosObj array, CosObj item)
+{
+    Cos.putArrayItem(array, Cos.getArrayLength(array), item);
+}
+
+CosObj newPoint(CosDoc document) // where no viewer shows anything
+{
+    const CosObj rect = Cos.newArray(document, false, 4);
+    for (std::int32_t i = 0; i < 4; ++i)
+        Cos.putArrayItem(rect, i, Cos.newFixed(document, false, 0));
+    return rect;
+}
+
+// Moves signed fields into the form of the file, each below the names that it had.
+class SignaturesInFile {
+public:
+    SignaturesInFile(Exchange& exchange, CosObj fields, CosObj page)
+        : exchange_(exchange)
+        , document_(Cos.getObjectDoc(fields))
+        , fields_(fields)
+        , page_(page)
+    {
+    }
+
+    void add(CosObj field)
+    {
+        const CosObj parent = copyParent(Cos.getDictEntry(field, "Parent"_atom), 0);
+        exchange_.put(field, "Parent"_atom, parent);
+        append(kidsOf(parent), field);
+        const CosObj widgets = Cos.getDictEntry(field, "Kids"_atom);
+        keepEssential(field);
+        if (!IsArray(widgets))
+            return place(field);
+        for (std::int32_t i = 0; i < Cos.getArrayLength(widgets); ++i)
+            if (const CosObj widget = Cos.getArrayItem(widgets, i); IsDict(widget)) {
+                keepEssential(widget);
+                place(widget);
+            }
+    }
+
+private:
+    static constexpr int deepestField = 250;
+
+    // The null object for a field that has none.
+    CosObj copyParent(CosObj parent, int depth)
+    {
+        if (!IsDict(parent) || depth > deepestField)
+            return Cos.getNullObject();
+        if (const auto known = parents_.find(parent); known != parents_.end())
+            return known->second;
+        const CosObj above = copyParent(Cos.getDictEntry(parent, "Parent"_atom), depth + 1);
+        const CosObj copy = Cos.newDictionary(document_, true, 4);
+        parents_.emplace(parent, copy);
+        for (const Atom key : {Atom{"T"_atom}, Atom{"FT"_atom}, Atom{"V"_atom}})
+            if (const CosObj value = Cos.getDictEntry(parent, key); !IsNull(value))
+                Cos.putDictEntry(copy, key, value);
+        Cos.putDictEntry(copy, "Kids"_atom, Cos.newArray(document_, false, 1));
+        Cos.putDictEntry(copy, "Parent"_atom, above);
+        append(kidsOf(above), copy);
+        return copy;
+    }
+    CosObj kidsOf(CosObj parent) const
+    {
+        return IsNull(parent) ? fields_ : Cos.getDictEntry(parent, "Kids"_atom);
+    }
+
+    // Takes out all other entries: the rest is the open form's, and refers to what the file doesn't
+    // have.
+    void keepEssential(CosObj field)
+    {
+        std::vector<Atom> others;
+        Cos.enumerateEntries(field, hostCallback<[](CosObj key, CosObj, void* keys) {
+            const Atom name = Cos.getNameAtom(key);
+            const Atom kept[] = {"Rect"_atom, "Parent"_atom, "P"_atom, "Subtype"_atom, "T"_atom,
+                "FT"_atom, "Type"_atom, "V"_atom, "AP"_atom, "Kids"_atom};
+            if (std::ranges::find(kept, name) == std::end(kept))
+                static_cast<std::vector<Atom>*>(keys)->push_back(name);
+            return true;
+        }>(),
+            &others);
+        for (const Atom key : others)
+            exchange_.leaveOut(field, key);
+    }
+
+    void place(CosObj widget)
+    {
+        exchange_.put(widget, "P"_atom, page_);
+        exchange_.put(widget, "Rect"_atom, newPoint(document_));
+        append(GetOrCreateArrayEntry(page_, "Annots"_atom), widget);
+    }
+
+    Exchange& exchange_;
+    CosDoc document_;
+    CosObj fields_;
+    CosObj page_;
+    std::unordered_map<CosObj, CosObj> parents_;
+};
+
+std::vector<CosObj> findSignedFields(PDDoc document)
+{
+    constexpr std::int32_t oneSpeaksForAll = 2;
+    std::vector<CosObj> fields;
+    if (CosObj field = nullptr; DigSigPrivHFT
+        && DigSigPrivHFT.getDocSignatureState(document, &field, nullptr) == oneSpeaksForAll
+        && field)
+        fields.push_back(field);
+    else if (DigSigHFT)
+        DigSigHFT.enumSigFields(document, hostCallback<[](PDDoc owner, CosObj each, void* found) {
+            if (DigSigHFT.isSigFieldSigned(owner, each, nullptr))
+                static_cast<std::vector<CosObj>*>(found)->push_back(each);
+            return true;
+        }>(),
+            &fields);
+    return fields;
+}
+
+// The notice's page with its tags, as objects of the document: a catalog that nothing refers to. It
+// is made once, or each save would leave unused numbers in the file.
+CosObj getNotice(PDDoc document, CosObj& notice)
+{
+    if (notice)
+        return notice;
+    const PDDoc scratch = PDModel.createDoc();
+    if (!scratch)
+        ThrowEngineError(IDS_VUV_ZERERIDU_SAVE_ERROR);
+    const AtEnd close([&] { PDModel.closeDoc(scratch); });
+    AddNoticePage(scratch, document);
+    return notice = Cos.copyObject(
+               Cos.getDocRoot(PDModel.getCosDoc(scratch)), PDModel.getCosDoc(document), true);
+}
+
+class piTransientObjectManager {
+public:
+    piTransientObjectManager()
+    {
+        CoreTool.registerSaveCallback(hostCallback<saveProc>(), transientObjects, this);
+    }
+    ~piTransientObjectManager()
+    {
+        CoreTool.registerSaveCallback(nullptr, transientObjects, nullptr);
+    }
+    piTransientObjectManager(const piTransientObjectManager&) = delete;
+
+private:
+    static constexpr std::int32_t transientObjects = 1;
+
+    static void saveProc(CosDoc document, std::uint16_t phase, void* self, std::uint32_t flags)
+    {
+        auto& manager = *static_cast<piTransientObjectManager*>(self);
+        enum Phase { before, after };
+        if (phase == after) {
+            manager.exchanges_.erase(document);
+            return;
+        }
+        piDocumentContext* form = phase == before ? findLiveForm(document, flags) : nullptr;
+        if (form && !ReportingEngineErrors([&] { manager.prepareSave(document, *form); }))
+            raiseHostError(errGeneral);
+    }
+
+    // Null when the document is to be written as it stands, as by an automatic save.
+    static piDocumentContext* findLiveForm(CosDoc objects, std::uint32_t flags)
+    {
+        const PDDoc document = PDModel.docFromCosDoc(objects);
+        if (!document || flags & SaveParams::automatic)
+            return nullptr;
+        piDocumentContext* form = GetOrCreateDocumentContext(document);
+        // Its pages may have been written out on purpose.
+        const bool isLive = form && form->usesZazoFormLayout()
+            && form->rendering().isDisplayEnabled()
+            && !form->rendering().checkSignedFormRendering();
+        return isLive ? form : nullptr;
+    }
+
+    void prepareSave(CosDoc objects, piDocumentContext& context)
+    {
+        const PDDoc document = context.getDocument();
+        const DocFlagsGuard flags(document);
+        auto exchange = std::make_unique<Exchange>(document);
+        const CosObj catalog = Cos.getDocRoot(objects), form = GetFormDict(objects);
+        const std::vector<CosObj> signedFields = findSignedFields(document);
+        const CosObj notice = getNotice(document, context.rendering().notice);
+
+        const CosObj pages = Cos.getDictEntry(notice, "Pages"_atom);
+        const CosObj page = Cos.getArrayItem(Cos.getDictEntry(pages, "Kids"_atom), 0);
+        Cos.removeDictEntry(page, "Annots"_atom); // those of the last save
+        const CosObj fields = Cos.newArray(objects, false, 0);
+        SignaturesInFile signatures(*exchange, fields, page);
+        for (const CosObj field : signedFields)
+            signatures.add(field);
+        exchange->put(form, "Fields"_atom, fields);
+        exchange->put(form, "CO"_atom, Cos.getNullObject()); // the order of fields that stay here
+        for (const Atom key :
+            {Atom{"MarkInfo"_atom}, Atom{"Pages"_atom}, Atom{"StructTreeRoot"_atom}})
+            exchange->put(catalog, key, Cos.getDictEntry(notice, key));
+        Cos.putDictEntry(catalog, "NeedsRendering"_atom, Cos.newBoolean(objects, false, true));
+        exchanges_[objects] = std::move(exchange);
+    }
+
+    std::unordered_map<CosDoc, std::unique_ptr<Exchange>> exchanges_; // of saves under way
+};
+
+std::unique_ptr<piTransientObjectManager>& transientObjectManager()
+{
+    static std::unique_ptr<piTransientObjectManager> manager;
+    return manager;
+}
+
+}
+
+bool CreateTransientObjectManager()
+{
+    if (transientObjectManager())
+        return false;
+    transientObjectManager() = std::make_unique<piTransientObjectManager>();
+    return true;
+}
+
+void DestroyTransientObjectManager()
+{
+    transientObjectManager().reset();
+}

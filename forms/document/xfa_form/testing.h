@@ -1,0 +1,120 @@
+#pragma once
+
+#include "forms/document/scripts/testing.h"
+#include "forms/document/xfa_form/display/xfa_display.h"
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/editors/host_manager.h"
+#include "forms/document/xfa_form/events/event_dispatch.h"
+#include "forms/document/xfa_form/rendering/form_rendering.h"
+#include "forms/xfa/layout/layout_queries.h"
+#include "forms/xfa/template/containers/excl_group.h"
+#include "pellumo/testing/workbench.h"
+
+// A PDF with an XFA form, opened from its file as people open it. Its page has a field for each one
+// of the template.
+class StaticXFATest : public FormScriptTest {
+protected:
+    // What stands in the root subform, "form", and in its data. The configuration may be another
+    // than one that makes the form interactive.
+    void openXFA(
+        const std::string& content, const std::string& data = {}, const std::string& config = {})
+    {
+        bench.write("form.xdp",
+            "<xfa>" + config + "<template xmlns='http://www.xfa.org/schema/xfa-template/3.6/'>"
+                + "<subform name='form' locale='en_US' " + rootAttributes + ">" + content
+                + "</subform></template>"
+                + "<xfa:datasets "
+                  "xmlns:xfa='http://www.xfa.org/schema/xfa-data/1.0/'><xfa:data><form>"
+                + data + "</form></xfa:data></xfa:datasets></xfa>");
+        makePDF();
+        openFile("form.pdf");
+    }
+    void makePDF()
+    {
+        const std::string script
+            = std::filesystem::absolute("resources/test-forms/xfa/to_pdf.py").string();
+        const auto made = bench.run("python3 " + script + " form.xdp form.pdf" + pdfOptions);
+        ASSERT_TRUE(made.succeeded) << made.errors;
+    }
+    // Opens the last form once more, with its pages written into the document.
+    void openWritten()
+    {
+        pdfOptions = " --written";
+        makePDF();
+        openFile("form.pdf");
+    }
+    void openFile(const std::string& name)
+    {
+        view = open(bench.folder / name);
+        document = PeluView.getPDFDocument(view);
+        context = FindDocumentContext(document, true);
+    }
+
+    // The form's own value, and that of the document's field.
+    std::string inForm(const std::string& name)
+    {
+        const XFANode node = FindXFAFieldNode(context.get(), xqString("form[0]." + name + "[0]"));
+        return node ? std::string(GetXFARawValueText(*node).view()) : "no field";
+    }
+    std::string onPage(const std::string& name) { return valueOf("form[0]." + name + "[0]"); }
+    CPDField& field(const std::string& name) { return *find("form[0]." + name + "[0]"); }
+    // As a person does it.
+    void type(const std::string& name, const std::string& value)
+    {
+        field(name).setValueText(text(value));
+    }
+
+    static std::string script(const std::string& text)
+    {
+        return "<script contentType='application/x-javascript'><![CDATA[" + text + "]]></script>";
+    }
+    static std::string pushButton(const std::string& name, const std::string& scriptText)
+    {
+        return "<field name='" + name + "'><ui><button/></ui><event activity='click'>"
+            + script(scriptText) + "</event></field>";
+    }
+    void press(const std::string& name)
+    {
+        const XFANode node = FindXFAFieldNode(context.get(), xqString("form[0]." + name + "[0]"));
+        XFAEventInfo event;
+        event.name = XFAActivityCode::click;
+        event.target = node;
+        context->events().fireEvent(XFAActivity::click, node, event);
+    }
+
+    pellumo::Workbench bench;
+    xqRef<piDocumentContext> context; // null while the document has no form that is loaded
+    std::string pdfOptions; // of to_pdf.py
+    std::string rootAttributes; // of the form's root subform
+};
+
+// A form whose pages are drawn live. The root subform places its content by its coordinates.
+class LiveXFATest : public StaticXFATest {
+protected:
+    LiveXFATest() { pdfOptions = " --dynamic"; }
+
+    void openLive(const std::string& content, const std::string& data = {})
+    {
+        openXFA("<pageSet><pageArea name='P'><contentArea x='10pt' y='20pt' w='580pt' h='700pt'/>"
+                "<medium stock='letter' short='612pt' long='792pt'/></pageArea></pageSet>"
+                + content,
+            data);
+    }
+    XFANode node(const std::string& name)
+    {
+        return FindXFAFieldNode(context.get(), xqString("form[0]." + name));
+    }
+    piXFADisplay& display()
+    {
+        return static_cast<piXFAClientManager*>(context->rendering().getClientManager())
+            ->getDisplay();
+    }
+    // In the middle of its widget.
+    void click(const std::string& name)
+    {
+        const XFALayoutNode piece = FindLayoutNode(context->getLayout(), node(name));
+        const DeviceRect rect = display().getNodeDeviceRect(*piece, true);
+        pellumo::view::click(
+            PeluView.getPageView(view), (rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2);
+    }
+};

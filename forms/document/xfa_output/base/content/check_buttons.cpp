@@ -1,0 +1,163 @@
+#include "forms/document/xfa_output/base/content/layout_handlers.h"
+#include "forms/document/xfa_output/base/device_driver.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/fields/field.h"
+
+namespace {
+
+constexpr std::int32_t stateOff = 2, stateNeutral = 3;
+
+bool isBevelled(XFAStroke stroke)
+{
+    return stroke == XFAStroke::lowered || stroke == XFAStroke::raised
+        || stroke == XFAStroke::etched || stroke == XFAStroke::embossed;
+}
+
+std::optional<xqString> textOf(XFANodeImpl* content)
+{
+    switch (GetXFATag(content)) {
+    case XFATag::text:
+    case XFATag::integer:
+    case XFATag::boolean:
+    case XFATag::decimal:
+        return content->isNull() ? std::nullopt : std::optional(PeekXFAText(content));
+    default:
+        return xqString::getEmpty();
+    }
+}
+
+// What lies inside the border, and with `forMark` half a line further in.
+XFADrawingBox insideOf(
+    const xqMeasureRect& rect, const XFABorderLook& look, bool isRound, bool forMark)
+{
+    const XFAEdge edge = look.edges.empty() ? ReadXFAEdge(nullptr) : look.edges.front();
+    double lines = 0;
+    if (isBevelled(edge.stroke))
+        lines = 2;
+    else if (look.hand == XFAHand::even || isRound)
+        lines = 0.5;
+    else if (look.hand == XFAHand::right)
+        lines = 1;
+    const xqMeasurement inset = ScaleMeasurement(edge.thickness, lines + (forMark ? 0.5 : 0));
+    return {rect.x0() + inset, rect.y0() + inset, rect.getWidth() - inset * 2,
+        rect.getHeight() - inset * 2};
+}
+
+XFABorderLook borderOf(const XFANode& widget)
+{
+    XFANodeImpl* border = PeekXFAPath(widget, {XFATag::border});
+    return border ? ReadXFABorderLook(*border) : XFABorderLook();
+}
+
+bool isRound(const XFANode& widget)
+{
+    return widget->getEnum<XFAShape>(XFATag::shape) == XFAShape::round;
+}
+
+}
+
+bool DeviceDriver::drawCheckButton(
+    XFALayoutNodeImpl& node, const xqMeasurePoint& origin, bool isPressed)
+{
+    if (!wantsWidgetBorder(node) || !widget_)
+        return true;
+    if (isPressed) {
+        const XFABorderLook look = borderOf(widget_);
+        drawCheckButtonShade(
+            getPressedColour(look.fill ? look.fill->colour : XFARGB{255, 255, 255}));
+    }
+    const std::int32_t state = getCheckButtonState(node);
+    if (state == stateOff)
+        return true;
+    const float opacity = opacity_;
+    if (state == stateNeutral)
+        setOpacity(0.25F);
+    if (widget_->getEnum<XFAMark>(XFATag::mark) == XFAMark::default_) {
+        drawDefaultCheckMark();
+    } else {
+        PAFieldTextHandler handler(*this, node.getFormNode()->getModel());
+        drawBoxValue(node, origin, handler, contentRect_.getTopLeft());
+    }
+    setOpacity(opacity);
+    return true;
+}
+
+XFARGB DeviceDriver::getPressedColour(XFARGB fill) const
+{
+    return XFARGB::clamped(fill.red - 64, fill.green - 64, fill.blue - 64);
+}
+
+void DeviceDriver::drawCheckButtonShade(XFARGB colour)
+{
+    const XFADrawingBox box = box_;
+    const float opacity = opacity_;
+    setOpacity(1);
+    box_ = insideOf(contentRect_, borderOf(widget_), isRound(widget_), false);
+    const XFAEdge none{.presence = XFAPresence::hidden};
+    const XFAFillShape fill{.colour = colour};
+    if (isRound(widget_))
+        drawArc(none, fill, XFAHand::even, 0, 360, false);
+    else
+        drawRectangle(XFABorderLook{.edges = {none}, .fill = fill});
+    box_ = box;
+    setOpacity(opacity);
+}
+
+void DeviceDriver::drawDefaultCheckMark()
+{
+    const XFADrawingBox box = box_;
+    const XFABorderLook look = borderOf(widget_);
+    XFARGB colour;
+    if (auto* stated = castObject<XFAColorImpl>(
+            PeekXFAPath(getFormNode(), {XFATag::font, XFATag::fill, XFATag::color})))
+        colour = stated->getRGB();
+    box_ = insideOf(contentRect_, look, isRound(widget_), true);
+    if (isRound(widget_)) {
+        // A disc of half the size.
+        box_.width /= 2;
+        box_.height /= 2;
+        box_.x += box_.width / 2;
+        box_.y += box_.height / 2;
+        drawArc({.presence = XFAPresence::hidden}, XFAFillShape{.colour = colour}, XFAHand::even, 0,
+            360, false);
+    } else {
+        XFAEdge edge = look.edges.empty() ? ReadXFAEdge(nullptr) : look.edges.front();
+        edge = {.thickness = edge.thickness, .colour = colour};
+        drawLine(edge, XFAHand::even, false, false, true);
+        drawLine(edge, XFAHand::even, true, false, true);
+    }
+    box_ = box;
+}
+
+std::int32_t DeviceDriver::getCheckButtonState(XFALayoutNodeImpl& node)
+{
+    auto* field = castObject<XFAFieldImpl>(node.getFormNode().get());
+    if (!field)
+        return stateOff;
+    const std::optional<xqString> value = textOf(findValue(*field).get());
+    const auto items = field->getItemLists(XFAFieldImpl::Items::peek);
+    XFANodeImpl* list = items.save ? items.save.get() : items.display.get();
+    if (!list || !list->getFirstChild()) {
+        constexpr std::pair<const char*, std::int32_t> states[]
+            = {{"1", 1}, {"0", stateOff}, {"2", stateNeutral}};
+        for (const auto& [text, state] : states)
+            if (value && *value == xqString(text))
+                return state;
+        return stateOff;
+    }
+
+    auto* group = castObject<XFAExclGroupImpl>(field->getParent());
+    std::int32_t state = 0;
+    for (XFANodeImpl* item : list->children()) {
+        ++state;
+        if (textOf(item) != value)
+            continue;
+        // The group may say that another member is on.
+        if (state == 1 && group && !field->hasCompatibilityFlag(XFACompatibilityFlag::v34Rendering)
+            && group->getRawValueText() != value.value_or(xqString()))
+            continue;
+        return state;
+    }
+    return stateOff;
+}

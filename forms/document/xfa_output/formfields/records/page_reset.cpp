@@ -1,0 +1,80 @@
+#include "forms/document/xfa_output/formfields/records/page_reset.h"
+
+#include "forms/fields/tree/field_tree_notifications.h"
+#include "forms/fields/tree/field_type_names.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/util/pdf/held_page.h"
+#include "forms/util/screen/annot_views.h"
+#include "pellumo/api/cos.h"
+#include "pellumo/api/page_pde_content.h"
+#include "pellumo/api/pd_model.h"
+
+#include <cstdlib>
+
+namespace {
+
+bool isSignatureWidget(PDAnnot annotation)
+{
+    return PDModel.getAnnotType(annotation) == "Widget"_atom
+        && GetFieldTypeOfDict(PDModel.getAnnotCosObj(annotation)) == "Sig"_atom;
+}
+
+// A field stays as it is while its widget is on its way.
+class LockedField {
+public:
+    explicit LockedField(PDAnnot widget)
+        : widget_(widget)
+    {
+        SetFieldLockProp(widget_, 1);
+    }
+    ~LockedField() { SetFieldLockProp(widget_, 0); }
+    LockedField(const LockedField&) = delete;
+
+private:
+    PDAnnot widget_;
+};
+
+}
+
+void ResetPage(PDPage page, bool removesAll)
+{
+    Cos.removeDictEntry(PDModel.getPageCosObj(page), "Contents"_atom);
+    PDModel.setPageContentChanged(page);
+    for (std::int32_t i = PDModel.getPageAnnotCount(page); i-- > 0;)
+        if (removesAll || !isSignatureWidget(PDModel.getPageAnnot(page, i)))
+            PDModel.removePageAnnot(page, i);
+}
+
+bool RectsNearlyEqual(const FixedRect& one, const FixedRect& other)
+{
+    const auto isNear = [](Fixed a, Fixed b) {
+        constexpr std::int64_t tolerance = 2;
+        return std::abs(std::int64_t{a} - b) <= tolerance;
+    };
+    return isNear(one.bottom, other.bottom) && isNear(one.top, other.top)
+        && isNear(one.left, other.left) && isNear(one.right, other.right);
+}
+
+bool MoveAnnotToPage(PDAnnot annotation, PDPage page)
+{
+    const int former = GetAnnotPageIndex(annotation);
+    if (former < 0 || former == PDModel.getPageNumber(page))
+        return false;
+    const HeldPage from = HeldPage::own(PDModel.acquirePage(PDModel.getPageDoc(page), former));
+    const std::int32_t index = PDModel.getPageAnnotIndex(from.get(), annotation);
+    if (index < 0)
+        return false;
+    const LockedField locked(annotation);
+    constexpr std::int32_t last = -2;
+    PDModel.removePageAnnot(from.get(), index);
+    PDModel.addPageAnnot(page, last, annotation);
+    Cos.putDictEntry(PDModel.getAnnotCosObj(annotation), "P"_atom, PDModel.getPageCosObj(page));
+    return true;
+}
+
+void PlaceAnnot(PDAnnot annotation, PDPage page, const FixedRect& rect)
+{
+    MoveAnnotToPage(annotation, page);
+    if (!RectsNearlyEqual(PDModel.getAnnotRect(annotation), rect))
+        PDModel.setAnnotRect(annotation, rect);
+}

@@ -1,0 +1,202 @@
+#include "forms/document/xfa_output/pdf/pdf_driver.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+
+#include <unicode/uchar.h>
+
+#include <algorithm>
+
+// What happens around each object: its form XObject, its element in the tree of tags, its bookmark.
+// Where there is no output, the object is only told to the drivers that keep books.
+
+void PDFRDriverBase::beginDraw(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+{
+    if (!wantsSpeakText()) {
+        tags.currentElement = nullptr;
+        if (tags.isOn && IsXFAContentDraw(node))
+            tagUndrawnObject(node);
+        return;
+    }
+    DeviceDriver::beginDraw(node, origin);
+    object = {.isBarcode = GetXFATag(getWidget()) == XFATag::barcode};
+    tags.beginDraw(node, beginObjectForm(node, origin));
+    outline.beginBookmarks(node);
+}
+
+void PDFRDriverBase::endDraw(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+{
+    if (wantsSpeakText()) {
+        DeviceDriver::endDraw(node, origin);
+        endObject(node, origin);
+    }
+    object = {};
+    tags.clearObject();
+}
+
+void PDFRDriverBase::beginField(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+{
+    if (!wantsSpeakText()) {
+        tags.currentElement = nullptr;
+        if (tags.isOn)
+            tagUndrawnObject(node);
+        return;
+    }
+    DeviceDriver::beginField(node, origin);
+    const XFATag widget = GetXFATag(getWidget());
+    object = {.isField = true, .isBarcode = widget == XFATag::barcode};
+    if (!isInteractive && (widget == XFATag::checkButton || widget == XFATag::button)) {
+        object.isStaticButton = true;
+        if (GetXFATag(node.getFormNode()->getParent()) == XFATag::exclGroup)
+            object.isRadioButton = true;
+        else
+            object.isCheckBox = widget == XFATag::checkButton;
+    }
+    tags.beginField(node, beginObjectForm(node, origin));
+    outline.beginBookmarks(node);
+}
+
+void PDFRDriverBase::endField(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+{
+    if (wantsSpeakText()) {
+        DeviceDriver::endField(node, origin);
+        endObject(node, origin);
+    }
+    object = {};
+    images.isWantedAsForm = false;
+    tags.clearObject();
+}
+
+void PDFRDriverBase::endObject(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+{
+    tags.finishObject(node);
+    endObjectForm(node, origin);
+    tags.endObject(node);
+    outline.endBookmarks();
+}
+
+void PDFRDriverBase::beginContainerElement(XFALayoutNodeImpl& node, bool isDrawn)
+{
+    tags.currentElement = nullptr;
+    if (!tags.isOn || targetVersion_ < 160)
+        return;
+    if (isDrawn)
+        tags.beginContainerStructElement(node);
+    else
+        tagUndrawnContainer(node);
+}
+
+void PDFRDriverBase::beginSubform(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+{
+    const bool isRoot = node.isRootSubform();
+    if (!wantsSpeakText()) {
+        if (!isRoot)
+            beginContainerElement(node, false);
+        return;
+    }
+    DeviceDriver::beginSubform(node, origin);
+    const bool isDrawn = beginObjectForm(node, origin);
+    if (!isRoot)
+        beginContainerElement(node, isDrawn);
+    outline.beginBookmarks(node);
+}
+
+void PDFRDriverBase::endSubform(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+{
+    tags.dropTableHeaderRows(*node.getFormNode());
+    if (wantsSpeakText()) {
+        DeviceDriver::endSubform(node, origin);
+        endObjectForm(node, origin);
+    }
+    if (!node.isRootSubform())
+        closeContainerElement();
+    if (wantsSpeakText())
+        outline.endBookmarks();
+    tags.currentElement = nullptr;
+}
+
+void PDFRDriverBase::beginExclGroup(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+{
+    bool isDrawn = false;
+    if (wantsSpeakText()) {
+        DeviceDriver::beginExclGroup(node, origin);
+        isDrawn = beginObjectForm(node, origin);
+    }
+    beginContainerElement(node, isDrawn);
+}
+
+void PDFRDriverBase::endExclGroup(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+{
+    if (wantsSpeakText()) {
+        DeviceDriver::endExclGroup(node, origin);
+        endObjectForm(node, origin);
+        finishExclGroup(node);
+    }
+    closeContainerElement();
+    tags.currentElement = nullptr;
+}
+
+void PDFRDriverBase::beginArea(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+{
+    if (!wantsSpeakText())
+        return;
+    DeviceDriver::beginArea(node, origin);
+    beginObjectForm(node, origin);
+    outline.beginBookmarks(node);
+}
+
+void PDFRDriverBase::endArea(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+{
+    if (!wantsSpeakText())
+        return;
+    DeviceDriver::endArea(node, origin);
+    endObjectForm(node, origin);
+    outline.endBookmarks();
+}
+
+void PDFRDriverBase::beginContentArea(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+{
+    if (!wantsSpeakText())
+        return;
+    DeviceDriver::beginContentArea(node, origin);
+    beginObjectForm(node, origin);
+}
+
+void PDFRDriverBase::endContentArea(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+{
+    if (!wantsSpeakText())
+        return;
+    DeviceDriver::endContentArea(node, origin);
+    endObjectForm(node, origin);
+}
+
+bool PDFRDriverBase::isLayoutDependent()
+{
+    XFALayoutNodeImpl* node = getNode();
+    if (targetVersion_ >= 160)
+        return node && node->getBoxModel() && node->getBoxModel()->hasResolvedReferences();
+    if (targetVersion_ > 150 || !node)
+        return DeviceDriver::isLayoutDependent();
+    XFANodeImpl* para = PeekXFAPath(node->getFormNode(), {XFATag::para});
+    return (para && para->getEnum<XFAHAlign>(XFATag::hAlign) == XFAHAlign::radix)
+        || DeviceDriver::isLayoutDependent();
+}
+
+// A link's text is marked content of its own.
+void PDFRDriverBase::setLabelText(const xqGfxStyle& link)
+{
+    DeviceDriver::setLabelText(link);
+    tags.flushObjectContent();
+}
+
+void PDFRDriverBase::clearLabelText()
+{
+    DeviceDriver::clearLabelText();
+    tags.flushObjectContent();
+}
+
+void PDFRDriverBase::textHook(std::u32string_view text)
+{
+    texts.setLine(text);
+    object.isWhitespace = !text.empty() && std::ranges::all_of(text, [](char32_t c) {
+        return u_isUWhiteSpace(static_cast<UChar32>(c));
+    });
+}

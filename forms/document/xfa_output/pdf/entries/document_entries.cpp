@@ -1,0 +1,93 @@
+#include "forms/document/xfa_output/pdf/pdf_driver.h"
+#include "forms/host/values/text.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/template/model/template_model.h"
+#include "forms/xfa/xmp/metadata_sync.h"
+#include "pellumo/api/pd_metadata.h"
+
+// What the document as a whole says of itself. All of it comes from the form.
+
+namespace {
+
+constexpr std::string_view knownLocales[]
+    = {"cs_CZ", "da_DK", "de_DE", "en_US", "en_AE", "en_IL", "es_ES", "fi_FI", "fr_FR", "fr_MA",
+        "hr_HR", "hu_HU", "it_IT", "ja_JP", "ko_KR", "nb_NO", "nl_NL", "pl_PL", "pt_BR", "ro_RO",
+        "ru_RU", "sk_SK", "sl_SI", "sv_SE", "tr_TR", "uk_UA", "zh_CN", "zh_TW"};
+
+bool hasDesignFlag(XFAAppModelImpl* appModel, XFACompatibilityFlag flag)
+{
+    XFATemplateModelImpl* const design = GetXFATemplateModel(appModel);
+    return design && design->isCompatibilityFlagSet(flag);
+}
+
+// As a language tag: of "de_CH" and the like, that of the region which the form's texts are made
+// for. Empty when the form doesn't say.
+xqString getFormLanguage(XFAAppModelImpl& appModel)
+{
+    XFAFormModelImpl* const form = GetXFAFormModel(&appModel);
+    XFANodeImpl* const root = form ? form->getFirstChild() : nullptr;
+    if (!root || root->getTag() != XFATag::subform)
+        return {};
+    std::string locale{root->getText(XFATag::locale).view()};
+    const std::size_t end = locale.find('_');
+    if (end == locale.npos)
+        return xqString(locale);
+    xqString language(std::string_view(locale).substr(0, end));
+    if (language.compareNoCase("no") == 0)
+        language = "nb"_xq;
+    if (std::ranges::find(knownLocales, std::string_view(locale)) == std::end(knownLocales))
+        for (const std::string_view known : knownLocales)
+            if (language.compareNoCase(known.substr(0, known.find('_'))) == 0) {
+                locale = known;
+                break;
+            }
+    locale[locale.find('_')] = '-';
+    return xqString(locale);
+}
+
+}
+
+void PDFRDriverBase::writeXMPMetadata()
+{
+    XFAAppModelImpl* const appModel = getAppModel();
+    if (!appModel)
+        return;
+    const RenderOptions& options = getOptions();
+    XFAMetadataSync metadata(*appModel, ReadXDPMetadataPacket(*appModel), {}, true);
+    metadata.setCreatorTool(options.creator, false);
+    metadata.setProducer(options.producer, false);
+    if (options.isPDFA)
+        metadata.setPDFAIdentification(
+            1, options.conformance == XFAConformance::A ? "A"_xq : "B"_xq, {});
+    const xqString packet = metadata.synchronize(0);
+    if (!packet.isEmpty())
+        PDMetadata.setDocXMP(pdfDocument_, NewASTextFromXQString(packet).handle());
+}
+
+void PDFRDriverBase::writeDocLanguage()
+{
+    if (!hasDesignFlag(getAppModel(), XFACompatibilityFlag::displayLangAndTabOrder))
+        return;
+    const xqString language = getFormLanguage(*getAppModel());
+    if (!language.isEmpty())
+        PutTextEntry(
+            Cos.getDocRoot(getCosDocument()), "Lang"_atom, NewFormStringFromXQString(language));
+}
+
+void PDFRDriverBase::writeDisplayDocTitle()
+{
+    if (!hasDesignFlag(getAppModel(), XFACompatibilityFlag::displayDocTitle))
+        return;
+    const auto title
+        = GetXFATemplateModel(getAppModel())->resolveNode("$template.#subform.#desc.title");
+    auto* const node = dynamic_cast<XFANodeImpl*>(title.get());
+    if (!node || node->getTag() != XFATag::text || PeekXFAText(node).isEmpty())
+        return;
+    const CosDoc document = getCosDocument();
+    const CosObj preferences
+        = GetOrCreateDictEntry(Cos.getDocRoot(document), "ViewerPreferences"_atom);
+    Cos.putDictEntry(preferences, "DisplayDocTitle"_atom, Cos.newBoolean(document, false, true));
+}

@@ -1,0 +1,92 @@
+#include "forms/document/xfa_output/base/output_error_ids.h"
+#include "forms/document/xfa_output/pdf/fields/field_widget.h"
+#include "forms/engine/base/messages.h"
+#include "forms/fields/appearance/fonts/default_resources.h"
+#include "forms/fields/kinds/check_box/check_box_base.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/fields/field.h"
+
+namespace {
+
+// Glyphs of ZapfDingbats.
+char markOf(XFANodeImpl& ui)
+{
+    switch (ui.getEnum<XFAMark>(XFATag::mark)) {
+    case XFAMark::check:
+        return '4';
+    case XFAMark::circle:
+        return 'l';
+    case XFAMark::cross:
+        return '6';
+    case XFAMark::diamond:
+        return 'u';
+    case XFAMark::square:
+        return 'n';
+    case XFAMark::star:
+        return 'H';
+    default:
+        return ui.getEnum<XFAShape>(XFATag::shape) == XFAShape::round ? 'l' : '8';
+    }
+}
+
+}
+
+// The buttons of an exclusion group are one field.
+bool PeluPDFRDriver::writeCheckField(FieldWidget& widget)
+{
+    XFANodeImpl* const parent = widget.formNode.getParent();
+    XFANodeImpl* const group = GetXFATag(parent) == XFATag::exclGroup ? parent : nullptr;
+    FormString name = widget.name;
+    if (group) {
+        name = NewFormStringFromXQString(buildElementId(*group));
+        if (IsFormStringEmpty(name)) {
+            log(xqMessage(OutputError::invalidFieldName, xqString(widget.formNode.getName())),
+                logError);
+            return false;
+        }
+        XFALayoutNodeImpl* const place = widget.node.getParent();
+        widget.toolTip = place ? makeSpeakText(*place) : xqString();
+        if (widget.toolTip.isEmpty())
+            widget.toolTip = xqString(group->getName());
+    }
+
+    const Atom font = "ZaDb"_atom;
+    GetOrAddDRFont(GetZazoFormDefaultResources(getCosDocument()), font);
+    constexpr double ofCheck = 0.7, ofOthers = 0.8, margin = 2;
+    const char mark = markOf(widget.ui);
+    double size = widget.fontSize;
+    if (shouldWriteXFA())
+        size = getCurrentExtent().height * (mark == '4' ? ofCheck : ofOthers);
+    else if (size > margin)
+        size -= margin;
+    fonts.setDefaultAppearance(widget.dictionary, "ZaDb", size, widget.colour.getRed(),
+        widget.colour.getGreen(), widget.colour.getBlue());
+
+    auto* const field = dynamic_cast<CChkBxBasedField*>(
+        joinField(widget, group ? "RadioButton"_atom : "CheckBox"_atom, name));
+    if (!field)
+        return false;
+    if (group)
+        PutTextEntry(widget.dictionary, "NM"_atom, widget.name);
+    auto& formField = static_cast<XFAFieldImpl&>(widget.formNode);
+    xqString on = formField.getOnValue().value_or(xqString());
+    if (auto* const button
+        = dynamic_cast<CChkBxBasedWidget*>(field->findWidget(widget.annotation))) {
+        button->setStyleChar(mark);
+        if (!on.isEmpty())
+            button->setExportValue(NewFormStringFromXQString(on));
+        else
+            on = XQStringFromFormString(button->getExportValue()); // the form has no name for it
+    }
+    const xqString value = group ? GetXFARawValueText(*group)
+        : formField.isOn()       ? on
+                                 : formField.getOffValue().value_or(xqString());
+    field->setValueText(NewFormStringFromXQString(value));
+    if (!drawWidget(*field, widget))
+        return false;
+    field->refreshAppearanceStates();
+    return true;
+}

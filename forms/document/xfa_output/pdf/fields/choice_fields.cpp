@@ -1,0 +1,62 @@
+#include "forms/document/xfa_output/pdf/fields/field_widget.h"
+#include "forms/fields/kinds/choice/choice_field.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/content/ex_data.h"
+#include "forms/xfa/template/fields/field.h"
+
+namespace {
+
+// One that exports what it shows says so once.
+ChoiceOption optionOf(const xqString& display, const std::optional<xqString>& save)
+{
+    ChoiceOption option{NewFormStringFromXQString(display), {}};
+    if (save && !(*save == display))
+        option.exportValue = NewFormStringFromXQString(*save);
+    return option;
+}
+
+}
+
+bool PeluPDFRDriver::writeChoiceField(FieldWidget& widget)
+{
+    if (!writeTextStyle(widget))
+        return false;
+    const auto open = widget.ui.getEnum<XFAOpen>(XFATag::open);
+    const bool isMultiple = open == XFAOpen::multiSelect;
+    const bool isList = isMultiple || open == XFAOpen::always;
+    if (isMultiple)
+        widget.flags |= flagMultiSelect;
+    if (!isList && widget.ui.getText(XFATag::textEntry) == "1"_xq)
+        widget.flags |= flagEdit;
+    if (!isList && widget.ui.getEnum<XFACommitOn>(XFATag::commitOn) == XFACommitOn::select)
+        widget.flags |= flagCommitOnSelChange;
+    auto* const field = dynamic_cast<CChoiceBasedField*>(
+        joinField(widget, isList ? "ListBox"_atom : "ComboBox"_atom, widget.name));
+    if (!field)
+        return false;
+
+    auto& formField = static_cast<XFAFieldImpl&>(widget.formNode);
+    const auto [display, save] = formField.getItemLists(XFAFieldImpl::Items::peek);
+    ChoiceOptionList list;
+    for (std::size_t i = 0; display; ++i) {
+        const std::optional<xqString> text = display->getItemText(i);
+        if (!text)
+            break;
+        list.options.push_back(optionOf(*text, save ? save->getItemText(i) : std::nullopt));
+    }
+    field->setOptionList(list);
+
+    auto* const selection = isMultiple ? castObject<XFAExDataImpl>(getValue().get()) : nullptr;
+    if (!selection) {
+        field->setValueText(NewFormStringFromXQString(formField.getRawValueText()));
+        return drawWidget(*field, widget);
+    }
+    std::vector<std::uint32_t> selected;
+    for (const xqString& value : selection->getValues())
+        if (const auto index = save ? save->findItem(value) : std::nullopt)
+            selected.push_back(static_cast<std::uint32_t>(*index));
+    field->commitSelection(selected);
+    return drawWidget(*field, widget);
+}

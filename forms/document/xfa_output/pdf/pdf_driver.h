@@ -1,0 +1,288 @@
+#pragma once
+
+#include "forms/document/xfa_output/base/device_driver.h"
+#include "forms/document/xfa_output/pdf/drawing/layers.h"
+#include "forms/document/xfa_output/pdf/drawing/painter.h"
+#include "forms/document/xfa_output/pdf/entries/outline.h"
+#include "forms/document/xfa_output/pdf/images/image_table.h"
+#include "forms/document/xfa_output/pdf/tags/tagger.h"
+#include "forms/document/xfa_output/pdf/text/font_table.h"
+#include "forms/document/xfa_output/pdf/text/text_writer.h"
+#include "forms/fields/appearance/fonts/system_fonts.h"
+#include "pellumo/api/pelu_support.h"
+
+// A part of the page in points, from its left top corner down.
+struct PDFExtent {
+    double x = 0, y = 0, width = 0, height = 0;
+};
+
+// Writes a laid-out form as page content: a page of the PDF for each laid-out one, with its texts,
+// shapes and pictures as elements, its links, layers and bookmarks, and the tags that tell how to
+// read it aloud.
+//
+// It is made through the drivers that derive from it. Whoever writes a document of its own calls
+// applyOutputOptions and newPdfDocument when it opens, and at its end finishDocument, the fonts'
+// releaseFontCache and closePdfDocument.
+//
+// A pass that an exception ends leaves its page half written, but nothing open for the next.
+class PDFRDriverBase : public DeviceDriver {
+public:
+    PDFRDriverBase(const RenderOptions& options, XFAAppModelImpl* appModel,
+        XFALogMessenger messenger, XFATemplateResolver resolver);
+    ~PDFRDriverBase() override;
+
+    PDDoc getPdfDocument() const { return pdfDocument_; } // null before there is one
+    CosDoc getCosDocument() const;
+    PDPage getCurrentPage() const { return currentPage_; } // null between pages
+
+    // What the file aims at, by the template's version: 150, 160, 165 or 170, and from there on
+    // the level of the developers' extensions.
+    std::int32_t getTargetVersion() const { return targetVersion_; }
+    std::int32_t getExtensionLevel() const { return extensionLevel_; }
+    // Each object is drawn into a form XObject of its own, where 0,0 is its left top corner.
+    bool usesObjectForms() const { return usesObjectForms_; }
+    bool isPDFA() const { return getOptions().isPDFA; }
+
+    struct Compression {
+        bool isOn = false;
+        Atom filter = Atom::none;
+        std::int32_t level = 0;
+    };
+    const Compression& getCompression() const { return compression_; }
+
+    // The object that is written now. Its hooks set this and clear it again.
+    struct ObjectState {
+        bool isField = false; // and no draw
+        bool isBarcode = false;
+        // Written as content, not as fields.
+        bool isStaticButton = false, isRadioButton = false, isCheckBox = false;
+        bool isCaption = false; // its text is drawn now
+        bool isWhitespace = false; // the next run is
+        std::size_t hyperlinkCount = 0; // links written for it
+    };
+    ObjectState object;
+
+    PDFTagger tags;
+    PDFFontTable fonts;
+    PDFTextWriter texts;
+    PDFImageTable images;
+    PDFOutline outline;
+    PDFPainter painter;
+    PDFLayers layers;
+
+    // Lengths become points, and places go upwards: from the page's lower edge, or from the upper
+    // one of the object's own form.
+
+    double toPoints(const xqMeasurement& length) const
+    {
+        return length.toUnits(MeasureUnit::point);
+    }
+    double flipY(double y) const { return usesObjectForms_ ? 0 - y : pageHeight_ - y; }
+    double getPageHeight() const { return pageHeight_; }
+    void setCurrentExtent(const XFADrawingBox& box); // where the next annotation goes
+    const PDFExtent& getCurrentExtent() const { return extent_; }
+
+    static Fixed toFixed(double number) { return PeluSupport.floatToFixed(number); }
+
+    void log(const xqMessage& message, std::int32_t severity);
+    [[noreturn]] void raise(const xqMessage& message); // which is logged, too
+
+    // What the tree of tags and the annotations call an object: its place in the form, behind its
+    // page's number where the pages are static.
+    xqString buildElementId(XFANodeImpl& formNode) const;
+
+    // Where what is drawn goes. Elements stay the caller's.
+
+    // A finished piece of the object that is drawn now: into its tagged content, into a layer or
+    // right into the page.
+    void placeElement(ContentElement element, bool isLine = false);
+    // At the end of the content that is open, and inside the layer of an object that only paper or
+    // only the screen shows.
+    void appendElementInLayer(ContentElement element, bool allowsLayer = true);
+    // The content in a layer of its own; false, and untouched, for an object that is on none.
+    bool wrapContentInLayer(HeldContent<PageContent>& content);
+    PageContent getOpenContent() const // null where nothing is written
+    {
+        return contentStack_.empty() ? nullptr : contentStack_.back().content;
+    }
+    // Into the open content. The node is for drivers that keep books.
+    virtual void appendContentElement(XFALayoutNodeImpl& node, ContentElement element);
+
+    // Annotations of the current page that no page lists yet; null when none was to be made.
+
+    virtual PDAnnot addWidgetAnnot(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
+    virtual PDAnnot addLinkAnnot(XFALayoutNodeImpl& node, const FixedRect& rect);
+    bool attachLayerOC(CosObj annotation); // false for an object that is on none
+
+    // A font for page content, or null where its encoding has none. Raises what the texts say of
+    // fonts that can't be had.
+    virtual HeldContent<ContentFont> createFont(const PDFFontRequest& request);
+
+    // The dashes of a line, as the device has them for its style; none for a solid one. In points.
+    DashPattern makeDashPattern(XFAStroke stroke, double thickness) const;
+    // The same for a field's border; the null object for a line that isn't dashed.
+    CosObj makeDashArray(XFAStroke stroke, double thickness) const;
+
+    // Hooks for drivers that write into a document that is there already.
+
+    virtual void newPdfDocument();
+    virtual void closePdfDocument();
+    virtual void finishDocument() { }
+    virtual bool embedXFA(); // the form itself; false when none was written
+    virtual void onStructElementCreated(XFALayoutNodeImpl&, CosObj /* element */) { }
+    virtual void tagUndrawnContainer(XFALayoutNodeImpl&) { }
+    virtual void tagUndrawnObject(XFALayoutNodeImpl&) { }
+    virtual void onUndrawnObjectTagged(XFALayoutNodeImpl&) { }
+
+    // What the document says of itself, and what a field says of its widget.
+
+    void writeDocLanguage();
+    void writeDisplayDocTitle(); // viewers show the form's title in place of the file's name
+    void writeXMPMetadata();
+    void processDocumentLayers(); // takes them out: what they held is shown always
+    // How people may use the object that is drawn now. A frozen button can't be pressed.
+    struct FieldState {
+        bool isReadOnly = false, isRequired = false;
+    };
+    FieldState setWidgetAnnotFlags(XFALayoutNodeImpl& node, PDAnnot annotation, bool isFrozen);
+    void writeSignatureSeedValue(CosObj annotation); // how the field is to be signed
+
+    // Whether the form itself is to be written, too.
+    bool isXFAOutputMode() const;
+    bool shouldWriteXFA() const; // never into an old document without fields
+    static bool isEncryptingBarcode(XFANodeImpl& widget);
+
+    // Presence and looks
+
+    bool isNodeRendered(XFANodeImpl& node) override;
+
+    // Pieces and shapes
+
+    bool drawImage() override;
+    bool drawHyperlink(const XFATextRun& run, bool isUntransformed) override;
+    void setLabelText(const xqGfxStyle& link) override;
+    void clearLabelText() override;
+    void textHook(std::u32string_view text) override;
+    void clusterHook(const xqGfxClusterList& clusters) override { texts.setClusters(clusters); }
+
+protected:
+    void applyOutputOptions(); // once for each document
+    virtual void selectCompression();
+    void writeExtensionLevel();
+    // Puts the driver back as it was before the first pass. Drivers with a beginRenderPass of their
+    // own begin with it.
+    void forgetOpenObjects();
+
+    void beginRenderPass() override;
+    bool endRenderPass() override;
+    void beginPage(const XFARenderedPage& page) override;
+    void endPage(const XFARenderedPage& page) override;
+
+    void beginSubform(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
+    void endSubform(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
+    void beginContentArea(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
+    void endContentArea(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
+    void beginArea(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
+    void endArea(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
+    void beginExclGroup(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
+    void endExclGroup(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
+    void beginDraw(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
+    void endDraw(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
+    void beginField(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
+    void endField(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
+
+    void drawNodeBorder(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
+    void drawWidgetBorder(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
+    void drawStaticText(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
+    bool isLayoutDependent() override;
+
+    bool strokeLine(const XFALineShape& line) override;
+    bool fillArc(const XFAArcShape& arc, const XFAFillShape& fill) override;
+    bool strokeArc(const XFAArcShape& arc) override;
+    bool fillPolygon(std::span<const xqMeasurePoint> points, const XFAEdge& edge) override;
+    bool fillSimpleRectangle(const XFAOutline& outline, const XFAFillShape& fill) override;
+    bool fillRectangle(const XFAOutline& outline, const XFAFillShape& fill) override;
+    bool strokeSimpleRectangle(const XFAOutline& outline) override;
+    bool strokeRoundRectangle(const XFAOutline& outline) override;
+    bool strokeRectangle(const XFAOutline& outline) override;
+    bool canFillPolygons() const override { return true; }
+    bool usesLineBevels() const override;
+
+    // Pages. `isNew` says whether the page gets an element of its own in the tree of tags.
+
+    virtual PDPage createPage(const XFARenderedPage& page, const FixedRect& mediaBox, bool& isNew);
+    virtual void releaseCurrentPage();
+    virtual PageContent acquirePageContent(); // null: nothing is written on this page
+    virtual void releasePageContent();
+    virtual void commitPageContent();
+
+    // The tree of tags
+
+    virtual void beginStructTree();
+    virtual void beginPageStructure(); // marked content is counted anew
+    virtual void closePageStructure();
+    virtual void closeContainerElement();
+    virtual void finishExclGroup(XFALayoutNodeImpl&) { }
+
+    // The contents that are open, the page's first. Each object's form is one more.
+    struct OpenContent {
+        PageContent content = nullptr;
+        HeldContent<PageContent> own; // the same, unless it is lent
+        xqMeasureRect extent; // of an object's form, in its own coordinates
+    };
+    std::vector<OpenContent>& getContentStack() { return contentStack_; }
+
+    // Per-object forms. Without usesObjectForms() these do nothing. False from the first when the
+    // object's content isn't drawn by this driver. The content is lent; null makes a new one.
+
+    virtual bool beginObjectForm(
+        XFALayoutNodeImpl& node, const xqMeasurePoint& origin, PageContent content = nullptr);
+    virtual void endObjectForm(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
+    struct ObjectForm {
+        CosObj stream = nullptr, resources = nullptr;
+    };
+    virtual ObjectForm makeObjectFormStream(XFALayoutNodeImpl& node);
+    // Where it stands in its parent's, as its matrix says.
+    void placeObjectForm(CosObj stream, XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
+    // What the parent's content has of it.
+    HeldContent<ContentElement> newObjectContainer(XFALayoutNodeImpl& node, const ObjectForm& form);
+    void writeFormBox(CosObj stream, const xqMeasureRect& extent);
+    // The open form, if there is one, shows this part of the node, too.
+    void growOpenForm(XFALayoutNodeImpl& node, xqMeasureRect extent);
+    virtual void onObjectFormMade(XFALayoutNodeImpl&, CosObj /* stream */) { }
+    // In points, upwards, where its parent's form counts from.
+    struct ObjectOrigin {
+        double x = 0, y = 0;
+    };
+    virtual ObjectOrigin getObjectOrigin(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
+
+    void setPdfDocument(PDDoc document);
+    void setCurrentPage(PDPage page) { currentPage_ = page; }
+    Compression& compression() { return compression_; }
+
+    // Whether the open content is an object's, and not the page's.
+    bool isInObjectForm() const { return contentStack_.size() > 1; }
+    void appendToOpenContent(ContentElement element);
+    void addPageTransparencyGroup(); // to the page, unless it has one
+
+private:
+    void chooseTargetVersion();
+    const PDFImageTable::Picture* findPicture();
+    void fillInBox(const PDFPath& path, const XFAFillShape& fill);
+    void placeText(ContentElement element, bool endsContent);
+    void linkText(const FixedRect& box);
+    void endObject(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
+    void beginContainerElement(XFALayoutNodeImpl& node, bool isDrawn);
+
+    std::int32_t targetVersion_ = 170;
+    std::int32_t extensionLevel_ = 0;
+    bool usesObjectForms_ = false;
+    Compression compression_;
+
+    PDDoc pdfDocument_{};
+    PDPage currentPage_{};
+    double pageWidth_ = 612, pageHeight_ = 792;
+    std::size_t pagesBegun_ = 0;
+    PDFExtent extent_;
+    std::vector<OpenContent> contentStack_;
+};

@@ -1,0 +1,297 @@
+#include "forms/document/xfa_output/base/output_error_ids.h"
+#include "forms/document/xfa_output/pdf/pdf_driver.h"
+#include "forms/engine/base/exceptions.h"
+#include "forms/engine/base/messages.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/fields/field.h"
+#include "pellumo/api/core.h"
+#include "pellumo/api/pd_model.h"
+
+#include <algorithm>
+#include <array>
+
+// The content of a tagged object. It is gathered while the object is drawn, becomes numbered pieces
+// of marked content at its end, and each piece gets an element in that of the object.
+
+void PDFTagger::beginDraw(XFALayoutNodeImpl& node, bool isDrawn)
+{
+    clearObject();
+    if (isOn && IsXFAContentDraw(node))
+        beginObject(node, isDrawn);
+}
+
+void PDFTagger::beginField(XFALayoutNodeImpl& node, bool isDrawn)
+{
+    clearObject();
+    if (isOn)
+        beginObject(node, isDrawn);
+}
+
+void PDFTagger::beginObject(XFALayoutNodeImpl& node, bool isDrawn)
+{
+    const std::int32_t version = driver_.getTargetVersion();
+    if (!isDrawn && version >= 160) {
+        driver_.tagUndrawnObject(node);
+        return;
+    }
+    XFANodeImpl& formNode = *node.getFormNode();
+    const XFATag widget = GetXFATag(driver_.getWidget());
+    object_.isTagged = true;
+    object_.type = "P"_atom;
+    object_.isCaptionTagged = !isCustom
+        || (hasStaticFields && version < 165
+            && (widget == XFATag::checkButton || widget == XFATag::button)
+            && GetXFATag(formNode.getParent()) == XFATag::exclGroup);
+
+    currentElement = elements_.make("Div"_atom);
+    elements_.setStructLang(currentElement, formNode);
+    applyCellRole(node);
+    chooseAlternateText(node);
+    if (version < 160)
+        return;
+    addToLevel(node, currentElement);
+    driver_.onStructElementCreated(node, currentElement);
+}
+
+void PDFTagger::clearObject()
+{
+    object_ = {};
+    currentElement = nullptr;
+}
+
+void PDFTagger::append(HeldContent<PageContent>& content, ContentElement element)
+{
+    const std::int32_t error = tryHost([&] {
+        if (!content)
+            content.reset(PDFEditWrite.newContent());
+        PDFEditWrite.addContentElement(content.get(), lastKid, element);
+    });
+    if (error)
+        driver_.log(xqMessage(OutputError::cannotAddToStructure), 6);
+}
+
+void PDFTagger::appendToStructContent(ContentElement element, const char* type)
+{
+    if (!isOn || !object_.isTagged) {
+        driver_.appendElementInLayer(element);
+        return;
+    }
+    setContentType(type);
+    append(object_.content, element);
+}
+
+void PDFTagger::appendCaptionContent(ContentElement element)
+{
+    if (!isOn || !object_.isTagged)
+        driver_.appendElementInLayer(element);
+    else
+        append(object_.caption, element);
+}
+
+void PDFTagger::setContentType(const char* type)
+{
+    object_.type = Core.atomFromString(type);
+}
+
+void PDFTagger::addLink(CosObj annotation)
+{
+    if (isOn && object_.isTagged)
+        object_.links.push_back(annotation);
+}
+
+// The whole of it is in the object's layer, if it has one.
+HeldMarkedContent PDFTagger::placeMarkedContent(
+    Atom tag, HeldContent<PageContent> content, bool isNumbered)
+{
+    const HeldContent<ContentElement> container{PDFEditWrite.newContainer(tag, nullptr, true)};
+    const bool isInLayer = content && driver_.wrapContentInLayer(content);
+    if (content)
+        PDFEditWrite.setContainerContent(container.get(), content.get());
+    HeldMarkedContent reference;
+    if (isNumbered)
+        reference.reset(
+            PDSWrite.newMarkedContentRef(container.get(), driver_.getCosDocument(), nextNumber++));
+    driver_.appendElementInLayer(container.get(), !isInLayer);
+    return reference;
+}
+
+HeldMarkedContent PDFTagger::placeEmptyContent(Atom tag)
+{
+    HeldContent<PageContent> content;
+    if (driver_.getRelevance() != XFAPrintRelevance::unrestricted)
+        content.reset(PDFEditWrite.newContent());
+    return placeMarkedContent(tag, std::move(content));
+}
+
+void PDFTagger::flushObjectContent()
+{
+    if (object_.content)
+        object_.pieces.push_back({std::exchange(object_.links, {}),
+            placeMarkedContent("Content"_atom, std::move(object_.content))});
+}
+
+void PDFTagger::flushCaptionContent()
+{
+    if (!object_.caption)
+        return;
+    const bool isTagged = object_.isCaptionTagged;
+    object_.captionPiece = placeMarkedContent(
+        isTagged ? "Caption"_atom : "Artifact"_atom, std::move(object_.caption), isTagged);
+}
+
+void PDFTagger::emitSpeakText(XFALayoutNodeImpl& node)
+{
+    const bool isStaticButton = driver_.object.isStaticButton && driver_.getTargetVersion() >= 165;
+    if (object_.alternateText.isEmpty() || !(object_.isAltSpoken || isStaticButton))
+        return;
+    // A tagged caption says it already.
+    if (object_.isCaptionTagged
+        && driver_.getCaptionText(node, true).value_or(xqString()) == object_.alternateText)
+        return;
+    object_.speakText = placeEmptyContent("SpeakText"_atom);
+}
+
+void PDFTagger::finishObject(XFALayoutNodeImpl& node)
+{
+    if (!isOn || !object_.isTagged)
+        return;
+    const auto& drawn = driver_.object;
+    const std::int32_t version = driver_.getTargetVersion();
+    if (drawn.isBarcode)
+        setContentType("Figure");
+    if (drawn.isStaticButton && version >= 165)
+        setContentType("Form");
+    addBarcodeText(node);
+
+    const bool isEmpty = !object_.content && !object_.caption && object_.pieces.empty();
+    flushObjectContent();
+    flushCaptionContent();
+    emitSpeakText(node);
+    if (isEmpty && !object_.speakText && !object_.isValueTagged)
+        return;
+    if (version >= 170 && (object_.isValueTagged || drawn.isCheckBox || drawn.isRadioButton))
+        object_.emptyValue = placeEmptyContent("EmptyValue"_atom);
+    // Otherwise the pieces wait until the object's content has become a form.
+    if (driver_.usesObjectForms())
+        return;
+    if (const PageContent content = driver_.getOpenContent())
+        PDFEditWrite.setContentPage(content, PDModel.getPageCosObj(driver_.getCurrentPage()));
+    attachMarkedContent(node);
+}
+
+void PDFTagger::attachFormMarkedContent(CosObj form, PageContent content, XFALayoutNodeImpl& node)
+{
+    if (object_.pieces.empty() && !object_.captionPiece && !object_.speakText
+        && !object_.emptyValue)
+        return;
+    PDFEditWrite.setContentPage(content, PDModel.getPageCosObj(driver_.getCurrentPage()));
+    PDFEditWrite.setContentForm(content, form);
+    attachMarkedContent(node);
+}
+
+void PDFTagger::attachMarkedContent(XFALayoutNodeImpl& node)
+{
+    const auto attach = [](CosObj element, HeldMarkedContent content) {
+        PDSWrite.insertMarkedContentKid(element, lastKid, content.get());
+    };
+    if (object_.captionPiece) {
+        const CosObj element = elements_.make("P"_atom);
+        attach(element, std::move(object_.captionPiece));
+        PDSWrite.insertElementKid(currentElement, firstKid, element);
+    }
+    // What a push button says stands in the attributes of what it shows.
+    const bool isButton = GetXFATag(driver_.getWidget()) == XFATag::button;
+    if (object_.speakText && !(isButton && !object_.pieces.empty())) {
+        const CosObj element = elements_.make(isButton ? "Form"_atom : "P"_atom);
+        elements_.setStructAlt(element, object_.alternateText);
+        if (isButton)
+            writePrintFieldAttributes(element, object_.alternateText);
+        attach(element, std::move(object_.speakText));
+        PDSWrite.insertElementKid(currentElement, lastKid, element);
+    }
+    for (Piece& piece : std::exchange(object_.pieces, {}))
+        attachPiece(std::move(piece), node);
+    if (!object_.links.empty())
+        attachPiece({std::exchange(object_.links, {}), {}}, node);
+    if (object_.emptyValue) {
+        const CosObj element = elements_.make("Form"_atom);
+        attach(element, std::move(object_.emptyValue));
+        writePrintFieldAttributes(element, {});
+        PDSWrite.insertElementKid(currentElement, lastKid, element);
+    }
+}
+
+void PDFTagger::attachPiece(Piece piece, XFALayoutNodeImpl& node)
+{
+    const std::int32_t version = driver_.getTargetVersion();
+    const bool isLink = !piece.links.empty();
+    const CosObj element = elements_.make(isLink ? Atom{"Link"_atom} : object_.type);
+    bool isHeading = false;
+    if (!isLink) {
+        if (object_.isAltExpansion)
+            elements_.setStructExpansion(element, object_.alternateText);
+        else if (!object_.isAltSpoken)
+            elements_.setStructAlt(element, object_.alternateText);
+        isHeading = object_.type == "P"_atom && applyHeadingType(element, *node.getFormNode());
+    }
+    for (const CosObj link : piece.links)
+        PDSWrite.insertObjectRefKid(
+            element, lastKid, link, PDModel.getPageCosObj(driver_.getCurrentPage()));
+    if (piece.content)
+        PDSWrite.insertMarkedContentKid(element, lastKid, piece.content.get());
+    if (driver_.object.isStaticButton && version >= 165)
+        writePrintFieldAttributes(element, object_.alternateText);
+    if (object_.isValueTagged && !isHeading) {
+        elements_.setType(element, "Form"_atom);
+        writePrintFieldAttributes(element, {});
+    }
+    PDSWrite.insertElementKid(currentElement, lastKid, element);
+}
+
+bool PDFTagger::applyHeadingType(CosObj element, XFANodeImpl& formNode)
+{
+    constexpr std::array headings{"H", "H1", "H2", "H3", "H4", "H5", "H6"};
+    const auto role = GetXFAAssistRole(formNode);
+    if (driver_.object.isField || !role
+        || std::ranges::find(headings, role->view()) == headings.end())
+        return false;
+    elements_.setType(element, Core.atomFromString(role->c_str()));
+    return true;
+}
+
+// What a field is that nobody can fill in any more.
+void PDFTagger::writePrintFieldAttributes(CosObj element, const xqString& description)
+{
+    const CosDoc document = driver_.getCosDocument();
+    const CosObj attributes
+        = PDSWrite.createAttrObject(driver_.getPdfDocument(), "PrintField"_atom);
+    const auto put = [&](Atom key, Atom value) {
+        Cos.putDictEntry(attributes, key, Cos.newName(document, false, value));
+    };
+    XFANodeImpl* formNode = driver_.getFormNode();
+    const XFATag widget = GetXFATag(driver_.getWidget());
+    if (widget == XFATag::button) {
+        put("Role"_atom, "pb"_atom);
+        if (!description.isEmpty())
+            PutTextEntry(attributes, "Desc"_atom, ToPDFText(description));
+    } else if (widget == XFATag::checkButton) {
+        auto* field = castObject<XFAFieldImpl>(formNode);
+        put("Role"_atom,
+            formNode && GetXFATag(formNode->getParent()) == XFATag::exclGroup ? "rb"_atom
+                                                                              : "cb"_atom);
+        put("checked"_atom, field && field->isOn() ? "on"_atom : "off"_atom);
+    } else if (object_.isValueTagged) {
+        put("Role"_atom, "tv"_atom);
+    }
+    PDSWrite.addStructAttrObject(element, attributes);
+}
+
+void PDFTagger::endObject(XFALayoutNodeImpl& node)
+{
+    if (isOn && object_.isTagged && driver_.getTargetVersion() <= 150 && pageElement
+        && currentElement)
+        pageObjects_.push_back({&node, currentElement});
+    clearObject();
+}

@@ -1,0 +1,132 @@
+#include "forms/document/xfa_output/pdf/pdf_driver.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/traversal/traversal_service.h"
+
+#include <unordered_map>
+
+// What stands in a page or container goes into its element when it ends, in the order in which
+// people go through it. What nobody can read or fill in leaves no element.
+
+namespace {
+
+bool isCell(CosObj element)
+{
+    const Atom type = PDSRead.getStructElemType(element);
+    return type == "TH"_atom || type == "TD"_atom;
+}
+
+// A page or an object that was kept stands somewhere already.
+void moveElement(CosObj parent, CosObj element)
+{
+    if (const CosObj former = PDSRead.getElementParent(element); !IsNull(former))
+        PDSWrite.removeElementKid(former, element);
+    PDSWrite.insertElementKid(parent, lastKid, element);
+}
+
+// A table in a table's row is no cell itself.
+bool isTableInCell(XFALayoutNodeImpl& node, const xqString& role)
+{
+    XFANodeImpl& formNode = *node.getFormNode();
+    if (GetStatedXFALayout(formNode) != XFALayoutStrategy::table || !node.getParent())
+        return false;
+    XFANodeImpl& parent = *node.getParent()->getFormNode();
+    if (parent.getTag() != XFATag::subform)
+        return false;
+    if (IsXFARow(parent))
+        return true;
+    if (!GetStatedXFALayout(parent) || role != "Table"_xq)
+        return false;
+    for (XFANodeImpl* outer = formNode.getParent(); outer; outer = outer->getParent())
+        if (GetXFAAssistRole(*outer) == "Table"_xq)
+            return true;
+    return false;
+}
+
+}
+
+void PDFTagger::closePageStructure()
+{
+    if (!isOn || driver_.getTargetVersion() < 160 || levels.empty())
+        return;
+    const CosObj page = levels.back().record->element;
+    if (page) {
+        attachChildElements(levels.back(), page, ReadingOrder::byPlace);
+        if (documentElement)
+            moveElement(documentElement, page);
+    }
+    popStructureContainer();
+}
+
+void PDFTagger::closeContainerStructure()
+{
+    if (levels.empty())
+        return;
+    const Level& level = levels.back();
+    StructElemRecord& record = *level.record;
+    if (!record.node || !record.element)
+        return;
+    XFANodeImpl& formNode = *record.node->getFormNode();
+    const auto stated = GetXFAAssistRole(formNode);
+    const xqString role = stated.value_or(xqString());
+    const bool hasChildren = !level.children.empty();
+    if (!hasChildren && role != "TH"_xq && role != "TD"_xq)
+        return;
+
+    CosObj element = record.element;
+    if (role == "LI"_xq) {
+        element = elements_.make("LBody"_atom);
+        PDSWrite.insertElementKid(record.element, lastKid, element);
+    }
+    attachChildElements(level, element, ReadingOrder::byTraversal);
+    if (isTableInCell(*record.node, role)) {
+        const CosObj cell = elements_.make("TD"_atom);
+        PDSWrite.insertElementKid(cell, lastKid, record.element);
+        record.element = cell;
+    } else if (!stated && hasChildren && isInRowElement()) {
+        elements_.setType(element, "TD"_atom);
+    }
+}
+
+bool PDFTagger::isInRowElement() const
+{
+    if (levels.size() < 2)
+        return false;
+    const StructElemRecord& outer = *levels[levels.size() - 2].record;
+    if (!outer.node || !outer.element)
+        return false;
+    const XFATag tag = outer.node->getFormNode()->getTag();
+    return tag != XFATag::pageArea && tag != XFATag::contentArea
+        && PDSRead.getStructElemType(outer.element) == "TR"_atom;
+}
+
+void PDFTagger::attachChildElements(const Level& level, CosObj element, ReadingOrder order)
+{
+    if (level.children.size() == 1) {
+        attachChild(element, level.children.front()->element);
+        return;
+    }
+    if (level.children.empty() || !level.record->node)
+        return;
+    XFALayoutNodeImpl& container = *level.record->node;
+    const XFALayoutNodeList pieces = order == ReadingOrder::byPlace
+        ? XFATraversalService::getGeometricChildren(container)
+        : XFATraversalService::getOrderedChildren(container);
+    std::unordered_map<const XFALayoutNodeImpl*, CosObj> elements;
+    for (const auto& child : level.children)
+        elements.emplace(child->node.get(), child->element);
+    for (const XFALayoutNode& piece : pieces)
+        if (const auto found = elements.find(piece.get()); found != elements.end())
+            attachChild(element, found->second);
+}
+
+// What can't be put there is left out, and the rest goes on.
+void PDFTagger::attachChild(CosObj element, CosObj child)
+{
+    tryHost([&] {
+        if (PDSRead.getStructElemKidCount(child) == 0 && !isCell(child))
+            return;
+        moveElement(element, child);
+    });
+}

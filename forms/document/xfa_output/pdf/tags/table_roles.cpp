@@ -1,0 +1,69 @@
+#include "forms/document/xfa_output/pdf/pdf_driver.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+
+#include <algorithm>
+
+// Tables and lists, as the form's own layout and the roles in it say.
+
+namespace {
+
+bool isInTable(const XFANodeImpl& formNode)
+{
+    for (XFANodeImpl* node = formNode.getParent(); node; node = node->getParent())
+        if (GetStatedXFALayout(*node) == XFALayoutStrategy::table)
+            return true;
+    return false;
+}
+
+}
+
+void PDFTagger::applyContainerRole(XFALayoutNodeImpl& node)
+{
+    XFANodeImpl& subform = *node.getFormNode();
+    const auto layout = GetStatedXFALayout(subform);
+    if (!layout)
+        return;
+    const xqString role = GetXFAAssistRole(subform).value_or(xqString());
+    const bool isTable = *layout == XFALayoutStrategy::table, isRow = IsXFARow(subform);
+    if (isTable && !isInTable(subform))
+        headers_.clear();
+    if (isTable || (role == "Table"_xq && !isRow)) {
+        elements_.setType(currentElement, "Table"_atom);
+        if (driver_.getTargetVersion() >= 170)
+            elements_.addTableSummary(currentElement, driver_.makeSpeakText(node));
+    } else if (role == "TH"_xq || role == "TR"_xq || role == "TF"_xq) {
+        elements_.setType(currentElement, "TR"_atom);
+        if (role == "TH"_xq)
+            headers_.addRow(node, [&](XFANodeImpl& cell) { return driver_.buildElementId(cell); });
+    } else if (!isRow && role == "UL"_xq) {
+        elements_.setType(currentElement, "L"_atom);
+    } else if (!isRow && role == "LI"_xq) {
+        elements_.setType(currentElement, "LI"_atom);
+    }
+}
+
+void PDFTagger::applyCellRole(XFALayoutNodeImpl& node)
+{
+    XFALayoutNodeImpl* parent = node.getParent();
+    if (!parent || parent->getFormNode()->getTag() != XFATag::subform)
+        return;
+    XFANodeImpl& subform = *parent->getFormNode();
+    if (!GetStatedXFALayout(subform))
+        return;
+    const xqString role = GetXFAAssistRole(subform).value_or(xqString());
+    if (role == "TH"_xq) {
+        elements_.setType(currentElement, "TH"_atom);
+        elements_.setStructElementId(currentElement, driver_.buildElementId(*node.getFormNode()));
+    } else if (role == "TR"_xq || role == "TF"_xq) {
+        elements_.setType(currentElement, "TD"_atom);
+    }
+    if (IsXFARow(subform) || role == "TR"_xq)
+        elements_.addHeadersAttribute(currentElement, headers_.findFor(node));
+}
+
+void PDFTagger::dropTableHeaderRows(XFANodeImpl& formNode)
+{
+    if (GetStatedXFALayout(formNode) == XFALayoutStrategy::table)
+        headers_.dropRowsOf(formNode);
+}

@@ -1,0 +1,141 @@
+#pragma once
+
+#include "forms/document/xfa_output/pdf/tags/struct_elements.h"
+#include "forms/document/xfa_output/pdf/tags/table_headers.h"
+#include "forms/fields/appearance/fonts/system_fonts.h"
+
+#include <memory>
+
+// An element of the tree of tags that waits for its place.
+struct StructElemRecord {
+    XFALayoutNode node;
+    CosObj element = nullptr;
+};
+
+struct MarkedContentReleaser {
+    void operator()(MarkedContentRef reference) const { PDSWrite.freeMarkedContentRef(reference); }
+};
+using HeldMarkedContent
+    = std::unique_ptr<std::remove_pointer_t<MarkedContentRef>, MarkedContentReleaser>;
+
+// Writes how a form is to be read: an element for each page, container, field and draw, in the
+// order in which people go through them, and in those the pieces of content that belong to them.
+//
+// It does nothing while it is off, and it goes off by itself where a document takes no tags.
+// Elements that don't exist are null.
+class PDFTagger {
+public:
+    explicit PDFTagger(PDFRDriverBase& driver);
+    ~PDFTagger();
+    PDFTagger(const PDFTagger&) = delete;
+
+    bool isOn = false;
+    // Nobody fills the form in: the looks of its fields are read as their values.
+    bool hasStaticFields = false;
+    bool isCustom = false; // captions aren't tagged unless somebody needs them
+    bool hasPageNames = true;
+
+    // The tree
+
+    CosObj documentElement = nullptr, pageElement = nullptr;
+    CosObj currentElement = nullptr; // of the object that is written now
+
+    void forget(); // whatever a pass has left open
+    void beginStructTree(); // takes the tree that is there, or makes one
+    // Raises OutputError::cannotCreateStructure where the document takes none.
+    CosObj createStructTreeRoot();
+    void beginPageStructElement(XFALayoutNodeImpl& page, std::size_t number);
+    void endPage(); // of PDF 1.5
+    void beginContainerStructElement(XFALayoutNodeImpl& container);
+    void dropTableHeaderRows(XFANodeImpl& formNode); // of a table that ends
+
+    // A page or container that is open, with what has been found in it.
+    struct Level {
+        std::shared_ptr<StructElemRecord> record; // the level around it has it, too
+        std::vector<std::shared_ptr<StructElemRecord>> children;
+    };
+    std::vector<Level> levels;
+    void openLevel(XFALayoutNodeImpl* node, CosObj element);
+    void addToLevel(XFALayoutNodeImpl& node, CosObj element);
+    // The topmost level's children go into its element, in their order, and a page's element
+    // becomes the last of the document.
+    void closePageStructure();
+    void closeContainerStructure();
+    void popStructureContainer();
+
+    // An object: `isDrawn` says that its content is written by this driver.
+
+    void beginDraw(XFALayoutNodeImpl& node, bool isDrawn);
+    void beginField(XFALayoutNodeImpl& node, bool isDrawn);
+    void finishObject(XFALayoutNodeImpl& node); // its content is complete
+    void endObject(XFALayoutNodeImpl& node); // and stands where it belongs
+    void clearObject(); // at each end, also of objects that weren't drawn
+    // The fields of a form that people fill in are annotations.
+    void tagWidgetAnnotation(CosObj annotation);
+
+    // Its content, which becomes marked content when it is flushed. What belongs to no tagged
+    // object goes right into the page.
+
+    void appendToStructContent(ContentElement element, const char* type);
+    void appendCaptionContent(ContentElement element);
+    void flushObjectContent();
+    void addLink(CosObj annotation); // whose text is in the content that is flushed next
+    // Once the object's content has become that form.
+    void attachFormMarkedContent(CosObj form, PageContent content, XFALayoutNodeImpl& node);
+    std::int32_t nextNumber = 0; // of marked content
+
+private:
+    // A piece of the object's content, with the links whose text it is.
+    struct Piece {
+        std::vector<CosObj> links;
+        HeldMarkedContent content; // none when the links have no text
+    };
+    struct ObjectTags {
+        bool isTagged = false;
+        xqString alternateText;
+        bool isAltSpoken = false; // in content of its own
+        bool isAltExpansion = false;
+        bool isCaptionTagged = false;
+        bool isValueTagged = false; // as that of a field
+        Atom type = Atom::none; // of the pieces
+
+        HeldContent<PageContent> content, caption; // not flushed yet
+        std::vector<CosObj> links; // in the content that isn't flushed
+        std::vector<Piece> pieces;
+        HeldMarkedContent captionPiece, speakText, emptyValue;
+    };
+
+    void beginObject(XFALayoutNodeImpl& node, bool isDrawn);
+    void chooseAlternateText(XFALayoutNodeImpl& node);
+    void addBarcodeText(XFALayoutNodeImpl& node);
+
+    void append(HeldContent<PageContent>& content, ContentElement element);
+    void setContentType(const char* type); // of all that the object has
+    HeldMarkedContent placeMarkedContent(
+        Atom tag, HeldContent<PageContent> content, bool isNumbered = true);
+    HeldMarkedContent placeEmptyContent(Atom tag);
+    void flushCaptionContent();
+    void emitSpeakText(XFALayoutNodeImpl& node);
+    void attachMarkedContent(XFALayoutNodeImpl& node);
+    void attachPiece(Piece piece, XFALayoutNodeImpl& node);
+    bool applyHeadingType(CosObj element, XFANodeImpl& formNode);
+    void writePrintFieldAttributes(CosObj element, const xqString& description);
+
+    void applyContainerRole(XFALayoutNodeImpl& node);
+    void applyCellRole(XFALayoutNodeImpl& node);
+
+    enum class ReadingOrder { byPlace, byTraversal };
+    void attachChildElements(const Level& level, CosObj element, ReadingOrder order);
+    void attachChild(CosObj element, CosObj child);
+    bool isInRowElement() const;
+
+    PDFRDriverBase& driver_;
+    PDFStructElements elements_;
+    PDFTableHeaders headers_;
+    ObjectTags object_;
+    XFALayoutNode page_;
+    std::vector<StructElemRecord> pageObjects_; // of PDF 1.5
+};
+
+// Whether the object has a text, a number, a date or a picture, and not only a line or a frame.
+bool IsXFAContentDraw(XFALayoutNodeImpl& node);

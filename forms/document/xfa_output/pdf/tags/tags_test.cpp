@@ -1,0 +1,219 @@
+#include "forms/document/xfa_output/pdf/testing.h"
+#include "forms/engine/fonts/testing.h"
+
+using namespace XFATesting;
+
+namespace {
+
+constexpr std::int64_t pdf15 = 21, pdf17 = 33; // the versions of templates that give them
+
+class TagsTest : public pellumo::PluginTest {
+protected:
+    ~TagsTest() override { std::filesystem::remove(file); }
+
+    // The tree of tags with the text in it, as another program reads it.
+    std::string readAloud(const std::string& content, std::int64_t version = pdf17,
+        const std::function<void(RenderOptions&)>& change = {})
+    {
+        WrittenForm form(content);
+        form.options.isTagged = true;
+        form.options.targetVersion = version;
+        if (change)
+            change(form.options);
+        form.write(file);
+        outputOf("qpdf --check " + file);
+        return "\n"
+            + outputOf("pdfinfo -struct-text " + file + " 2>/dev/null | sed 's/Object .*/Object/'");
+    }
+    // What the elements say in place of their text, in the order of the file.
+    std::string readEntries(const std::string& keys) const
+    {
+        return outputOf("qpdf --qdf --object-streams=disable " + file + " - | grep -aoE '/(" + keys
+            + ") .*' | sort");
+    }
+
+    const std::string file = testing::TempDir() + "tagged" + std::to_string(getpid()) + ".pdf";
+};
+
+std::string draw(const std::string& text, const std::string& more = {})
+{
+    return "<draw w='80pt' h='16pt'>" + more + "<value><text>" + text + "</text></value></draw>";
+}
+
+std::string row(const std::string& more, const std::string& cells)
+{
+    return "<subform layout='row'>" + more + cells + "</subform>";
+}
+
+std::string field(const std::string& ui, const std::string& more)
+{
+    return "<field name='" + ui + "' w='80pt' h='16pt'><ui><" + ui + "/></ui>" + more + "</field>";
+}
+
+}
+
+TEST_F(TagsTest, TellsHeadingsListsAndTables)
+{
+    EXPECT_EQ(
+        readAloud("<subform name='s' w='180pt' layout='tb'>" + draw("Travel", "<assist role='H1'/>")
+            + "<subform layout='tb'><assist role='UL'/><subform layout='tb'><assist role='LI'/>"
+            + draw("ticket") + draw("hotel")
+            + "</subform></subform>"
+              "<subform name='t' layout='table' columnWidths='60pt 60pt 60pt'>"
+              "<assist><toolTip>Costs</toolTip></assist>"
+            + row("<assist role='TH'/>",
+                "<draw name='day' colSpan='2' h='16pt'><value><text>Day</text></value></draw>"
+                "<draw name='cost' h='16pt'><value><text>Cost</text></value></draw>")
+            + row("<assist role='TR'/>", draw("Mon") + draw("Tue") + draw("12"))
+            + "</subform></subform><draw w='9pt' h='9pt'><value><rectangle/></value></draw>"),
+        R"(
+Document
+  Part "Page 1"
+    Sect
+      Div
+        H1 (block)
+          "Travel"
+      L (block)
+        LI (block)
+          LBody (block)
+            Div
+              P (block)
+                "ticket"
+            Div
+              P (block)
+                "hotel"
+      Table (block):
+         /Summary (Costs)
+        TR
+          TH <Page[1].form[0].s[0].t[0].#subform[0].day[0]>
+            P (block)
+              "Day"
+          TH <Page[1].form[0].s[0].t[0].#subform[0].cost[0]>
+            P (block)
+              "Cost"
+        TR
+          TD:
+             /Headers [(Page[1].form[0].s[0].t[0].#subform[0].day[0])]
+            P (block)
+              "Mon"
+          TD:
+             /Headers [(Page[1].form[0].s[0].t[0].#subform[0].day[0])]
+            P (block)
+              "Tue"
+          TD:
+             /Headers [(Page[1].form[0].s[0].t[0].#subform[0].cost[0])]
+            P (block)
+              "12"
+)");
+}
+
+TEST_F(TagsTest, FollowsTheWayThroughTheForm)
+{
+    const std::string content
+        = "<subform name='s' w='180pt' h='100pt' layout='position'>"
+          "<traversal><traverse operation='first' ref='b'/></traversal>"
+          "<draw name='a' w='80pt' h='16pt'><value><text>second</text></value>"
+          "</draw><draw name='b' y='40pt' w='80pt' h='16pt'><traversal>"
+          "<traverse ref='a'/></traversal><value><text>first</text></value>"
+          "</draw></subform>"
+        + draw("last", "<traversal/>").replace(5, 0, " y='120pt'");
+    const std::string expected = R"(
+Document
+  Part "Page 1"
+    Sect
+      Div
+        P (block)
+          "first"
+      Div
+        P (block)
+          "second"
+    Div
+      P (block)
+        "last"
+)";
+    EXPECT_EQ(readAloud(content), expected);
+    EXPECT_EQ(readAloud(content, pdf15), expected);
+}
+
+TEST_F(TagsTest, SpeaksForPicturesAndForFieldsThatNobodyFillsIn)
+{
+    const std::string content = "<subform w='180pt' layout='tb'>"
+        + field("textEdit",
+            "<assist><toolTip>Your name</toolTip></assist><caption reserve='40pt'><value><text>"
+            "Name</text></value></caption><value><text>Ann</text></value>")
+        + field("checkButton",
+            "<assist><toolTip>Agreed</toolTip></assist><value><text>1</text></value>"
+            "<items><text>1</text></items>")
+        + field("button",
+            "<assist><toolTip>Send it</toolTip></assist><caption><value><text>Send</text></value>"
+            "</caption>")
+        + field("button",
+            "<assist><toolTip>Stop it</toolTip></assist><border><edge/></border><caption><value>"
+            "<text>Stop</text></value></caption>")
+        + "<draw w='20pt' h='16pt'><assist><toolTip>Our logo</toolTip></assist><value><image "
+          "contentType='image/png'>iVBORw0KGgoAAAANSUhEUgAAAAIAAAABCAIAAAB7QOjdAAAADUlEQVR4nGP4zwAE"
+          "/wEHAAH/4iOeWQAAAABJRU5ErkJggg==</image></value></draw></subform>";
+    const std::string expected = R"(
+Document
+  Part "Page 1"
+    Sect
+      Div
+        P (block)
+          "Name"
+        P (block)
+          ""
+        Form
+          "Ann"
+        Form
+          ""
+      Div
+        P (block)
+          ""
+        Form
+          ""
+        Form
+          ""
+      Div
+        P (block)
+          "Send"
+        Form
+          ""
+      Div
+        P (block)
+          "Stop"
+        Form
+          ""
+      Div
+        Figure
+          ""
+)";
+    EXPECT_EQ(readAloud(content), expected);
+    EXPECT_EQ(readEntries("Alt|Role|checked|Desc"),
+        "/Alt (Agreed)\n/Alt (Agreed)\n/Alt (Our logo)\n/Alt (Send it)\n/Alt (Stop it)\n/Alt (Your "
+        "name)\n"
+        "/Desc (Send it)\n/Desc (Stop it)\n/Role /cb\n/Role /cb\n/Role /pb\n/Role /pb\n"
+        "/Role /tv\n/Role /tv\n/checked /on\n/checked /on\n");
+    // The same, when each object is a form of its own.
+    EXPECT_EQ(readAloud(content, pdf17, [](RenderOptions& options) { options.isDynamic = true; }),
+        expected);
+}
+
+TEST_F(TagsTest, LinksAndLayersKeepTheirText)
+{
+    EXPECT_EQ(readAloud("<draw w='180pt' h='40pt' relevant='-print'><value>"
+                        "<exData contentType='text/html'><body xmlns='http://www.w3.org/1999/"
+                        "xhtml'><p>See <a href='http://a.example/'>this page</a> now</p></body>"
+                        "</exData></value></draw>"),
+        R"(
+Document
+  Part "Page 1"
+    Div
+      P (block)
+        "See "
+      Link (inline)
+        Object
+        "this page"
+      P (block)
+        " now"
+)");
+}

@@ -1,0 +1,99 @@
+#include "forms/document/xfa_output/base/output_error_ids.h"
+#include "forms/document/xfa_output/pdf/pdf_driver.h"
+#include "forms/engine/base/messages.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "pellumo/api/pd_model.h"
+
+#include <algorithm>
+
+// Runs of text, and the annotations of links and fields.
+
+bool PDFRDriverBase::drawHyperlink(const XFATextRun& run, bool isUntransformed)
+{
+    if (run.text.isEmpty() && run.glyphs.empty())
+        return true;
+    const bool endsContent = std::exchange(object.isWhitespace, false);
+    DeviceDriver::drawHyperlink(run, isUntransformed);
+    setCurrentExtent(getBox());
+    const auto& [origin, sine, cosine] = getTextPlace();
+    const HeldContent<ContentElement> element
+        = texts.makeElement(run, {toPoints(origin.x), flipY(toPoints(origin.y)), cosine, sine});
+    if (!element) {
+        log(xqMessage(OutputError::textWithoutFont, run.text), 3);
+        return false;
+    }
+    placeText(element.get(), endsContent);
+    if (!getLinkTarget().isEmpty() && getNode())
+        linkText(PDFEditRead.getElementBBox(element.get()));
+    return true;
+}
+
+void PDFRDriverBase::placeText(ContentElement element, bool endsContent)
+{
+    if (!tags.isOn)
+        return appendElementInLayer(element);
+    if (!object.isCaption) {
+        tags.appendToStructContent(element, "P");
+        if (endsContent)
+            tags.flushObjectContent();
+        return;
+    }
+    const bool isPlainButton = GetXFATag(getWidget()) == XFATag::button && !isInteractive
+        && targetVersion_ < 165 && getNode() && !getNode()->isPageAreaContent();
+    if (isPlainButton)
+        appendElementInLayer(element);
+    else
+        tags.appendCaptionContent(element);
+}
+
+void PDFRDriverBase::linkText(const FixedRect& box)
+{
+    FixedRect rect = box;
+    if (usesObjectForms_) { // the text counts from the object's corner, and the link from the
+                            // page's
+        const Fixed dx = toFixed(toPoints(getNodeOrigin().x));
+        const Fixed dy = toFixed(pageHeight_ - toPoints(getNodeOrigin().y));
+        rect = {rect.left + dx, rect.top + dy, rect.right + dx, rect.bottom + dy};
+    }
+    const PDAnnot link = addLinkAnnot(*getNode(), rect);
+    if (!link)
+        return;
+    const CosDoc document = getCosDocument();
+    const CosObj annotation = PDModel.getAnnotCosObj(link);
+    PDModel.setLinkBorder(link, 0);
+    const CosObj action = Cos.newDictionary(document, false, 2);
+    Cos.putDictEntry(action, "S"_atom, Cos.newName(document, false, "URI"_atom));
+    Cos.putDictEntry(action, "URI"_atom, NewStringObject(document, getLinkTarget().view()));
+    PDModel.setLinkAction(link, PDModel.actionFromCosObj(action));
+    if (isInteractive && !getOptions().usesFormLayout) {
+        const std::string name = std::string(buildElementId(*getFormNode()).view()) + ".#hyperlink["
+            + std::to_string(object.hyperlinkCount) + "]";
+        PutTextEntry(annotation, "NM"_atom, NewFormStringFromXQString(xqString(name)));
+    }
+    if (!IsDict(Cos.getDictEntry(annotation, "P"_atom)))
+        Cos.putDictEntry(annotation, "P"_atom, PDModel.getPageCosObj(currentPage_));
+    constexpr std::int32_t last = -2;
+    PDModel.addPageAnnot(currentPage_, last, link);
+    ++object.hyperlinkCount;
+    if (tags.isOn)
+        tags.addLink(annotation);
+}
+
+PDAnnot PDFRDriverBase::addLinkAnnot(XFALayoutNodeImpl&, const FixedRect& rect)
+{
+    const PDAnnot link = PDModel.addNewAnnot(currentPage_, "Link"_atom, rect);
+    attachLayerOC(PDModel.getAnnotCosObj(link));
+    return link;
+}
+
+PDAnnot PDFRDriverBase::addWidgetAnnot(XFALayoutNodeImpl&, const xqMeasurePoint&)
+{
+    const auto& [x, y, width, height] = extent_;
+    const double top = pageHeight_ - y;
+    const PDAnnot widget = PDModel.addNewAnnot(currentPage_, "Widget"_atom,
+        {toFixed(x), toFixed(top), toFixed(x + width), toFixed(top - height)});
+    attachLayerOC(PDModel.getAnnotCosObj(widget));
+    return widget;
+}

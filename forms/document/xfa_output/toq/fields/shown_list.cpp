@@ -1,0 +1,82 @@
+#include "forms/document/xfa_output/toq/fields/shown_list.h"
+
+#include "forms/engine/text/layout/display.h"
+#include "forms/engine/widgets/editing/auto_font_size.h"
+#include "forms/xfa/dom/model/model.h"
+#include "forms/xfa/form/nodes/proto_copy.h"
+#include "forms/xfa/layout/box/content_box.h"
+#include "forms/xfa/layout/choice_font_size.h"
+#include "forms/xfa/layout/environment/layout_env.h"
+#include "forms/xfa/layout/pass/layout_pass.h"
+#include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/queries/widget_queries.h"
+
+namespace {
+
+// By the texts that are saved, whatever the case of their letters; in the order of the values.
+std::vector<std::size_t> findSelectedItems(XFAFieldImpl& field)
+{
+    std::vector<std::size_t> selected;
+    for (std::int32_t index = 0, count = field.getItemCount(); index < count; ++index)
+        if (field.getItemState(index))
+            selected.push_back(static_cast<std::size_t>(index));
+    return selected;
+}
+
+}
+
+XFAShownList LayOutShownList(XFALayoutNodeImpl& list, XFALayoutPass& layout)
+{
+    auto* const field = castObject<XFAFieldImpl>(list.getFormNode().get());
+    if (!field || field->getItemCount() == 0)
+        return {};
+    const XFANode copy = CreateProtoCopy(field);
+    auto* const shown = castObject<XFAFieldImpl>(copy.get());
+    if (!shown)
+        return {};
+    // The value may be a number, or a text of few letters; its items are neither.
+    XFANodeImpl* const value = shown->getElement(XFATag::value);
+    value->setOneOfChild(value->requireModel().createNode(XFATag::text).get());
+    const bool isSideways = list.getBoxModel()->getRotation() % 180 != 0;
+    const auto setLength = [&](XFATag tag, const xqMeasurement& length) {
+        shown->setAttribute(makeRef<XFAMeasurementImpl>(length), tag);
+    };
+    setLength(XFATag::w, isSideways ? list.getHeight() : list.getWidth());
+    setLength(XFATag::h, isSideways ? list.getWidth() : list.getHeight());
+    if (XFANodeImpl* const para = shown->getElement(XFATag::para);
+        para->getEnum<XFAHAlign>(XFATag::hAlign) == XFAHAlign::justify)
+        para->setText("justifyAll"_xq, XFATag::hAlign);
+
+    const xqMeasureRect content = list.getContentExtent();
+    const bool isAutomatic = IsFontSizeZero(field, XFAFontOf::object);
+    const auto layOutFrom = [&](std::size_t first) -> XFALayoutNode {
+        xqString text = xqString::getEmpty();
+        const auto count = static_cast<std::size_t>(field->getItemCount());
+        for (std::size_t index = first; index < count; ++index) {
+            text.append(field->getDisplayItem(static_cast<std::int32_t>(index)));
+            if (index + 1 < count)
+                text.appendChar('\n');
+        }
+        shown->setRawValue(text);
+        const XFALayoutNode items = new XFALayoutNodeImpl(
+            *shown, CreateXFABoxModel(*shown, layout.getLayoutEnv(), false));
+        if (isAutomatic)
+            ComputeChoiceFontSize(GetLayoutNodeTextRegion(items),
+                {{}, {}, content.getWidth(), content.getHeight()}, &list, true);
+        return items;
+    };
+    XFAShownList result{.items = layOutFrom(0), .selected = findSelectedItems(*field)};
+    auto* const box = result.items->getBoxModel().as<XFABoxModelContentImpl>();
+    const xqTextDisplay* const display = box ? box->getTextDisplay() : nullptr;
+    if (!display || result.selected.empty())
+        return result;
+    // The last line that fits entirely shows the first selected one.
+    const std::size_t wanted = result.selected.front();
+    if (display->getLineTop(wanted) > content.getHeight())
+        while (result.first < wanted
+            && display->getLinesExtent(result.first, wanted + 1) > content.getHeight())
+            ++result.first;
+    if (result.first > 0)
+        result.items = layOutFrom(result.first);
+    return result;
+}

@@ -1,0 +1,151 @@
+#include "forms/document/xfa_output/base/content/picture_place.h"
+#include "forms/document/xfa_output/toq/toq_driver.h"
+#include "forms/engine/base/exceptions.h"
+#include "forms/engine/base/messages.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/images/image_service.h"
+
+#include <utility>
+
+using Category = XFADeviceUnits::Category;
+
+namespace {
+
+constexpr std::size_t mostBytes = 128 << 20;
+
+}
+
+auto TOQImageStore::find(std::uint16_t slot) -> const Picture*
+{
+    const auto found = entries_.find(slot);
+    if (found == entries_.end())
+        return nullptr;
+    order_.splice(order_.end(), order_, found->second.place);
+    return &found->second.picture;
+}
+
+auto TOQImageStore::keep(std::uint16_t slot, Picture picture) -> const Picture&
+{
+    while (!order_.empty() && bytes_ + picture.bytes > mostBytes) {
+        const auto oldest = entries_.find(order_.front());
+        bytes_ -= oldest->second.picture.bytes;
+        entries_.erase(oldest);
+        order_.pop_front();
+    }
+    bytes_ += picture.bytes;
+    return entries_.emplace(slot, Entry{std::move(picture), order_.insert(order_.end(), slot)})
+        .first->second.picture;
+}
+
+TOQImageStore::Picture MakeTOQPicture(const xqGfxImageData& image, bool isOpaque)
+{
+    using Model = xqGfxImageData::ColourModel;
+    TOQImageStore::Picture picture{.width = static_cast<double>(image.width),
+        .height = static_cast<double>(image.rows),
+        .xResolution = image.getXResolution(),
+        .yResolution = image.getYResolution(),
+        .bytes = image.pixels.size()};
+    if (image.pixels.empty() || image.colourModel == Model::none || image.colourModel == Model::eps
+        || (image.colourModel == Model::indexed && !image.hasPalette()))
+        return picture;
+
+    TOQImageData data{.width = image.width,
+        .height = image.rows,
+        .bitsPerPixel = image.bitsPerPixel,
+        .bytesPerRow = static_cast<std::size_t>(image.bytesPerRow),
+        .pixels = image.pixels.data()};
+    std::vector<std::uint8_t> palette, pixels;
+    const bool hasAlpha
+        = image.colourModel == Model::rgbWithAlpha || image.colourModel == Model::grayWithAlpha;
+    if (image.colourModel == Model::indexed) {
+        data.model = TOQImageData::Model::indexed;
+        palette = image.getPaletteBytes(image.getPaletteSize());
+    } else if (image.colourModel == Model::bilevel
+        || (image.colourModel == Model::gray && image.bitsPerPixel < 8)) {
+        data.model = TOQImageData::Model::indexed;
+        const int last = (1 << image.bitsPerPixel) - 1;
+        for (int i = 0; i <= last; ++i) {
+            const int level = (image.zeroIsBlack ? i : last - i) * 255 / last;
+            palette.insert(palette.end(), 3, static_cast<std::uint8_t>(level));
+        }
+    } else if (image.colourModel == Model::gray) {
+        data.model = TOQImageData::Model::gray;
+    } else if (hasAlpha || !image.alpha.empty()) {
+        // Into four components; on paper into three.
+        const std::size_t colours = image.colourModel == Model::grayWithAlpha ? 1 : 3;
+        const std::size_t step = colours + hasAlpha;
+        const auto count = static_cast<std::size_t>(image.width);
+        pixels.reserve(count * static_cast<std::size_t>(image.rows) * 4);
+        for (std::size_t row = 0; row < static_cast<std::size_t>(image.rows); ++row) {
+            const std::uint8_t* source
+                = image.pixels.data() + row * static_cast<std::size_t>(image.bytesPerRow);
+            for (std::size_t i = 0; i < count; ++i, source += step) {
+                const int alpha = hasAlpha ? source[colours] : image.alpha[row * count + i];
+                for (std::size_t component = 0; component < 3; ++component) {
+                    const int value = source[colours == 1 ? 0 : component];
+                    pixels.push_back(static_cast<std::uint8_t>(
+                        isOpaque ? (value * alpha + 255 * (255 - alpha)) / 255 : value));
+                }
+                pixels.push_back(static_cast<std::uint8_t>(isOpaque ? 255 : alpha));
+            }
+        }
+        data.model = TOQImageData::Model::rgba;
+        data.bitsPerPixel = 32;
+        data.bytesPerRow = count * 4;
+        data.pixels = pixels.data();
+    }
+    data.palette = palette.data();
+    data.paletteCount = palette.size() / 3;
+    const std::vector<std::uint8_t> clear = image.getTransparentSample();
+    if (!clear.empty() && pixels.empty())
+        data.transparent = clear.data();
+    picture.image.reset(Toq().image.NewImage(data));
+    return picture;
+}
+
+bool TOQDriver::drawImage()
+{
+    XFANodeImpl* const formNode = getFormNode();
+    XFAImageService* const service = getOptions().imageService;
+    if (!formNode || !service || !getPort())
+        return false;
+    const TOQImageStore::Picture* picture = nullptr;
+    try {
+        std::uint16_t slot = 0;
+        service->getCacheKey(formNode, &slot);
+        picture = images_.find(slot);
+        if (!picture) {
+            const std::unique_ptr<xqGfxImageData> image = loadImage(*formNode);
+            if (!image)
+                return false;
+            service->adaptImageToDevice(*image, getNodeName());
+            picture = &images_.keep(slot,
+                PaintWithToq([&] { return MakeTOQPicture(*image, target == TOQTarget::print); }));
+        }
+    } catch (const xqExFull& error) {
+        if (getMessenger())
+            getMessenger()->sendMessage(xqRef(new XFALogMessageImpl(error, 3)));
+        return false;
+    }
+    if (!picture->image)
+        return false;
+
+    const XFADrawingBox& box = getBox();
+    const double x = units_.toHorizontal(box.x, Category::graphicPlacement);
+    const double y = units_.toVertical(box.y, Category::graphicPlacement);
+    const XFAPicturePlace place = PlaceXFAPicture(*this, {picture->width, picture->height},
+        {picture->xResolution, picture->yResolution},
+        {units_.toHorizontal(box.width, Category::graphicDimensions),
+            units_.toVertical(box.height, Category::graphicDimensions)});
+    paint(TOQContent::images, [&](const TOQPortInterface& port) {
+        port.Translate(getPort(), static_cast<float>(x + place.corner.x),
+            static_cast<float>(y + place.corner.y));
+        if (place.turn != 0)
+            port.Rotate(getPort(), static_cast<float>(-place.turn));
+        port.Translate(
+            getPort(), static_cast<float>(place.offset.x), static_cast<float>(place.offset.y));
+        port.Image(getPort(), picture->image.get(),
+            {.a = static_cast<float>(place.scale.x), .d = static_cast<float>(place.scale.y)});
+    });
+    return true;
+}

@@ -1,0 +1,207 @@
+#include "forms/document/xfa_output/toq/pi_toq_driver.h"
+
+#include "forms/engine/base/at_end.h"
+#include "forms/engine/base/messages.h"
+#include "forms/xfa/dom/names/common_texts.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/layout_queries.h"
+#include "forms/xfa/template/containers/container.h"
+#include "forms/xfa/template/queries/captions.h"
+#include "forms/xfa/template/queries/widget_queries.h"
+
+#include <algorithm>
+#include <array>
+
+namespace {
+
+xqMeasureRect grown(xqMeasureRect rect, const xqMeasurement& by)
+{
+    return {rect.x0() - by, rect.y0() - by, rect.x1() + by, rect.y1() + by};
+}
+
+constexpr xqMeasurement boxClipMargin(MeasureUnit::point, 2000);
+
+xqMeasureRect boxClipOf(const XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+{
+    return grown(OffsetRect(node.getNominalExtent(), origin), boxClipMargin);
+}
+
+template <class Value> class Restoring {
+public:
+    Restoring(Value& variable, Value value)
+        : variable_(variable)
+        , before_(std::exchange(variable, std::move(value)))
+    {
+    }
+    ~Restoring() { variable_ = std::move(before_); }
+    Restoring(const Restoring&) = delete;
+
+private:
+    Value& variable_;
+    Value before_;
+};
+
+}
+
+void piTOQDriver::setFieldHighlight(bool isOn)
+{
+    TOQDriver::setFieldHighlight(isOn && getOptions().isInteractive);
+}
+
+void piTOQDriver::setRequiredHighlight(bool isOn)
+{
+    TOQDriver::setRequiredHighlight(isOn && getOptions().isInteractive);
+}
+
+bool piTOQDriver::isTextWidget() const
+{
+    constexpr std::array kinds{
+        XFATag::choiceList, XFATag::dateTimeEdit, XFATag::numericEdit, XFATag::textEdit};
+    return std::ranges::count(kinds, GetXFATag(getWidget())) > 0;
+}
+
+bool piTOQDriver::isScreenOutput(XFALayoutNodeImpl& node) const
+{
+    XFANodeImpl& formNode = *node.getFormNode();
+    return target != TOQTarget::print && GetXFAEffectiveAccess(formNode) == XFAAccess::open
+        && formNode.getEnum<XFAPresence>(XFATag::presence) == XFAPresence::visible
+        && !(getOptions().isInteractive && mayFillIn && !mayFillIn());
+}
+
+// For editors
+
+class piTOQDriver::LiveScope {
+public:
+    LiveScope(piTOQDriver& driver, XFALayoutNodeImpl& live)
+        : driver_(driver)
+        , highlightsFields_(driver.isFieldHighlightOn())
+        , highlightsRequired_(driver.isRequiredHighlightOn())
+    {
+        driver.liveNode_ = &live;
+        driver.setFieldHighlight(false);
+        driver.setRequiredHighlight(false);
+    }
+    ~LiveScope()
+    {
+        driver_.liveNode_ = nullptr;
+        driver_.live_ = nullptr;
+        driver_.setFieldHighlight(highlightsFields_);
+        driver_.setRequiredHighlight(highlightsRequired_);
+    }
+    LiveScope(const LiveScope&) = delete;
+
+private:
+    piTOQDriver& driver_;
+    bool highlightsFields_, highlightsRequired_;
+};
+
+void piTOQDriver::renderLiveNode(
+    XFALayout& layout, XFALayoutNodeImpl& node, const xqMeasurePoint& origin, const Live& live)
+{
+    const LiveScope scope(*this, node);
+    live_ = &live;
+    layout_ = &layout;
+    pushState(*node.getFormNode());
+    struct Popping {
+        piTOQDriver& driver;
+        ~Popping() { driver.popState(); }
+    } const popping{*this};
+    drawLeafNode(node, origin, {});
+}
+
+// Leaves
+
+void piTOQDriver::renderLeafNode(XFALayoutNodeImpl& node)
+{
+    // An object that can't be drawn leaves the rest of the page as it is.
+    try {
+        TOQDriver::renderLeafNode(node);
+    } catch (const xqExFull& error) {
+        if (getMessenger())
+            getMessenger()->sendMessage(xqRef(new XFALogMessageImpl(error, 3)));
+    }
+}
+
+void piTOQDriver::drawLeafNode(
+    XFALayoutNodeImpl& node, const xqMeasurePoint& origin, const xqMeasurePoint& parentOrigin)
+{
+    const XFANode& formNode = node.getFormNode();
+    if (IsSignatureField(formNode) && !IsExportableSignatureField(&node))
+        return;
+    const auto look
+        = std::ranges::find(buttonLooks, &node, [](const auto& one) { return one.first.get(); });
+    XFALayoutNodeImpl& drawn = look != buttonLooks.end() ? *look->second : node;
+    const Restoring atLeaf(wasInteractive_, isInteractive);
+    const bool isHighlighted = isFieldHighlightOn();
+    const bool isClosed = formNode->isKindOf(classField) && isHighlighted
+        && getInheritedAccess().value_or(XFAAccess::open) != XFAAccess::open;
+    // A signature is highlighted by the document's field, which draws itself over this.
+    if (isClosed || editedNode == &node || IsSignatureField(formNode))
+        setFieldHighlight(false);
+    const AtEnd restore([&] { setFieldHighlight(isHighlighted); }); // whatever can't be drawn
+    TOQDriver::drawLeafNode(drawn, origin, parentOrigin);
+}
+
+void piTOQDriver::drawNodeBorder(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+{
+    if (!live_)
+        TOQDriver::drawNodeBorder(node, origin);
+}
+
+void piTOQDriver::drawWidgetBorder(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+{
+    if (!live_ || live_->drawsBorder)
+        TOQDriver::drawWidgetBorder(node, origin);
+}
+
+void piTOQDriver::drawStaticText(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+{
+    if (live_)
+        return;
+    const ClipScope clip(*this, boxClipOf(node, origin));
+    TOQDriver::drawStaticText(node, origin);
+}
+
+bool piTOQDriver::drawField(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+{
+    if ((editedNode == &node && !live_) || getInheritedPresence() != XFAPresence::visible)
+        return true;
+    // The host shows what plays.
+    if (GetXFATag(getWidget()) == XFATag::exObject
+        && getWidget()->getText(XFATag::classId) == xfaSWFPlayerClassId)
+        return true;
+    if (wasInteractive_ && isTextWidget()) {
+        const Restoring atContent(isClippedAtContent_, true);
+        return TOQDriver::drawField(node, origin);
+    }
+    const ClipScope clip(*this,
+        wasInteractive_ ? OffsetRect(node.getContentExtent(), origin) : boxClipOf(node, origin));
+    return TOQDriver::drawField(node, origin);
+}
+
+bool piTOQDriver::drawDrawNode(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+{
+    constexpr std::array texts{XFATag::text, XFATag::decimal, XFATag::integer, XFATag::float_,
+        XFATag::date, XFATag::dateTime, XFATag::time, XFATag::exData};
+    std::optional<ClipScope> clip;
+    if (std::ranges::count(texts, GetXFATag(getValue())))
+        clip.emplace(*this, boxClipOf(node, origin));
+    return TOQDriver::drawDrawNode(node, origin);
+}
+
+bool piTOQDriver::drawBoxValue(XFALayoutNodeImpl& node, const xqMeasurePoint& origin,
+    XFALayoutHandler& handler, const xqMeasurePoint& position, bool, const xqMeasureRect&)
+{
+    xqMeasureRect visible;
+    if (node.getBoxModel() && node.getBoxModel()->getRotation() == 0
+        && clipRect != xqMeasureRect()) {
+        const xqMeasureRect content = node.getContentExtent();
+        visible = clipRect;
+        visible.offsetBack(position);
+        visible.intersect({{}, {}, content.getWidth(), content.getHeight()});
+    }
+    std::optional<ClipScope> clip;
+    if (isClippedAtContent_)
+        clip.emplace(*this, OffsetRect(node.getContentExtent(), origin));
+    return TOQDriver::drawBoxValue(node, origin, handler, position, false, visible);
+}

@@ -1,0 +1,99 @@
+#include "forms/document/xfa_scripts/security/signature_bridge.h"
+
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_scripts/javascript/wrappers.h"
+#include "forms/document/xfa_scripts/security/security_alert.h"
+#include "forms/host/resources/ui_string_ids.h"
+#include "forms/host/script_engine/brackets.h"
+#include "pellumo/api/pd_model.h"
+
+namespace {
+
+void tellOutcome(bool hasSucceeded, std::uint32_t success, std::uint32_t failure)
+{
+    ShowSecurityInfoAlert(IDS_SIGNATURE_DIALOGTITLE, hasSucceeded ? success : failure,
+        hasSucceeded ? "A_SecurityValid_32x32_N.png" : "C_Alert_Xl_N.png");
+}
+
+}
+
+piSignaturePseudoModelImpl::piSignaturePseudoModelImpl(XFAAppModelImpl* model, PKI_Base& pki)
+    : XFASignaturePseudoModelImpl(model, pki)
+{
+}
+
+PDDoc piSignaturePseudoModelImpl::getDocument() const
+{
+    const piDocumentContext* form = getModel() ? FindDocumentContextForModel(*getModel()) : nullptr;
+    return form ? form->getDocument() : nullptr;
+}
+
+void piSignaturePseudoModelImpl::registerSignatureHandler(Handler handler)
+{
+    if (handler)
+        handlers_.push_back(handler);
+}
+
+void piSignaturePseudoModelImpl::notifySignatureHandlers(
+    Operation operation, XFANodeImpl* signature, ScriptObject info)
+{
+    const PDDoc document = getDocument();
+    if (!document || handlers_.empty())
+        return;
+    const StScriptContext context(document);
+    const ScriptObject object
+        = signature ? GetXFAScriptObject(context.get(), *signature, *getModel()) : nullptr;
+    for (const Handler handler : std::vector(handlers_))
+        handler(document, operation, object, info);
+}
+
+XFADSigData piSignaturePseudoModelImpl::sign(
+    std::span<const XFANode> nodes, const xqString& place, const DSigOptions& options)
+{
+    const XFADSigData signature = XFASignaturePseudoModelImpl::sign(nodes, place, options);
+    if (options.flags)
+        tellOutcome(signature != nullptr, IDS_SIGNATURE_SIGN_SUCCESS, IDS_SIGNATURE_SIGN_FAILURE);
+    notifySignatureHandlers(Operation::sign, signature.get(), options.signatureInfo);
+    return signature;
+}
+
+SignatureStatus piSignaturePseudoModelImpl::verify(
+    XFADSigDataImpl* signature, const DSigOptions& given)
+{
+    DSigOptions options = given;
+    std::optional<StScriptContext> context;
+    if (const PDDoc document = getDocument(); document && !options.signatureInfo)
+        options.signatureInfo
+            = ESHFT.newObjectOfClass(context.emplace(document).get(), true, "SigInfo", nullptr);
+    const SignatureStatus status = XFASignaturePseudoModelImpl::verify(signature, options);
+    notifySignatureHandlers(Operation::verify, signature, options.signatureInfo);
+    return status;
+}
+
+bool piSignaturePseudoModelImpl::clear(
+    XFADSigDataImpl* signature, bool showsUI, XFATreeListImpl* made)
+{
+    const XFADSigData held(signature);
+    const bool isCleared = XFASignaturePseudoModelImpl::clear(signature, showsUI, made);
+    if (showsUI)
+        tellOutcome(signature, IDS_SIGNATURE_REMOVAL_SUCCESS, IDS_SIGNATURE_BLANK);
+    notifySignatureHandlers(Operation::clear, signature, nullptr);
+    return isCleared;
+}
+
+bool piSignaturePseudoModelImpl::isSigningPermitted() const
+{
+    const PDDoc document = getDocument();
+    return document
+        && PDModel.checkDocPermission(document, permissionSignature, fillInOperation, nullptr) == 0;
+}
+
+bool piSignaturePseudoModelImpl::canSign(const xqString& place)
+{
+    return isSigningPermitted() && XFASignaturePseudoModelImpl::canSign(place);
+}
+
+bool piSignaturePseudoModelImpl::canClear(XFANodeImpl* signature)
+{
+    return isSigningPermitted() && XFASignaturePseudoModelImpl::canClear(signature);
+}

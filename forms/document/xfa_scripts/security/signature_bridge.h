@@ -1,0 +1,29 @@
+#pragma once
+
+#include "forms/xfa/security/pseudo_models/signature_pseudo_model.h"
+#include "pellumo/api/xfa.h"
+
+// `$signature` of an open document, which must permit signing.
+class piSignaturePseudoModelImpl final : public XFASignaturePseudoModelImpl {
+public:
+    piSignaturePseudoModelImpl(XFAAppModelImpl* model, PKI_Base& pki);
+
+    // Other plug-ins hear what has been done. The signature's object may be null, as may `info`.
+    using Operation = XFASignatureOperation;
+    using Handler = XFASignatureHandler;
+    void registerSignatureHandler(Handler handler);
+
+    XFADSigData sign(
+        std::span<const XFANode> nodes, const xqString& place, const DSigOptions& options) override;
+    SignatureStatus verify(XFADSigDataImpl* signature, const DSigOptions& options) override;
+    bool clear(XFADSigDataImpl* signature, bool showsUI, XFATreeListImpl* made) override;
+    bool canSign(const xqString& place) override;
+    bool canClear(XFANodeImpl* signature) override;
+
+private:
+    PDDoc getDocument() const; // null once it has closed
+    bool isSigningPermitted() const;
+    void notifySignatureHandlers(Operation operation, XFANodeImpl* signature, ScriptObject info);
+
+    std::vector<Handler> handlers_;
+};

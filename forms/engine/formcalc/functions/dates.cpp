@@ -1,0 +1,122 @@
+#include "forms/engine/formcalc/functions/functions.h"
+
+#include "forms/engine/formcalc/functions/arguments.h"
+#include "forms/engine/locale/lc_date.h"
+#include "forms/engine/locale/lc_time.h"
+
+// Scripts calculate with days counted from 1 January 1900, which is 1, and with milliseconds since
+// midnight GMT, which is 1 as well. 0 is what no date or time gives.
+
+namespace {
+
+// One of a locale's pictures, by the style in the first argument.
+CalcValue findPicture(ParserImpl& engine, CalcArguments arguments,
+    xqString (xqLocaleFallbackList::*find)(std::int32_t) const)
+{
+    const std::int32_t style = integerArgument(engine, arguments, 0);
+    return CalcValue::makeText((localeArgument(engine, arguments, 1).*find)(style));
+}
+
+// A zone may have moved the time to the day before or after.
+CalcValue numberOf(const std::optional<LcTime>& time)
+{
+    constexpr std::int32_t dayLength = 86'400'000;
+    return CalcValue::makeNumber(time ? time->getTimeValue() - time->getDayShift() * dayLength : 0);
+}
+
+CalcValue formatTime(ParserImpl& engine, CalcArguments arguments, bool isLocal)
+{
+    const std::int32_t number = integerArgument(engine, arguments, 0);
+    const xqString picture = textArgument(engine, arguments, 1, GetDefaultTimePicture());
+    LcTime time(number, localeArgument(engine, arguments, 2));
+    if (isLocal)
+        time.setLocalZone();
+    return CalcValue::makeText(time.format(picture));
+}
+
+}
+
+namespace calc_functions {
+
+CalcValue Date(ParserImpl&, CalcArguments)
+{
+    return CalcValue::makeNumber(LcDate::today().getDayNumber());
+}
+
+CalcValue Date2Num(ParserImpl& engine, CalcArguments arguments)
+{
+    const xqString text = engine.toText(arguments[0]);
+    const xqString picture = textArgument(engine, arguments, 1, GetDefaultDatePicture());
+    const auto date = LcDate::parse(text, picture, localeArgument(engine, arguments, 2));
+    return CalcValue::makeNumber(date ? date->getDayNumber() : 0);
+}
+
+CalcValue DateFmt(ParserImpl& engine, CalcArguments arguments)
+{
+    return findPicture(engine, arguments, &xqLocaleFallbackList::getDatePattern);
+}
+
+CalcValue DateTimeFmt(ParserImpl& engine, CalcArguments arguments)
+{
+    const std::int32_t style = integerArgument(engine, arguments, 0);
+    return CalcValue::makeText(
+        localeArgument(engine, arguments, 1).getDateTimePattern(style, DateTimeForm::clauses));
+}
+
+CalcValue IsoDate2Num(ParserImpl& engine, CalcArguments arguments)
+{
+    const auto date = LcDate::parseISO(engine.toText(arguments[0]));
+    return CalcValue::makeNumber(date ? date->getDayNumber() : 0);
+}
+
+CalcValue IsoTime2Num(ParserImpl& engine, CalcArguments arguments)
+{
+    return numberOf(LcTime::parseISO(engine.toText(arguments[0])));
+}
+
+CalcValue LocalDateFmt(ParserImpl& engine, CalcArguments arguments)
+{
+    return findPicture(engine, arguments, &xqLocaleFallbackList::getLocalDatePattern);
+}
+
+CalcValue LocalTimeFmt(ParserImpl& engine, CalcArguments arguments)
+{
+    return findPicture(engine, arguments, &xqLocaleFallbackList::getLocalTimePattern);
+}
+
+CalcValue Num2Date(ParserImpl& engine, CalcArguments arguments)
+{
+    const std::int32_t number = integerArgument(engine, arguments, 0);
+    const xqString picture = textArgument(engine, arguments, 1, GetDefaultDatePicture());
+    const LcDate date(number, localeArgument(engine, arguments, 2));
+    return CalcValue::makeText(date.format(picture));
+}
+
+CalcValue Num2GMTime(ParserImpl& engine, CalcArguments arguments)
+{
+    return formatTime(engine, arguments, false);
+}
+
+CalcValue Num2Time(ParserImpl& engine, CalcArguments arguments)
+{
+    return formatTime(engine, arguments, true);
+}
+
+CalcValue Time(ParserImpl&, CalcArguments)
+{
+    return CalcValue::makeNumber(LcTime::now().getTimeValue());
+}
+
+CalcValue Time2Num(ParserImpl& engine, CalcArguments arguments)
+{
+    const xqString text = engine.toText(arguments[0]);
+    const xqString picture = textArgument(engine, arguments, 1, GetDefaultTimePicture());
+    return numberOf(LcTime::parse(text, picture, localeArgument(engine, arguments, 2)));
+}
+
+CalcValue TimeFmt(ParserImpl& engine, CalcArguments arguments)
+{
+    return findPicture(engine, arguments, &xqLocaleFallbackList::getTimePattern);
+}
+
+}

@@ -1,0 +1,90 @@
+#include "forms/fields/appearance/content/pdf_text.h"
+
+#include "pellumo/api/core.h"
+
+#include <algorithm>
+#include <charconv>
+
+namespace {
+
+constexpr char hexDigits[] = "0123456789ABCDEF";
+
+constexpr bool isLeftOut(char c)
+{
+    const auto byte = static_cast<unsigned char>(c);
+    return byte <= 0x20 || byte >= 0x7F;
+}
+
+std::string_view textOf(Atom name)
+{
+    const char* text = Core.getAtomString(name);
+    return text ? text : "";
+}
+
+}
+
+void AppendPDFName(std::string& text, Atom name)
+{
+    text += '/';
+    for (const char c : textOf(name)) {
+        if (isLeftOut(c))
+            continue;
+        if (std::string_view{"%()<>[]{}/#"}.find(c) == std::string_view::npos)
+            text += c;
+        else
+            text.append({'#', hexDigits[c >> 4], hexDigits[c & 15]});
+    }
+}
+
+Atom GetWrittenName(Atom name)
+{
+    const std::string_view full = textOf(name);
+    if (std::none_of(full.begin(), full.end(), isLeftOut))
+        return name;
+    std::string written{full};
+    std::erase_if(written, isLeftOut);
+    return Core.atomFromString(written.c_str());
+}
+
+Atom ReadPDFName(std::string_view text)
+{
+    if (!text.starts_with('/'))
+        return Atom::none;
+    std::string name;
+    for (std::size_t i = 1; i < text.size(); ++i) {
+        unsigned code = 0;
+        const char* digits = text.data() + i + 1;
+        if (text[i] == '#' && i + 2 < text.size()
+            && std::from_chars(digits, digits + 2, code, 16).ptr == digits + 2) {
+            name += static_cast<char>(code);
+            i += 2;
+        } else {
+            name += text[i];
+        }
+    }
+    return Core.atomFromString(name.c_str());
+}
+
+void AppendPDFString(std::string& text, std::string_view bytes)
+{
+    text += '(';
+    for (const char c : bytes) {
+        const auto byte = static_cast<unsigned char>(c);
+        if (byte >= 0x20 && byte < 0x7F && c != '\\' && c != '(' && c != ')')
+            text += c;
+        else
+            text.append({'\\', static_cast<char>('0' + (byte >> 6)),
+                static_cast<char>('0' + (byte >> 3 & 7)), static_cast<char>('0' + (byte & 7))});
+    }
+    text += ')';
+}
+
+void AppendPDFHexString(std::string& text, std::string_view bytes)
+{
+    text += '<';
+    for (const char c : bytes) {
+        const auto byte = static_cast<unsigned char>(c);
+        text.append({hexDigits[byte >> 4], hexDigits[byte & 15]});
+    }
+    text += '>';
+}

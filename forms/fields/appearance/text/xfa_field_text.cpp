@@ -1,0 +1,353 @@
+#include "forms/fields/appearance/text/xfa_field_text.h"
+#include "forms/fields/appearance/fonts/document/font_services.h"
+
+#include "forms/engine/locale/fallback_list.h"
+#include "forms/engine/locale/picture.h"
+#include "forms/fields/above/xfa_form.h"
+#include "forms/fields/above/xfa_template.h"
+#include "forms/fields/textedit/text/text_handler.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/host/values/text.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/dom/queries/node_lengths.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "pellumo/api/errors.h"
+
+#include <charconv>
+#include <cstdio>
+
+namespace {
+
+using Attrs = TextEditAttrs;
+
+// Older forms are laid out by the rules of their time.
+
+OwnedText ownedText(const xqString& text)
+{
+    return OwnedText{NewASTextFromXQString(text).release()};
+}
+
+// A property that isn't specified leaves what is there.
+void takeMeasurement(const XFANode& node, XFATag property, Fixed& value)
+{
+    if (node->isPropertySpecified(property))
+        value = GetXFALength(*node, property);
+}
+
+double numberIn(const xqString& text)
+{
+    double number = 0;
+    std::from_chars(text.c_str(), text.c_str() + text.length(), number);
+    return number;
+}
+
+// "120%" as 1.2.
+Fixed scaleOf(const XFANode& font, XFATag property)
+{
+    if (!font->isPropertySpecified(property))
+        return fixedOne;
+    return XFANumberToFixed(numberIn(font->getText(property)) / 100);
+}
+
+void takeDecorations(const XFANode& font, Attrs& attrs)
+{
+    const bool words
+        = font->getEnum<XFAUnderlinePeriod>(XFATag::underlinePeriod) == XFAUnderlinePeriod::word;
+    switch (font->getEnum<XFAUnderline>(XFATag::underline)) {
+    case XFAUnderline::none:
+        break;
+    case XFAUnderline::single:
+        attrs.underline = words ? Attrs::underlineWords : Attrs::underlineAll;
+        break;
+    case XFAUnderline::double_:
+        attrs.underline = words ? Attrs::doubleUnderlineWords : Attrs::doubleUnderlineAll;
+        break;
+    }
+    switch (font->getEnum<XFALineThrough>(XFATag::lineThrough)) {
+    case XFALineThrough::none:
+        break;
+    case XFALineThrough::single:
+        attrs.lineThrough = 1;
+        break;
+    case XFALineThrough::double_:
+        attrs.lineThrough = 2;
+        break;
+    }
+}
+
+void takeFont(const XFANode& font, Attrs& attrs)
+{
+    attrs.fontName = ownedText(font->getText(XFATag::typeface));
+    attrs.italic = font->getEnum<XFAPosture>(XFATag::posture) == XFAPosture::italic;
+    attrs.bold = font->getEnum<XFAWeight>(XFATag::weight) == XFAWeight::bold;
+    takeDecorations(font, attrs);
+    takeMeasurement(font, XFATag::baselineShift, attrs.baselineShift);
+}
+
+void takeColor(const XFANode& font, Attrs& attrs)
+{
+    const XFANode color = PeekXFAPath(font, {XFATag::fill, XFATag::color});
+    unsigned red = 0, green = 0, blue = 0;
+    if (!color)
+        return;
+    std::sscanf(color->getText(XFATag::value).c_str(), "%u ,%u ,%u", &red, &green, &blue);
+    attrs.color.setRGB8(static_cast<std::uint8_t>(red), static_cast<std::uint8_t>(green),
+        static_cast<std::uint8_t>(blue));
+}
+
+void takeLetterSpacing(const XFANode& font, Attrs& attrs)
+{
+    enum Kind : std::uint32_t { length = 0, ems = 1, percent = 2 };
+    attrs.charSpacing = 0;
+    attrs.charSpacingKind = length;
+    if (!font->isPropertySpecified(XFATag::letterSpacing))
+        return;
+    const xqString text = font->getText(XFATag::letterSpacing);
+    const double number = numberIn(text);
+    if (text.view().ends_with("em")) {
+        attrs.charSpacingKind = ems;
+        attrs.charSpacing = XFANumberToFixed(number);
+    } else if (text.view().ends_with('%')) {
+        attrs.charSpacingKind = percent;
+        attrs.charSpacing = XFANumberToFixed(number / 100);
+    } else {
+        attrs.charSpacing = GetXFALength(*font, XFATag::letterSpacing);
+    }
+}
+
+void takeVerticalAlign(const XFANode& para, Attrs& attrs)
+{
+    switch (para->getEnum<XFAVAlign>(XFATag::vAlign)) {
+    case XFAVAlign::top:
+        attrs.vAlign = Attrs::top;
+        break;
+    case XFAVAlign::middle:
+        attrs.vAlign = Attrs::middle;
+        break;
+    case XFAVAlign::bottom:
+        attrs.vAlign = Attrs::bottom;
+        break;
+    }
+}
+
+void takeParagraph(const XFANode& para, Attrs& attrs)
+{
+    takeVerticalAlign(para, attrs);
+    takeMeasurement(para, XFATag::lineHeight, attrs.lineHeight);
+    takeMeasurement(para, XFATag::marginLeft, attrs.marginLeft);
+    takeMeasurement(para, XFATag::marginRight, attrs.marginRight);
+    takeMeasurement(para, XFATag::textIndent, attrs.textIndent);
+    takeMeasurement(para, XFATag::spaceAbove, attrs.spaceAbove);
+    takeMeasurement(para, XFATag::spaceBelow, attrs.spaceBelow);
+}
+
+void takeHyphenation(const XFANode& para, Attrs& attrs)
+{
+    const XFANode rules = para->peekElement(XFATag::hyphenation);
+    const auto count = [&](XFATag property, std::uint32_t usual) {
+        return rules && rules->isPropertySpecified(property)
+            ? static_cast<std::uint32_t>(std::max(rules->getInteger(property), 0))
+            : usual;
+    };
+    const auto isOn = [&](XFATag property) { return rules && rules->getFlag(property); };
+    constexpr std::uint32_t usualHyphenation = 2;
+    attrs.hyphenation = isOn(XFATag::hyphenate) ? usualHyphenation : 0;
+    attrs.hyphWordChars = count(XFATag::wordCharacterCount, 7);
+    attrs.hyphRemainChars = count(XFATag::remainCharacterCount, 3);
+    attrs.hyphPushChars = count(XFATag::pushCharacterCount, 3);
+    attrs.hyphLadderCount = 2;
+    attrs.hyphExcludeInitialCap = isOn(XFATag::excludeInitialCap);
+    attrs.hyphExcludeAllCaps = isOn(XFATag::excludeAllCaps);
+}
+
+void takeHorizontalAlign(const XFANode& field, const XFANode& para, bool isComb, Attrs& attrs)
+{
+    switch (para->getEnum<XFAHAlign>(XFATag::hAlign)) {
+    case XFAHAlign::left:
+        attrs.hAlign = isComb ? Attrs::combLeft : Attrs::left;
+        break;
+    case XFAHAlign::center:
+        attrs.hAlign = isComb ? Attrs::combCentre : Attrs::centre;
+        break;
+    case XFAHAlign::right:
+        attrs.hAlign = isComb ? Attrs::combRight : Attrs::right;
+        break;
+    case XFAHAlign::justify:
+        attrs.hAlign = Attrs::justify;
+        break;
+    case XFAHAlign::justifyAll:
+        attrs.hAlign = Attrs::justifyAll;
+        break;
+    case XFAHAlign::radix:
+        attrs.hAlign = Attrs::radix;
+        attrs.radixOffset = GetXFALength(*para, XFATag::radixOffset);
+        attrs.radixIndex = FindPictureRadix(
+            PeekXFAText(field, {XFATag::format, XFATag::picture}), field->resolveLocale())
+                               .value_or(-1);
+        break;
+    }
+}
+
+void takeTemplateInfo(XFATemplateModelImpl* model, Attrs& attrs)
+{
+    if (!model)
+        return;
+    const XFAVersion version = model->getOriginalVersion();
+    attrs.hasTemplateInfo = 1;
+    attrs.templateVersion = version / 10 * 100 + version % 10;
+    attrs.legacyPositioning
+        = model->isCompatibilityFlagSet(XFACompatibilityFlag::legacyPositioning);
+    attrs.v27Layout = model->isCompatibilityFlagSet(XFACompatibilityFlag::v27Layout);
+    attrs.v27XHTMLVersionProcessing
+        = model->isCompatibilityFlagSet(XFACompatibilityFlag::v27XHTMLVersionProcessing);
+}
+
+FixedRect insetsOf(const XFANode& margin)
+{
+    return {GetXFALength(*margin, XFATag::leftInset), GetXFALength(*margin, XFATag::topInset),
+        GetXFALength(*margin, XFATag::rightInset), GetXFALength(*margin, XFATag::bottomInset)};
+}
+
+}
+
+void GetXFAFieldTextAttrs(PDDoc document, const XFANode& field, TextEditAttrs& attrs, bool withFont)
+{
+    attrs.nativeZeroDigit = U'0';
+    // Only older forms have their lines where the default appearance wants them.
+    attrs.hasLineMetrics = attrs.hasLineMetrics
+        && HasTemplateFlag(document, XFACompatibilityFlag::legacyPositioning);
+    takeTemplateInfo(GetXFATemplateModel(document), attrs);
+
+    const XFANode font = field && field->getChildRelation(XFATag::font)
+        ? field->getElement(XFATag::font)
+        : nullptr;
+    if (!font)
+        raiseHostError(errBadParameter);
+    if (withFont) {
+        takeFont(font, attrs);
+        attrs.fontSize = GetXFALength(*font, XFATag::size);
+        takeColor(font, attrs);
+    }
+    attrs.locale = ownedText(field->resolveLocale().getName());
+    takeDecorations(font, attrs);
+
+    const XFANode ui = PeekXFAChoice(field, XFATag::ui);
+    const bool isComb = attrs.hAlign >= Attrs::combLeft || PeekXFAPath(ui, {XFATag::comb});
+    const XFANode para = field->getElement(XFATag::para);
+    takeHorizontalAlign(field, para, isComb, attrs);
+    if (GetXFATag(ui) == XFATag::passwordEdit) {
+        const FormString shown = NewFormStringFromXQString(ui->getText(XFATag::passwordChar));
+        attrs.passwordChar = IsFormStringEmpty(shown) ? U'*' : GetFormStringChar(shown, 0);
+    }
+    if (attrs.hasLineMetrics)
+        return;
+
+    takeMeasurement(font, XFATag::baselineShift, attrs.baselineShift);
+    takeParagraph(para, attrs);
+    attrs.hScale = scaleOf(font, XFATag::fontHorizontalScale);
+    attrs.vScale = scaleOf(font, XFATag::fontVerticalScale);
+    attrs.pairKerning = font->getEnum<XFAKerningMode>(XFATag::kerningMode) == XFAKerningMode::pair;
+    takeLetterSpacing(font, attrs);
+    takeHyphenation(para, attrs);
+}
+
+void GetXFACaptionTextAttrs(PDDoc document, const XFANode& field, TextEditAttrs& attrs)
+{
+    attrs.hasLineMetrics = attrs.hasLineMetrics
+        && HasTemplateFlag(document, XFACompatibilityFlag::legacyPositioning);
+    takeTemplateInfo(GetXFATemplateModel(document), attrs);
+    attrs.nativeZeroDigit = U'0';
+    attrs.locale = ownedText(field->resolveLocale().getName());
+    const XFANode caption = field->getElement(XFATag::caption);
+    takeFont(caption->getElement(XFATag::font), attrs);
+    const XFANode para = caption->getElement(XFATag::para);
+    if (para->getEnum<XFAHAlign>(XFATag::hAlign) != XFAHAlign::radix)
+        takeHorizontalAlign(field, para, false, attrs);
+    takeParagraph(para, attrs);
+}
+
+std::uint32_t GetXFAZeroDigit(const XFANode& field)
+{
+    return field->resolveLocale().getZeroDigit();
+}
+
+FixedRect GetXFAMarginInsets(const XFANode& node)
+{
+    return insetsOf(node->getElement(XFATag::margin));
+}
+
+XFABoxModel FindWidgetBoxModel(PDDoc document, std::uint32_t layoutId)
+{
+    const XFAFormOfFields* form = FindXFAFormOfFields(document);
+    return form && form->needsDynamicRender(true) ? form->findLayoutBox(layoutId) : XFABoxModel{};
+}
+
+bool GetXFAWidgetInsets(
+    PDDoc document, const XFANode& field, std::uint32_t layoutId, FixedRect& insets)
+{
+    const bool elementOverrules
+        = HasTemplateFlag(document, XFACompatibilityFlag::annotsBorderAdjust);
+    const auto laidOut = FindWidgetBoxModel(document, layoutId).getWidgetMargins();
+    insets = laidOut.value_or(FixedRect{});
+    if (laidOut && !elementOverrules)
+        return true;
+    const XFANode margin = PeekXFAPath(PeekXFAChoice(field, XFATag::ui), {XFATag::margin});
+    if (margin && !laidOut)
+        insets = insetsOf(margin);
+    if (margin && elementOverrules)
+        for (const auto& [property, side] :
+            {std::pair{XFATag::leftInset, &insets.left}, {XFATag::topInset, &insets.top},
+                {XFATag::rightInset, &insets.right}, {XFATag::bottomInset, &insets.bottom}})
+            if (margin->isPropertySpecified(property))
+                *side = 0;
+    return laidOut.has_value();
+}
+
+void CopyLaidOutRichText(const xqTextPosn& start, const xqTextPosn& end, TextEditAttrs& attrs,
+    FormString& text, bool rich, PDDoc document)
+{
+    const auto isWithinParagraph = [](TextItemKind neighbour) {
+        return neighbour != TextItemKind::end && neighbour != TextItemKind::paragraph;
+    };
+    const bool isContinued = isWithinParagraph(start.peekPrev()); // from another box
+    const bool goesOn = isWithinParagraph(end.peekNext());
+    if (isContinued || goesOn)
+        attrs.vAlign = TextEditAttrs::top;
+    if (!rich) {
+        if (!isContinued)
+            return;
+        if (attrs.textIndent < 0)
+            attrs.marginLeft -= attrs.textIndent;
+        attrs.textIndent = 0;
+        attrs.spaceAbove = 0;
+        return;
+    }
+
+    PeluTextHandler handler{&GetFontServiceForDocument(document, true)};
+    xqTextStream* const stream = &handler.getStream();
+    handler.applyStyle(attrs, true);
+    handler.setText(XQStringFromFormString(text));
+    if (isContinued) {
+        xqTextRange first(stream, 0, 0);
+        first.selectParagraph();
+        xqTextAttr present;
+        first.getTextAttr(present);
+        const auto lengthOf = [&](xqTextAttr::MeasureId id) {
+            return present.hasMeasure(id) ? present.resolveMeasure(present.getMeasure(id))
+                                          : xqMeasurement();
+        };
+        xqTextAttr going;
+        going.setMeasure(xqTextAttr::TextIndent, {});
+        going.setMeasure(xqTextAttr::SpaceBefore, {});
+        if (const xqMeasurement indent = lengthOf(xqTextAttr::TextIndent); indent.getValue() < 0)
+            going.setMeasure(xqTextAttr::MarginLeft, lengthOf(xqTextAttr::MarginLeft) - indent);
+        first.setTextAttr(going);
+    }
+    if (goesOn
+        && end.getAttrAtOrDefault().getHorizontalAlign() == xqTextAttr::HorizontalAlign::justify) {
+        xqTextAttr spread;
+        spread.setHorizontalAlign(xqTextAttr::HorizontalAlign::justifyAll);
+        xqTextRange(stream, textEnd).setTextAttr(spread);
+    }
+    text = NewFormStringFromXQString(handler.getXHTML());
+}

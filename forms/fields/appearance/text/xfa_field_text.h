@@ -1,0 +1,30 @@
+#pragma once
+
+#include "forms/fields/appearance/text/text_edit_attrs.h"
+#include "forms/util/strings/form_string.h"
+#include "forms/xfa/dom/node/node_ref.h"
+#include "forms/xfa/layout/box/box_model.h"
+
+// How the text of a field is laid out that shows a field of an XFA form. A widget is known to the
+// form's layout by its layout id.
+
+// Raises errBadParameter when the form field has no font.
+void GetXFAFieldTextAttrs(
+    PDDoc document, const XFANode& field, TextEditAttrs& attrs, bool withFont);
+
+// The digit zero of the field's locale.
+std::uint32_t GetXFAZeroDigit(const XFANode& field);
+
+void GetXFACaptionTextAttrs(PDDoc document, const XFANode& field, TextEditAttrs& attrs);
+
+FixedRect GetXFAMarginInsets(const XFANode& node); // of its margin element
+// The distances of the text from the sides of the widget. False when they don't come from the
+// layout.
+bool GetXFAWidgetInsets(
+    PDDoc document, const XFANode& field, std::uint32_t layoutId, FixedRect& insets);
+
+XFABoxModel FindWidgetBoxModel(PDDoc document, std::uint32_t layoutId);
+
+// Prepares text that was taken out of a layout, and the attributes, for being laid out alone.
+void CopyLaidOutRichText(const xqTextPosn& start, const xqTextPosn& end, TextEditAttrs& attrs,
+    FormString& text, bool rich, PDDoc document);

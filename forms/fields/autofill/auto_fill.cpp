@@ -1,0 +1,373 @@
+// Each open document has one form of the engine.
+
+#include "forms/fields/autofill/auto_fill.h"
+
+#include "forms/fields/above/xfa_form.h"
+#include "forms/fields/appearance/fonts/default_resources.h"
+#include "forms/fields/appearance/text/text_measuring.h"
+#include "forms/fields/autofill/engine/interface.h"
+#include "forms/fields/base/text_attributes.h"
+#include "forms/fields/base/widget.h"
+#include "forms/fields/kinds/text/numeric_input_filter.h"
+#include "forms/fields/kinds/text/text_field.h"
+#include "forms/fields/support/doc_flags_guard.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/files/path.h"
+#include "forms/host/preferences/forms_preferences.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_callback.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/traversal/traversal_service.h"
+#include "forms/xfa/template/fields/field.h"
+#include "pellumo/api/core_tool.h"
+#include "pellumo/api/cos.h"
+#include "pellumo/api/notifications.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
+#include "pellumo/api/pelu_view.h"
+#include "pellumo/api/pelu_view_user_interface.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr std::uint64_t memoryBudget = 5'000'000;
+
+struct CAutoFillDocState {
+    AFFormHandle form = 0;
+    std::set<std::int32_t> primedPages;
+    bool recorded = false; // merely looking at a document teaches nothing
+    bool keepsWhenUnsaved = false;
+};
+
+bool isStarted = false;
+bool needsSaving = false; // asking whether there are entries must not make the files
+bool usesHierarchicalNames = false;
+std::map<ViewDoc, CAutoFillDocState> states;
+
+CAutoFillDocState* findState(ViewDoc view)
+{
+    const auto found = states.find(view);
+    return found == states.end() ? nullptr : &found->second;
+}
+
+CAutoFillDocState* findOrPrimeState(ViewDoc view)
+{
+    if (!findState(view))
+        PrimeAutoFillForPageView(PeluView.getPageView(view));
+    return findState(view);
+}
+
+bool recordsEntries(PDDoc document)
+{
+    return GetFormsBoolPreference(FormsPreference::InlineAutoComplete, document)
+        && GetFormsBoolPreference(FormsPreference::RecordNewEntries);
+}
+
+std::string storedFormOf(const CAS::Text& value)
+{
+    return IsAutoFillStorableValue(value) ? value.utf8() : std::string{AUTOFILL_NO_VALUE};
+}
+
+CAS::Text textOf(std::string_view utf8)
+{
+    CAS::Text text;
+    text.setFromUTF8(utf8);
+    return text;
+}
+
+std::string keyOf(XFAFieldImpl& field)
+{
+    return NewASTextFromXQString(field.getSOMExpression()).utf8();
+}
+
+// Adding fields
+
+void AddTextFieldToAutoFill(const CAutoFillDocState& state, PDDoc document, CPDField& field)
+{
+    std::string value;
+    if (const CosObj held = Cos.getDictEntry(field.getDict(), "V"_atom);
+        Cos.getObjectType(held) != CosKind::null && IsAutoFillTextField(&field)
+        && recordsEntries(document)) {
+        XFAFieldImpl* mirrored = AsXFAField(field.getXFANode(true));
+        value = storedFormOf(mirrored ? NewASTextFromXQString(mirrored->getRawValueText())
+                                      : FormStringToText(NewFormStringFromCosObj(held)));
+    }
+    const std::string key = GetAutoFillFieldKey(field).utf8();
+    // Too long a value isn't kept, but its field is there, or it would be added at each key.
+    if (value.empty() || AFAddField(state.form, key, value) == AF_FAILURE)
+        AFAddField(state.form, key, std::nullopt);
+}
+
+void AddXFAFieldToAutoFill(const CAutoFillDocState& state, PDDoc document, XFAFieldImpl& field)
+{
+    const bool tellsValue = IsAutoFillXFAField(XFANode{&field}) && recordsEntries(document);
+    AFAddField(state.form, keyOf(field),
+        tellsValue ? storedFormOf(NewASTextFromXQString(field.getRawValueText())) : "");
+}
+
+bool takesTyping(const XFANode& field)
+{
+    const XFATag widget = GetXFATag(XFANode{PeekXFAChoice(field, XFATag::ui)});
+    if (widget != XFATag::defaultUi)
+        return widget == XFATag::numericEdit || widget == XFATag::passwordEdit
+            || widget == XFATag::textEdit;
+    const XFANode content{PeekXFAChoice(field, XFATag::value)};
+    const XFATag kind = GetXFATag(content);
+    if (kind != XFATag::exData)
+        return kind == XFATag::decimal || kind == XFATag::float_ || kind == XFATag::integer
+            || kind == XFATag::text;
+    const xqString type = content->getText(XFATag::contentType);
+    return type.compareNoCase("text/html") == 0 || type.compareNoCase("text/plain") == 0;
+}
+
+void addXFAFieldsOfPage(
+    const CAutoFillDocState& state, PDDoc document, XFAFormOfFields& form, std::int32_t page)
+{
+    XFALayoutNodeList order;
+    try {
+        XFATraversalService(form.getLayout()).computeTraversalOrder(order, page, true);
+    } catch (const xqExFull&) {
+        // The order is good as far as it got.
+    }
+    for (const XFALayoutNode& piece : order)
+        if (XFAFieldImpl* field = AsXFAField(piece->getFormNode()); field && takesTyping(field))
+            AddXFAFieldToAutoFill(state, document, *field);
+}
+
+void addTextFieldsOfPage(
+    const CAutoFillDocState& state, PDDoc document, PageView pageView, std::int32_t page)
+{
+    PDAnnot* lent = nullptr;
+    const std::int32_t count = PeluViewUserInterface.getPageAnnots(pageView, page, &lent);
+    const std::vector<PDAnnot> annotations{lent, lent + count};
+    PeluSupport.freeMemory(lent);
+    for (const PDAnnot annotation : annotations)
+        if (PDModel.getAnnotType(annotation) == "Widget"_atom)
+            if (auto* field = dynamic_cast<CTextField*>(GetFieldFromAnnot(annotation)))
+                AddTextFieldToAutoFill(state, document, *field);
+}
+
+// Suggesting
+
+template <class AddField, class Fits>
+std::vector<CAS::Text> suggest(const CAutoFillDocState& state, const std::string& key,
+    std::size_t atMost, double minimumWeight, AddField addField, Fits fits)
+{
+    if (bool isAdded = false; AFHasField(state.form, key, isAdded) == AF_OK && !isAdded)
+        addField();
+    std::vector<AFSuggestion> suggestions;
+    AFGetSuggestions(state.form, key, atMost, suggestions);
+    std::vector<CAS::Text> texts;
+    for (const AFSuggestion& suggestion : suggestions)
+        if (CAS::Text text = textOf(suggestion.text);
+            suggestion.weight >= minimumWeight && fits(text))
+            texts.push_back(std::move(text));
+    return texts;
+}
+
+bool isWithin(const CAS::Text& text, std::size_t length)
+{
+    return length == 0 || text.units().size() <= length;
+}
+
+// Fields for numbers are offered numbers alone, unless a picture says how theirs are written.
+std::optional<NumericInputFilter> findNumericFilter(const XFANode& field)
+{
+    const XFANode content{field ? PeekXFAChoice(field, XFATag::value) : nullptr};
+    const XFATag kind = GetXFATag(content);
+    if ((kind != XFATag::decimal && kind != XFATag::float_ && kind != XFATag::integer)
+        || !PeekXFAText(field, {XFATag::ui, XFATag::picture}).isEmpty())
+        return std::nullopt;
+    return NumericInputFilter(content, field->resolveLocale());
+}
+
+PDFont findFont(CWidget& widget) // null when the form has none of that name
+{
+    PDFont font = nullptr;
+    tryHost([&] {
+        TextAttributes attributes;
+        widget.getTextAttributes(attributes);
+        const DocFlagsGuard unmodified{widget.getDocument()}; // the resources may have to be made
+        const CosObj resources
+            = GetZazoFormDefaultResources(Cos.getObjectDoc(widget.getAnnotDict()));
+        font = PDModel.fontFromCosObj(LookupDRFont(resources, attributes.fontResource));
+    });
+    return font;
+}
+
+// At the size of the list's rows. What can't be measured fits.
+bool fitsRect(const CAS::Text& text, PDFont font, const FixedRect& rect)
+{
+    double width = 0;
+    if (font)
+        tryHost([&] {
+            width = 12.0 * MeasureTextWidth(FormStringFromText(text.handle()), font, true);
+        });
+    return width <= std::abs(static_cast<double>(rect.right) - rect.left);
+}
+
+}
+
+void InitAutoFill()
+{
+    if (std::exchange(isStarted, true))
+        return;
+    constexpr std::int32_t ofUser = 0, dataFolder = 2;
+    tryHost([] {
+        if (CAS::Path path; path.fromHostFolder(ofUser, dataFolder, true) == 0) {
+            const std::string folder = path.toPathString();
+            AFLoad(folder + "/AutoFillDefaults.dat", folder + "/defaultHeuristics.dat", false);
+            std::optional<std::string> first;
+            AFFirstValue(first);
+            needsSaving = first.has_value(); // it may be deleted
+        }
+    });
+    AFSetMemoryLimit(memoryBudget);
+    PeluView.registerNotification(HostNotification::willLoseSelection, extensionID,
+        reinterpret_cast<void*>(hostCallback<CloseAutoFillListOnSelectionEvent>()), nullptr);
+    usesHierarchicalNames = CoreTool.isBehaviorSwitchOn("3488892", false);
+}
+
+void TermAutoFill()
+{
+    if (needsSaving)
+        AFSave();
+}
+
+bool HasAutoFillEntries()
+{
+    InitAutoFill();
+    std::optional<std::string> text;
+    AFFirstValue(text);
+    if (text && text->empty()) // which sorts first
+        AFNextValue("", text);
+    return text.has_value();
+}
+
+void PrimeAutoFillForPageView(PageView pageView)
+{
+    tryHost([&] {
+        const ViewDoc view = PeluView.getPageViewDoc(pageView);
+        const PDDoc document = PeluView.getPDFDocument(view);
+        if (!document || !GetFormsBoolPreference(FormsPreference::InlineAutoComplete, document))
+            return;
+        InitAutoFill();
+        needsSaving = true;
+        CAutoFillDocState& state = states[view];
+        if (!state.form) {
+            AFOpenForm(state.form);
+            AFSetHierarchicalNames(state.form, usesHierarchicalNames);
+        }
+        XFAFormOfFields* form = FindXFAFormOfFields(PeluView.getPDFDocument(view));
+        const std::int32_t last = PeluView.getLastShownPage(pageView);
+        for (std::int32_t page = PeluView.getFirstShownPage(pageView); page <= last; ++page) {
+            if (!state.primedPages.insert(page).second)
+                continue;
+            if (form && form->usesZazoFormLayout())
+                addXFAFieldsOfPage(state, document, *form, page);
+            else
+                addTextFieldsOfPage(state, document, pageView, page);
+        }
+    });
+}
+
+void AddDocFieldToAutoFill(ViewDoc view, CPDField* field)
+{
+    tryHost([&] {
+        if (CAutoFillDocState* state = view && field ? findOrPrimeState(view) : nullptr) {
+            AddTextFieldToAutoFill(*state, PeluView.getPDFDocument(view), *field);
+            state->recorded = true;
+        }
+    });
+}
+
+void RecordAutoFillValue(ViewDoc view, const CAS::Text& key, const CAS::Text& value)
+{
+    tryHost([&] {
+        if (!recordsEntries(PeluView.getPDFDocument(view)))
+            return;
+        if (CAutoFillDocState* state = findOrPrimeState(view)) {
+            state->recorded = true;
+            AFSetFieldValue(state->form, key.utf8(), storedFormOf(value));
+        }
+    });
+}
+
+void RecordTextFieldValueForAutoFill(ViewDoc view, CPDField* field, const CAS::Text& value)
+{
+    tryHost([&] {
+        if (IsAutoFillTextField(field))
+            RecordAutoFillValue(view, GetAutoFillFieldKey(*field), value);
+    });
+}
+
+void SetAutoFillKeepEntries(ViewDoc view, bool keep)
+{
+    if (CAutoFillDocState* state = findState(view))
+        state->keepsWhenUnsaved = keep;
+}
+
+void EndAutoFillForDocument(ViewDoc view)
+{
+    const auto ended = states.extract(view);
+    if (!ended)
+        return;
+    const CAutoFillDocState& state = ended.mapped();
+    bool isAbandoned = false;
+    if (!state.keepsWhenUnsaved)
+        tryHost([&] {
+            isAbandoned = PDModel.getDocFlags(PeluView.getPDFDocument(view)) & docModified;
+        });
+    AFCloseForm(state.form, state.recorded && !isAbandoned);
+}
+
+std::vector<CAS::Text> GetAutoFillSuggestions(
+    ViewDoc view, CPDField* field, std::size_t atMost, double minimumWeight)
+{
+    std::vector<CAS::Text> texts;
+    tryHost([&] {
+        const CAutoFillDocState* state = findState(view);
+        if (!state || !IsAutoFillTextField(field))
+            return;
+        const std::uint32_t length = static_cast<CTextField*>(field)->getMaxLen();
+        CWidget& widget = *field->getWidget(0);
+        const PDFont font = findFont(widget);
+        const FixedRect rect = PDModel.getAnnotRect(widget.getAnnot());
+        const auto numbers = findNumericFilter(field->getXFANode(true));
+        texts = suggest(
+            *state, GetAutoFillFieldKey(*field).utf8(), atMost, minimumWeight,
+            [&] { AddTextFieldToAutoFill(*state, field->getDocument(), *field); },
+            [&](const CAS::Text& text) {
+                return isWithin(text, length) && (!numbers || numbers->acceptsWhole(text))
+                    && fitsRect(text, font, rect);
+            });
+    });
+    return texts;
+}
+
+std::vector<CAS::Text> GetXFAAutoFillSuggestions(
+    ViewDoc view, const XFANode& node, std::size_t atMost, double minimumWeight)
+{
+    std::vector<CAS::Text> texts;
+    tryHost([&] {
+        const CAutoFillDocState* state = findState(view);
+        if (!state || !IsAutoFillXFAField(node))
+            return;
+        XFAFieldImpl& field = *AsXFAField(node);
+        const XFANode content{PeekXFAChoice(node, XFATag::value)};
+        const auto length = static_cast<std::size_t>(GetXFATag(content) == XFATag::text
+                ? std::max(content->getInteger(XFATag::maxChars), 0)
+                : 0);
+        const auto numbers = findNumericFilter(node);
+        texts = suggest(
+            *state, keyOf(field), atMost, minimumWeight,
+            [&] { AddXFAFieldToAutoFill(*state, PeluView.getPDFDocument(view), field); },
+            [&](const CAS::Text& text) {
+                return isWithin(text, length) && (!numbers || numbers->acceptsWhole(text));
+            });
+    });
+    return texts;
+}

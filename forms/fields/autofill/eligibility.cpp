@@ -1,0 +1,77 @@
+// Which documents, fields and values take part.
+
+#include "forms/fields/autofill/auto_fill.h"
+
+#include "forms/fields/above/scripts.h"
+#include "forms/fields/base/widget.h"
+#include "forms/fields/kinds/text/text_field.h"
+#include "forms/host/preferences/forms_preferences.h"
+#include "forms/util/files/file_names.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/fields/field.h"
+#include "pellumo/api/core_tool.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_view.h"
+
+#include <algorithm>
+#include <unicode/uchar.h>
+
+namespace {
+
+// Secure pages in a browser and documents that say so keep what is typed to themselves.
+bool forbidsAutoComplete(PDDoc document)
+{
+    const ViewDoc view = PeluView.findViewDoc(document);
+    if (view && PeluView.isViewDocExternal(view)) {
+        const PDDoc source
+            = CoreTool.hasFileSourceDoc(document) ? CoreTool.getFileSourceDoc(document) : document;
+        if (GetDocFileDisplayString(source).starts_with("https"))
+            return true;
+    }
+    return IsDocPropertyTrue(document, "noautocomplete");
+}
+
+}
+
+bool GetFormsBoolPreference(FormsPreference id, PDDoc document)
+{
+    return !(id == FormsPreference::InlineAutoComplete && document && forbidsAutoComplete(document))
+        && GetFormsBoolPreference(id);
+}
+
+bool IsAutoFillTextField(CPDField* field)
+{
+    const CWidget* widget = dynamic_cast<CTextField*>(field) ? field->getWidget(0) : nullptr;
+    return widget && !(field->getFlags() & (flagReadOnly | flagMultiline | flagPassword))
+        && !(PDModel.getAnnotFlags(widget->getAnnot()) & annotHidden);
+}
+
+bool IsAutoFillXFAField(const XFANode& node)
+{
+    XFAFieldImpl* field = AsXFAField(node);
+    if (!field || field->getEffectivePresence() != XFAPresence::visible
+        || field->getEffectiveAccess() != XFAAccess::open)
+        return false;
+    const XFANode widget{PeekXFAChoice(node, XFATag::ui)};
+    if (GetXFATag(widget) == XFATag::textEdit)
+        return widget->getText(XFATag::multiLine) != "1";
+    return GetXFATag(widget) != XFATag::passwordEdit;
+}
+
+bool IsAutoFillStorableValue(const CAS::Text& value)
+{
+    const auto isOfNumber = [](char16_t unit) {
+        return std::u16string_view{u"0123456789()-."}.find(unit) != std::u16string_view::npos
+            || u_isUWhiteSpace(unit);
+    };
+    return value.isEmpty() || !std::ranges::all_of(value.units(), isOfNumber)
+        || GetFormsBoolPreference(FormsPreference::StoreNumericEntries);
+}
+
+CAS::Text GetAutoFillFieldKey(CPDField& field)
+{
+    CAS::Text key = FormStringToText(field.getMappingName(FormString::utf16));
+    if (std::ranges::all_of(key.units(), u_isUWhiteSpace))
+        return FormStringToText(field.getFullName());
+    return key;
+}

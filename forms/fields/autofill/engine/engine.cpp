@@ -1,0 +1,194 @@
+#include "forms/fields/autofill/engine/engine.h"
+
+#include "forms/fields/autofill/engine/data_file.h"
+#include "system/replacement.h"
+
+#include <fcntl.h>
+#include <fstream>
+#include <ranges>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+constexpr std::string_view heuristicsSegment = "AutoFillHeuristics";
+
+std::optional<std::string> readFile(const std::filesystem::path& path)
+{
+    std::error_code error;
+    std::ifstream file;
+    if (std::filesystem::is_regular_file(path, error))
+        file.open(path, std::ios::binary);
+    if (!file.is_open())
+        return std::nullopt;
+    return std::string{std::istreambuf_iterator<char>{file}, {}};
+}
+
+void replaceFile(const std::filesystem::path& path, std::string_view text)
+{
+    const auto file = os::Replacement::begin(path);
+    if (!file || !file->append(text) || !file->commit())
+        RaiseAutoFillIOFailure();
+}
+
+// Makes the file if need be. What replaces it inherits its permissions.
+void keepToOwner(const std::filesystem::path& path)
+{
+    constexpr mode_t ownerOnly = S_IRUSR | S_IWUSR;
+    const int file = open(path.c_str(), O_RDONLY | O_CREAT | O_NONBLOCK | O_CLOEXEC, ownerOnly);
+    if (file < 0)
+        RaiseAutoFillIOFailure();
+    struct stat status;
+    const bool isKept
+        = fstat(file, &status) == 0 && S_ISREG(status.st_mode) && fchmod(file, ownerOnly) == 0;
+    close(file);
+    if (!isKept)
+        RaiseAutoFillIOFailure();
+}
+
+}
+
+// Files
+
+void AFEngine::load(std::filesystem::path data, std::filesystem::path heuristics, bool appends)
+{
+    dataPath_ = std::move(data);
+    heuristicsPath_ = std::move(heuristics);
+    appends_ = appends;
+    loadHeuristics();
+    readData();
+}
+
+void AFEngine::loadHeuristics()
+{
+    AFHeuristic* const heuristics[] = {&fieldHeuristic_, &typeHeuristic_, &valueHeuristic_};
+    try {
+        const std::string text = readFile(heuristicsPath_).value_or("") + '\n';
+        std::string_view rest = text;
+        AFInputSegment segment{rest};
+        segment.requireName(heuristicsSegment);
+        if (segment.version() != autoFillFormatVersion)
+            RaiseAutoFillIOFailure();
+        for (AFHeuristic* heuristic : heuristics)
+            heuristic->read(segment.readNamedSegment());
+    } catch (const std::ios_base::failure&) {
+        for (AFHeuristic* heuristic : heuristics)
+            heuristic->setDefaults();
+    }
+}
+
+void AFEngine::readData()
+{
+    try {
+        if (const std::optional<std::string> text = readFile(dataPath_))
+            ReadAutoFillData(model_, *text);
+    } catch (...) {
+        appends_ = false; // what stood behind the damage could never be read
+        throw;
+    }
+}
+
+void AFEngine::saveHeuristics() const
+{
+    std::string text;
+    AFOutputSegment segment{text, heuristicsSegment, autoFillFormatVersion, 3, 4};
+    fieldHeuristic_.write(segment);
+    typeHeuristic_.write(segment);
+    valueHeuristic_.write(segment);
+    replaceFile(heuristicsPath_, text);
+}
+
+void AFEngine::save()
+{
+    try {
+        if (!heuristicsPath_.empty())
+            saveHeuristics();
+    } catch (const std::ios_base::failure&) {
+        // The defaults will do.
+    }
+    if (appends_)
+        return;
+    forms_.clear();
+    if (dataPath_.empty())
+        return;
+    keepToOwner(dataPath_);
+    replaceFile(dataPath_, WriteAutoFillData(model_));
+}
+
+void AFEngine::appendForm(const AFActiveForm& form) const
+{
+    const std::string text = WriteAutoFillForm(form);
+    if (text.empty())
+        return;
+    keepToOwner(dataPath_);
+    if (!(std::ofstream{dataPath_, std::ios::binary | std::ios::app} << text << std::flush))
+        RaiseAutoFillIOFailure();
+}
+
+// Forms
+
+AFFormHandle AFEngine::openForm()
+{
+    return forms_.try_emplace(++lastHandle_, model_).first->first;
+}
+
+AFActiveForm* AFEngine::findForm(AFFormHandle handle)
+{
+    const auto found = forms_.find(handle);
+    return found == forms_.end() ? nullptr : &found->second;
+}
+
+void AFEngine::closeForm(AFFormHandle handle, bool learns)
+{
+    const auto closed = forms_.extract(handle);
+    if (!closed)
+        throw AFError{};
+    if (!learns)
+        return;
+    AFActiveForm& form = closed.mapped();
+    form.dropGuesses();
+    if (appends_)
+        appendForm(form);
+    form.learn();
+}
+
+void AFEngine::predict(const AFActiveEntry& active, AFValueCandidates& out)
+{
+    AFFieldCandidates fields;
+    fieldHeuristic_.rankFields({model_, active.entry().field(), hierarchicalNames_}, fields);
+    valueHeuristic_.generate({active, fields, typeHeuristic_.typeDistribution(fields)}, out);
+}
+
+std::vector<AFSuggestion> AFEngine::suggest(AFActiveForm& form, std::string_view name)
+{
+    return form.predictUpTo(name, std::bind_front(&AFEngine::predict, this), hierarchicalNames_);
+}
+
+// Forgetting
+
+void AFEngine::forget(AFValue& value)
+{
+    value.forget();
+    appends_ = false; // the file still has it
+}
+
+void AFEngine::setMemoryLimit(std::uint64_t bytes)
+{
+    memoryLimit_ = bytes;
+    prune();
+}
+
+void AFEngine::prune()
+{
+    if (model_.memoryInUse() <= memoryLimit_)
+        return;
+    const auto target = static_cast<std::uint64_t>(0.7f * static_cast<float>(memoryLimit_));
+    const auto all = model_.values() | std::views::values;
+    std::vector<AFRef<AFValue>> values{all.begin(), all.end()};
+    std::ranges::stable_sort(values, {}, [](const AFValue* value) { return value->lastForm; });
+    for (AFRef<AFValue>& value : values) {
+        if (model_.memoryInUse() <= target)
+            break;
+        forget(*std::exchange(value, nullptr));
+    }
+}

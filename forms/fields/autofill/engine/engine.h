@@ -1,0 +1,47 @@
+#pragma once
+
+#include "forms/fields/autofill/engine/value_heuristics.h"
+
+#include <filesystem>
+#include <limits>
+
+using AFFormHandle = std::uint64_t; // never 0, and never given twice
+
+// The model, the heuristics that read it, the open forms and the two files. It proposes nothing
+// until its heuristics are loaded. Failures are std::ios_base::failure and AFError.
+class AFEngine {
+public:
+    AFModel& model() { return model_; }
+
+    // With `appends`, each learnt form is added to the data file, and saving leaves that alone.
+    void load(std::filesystem::path data, std::filesystem::path heuristics, bool appends);
+    void save(); // unless it appends, the open forms are dropped
+
+    AFFormHandle openForm();
+    AFActiveForm* findForm(AFFormHandle handle);
+    void closeForm(AFFormHandle handle, bool learns);
+    std::vector<AFSuggestion> suggest(AFActiveForm& form, std::string_view name);
+    void setHierarchicalNames(bool on) { hierarchicalNames_ = on; }
+
+    void forget(AFValue& value);
+    void setMemoryLimit(std::uint64_t bytes);
+    void prune(); // when the budget is exceeded: the values that were not used for longest
+
+private:
+    void loadHeuristics();
+    void readData();
+    void saveHeuristics() const;
+    void appendForm(const AFActiveForm& form) const;
+    void predict(const AFActiveEntry& active, AFValueCandidates& out);
+
+    AFModel model_;
+    std::map<AFFormHandle, AFActiveForm> forms_;
+    AFFormHandle lastHandle_ = 0;
+    AFAggregateFieldHeuristic fieldHeuristic_;
+    AFFieldTypeHeuristic typeHeuristic_;
+    AFAggregateValueHeuristic valueHeuristic_;
+    std::filesystem::path dataPath_, heuristicsPath_;
+    bool appends_ = false;
+    bool hierarchicalNames_ = false;
+    std::uint64_t memoryLimit_ = std::numeric_limits<std::uint64_t>::max();
+};

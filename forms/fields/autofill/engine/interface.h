@@ -1,0 +1,35 @@
+#pragma once
+
+#include "forms/fields/autofill/engine/engine.h"
+
+// These use the one engine of the process, for callers who want no exception from it. Texts are
+// UTF-8. A name or value may have 512 bytes and no line feed.
+
+enum AFStatus : std::int32_t {
+    AF_OK,
+    AF_NO_MEMORY,
+    AF_IO_FAILURE,
+    AF_NOT_FOUND, // of a form or value; also for a field that the form has already
+    AF_FAILURE,
+};
+
+AFStatus AFLoad(const std::string& dataPath, const std::string& heuristicsPath, bool appends);
+AFStatus AFSave(); // unless it appends, the open forms are dropped
+AFStatus AFSetMemoryLimit(std::uint64_t bytes);
+
+// In alphabetical order; nothing at the end.
+AFStatus AFFirstValue(std::optional<std::string>& text);
+AFStatus AFNextValue(std::string_view previous, std::optional<std::string>& text);
+AFStatus AFDeleteValue(std::string_view text);
+
+AFStatus AFOpenForm(AFFormHandle& form);
+AFStatus AFCloseForm(AFFormHandle form, bool learns);
+AFStatus AFSetHierarchicalNames(AFFormHandle form, bool on); // for all forms
+// Fields are added in the order of filling.
+AFStatus AFAddField(
+    AFFormHandle form, std::string_view name, std::optional<std::string_view> value);
+AFStatus AFHasField(AFFormHandle form, std::string_view name, bool& has);
+AFStatus AFSetFieldValue(AFFormHandle form, std::string_view name, std::string_view value);
+// The best first. Asking again without a change between costs nothing.
+AFStatus AFGetSuggestions(AFFormHandle form, std::string_view name, std::size_t atMost,
+    std::vector<AFSuggestion>& suggestions);

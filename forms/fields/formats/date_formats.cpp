@@ -1,0 +1,141 @@
+#include "forms/fields/formats/date_formats.h"
+
+#include "forms/fields/base/field.h"
+#include "forms/fields/base/script_record.h"
+#include "forms/fields/formats/format_settings.h"
+#include "forms/host/script_engine/brackets.h"
+#include "forms/host/script_engine/ces.h"
+#include "forms/host/script_engine/script_values.h"
+#include "forms/util/strings/numbers.h"
+#include "forms/util/values/pdf_date.h"
+
+#include <algorithm>
+#include <array>
+#include <string>
+
+namespace {
+
+constexpr const char* digits = "0123456789";
+
+std::optional<HostTimeRec> parseDate(
+    PDDoc document, const CAS::Text& text, const CAS::Text& picture)
+try {
+    if (!ESHFT.isEngineEnabled())
+        return {};
+    const StScriptContext bracket{document};
+    const CES::Context context{bracket.get()};
+    // The document may have put its own function there, which gets no rights of the caller's event.
+    const CES::Val date
+        = CES::GetDocObject(document)
+              .prop("AFParseDateEx")
+              .call2(CES::Val::fromText(context, text.handle()),
+                  CES::Val::fromText(context, picture.handle()), CES::CallMode::asExternalEvent);
+    HostTimeRec time;
+    return ScriptDateToTimeRec(date.handle(), time) ? std::optional{time} : std::nullopt;
+} catch (const CES::Val&) {
+    return {};
+}
+
+// A day alone stands for its noon, which no change of the clocks moves to another day.
+std::string withTimeOfDay(std::string date)
+{
+    constexpr std::size_t dayAlone = std::size("D:yyyymmdd") - 1;
+    return date.size() == dayAlone ? date + "12" : date;
+}
+
+void setClock(HostTimeRec& time, const std::array<std::int32_t, 3>& numbers)
+{
+    time.hour = static_cast<std::int16_t>(std::min(numbers[0], 23));
+    time.minute = static_cast<std::int16_t>(std::min(numbers[1], 59));
+    time.second = static_cast<std::int16_t>(std::min(numbers[2], 59));
+}
+
+}
+
+std::optional<CAS::Text> GetFieldDatePicture(CPDField& field)
+{
+    return ParseDatePicture(LoadFieldScripts(&field).format);
+}
+
+bool ParseFieldDateTime(CPDField& field, const CAS::Text& text, HostTimeRec& time)
+{
+    const auto picture = GetFieldDatePicture(field);
+    if (!picture || text.isEmpty())
+        return false;
+    const auto parsed = parseDate(field.getDocument(), text, *picture);
+    time = parsed.value_or(time);
+    return parsed.has_value();
+}
+
+FormString ParseFieldDateToPDFDate(CPDField& field, const FormString& value)
+{
+    const auto picture = GetFieldDatePicture(field);
+    if (!picture)
+        return {};
+    const auto time = parseDate(field.getDocument(), FormStringToText(value), *picture);
+    if (!time)
+        return {};
+    const std::string shown = picture->utf8();
+    std::string canonical = "D:yyyymmdd";
+    if (shown.find_first_of("Hh") != shown.npos)
+        canonical += shown.find('M') != shown.npos ? "HHMM" : "HH";
+    return FormatDateByPicture(*time, {canonical, FormString::pdfDocEncoding});
+}
+
+CAS::Text FormatPDFDateByScript(const CAS::Text& date, const CAS::Text& script)
+try {
+    if (!ESHFT.isEngineEnabled())
+        return date;
+    const StScriptContext bracket{ESHFT.getWorkContext()};
+    const CES::Context context{bracket.get()};
+    const CES::Val moment = CES::Val::fromContext(context);
+    if (!PDFDateToScriptDate(moment.handle(), withTimeOfDay(date.utf8())))
+        return date;
+    const CAS::Text picture = ParseDatePicture(script).value_or(CAS::Text{});
+    return *CES::GetGlobalObject(context)
+                .prop("util")
+                .prop("printd")
+                .call2(CES::Val::fromText(context, picture.handle()), moment)
+                .toText();
+} catch (const CES::Val&) {
+    return date;
+}
+
+bool ParseCompactTimeText(const CAS::Text& text, HostTimeRec& time)
+{
+    const std::string pairs = text.utf8();
+    if (pairs.empty() || pairs.size() > 6 || pairs.size() % 2
+        || pairs.find_first_not_of(digits) != pairs.npos)
+        return false;
+    std::array<std::int32_t, 3> numbers{};
+    for (std::size_t i = 0; 2 * i < pairs.size(); ++i)
+        numbers[i] = ParseInt(pairs.substr(2 * i, 2));
+    if (numbers[0] > 23 || numbers[1] > 59 || numbers[2] > 59)
+        return false;
+    setClock(time, numbers);
+    return true;
+}
+
+bool ParseTimeText(const CAS::Text& text, HostTimeRec& time)
+{
+    if (ParseCompactTimeText(text, time))
+        return true;
+    const std::string words = text.utf8();
+    std::array<std::int32_t, 3> numbers{};
+    std::size_t end = 0;
+    for (std::int32_t& number : numbers) {
+        const std::size_t start = words.find_first_of(digits, end);
+        if (start == words.npos)
+            break;
+        end = words.find_first_not_of(digits, start);
+        number = ParseInt(words.substr(start, end - start));
+    }
+    setClock(time, numbers);
+
+    const bool isAfternoon = words.find_first_of("pP") != words.npos;
+    if (isAfternoon && time.hour >= 1 && time.hour <= 11)
+        time.hour += 12;
+    else if (!isAfternoon && time.hour == 12 && words.find_first_of("aA", end) != words.npos)
+        time.hour = 0;
+    return true;
+}

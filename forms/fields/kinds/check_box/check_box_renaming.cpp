@@ -1,0 +1,51 @@
+#include "forms/fields/kinds/check_box/check_box_base.h"
+
+#include "forms/util/pdf/pdf_objects.h"
+
+#include <unordered_map>
+#include <utility>
+
+CPDField* CChkBxBasedField::rename(const FormString& newName, PDAnnot widget, bool undoable)
+{
+    if (!hasWidgets())
+        return CPDField::rename(newName, widget, undoable);
+
+    // The entries of `Opt` don't move with the widgets.
+    std::unordered_map<CosObj, FormString> exportValues;
+    for (std::uint32_t i = 0; i < getWidgetCount(); ++i)
+        if (CChkBxBasedWidget* button = getButton(i))
+            exportValues.emplace(button->getAnnotDict(), button->getExportValue());
+
+    const FieldGuard guard{*this};
+    CPDField* result;
+    {
+        struct Moving {
+            Move move;
+            const Move* outer = std::exchange(move_, &move);
+            ~Moving() { move_ = outer; }
+        } const moving{{this, newName}};
+        result = CPDField::rename(newName, widget, undoable);
+    }
+    if (guard && result != this)
+        normalizeStates();
+    auto* buttons = dynamic_cast<CChkBxBasedField*>(result);
+    if (!buttons || (guard && buttons == this)) // a new field may stand where this one was
+        return result;
+
+    const FieldGuard resultGuard{*buttons};
+    const ChosenStates chosen = buttons->findChosen();
+    for (std::uint32_t i = 0; resultGuard && i < buttons->getWidgetCount(); ++i) {
+        CChkBxBasedWidget* button = buttons->getButton(i);
+        const auto moved = button ? exportValues.find(button->getAnnotDict()) : exportValues.end();
+        if (moved != exportValues.end() && button->getExportValue() != moved->second)
+            buttons->setExportValue(moved->second, i);
+    }
+    if (!resultGuard)
+        return nullptr;
+    if (CosObj options = buttons->getOpt(); IsArray(options))
+        for (std::int32_t i = Cos.getArrayLength(options);
+             --i >= static_cast<std::int32_t>(buttons->getWidgetCount());)
+            Cos.removeArrayItemAt(options, i); // of widgets that stayed behind
+    buttons->normalizeStates(chosen);
+    return resultGuard ? result : nullptr;
+}

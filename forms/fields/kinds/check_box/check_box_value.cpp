@@ -1,0 +1,342 @@
+#include "forms/fields/kinds/check_box/check_box_base.h"
+
+#include "forms/fields/above/scripts.h"
+#include "forms/fields/above/xfa_form.h"
+#include "forms/fields/base/field_value.h"
+#include "forms/fields/kinds/check_box/state_names.h"
+#include "forms/fields/kinds/check_box/states_batch.h"
+#include "forms/fields/support/doc_flags_guard.h"
+#include "forms/fields/support/form_objects.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/host/values/text.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/util/values/cagg.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/fields/field.h"
+#include "pellumo/api/core.h"
+#include "pellumo/api/errors.h"
+#include "pellumo/api/pd_model.h"
+
+#include <algorithm>
+
+// Value and default value of check boxes and radio buttons.
+
+namespace {
+
+bool isOff(CosObj value)
+{
+    return Cos.getObjectType(value) == CosKind::name && Cos.getNameAtom(value) == "Off"_atom;
+}
+
+bool meansOff(const FormString& text)
+{
+    return IsFormStringEmpty(text) || StateFromText(text) == "Off"_atom;
+}
+
+}
+
+// States as values
+
+CosObj CChkBxBasedField::newState(Atom state)
+{
+    return state == Atom::none ? Cos.getNullObject()
+                               : Cos.newName(Cos.getObjectDoc(getDict()), false, state);
+}
+
+Atom CChkBxBasedField::stateForText(const FormString& text)
+{
+    if (const Atom option = findOptIndexState(text); option != Atom::none)
+        return option;
+    // Other programs name their states in UTF-8, also where PDF's own encoding would do.
+    const Atom plain = StateFromText(text);
+    const std::string utf8 = FormStringToText(text).utf8();
+    if (utf8 == Core.getAtomString(plain))
+        return plain;
+    Atom state = plain;
+    for (std::uint32_t i = 0; i < getWidgetCount(); ++i) {
+        const CChkBxBasedWidget* widget = getButton(i);
+        const Atom own = widget ? widget->getOnState() : Atom::none;
+        if (own == plain)
+            return plain;
+        if (own != Atom::none && utf8 == Core.getAtomString(own))
+            state = own;
+    }
+    return state;
+}
+
+CosObj CChkBxBasedField::newValueObject(const FormString& text)
+{
+    return newState(meansOff(text) ? Atom::none : stateForText(text));
+}
+
+Atom CChkBxBasedField::stateOf(CosObj value)
+{
+    switch (Cos.getObjectType(value)) {
+    case CosKind::name:
+        return Cos.getNameAtom(value);
+    case CosKind::string:
+        return stateForText(NewFormStringFromCosObj(value));
+    default:
+        return Atom::none;
+    }
+}
+
+// Reading
+
+CosObj CChkBxBasedField::resolveValue(CosObj value)
+{
+    if (IsNull(value)) {
+        const DocFlagsGuard readingDoesNotCount{getDocument()};
+        return newState("Off"_atom);
+    }
+    if (Cos.getObjectType(value) == CosKind::name)
+        if (const auto index = IndexOfState(Cos.getNameAtom(value)))
+            if (CosObj option = getOptString(*index); !IsNull(option))
+                return option;
+    return value;
+}
+
+// In an XFA form, being off may be a value too.
+CosObj CChkBxBasedField::orXFAOffValue(CosObj value)
+{
+    const XFANode node = isOff(value) ? getXFANode(true) : XFANode{};
+    if (IsXFAKindOf(node, classExclGroup))
+        return Cos.getNullObject();
+    const auto off
+        = IsXFAKindOf(node, classFormField) ? AsXFAField(node)->getOffValue() : std::nullopt;
+    if (!off)
+        return value;
+    return NewStringObject(Cos.getObjectDoc(getDict()), NewFormStringFromXQString(*off).bytes());
+}
+
+CosObj CChkBxBasedField::getEntry(Atom)
+{
+    return orXFAOffValue(resolveValue(readEntry("V"_atom)));
+}
+
+FormString CChkBxBasedField::getValueKey(FormString::Kind kind)
+{
+    return MakeValueString(getEntry("V"_atom), kind);
+}
+
+// The page
+
+// The one state that all widgets show; nothing when they don't agree, or one of them shows none.
+std::optional<Atom> CChkBxBasedField::findShownState()
+{
+    struct Shown {
+        Atom onState, state;
+    };
+    std::vector<Shown> widgets;
+    Atom chosen = "Off"_atom;
+    const CosObj kids = readEntry("Kids"_atom);
+    for (const CosObj widget : IsArray(kids) ? GetArrayItems(kids) : std::vector{getDict()}) {
+        const Atom onState = IsDict(widget) ? GetDrawnOnState(widget) : Atom::none;
+        const auto state = onState == Atom::none
+            ? std::nullopt
+            : GetDictValueOfType(widget, "AS"_atom, CosKind::name);
+        if (!state)
+            return std::nullopt;
+        widgets.push_back({onState, Cos.getNameAtom(*state)});
+        if (widgets.back().state != "Off"_atom)
+            chosen = widgets.back().state;
+    }
+    const bool agree = std::ranges::all_of(widgets,
+        [&](const Shown& each) { return (each.state == chosen) == (each.onState == chosen); });
+    return chosen == "Off"_atom || agree ? std::optional{chosen} : std::nullopt;
+}
+
+// Some programs write a value and forget the page, or the other way round. What the person sees
+// counts then. But scripts that tick boxes by the value alone leave the rest to the viewer, and say
+// so in the form.
+void CChkBxBasedField::takeValueFromPage()
+{
+    if (move_ || !hasWidgets() || FormNeedsAppearances(Cos.getObjectDoc(getDict()))
+        || HasXFAForm(getDocument()))
+        return;
+    const std::optional<Atom> shown = findShownState();
+    if (!shown)
+        return;
+    const Atom value = stateOf(readEntry("V"_atom));
+    if (*shown == (value == Atom::none ? "Off"_atom : value))
+        return;
+    const DocFlagsGuard openingIsNoChange{getDocument()};
+    if (*shown == "Off"_atom)
+        Cos.removeDictEntry(getDict(), "V"_atom);
+    else
+        Cos.putDictEntry(getDict(), "V"_atom, newState(*shown));
+}
+
+// Changing
+
+bool CChkBxBasedField::setValue(CosObj value, Atom)
+{
+    if (Cos.getObjectType(value) == CosKind::name && IsHostScriptJapanese())
+        return CPDField::setValue(value, "V"_atom);
+    return setState(MakeValueString(value, FormString::pdfText), false);
+}
+
+bool CChkBxBasedField::changeValue(
+    const FormString& exportValue, const std::function<void()>& write)
+{
+    PDDoc document = getDocument();
+    const FieldGuard guard{*this};
+    FormsNotificationRecord record;
+    record.document = document;
+    record.field = this;
+    record.value = CloneFormStringAs(exportValue, FormString::utf16);
+    TellOfValue(FormsNotification::FieldValueWillChange, record);
+    if (record.result || !guard)
+        return false;
+    write();
+    TellOfValue(FormsNotification::FieldValueDidChange, record);
+    RunCalculations(document, guard ? this : nullptr);
+    return true;
+}
+
+bool CChkBxBasedField::setState(const FormString& value, bool notify)
+{
+    CosObj present = readEntry("V"_atom);
+    const XFANode node = getXFANode(true);
+    if (!node) {
+        if (meansOff(value))
+            return CPDField::setValue(Cos.getNullObject(), "V"_atom);
+        // Of the buttons that export the same, the one that is on stays on.
+        if (Cos.getObjectType(present) == CosKind::name
+            && MakeValueString(resolveValue(present), FormString::pdfText) == value)
+            return false;
+        return CPDField::setValue(newState(stateForText(value)), "V"_atom);
+    }
+
+    CosObj state = newState(stateForText(value));
+    if (!IsFormStringEmpty(value) && CosObjectsEquivalent(state, present))
+        return false;
+    const auto off
+        = IsXFAKindOf(node, classFormField) ? AsXFAField(node)->getOffValue() : std::nullopt;
+    const bool turnsOff
+        = IsFormStringEmpty(value) || (off && NewFormStringFromXQString(*off) == value);
+    if (turnsOff) {
+        Cos.removeDictEntry(getDict(), "V"_atom);
+        return !IsNull(present) && !isOff(present);
+    }
+    const auto write = [&] { Cos.putDictEntry(getDict(), "V"_atom, state); };
+    if (notify && !CosObjectsEquivalent(getEntry("V"_atom), state))
+        return changeValue(value, write);
+    write();
+    return true;
+}
+
+// Other programs write the default with other capitals than the state that it names.
+Atom CChkBxBasedField::defaultState()
+{
+    const Chosen chosen = findChosen().byDefault;
+    const FormString name = StateText(chosen.state);
+    if (chosen.widgets.empty() && !meansOff(name))
+        for (std::uint32_t i = 0; i < getWidgetCount(); ++i)
+            if (const CChkBxBasedWidget* widget = getButton(i);
+                widget && CompareFormStringsNoCase(StateText(widget->getOnState()), name) == 0)
+                return widget->getOnState();
+    return chosen.state;
+}
+
+bool CChkBxBasedField::resetToDefault(bool checkPermissions)
+{
+    constexpr std::int32_t fillInOperation = 12;
+    PDDoc document = getDocument();
+    if (!hasWidgets())
+        return CPDField::resetToDefault(checkPermissions);
+    if (checkPermissions
+        && PDModel.checkDocPermission(document, permissionForm, fillInOperation, nullptr) != 0)
+        raiseHostError(errNotPermitted);
+    if (FindXFAFormOfFields(document))
+        return CPDField::resetToDefault(checkPermissions);
+    const FieldGuard guard{*this};
+    CPDField::setValue(newState(defaultState()), "V"_atom);
+    if (guard)
+        refreshAppearanceStates();
+    return true;
+}
+
+void CChkBxBasedField::refreshAppearanceStates()
+{
+    if (ButtonStatesBatch::postpones(*this))
+        return;
+    forEachWidget([](CWidget& widget) {
+        auto* button = dynamic_cast<CChkBxBasedWidget*>(&widget);
+        if (button && !button->getField()->isAppearanceDeferred())
+            button->refreshAppearanceState();
+    });
+}
+
+// The default value
+
+CosObj CChkBxBasedField::getDVKey()
+{
+    return orXFAOffValue(resolveValue(readEntry("DV"_atom)));
+}
+
+FormString CChkBxBasedField::getDVText(FormString::Kind kind)
+{
+    return MakeValueString(getDVKey(), kind);
+}
+
+void CChkBxBasedField::setDVKey(CosObj value)
+{
+    setDVText(MakeValueString(value, FormString::pdfText));
+}
+
+void CChkBxBasedField::setDVFromText(HostText text)
+{
+    setDVText(FormStringFromText(text));
+}
+
+void CChkBxBasedField::setDVText(const FormString& text)
+{
+    CPDField::setDVKey(newValueObject(text));
+}
+
+// Properties
+
+void CChkBxBasedField::getProperties(CAgg& properties)
+{
+    if (!FindXFAFormOfFields(getDocument()))
+        return CPDField::getProperties(properties);
+    properties.getEntry("T"_atom) = getFullName();
+    properties.getEntry("FT"_atom) = getType();
+    if (FormString value = getValueKey(FormString::pdfText); !IsFormStringEmpty(value))
+        properties.getEntry("ValueInCAgg"_atom) = std::move(value);
+}
+
+CPDField* CChkBxBasedField::setProperties(const CAgg& properties, PDAnnot widget)
+{
+    const FieldGuard guard{*this};
+    if (XFAFormOfFields* context = FindXFAFormOfFields(getDocument())) {
+        const XFANode node = getXFANode(true);
+        const CAgg* entry = properties.find("ValueInCAgg"_atom);
+        const FormString value = entry ? CAgg{*entry}.asFormString() : FormString{};
+        if (node && context->setFieldValue(*this, node, XQStringFromFormString(value)))
+            setState(value, false);
+        return guard ? this : nullptr;
+    }
+
+    // What the default exports is stored in its place, and may belong to several buttons.
+    CosObj former = readEntry("DV"_atom);
+    const FormString formerText = getDVText(FormString::pdfText);
+    CPDField* result = CPDField::setProperties(properties, widget);
+    if (!guard || result != this) // a new field may stand where this one was
+        return result;
+    if (CosObj stored = readEntry("DV"_atom); !IsNull(stored)) {
+        if (!IsNull(former) && MakeValueString(stored, FormString::pdfText) == formerText)
+            CPDField::setDVKey(former);
+        else
+            setDVKey(stored);
+    }
+    return guard ? this : nullptr;
+}
+
+void CChkBxBasedField::getDefaultWidgetSize(Fixed& width, Fixed& height)
+{
+    width = height = fixedFromInt(18);
+}

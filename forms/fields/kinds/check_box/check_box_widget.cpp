@@ -1,0 +1,235 @@
+#include "forms/fields/above/xfa_form.h"
+#include "forms/fields/appearance/fonts/default_resources.h"
+#include "forms/fields/kinds/check_box/check_box_base.h"
+#include "forms/fields/kinds/check_box/state_names.h"
+#include "forms/host/tables/host_callback.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/pdf/own_entries.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/values/cagg.h"
+#include "pellumo/api/pd_model.h"
+
+#include <string_view>
+
+namespace {
+
+// By style index: check, circle, cross, diamond, square, star.
+constexpr std::string_view styleChars = "4l8unH";
+
+// The name of the first state other than "Off".
+Atom firstOnState(CosObj states)
+{
+    Atom state = Atom::none;
+    if (IsDict(states))
+        Cos.enumerateEntries(states, hostCallback<[](CosObj key, CosObj, void* found) {
+            const Atom name = Cos.getNameAtom(key);
+            if (name == "Off"_atom)
+                return true;
+            *static_cast<Atom*>(found) = name;
+            return false;
+        }>(),
+            &state);
+    return state;
+}
+
+}
+
+Atom GetDrawnOnState(CosObj widget)
+{
+    const CosObj appearances = Cos.getDictEntry(widget, "AP"_atom);
+    return IsDict(appearances) ? firstOnState(Cos.getDictEntry(appearances, "N"_atom)) : Atom::none;
+}
+
+bool IsWidgetStateCurrentValue(CChkBxBasedWidget& widget)
+{
+    return widget.hasStateOf("V"_atom);
+}
+
+bool IsWidgetStateDefaultValue(CChkBxBasedWidget& widget)
+{
+    return widget.hasStateOf("DV"_atom);
+}
+
+bool CChkBxBasedWidget::hasStateOf(Atom key)
+{
+    const Atom state = getButtonField()->stateOf(Cos.getDictEntry(getField()->getDict(), key));
+    return state != Atom::none && state == onState_;
+}
+
+// Properties
+
+void CChkBxBasedWidget::getProperties(CAgg& properties, std::uint64_t forSubclasses)
+{
+    CButtonBasedWidget::getProperties(properties, forSubclasses);
+    if (HasXFAForm(getDocument()))
+        return;
+    properties.getEntry("Style"_atom) = std::int32_t{getStyleChar()};
+    properties.getEntry("ExportValue"_atom) = getExportValue();
+}
+
+void CChkBxBasedWidget::setProperties(const CAgg& properties)
+{
+    const WidgetGuard guard{*this};
+    CButtonBasedWidget::setProperties(properties);
+    if (!HasXFAForm(getDocument())) {
+        if (const CAgg* style = properties.find("Style"_atom))
+            setStyleChar(static_cast<char>(CAgg{*style}.asInt()));
+        if (const CAgg* value = properties.find("ExportValue"_atom); value && guard)
+            setExportValue(CAgg{*value}.asFormString());
+    }
+    if (guard)
+        getButtonField()->refreshAppearanceStates();
+}
+
+FormString CChkBxBasedWidget::getTooltip(FormString::Kind kind, bool withGroup)
+{
+    if (!withGroup)
+        return getField()->getTooltip(kind);
+    FormString tooltip = getField()->getTooltip(FormString::utf16);
+    CosObj parent = Cos.getDictEntry(getAnnotDict(), "Parent"_atom);
+    CosObj siblings = IsDict(parent) ? Cos.getDictEntry(parent, "Kids"_atom) : Cos.getNullObject();
+    if (!HasXFAForm(getDocument()) && IsArray(siblings) && Cos.getArrayLength(siblings) > 1)
+        tooltip.appendCString(": ").append(getExportValue());
+    if (kind != FormString::pdfText)
+        ConvertFormString(tooltip, kind);
+    return tooltip;
+}
+
+Atom CChkBxBasedWidget::getHighlightMode()
+{
+    return "T"_atom;
+}
+
+void CChkBxBasedWidget::setHighlightMode(Atom)
+{
+    Cos.removeDictEntry(getAnnotDict(), "H"_atom);
+}
+
+void CChkBxBasedWidget::getTextAttributes(TextAttributes& attributes)
+{
+    CButtonBasedWidget::getTextAttributes(attributes);
+    attributes.font = "ZapfDingbats"_atom;
+    attributes.fontResource = MapFontNameAlias(attributes.font);
+}
+
+void CChkBxBasedWidget::setTextAttributes(const TextAttributes& attributes, std::uint32_t mask)
+{
+    TextAttributes ofMark = attributes;
+    ofMark.font = "ZapfDingbats"_atom;
+    ofMark.fontResource = MapFontNameAlias(ofMark.font);
+    CButtonBasedWidget::setTextAttributes(ofMark, mask | maskFont);
+}
+
+// The mark
+
+char CChkBxBasedWidget::getStyleChar()
+{
+    return static_cast<char>(GetFormStringChar(getMKString("CA"_atom, FormString::pdfText), 0));
+}
+
+void CChkBxBasedWidget::setStyleChar(char style)
+{
+    setMKString("CA"_atom, FormString(std::string_view{&style, 1}, FormString::pdfDocEncoding));
+}
+
+int CChkBxBasedWidget::getStyleIndex()
+{
+    const std::size_t index = styleChars.find(getStyleChar());
+    return index == styleChars.npos ? -1 : static_cast<int>(index);
+}
+
+void CChkBxBasedWidget::setStyleIndex(int index)
+{
+    const bool isStyle = index >= 0 && static_cast<std::size_t>(index) < styleChars.size();
+    setStyleChar(styleChars[isStyle ? index : 0]);
+}
+
+// The state
+
+FormString CChkBxBasedWidget::getExportValue()
+{
+    CosObj option = getButtonField()->getOptString(getIndex());
+    return IsNull(option) ? StateText(onState_) : NewFormStringFromCosObj(option);
+}
+
+void CChkBxBasedWidget::setExportValue(const FormString& value)
+{
+    CChkBxBasedField& field = *getButtonField();
+    const auto chosen = field.findChosen();
+    if (!IsArray(field.getOpt()) && CanNameState(value)) {
+        onState_ = StateFromText(value);
+    } else {
+        const WidgetGuard guard{*this};
+        const FormString stored = CloneFormStringAs(value, FormString::pdfText);
+        field.setExportValue(stored, getIndex());
+        if (!guard)
+            return;
+        onState_ = field.onStateForWidget(getIndex(), stored);
+    }
+    field.normalizeStates(chosen);
+}
+
+Atom CChkBxBasedWidget::findAppearanceState()
+{
+    return firstOnState(CWidget::getAppearanceEntry("N"_atom, Atom::none));
+}
+
+Atom CChkBxBasedWidget::findOnState()
+{
+    const Atom drawn = findAppearanceState(), present = getAppearanceState();
+    return drawn == Atom::none && present != "Off"_atom ? present : drawn;
+}
+
+void CChkBxBasedWidget::renameAppearanceStates()
+{
+    const Atom former = findAppearanceState();
+    if (former == Atom::none || former == onState_ || onState_ == Atom::none)
+        return;
+
+    CosObj appearances = GetOwnDictEntry(getAnnotDict(), "AP"_atom);
+    for (const Atom key : {"N"_atom, "R"_atom, "D"_atom}) {
+        CosObj states = GetOwnDictEntry(appearances, key);
+        if (!IsDict(states) || !Cos.dictHasKey(states, former))
+            continue;
+        CosObj appearance = Cos.getDictEntry(states, former);
+        Cos.removeDictEntry(states, former);
+        Cos.putDictEntry(states, onState_, appearance);
+    }
+    refreshAppearanceState();
+}
+
+void CChkBxBasedWidget::refreshAppearanceState()
+{
+    setAppearanceState(IsWidgetStateCurrentValue(*this) ? onState_ : "Off"_atom);
+}
+
+void CChkBxBasedWidget::setDefaultChecked(bool checked)
+{
+    CChkBxBasedField& field = *getButtonField();
+    field.CPDField::setDVKey(field.newState(checked ? onState_ : Atom::none));
+}
+
+CChkBxBasedWidget::TriState CChkBxBasedWidget::getTriState()
+{
+    return IsWidgetStateCurrentValue(*this) ? TriState::on : TriState::off;
+}
+
+void CChkBxBasedWidget::toggle()
+{
+    CChkBxBasedField& field = *getButtonField();
+    const FieldGuard guard{field};
+    const bool changed = IsWidgetStateCurrentValue(*this)
+        ? field.CPDField::setValue(Cos.getNullObject(), "V"_atom)
+        : field.changeValue(getExportValue(), [&, state = field.newState(onState_)] {
+              Cos.putDictEntry(field.getDict(), "V"_atom, state);
+          });
+    if (!changed || !guard)
+        return;
+    // A state that the form's author didn't draw would show nothing.
+    field.forEachWidget([](CWidget& widget) {
+        auto* button = dynamic_cast<CChkBxBasedWidget*>(&widget);
+        if (button && !button->hasAppearance("N"_atom, button->getOnState()))
+            button->buildAppearance({}, true);
+    });
+    field.refreshAppearanceStates();
+}

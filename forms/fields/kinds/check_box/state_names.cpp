@@ -1,0 +1,70 @@
+#include "forms/fields/kinds/check_box/state_names.h"
+
+#include "forms/host/resources/ui_language.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/strings/numbers.h"
+#include "forms/util/values/cagg.h"
+#include "pellumo/api/as_extra.h"
+#include "pellumo/api/core.h"
+#include "pellumo/api/pd_model.h"
+
+#include <string>
+#include <string_view>
+
+bool IsHostScriptJapanese()
+{
+    constexpr std::int32_t japaneseScript = 1;
+    return IsUILanguageJapanese()
+        || ASExtra.getEncodingScript(PDModel.getHostEncoding()) == japaneseScript;
+}
+
+FormString::Kind HostNameStringKind()
+{
+    if (IsUILanguageJapanese())
+        return FormString::uiEncoding;
+    return IsHostScriptJapanese() ? FormString::hostEncoding : FormString::pdfText;
+}
+
+FormString StateText(Atom state)
+{
+    if (state != Atom::none && IsHostScriptJapanese())
+        return FormString(Core.getAtomString(state), HostNameStringKind());
+    return TextFromAtom(state);
+}
+
+Atom StateFromText(const FormString& text)
+{
+    if (IsHostScriptJapanese())
+        return Core.atomFromString(CloneFormStringAs(text, HostNameStringKind()).bytes().data());
+    return AtomFromText(text);
+}
+
+bool CanNameState(const FormString& exportValue)
+{
+    if (IsFormStringEmpty(exportValue) || StateFromText(exportValue) == "Off"_atom)
+        return false;
+    return IsHostScriptJapanese()
+        || CloneFormStringAs(exportValue, FormString::pdfText).kind() != FormString::utf16;
+}
+
+Atom StateAtomForIndex(std::uint32_t index)
+{
+    return Core.atomFromString(std::to_string(index).c_str());
+}
+
+std::optional<std::uint32_t> IndexOfState(Atom state)
+{
+    const std::string_view name = state == Atom::none ? "" : Core.getAtomString(state);
+    if (name.empty() || name.find_first_not_of("0123456789") != name.npos)
+        return std::nullopt;
+    return ParseInt(name);
+}
+
+FormString MakeValueString(CosObj value, FormString::Kind kind)
+{
+    FormString text = Cos.getObjectType(value) == CosKind::name ? StateText(Cos.getNameAtom(value))
+                                                                : NewFormStringFromCosObj(value);
+    if (kind != FormString::pdfText)
+        ConvertFormString(text, kind);
+    return text;
+}

@@ -1,0 +1,189 @@
+#include "forms/fields/kinds/choice/choice_field.h"
+
+#include "forms/util/pdf/pdf_objects.h"
+
+#include <set>
+#include <string>
+#include <unordered_set>
+
+// The items of choice fields, and which of them are selected.
+
+namespace {
+
+FormString convertedTo(FormString::Kind kind, FormString text)
+{
+    if (kind != FormString::pdfText)
+        ConvertFormString(text, kind);
+    return text;
+}
+
+FormString textOf(CosObj object, FormString::Kind kind)
+{
+    return convertedTo(kind, NewFormStringFromCosObj(object));
+}
+
+FormString emptyText(FormString::Kind kind)
+{
+    return CloneFormStringAs(FormString("", FormString::pdfDocEncoding), kind);
+}
+
+ChoiceOption readOption(CosObj item, FormString::Kind kind)
+{
+    if (!IsArray(item))
+        return {textOf(item, kind), {}};
+    FormString exportValue = textOf(Cos.getArrayItem(item, 0), kind);
+    if (Cos.getArrayLength(item) < 2)
+        return {exportValue, {}};
+    return {textOf(Cos.getArrayItem(item, 1), kind), std::move(exportValue)};
+}
+
+std::vector<ChoiceOption> readOptions(CosObj items, FormString::Kind kind)
+{
+    std::vector<ChoiceOption> options;
+    const std::int32_t count = IsArray(items) ? Cos.getArrayLength(items) : 0;
+    options.reserve(count);
+    for (std::int32_t i = 0; i < count; ++i)
+        options.push_back(readOption(Cos.getArrayItem(items, i), kind));
+    return options;
+}
+
+}
+
+std::vector<FormString> ValueStringsFromObject(CosObj value, FormString::Kind kind)
+{
+    if (!IsArray(value))
+        return {textOf(value, kind)};
+    std::vector<FormString> strings;
+    const std::int32_t count = Cos.getArrayLength(value);
+    for (std::int32_t i = 0; i < count; ++i) {
+        CosObj item = Cos.getArrayItem(value, i);
+        strings.push_back(textOf(IsDict(item) ? Cos.getDictEntry(item, "V"_atom) : item, kind));
+    }
+    return strings;
+}
+
+std::vector<std::uint32_t> FindOptions(
+    const std::vector<ChoiceOption>& options, const std::vector<FormString>& keys, bool* all)
+{
+    std::unordered_set<std::u16string> wanted;
+    for (const FormString& key : keys)
+        wanted.insert(GetFormStringUnits(key));
+    std::vector<std::uint32_t> found;
+    for (std::uint32_t i = 0; i < options.size() && !wanted.empty(); ++i)
+        if (wanted.erase(GetFormStringUnits(options[i].key())))
+            found.push_back(i);
+    if (all)
+        *all = wanted.empty();
+    return found;
+}
+
+CosObj CChoiceBasedField::getOptArray()
+{
+    CosObj items = readEntry("Opt"_atom);
+    if (IsNull(items) && hasWidgets())
+        if (CosObj widget = getWidgetAnnotDict(nullptr, 0); IsDict(widget))
+            return Cos.getDictEntry(widget, "Opt"_atom);
+    return items;
+}
+
+void CChoiceBasedField::setOptArray(CosObj options)
+{
+    if (IsArray(options) && Cos.getArrayLength(options) > 0) {
+        Cos.putDictEntry(getDict(), "Opt"_atom, options);
+    } else {
+        Cos.removeDictEntry(getDict(), "Opt"_atom);
+        if (hasWidgets())
+            if (CosObj widget = getWidgetAnnotDict(nullptr, 0); IsDict(widget))
+                Cos.removeDictEntry(widget, "Opt"_atom);
+    }
+    Cos.removeDictEntry(getDict(), "I"_atom);
+}
+
+std::vector<FormString> CChoiceBasedField::getValueStrings(FormString::Kind kind)
+{
+    return ValueStringsFromObject(getEntry("V"_atom), kind);
+}
+
+std::optional<std::vector<std::uint32_t>> CChoiceBasedField::getSelectedIndices()
+{
+    CosObj entry = readEntry("I"_atom);
+    if (!IsArray(entry))
+        return {};
+    CosObj items = getOptArray();
+    const std::int32_t itemCount = IsArray(items) ? Cos.getArrayLength(items) : 0;
+    const std::int32_t count = Cos.getArrayLength(entry);
+    std::set<std::uint32_t> indices;
+    for (std::int32_t i = 0; i < count; ++i) {
+        CosObj index = Cos.getArrayItem(entry, i);
+        if (Cos.getObjectType(index) == CosKind::integer && Cos.getInteger(index) >= 0
+            && Cos.getInteger(index) < itemCount)
+            indices.insert(static_cast<std::uint32_t>(Cos.getInteger(index)));
+    }
+    if (count > 0 && indices.empty())
+        return {}; // the value has to tell
+    return std::vector(indices.begin(), indices.end());
+}
+
+ChoiceOptionList CChoiceBasedField::buildOptionList(FormString::Kind kind)
+{
+    ChoiceOptionList list;
+    list.options = readOptions(getOptArray(), kind);
+    if (list.options.empty())
+        return list;
+
+    if (std::vector<FormString> values = getValueStrings(FormString::pdfText); !values.empty()) {
+        if (!(getFlags() & flagMultiSelect))
+            values.resize(1);
+        const auto indices = getSelectedIndices();
+        list.selected = indices ? *indices : FindOptions(list.options, values);
+    }
+    if (const FormString byDefault = getDVText(kind); !IsFormStringEmpty(byDefault))
+        if (const auto found = FindOptions(list.options, {byDefault}); !found.empty())
+            list.defaultIndex = static_cast<std::int32_t>(found.front());
+    return list;
+}
+
+ChoiceListContent CChoiceBasedField::getListContent()
+{
+    ChoiceOptionList list = buildOptionList(FormString::pdfText);
+    ChoiceListContent content;
+    content.selected = std::move(list.selected);
+    content.texts.reserve(list.options.size());
+    for (const ChoiceOption& option : list.options)
+        content.texts.push_back(FormStringToText(option.display));
+    return content;
+}
+
+FormString CChoiceBasedField::exportValueForDisplay(const FormString& text, FormString::Kind kind)
+{
+    if (IsFormStringEmpty(text))
+        return emptyText(kind);
+    for (const ChoiceOption& option : readOptions(getOptArray(), FormString::pdfText))
+        if (option.display == text)
+            return convertedTo(kind, option.key());
+    return {};
+}
+
+FormString CChoiceBasedField::displayValueForExport(const FormString& text, FormString::Kind kind)
+{
+    if (IsFormStringEmpty(text))
+        return emptyText(kind);
+    for (const ChoiceOption& option : readOptions(getOptArray(), FormString::pdfText))
+        if (option.exportValue && option.exportValue == text)
+            return convertedTo(kind, option.display);
+    return {};
+}
+
+FormString CChoiceBasedField::getDisplayText(FormString::Kind kind)
+{
+    if (const auto indices = getSelectedIndices(); indices && !indices->empty())
+        return readOption(
+            Cos.getArrayItem(getOptArray(), static_cast<std::int32_t>(indices->front())), kind)
+            .display;
+    // Some programs write an array for a single item.
+    const std::vector<FormString> values = getValueStrings(FormString::pdfText);
+    if (values.size() != 1)
+        return emptyText(kind);
+    const FormString display = displayValueForExport(values.front(), kind);
+    return display ? display : values.front();
+}

@@ -1,0 +1,122 @@
+#include "forms/fields/kinds/combo_box/combo_drop_down.h"
+
+#include "forms/fields/base/field_edit_handler.h"
+#include "forms/fields/base/in_place_edit.h"
+#include "forms/fields/kinds/combo_box/combo_edit_client.h"
+#include "forms/fields/support/view_doc_state.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/atoms.h"
+
+#include <map>
+#include <utility>
+
+namespace {
+
+std::map<PageView, std::unique_ptr<ComboDropDownState>>& states()
+{
+    static std::map<PageView, std::unique_ptr<ComboDropDownState>> byPageView;
+    return byPageView;
+}
+
+bool focusHasArrived = false;
+
+// False when the edit has ended meanwhile.
+bool makeList(ComboDropDownState& state, PageView pageView, PDAnnot annotation)
+{
+    ComboFireOpeningEvent(pageView, annotation);
+    CWidget* widget = GetWidgetFromAnnot(annotation);
+    if (!widget || FindComboDropDownState(pageView) != &state)
+        return false;
+    state.list = ListPopup::create(
+        *widget, pageView, [pageView](const ListBoxEditControl::Change& change) {
+            if (const ComboDropDownState* state = FindComboDropDownState(pageView))
+                state->client->chooseFromList(change.currentText, change.byKey);
+        });
+    return true;
+}
+
+void openList(ComboDropDownState& state, PageView pageView, PDAnnot annotation)
+{
+    if (std::exchange(state.closeRequested, false))
+        state.list.reset();
+    if ((!state.list && !makeList(state, pageView, annotation))
+        || IsXFAOpenForbidden(PeluView.getPageViewDoc(pageView)))
+        return;
+    if (state.list->getRowCount() == 0) {
+        constexpr std::int32_t nothingThere = 1;
+        PeluView.beep(nothingThere);
+        return;
+    }
+    state.list->setShown(!state.list->isShown());
+    if (PeluTextEditCtrl* edit = FindInPlaceEdit(pageView, annotation))
+        edit->isEditable() ? edit->selectAll() : edit->select(0, 0);
+}
+
+}
+
+ComboDropDownState& AddComboDropDownState(PageView pageView, WComboEditClient* client)
+{
+    auto& state = states()[pageView];
+    state = std::make_unique<ComboDropDownState>(client);
+    return *state;
+}
+
+ComboDropDownState* FindComboDropDownState(PageView pageView)
+{
+    const auto found = states().find(pageView);
+    return found == states().end() ? nullptr : found->second.get();
+}
+
+std::unique_ptr<ComboDropDownState> TakeComboDropDownState(PageView pageView)
+{
+    auto taken = states().extract(pageView);
+    return taken ? std::move(taken.mapped()) : nullptr;
+}
+
+void BeginComboEditing(ViewDoc view, PDAnnot annotation)
+{
+    const FieldEditHandler* combo = FindFieldEditHandler("ComboBox"_atom);
+    const PageView pageView = PeluView.getPageView(view);
+    if (!IsWidgetFocused(combo, annotation, pageView))
+        PeluView.setFocusAnnot(pageView, annotation, nullptr);
+    if (!IsViewDocClosing(view) && !FindInPlaceEdit(pageView, annotation))
+        InvokeBeginEdit(combo, annotation, pageView, nullptr);
+}
+
+void OpenComboDropDown(ViewDoc view, PDAnnot annotation)
+{
+    BeginComboEditing(view, annotation);
+    const PageView pageView = PeluView.getPageView(view);
+    ComboDropDownState* state = FindComboDropDownState(pageView);
+    if (!state || !FindInPlaceEdit(pageView, annotation))
+        return;
+    if (state->datePicker)
+        state->datePicker->toggle();
+    else
+        openList(*state, pageView, annotation);
+    FireXFAPostOpen(pageView, annotation);
+}
+
+void NoteComboFocus()
+{
+    focusHasArrived = true;
+}
+
+void ComboFireOpeningEvent(PageView pageView, PDAnnot annotation)
+{
+    if (std::exchange(focusHasArrived, false))
+        FireXFAPreOpen(pageView, annotation);
+}
+
+bool IsComboPopupOpening(ViewDoc view, PDAnnot annotation)
+{
+    const PageView pageView = PeluView.getPageView(view);
+    const ComboDropDownState* state = FindComboDropDownState(pageView);
+    return state && FindInPlaceEdit(pageView, annotation) && (state->list || state->datePicker);
+}
+
+void RequestComboPopupClose(ViewDoc view)
+{
+    if (ComboDropDownState* state = FindComboDropDownState(PeluView.getPageView(view)))
+        state->closeRequested = true;
+}

@@ -1,0 +1,300 @@
+#include "forms/fields/kinds/combo_box/combo_edit_client.h"
+
+#include "forms/fields/above/xfa_field_edits.h"
+#include "forms/fields/appearance/text/field_text.h"
+#include "forms/fields/base/field_edit_handler.h"
+#include "forms/fields/base/in_place_edit.h"
+#include "forms/fields/kinds/choice/choice_field.h"
+#include "forms/fields/kinds/combo_box/combo_button.h"
+#include "forms/fields/kinds/combo_box/combo_drop_down.h"
+#include "forms/fields/support/accessibility.h"
+#include "forms/fields/support/edit_keys.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/fields/undo/field_edit_undo.h"
+#include "forms/host/tables/host_callback.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/host/tables/notifications.h"
+#include "forms/util/screen/annot_views.h"
+#include "pellumo/api/keys.h"
+#include "pellumo/api/notifications.h"
+#include "pellumo/api/pd_model.h"
+
+#include <algorithm>
+
+namespace {
+
+bool isChoiceMark(std::int32_t selectionStart)
+{
+    return selectionStart == chosenByKey || selectionStart == chosenByPointer;
+}
+
+FormString toFormString(const std::u16string& units)
+{
+    CAS::Text text;
+    text.setFromUnicode(units);
+    return CloneFormStringAs(FormStringFromText(text.handle()), FormString::utf16);
+}
+
+void onPageViewChanged(PageView pageView, std::int32_t changes, void* client)
+{
+    auto* combo = static_cast<WComboEditClient*>(client);
+    if (changes != pageViewScrolled && combo->getControl()
+        && combo->getControl()->getPageView() == pageView)
+        combo->fitTextArea();
+}
+
+}
+
+WComboEditClient::WComboEditClient(PageView pageView, PDAnnot annotation, bool readOnly)
+    : pageView_(pageView)
+    , annotation_(annotation)
+    , readOnly_(readOnly)
+{
+    PeluView.registerNotification(HostNotification::didChangePageView, extensionID,
+        reinterpret_cast<void*>(hostCallback<onPageViewChanged>()), this);
+}
+
+WComboEditClient::~WComboEditClient()
+{
+    PeluView.unregisterNotification(HostNotification::didChangePageView, extensionID,
+        reinterpret_cast<void*>(hostCallback<onPageViewChanged>()), this);
+    if (const ComboDropDownState* state = FindComboDropDownState(pageView_);
+        state && state->client == this)
+        TakeComboDropDownState(pageView_);
+}
+
+void WComboEditClient::fitTextArea()
+{
+    CWidget* widget = GetWidgetFromAnnot(annotation_);
+    if (!widget || buttonWidth_ == ComboButtonWidth(pageView_))
+        return;
+    TextEditParams params;
+    GetTextEditParams(annotation_, params);
+    getControl()->getContext().setInsets(InsetsBesideComboButton(pageView_, *widget, params));
+    buttonWidth_ = ComboButtonWidth(pageView_);
+}
+
+// A list that isn't shown gets no keys.
+bool WComboEditClient::passKeyToList(char16_t key, std::int16_t modifiers)
+{
+    const ComboDropDownState* state = FindComboDropDownState(pageView_);
+    if (!state || !state->list || !state->list->isShown())
+        return false;
+    state->list->keyDown(key, modifiers);
+    return true;
+}
+
+bool WComboEditClient::filterKey(
+    std::u16string_view characters, std::int16_t modifiers, bool& handled)
+{
+    const char16_t key = characters.size() == 1 ? characters.front() : u'\0';
+    SetLastEditKey(key);
+    ComboDropDownState* state = FindComboDropDownState(pageView_);
+    if (!state)
+        return false;
+    handled = true;
+    if (state->datePicker && state->datePicker->keyDown(key, modifiers))
+        return true;
+    // Without typing, the keys that would move the caret move in the list.
+    const bool isList = !readOnly_ && !state->datePicker;
+    const bool isListOnly = isList && !getControl()->isEditable();
+    const ViewDoc view = PeluView.getPageViewDoc(pageView_);
+    switch (key) {
+    case upKey:
+    case downKey:
+        if (isList && !passKeyToList(key, modifiers))
+            OpenComboDropDown(view, annotation_);
+        return isList;
+    case leftKey:
+    case rightKey:
+        if (isListOnly)
+            passKeyToList(key == leftKey ? upKey : downKey, modifiers);
+        return isListOnly;
+    case homeKey:
+    case endKey:
+        if (isListOnly)
+            passKeyToList(key, modifiers);
+        return isListOnly;
+    case escapeKey:
+        if (PeluView.isEscapeReserved()) {
+            handled = false;
+            return true;
+        }
+        cancelled_ = true;
+        [[fallthrough]];
+    case enterKey:
+    case tabKey:
+    case returnKey:
+        ForwardEditKeyToPageView(pageView_, key, modifiers);
+        return true;
+    case backspaceKey:
+        return false;
+    default:
+        if (isList)
+            ComboFireOpeningEvent(pageView_, annotation_);
+        // The list goes to the next option with that letter.
+        return isListOnly && !IsXFAOpenForbidden(view) && passKeyToList(key, modifiers);
+    }
+}
+
+void WComboEditClient::chooseFromList(const FormString& text, bool byKey)
+{
+    PeluTextEditCtrl* edit = getControl();
+    const PLTSPeluInteractiveContext::Call call{edit->getContext()}; // keeps this client too
+    choiceMark_ = byKey ? chosenByKey : chosenByPointer;
+    edit->replaceFrom(FormStringToText(text), 0);
+    choiceMark_ = 0;
+    if (FindInPlaceEdit(pageView_, annotation_) != edit)
+        return;
+    if (byKey && !edit->isEditable())
+        edit->select(0, 0);
+    else
+        edit->selectAll();
+}
+
+bool WComboEditClient::willChange(EditChangeRecord& change)
+{
+    CPDField* field = GetFieldFromAnnot(annotation_);
+    if (!field)
+        return false;
+    const auto unitsOf = [](const OwnedText& text) {
+        return std::u16string{CAS::Text::fromTextHandle(text.handle()).units()};
+    };
+    FormsNotificationRecord record;
+    record.document = field->getDocument();
+    record.field = field;
+    record.atom = static_cast<std::uint64_t>(field->getType());
+    std::u16string text = unitsOf(change.textBefore);
+    const std::uint32_t from = UnitIndexOf(text, change.start), to = UnitIndexOf(text, change.end);
+    record.value = toFormString(text);
+    record.change = toFormString(unitsOf(change.change));
+    const std::int32_t mark = std::exchange(choiceMark_, 0);
+    record.selectionStart = mark ? mark : static_cast<std::int32_t>(from);
+    record.selectionEnd = static_cast<std::int32_t>(to);
+    const FormString proposed = record.change;
+    const std::int32_t start = record.selectionStart, end = record.selectionEnd;
+    const FieldGuard guard{*field};
+    BroadcastFormsNotification(FormsNotification::FieldValidateChange, record);
+    if (record.result)
+        return false;
+    if (const ComboDropDownState* state = FindComboDropDownState(pageView_); mark && state)
+        chosenOption_ = state->list->getChosenOption();
+
+    text.replace(from, to - from, GetFormStringUnits(record.change));
+    if (record.changed) {
+        change.replaced = 1;
+        if (record.change != proposed)
+            change.change = OwnedText{FormStringToText(record.change).release()};
+        // What is replaced stays; a listener says what is selected afterwards.
+        if (!isChoiceMark(record.selectionStart) && record.selectionStart != start)
+            change.newStart
+                = CharIndexOfUnit(text, static_cast<std::uint32_t>(record.selectionStart));
+        if (record.selectionEnd != end)
+            change.newEnd = CharIndexOfUnit(text, static_cast<std::uint32_t>(record.selectionEnd));
+    }
+    if (guard)
+        ReportFieldValueToAccessibility(field, toFormString(text));
+    if (guard)
+        narrowList(*field, text);
+    return true;
+}
+
+// While somebody types, the list has the options that begin so. A sorted one stays whole.
+void WComboEditClient::narrowList(CPDField& field, const std::u16string& typed)
+{
+    const ComboDropDownState* state = FindComboDropDownState(pageView_);
+    auto* choice = dynamic_cast<CChoiceBasedField*>(&field);
+    const std::uint16_t key = GetLastEditKey();
+    if (!state || !state->list || state->list->isBusy() || !choice || !getControl()->isEditable()
+        || (choice->getFlags() & flagSort) || key == upKey || key == downKey)
+        return;
+    std::vector<CAS::Text> texts;
+    std::vector<std::uint32_t> indices;
+    const ChoiceOptionList list = choice->buildOptionList(FormString::utf16);
+    for (std::uint32_t i = 0; i < list.options.size(); ++i)
+        if (CAS::Text text = FormStringToText(list.options[i].display);
+            text.units().starts_with(typed)) {
+            texts.push_back(std::move(text));
+            indices.push_back(i);
+        }
+    state->list->showRows(std::move(texts), std::move(indices));
+}
+
+void WComboEditClient::valueDidChange(const EditChangeRecord&)
+{
+    NotifyTextFieldValue(*getControl());
+}
+
+void WComboEditClient::selectionDidChange(std::uint32_t start, std::uint32_t end, HostText text)
+{
+    NotifyTextFieldSelection(*getControl(), start, end, text);
+}
+
+void WComboEditClient::drawHighlight()
+{
+    CWidget* widget = GetWidgetFromAnnot(annotation_);
+    if (widget && !readOnly_ && !IsDateTimeField(widget->getField()))
+        DrawComboButton(pageView_, *widget);
+}
+
+CosObj WComboEditClient::getBackgroundAppearance()
+{
+    return BuildEditBackground(pageView_, annotation_);
+}
+
+void WComboEditClient::commit()
+{
+    // Nothing drops down any more, but the list still knows what was chosen.
+    const std::unique_ptr<ComboDropDownState> dropDown = TakeComboDropDownState(pageView_);
+    const ViewDoc view = PeluView.getPageViewDoc(pageView_);
+    if (dropDown && !cancelled_ && !PeluView.isViewDocDead(view))
+        tryHost([&] { storeValue(view, *dropDown); });
+    SetLastEditKey(0);
+    if (PDModel.isAnnotValid(annotation_))
+        InvalidateAnnotInAllViews(view, annotation_);
+}
+
+// An option is stored by its number, since several may show or export the same. Text that somebody
+// went on typing after the choice is his own, and an editable combo box can be emptied.
+void WComboEditClient::storeValue(ViewDoc view, const ComboDropDownState& dropDown)
+{
+    CPDField* field = GetFieldFromAnnot(annotation_);
+    CWidget* widget = field ? field->findWidget(annotation_) : nullptr;
+    PeluTextEditCtrl& edit = *getControl();
+    if (!widget || !edit.isModified())
+        return;
+    const FieldGuard guard{*field};
+    XFAFieldCommit form{view, field};
+    auto* choice = dynamic_cast<CChoiceBasedField*>(field);
+    const CAS::Text text = edit.getText();
+    const auto isText
+        = [&](const FormString& other) { return text.compare(FormStringToText(other)) == 0; };
+    // A press beside an open list takes the choice back.
+    const bool isTakenBack
+        = !edit.isEditable() && dropDown.list && dropDown.list->getChosenOption() == -1;
+    const std::int32_t index = isTakenBack ? -1 : chosenOption_;
+    const ChoiceOptionList list
+        = choice ? choice->buildOptionList(FormString::utf16) : ChoiceOptionList{};
+    const ChoiceOption* option = index >= 0 && static_cast<std::size_t>(index) < list.options.size()
+        ? &list.options[index]
+        : nullptr;
+    if (option && edit.isEditable() && !isText(option->display))
+        option = nullptr;
+    if (!option
+        && (!edit.isEditable()
+            || isText(choice ? choice->getDisplayText(FormString::utf16)
+                             : field->getValueString(FormString::utf16))))
+        return;
+
+    FieldEditUndo undo{FieldEdit::valueChange, widget, view};
+    const bool isStored = form.takesValue()
+        ? form.setValue(option ? FormStringToText(option->key()) : text)
+        : option ? choice->commitSelection({static_cast<std::uint32_t>(index)})
+                 : field->setValueFromText(text.handle());
+    if (!isStored || !guard)
+        return;
+    edit.getContext().addFontsToForm(field->getDocument());
+    if (!form.takesValue())
+        field->regenerateAppearances({}, false);
+    undo.registerWithHost();
+}

@@ -1,0 +1,103 @@
+#include "forms/fields/kinds/radio_button/radio_field.h"
+
+#include "forms/fields/above/xfa_form.h"
+#include "forms/fields/kinds/check_box/state_names.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+
+#include <optional>
+
+namespace {
+
+std::optional<XFASpeakPriority> getSpeakPriority(const XFANode& node)
+{
+    XFANodeImpl* speak = PeekXFAPath(node, {XFATag::assist, XFATag::speak});
+    if (!speak)
+        return XFASpeakPriority::custom;
+    if (!speak->getFlag(XFATag::disable))
+        return speak->getEnum<XFASpeakPriority>(XFATag::priority);
+    return std::nullopt;
+}
+
+xqString getAssistText(const XFANode& node, XFASpeakPriority priority)
+{
+    const XFANode assist = PeekXFAPath(node, {XFATag::assist});
+    xqString text;
+    if (priority == XFASpeakPriority::custom)
+        text = PeekXFAText(assist, {XFATag::speak});
+    if (text.isEmpty()
+        && (priority == XFASpeakPriority::custom || priority == XFASpeakPriority::toolTip))
+        text = PeekXFAText(assist, {XFATag::toolTip});
+    return text;
+}
+
+xqString getSpokenText(const XFANode& button, bool withGroup)
+{
+    xqString text;
+    if (const auto priority = getSpeakPriority(button)) {
+        text = getAssistText(button, *priority);
+        const bool isAskedFor = !text.isEmpty() || *priority == XFASpeakPriority::caption
+            || *priority == XFASpeakPriority::name;
+        if (text.isEmpty() && *priority != XFASpeakPriority::name)
+            text
+                = PeekXFAText(PeekXFAChoice(PeekXFAPath(button, {XFATag::caption}), XFATag::value));
+        if (text.isEmpty())
+            text = button->getName();
+        if (isAskedFor)
+            return text;
+    }
+
+    const XFANode group = button->getParent();
+    const auto priority = getSpeakPriority(group);
+    xqString groupText = priority ? getAssistText(group, *priority) : xqString{};
+    if (groupText.isEmpty())
+        return text;
+    return withGroup ? groupText.append(". ").append(text) : groupText;
+}
+
+}
+
+CRadioWidget::CRadioWidget(CRadioField& field, PDAnnot annotation, std::uint32_t index)
+    : CChkBxBasedWidget(annotation, index)
+    , field_(field)
+{
+    onState_ = findOnState();
+}
+
+void CRadioWidget::takeNewName()
+{
+    const FormString name = field_.nameNewButton();
+    if (CanNameState(name)) {
+        onState_ = StateFromText(name);
+    } else {
+        field_.setExportValue(name, getIndex());
+        onState_ = field_.onStateForWidget(getIndex(), name);
+    }
+}
+
+FormString CRadioWidget::getTooltip(FormString::Kind kind, bool withGroup)
+{
+    XFAFormOfFields* context = FindXFAFormOfFields(getDocument());
+    const XFANode node = context ? context->findNode(getAnnot()) : XFANode{};
+    if (!node)
+        return CChkBxBasedWidget::getTooltip(kind, withGroup);
+    return CloneFormStringAs(NewFormStringFromXQString(getSpokenText(node, withGroup)), kind);
+}
+
+char CRadioWidget::getStyleChar()
+{
+    const char style = CChkBxBasedWidget::getStyleChar();
+    return style ? style : 'l';
+}
+
+int CRadioWidget::getStyleIndex()
+{
+    const int index = CChkBxBasedWidget::getStyleIndex();
+    return index < 0 ? 1 : index;
+}
+
+void CRadioWidget::toggle()
+{
+    if (!IsWidgetStateCurrentValue(*this))
+        CChkBxBasedWidget::toggle();
+}

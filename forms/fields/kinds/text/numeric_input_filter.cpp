@@ -1,0 +1,144 @@
+#include "forms/fields/kinds/text/numeric_input_filter.h"
+
+#include "forms/fields/base/in_place_edit.h"
+#include "forms/fields/textedit/edit_client.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+
+#include <algorithm>
+#include <unicode/utf16.h>
+
+namespace {
+
+std::u32string codePointsOf(std::u16string_view units)
+{
+    std::u32string points;
+    for (std::size_t i = 0; i < units.size();) {
+        char32_t point = 0;
+        U16_NEXT(units, i, units.size(), point);
+        points += point;
+    }
+    return points;
+}
+
+char32_t firstOf(const xqString& symbol)
+{
+    std::size_t position = 0;
+    return symbol.nextCodePoint(position);
+}
+
+}
+
+NumericInputFilter::NumericInputFilter(const XFANode& value, const xqLocaleFallbackList& locale)
+    : isInteger_(GetXFATag(value) == XFATag::integer)
+    , alternatives_{symbolsOf(xqLocaleFallbackList::getDefault())}
+{
+    if (GetXFATag(value) == XFATag::decimal) {
+        leadDigits_ = value->getInteger(XFATag::leadDigits);
+        fractionDigits_ = value->getInteger(XFATag::fracDigits);
+    }
+    if (locale.getId() && locale.getId() != xqLocaleFallbackList::getDefault().getId())
+        alternatives_.push_back(symbolsOf(locale));
+    // Or "1.234,5" would lose its comma on the way, and be little more than one.
+    alternatives_.back().grouping = firstOf(locale.getGroupingSymbol());
+}
+
+NumericInputFilter::Symbols NumericInputFilter::symbolsOf(const xqLocaleFallbackList& locale)
+{
+    Symbols symbols{locale.getZeroDigit(), firstOf(locale.getDecimalSymbol()),
+        firstOf(locale.getMinusSymbol()), Symbols::signBefore};
+    constexpr std::size_t decimalPattern = 0;
+    const xqString pattern = locale.getNumberPattern(decimalPattern);
+    const std::size_t sign = pattern.view().find('s');
+    if (locale.getName().view() == "mk_MK")
+        symbols.negative = Symbols::parentheses;
+    else if (sign != 0 && sign != std::string_view::npos)
+        symbols.negative = Symbols::signAfter;
+    return symbols;
+}
+
+bool NumericInputFilter::accepts(const EditChangeRecord& change) const
+{
+    const std::u32string typed
+        = codePointsOf(CAS::Text::fromTextHandle(change.change.handle()).units());
+    if (typed.empty())
+        return true;
+    const CAS::Text before = CAS::Text::fromTextHandle(change.textBefore.handle());
+    const std::u16string_view units = before.units();
+    const std::size_t start = UnitIndexOf(units, change.start);
+    const std::size_t end = std::max<std::size_t>(start, UnitIndexOf(units, change.end));
+    const std::u32string left = codePointsOf(units.substr(0, start));
+    const std::u32string right = codePointsOf(units.substr(end));
+    // An edit begins with what the field shows, such as "$1,234.50". As long as that stands there,
+    // the picture that wrote it tells whether the whole is a number.
+    const bool isShownByPicture = std::ranges::none_of(alternatives_,
+        [&](const Symbols& symbols) { return isWrittenWith(symbols, left + right); });
+    return std::ranges::any_of(alternatives_, [&](const Symbols& symbols) {
+        std::u32string letters = typed;
+        std::erase(letters, symbols.grouping);
+        return isWrittenWith(symbols, letters)
+            && (isShownByPicture || isNumber(symbols, left + typed + right));
+    });
+}
+
+bool NumericInputFilter::acceptsWhole(const CAS::Text& text) const
+{
+    const std::u32string whole = codePointsOf(text.units());
+    return std::ranges::any_of(
+        alternatives_, [&](const Symbols& symbols) { return isNumber(symbols, whole); });
+}
+
+bool NumericInputFilter::isWrittenWith(const Symbols& symbols, std::u32string_view text) const
+{
+    return std::ranges::all_of(text, [&](char32_t c) {
+        if ((c >= symbols.zero && c < symbols.zero + 10) || (!isInteger_ && c == symbols.decimal))
+            return true;
+        return symbols.negative == Symbols::parentheses ? c == U'(' || c == U')' || c == U' '
+                                                        : c == symbols.minus;
+    });
+}
+
+// Also of a number that is only half written: "-", "12.", "(5".
+bool NumericInputFilter::isNumber(const Symbols& symbols, std::u32string_view text) const
+{
+    const auto take = [&](char32_t wanted) {
+        const bool isThere = !text.empty() && text.front() == wanted;
+        text.remove_prefix(isThere);
+        return isThere;
+    };
+    const auto takeDigits = [&] {
+        std::int32_t count = 0;
+        for (; !text.empty() && text.front() >= symbols.zero && text.front() < symbols.zero + 10;
+             ++count)
+            text.remove_prefix(1);
+        return count;
+    };
+
+    // A space may stand in the place of each parenthesis, so that columns of numbers line up.
+    const bool inParentheses = symbols.negative == Symbols::parentheses && take(U'(');
+    const bool afterSpace
+        = symbols.negative == Symbols::parentheses && !inParentheses && take(U' ');
+    if (symbols.negative == Symbols::signBefore)
+        take(symbols.minus);
+    const bool mayHaveGroups = symbols.grouping && !text.starts_with(symbols.zero);
+    std::int32_t digits = takeDigits();
+    bool isGroupWhole = true;
+    while (mayHaveGroups && digits > 0 && take(symbols.grouping)) {
+        const std::int32_t group = takeDigits();
+        isGroupWhole = group == 3;
+        digits += group;
+    }
+    if (!isInteger_) {
+        if (leadDigits_ >= 0 && digits > leadDigits_)
+            return false;
+        if (take(symbols.decimal) && !isGroupWhole)
+            return false;
+        digits = takeDigits();
+        if (fractionDigits_ >= 0 && digits > fractionDigits_)
+            return false;
+    }
+    if (symbols.negative == Symbols::signAfter)
+        take(symbols.minus);
+    else if (symbols.negative == Symbols::parentheses && !(!afterSpace && take(U')')))
+        !inParentheses&& take(U' ');
+    return text.empty();
+}

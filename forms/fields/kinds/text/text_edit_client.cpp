@@ -1,0 +1,276 @@
+#include "forms/fields/kinds/text/text_edit_client.h"
+
+#include "forms/fields/above/page_view.h"
+#include "forms/fields/above/scripts.h"
+#include "forms/fields/above/xfa_field_edits.h"
+#include "forms/fields/above/xfa_form.h"
+#include "forms/fields/actions/trigger_actions.h"
+#include "forms/fields/autofill/auto_fill.h"
+#include "forms/fields/base/in_place_edit.h"
+#include "forms/fields/base/script_record.h"
+#include "forms/fields/kinds/text/numeric_input_filter.h"
+#include "forms/fields/kinds/text/text_field.h"
+#include "forms/fields/support/edit_keys.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/fields/undo/field_edit_undo.h"
+#include "forms/host/preferences/forms_preferences.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/host/tables/notifications.h"
+#include "forms/util/screen/annot_views.h"
+#include "pellumo/api/keys.h"
+#include "pellumo/api/pd_model.h"
+
+namespace {
+
+CTextField* findTextField(PDAnnot annotation)
+{
+    return dynamic_cast<CTextField*>(GetFieldFromAnnot(annotation));
+}
+
+}
+
+WTextEditClient::WTextEditClient(
+    PageView pageView, PDAnnot annotation, const TextEditParams& params)
+    : pageView_(pageView)
+    , annotation_(annotation)
+    , multiline_(params.flags & TextEditParams::multiline)
+    , richText_(params.flags & TextEditParams::richText)
+    , formatted_(params.flags & TextEditParams::isFormatted)
+    , nativeZeroDigit_(params.zeroDigit)
+{
+}
+
+WTextEditClient::~WTextEditClient() = default;
+
+void WTextEditClient::setupNumericFilter(const xqLocaleFallbackList& locale, const XFANode& value)
+{
+    numericFilter_ = std::make_unique<NumericInputFilter>(value, locale);
+}
+
+bool WTextEditClient::filterKey(
+    std::u16string_view characters, std::int16_t modifiers, bool& handled)
+{
+    const char16_t key = characters.size() == 1 ? characters.front() : u'\0';
+    SetLastEditKey(key);
+    const bool choosesEntry = IsAutoFillListVisible(pageView_);
+    if (choosesEntry)
+        SendKeyToAutoFillList(key, modifiers);
+    handled = true;
+    switch (key) {
+    case escapeKey:
+        if (PeluView.isEscapeReserved()) {
+            handled = false;
+            return true;
+        }
+        cancelled_ = true;
+        break;
+    case upKey:
+    case downKey:
+        if (!choosesEntry) {
+            ShowAutoFillList(pageView_, annotation_, getControl()->getText());
+            if (!IsAutoFillListVisible(pageView_))
+                return false;
+            SendKeyToAutoFillList(key, modifiers);
+        }
+        return true;
+    case enterKey:
+    case returnKey:
+        if (multiline_)
+            return false;
+        break;
+    case lineFeedKey:
+        break;
+    default:
+        return false;
+    }
+    ForwardEditKeyToPageView(pageView_, key, modifiers);
+    return true;
+}
+
+// Scripts know the digits "0" to "9" alone.
+FormString WTextEditClient::textForScripts(HostText text) const
+{
+    CAS::Text plain = CAS::Text::fromTextHandle(text);
+    if (!formatted_ || !HasXFAForm(PeluView.getPDFDocument(PeluView.getPageViewDoc(pageView_))))
+        plain.convertDigits(static_cast<char16_t>(nativeZeroDigit_), u'0');
+    return FormString(std::string{"\xFE\xFF"}.append(
+                          plain.getBytes(CAS::TextFormat::unicode, CAS::unicodeBigEndian)),
+        FormString::utf16);
+}
+
+bool WTextEditClient::willChange(EditChangeRecord& change)
+{
+    CTextField* field = findTextField(annotation_);
+    if (!field)
+        return false;
+    if (numericFilter_ && !numericFilter_->accepts(change)) {
+        PeluView.beep(0);
+        return false;
+    }
+
+    FormsNotificationRecord record;
+    record.document = field->getDocument();
+    record.field = field;
+    record.atom = static_cast<std::uint64_t>(field->getType());
+    record.value = textForScripts(change.textBefore.handle());
+    record.change = textForScripts(change.change.handle());
+    const CAS::Text before = CAS::Text::fromTextHandle(change.textBefore.handle());
+    record.selectionStart = static_cast<std::int32_t>(UnitIndexOf(before.units(), change.start));
+    record.selectionEnd = static_cast<std::int32_t>(UnitIndexOf(before.units(), change.end));
+    // What is too long belongs to this change alone, whatever scripts do meanwhile.
+    const bool isFull = std::exchange(fieldIsFull_, false);
+    CAgg fullRichChange = std::exchange(fullRichChange_, {});
+    if (isFull) {
+        record.fieldIsFull = 1;
+        record.fullChange = std::exchange(fullChange_, {});
+        record.fullRichChange = &fullRichChange;
+    }
+    CAgg richChange, richValue;
+    if (richText_ && PDModel.isActionValid(GetTriggerAction(field->getDict(), "K"_atom, false))) {
+        richChange = change.richChange;
+        getControl()->getValueAsCAgg(richValue);
+        record.richChange = &richChange;
+        record.richValue = &richValue;
+    }
+
+    const FormString proposed = record.change;
+    if (!completeEntry(change, record))
+        BroadcastFormsNotification(FormsNotification::FieldValidateChange, record);
+    if (record.result)
+        return false;
+    if (!record.changed)
+        return true;
+    change.replaced = 1;
+    if (record.change != proposed) {
+        change.change = OwnedText{FormStringToText(record.change).release()};
+        change.richChange.clear();
+    } else if (record.richChange) {
+        change.richChange = richChange;
+    }
+    change.start
+        = CharIndexOfUnit(before.units(), static_cast<std::uint32_t>(record.selectionStart));
+    change.end = CharIndexOfUnit(before.units(), static_cast<std::uint32_t>(record.selectionEnd));
+    return true;
+}
+
+// Puts the rest of an entry behind what is typed, selected, so that typing on replaces it. True
+// when the field's script has accepted that; it isn't asked again then.
+bool WTextEditClient::completeEntry(EditChangeRecord& change, FormsNotificationRecord& record)
+{
+    if (change.kind != EditChangeRecord::textChange || getControl()->isReplacingFromOutside()
+        || !GetFormsBoolPreference(FormsPreference::InlineAutoComplete, record.document)
+        || !IsAutoFillTextField(record.field))
+        return false;
+
+    const ViewDoc view = PeluView.getPageViewDoc(pageView_);
+    const std::u16string before = GetFormStringUnits(record.value);
+    const std::u16string typed = GetFormStringUnits(record.change);
+    std::u16string text = before;
+    const auto start = static_cast<std::uint32_t>(record.selectionStart);
+    const auto end = static_cast<std::uint32_t>(record.selectionEnd);
+    text.replace(start, end - start, typed);
+    bool isCompleted = false;
+    if (!typed.empty() && end == before.size()) {
+        constexpr std::size_t most = 100;
+        const FieldGuard guard{*record.field};
+        for (const CAS::Text& candidate : GetAutoFillSuggestions(view, record.field, most, 0)) {
+            if (candidate.units().size() <= text.size() || !candidate.units().starts_with(text))
+                continue;
+            CAS::Text rest;
+            rest.setFromUnicode(candidate.units().substr(start));
+            FormString accepted
+                = CloneFormStringAs(FormStringFromText(rest.handle()), FormString::utf16);
+            isCompleted = RunFieldKeystrokeValidate(
+                accepted, LoadFieldScripts(record.field), "K"_atom, record.field, start, end);
+            if (!guard) {
+                record.result = 1; // nothing is left to type into
+                return true;
+            }
+            if (!isCompleted)
+                continue;
+            record.change = accepted;
+            record.selectionEnd = static_cast<std::int32_t>(EditChangeRecord::atEnd);
+            record.changed = 1;
+            change.newStart
+                = change.start + CharIndexOfUnit(typed, static_cast<std::uint32_t>(typed.size()));
+            change.newEnd = EditChangeRecord::atEnd;
+            break;
+        }
+    }
+    CAS::Text offered;
+    offered.setFromUnicode(text);
+    ShowAutoFillList(pageView_, annotation_, offered);
+    return isCompleted;
+}
+
+void WTextEditClient::valueDidChange(const EditChangeRecord&)
+{
+    NotifyTextFieldValue(*getControl());
+}
+
+void WTextEditClient::selectionDidChange(std::uint32_t start, std::uint32_t end, HostText text)
+{
+    NotifyTextFieldSelection(*getControl(), start, end, text);
+}
+
+void WTextEditClient::fieldFull(const EditChangeRecord& change)
+{
+    fieldIsFull_ = true;
+    fullChange_ = textForScripts(change.change.handle());
+    if (richText_)
+        fullRichChange_ = change.richChange;
+}
+
+void WTextEditClient::commit()
+{
+    const ViewDoc view = PeluView.getPageViewDoc(pageView_);
+    if (!cancelled_ && !PeluView.isViewDocDead(view))
+        tryHost([&] { storeText(view); });
+    SetLastEditKey(0);
+    if (PDModel.isAnnotValid(annotation_))
+        InvalidateAnnotInAllViews(view, annotation_);
+}
+
+void WTextEditClient::storeText(ViewDoc view)
+{
+    CTextField* field = findTextField(annotation_);
+    CWidget* widget = field ? field->findWidget(annotation_) : nullptr;
+    PeluTextEditCtrl& edit = *getControl();
+    if (!widget)
+        return;
+    const FieldGuard guard{*field};
+    XFAFieldCommit form{view, field};
+    CAS::Text text = richText_ && edit.getTextLength() > 0 ? edit.getValueAsXML() : edit.getText();
+    if (!edit.isModified()
+        || text.compare(FormStringToText(field->getValueString(FormString::utf16))) == 0)
+        return;
+
+    const PDDoc document = field->getDocument();
+    if (formatted_ && !HasXFAForm(document))
+        text.convertDigits(static_cast<char16_t>(nativeZeroDigit_), u'0');
+    FieldEditUndo undo{FieldEdit::valueChange, widget, view};
+    const auto storeInField = [&] {
+        const CTextField::AcceptFile userTypedIt{*field};
+        return richText_ ? field->setRichValueFromText(text.handle())
+                         : field->setValueFromText(text.handle());
+    };
+    const bool isStored = form.takesValue() ? form.setValue(text) : storeInField();
+    if (!isStored || !guard)
+        return;
+    edit.getContext().addFontsToForm(document);
+    RecordTextFieldValueForAutoFill(view, field, richText_ ? edit.getText() : text);
+    if (!form.takesValue())
+        field->regenerateAppearances({}, false);
+    undo.registerWithHost();
+}
+
+void WTextEditClient::drawHighlight()
+{
+    DrawWidgetRuntimeHighlight(pageView_, annotation_, false, false);
+}
+
+CosObj WTextEditClient::getBackgroundAppearance()
+{
+    return BuildEditBackground(pageView_, annotation_);
+}

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "forms/fields/textedit/edit_client.h"
+#include "forms/xfa/dom/node/node_ref.h"
+
+#include <memory>
+
+class CTextField;
+class NumericInputFilter;
+class xqLocaleFallbackList;
+struct FormsNotificationRecord;
+
+// Makes a text field of what is typed into it: scripts see every change before it is made, and the
+// field gets the text when the edit ends.
+class WTextEditClient final : public PeluTextEditClient {
+public:
+    WTextEditClient(PageView pageView, PDAnnot annotation, const TextEditParams& params);
+    ~WTextEditClient() override;
+
+    // For a numeric field of an XFA form, whose value element is given.
+    void setupNumericFilter(const xqLocaleFallbackList& locale, const XFANode& value);
+
+    bool filterKey(std::u16string_view characters, std::int16_t modifiers, bool& handled) override;
+    bool willChange(EditChangeRecord& change) override;
+    void valueDidChange(const EditChangeRecord& change) override;
+    void fieldFull(const EditChangeRecord& change) override;
+    void commit() override;
+    void selectionDidChange(std::uint32_t start, std::uint32_t end, HostText text) override;
+    void drawHighlight() override;
+    CosObj getBackgroundAppearance() override;
+
+private:
+    FormString textForScripts(HostText text) const;
+    bool completeEntry(EditChangeRecord& change, FormsNotificationRecord& record);
+    void storeText(ViewDoc view);
+
+    PageView pageView_;
+    PDAnnot annotation_;
+    bool multiline_;
+    bool richText_;
+    bool formatted_; // by a script, or as an XFA date or number
+    std::uint32_t nativeZeroDigit_;
+    bool cancelled_ = false;
+    std::unique_ptr<NumericInputFilter> numericFilter_;
+
+    // A change that was too long, until the next one.
+    bool fieldIsFull_ = false;
+    FormString fullChange_;
+    CAgg fullRichChange_;
+};

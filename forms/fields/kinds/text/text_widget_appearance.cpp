@@ -1,0 +1,193 @@
+#include "forms/fields/kinds/text/text_widget.h"
+
+#include "forms/fields/above/xfa_form.h"
+#include "forms/fields/appearance/content/geometry.h"
+#include "forms/fields/appearance/fonts/default_resources.h"
+#include "forms/fields/appearance/fonts/font_scratch_docs.h"
+#include "forms/fields/appearance/text/field_text.h"
+#include "forms/fields/appearance/text/xfa_field_text.h"
+#include "forms/fields/appearance/widget_appearance.h"
+#include "forms/fields/kinds/barcode/xfa_barcode.h"
+#include "forms/fields/kinds/text/text_field.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "pellumo/api/pd_model.h"
+
+namespace {
+
+// Draws the text of one widget into its appearance, between the frame and the end.
+class TextPass {
+public:
+    TextPass(CTextWidget& widget, CTextField& field, WidgetAppearanceContext& appearance,
+        const XFANode& formField)
+        : widget_(widget)
+        , appearance_(appearance)
+        , formField_(formField)
+        , flags_(field.getFlags())
+        , width_(appearance.getBox().right)
+        , height_(appearance.getBox().top)
+    {
+        BorderStyle border;
+        widget.getBorderStyle(border);
+        inset_ = BorderInset(border);
+        GetFieldTextAttrs(widget, attrs_);
+        if (formField_)
+            takeAttrsOfFormField();
+        if (attrs_.hasLineMetrics) {
+            attrs_.boxHeight = height_;
+            attrs_.borderInset = inset_;
+        }
+        if (!usesFormLayout() && !isComb())
+            margins_ = {2 * inset_, isMultiline() ? 2 * inset_ : inset_, 2 * inset_, inset_};
+    }
+
+    // Whether the text is larger than the widget.
+    bool draw(FormString text)
+    {
+        appearance_.beginVariableText();
+        // Without MK the text continues what the form's author drew.
+        const bool isFramed = appearance_.hasCharacteristics() || formField_;
+        FixedRect box;
+        if (isFramed)
+            box = clip();
+        else
+            writeDefaultAppearance(text);
+        const FixedRect extent = drawText(text);
+        if (isFramed)
+            appearance_.restoreState();
+        appearance_.endVariableText();
+        return isFramed && isLarger(extent, box);
+    }
+
+    void drawBarcode(const FormString& value)
+    {
+        appearance_.beginVariableText();
+        if (XFABarcode barcode; GetXFABarcodeParams(widget_, formField_, value, barcode))
+            appearance_.drawBarcode(barcode.params, attrs_, &barcode.options);
+        appearance_.endVariableText();
+    }
+
+private:
+    bool isMultiline() const { return flags_ & flagMultiline; }
+    bool isRichText() const { return flags_ & flagRichText; }
+    bool isComb() const { return attrs_.hAlign >= TextEditAttrs::combLeft; }
+    // The place of the text is then the form's own affair.
+    bool usesFormLayout() const { return formField_ && !attrs_.hasLineMetrics; }
+
+    void takeAttrsOfFormField()
+    {
+        PDDoc document = widget_.getDocument();
+        GetXFAFieldTextAttrs(document, formField_, attrs_, false);
+        isLaidOut_ = GetXFAWidgetInsets(document, formField_, widget_.getLayoutId(), margins_);
+    }
+
+    FixedRect clip()
+    {
+        if (usesFormLayout()) {
+            const FixedRect box{
+                margins_.left, height_ - margins_.top, width_ - margins_.right, margins_.bottom};
+            appearance_.clipToRect(box);
+            return box;
+        }
+        FixedRect box{inset_, height_ - inset_, width_ - inset_, inset_};
+        appearance_.clipToRect(GetLineClip(appearance_.getBox(), inset_, inset_, attrs_.fontSize));
+        if (isComb())
+            return appearance_.getBox();
+        box.left = margins_.left;
+        box.top = height_ - margins_.top;
+        return box;
+    }
+
+    void writeDefaultAppearance(const FormString& text)
+    {
+        CosObj string = widget_.getDAEntry();
+        TextAttributes attributes;
+        widget_.getTextAttributes(attributes);
+        if (attributes.fontSize)
+            appearance_.writeDefaultAppearance(string);
+        else if (isRichText())
+            appearance_.writeDefaultAppearanceWithSize(string, 0);
+        else
+            appearance_.writeDefaultAppearanceAutoSize(
+                string, attributes, text, inset_, isMultiline());
+    }
+
+    FixedRect drawText(FormString& text)
+    {
+        if (xqTextPosn start, end; isLaidOut_ && getXFATextRange(start, end))
+            CopyLaidOutRichText(start, end, attrs_, text, isRichText(), widget_.getDocument());
+        if (!isMultiline() && !formField_)
+            JoinLines(text);
+
+        FixedRect extent;
+        if (isRichText())
+            appearance_.drawRichText(text, attrs_, margins_, isMultiline(), &extent);
+        else if (isMultiline())
+            appearance_.drawMultiLineText(margins_, attrs_, text, &extent);
+        else
+            appearance_.drawSingleLineText(margins_, attrs_, text, &extent);
+        return extent;
+    }
+
+    bool getXFATextRange(xqTextPosn& start, xqTextPosn& end) const
+    {
+        return FindWidgetBoxModel(widget_.getDocument(), widget_.getLayoutId())
+            .getTextRange(start, end);
+    }
+
+    bool isLarger(const FixedRect& extent, const FixedRect& box) const
+    {
+        constexpr Fixed tolerance = fixedOne / 2;
+        const bool isTooWide = extent.right > widthOf(box) + tolerance;
+        const bool isTooHigh = extent.top > heightOf(box) + tolerance;
+        return isRichText() ? isTooWide || isTooHigh : isMultiline() ? isTooHigh : isTooWide;
+    }
+
+    CTextWidget& widget_;
+    WidgetAppearanceContext& appearance_;
+    const XFANode& formField_;
+    const std::uint32_t flags_;
+    const Fixed width_;
+    const Fixed height_;
+    Fixed inset_ = 0;
+    FixedRect margins_; // the distances of the text from each side
+    TextEditAttrs attrs_;
+    bool isLaidOut_ = false; // by the XFA form
+};
+
+}
+
+CTextWidget::DrawnText CTextWidget::drawTextAppearance(
+    FormString value, bool measure, bool omitBackground)
+{
+    const FixedRect rect = PDModel.getAnnotRect(getAnnot());
+    PDDoc document = getDocument();
+    CosDoc target = measure ? GetFontScratchDoc(document) : PDModel.getCosDoc(document);
+    WidgetAppearanceContext appearance{&rect, getRotation(), target, HasXFAForm(document)};
+    CosObj existing = drawBackgroundAndBorder(appearance, {});
+    if (omitBackground)
+        appearance.reset();
+    appearance.setHasCharacteristics(IsDict(getMK()));
+
+    if (!value)
+        value = field_.getValueKey(FormString::pdfText);
+    XFANode formField = field_.getXFANode(true);
+    if (!IsXFAKindOf(formField, classField))
+        formField = {};
+    DrawnText drawn{};
+    if (formField && field_.getXFABarcodeType())
+        TextPass{*this, field_, appearance, formField}.drawBarcode(value);
+    else if (!IsFormStringEmpty(value))
+        drawn.overflows = TextPass{*this, field_, appearance, formField}.draw(std::move(value));
+
+    drawn.appearance = Cos.getNullObject();
+    if (!IsNull(existing) && !formField) {
+        TextAttributes attributes;
+        getTextAttributes(attributes);
+        drawn.appearance = ReplaceVariableText(appearance, existing, attributes,
+            GetZazoFormDefaultResources(PDModel.getCosDoc(document)));
+    }
+    if (IsNull(drawn.appearance))
+        drawn.appearance = appearance.finish();
+    return drawn;
+}

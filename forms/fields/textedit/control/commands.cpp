@@ -1,0 +1,168 @@
+#include "forms/engine/base/at_end.h"
+#include "forms/fields/textedit/control/watches.h"
+#include "forms/fields/textedit/editor/editor.h"
+#include "forms/fields/textedit/host_errors.h"
+#include "forms/fields/textedit/services/pasteboard.h"
+#include "forms/fields/textedit/text/characters.h"
+#include "forms/fields/textedit/text/text_handler.h"
+
+void PeluTextEditCtrl::changeText(const std::function<void()>& change)
+{
+    const Call call{context_};
+    const CaretHide hidden{*this};
+    try {
+        const SelectionMonitor monitor{*this};
+        change();
+    } catch (const xqExFull& error) {
+        scrollIntoView_ = false;
+        PeluView.beep(0);
+        offerLanguage(MapEngineErrorToHostError(error));
+    }
+    refresh();
+}
+
+void PeluTextEditCtrl::runCommand(const std::function<void()>& command)
+{
+    const Call call{context_};
+    flushTypedText();
+    if (!ending_)
+        changeText(command);
+}
+
+bool PeluTextEditCtrl::canCopy() const
+{
+    return style().passwordChar == 0 && !editor_->getSelection().isEmpty();
+}
+
+bool PeluTextEditCtrl::canCut() const
+{
+    return canCopy() && isEditable();
+}
+
+bool PeluTextEditCtrl::canClear() const
+{
+    return isEditable() && !editor_->getSelection().isEmpty();
+}
+
+bool PeluTextEditCtrl::canSelectAll() const
+{
+    std::uint32_t start = 0, end = 0;
+    getSelection(start, end);
+    return end - start < getTextLength();
+}
+
+bool PeluTextEditCtrl::canPaste() const
+{
+    return PasteboardHasText(isRich());
+}
+
+void PeluTextEditCtrl::copy()
+{
+    runCommand([&] {
+        if (isRich()) {
+            xqTextStream selected;
+            editor_->copySelectionToStream(selected);
+            WriteFormPasteboard(selected, true);
+        } else if (!editor_->getSelection().isEmpty()) {
+            CAS::Text text;
+            editor_->getSelectedText(text);
+            WritePasteboardString(text, true);
+        }
+    });
+}
+
+void PeluTextEditCtrl::cut()
+{
+    const Call call{context_};
+    copy();
+    clear();
+}
+
+void PeluTextEditCtrl::clear()
+{
+    runCommand([&] { editor_->deleteSelection(); });
+}
+
+void PeluTextEditCtrl::selectAll()
+{
+    runCommand([&] { editor_->selectAll(); });
+}
+
+// False when the pasteboard has nothing in its rich form that the field takes.
+bool PeluTextEditCtrl::readPastedStream(xqTextStream& stream) const
+{
+    if (has(TextEditParams::plainPaste))
+        return false;
+    xqTextAttr base = getTextHandler().getBaseAttr();
+    base.applyChanges(editor_->getSelection().getStart().getAttrAtOrDefault());
+    const bool isPlainPaste = context_.getContentKind() != PLTSInteractiveContext::richContent;
+    if (!ReadFormPasteboard(stream, &base, isPlainPaste))
+        return false;
+    NormalizeStream(stream, has(TextEditParams::multiline),
+        !has(TextEditParams::tabAllowed) && !base.hasTabs());
+    return true;
+}
+
+void PeluTextEditCtrl::paste()
+{
+    if (!isEditable()) {
+        PeluView.beep(0);
+        return;
+    }
+    runCommand([&] {
+        const bool isMultiline = has(TextEditParams::multiline);
+        const bool tabsToSpaces = !has(TextEditParams::tabAllowed);
+        xqTextStream stream;
+        CAS::Text text;
+        editor_->prepareScratchStream(stream, false);
+        if (!isRich()) {
+            ReadPasteboardString(text);
+            NormalizeTextBreaks(text, isMultiline, tabsToSpaces);
+        } else if (CAS::Text plain; !readPastedStream(stream) && ReadPasteboardString(plain)) {
+            stream.setText(xqString{plain.utf8()});
+            NormalizeStream(stream, isMultiline, tabsToSpaces);
+        }
+        if (stream.isEmpty() && text.isEmpty())
+            return;
+        scrollIntoView_ = true;
+        getTextHandler().getStream().setListPasteFlag(false);
+        editor_->breakMerge = true;
+        const AtEnd merge{[&] { editor_->breakMerge = false; }};
+        if (isRich())
+            editor_->insertStream(stream);
+        else
+            editor_->insertText(xqString{text.utf8()});
+    });
+}
+
+void PeluTextEditCtrl::replaceFrom(const CAS::Text& text, std::uint32_t index)
+{
+    runCommand([&] {
+        replacingFromOutside_ = true;
+        const AtEnd done{[&] { replacingFromOutside_ = false; }};
+        editor_->replaceRange(text, index, EditChangeRecord::atEnd);
+        editor_->selectRange(index, EditChangeRecord::atEnd);
+    });
+}
+
+void PeluTextEditCtrl::replaceRange(const CAS::Text& text, std::uint32_t start, std::uint32_t end)
+{
+    runCommand([&] { editor_->replaceRange(text, start, end); });
+}
+
+void PeluTextEditCtrl::setText(const CAS::Text& text)
+{
+    runCommand([&] {
+        scrollIntoView_ = true;
+        editor_->setText(text);
+    });
+}
+
+void PeluTextEditCtrl::replaceCharAtCaret(const CAS::Text& text)
+{
+    runCommand([&] {
+        editor_->breakMerge = true;
+        const AtEnd merge{[&] { editor_->breakMerge = false; }};
+        tryHost([&] { editor_->replaceCharAtCaret(text); });
+    });
+}

@@ -1,0 +1,157 @@
+#include "forms/fields/textedit/text/characters.h"
+
+#include "forms/engine/text/model/items.h"
+#include "forms/engine/text/model/range.h"
+#include "forms/engine/text/unicode/char_properties.h"
+
+#include <algorithm>
+
+namespace {
+
+// The indexes, below the end, of the stream's elements that are no characters.
+std::vector<std::size_t> findObjects(const xqTextStream& stream, std::size_t end)
+{
+    std::vector<std::size_t> objects;
+    std::size_t index = 0;
+    ForEachLeaf(stream, 0, end, [&](const xqTextStrItem& item) {
+        const bool counts = item.is(TextItemKind::text) || item.is(TextItemKind::paragraph);
+        for (std::size_t i = 0; !counts && i < item.getCount(); ++i)
+            objects.push_back(index + i);
+        index += item.getCount();
+    });
+    return objects;
+}
+
+bool isDigit(char32_t character)
+{
+    return character >= U'0' && character <= U'9';
+}
+
+bool changesDigits(char32_t zero)
+{
+    return zero != 0 && zero != U'0';
+}
+
+void replaceAt(xqTextStream& stream, std::size_t index, std::size_t count, char32_t character)
+{
+    xqTextRange(&stream, index, index + count).replaceWithChar(character, true);
+}
+
+}
+
+xqTextPosn PositionAtCharIndex(xqTextStream& stream, std::size_t index)
+{
+    index = std::min(index, stream.getCharCount());
+    for (const std::size_t object : findObjects(stream, textEnd))
+        index += object < index;
+    return xqTextPosn(&stream, index);
+}
+
+std::size_t CharIndexOf(const xqTextPosnBase& position)
+{
+    const std::size_t index = position.getIndex();
+    return position ? index - findObjects(*position.getStream(), index).size() : 0;
+}
+
+CharAtCaret ReadCharAtCaret(xqTextPosnBase position)
+{
+    const auto isVariationSelector
+        = [](char32_t c) { return (c >= 0xFE00 && c < 0xFE10) || (c >= 0xE0100 && c < 0xE01F0); };
+    const char32_t character = position.nextChar();
+    const char32_t next = position.nextChar();
+    return {character, isVariationSelector(next) ? next : U'\0'};
+}
+
+void TruncateAtCharIndex(xqTextStream& stream, std::size_t index)
+{
+    xqTextRange(&stream, PositionAtCharIndex(stream, index).getIndex()).deleteText();
+}
+
+void TruncateToChars(xqString& text, std::size_t count)
+{
+    std::size_t end = 0;
+    for (; count > 0 && end < text.length(); --count)
+        text.nextCodePoint(end);
+    text.truncate(end);
+}
+
+void SubstituteDigits(xqString& text, char32_t zero)
+{
+    if (!changesDigits(zero) || std::ranges::none_of(text.view(), isDigit))
+        return;
+    xqString shown;
+    for (std::size_t position = 0; position < text.length();) {
+        const char32_t character = text.nextCodePoint(position);
+        shown.appendCodePoint(isDigit(character) ? character - U'0' + zero : character);
+    }
+    text = shown;
+}
+
+void SubstituteStreamDigits(xqTextStream& stream, char32_t zero)
+{
+    for (std::size_t index = 0; changesDigits(zero) && index < stream.getCharCount(); ++index) {
+        char32_t character = 0;
+        xqTextPosnBase(&stream, index).peekNext(0, &character);
+        if (isDigit(character))
+            replaceAt(stream, index, 1, character - U'0' + zero);
+    }
+}
+
+bool ContainsThai(const xqString& text)
+{
+    for (std::size_t position = 0; position < text.length();)
+        if (const char32_t character = text.nextCodePoint(position);
+            character >= 0xE01 && character <= 0xE5B)
+            return true;
+    return false;
+}
+
+bool StartsRightToLeft(xqTextStream& stream)
+{
+    using enum xqBidiClass;
+    // Emoji and what else is newer than the tables, whose other fields say nothing.
+    constexpr auto unknown = static_cast<xqCharProps>(xqLineBreakClass::AL);
+    xqTextPosnBase position(&stream);
+    while (const char32_t character = position.nextChar()) {
+        const xqCharProps properties = GetCharProperties(character);
+        const xqBidiClass kind = BidiClassOf(properties);
+        if (properties != unknown && (kind == L || kind == R || kind == AL))
+            return kind != L;
+    }
+    return false;
+}
+
+void NormalizeStream(xqTextStream& stream, bool keepParagraphs, bool tabsToSpaces)
+{
+    for (std::size_t index = 0; index < stream.getCharCount(); ++index) {
+        xqTextPosnBase position(&stream, index);
+        char32_t character = 0, following = 0;
+        const bool isMark = position.next(0, &character) == TextItemKind::paragraph;
+        const bool isLineEnd = !isMark && (character == U'\r' || character == U'\n');
+        const bool isPair = isLineEnd && character == U'\r'
+            && position.peekNext(0, &following) == TextItemKind::text && following == U'\n';
+        if (isLineEnd && keepParagraphs) {
+            position.insertParagraph();
+            xqTextRange(&stream, index + 2, index + 2 + isPair).deleteText(true);
+            xqTextRange(&stream, index, index + 1).deleteText(true);
+        } else if (isLineEnd || (isMark && !keepParagraphs)
+            || (character == U'\t' && tabsToSpaces)) {
+            replaceAt(stream, index, 1 + isPair, U' ');
+        }
+    }
+}
+
+void NormalizeTextBreaks(CAS::Text& text, bool keepReturns, bool tabsToSpaces)
+{
+    std::u16string normal;
+    for (char16_t before = 0; const char16_t unit : text.units()) {
+        if (std::exchange(before, unit) == u'\r' && unit == u'\n')
+            continue;
+        if (unit == u'\r' || unit == u'\n')
+            normal += keepReturns ? u'\r' : u' ';
+        else
+            normal += unit == u'\t' && tabsToSpaces ? u' ' : unit;
+    }
+    if (normal != text.units())
+        text.setFromUnicode(normal);
+}

@@ -1,0 +1,182 @@
+#include "forms/document/pageview/documents/testing.h"
+#include "forms/fields/kinds/check_box/check_box_base.h"
+#include "forms/fields/testing.h"
+#include "forms/fields/tree/doc_script_state.h"
+
+#include <iterator>
+
+namespace {
+
+class DocumentEventsTest : public FormFileTest {
+protected:
+    // The bytes of a copy, which takes the place of the file.
+    std::string save()
+    {
+        SaveParams params;
+        params.flags = SaveParams::full | SaveParams::copy;
+        PDModel.saveWithParams(document, &params);
+        std::ifstream stream{file};
+        return {std::istreambuf_iterator<char>{stream}, {}};
+    }
+
+    void type(const char* name, const char* text)
+    {
+        ASSERT_TRUE(find(name)->setValueText(FormString(text, FormString::pdfDocEncoding)));
+    }
+
+    std::string calculationOrder()
+    {
+        std::string names;
+        const CosObj order = formEntry("CO"_atom);
+        for (int i = 0; i < Cos.getArrayLength(order); ++i)
+            names += NewFormStringFromCosObj(Cos.getDictEntry(Cos.getArrayItem(order, i), "T"_atom))
+                         .bytes();
+        return names;
+    }
+
+    static bool isDrawn(CPDField* field, std::uint32_t widget = 0)
+    {
+        return !IsNull(field->getWidget(widget)->getCurrentAppearance());
+    }
+};
+
+}
+
+TEST_F(DocumentEventsTest, NoFieldGetsIntoThePageTree)
+{
+    for (const std::string fields : {"4 0 R 5 0 R", "2 0 R 5 0 R", "5 0 R"}) {
+        openForm("/NeedAppearances true /Fields [" + fields + "]",
+            {"$ /FT /Tx /T (a) /Parent 2 0 R", "$ /FT /Tx /T (a)"});
+        const CosObj pages
+            = Cos.getDictEntry(Cos.getDocRoot(PDModel.getCosDoc(document)), "Pages"_atom);
+        EXPECT_EQ(Cos.getArrayLength(Cos.getDictEntry(pages, "Kids"_atom)), 1) << fields;
+        EXPECT_EQ(find("a")->getWidgetCount(), 2u) << fields;
+    }
+}
+
+TEST_F(DocumentEventsTest, ThePageTreeOutlivesAFieldThatNamesItAsAKid)
+{
+    openForm("/Fields [4 0 R]", {"/FT /Tx /T (a) /Kids [5 0 R 2 0 R]", "$ /Parent 4 0 R"});
+    EXPECT_EQ(find("a")->getWidgetCount(), 1u);
+    EXPECT_NE(save().find("/Count 1"), std::string::npos);
+}
+
+TEST_F(DocumentEventsTest, APageKeepsItsWidgetsWhenItsAnnotationsAreAlsoTheFields)
+{
+    openForm("/NeedAppearances true /Fields 6 0 R",
+        {"$ /FT /Tx /T (a)", "$ /FT /Tx /T (a)", "[4 0 R 5 0 R]"}, "/Annots 6 0 R");
+    EXPECT_EQ(find("a")->getWidgetCount(), 2u);
+    EXPECT_EQ(annotationCount(), 2);
+}
+
+TEST_F(DocumentEventsTest, AFormThatNeedsAppearancesIsCompletedAndLosesNothing)
+{
+    openForm(
+        "/NeedAppearances true /Fields [4 0 R 5 0 R 6 0 R 8 0 R 11 0 R] /CO [6 0 R 5 0 R 4 0 R]",
+        {
+            "$ /FT /Tx /T (a) /V (shown)",
+            "/Subtype /Widget /Rect [0 0 9 9] /FT /Tx /T (b) /V (kept)",
+            "$ /FT /Tx /T (c)",
+            "$ /FT /Tx /T (c) /V (second)",
+            "/T (group) /TU (tip) /Kids [9 0 R]",
+            "/FT /Tx /T (unseen) /V (too) /Parent 8 0 R",
+            "$ /FT /Tx /T (stray) /V (found) /Parent 8 0 R",
+            "$ /FT /Sig /T (signed) /V <</Type /Sig>>",
+            "$ /FT /Btn /T (a)",
+            "$",
+        });
+    save();
+    openFile();
+    tryHost([&] { GetAllFields(document, true)->load(); }); // a field without a widget is told of
+    EXPECT_TRUE(IsNull(formEntry("NeedAppearances"_atom)));
+    for (auto [name, value] : {std::pair{"a", "shown"}, {"b", "kept"}, {"c", "second"},
+             {"group.unseen", "too"}, {"group.stray", "found"}})
+        EXPECT_EQ(valueOf(name), value) << name;
+    ASSERT_EQ(find("c")->getWidgetCount(), 2u);
+    EXPECT_TRUE(isDrawn(find("a")) && isDrawn(find("c"), 1) && isDrawn(find("group.stray")));
+    EXPECT_TRUE(Cos.dictHasKey(find("group")->getDict(), "TU"_atom));
+    EXPECT_TRUE(Cos.dictHasKey(find("signed")->getDict(), "V"_atom));
+    EXPECT_EQ(calculationOrder(), "cba");
+    EXPECT_EQ(annotationCount(), 7);
+}
+
+TEST_F(DocumentEventsTest, ABoxThatIsTickedByItsValueAloneIsTickedOnThePage)
+{
+    openForm("/NeedAppearances true /Fields [4 0 R]",
+        {"$ /FT /Btn /T (a) /V /Yes /AS /Off /AP <</N <</Yes 5 0 R>> >>", "/Length 0"});
+    save();
+    openFile();
+    EXPECT_TRUE(IsNull(formEntry("NeedAppearances"_atom)));
+    EXPECT_EQ(valueOf("a"), "Yes");
+}
+
+TEST_F(DocumentEventsTest, OtherFormsAreLeftAsTheyAre)
+{
+    openForm("/NeedAppearances false /Fields [4 0 R]", {"$ /FT /Tx /T (a)", "$ /FT /Tx /T (b)"});
+    EXPECT_EQ(Cos.getArrayLength(formEntry("Fields"_atom)), 1);
+    EXPECT_FALSE(PDModel.getDocFlags(document) & docModified);
+}
+
+TEST_F(DocumentEventsTest, AFileShowsTheValuesThatAProgramHasOnlyStored)
+{
+    openForm("/Fields [4 0 R 5 0 R 6 0 R]",
+        {"$ /FT /Tx /T (a) /V (x)", "$ /FT /Ch /T (b) /Opt [(x) (y)] /V (y)", "$ /FT /Tx /T (c)"});
+    save();
+    openFile();
+    EXPECT_TRUE(isDrawn(find("a")) && isDrawn(find("b")));
+    EXPECT_FALSE(isDrawn(find("c")));
+}
+
+TEST_F(DocumentEventsTest, ADamagedFormIsCompletedAndItsDamageStillTold)
+{
+    openForm("/NeedAppearances true /Fields [4 0 R 5 0 R]",
+        {"/T (loop) /Kids [4 0 R]", "$ /FT /Tx /T (a) /V (x)", "$ /FT /Tx /T (b) /Parent 6 0 R"});
+    EXPECT_TRUE(IsNull(formEntry("NeedAppearances"_atom)));
+    EXPECT_NE(tryHost([&] { GetAllFields(document, true)->load(); }), 0);
+    EXPECT_TRUE(isDrawn(find("a")));
+}
+
+TEST_F(DocumentEventsTest, AStateThatIsNoStreamIsDrawnWhenItIsChosen)
+{
+    openForm("/Fields [4 0 R]", {"$ /FT /Btn /T (a) /MK <</CA (4)>> /AP <</N <</Yes <<>> >> >>"});
+    static_cast<CChkBxBasedWidget*>(find("a")->getWidget(0))->toggle();
+    EXPECT_TRUE(isDrawn(find("a")));
+}
+
+TEST_F(DocumentEventsTest, NothingKeepsAPasswordInTheFile)
+{
+    openForm("/Fields [4 0 R 5 0 R 6 0 R]",
+        {"$ /FT /Tx /T (plain)", "$ /FT /Tx /T (secret) /Ff 8192",
+            "$ /FT /Tx /T (pin) /Ff 8192 /DV (0000)"});
+    type("plain", "public");
+    type("pin", "1234");
+    type("secret", "hunter2");
+    EXPECT_EQ(save().find("hunter2"), std::string::npos);
+    EXPECT_EQ(valueOf("plain") + valueOf("secret") + valueOf("pin"), "public0000");
+
+    CPDFieldTree* tree = GetAllFields(document, true);
+    type("secret", "hunter2");
+    tree->forEachField(true, [&](CPDField*) {
+        EXPECT_EQ(save().find("hunter2"), std::string::npos) << "during a walk";
+        return false;
+    });
+
+    type("secret", "hunter2");
+    tree->setPendingError();
+    EXPECT_EQ(save().find("hunter2"), std::string::npos) << "in a damaged form";
+    EXPECT_NE(tryHost([&] { tree->load(); }), 0);
+
+    type("secret", "hunter2");
+    const TestListener refusal{FormsNotification::FieldValueWillChange,
+        [](FormsNotificationRecord& record) { record.result = 1; }};
+    EXPECT_EQ(save().find("hunter2"), std::string::npos) << "when the field must have a value";
+}
+
+TEST_F(DocumentEventsTest, AChangedCalculationOrderIsSaved)
+{
+    openForm("/Fields [4 0 R 5 0 R] /CO [4 0 R]", {"$ /FT /Tx /T (a)", "$ /FT /Tx /T (b)"});
+    GetCalcOrderList(document).insertField(0, find("b"));
+    save();
+    openFile();
+    EXPECT_EQ(calculationOrder(), "ba");
+}

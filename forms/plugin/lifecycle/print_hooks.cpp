@@ -1,0 +1,94 @@
+#include "forms/plugin/lifecycle/print_hooks.h"
+
+#include "forms/document/pageview/drawing/missing_appearances.h"
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/events/event_dispatch.h"
+#include "forms/document/xfa_form/events/host_checks.h"
+#include "forms/fields/textedit/text_edit.h"
+#include "forms/host/tables/host_callback.h"
+#include "forms/util/screen/error_reports.h"
+#include "pellumo/api/notifications.h"
+#include "pellumo/api/pelu_support.h"
+#include "pellumo/api/pelu_view.h"
+
+namespace {
+
+xqRef<piDocumentContext> formOf(ViewDoc view)
+{
+    return FindDocumentContext(PeluView.getPDFDocument(view), true);
+}
+
+void firePostPrint(ViewDoc view, void*)
+{
+    if (const xqRef form = formOf(view))
+        ReportingEngineErrors([&] { form->events().fireDocumentEvent(XFAActivity::postPrint); });
+}
+
+bool mayPrint(ViewDoc view)
+{
+    const xqRef form = formOf(view);
+    if (!form) {
+        if (const PDDoc document = PeluView.getPDFDocument(view))
+            MakeMissingAppearances(document); // of pages that were never on the screen
+        return true;
+    }
+    bool isValid = true;
+    ReportingEngineErrors([&] { isValid = form->checks().prePrint(); });
+    if (!isValid)
+        return false;
+    bool isCancelled = false;
+    ReportingEngineErrors([&] {
+        form->events().fireDocumentEvent(XFAActivity::prePrint);
+        isCancelled = form->events().isActionCancelled("print"_xa);
+        if (form->getDocument())
+            form->events().recalculate();
+    });
+    if (!form->getDocument()) // a script has closed it
+        return false;
+    if (isCancelled)
+        firePostPrint(view, nullptr);
+    return !isCancelled;
+}
+
+template <class Entry> auto originalOf(const Entry&, void* hook)
+{
+    return reinterpret_cast<typename Entry::Routine>(PeluSupport.getReplacedEntry(
+        PeluViewTable::routines, Entry::number, reinterpret_cast<TableRoutine>(hook)));
+}
+
+template <class Entry, class Hook> void replace(const Entry&, Hook hook)
+{
+    PeluSupport.replaceTableEntry(PeluViewTable::routines, Entry::number,
+        reinterpret_cast<TableRoutine>(hook), extensionID, 1);
+}
+
+void printViewDoc(ViewDoc view)
+{
+    if (PeluView.getSelectionType(view) == GetTextSelectionType())
+        PeluView.clearSelection(view, true); // what is being edited counts
+    if (!mayPrint(view))
+        return;
+    const auto print
+        = originalOf(PeluView.printViewDoc, reinterpret_cast<void*>(hostCallback<printViewDoc>()));
+    if (const std::int32_t error = tryHost([&] { print(view); })) {
+        firePostPrint(view, nullptr);
+        raiseHostError(error);
+    }
+}
+
+void printViewDocWithParams(ViewDoc view, PrintParams* params)
+{
+    if (mayPrint(view))
+        originalOf(PeluView.printViewDocWithParams,
+            reinterpret_cast<void*>(hostCallback<printViewDocWithParams>()))(view, params);
+}
+
+}
+
+void InstallXFAPrintHooks()
+{
+    replace(PeluView.printViewDoc, hostCallback<printViewDoc>());
+    replace(PeluView.printViewDocWithParams, hostCallback<printViewDocWithParams>());
+    PeluView.registerNotification(HostNotification::didPrint, extensionID,
+        reinterpret_cast<void*>(hostCallback<firePostPrint>()), nullptr);
+}

@@ -1,0 +1,33 @@
+#include "forms/tools/dialogs/datasets/data_set_files.h"
+
+#include "forms/host/resources/ui_strings.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/screen/alerts.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
+#include "pellumo/api/pelu_view.h"
+
+PDDoc OpenDataSet(const CAS::Path& path)
+{
+    const auto authorize = [](PDDoc locked) { return PeluView.authorizeDoc(locked); };
+    PDDoc document = nullptr;
+    const std::int32_t error = tryHost(
+        [&] { document = PDModel.openDoc(path.handle(), path.fileSystem(), authorize, true); });
+    if (error == 0)
+        return document;
+    CAS::Text reason;
+    PeluSupport.getErrorText(error, reason.handle());
+    CAS::Text message = MakeUIStringText(IDS_ADDTODATASET_FAIL_OPEN_DATA_SET);
+    message.replaceCString("%1", path.getNameAsText(CAS::PathName::fileName));
+    message.replaceCString("%2", reason);
+    ShowAlertText(nullptr, message);
+    return nullptr;
+}
+
+void ShowAlertAboutFile(
+    ViewDoc owner, std::int32_t stringId, const char* placeholder, const CAS::Text& file)
+{
+    CAS::Text message = MakeUIStringText(stringId);
+    message.replaceCString(placeholder, file);
+    ShowAlertText(owner, message);
+}

@@ -1,0 +1,175 @@
+#include "forms/tools/dialogs/properties/panels.h"
+
+#include "forms/fields/above/scripts.h"
+#include "forms/fields/formats/format_settings.h"
+#include "forms/host/resources/ui_string_ids.h"
+#include "forms/tools/dialogs/properties/scripts/script_literals.h"
+#include "forms/tools/dialogs/properties/scripts/script_panel.h"
+
+#include <unicode/uchar.h>
+
+namespace {
+
+struct Operation {
+    const char* name;
+    UIStringId label;
+};
+constexpr Operation operations[] = {
+    {"SUM", IDS_CALCULATE_SUM},
+    {"PRD", IDS_CALCULATE_PRODUCT},
+    {"AVG", IDS_CALCULATE_AVG},
+    {"MIN", IDS_CALCULATE_MINIMUM},
+    {"MAX", IDS_CALCULATE_MAXIMUM},
+};
+
+// The notation stays in its script as a comment, from which it is read again.
+constexpr std::u16string_view notationStart = u"/** BVCALC ", notationEnd = u" EVCALC **/";
+
+// Arithmetic in which every word is the name of a field. A backslash makes any character a part of
+// the name.
+std::u16string translateSimplifiedNotation(std::u16string_view notation)
+{
+    constexpr std::u16string_view delimiters = u"0123456789+-*/=%!~^?:`'., []()><\n\r\t";
+    if (notation.empty())
+        return {};
+    std::u16string script{notationStart};
+    script.append(notation).append(notationEnd).append(u"event.value=");
+    std::u16string name;
+    const auto endName = [&] {
+        if (!name.empty())
+            script += u"AFMakeNumber(getField(" + QuoteForScript(name) + u").value)";
+        name.clear();
+    };
+    for (std::size_t i = 0; i < notation.size(); ++i) {
+        const char16_t unit = notation[i];
+        const bool continuesName
+            = unit >= u'0' && unit <= u'9' && !name.empty() && u_isalpha(name.front());
+        if (unit == u'\\') {
+            name += notation.substr(++i, 1);
+        } else if (continuesName || delimiters.find(unit) == delimiters.npos) {
+            name += unit;
+        } else {
+            endName();
+            script += unit;
+        }
+    }
+    endName();
+    return script;
+}
+
+class CPropsCalculate : public CPropsScriptData {
+public:
+    CPropsCalculate()
+        : CPropsScriptData({"PPCalculate", IDS_TAB_CALCULATE, 7020, "PI_Forms_Calculate"})
+    {
+    }
+
+private:
+    // By their radio buttons.
+    enum Mode : ItemId {
+        none = "rad1"_id,
+        simple = "rad2"_id,
+        custom = "rad3"_id,
+        notation = "rad4"_id,
+    };
+
+    void initItems() override
+    {
+        CPropsScriptData::initItems();
+        for (const Operation& operation : operations)
+            addListEntries("pop1"_id, {operation.label});
+    }
+
+    void loadFromWidgets() override
+    {
+        CPropsScriptData::loadFromWidgets();
+        selectListEntry("pop1"_id, 0);
+        setMode(parseCalculateScript());
+    }
+
+    void onItemChanged(ItemId id) override
+    {
+        if (id == none || id == simple || id == custom || id == notation) {
+            setMode(Mode{id});
+            apply();
+        } else if (id == "pop1"_id || (id == "edit"_id && editScript())
+            || (id == "edi1"_id && editSimplifiedNotation())
+            || (id == "pick"_id
+                && pickFields(
+                    CPropsSelFieldsDialog::calculate, IDS_FIELD_SELECT, IDS_SELECT_CALC, false))) {
+            apply();
+            RunCalculations(getDocument(), nullptr);
+        }
+    }
+
+    Mode parseCalculateScript()
+    {
+        const std::u16string script{scripts.calculate.units()};
+        if (script.empty())
+            return none;
+        if (ClassifySimpleCalculateScript(scripts) == ScriptKind::builtIn) {
+            const std::vector<FormString> strings = ReadScriptStrings(script);
+            for (std::int32_t i = 0; i < std::ssize(operations) && !strings.empty(); ++i)
+                if (CompareFormStringsNoCase(
+                        strings.front(), {operations[i].name, FormString::pdfDocEncoding})
+                    == 0)
+                    selectListEntry("pop1"_id, i);
+            loadFieldNamesFromScript(scripts.calculate);
+            return simple;
+        }
+        if (!script.starts_with(notationStart)) {
+            scriptText = scripts.calculate;
+            return custom;
+        }
+        const std::u16string rest = script.substr(notationStart.size());
+        simplifiedNotation.setFromUnicode(rest.substr(0, rest.find(notationEnd)));
+        return notation;
+    }
+
+    void setMode(Mode mode)
+    {
+        mode_ = mode;
+        setItemChecked(mode, true);
+        enableItems({"pop1"_id, "yes2"_id, "pick"_id, "flds"_id}, mode == simple);
+        enableItems({"edit"_id, "java"_id}, mode == custom);
+        enableItems({"edi1"_id, "jav2"_id}, mode == notation);
+        if (mode != simple)
+            fieldNames.clear();
+        if (mode != custom)
+            scriptText = {};
+        if (mode != notation)
+            simplifiedNotation = {};
+        showFieldNames();
+        setItemText("java"_id, scriptText);
+        setItemText("jav2"_id, simplifiedNotation);
+    }
+
+    CAS::Text buildCalculateScript()
+    {
+        CAS::Text script = scriptText;
+        if (mode_ == notation) {
+            script.setFromUnicode(translateSimplifiedNotation(simplifiedNotation.units()));
+        } else if (mode_ == simple) {
+            script.setFromUTF8(std::string{"AFSimple_Calculate(\""}
+                + operations[getSelectedListIndex("pop1"_id)].name + "\", new Array (");
+            appendQuotedFieldNames(script);
+            script.append(CAS::Text::fromBytes("));"));
+        }
+        return script;
+    }
+
+    void apply() override
+    {
+        scripts.calculate = buildCalculateScript();
+        saveScripts();
+    }
+
+    Mode mode_ = none;
+};
+
+}
+
+std::unique_ptr<CFieldPropertyPanel> NewCalculatePanel()
+{
+    return std::make_unique<CPropsCalculate>();
+}

@@ -1,0 +1,49 @@
+#pragma once
+
+#include "forms/xfa/dom/kinds/signature_data.h"
+#include "forms/xfa/dom/tree/lists.h"
+#include "forms/xfa/security/dsig/dom_signature.h"
+#include "forms/xfa/security/pseudo_models/security_pseudo_model.h"
+
+using XFADSigData = xqRef<XFADSigDataImpl>;
+
+// $signature. The viewer's subclass asks the person, and tells how it went.
+class XFASignaturePseudoModelImpl : public XFASecurityPseudoModelImpl {
+public:
+    // The PKI must outlive it.
+    XFASignaturePseudoModelImpl(XFAAppModelImpl* model, PKI_Base& pki);
+
+    // The signature becomes the last child of what the expression names, and without such a node
+    // stands nowhere. Null when nothing was signed.
+    virtual XFADSigData sign(
+        std::span<const XFANode> nodes, const xqString& place, const DSigOptions& options);
+    virtual SignatureStatus verify(XFADSigDataImpl* signature, const DSigOptions& options);
+    // The list is pruned as well.
+    virtual bool clear(XFADSigDataImpl* signature, bool showsUI, XFATreeListImpl* made = nullptr);
+    // Not in what is closed to scripts.
+    virtual bool canSign(const xqString& place);
+    virtual bool canClear(XFANodeImpl* signature);
+
+    // Otherwise, nodes that saving leaves out aren't signed either.
+    void setShowsHidden(bool showsHidden) { signatures_.setShowsHidden(showsHidden); }
+
+    XFATreeList enumerateSignatures() const;
+    XFADSigData findSignatureById(const xqString& id) const; // null when there is none
+
+    // From the end of the list up to the first that has children, they leave it and their parents.
+    static void pruneEmptyNodes(XFATreeListImpl& nodes);
+    static void readSignatureFilter(XFANodeImpl* filter, XFASignatureFilter& settings);
+
+    static const XFAScriptClass& scriptClass();
+    const XFAScriptClass& getScriptClass() const override { return scriptClass(); }
+
+private:
+    XFADSigData nodeOf(xqNodeImpl& element, XFAModelImpl* model, XFANodeImpl* parent) const;
+
+    DomSignature signatures_;
+};
+
+// Between "preSign" and "postSign", which the function fires, unless a script of the first cancels.
+XFADSigData SignBetweenEvents(XFAAppModelImpl& appModel,
+    const std::function<void(const xqString& activity)>& fire,
+    const std::function<XFADSigData()>& sign);
