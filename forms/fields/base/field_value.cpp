@@ -176,7 +176,6 @@ FormString CPDField::getDisplayValue(const FormString& value)
 
 bool CPDField::resetToDefault(bool checkPermissions)
 {
-    constexpr std::int32_t fillInOperation = 12;
     PDDoc document = getDocument();
     const auto isRefused = [&](std::int32_t object) {
         return PDModel.checkDocPermission(document, object, fillInOperation, nullptr) != 0;

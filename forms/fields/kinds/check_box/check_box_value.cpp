@@ -243,7 +243,6 @@ Atom CChkBxBasedField::defaultState()
 
 bool CChkBxBasedField::resetToDefault(bool checkPermissions)
 {
-    constexpr std::int32_t fillInOperation = 12;
     PDDoc document = getDocument();
     if (!hasWidgets())
         return CPDField::resetToDefault(checkPermissions);

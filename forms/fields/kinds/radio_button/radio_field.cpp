@@ -31,7 +31,6 @@ FormString CRadioField::getScriptTypeName() const
 
 bool CRadioField::resetToDefault(bool checkPermissions)
 {
-    constexpr std::int32_t fillInOperation = 12;
     PDDoc document = getDocument();
     if (checkPermissions
         && PDModel.checkDocPermission(document, permissionForm, fillInOperation, nullptr) != 0)

@@ -61,7 +61,6 @@ void CSigField::getDefaultWidgetSize(Fixed& width, Fixed& height)
 
 bool CSigField::resetToDefault(bool checkPermissions)
 {
-    constexpr std::int32_t fillInOperation = 12;
     PDDoc document = getDocument();
     if (checkPermissions
         && PDModel.checkDocPermission(document, permissionSignature, fillInOperation, nullptr) != 0)

@@ -26,7 +26,8 @@
 
 namespace {
 
-constexpr std::int32_t createFields = 0x70002, createSignatures = 0x80002; // permissions
+constexpr std::int32_t createFields = permissionForm << 16 | createOperation,
+                       createSignatures = permissionSignature << 16 | createOperation;
 
 struct ToolDescription {
     const char* type;
