@@ -16,6 +16,7 @@ public:
     }
 
     xqFontItem* getFont() const { return font_; }
+    double getVerticalScale() const { return verticalScale_; }
 
     TpxFont getEngineFont() const override;
     xqTextDispWrapper* createInstance(const TpxMatrix& size) override;
