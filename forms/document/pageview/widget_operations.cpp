@@ -4,7 +4,7 @@
 #include "forms/document/pageview/widget_texts.h"
 #include "forms/document/pageview/widget_triggers.h"
 #include "forms/document/pageview/xfa_events.h"
-#include "forms/document/xfa_form/editing/client_manager.h"
+#include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/form_nodes.h"
 #include "forms/document/xfa_form/mirror/image_button.h"

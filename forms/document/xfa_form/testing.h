@@ -3,7 +3,7 @@
 #include "forms/document/scripts/testing.h"
 #include "forms/document/xfa_form/display/xfa_display.h"
 #include "forms/document/xfa_form/document_context.h"
-#include "forms/document/xfa_form/editors/host_manager.h"
+#include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/xfa/layout/layout_queries.h"
@@ -104,11 +104,7 @@ protected:
     {
         return FindXFAFieldNode(context.get(), xqString("form[0]." + name));
     }
-    piXFADisplay& display()
-    {
-        return static_cast<piXFAClientManager*>(context->rendering().getClientManager())
-            ->getDisplay();
-    }
+    piXFADisplay& display() { return context->rendering().getClientManager()->getDisplay(); }
     // In the middle of its widget.
     void click(const std::string& name)
     {

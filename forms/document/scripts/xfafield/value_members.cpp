@@ -1,6 +1,6 @@
 #include "forms/document/scripts/xfafield/xfa_field.h"
 #include "forms/document/xfa_form/document_context.h"
-#include "forms/document/xfa_form/editing/client_manager.h"
+#include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/fields/access/active_tools.h"
 #include "forms/host/script_engine/script_values.h"

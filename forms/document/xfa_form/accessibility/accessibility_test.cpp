@@ -1,7 +1,7 @@
 #include "forms/document/xfa_form/accessibility/accessibility_tagger.h"
 
 #include "forms/document/xfa_form/accessibility/event_reports.h"
-#include "forms/document/xfa_form/editing/client_manager.h"
+#include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/testing.h"
 #include "forms/engine/base/at_end.h"
@@ -360,8 +360,8 @@ namespace {
 
 // As the client manager would answer.
 struct Editing final : XFAEditedFields {
-    XFALayoutNode getFocusLayoutNode() const override { return focus; }
-    XFALayoutNode findLastFocusNode() override { return last; }
+    const XFALayoutNode& getFocusLayoutNode() const override { return focus; }
+    XFALayoutNode getLastFocusLayoutNode() override { return last; }
     const xqWidget* findWidget(XFALayoutNodeImpl&) const override { return widget; }
     bool isNavigatingList() const override { return false; }
 

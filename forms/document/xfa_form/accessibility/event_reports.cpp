@@ -221,7 +221,7 @@ void ReportXFAFieldEvent(piXFAAccessibilityTagger* tagger, XFAEditedFields& fiel
     const bool hasFocus = static_cast<bool>(node);
     const bool hasMovedOn = !hasFocus && activity == XFAActivity::exit;
     if (hasMovedOn)
-        node = fields.findLastFocusNode();
+        node = fields.getLastFocusLayoutNode();
     auto* field = node ? castObject<XFAFieldImpl>(node->getFormNode().get()) : nullptr;
     if (field && hasMovedOn)
         event.fullText = event.change = field->getRawValueText();

@@ -12,9 +12,9 @@ struct XFAEventInfo;
 // What the reports ask of whoever leads the editing of a form's fields.
 class XFAEditedFields {
 public:
-    virtual XFALayoutNode getFocusLayoutNode() const = 0; // null when no field has the focus
+    virtual const XFALayoutNode& getFocusLayoutNode() const = 0; // null when no field has the focus
     // It had the focus last, and is found again when the form was laid out anew; may be null.
-    virtual XFALayoutNode findLastFocusNode() = 0;
+    virtual XFALayoutNode getLastFocusLayoutNode() = 0;
     virtual const xqWidget* findWidget(XFALayoutNodeImpl& node) const = 0; // of its editor; or null
     virtual bool isNavigatingList() const = 0; // arrow keys go through a list that is closed
 

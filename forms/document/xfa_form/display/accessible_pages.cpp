@@ -1,6 +1,6 @@
 #include "forms/document/xfa_form/display/xfa_display.h"
 #include "forms/document/xfa_form/document_context.h"
-#include "forms/document/xfa_form/editors/host_manager.h"
+#include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/values/cab.h"
@@ -21,8 +21,7 @@ ActionTarget findTarget(AccessibleObject object, void* document)
 {
     const piDocumentContext* form = FindDocumentContext(static_cast<PDDoc>(document), true);
     const XFAFormRendering* rendering = form ? &form->rendering() : nullptr;
-    auto* manager
-        = rendering ? static_cast<piXFAClientManager*>(rendering->getClientManager()) : nullptr;
+    auto* manager = rendering ? rendering->getClientManager() : nullptr;
     const piXFAAccessibilityTagger* tagger = manager ? rendering->getAccessibility() : nullptr;
     const auto id = tagger ? tagger->getNodeIdOfObject(object) : std::nullopt;
     if (!id)

@@ -2,7 +2,7 @@
 #include "forms/document/xfa_form/display/xfa_display.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/drawers/widget_drawer.h"
-#include "forms/document/xfa_form/editors/host_manager.h"
+#include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/rendering/layout_fonts.h"
 #include "forms/document/xfa_output/formfields/drivers/reconciling_driver.h"

@@ -2,7 +2,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/drawers/widget_drawer.h"
 #include "forms/document/xfa_form/editing/client_editor.h"
-#include "forms/document/xfa_form/editors/host_manager.h"
+#include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/widgets/widget.h"
@@ -114,7 +114,7 @@ bool piXFADisplay::onRightClick(PageView pageView, std::int32_t x, std::int32_t 
         const std::optional<std::size_t> page = currentPageOf(pageView);
         if (!page || !IsSelectOrHandToolActive())
             return false;
-        piXFAClientManager& manager = *display.manager_;
+        XFAClientManager& manager = *display.manager_;
         const XFAPagePoint at{*page, display.devicePointToXFA(pageView, {x, y})};
         if (clickCount == 3)
             return manager.rightMouseTripleClick(at);

@@ -2,8 +2,8 @@
 
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/drawers/widget_drawer.h"
+#include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/editors/host_editors.h"
-#include "forms/document/xfa_form/editors/host_manager.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_output/formfields/drivers/reconciling_driver.h"
 #include "forms/document/xfa_output/toq/pi_toq_driver.h"
@@ -62,7 +62,7 @@ void piXFADisplay::attachToPageViews(const RenderOptions& options, XFATemplateRe
         .clientData = this};
     CoreTool.registerPageContentProvider(&provider_);
     if (options.isInteractive) {
-        manager_ = std::make_unique<piXFAClientManager>(*this);
+        manager_ = std::make_unique<XFAClientManager>(*this);
         manager_->barcodeResolver = form_.rendering().getBarcodeResolver();
         AddXFAHostEditors(*manager_);
         registerHandlers(true);
@@ -168,7 +168,7 @@ void piXFADisplay::followLayout()
 {
     if (!manager_ || !manager_->getActiveEditor() || isInPass_)
         return;
-    const XFALayoutNode edited = manager_->XFAClientManager::getFocusLayoutNode();
+    const XFALayoutNode edited = manager_->getFocusLayoutNode();
     if (edited && !IsLayoutNodeLive(edited))
         form_.rendering().rerender();
 }

@@ -14,7 +14,7 @@ class ReconDriver;
 class piDocumentContext;
 class piTOQDriver;
 class piTOQWidgetDrawer;
-class piXFAClientManager;
+class XFAClientManager;
 
 // Shows a form whose pages the document doesn't have: they are drawn from their layout, in the page
 // views and on paper, and what people do there goes to the editors of the form's fields.
@@ -38,7 +38,7 @@ public:
 
     piDocumentContext& getForm() const { return form_; }
     XFALiveFormLayout& getLayout() const { return *layout_; }
-    piXFAClientManager* getClientManager() const { return manager_.get(); } // or null
+    XFAClientManager* getClientManager() const { return manager_.get(); } // or null
     piTOQDriver& getScreenDriver() const { return *screenDriver_; } // takes the display's options
     piXFAAccessibilityTagger* getAccessibilityTagger() const { return tagger_.get(); } // or null
 
@@ -126,7 +126,7 @@ private:
     std::shared_ptr<XFALiveFormLayout> layout_;
     std::unique_ptr<piTOQDriver> screenDriver_, printDriver_;
     std::unique_ptr<ReconDriver> reconDriver_;
-    std::unique_ptr<piXFAClientManager> manager_;
+    std::unique_ptr<XFAClientManager> manager_;
     std::unique_ptr<piTOQWidgetDrawer> drawer_;
     std::unique_ptr<piXFAAccessibilityTagger> tagger_;
     PageContentProvider provider_{};

@@ -4,7 +4,7 @@
 #include "forms/document/xfa_form/display/xfa_display.h"
 #include "forms/document/xfa_form/editing/client_editor.h"
 #include "forms/document/xfa_form/editing/layout_driver.h"
-#include "forms/document/xfa_form/editors/host_manager.h"
+#include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/widgets/host_text_widget.h"
 #include "forms/document/xfa_output/toq/pi_toq_driver.h"
 #include "forms/engine/base/at_end.h"
@@ -45,7 +45,7 @@ void piTOQWidgetDrawer::drawPage(std::size_t page, const xqMeasureRect& update)
 
 void piTOQWidgetDrawer::drawWidgets(PageView pageView, const DeviceRect& update)
 {
-    const piXFAClientManager& manager = *display_.getClientManager();
+    const XFAClientManager& manager = *display_.getClientManager();
     const auto page = static_cast<std::size_t>(PeluView.getCurrentPageNum(pageView));
     if (GetLayoutNodePageIndex(display_.getLayout(), manager.getHighlightedNode()) == page)
         drawRolloverBorder(pageView);

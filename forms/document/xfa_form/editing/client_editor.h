@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/document/xfa_form/editing/client_manager.h"
+#include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/xfa/layout/layout_queries.h"
 #include "pellumo/api/types.h"
 

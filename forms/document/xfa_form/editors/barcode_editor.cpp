@@ -1,7 +1,7 @@
 #include "forms/document/xfa_form/editors/barcode_editor.h"
 
 #include "forms/document/xfa_form/editing/edited_text.h"
-#include "forms/document/xfa_form/editors/host_manager.h"
+#include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/widgets/host_text_widget.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/box/text_look.h"

@@ -2,8 +2,8 @@
 
 #include "forms/document/xfa_form/display/xfa_display.h"
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/editors/host_editors.h"
-#include "forms/document/xfa_form/editors/host_manager.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/fields/field.h"
@@ -17,8 +17,7 @@ void SetXFAEditCursor()
 bool ConfirmXFACalculateOverride(const XFAClientEditor& editor)
 {
     const XFANode field = editor.getManager().getFocusFormNode();
-    piDocumentContext& form
-        = static_cast<piXFAClientManager&>(editor.getManager()).getDisplay().getForm();
+    piDocumentContext& form = editor.getManager().getDisplay().getForm();
     return field && form.fields().confirmCalculateOverride(field);
 }
 
@@ -46,8 +45,7 @@ bool piXFARadioEditor::mayOverrideCalculation()
 {
     const XFANode node = GetRadioGroup(getField());
     auto* const group = castObject<XFAExclGroupImpl>(node.get());
-    XFAFieldMirror& fields
-        = static_cast<piXFAClientManager&>(getManager()).getDisplay().getForm().fields();
+    XFAFieldMirror& fields = getManager().getDisplay().getForm().fields();
     return !group
         || (fields.confirmCalculateOverride(node)
             && std::ranges::all_of(group->getMembers(),

@@ -3,8 +3,8 @@
 #include "forms/document/xfa_form/display/xfa_display.h"
 #include "forms/document/xfa_form/editing/edited_text.h"
 #include "forms/document/xfa_form/editing/kinds/drop_down.h"
+#include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/editors/host_editors.h"
-#include "forms/document/xfa_form/editors/host_manager.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/document/xfa_form/widgets/choice_widgets.h"
 #include "forms/document/xfa_form/widgets/host_text_widget.h"
@@ -44,7 +44,7 @@ xqMeasureRect atOrigin(const xqMeasureRect& rect)
 
 }
 
-piXFAComboEditor::piXFAComboEditor(piXFAClientManager& manager)
+piXFAComboEditor::piXFAComboEditor(XFAClientManager& manager)
     : XFAClientEditor(manager, Changes::values)
     , driver_(*this)
     , selection_(*this)
@@ -93,7 +93,7 @@ bool piXFAComboEditor::activate(const XFALayoutNode& node, const xqWidgetActivat
 
 std::unique_ptr<xqWidget> piXFAComboEditor::createWidget()
 {
-    const piXFADisplay& display = static_cast<piXFAClientManager&>(getManager()).getDisplay();
+    const piXFADisplay& display = getManager().getDisplay();
     auto combo = std::make_unique<piComboWidget>();
     combo->addPart(std::make_unique<piTextWidget>(display), true, {});
     combo->addPart(std::make_unique<piListWidget>(display), true, {});
@@ -176,7 +176,7 @@ void piXFAComboEditor::setUpList(XFAFieldImpl& field)
         size
             = ComputeChoiceFontSize(text_.get(), atOrigin(getText().getContentRect()), node, false);
     const XFADropDown laidOut = LayOutXFADropDown(node, getManager().getLayout().getLayoutEnv(),
-        entries_.shown, static_cast<piXFAClientManager&>(getManager()).getVisibleArea(), size);
+        entries_.shown, getManager().getVisibleArea(), size);
     if (!laidOut.node)
         return;
     list_ = laidOut.node;

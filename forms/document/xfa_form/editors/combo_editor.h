@@ -9,14 +9,13 @@
 class piComboWidget;
 class piListWidget;
 class piTextWidget;
-class piXFAClientManager;
 
 // A drop-down list. The text that the field shows when it is left becomes its value: that of the
 // entry that was picked, or of the first one that reads so, or the text itself. A value that nobody
 // has changed stays.
 class piXFAComboEditor final : public XFAClientEditor {
 public:
-    explicit piXFAComboEditor(piXFAClientManager& manager);
+    explicit piXFAComboEditor(XFAClientManager& manager);
     ~piXFAComboEditor() override;
 
     bool handlesNode(const XFALayoutNode& node) const override;

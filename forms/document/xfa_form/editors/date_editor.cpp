@@ -3,7 +3,7 @@
 #include "forms/document/xfa_form/display/xfa_display.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/editing/edited_text.h"
-#include "forms/document/xfa_form/editors/host_manager.h"
+#include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/mirror/date_texts.h"
 #include "forms/document/xfa_form/mirror/floating_calendar.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
@@ -19,7 +19,7 @@
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
 
-piXFADateTimeEditor::piXFADateTimeEditor(piXFAClientManager& manager)
+piXFADateTimeEditor::piXFADateTimeEditor(XFAClientManager& manager)
     : piXFATextEditor(manager)
 {
 }
@@ -89,7 +89,7 @@ void piXFADateTimeEditor::commit()
 
 std::optional<piXFADateTimeEditor::Button> piXFADateTimeEditor::findButton() const
 {
-    const piXFADisplay& display = getHostManager().getDisplay();
+    const piXFADisplay& display = getManager().getDisplay();
     const XFALayoutNode& node = getManager().getFocusLayoutNode();
     XFAFieldImpl* const field = getTextField();
     if (!field || !display.getPageView() || !getTextBox() || !getTextBox()->isEditable()
@@ -103,7 +103,7 @@ std::optional<piXFADateTimeEditor::Button> piXFADateTimeEditor::findButton() con
 
 bool piXFADateTimeEditor::isOnButton(const XFAPagePoint& at) const
 {
-    const piXFADisplay& display = getHostManager().getDisplay();
+    const piXFADisplay& display = getManager().getDisplay();
     const std::optional<Button> button
         = isActiveEditor() && at.page == getManager().getFocusPageIndex() ? findButton()
                                                                           : std::nullopt;
@@ -117,7 +117,7 @@ bool piXFADateTimeEditor::isOnButton(const XFAPagePoint& at) const
 void piXFADateTimeEditor::redrawButton() const
 {
     if (const std::optional<Button> button = findButton())
-        PeluView.invalidateRect(getHostManager().getDisplay().getPageView(), &button->rect);
+        PeluView.invalidateRect(getManager().getDisplay().getPageView(), &button->rect);
 }
 
 void piXFADateTimeEditor::drawMarks(PageView pageView)
@@ -175,7 +175,7 @@ void piXFADateTimeEditor::toggleCalendar()
         return;
     if (!calendar_)
         calendar_ = std::make_unique<FloatingCalendar>(
-            getHostManager().getDisplay().getPageView(), [this] { pick(); });
+            getManager().getDisplay().getPageView(), [this] { pick(); });
     LcDate day = LcDate::today();
     ReportingEngineErrors([&] {
         XFAFieldImpl& field = *getTextField();
@@ -204,7 +204,7 @@ void piXFADateTimeEditor::pick()
 
 void piXFADateTimeEditor::leaveAndReturn(void* self)
 {
-    piXFAClientManager& manager = static_cast<piXFADateTimeEditor*>(self)->getHostManager();
+    XFAClientManager& manager = static_cast<piXFADateTimeEditor*>(self)->getManager();
     const std::shared_ptr<piXFADisplay> held = manager.getDisplay().shared_from_this();
     const xqRef<piDocumentContext> form(&manager.getDisplay().getForm());
     const XFANode field = manager.getFocusFormNode();

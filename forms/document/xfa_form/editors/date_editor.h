@@ -8,7 +8,7 @@ class FloatingCalendar;
 // calendar beside it.
 class piXFADateTimeEditor final : public piXFATextEditor {
 public:
-    explicit piXFADateTimeEditor(piXFAClientManager& manager);
+    explicit piXFADateTimeEditor(XFAClientManager& manager);
     ~piXFADateTimeEditor() override;
 
     bool handlesNode(const XFALayoutNode& node) const override;

@@ -2,9 +2,9 @@
 
 #include "forms/document/xfa_form/editors/barcode_editor.h"
 #include "forms/document/xfa_form/editors/button_editors.h"
+#include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/editors/combo_editor.h"
 #include "forms/document/xfa_form/editors/date_editor.h"
-#include "forms/document/xfa_form/editors/host_manager.h"
 #include "forms/document/xfa_form/editors/image_editor.h"
 #include "forms/document/xfa_form/editors/link_editor.h"
 #include "forms/document/xfa_form/editors/list_editor.h"
@@ -12,7 +12,7 @@
 #include "forms/document/xfa_form/editors/text_editor.h"
 #include "forms/document/xfa_form/media/swf_editor.h"
 
-void AddXFAHostEditors(piXFAClientManager& manager)
+void AddXFAHostEditors(XFAClientManager& manager)
 {
     manager.addEditor(std::make_unique<piXFAButtonEditor>(manager));
     manager.addEditor(std::make_unique<piXFACheckEditor>(manager));

@@ -1,10 +1,10 @@
 #pragma once
 
 class XFAClientEditor;
-class piXFAClientManager;
+class XFAClientManager;
 
 // One for each kind of field, in the order in which they are asked.
-void AddXFAHostEditors(piXFAClientManager& manager);
+void AddXFAHostEditors(XFAClientManager& manager);
 
 // For the editors.
 

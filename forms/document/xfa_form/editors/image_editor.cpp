@@ -2,8 +2,8 @@
 
 #include "forms/document/xfa_form/display/xfa_display.h"
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/editors/host_editors.h"
-#include "forms/document/xfa_form/editors/host_manager.h"
 #include "forms/document/xfa_form/mirror/image_button.h"
 #include "forms/engine/widgets/buttons.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -49,7 +49,7 @@ void piXFAImageEditor::setCursor()
 void piXFAImageEditor::onAction(xqWidget& widget)
 {
     const XFANode field = getField();
-    piDocumentContext& form = static_cast<piXFAClientManager&>(getManager()).getDisplay().getForm();
+    piDocumentContext& form = getManager().getDisplay().getForm();
     const ViewDoc view = PeluView.findViewDoc(form.getDocument());
     if (IsXFAKindOf(field, classFormField) && !isFileDialogOff(field)
         && PickXFAImage(view, field)) {

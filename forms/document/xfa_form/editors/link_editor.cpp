@@ -2,7 +2,7 @@
 
 #include "forms/document/xfa_form/accessibility/accessibility_tagger.h"
 #include "forms/document/xfa_form/display/xfa_display.h"
-#include "forms/document/xfa_form/editors/host_manager.h"
+#include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/engine/base/messages.h"
 #include "forms/engine/text/styles/styles.h"
 #include "forms/engine/widgets/buttons.h"
@@ -17,7 +17,7 @@ namespace {
 // Tells assistive technology which link has become the current one.
 class piLinkWidget final : public xqLinkWidget {
 public:
-    explicit piLinkWidget(piXFAClientManager& manager)
+    explicit piLinkWidget(XFAClientManager& manager)
         : manager_(manager)
     {
     }
@@ -38,7 +38,7 @@ public:
     }
 
 private:
-    piXFAClientManager& manager_;
+    XFAClientManager& manager_;
 };
 
 }
@@ -86,7 +86,7 @@ xqTextRegion* piXFALinkEditor::getLinkTextSource(const XFALayoutNode& node) cons
 
 std::unique_ptr<xqWidget> piXFALinkEditor::createWidget()
 {
-    return std::make_unique<piLinkWidget>(static_cast<piXFAClientManager&>(getManager()));
+    return std::make_unique<piLinkWidget>(getManager());
 }
 
 bool piXFALinkEditor::setupWidget(xqWidget& widget)

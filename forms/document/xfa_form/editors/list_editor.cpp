@@ -1,7 +1,7 @@
 #include "forms/document/xfa_form/editors/list_editor.h"
 
+#include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/editors/host_editors.h"
-#include "forms/document/xfa_form/editors/host_manager.h"
 #include "forms/document/xfa_form/widgets/choice_widgets.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/text/layout/display_streams.h"
@@ -19,7 +19,7 @@
 #include "forms/xfa/template/queries/widget_queries.h"
 #include "pellumo/api/notifications.h"
 
-piXFAListEditor::piXFAListEditor(piXFAClientManager& manager)
+piXFAListEditor::piXFAListEditor(XFAClientManager& manager)
     : XFAClientEditor(manager, Changes::values)
 {
 }
@@ -57,8 +57,7 @@ bool piXFAListEditor::activate(const XFALayoutNode& node, const xqWidgetActivati
 
 std::unique_ptr<xqWidget> piXFAListEditor::createWidget()
 {
-    return std::make_unique<piListWidget>(
-        static_cast<piXFAClientManager&>(getManager()).getDisplay());
+    return std::make_unique<piListWidget>(getManager().getDisplay());
 }
 
 bool piXFAListEditor::setupWidget(xqWidget& widget)

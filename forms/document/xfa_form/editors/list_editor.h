@@ -3,13 +3,11 @@
 #include "forms/document/xfa_form/editing/client_editor.h"
 #include "forms/document/xfa_form/editing/kinds/choice_entries.h"
 
-class piXFAClientManager;
-
 // A list box. What is selected in it becomes the field's value when the field is left; a value that
 // nobody has changed stays, whatever the list offers.
 class piXFAListEditor final : public XFAClientEditor {
 public:
-    explicit piXFAListEditor(piXFAClientManager& manager);
+    explicit piXFAListEditor(XFAClientManager& manager);
     ~piXFAListEditor() override;
 
     bool handlesNode(const XFALayoutNode& node) const override;

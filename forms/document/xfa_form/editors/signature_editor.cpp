@@ -2,8 +2,8 @@
 
 #include "forms/document/xfa_form/display/xfa_display.h"
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/editors/host_editors.h"
-#include "forms/document/xfa_form/editors/host_manager.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/engine/widgets/buttons.h"
 #include "forms/fields/above/page_view.h"
@@ -20,7 +20,7 @@ namespace {
 
 piXFADisplay& displayOf(const XFAClientEditor& editor)
 {
-    return static_cast<piXFAClientManager&>(editor.getManager()).getDisplay();
+    return editor.getManager().getDisplay();
 }
 
 const FieldEditHandler& signatureHandler()

@@ -18,10 +18,7 @@ protected:
         pellumo::view::runIdle();
     }
 
-    piXFAClientManager* manager()
-    {
-        return static_cast<piXFAClientManager*>(context->rendering().getClientManager());
-    }
+    XFAClientManager* manager() { return context->rendering().getClientManager(); }
     PageView pageView() { return PeluView.getPageView(view); }
     XFALayoutNode place(const std::string& name)
     {

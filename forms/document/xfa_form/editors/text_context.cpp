@@ -3,7 +3,7 @@
 #include "forms/document/xfa_form/display/xfa_display.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/editing/client_editor.h"
-#include "forms/document/xfa_form/editors/host_manager.h"
+#include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/widgets/host_text_editor.h"
 #include "forms/document/xfa_form/widgets/host_text_widget.h"
 #include "forms/fields/textedit/commands/context_menu.h"
@@ -31,7 +31,7 @@ Context::piWidgetInteractiveContext(
 
 piXFADisplay& Context::getDisplay() const
 {
-    return static_cast<piXFAClientManager&>(editor_.getManager()).getDisplay();
+    return editor_.getManager().getDisplay();
 }
 
 auto Context::hold() -> Held

@@ -2,8 +2,8 @@
 
 #include "forms/document/xfa_form/display/xfa_display.h"
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/editors/host_editors.h"
-#include "forms/document/xfa_form/editors/host_manager.h"
 #include "forms/document/xfa_form/widgets/host_text_widget.h"
 #include "forms/engine/text/styles/styles.h"
 #include "forms/fields/textedit/editor/text_spelling.h"
@@ -38,16 +38,11 @@ std::unique_ptr<NumericInputFilter> newNumericFilter(XFAFieldImpl& field)
 
 }
 
-piXFATextEditor::piXFATextEditor(piXFAClientManager& manager)
+piXFATextEditor::piXFATextEditor(XFAClientManager& manager)
     : XFATextEditor(manager)
     , selection_(*this)
     , suggestions_(*this)
 {
-}
-
-piXFAClientManager& piXFATextEditor::getHostManager() const
-{
-    return static_cast<piXFAClientManager&>(getManager());
 }
 
 piTextWidget* piXFATextEditor::getTextBox() const
@@ -57,7 +52,7 @@ piTextWidget* piXFATextEditor::getTextBox() const
 
 std::unique_ptr<xqWidget> piXFATextEditor::createWidget()
 {
-    return std::make_unique<piTextWidget>(getHostManager().getDisplay());
+    return std::make_unique<piTextWidget>(getManager().getDisplay());
 }
 
 bool piXFATextEditor::setupWidget(xqWidget& widget)

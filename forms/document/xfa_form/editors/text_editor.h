@@ -5,12 +5,11 @@
 #include "forms/document/xfa_form/editors/text_suggestions.h"
 
 class piTextWidget;
-class piXFAClientManager;
 
 // The editor of texts with all that the viewer offers for a text.
 class piXFATextEditor : public XFATextEditor {
 public:
-    explicit piXFATextEditor(piXFAClientManager& manager);
+    explicit piXFATextEditor(XFAClientManager& manager);
 
     bool activate(const XFALayoutNode& node, const xqWidgetActivation& activation) override;
     bool deactivate(const xqWidgetActivation& activation, bool commits) override;
@@ -40,7 +39,6 @@ protected:
     xqString formatToolTip(const xqString& link) const override;
     bool linksNeedModifier() const override { return allowsReadOnlyPress(); }
 
-    piXFAClientManager& getHostManager() const;
     piTextWidget* getTextBox() const; // null before the first field
 
 private:

@@ -3,7 +3,7 @@
 #include "forms/document/xfa_form/display/xfa_display.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/editing/client_editor.h"
-#include "forms/document/xfa_form/editors/host_manager.h"
+#include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/editors/text_context.h"
 #include "forms/document/xfa_form/widgets/host_text_widget.h"
 #include "forms/document/xfa_form/widgets/text_procedures.h"
@@ -26,10 +26,7 @@ XFATextSelection::~XFATextSelection()
 bool XFATextSelection::begin(xqTextWidgetBase& widget, std::shared_ptr<xqTextRegion> text)
 {
     end();
-    const PDDoc document = static_cast<piXFAClientManager&>(editor_.getManager())
-                               .getDisplay()
-                               .getForm()
-                               .getDocument();
+    const PDDoc document = editor_.getManager().getDisplay().getForm().getDocument();
     view_ = document ? PeluView.findViewDoc(document) : nullptr;
     if (!view_)
         return false;
@@ -65,8 +62,7 @@ bool XFATextSelection::isOn() const
 
 void XFATextSelection::noteMove() const
 {
-    const piXFADisplay& display
-        = static_cast<piXFAClientManager&>(editor_.getManager()).getDisplay();
+    const piXFADisplay& display = editor_.getManager().getDisplay();
     FormsNotificationRecord record{.document = display.getForm().getDocument()};
     if (record.document && editor_.getManager().getFocusLayoutNode())
         BroadcastFormsNotification(FormsNotification::ContextSelectionDidChange, record);
@@ -77,8 +73,7 @@ void XFATextSelection::noteMove() const
 
 bool XFATextSelection::showMenu(const XFAPagePoint& at)
 {
-    const piXFADisplay& display
-        = static_cast<piXFAClientManager&>(editor_.getManager()).getDisplay();
+    const piXFADisplay& display = editor_.getManager().getDisplay();
     const PageView pageView = display.getPageView();
     if (!isOn() || !pageView)
         return false;

@@ -4,7 +4,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/editing/kinds/choice_entries.h"
 #include "forms/document/xfa_form/editing/kinds/drop_down.h"
-#include "forms/document/xfa_form/editors/host_manager.h"
+#include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/widgets/host_text_widget.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/autofill/auto_fill.h"
@@ -39,7 +39,7 @@ XFATextSuggestions::~XFATextSuggestions()
 
 piXFADisplay& XFATextSuggestions::getDisplay() const
 {
-    return static_cast<piXFAClientManager&>(editor_.getManager()).getDisplay();
+    return editor_.getManager().getDisplay();
 }
 
 void XFATextSuggestions::begin(piTextWidget& text, const xqWidgetActivation& activation)
@@ -141,8 +141,7 @@ void XFATextSuggestions::offer(const xqString& text)
     if (matches.empty() || !field)
         return;
     const XFADropDown laidOut = LayOutXFADropDown(field, display.getLayout().getLayoutEnv(),
-        matches, static_cast<piXFAClientManager&>(editor_.getManager()).getVisibleArea(),
-        text_->getExtent().getHeight());
+        matches, editor_.getManager().getVisibleArea(), text_->getExtent().getHeight());
     xqTextRegion* const region = GetLayoutNodeTextRegion(laidOut.node);
     if (!region)
         return;

@@ -2,8 +2,8 @@
 
 #include "forms/document/xfa_form/display/xfa_display.h"
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/editors/host_editors.h"
-#include "forms/document/xfa_form/editors/host_manager.h"
 #include "forms/document/xfa_form/media/swf_handler.h"
 #include "forms/engine/widgets/buttons.h"
 #include "forms/xfa/dom/names/common_texts.h"
@@ -16,7 +16,7 @@ namespace {
 
 piXFADisplay& displayOfSWF(const XFAClientEditor& editor)
 {
-    return static_cast<piXFAClientManager&>(editor.getManager()).getDisplay();
+    return editor.getManager().getDisplay();
 }
 
 // Hands what is pressed on it to the viewer's tool.

@@ -2,7 +2,7 @@
 
 #include "forms/document/scripts/objects/script_members.h"
 #include "forms/document/xfa_form/document_context.h"
-#include "forms/document/xfa_form/editing/client_manager.h"
+#include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_scripts/events/script_events.h"

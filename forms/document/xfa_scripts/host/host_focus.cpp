@@ -1,6 +1,6 @@
 #include "forms/document/pageview/annot_focus.h"
 #include "forms/document/xfa_form/document_context.h"
-#include "forms/document/xfa_form/editing/client_manager.h"
+#include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_scripts/host/host_bridge.h"

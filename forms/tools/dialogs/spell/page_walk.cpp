@@ -1,7 +1,7 @@
 #include "forms/tools/dialogs/spell/page_walk.h"
 
 #include "forms/document/xfa_form/document_context.h"
-#include "forms/document/xfa_form/editing/client_manager.h"
+#include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/pages/page_annots.h"

@@ -1,6 +1,9 @@
+#include "forms/document/xfa_form/display/xfa_display.h"
+#include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/editing/client_editor.h"
-#include "forms/document/xfa_form/editing/client_manager.h"
+#include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/engine/base/at_end.h"
+#include "forms/host/preferences/forms_preferences.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/layout_queries.h"
 #include "forms/xfa/layout/nodes/hits.h"
@@ -11,6 +14,7 @@
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/queries/captions.h"
 #include "forms/xfa/template/queries/display_state.h"
+#include "forms/xfa/template/queries/widget_queries.h"
 
 namespace {
 
@@ -191,7 +195,7 @@ void XFAClientManager::mouseMove(const XFAPagePoint& at)
     const XFALayoutNode hovered = hover_.node;
     const bool isInside = HitTestLayoutNode(at.point, hovered, XFAHitArea::widget);
     if (std::exchange(isInsideHover_, isInside) != isInside)
-        isInside ? onHoverEnter(hovered) : onHoverExit(hovered);
+        isInside ? highlight(hovered) : endHighlight();
 }
 
 void XFAClientManager::updateHover(const XFALayoutNode& node)
@@ -215,12 +219,35 @@ void XFAClientManager::leaveHover()
         return;
     const XFALayoutNode left = std::exchange(hover_, {}).node;
     if (std::exchange(isInsideHover_, false))
-        onHoverExit(left);
+        endHighlight();
     hideToolTip();
     toolTip_ = {};
     toolTipSource_ = nullptr;
     if (XFAClientEditor* const editor = IsLayoutNodeLive(left) ? findEditorForNode(left) : nullptr)
         editor->fireMouseExit(left);
+}
+
+bool XFAClientManager::canBeHighlighted(const XFALayoutNode& node) const
+{
+    const XFAClientEditor* const editor = IsLayoutNodeLive(node) && node != getFocusLayoutNode()
+        ? findEditorForNode(node)
+        : nullptr;
+    return editor && IsFormFieldLayoutNode(node) && !IsButtonField(node->getFormNode())
+        && editor->isInteractive(node, activationByProgram)
+        && GetFormsBoolPreference(FormsPreference::RuntimeHighlight);
+}
+
+void XFAClientManager::highlight(const XFALayoutNode& node)
+{
+    if (canBeHighlighted(node))
+        highlighted_ = node;
+    invalidateNode(highlighted_);
+}
+
+void XFAClientManager::endHighlight()
+{
+    invalidateNode(highlighted_);
+    highlighted_ = nullptr;
 }
 
 void XFAClientManager::showHoverToolTip()
@@ -233,6 +260,9 @@ void XFAClientManager::showHoverToolTip()
 
 bool XFAClientManager::keyDown(WidgetKey key, WidgetModifiers modifiers)
 {
+    display_.followLayout();
+    if (key == WidgetKeys::escape && PeluView.isEscapeReserved())
+        return false;
     if (activeEditor_ && !hasLiveFocus())
         return false;
     if (activeEditor_ && activeEditor_->takesAllKeys()) {
@@ -345,6 +375,12 @@ XFALayoutNode XFAClientManager::findNextTabStop(const XFANode& start, bool forwa
             return node;
     }
     return nullptr;
+}
+
+bool XFAClientManager::canWrapTabOrder() const
+{
+    const ViewDoc view = PeluView.findViewDoc(display_.getForm().getDocument());
+    return !view || !PeluView.isViewDocExternal(view);
 }
 
 bool XFAClientManager::isTabStop(const XFALayoutNode& node, const XFANode& startGroup)

@@ -1,8 +1,12 @@
-#include "forms/document/xfa_form/editing/client_manager.h"
+#include "forms/document/xfa_form/editors/client_manager.h"
 
+#include "forms/document/xfa_form/display/xfa_display.h"
+#include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/editing/client_editor.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/widgets/combo_widget.h"
+#include "forms/fields/above/workflow.h"
+#include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
@@ -40,17 +44,6 @@ std::int32_t commitKeyOf(const xqWidgetActivation& activation)
                                                                                          : none;
 }
 
-// Whatever a script or the host fails with ends there.
-template <class Run> void runGuarded(Run run)
-{
-    tryHost([&] {
-        try {
-            run();
-        } catch (const xqException&) {
-        }
-    });
-}
-
 }
 
 XFANode GetRadioGroup(const XFANode& node)
@@ -62,14 +55,18 @@ XFANode GetRadioGroup(const XFANode& node)
     return IsXFAKindOf(parent, classExclGroup) ? parent : nullptr;
 }
 
-XFAClientManager::XFAClientManager(XFALiveFormLayout& layout)
-    : layout_(layout)
+XFAClientManager::XFAClientManager(piXFADisplay& display)
+    : display_(display)
+    , layout_(display.getLayout())
 {
 }
 
 XFAClientManager::~XFAClientManager()
 {
-    focus_ = {}; // what they put away now is drawn nowhere any more
+    endForGood();
+    PeluView.unregisterIdleProc(hostCallback<applyPendingFocus>(), this);
+    PeluView.unregisterIdleProc(hostCallback<releaseFocus>(), this);
+    focus_ = {}; // what the editors put away now is drawn nowhere any more
     while (!editors_.empty())
         editors_.pop_back();
 }
@@ -92,6 +89,22 @@ XFAClientEditor* XFAClientManager::findEditorForNode(const XFALayoutNode& node) 
 bool XFAClientManager::isActiveEditorBusy() const
 {
     return activeEditor_ && activeEditor_->isBusy();
+}
+
+const xqWidget* XFAClientManager::findWidget(XFALayoutNodeImpl& node) const
+{
+    const XFAClientEditor* const editor = findEditorForNode(&node);
+    return editor ? editor->getWidget() : nullptr;
+}
+
+bool XFAClientManager::isNavigatingList() const
+{
+    return activeEditor_ && activeEditor_->isNavigatingList();
+}
+
+XFAFormModelImpl* XFAClientManager::getFormModel() const
+{
+    return GetXFAFormModel(display_.getForm().getAppModel());
 }
 
 auto XFAClientManager::placeOf(const XFALayoutNode& node) const -> Place
@@ -167,6 +180,47 @@ bool XFAClientManager::setFocusToFormNode(XFANode node, const xqWidgetActivation
     return place && setFocus(place, activation);
 }
 
+bool XFAClientManager::requestFocus(const XFANode& node, bool opensList)
+{
+    if (!node)
+        return false;
+    const XFALayoutNode place = FindLayoutNode(getLayout(), node);
+    if (!pendingFocus_ && IsLayoutNodeLive(place) && !place->isDirty(false) && !getFocusLayoutNode()
+        && !isDeactivating()) {
+        xqWidgetActivation request = activationByRequest;
+        request.opensList = opensList;
+        setFocusToFormNode(node, request);
+        return true;
+    }
+    const bool isScheduled = pendingFocus_ != nullptr;
+    pendingFocus_ = node; // the last wish counts
+    opensPendingList_ = opensList;
+    if (!isScheduled)
+        PeluView.registerIdleProc(hostCallback<applyPendingFocus>(), this, 1);
+    return true;
+}
+
+void XFAClientManager::applyPendingFocus(void* self)
+{
+    auto& manager = *static_cast<XFAClientManager*>(self);
+    const std::shared_ptr<piXFADisplay> held = manager.display_.shared_from_this();
+    PeluView.unregisterIdleProc(hostCallback<applyPendingFocus>(), self);
+    xqWidgetActivation request = activationByRequest;
+    request.opensList = manager.opensPendingList_;
+    const XFAClientEditor* const editor = manager.getActiveEditor();
+    if (editor && !editor->isIdle(request, true)) {
+        PeluView.registerIdleProc(hostCallback<applyPendingFocus>(), self, 2);
+        return;
+    }
+    if (const XFANode node = std::exchange(manager.pendingFocus_, nullptr))
+        tryHost([&] {
+            try {
+                manager.setFocusToFormNode(node, request);
+            } catch (const xqException&) {
+            }
+        });
+}
+
 void XFAClientManager::openList(const xqWidgetActivation& activation)
 {
     xqWidget* const widget = activeEditor_ ? activeEditor_->getWidget() : nullptr;
@@ -236,7 +290,9 @@ bool XFAClientManager::activateEditor(XFALayoutNode node, xqWidgetActivation act
     }
     if (isActivated) {
         activeEditor_ = editor;
-        onEditorActivated();
+        display_.registerWindowEvents();
+        if (const ViewDoc view = PeluView.findViewDoc(display_.getForm().getDocument()))
+            NoteFieldFocus(view);
     }
     return isActivated;
 }
@@ -251,7 +307,7 @@ bool XFAClientManager::deactivateEditor(
     XFAClientEditor& editor = *activeEditor_;
     if (!isForced && !editor.isIdle(activation, commits))
         return false;
-    onEditorDeactivating();
+    display_.unregisterWindowEvents();
     const bool firesEvents = editor.firesEvents();
     const XFANode edited = getFocusFormNode();
     if (!editor.deactivate(activation, commits && edited && IsNodeInModel(edited.get())))
@@ -260,7 +316,8 @@ bool XFAClientManager::deactivateEditor(
     const XFANode left = getFocusFormNode();
     activeEditor_ = nullptr;
     clearFocus(isRemembering(activation));
-    onEditorDeactivated();
+    if (!focus_.node)
+        display_.focusPageView = nullptr;
     if (left && firesEvents) {
         XFAEventInfo event = newEvent(XFAActivityCode::exit, left);
         event.commitKey = commits ? commitKeyOf(activation) : 0;
@@ -291,8 +348,8 @@ void XFAClientManager::endForGood()
 
 void XFAClientManager::setFocusNode(const XFALayoutNode& node)
 {
-    if (!node)
-        return clearFocus(false);
+    if (node == highlighted_) // what is edited needs no frame
+        endHighlight();
     focus_ = placeOf(node);
     focusPageIndex_ = layout_.getPageIndex(*node).value_or(focusPageIndex_);
     const XFANode& field = node->getFormNode();
@@ -303,6 +360,7 @@ void XFAClientManager::setFocusNode(const XFALayoutNode& node)
         formField ? form->setFocusField(formField) : form->clearFocusField();
     }
     lastFocus_ = {};
+    display_.focusPageView = display_.getPageView();
 }
 
 void XFAClientManager::clearFocus(bool isRemembered)
@@ -355,7 +413,15 @@ void XFAClientManager::dropFocus()
     }
     clearFocus(false);
     activeEditor_->onFocusDropped();
-    scheduleDeactivation();
+    PeluView.registerIdleProc(hostCallback<releaseFocus>(), this, 0);
+}
+
+void XFAClientManager::releaseFocus(void* self)
+{
+    auto& manager = *static_cast<XFAClientManager*>(self);
+    const std::shared_ptr<piXFADisplay> held = manager.display_.shared_from_this();
+    PeluView.unregisterIdleProc(hostCallback<releaseFocus>(), self);
+    manager.forceDeactivate();
 }
 
 void XFAClientManager::revalidateLastFocus()
@@ -376,52 +442,4 @@ void XFAClientManager::revalidateHover()
         return;
     const XFALayoutNode found = findAgain(hover_);
     hover_ = placeOf(IsLayoutNodeLive(found) ? found : nullptr);
-}
-
-XFAEventInfo XFAClientManager::newEvent(XFAActivityCode name, const XFANode& target) const
-{
-    XFAEventInfo event;
-    event.name = name;
-    event.modifier = isModifierDown();
-    event.shift = isShiftDown();
-    event.target = target;
-    return event;
-}
-
-XFAEventInfo XFAClientManager::fireEvent(const XFAEventInfo& event)
-{
-    const AtEnd end([this, was = isDispatching_] { isDispatching_ = was; });
-    isDispatching_ = true;
-    XFAEventInfo result;
-    if (!hasEnded_)
-        runGuarded([&] { result = dispatchEvent(event); });
-    return result;
-}
-
-void XFAClientManager::commitPendingValue()
-{
-    const AtEnd end([this, was = isDispatching_] { isDispatching_ = was; });
-    isDispatching_ = true;
-    if (!hasEnded_)
-        runGuarded([&] { commitValue(); });
-}
-
-void XFAClientManager::setToolTip(const xqString& text, const void* source)
-{
-    if (toolTip_.compareNoCase(text) == 0 && toolTipSource_ == source)
-        return;
-    toolTip_ = text;
-    toolTipSource_ = source;
-    showToolTip(text);
-}
-
-void XFAClientManager::clearToolTip()
-{
-    if (toolTip_.isEmpty() && !toolTipSource_)
-        return;
-    toolTip_ = {};
-    toolTipSource_ = nullptr;
-    hideToolTip();
-    if (IsLayoutNodeLive(hover_.node))
-        showHoverToolTip();
 }

@@ -1,8 +1,10 @@
 #pragma once
 
+#include "forms/document/xfa_form/accessibility/event_reports.h"
 #include "forms/engine/widgets/widget.h"
 #include "forms/xfa/dom/events/event_info.h"
 #include "forms/xfa/layout/nodes/layout_node.h"
+#include "pellumo/api/pelu_view.h"
 
 #include <memory>
 #include <unordered_map>
@@ -12,6 +14,7 @@ class XFABarcodeResolver;
 class XFAClientEditor;
 class XFAFormModelImpl;
 class XFALiveFormLayout;
+class piXFADisplay;
 class xqGfxColour;
 
 // A place on a page of a form, in the page's own coordinates.
@@ -27,16 +30,17 @@ inline const xqWidgetActivation activationByRequest{
     .kind = xqWidgetActivation::other, .key = noWidgetKey};
 
 // Leads the editing of a form on the screen: which field has the focus and who edits it, what lies
-// under the pointer, and the events of all that. What needs a page view is the derived class's.
+// under the pointer, and the events of all that.
 //
 // Scripts may lay the form out anew at any moment, also inside the events that are fired here.
 // Fields are then found again: by their nodes, or by their expressions in a form merged anew.
-class XFAClientManager {
+class XFAClientManager final : private XFAEditedFields {
 public:
-    explicit XFAClientManager(XFALiveFormLayout& layout);
-    virtual ~XFAClientManager(); // after endForGood, if anybody may still edit
+    explicit XFAClientManager(piXFADisplay& display);
+    ~XFAClientManager();
     XFAClientManager(const XFAClientManager&) = delete;
 
+    piXFADisplay& getDisplay() const { return display_; }
     XFALiveFormLayout& getLayout() const { return layout_; }
     const XFABarcodeResolver* barcodeResolver = nullptr;
 
@@ -49,15 +53,18 @@ public:
 
     // The focus
 
-    const XFALayoutNode& getFocusLayoutNode() const { return focus_.node; } // may be null
+    const XFALayoutNode& getFocusLayoutNode() const override { return focus_.node; } // may be null
     XFANode getFocusFormNode() const; // likewise
-    XFALayoutNode getLastFocusLayoutNode(); // to which Enter leads back; likewise
+    XFALayoutNode getLastFocusLayoutNode() override; // to which Enter leads back; likewise
     const xqMeasurePoint& getFocusPosition() const { return focusPosition_; } // on its page
     std::size_t getFocusPageIndex() const { return focusPageIndex_; }
     // False when the field that has the focus keeps it, or nobody edits the new one. Null is for
     // none.
     bool setFocus(XFALayoutNode node, const xqWidgetActivation& activation);
     bool setFocusToFormNode(XFANode node, const xqWidgetActivation& activation); // or a group's
+    // For scripts, which may ask while another field is being edited: it gets the focus at once,
+    // or as soon as that is possible. False for a null node.
+    bool requestFocus(const XFANode& node, bool opensList);
     // False when nothing is edited, too.
     bool commitAndDeactivate(const xqWidgetActivation& activation);
     void forceDeactivate(); // without a commit
@@ -66,7 +73,8 @@ public:
     bool isDeactivating() const { return isDeactivating_; }
     // False while a field is looked for in a new layout: there are no events and no commits.
     bool isFocusSettled() const { return isFocusSettled_; }
-    virtual void onRelayout(); // whenever the form was laid out anew, before it is drawn
+    void onRelayout(); // whenever the form was laid out anew, before it is drawn
+    void onPageChange(std::int32_t page); // an edit on any other one ends
 
     // What the person does. True when it was for a field.
 
@@ -82,12 +90,14 @@ public:
     bool contextClick(const XFAPagePoint& at); // after that
     void mouseMove(const XFAPagePoint& at);
     bool adjustCursor(const XFAPagePoint& at);
-    virtual bool keyDown(WidgetKey key, WidgetModifiers modifiers);
+    bool keyDown(WidgetKey key, WidgetModifiers modifiers);
 
     // The topmost field there, also under draws, or else the topmost draw; null for none.
     XFALayoutNode hitTest(const XFAPagePoint& at) const;
     const XFALayoutNode& getHoverLayoutNode() const { return hover_.node; }
     void leaveHover();
+    // The node that gets a frame since the pointer is on it; may be null.
+    const XFALayoutNode& getHighlightedNode() const { return highlighted_; }
     // The laid-out fields and draws in the order of the Tab key, and where in it a node stands.
     const std::vector<XFALayoutNode>& getTraversalOrder();
     std::optional<std::size_t> findInTraversalOrder(const XFANode& node);
@@ -102,46 +112,26 @@ public:
     void setToolTip(const xqString& text, const void* source);
     void clearToolTip();
 
-    // For the derived class
+    // The page view
 
-    // For scripts, which may ask while another field is being edited: it gets the focus at once,
-    // or as soon as that is possible. False for a null node.
-    virtual bool requestFocus(const XFANode& node, bool opensList) = 0;
-    virtual XFAFormModelImpl* getFormModel() const = 0; // may be null
-    // What the widget covers there, with all that is drawn around it; it may be null.
-    virtual void invalidateArea(const xqMeasureRect& onFocusPage, const xqWidget* widget) = 0;
-    virtual void invalidateNode(const XFALayoutNode& node) = 0; // all of it
-    virtual void onPageChange(std::int32_t page) = 0; // an edit on any other one ends
-    virtual bool isShiftDown() const = 0;
-    virtual bool isModifierDown() const = 0;
-    virtual bool isThirdModifierDown() const = 0;
-    virtual bool canFillIn() const = 0; // as the document permits
-    virtual bool scrollIntoView(const XFALayoutNode& node) = 0; // false where it is on no page
-    virtual void scrollToArea(const xqMeasureRect& /* onFocusPage */) { } // no further than it must
+    bool isShiftDown() const { return PeluView.getModifierKeys() & 1; }
+    bool isModifierDown() const { return PeluView.getModifierKeys() & 2; }
+    bool isThirdModifierDown() const { return PeluView.getModifierKeys() & 4; }
+    bool isEventInFocusView() const; // the one that is being handled
+    bool canFillIn() const; // as the document permits
     // Whether a script has called such an action off.
-    virtual bool isActionCancelled(xqAtom action) const = 0;
-    virtual xqAngle getPageRotation() const { return {}; }
-    virtual void getHighlightColours(xqGfxColour& text, xqGfxColour& background) const = 0;
-    virtual bool isEventInFocusView() const = 0; // the one that is being handled
-    virtual void showToolTip(const xqString& text) = 0;
-    virtual void hideToolTip() = 0;
-    virtual void openLink(const xqString& url) = 0;
-    virtual std::uint64_t getFocusWidgetHandle() const { return 0; } // for assistive technology
-
-protected:
-    virtual XFAEventInfo dispatchEvent(const XFAEventInfo& event) = 0;
-    virtual void commitValue() = 0;
-    virtual void onHoverEnter(const XFALayoutNode&) { }
-    virtual void onHoverExit(const XFALayoutNode&) { }
-    virtual bool canWrapTabOrder() const { return true; } // else Tab leaves the form at its end
-    virtual void scheduleDeactivation() = 0; // calls forceDeactivate once no event is running
-    virtual void setFocusNode(const XFALayoutNode& node);
-    virtual void clearFocus(bool isRemembered);
-    virtual void onEditorActivated() { }
-    virtual void onEditorDeactivating() { }
-    virtual void onEditorDeactivated() { }
-
-    XFANode pendingFocus_; // of a request that waits: till then no field is entered
+    bool isActionCancelled(xqAtom action) const;
+    // What the widget covers there, with all that is drawn around it; it may be null.
+    void invalidateArea(const xqMeasureRect& onFocusPage, const xqWidget* widget);
+    void invalidateNode(const XFALayoutNode& node); // all of it
+    xqMeasureRect getVisibleArea() const; // of the page with the focus
+    bool scrollIntoView(const XFALayoutNode& node); // false where it is on no page
+    void scrollToArea(const xqMeasureRect& onFocusPage); // no further than it must
+    bool isScrolling() const { return isScrolling_; } // to a field
+    xqAngle getPageRotation() const;
+    void getHighlightColours(xqGfxColour& text, xqGfxColour& background) const;
+    void openLink(const xqString& url);
+    std::uint64_t getFocusWidgetHandle() const; // an AccessibleObject
 
 private:
     struct Place {
@@ -157,22 +147,42 @@ private:
     bool activateEditor(XFALayoutNode node, xqWidgetActivation activation);
     XFAClientEditor* chooseEditor(const XFALayoutNode& node, const xqWidgetActivation& activation);
     void openList(const xqWidgetActivation& activation);
+    void setFocusNode(const XFALayoutNode& node); // a live one
+    void clearFocus(bool isRemembered);
+    static void applyPendingFocus(void* self);
+    static void releaseFocus(void* self);
     void keepFocusInNewLayout();
     void dropFocus();
     void revalidateLastFocus();
     void revalidateHover();
     bool hasLiveFocus() const;
+    XFAFormModelImpl* getFormModel() const; // may be null
+
+    XFAEventInfo dispatchEvent(const XFAEventInfo& event);
+    void commitValue();
+    const xqWidget* findWidget(XFALayoutNodeImpl& node) const override;
+    bool isNavigatingList() const override;
 
     bool press(const XFAPagePoint& at, EditorEvent event, bool isPrimary, bool isSingle);
     void updateHover(const XFALayoutNode& node);
     void showHoverToolTip(); // the field's own
+    void showToolTip(const xqString& text);
+    void hideToolTip();
+    bool canBeHighlighted(const XFALayoutNode& node) const;
+    void highlight(const XFALayoutNode& node); // if it can be
+    void endHighlight();
     bool enterLastFocus(WidgetKey key);
     bool handleTab(WidgetModifiers modifiers);
     XFALayoutNode findNextTabStop(const XFANode& start, bool forward);
+    bool canWrapTabOrder() const; // else Tab leaves the form at its end
     bool isTabStop(const XFALayoutNode& node, const XFANode& startGroup);
     XFAClientEditor* findOtherArea(const XFALayoutNode& node, const XFAClientEditor* current,
         const xqWidgetActivation& activation) const;
 
+    PageView getPageViewFor(std::size_t page) const; // null when there is none, or no such page
+    void redraw(const xqMeasureRect& rect, std::size_t page, const xqWidget* widget);
+
+    piXFADisplay& display_;
     XFALiveFormLayout& layout_;
     std::vector<std::unique_ptr<XFAClientEditor>> editors_;
     XFAClientEditor* activeEditor_ = nullptr;
@@ -184,8 +194,11 @@ private:
     std::size_t focusPageIndex_ = 0;
     bool isFocusPreset_ = false; // a script had set it before
     Place lastFocus_; // to which Enter and the arrows lead back
+    XFANode pendingFocus_; // of a request that waits: till then no field is entered
+    bool opensPendingList_ = false;
     Place hover_;
     bool isInsideHover_ = false; // the pointer is on the widget
+    XFALayoutNode highlighted_;
     xqString toolTip_;
     const void* toolTipSource_ = nullptr;
 
@@ -196,8 +209,13 @@ private:
     bool isFocusSettled_ = true;
     bool isDeactivating_ = false;
     bool isDispatching_ = false;
+    std::size_t dispatchDepth_ = 0; // of events whose scripts run
+    bool isScrolling_ = false;
     bool hasEnded_ = false;
 };
 
 // The group of a check button that is one; null for any other node.
 XFANode GetRadioGroup(const XFANode& node);
+// How far the frame around a widget with the focus lies inside it; outside when it is negative.
+// Nothing for one that has none.
+std::optional<std::int32_t> GetFocusFrameInset(const xqWidget& widget);
