@@ -1,4 +1,4 @@
-#include "forms/document/xfa_form/editing/client_editor.h"
+#include "forms/document/xfa_form/editors/client_editor.h"
 #include "forms/document/xfa_form/testing.h"
 #include "forms/engine/fonts/font_error_ids.h"
 #include "forms/fields/appearance/fonts/default_resources.h"

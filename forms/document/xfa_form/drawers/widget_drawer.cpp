@@ -2,10 +2,10 @@
 
 #include "forms/document/xfa_form/display/page_space.h"
 #include "forms/document/xfa_form/display/xfa_display.h"
-#include "forms/document/xfa_form/editing/client_editor.h"
-#include "forms/document/xfa_form/editing/layout_driver.h"
+#include "forms/document/xfa_form/editors/client_editor.h"
 #include "forms/document/xfa_form/editors/client_manager.h"
-#include "forms/document/xfa_form/widgets/host_text_widget.h"
+#include "forms/document/xfa_form/editors/layout_driver.h"
+#include "forms/document/xfa_form/editors/text/host_text_widget.h"
 #include "forms/document/xfa_output/toq/pi_toq_driver.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/widgets/list_widget.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "forms/document/xfa_form/editing/kinds/button_editors.h"
-#include "forms/document/xfa_form/editing/kinds/radio_editor.h"
+#include "forms/document/xfa_form/editors/buttons_general.h"
+#include "forms/document/xfa_form/editors/radio_editor.h"
 
 // The editors of buttons with the viewer's pointer over them. Whether a value that the form
 // calculates may be changed is the person's to decide, or the form's author's.

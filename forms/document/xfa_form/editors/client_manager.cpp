@@ -2,7 +2,7 @@
 
 #include "forms/document/xfa_form/display/xfa_display.h"
 #include "forms/document/xfa_form/document_context.h"
-#include "forms/document/xfa_form/editing/client_editor.h"
+#include "forms/document/xfa_form/editors/client_editor.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/widgets/combo_widget.h"
 #include "forms/fields/above/workflow.h"

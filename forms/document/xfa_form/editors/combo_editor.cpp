@@ -1,13 +1,13 @@
 #include "forms/document/xfa_form/editors/combo_editor.h"
 
 #include "forms/document/xfa_form/display/xfa_display.h"
-#include "forms/document/xfa_form/editing/edited_text.h"
-#include "forms/document/xfa_form/editing/kinds/drop_down.h"
+#include "forms/document/xfa_form/editors/choice_widgets.h"
 #include "forms/document/xfa_form/editors/client_manager.h"
+#include "forms/document/xfa_form/editors/drop_down.h"
 #include "forms/document/xfa_form/editors/host_editors.h"
+#include "forms/document/xfa_form/editors/text/edited_text.h"
+#include "forms/document/xfa_form/editors/text/host_text_widget.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
-#include "forms/document/xfa_form/widgets/choice_widgets.h"
-#include "forms/document/xfa_form/widgets/host_text_widget.h"
 #include "forms/document/xfa_output/base/content/automatic_fonts.h"
 #include "forms/document/xfa_output/toq/pi_toq_driver.h"
 #include "forms/engine/base/at_end.h"
@@ -294,11 +294,6 @@ void piXFAComboEditor::commitPending()
     else
         field->setEditValue(text);
     XFAClientEditor::commitPending();
-}
-
-bool piXFAComboEditor::mayOverrideCalculation()
-{
-    return ConfirmXFACalculateOverride(*this);
 }
 
 // A pick in the list; keys that go through it tell of none.

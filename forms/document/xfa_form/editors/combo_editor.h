@@ -1,9 +1,9 @@
 #pragma once
 
-#include "forms/document/xfa_form/editing/client_editor.h"
-#include "forms/document/xfa_form/editing/kinds/choice_entries.h"
-#include "forms/document/xfa_form/editing/layout_driver.h"
-#include "forms/document/xfa_form/editors/text_selection.h"
+#include "forms/document/xfa_form/editors/choice_entries.h"
+#include "forms/document/xfa_form/editors/client_editor.h"
+#include "forms/document/xfa_form/editors/layout_driver.h"
+#include "forms/document/xfa_form/editors/text/text_selection.h"
 #include "forms/xfa/layout/environment/layout_env.h"
 
 class piComboWidget;
@@ -46,7 +46,6 @@ public:
 protected:
     std::unique_ptr<xqWidget> createWidget() override;
     bool setupWidget(xqWidget& widget) override;
-    bool mayOverrideCalculation() override;
     void commitPending() override;
 
 private:

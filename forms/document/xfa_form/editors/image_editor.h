@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/document/xfa_form/editing/client_editor.h"
+#include "forms/document/xfa_form/editors/client_editor.h"
 
 // Lets the person choose a picture for an image field.
 class piXFAImageEditor final : public XFAClientEditor {

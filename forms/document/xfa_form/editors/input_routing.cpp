@@ -1,6 +1,6 @@
 #include "forms/document/xfa_form/display/xfa_display.h"
 #include "forms/document/xfa_form/document_context.h"
-#include "forms/document/xfa_form/editing/client_editor.h"
+#include "forms/document/xfa_form/editors/client_editor.h"
 #include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/host/preferences/forms_preferences.h"

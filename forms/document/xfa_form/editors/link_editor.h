@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/document/xfa_form/editing/client_editor.h"
+#include "forms/document/xfa_form/editors/client_editor.h"
 
 // Follows the links in draws and in the captions of fields, read-only ones too. No event of the
 // form runs for them.

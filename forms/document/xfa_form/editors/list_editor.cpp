@@ -1,8 +1,8 @@
 #include "forms/document/xfa_form/editors/list_editor.h"
 
+#include "forms/document/xfa_form/editors/choice_widgets.h"
 #include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/editors/host_editors.h"
-#include "forms/document/xfa_form/widgets/choice_widgets.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/text/layout/display_streams.h"
 #include "forms/host/resources/cursors.h"
@@ -224,9 +224,4 @@ void piXFAListEditor::setCursor()
 {
     constexpr std::uint32_t arrow = 3;
     PeluView.setCursor(GetCursorByIndex(arrow));
-}
-
-bool piXFAListEditor::mayOverrideCalculation()
-{
-    return ConfirmXFACalculateOverride(*this);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "forms/document/xfa_form/editing/client_editor.h"
-#include "forms/document/xfa_form/editing/kinds/choice_entries.h"
+#include "forms/document/xfa_form/editors/choice_entries.h"
+#include "forms/document/xfa_form/editors/client_editor.h"
 
 // A list box. What is selected in it becomes the field's value when the field is left; a value that
 // nobody has changed stays, whatever the list offers.
@@ -27,7 +27,6 @@ protected:
     std::unique_ptr<xqWidget> createWidget() override;
     bool setupWidget(xqWidget& widget) override;
     void setCursor() override;
-    bool mayOverrideCalculation() override;
     void commitPending() override;
 
 private:

@@ -1,4 +1,4 @@
-#include "forms/document/xfa_form/editing/kinds/drop_down.h"
+#include "forms/document/xfa_form/editors/drop_down.h"
 #include "forms/document/xfa_form/editors/testing.h"
 #include "pellumo/api/keys.h"
 #include "pellumo/ui/document_windows.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/document/xfa_form/editing/client_editor.h"
+#include "forms/document/xfa_form/editors/client_editor.h"
 
 // Signature fields are fields of the document, too. What people do to one here goes to the
 // document's field, which also draws itself.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/document/xfa_form/editing/client_editor.h"
+#include "forms/document/xfa_form/editors/client_editor.h"
 #include "forms/document/xfa_form/testing.h"
 #include "forms/xfa/layout/pass/live_form_layout.h"
 #include "pellumo/view/input.h"

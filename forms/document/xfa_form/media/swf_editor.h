@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/document/xfa_form/editing/client_editor.h"
+#include "forms/document/xfa_form/editors/client_editor.h"
 #include "pellumo/api/pd3d.h"
 
 // Gives the focus to a field that plays SWF content. What is done there goes to the viewer, whose

@@ -1,9 +1,11 @@
-#include "forms/document/xfa_form/editing/kinds/text_editor.h"
+#include "forms/document/xfa_form/editors/text/text_editor.h"
 
-#include "forms/document/xfa_form/editing/edited_text.h"
+#include "forms/document/xfa_form/editors/text/edited_text.h"
+#include "forms/document/xfa_form/editors/text/host_text_widget.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/engine/text/styles/styles.h"
-#include "forms/engine/widgets/text_widget.h"
+#include "forms/host/resources/ui_strings.h"
+#include "forms/host/tables/atoms.h"
 #include "forms/util/screen/error_reports.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/box/content_box.h"
@@ -35,6 +37,8 @@ bool isTextContent(XFANodeImpl* content)
 XFATextEditor::XFATextEditor(XFAClientManager& manager)
     : XFAClientEditor(manager, Changes::values)
     , driver_(*this)
+    , selection_(*this)
+    , suggestions_(*this)
 {
 }
 
@@ -45,9 +49,9 @@ XFAFieldImpl* XFATextEditor::getTextField() const
     return AsXFAField(getField());
 }
 
-xqTextWidget* XFATextEditor::getTextWidget() const
+piTextWidget* XFATextEditor::getTextWidget() const
 {
-    return static_cast<xqTextWidget*>(getWidget());
+    return static_cast<piTextWidget*>(getWidget());
 }
 
 // A field that names no widget has the one for its value.
@@ -66,6 +70,11 @@ bool XFATextEditor::handlesNode(const XFALayoutNode& node) const
     default:
         return false;
     }
+}
+
+bool XFATextEditor::allowsReadOnlyPress() const
+{
+    return PeluView.getToolType(PeluView.getActiveTool()) == "Select"_atom;
 }
 
 // Links
@@ -96,17 +105,24 @@ xqStyleAnchor* XFATextEditor::findEditedLink(const XFAPagePoint& at) const
 {
     if (!text_ || !isActiveEditor())
         return nullptr;
-    const xqTextWidget& widget = *getTextWidget();
+    const piTextWidget& widget = *getTextWidget();
     xqMeasurePoint point = toWidgetPoint(at) - widget.getContentRect().getTopLeft();
     widget.getEditor().toTextCoords(widget.getEnvironment(), point);
     return FindAnchorAtPoint(*text_, point);
+}
+
+xqString XFATextEditor::formatToolTip(const xqString& link) const
+{
+    const UIStringId hint
+        = linksNeedModifier() ? IDS_RICHTEXT_CMDCLICKFORLINK : IDS_RICHTEXT_CLICKFORLINK;
+    return xqString(link).append("\n").append(xqString(MakeUIStringText(hint).utf8()));
 }
 
 // The edit
 
 std::unique_ptr<xqWidget> XFATextEditor::createWidget()
 {
-    return std::make_unique<xqTextWidget>();
+    return std::make_unique<piTextWidget>(getManager().getDisplay());
 }
 
 void XFATextEditor::replayActivationEvent(xqWidget& widget, const xqWidgetActivation& activation)
@@ -120,8 +136,24 @@ void XFATextEditor::replayActivationEvent(xqWidget& widget, const xqWidgetActiva
     XFAClientEditor::replayActivationEvent(widget, activation);
 }
 
+bool XFATextEditor::activate(const XFALayoutNode& node, const xqWidgetActivation& activation)
+{
+    if (!XFAClientEditor::activate(node, activation))
+        return false;
+    if (!selection_.begin(*getTextWidget(), text_)) {
+        endEdit(activation);
+        return false;
+    }
+    opensList_ = false;
+    if (XFATextEditor::handlesNode(node)) // and not for the editors of dates and barcodes
+        suggestions_.begin(*getTextWidget(), activation);
+    return true;
+}
+
 bool XFATextEditor::deactivate(const xqWidgetActivation& activation, bool commits)
 {
+    selection_.end();
+    suggestions_.end(commits && text_ && getTextWidget()->getEditorState());
     const std::shared_ptr<xqTextRegion> held = text_;
     if (held && commits && getTextWidget()->getEditorState() && mayOverrideCalculation())
         ReportingEngineErrors([&] { commit(); });
@@ -164,8 +196,10 @@ std::vector<XFAClientEditor::LivePart> XFATextEditor::getLiveParts() const
 {
     if (!text_)
         return {};
-    return {{.node = getManager().getFocusLayoutNode(),
+    std::vector<LivePart> parts{{.node = getManager().getFocusLayoutNode(),
         .origin = getManager().getFocusPosition(),
         .widget = getWidget(),
         .text = text_->getDisplay()}};
+    suggestions_.addLivePart(parts);
+    return parts;
 }

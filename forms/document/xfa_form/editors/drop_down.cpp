@@ -1,7 +1,7 @@
-#include "forms/document/xfa_form/editing/kinds/drop_down.h"
+#include "forms/document/xfa_form/editors/drop_down.h"
 
-#include "forms/document/xfa_form/editing/client_editor.h"
-#include "forms/document/xfa_form/editing/kinds/choice_entries.h"
+#include "forms/document/xfa_form/editors/choice_entries.h"
+#include "forms/document/xfa_form/editors/client_editor.h"
 #include "forms/engine/text/layout/display.h"
 #include "forms/engine/text/layout/display_streams.h"
 #include "forms/engine/widgets/editing/auto_font_size.h"

@@ -1,11 +1,11 @@
 #pragma once
 
-#include "forms/document/xfa_form/editors/text_editor.h"
+#include "forms/document/xfa_form/editors/text/text_editor.h"
 
 // The text that a barcode stands for, in one line.
-class piXFABarcodeEditor final : public piXFATextEditor {
+class piXFABarcodeEditor final : public XFATextEditor {
 public:
-    using piXFATextEditor::piXFATextEditor;
+    using XFATextEditor::XFATextEditor;
 
     bool handlesNode(const XFALayoutNode& node) const override;
     bool isInteractive(

@@ -1,15 +1,37 @@
-#include "forms/document/xfa_form/editing/edited_text.h"
-#include "forms/document/xfa_form/editing/kinds/text_editor.h"
+#include "forms/document/xfa_form/editors/text/text_editor.h"
+
+#include "forms/document/xfa_form/editors/text/edited_text.h"
+#include "forms/document/xfa_form/editors/text/host_text_widget.h"
 #include "forms/engine/widgets/editing/auto_font_size.h"
-#include "forms/engine/widgets/text_widget.h"
+#include "forms/fields/textedit/editor/text_spelling.h"
+#include "forms/host/preferences/common_prefs.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/box/content_box.h"
 #include "forms/xfa/layout/environment/interactive_env.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/queries/widget_queries.h"
+#include "pellumo/api/spell.h"
 
 // How the widget of a field is set up: by the field's template.
+
+namespace {
+
+// Null for a field that takes any text: one whose picture says how it is written, or without a
+// number.
+std::unique_ptr<NumericInputFilter> newNumericFilter(XFAFieldImpl& field)
+{
+    if (!PeekXFAText(&field, {XFATag::ui, XFATag::picture}).isEmpty())
+        return nullptr;
+    XFANodeImpl* const content = PeekXFAValueContent(field);
+    const XFATag kind = GetXFATag(content);
+    const bool isNumber
+        = kind == XFATag::decimal || kind == XFATag::float_ || kind == XFATag::integer;
+    return isNumber ? std::make_unique<NumericInputFilter>(content, field.resolveLocale())
+                    : nullptr;
+}
+
+}
 
 struct XFATextEditor::Rules {
     explicit Rules(const XFALayoutNode& node);
@@ -73,7 +95,7 @@ bool XFATextEditor::setupWidget(xqWidget& anyWidget)
     const Rules rules(node);
     setUpText(rules, *field);
 
-    auto& widget = static_cast<xqTextWidget&>(anyWidget);
+    auto& widget = static_cast<piTextWidget&>(anyWidget);
     widget.attach(text_.get(), &driver_.attachToEnv(widget));
     widget.setMaxChars(rules.maxChars);
     widget.setEditable(rules.isEditable);
@@ -82,6 +104,13 @@ bool XFATextEditor::setupWidget(xqWidget& anyWidget)
     widget.setEditorFitMode(rules.fitsFont);
     if (rules.scrolls)
         widget.setupScrolling(*rules.scrolls, true);
+
+    const XFATag kind = GetXFATag(PeekXFAChoice(field, XFATag::ui));
+    widget.isSecret = kind == XFATag::passwordEdit;
+    widget.numericFilter = newNumericFilter(*field);
+    const bool hasWords = !widget.isSecret && !widget.numericFilter && kind != XFATag::barcode;
+    if (Spell && widget.isEditable() && hasWords && CommonPrefs().getSpellUnderline())
+        widget.getSpelling()->start();
     return true;
 }
 

@@ -1,13 +1,13 @@
-#include "forms/document/xfa_form/editors/date_editor.h"
+#include "forms/document/xfa_form/editors/text/date_editor.h"
 
 #include "forms/document/xfa_form/display/xfa_display.h"
 #include "forms/document/xfa_form/document_context.h"
-#include "forms/document/xfa_form/editing/edited_text.h"
 #include "forms/document/xfa_form/editors/client_manager.h"
+#include "forms/document/xfa_form/editors/text/edited_text.h"
+#include "forms/document/xfa_form/editors/text/host_text_widget.h"
 #include "forms/document/xfa_form/mirror/date_texts.h"
 #include "forms/document/xfa_form/mirror/floating_calendar.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
-#include "forms/document/xfa_form/widgets/host_text_widget.h"
 #include "forms/engine/locale/lc_date.h"
 #include "forms/host/resources/cursors.h"
 #include "forms/host/tables/host_callback.h"
@@ -20,7 +20,7 @@
 #include "forms/xfa/template/fields/field.h"
 
 piXFADateTimeEditor::piXFADateTimeEditor(XFAClientManager& manager)
-    : piXFATextEditor(manager)
+    : XFATextEditor(manager)
 {
 }
 
@@ -42,7 +42,7 @@ bool piXFADateTimeEditor::handlesNode(const XFALayoutNode& node) const
 
 bool piXFADateTimeEditor::activate(const XFALayoutNode& node, const xqWidgetActivation& activation)
 {
-    const bool result = piXFATextEditor::activate(node, activation);
+    const bool result = XFATextEditor::activate(node, activation);
     redrawButton();
     return result;
 }
@@ -52,18 +52,18 @@ bool piXFADateTimeEditor::deactivate(const xqWidgetActivation& activation, bool 
     redrawButton();
     calendar_.reset();
     PeluViewUserInterface.cancelDeferredCall(hostCallback<leaveAndReturn>(), this);
-    return piXFATextEditor::deactivate(activation, commits);
+    return XFATextEditor::deactivate(activation, commits);
 }
 
 // With two digits, the year may be read back as one of another century.
 bool piXFADateTimeEditor::setupWidget(xqWidget& widget)
 {
-    if (!piXFATextEditor::setupWidget(widget))
+    if (!XFATextEditor::setupWidget(widget))
         return false;
     XFAFieldImpl& field = *getTextField();
     const auto dayOf = [](const xqString& value) { return value.view().substr(0, 10); };
     const xqString value = field.getRawValueText();
-    if (getTextBox()->isEditable() && HoldsXFADate(field)
+    if (getTextWidget()->isEditable() && HoldsXFADate(field)
         && LcDate::parseISO(xqString(dayOf(value)))
         && dayOf(ReadXFADate(field, field.getEditValue())) != dayOf(value))
         ReplaceXFAEditedText(*getEditedText(), value);
@@ -74,7 +74,7 @@ bool piXFADateTimeEditor::setupWidget(xqWidget& widget)
 void piXFADateTimeEditor::commit()
 {
     XFAFieldImpl* const field = getTextField();
-    const xqString text = getTextBox()->getText();
+    const xqString text = getTextWidget()->getText();
     if (!field || !HoldsXFADate(*field) || text == field->getEditValue())
         return XFATextEditor::commit();
     const xqString value = ReadXFADate(*field, text);
@@ -92,7 +92,7 @@ std::optional<piXFADateTimeEditor::Button> piXFADateTimeEditor::findButton() con
     const piXFADisplay& display = getManager().getDisplay();
     const XFALayoutNode& node = getManager().getFocusLayoutNode();
     XFAFieldImpl* const field = getTextField();
-    if (!field || !display.getPageView() || !getTextBox() || !getTextBox()->isEditable()
+    if (!field || !display.getPageView() || !getTextWidget() || !getTextWidget()->isEditable()
         || !HoldsXFADate(*field))
         return std::nullopt;
     Button button{.widget = display.getNodeDeviceRect(*node, true),
@@ -129,20 +129,20 @@ void piXFADateTimeEditor::drawMarks(PageView pageView)
 bool piXFADateTimeEditor::mouseDown(const XFAPagePoint& at, const XFALayoutNode& node)
 {
     if (!isOnButton(at))
-        return piXFATextEditor::mouseDown(at, node);
+        return XFATextEditor::mouseDown(at, node);
     toggleCalendar();
     return true;
 }
 
 bool piXFADateTimeEditor::contextClick(const XFAPagePoint& at, const XFALayoutNode& node)
 {
-    return isOnButton(at) || piXFATextEditor::contextClick(at, node);
+    return isOnButton(at) || XFATextEditor::contextClick(at, node);
 }
 
 bool piXFADateTimeEditor::adjustCursor(const XFAPagePoint& at, const XFALayoutNode& node)
 {
     if (!isOnButton(at))
-        return piXFATextEditor::adjustCursor(at, node);
+        return XFATextEditor::adjustCursor(at, node);
     constexpr std::uint32_t arrow = 3;
     PeluView.setCursor(GetCursorByIndex(arrow));
     return true;
@@ -162,7 +162,7 @@ bool piXFADateTimeEditor::keyDown(WidgetKey key, WidgetModifiers modifiers)
     else if (key == WidgetKeys::down && findButton())
         toggleCalendar();
     else
-        return piXFATextEditor::keyDown(key, modifiers);
+        return XFATextEditor::keyDown(key, modifiers);
     return true;
 }
 
@@ -180,8 +180,8 @@ void piXFADateTimeEditor::toggleCalendar()
     ReportingEngineErrors([&] {
         XFAFieldImpl& field = *getTextField();
         // An edit begins with what the field shows, which its edit picture needn't be able to read.
-        const xqString value = getTextBox()->getEditorState()
-            ? ReadXFADate(field, getTextBox()->getText())
+        const xqString value = getTextWidget()->getEditorState()
+            ? ReadXFADate(field, getTextWidget()->getText())
             : field.getRawValueText();
         day = LcDate::parseISO(value).value_or(day);
     });
@@ -198,8 +198,8 @@ void piXFADateTimeEditor::pick()
     // The day is stored when the field is left. That ends the edit, which may still be handling the
     // key that picked the day.
     PeluViewUserInterface.deferCall(hostCallback<leaveAndReturn>(), this);
-    getTextBox()->selectAll();
-    getTextBox()->insertText(text); // scripts may end the edit
+    getTextWidget()->selectAll();
+    getTextWidget()->insertText(text); // scripts may end the edit
 }
 
 void piXFADateTimeEditor::leaveAndReturn(void* self)

@@ -1,5 +1,8 @@
-#include "forms/document/xfa_form/editing/client_editor.h"
+#include "forms/document/xfa_form/editors/client_editor.h"
 
+#include "forms/document/xfa_form/display/xfa_display.h"
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/text/styles/styles.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -280,12 +283,7 @@ void XFAClientEditor::commitPending()
 bool XFAClientEditor::mayOverrideCalculation()
 {
     const XFANode field = getField();
-    XFANodeImpl* const calculate
-        = GetXFATag(field) == XFATag::field ? PeekXFAPath(field, {XFATag::calculate}) : nullptr;
-    if (!calculate)
-        return true;
-    const auto mode = calculate->getEnum<XFAOverride>(XFATag::override);
-    return mode != XFAOverride::error && mode != XFAOverride::ignore;
+    return field && manager_.getDisplay().getForm().fields().confirmCalculateOverride(field);
 }
 
 void XFAClientEditor::onInvalidate(xqWidget& widget, const xqMeasureRect& rect, bool, bool)

@@ -1,12 +1,12 @@
 #pragma once
 
-#include "forms/document/xfa_form/editors/text_editor.h"
+#include "forms/document/xfa_form/editors/text/text_editor.h"
 
 class FloatingCalendar;
 
 // Dates and times, as texts. A field with a date that the person may change has a button for a
 // calendar beside it.
-class piXFADateTimeEditor final : public piXFATextEditor {
+class piXFADateTimeEditor final : public XFATextEditor {
 public:
     explicit piXFADateTimeEditor(XFAClientManager& manager);
     ~piXFADateTimeEditor() override;

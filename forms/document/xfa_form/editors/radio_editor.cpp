@@ -1,4 +1,4 @@
-#include "forms/document/xfa_form/editing/kinds/radio_editor.h"
+#include "forms/document/xfa_form/editors/radio_editor.h"
 
 #include "forms/engine/widgets/buttons.h"
 #include "forms/xfa/dom/queries/node_paths.h"

@@ -1,6 +1,6 @@
-#include "forms/document/xfa_form/editing/edited_text.h"
+#include "forms/document/xfa_form/editors/text/edited_text.h"
 
-#include "forms/document/xfa_form/editing/client_editor.h"
+#include "forms/document/xfa_form/editors/client_editor.h"
 #include "forms/engine/markup/xhtml_out.h"
 #include "forms/engine/widgets/editing/text_change.h"
 #include "forms/xfa/layout/box/content_box.h"

@@ -1,4 +1,4 @@
-#include "forms/document/xfa_form/editing/kinds/choice_entries.h"
+#include "forms/document/xfa_form/editors/choice_entries.h"
 
 #include "forms/engine/text/layout/display.h"
 #include "forms/engine/text/layout/display_streams.h"

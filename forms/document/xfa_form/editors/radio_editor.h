@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/document/xfa_form/editing/kinds/button_editors.h"
+#include "forms/document/xfa_form/editors/buttons_general.h"
 
 // A check button of an exclusion group. The arrow keys go through the group, and turn on the button
 // that they reach unless a modifier says otherwise.

@@ -1,4 +1,4 @@
-#include "forms/document/xfa_form/widgets/choice_widgets.h"
+#include "forms/document/xfa_form/editors/choice_widgets.h"
 
 #include "forms/document/xfa_form/display/xfa_display.h"
 

@@ -1,6 +1,6 @@
-#include "forms/document/xfa_form/widgets/text_procedures.h"
+#include "forms/document/xfa_form/editors/text/text_procedures.h"
 
-#include "forms/document/xfa_form/widgets/host_text_widget.h"
+#include "forms/document/xfa_form/editors/text/host_text_widget.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/strings/engine_strings.h"
 #include "pellumo/api/as_extra.h"

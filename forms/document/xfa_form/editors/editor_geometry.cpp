@@ -1,4 +1,4 @@
-#include "forms/document/xfa_form/editing/client_editor.h"
+#include "forms/document/xfa_form/editors/client_editor.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/properties/rotate.h"
 

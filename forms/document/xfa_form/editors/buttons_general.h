@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/document/xfa_form/editing/client_editor.h"
+#include "forms/document/xfa_form/editors/client_editor.h"
 
 // A push button. A click of the mouse is an event already; one of the keyboard becomes one here.
 class XFAButtonEditor : public XFAClientEditor {

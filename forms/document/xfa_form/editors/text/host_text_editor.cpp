@@ -1,7 +1,7 @@
-#include "forms/document/xfa_form/widgets/host_text_editor.h"
+#include "forms/document/xfa_form/editors/text/host_text_editor.h"
 
-#include "forms/document/xfa_form/widgets/host_text_widget.h"
-#include "forms/document/xfa_form/widgets/text_procedures.h"
+#include "forms/document/xfa_form/editors/text/host_text_widget.h"
+#include "forms/document/xfa_form/editors/text/text_procedures.h"
 #include "forms/engine/text/layout/display_streams.h"
 #include "forms/fields/textedit/editor/text_attributes.h"
 #include "forms/fields/textedit/text/spans.h"

@@ -135,7 +135,7 @@ protected:
     virtual void setCursor() { }
     virtual bool hitTest(const XFAPagePoint& at) const; // the field with the focus
     virtual bool hitTestNode(const xqMeasurePoint& point, const XFALayoutNode& node) const;
-    // Whether the person may change a value that the form calculates.
+    // Whether the person may change the value, though the form calculates it. He may be asked.
     virtual bool mayOverrideCalculation();
     // Whose links it follows; null for none.
     virtual xqTextRegion* getLinkTextSource(const XFALayoutNode&) const { return nullptr; }

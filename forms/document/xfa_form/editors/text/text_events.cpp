@@ -1,11 +1,17 @@
-#include "forms/document/xfa_form/editing/kinds/text_editor.h"
+#include "forms/document/xfa_form/editors/text/text_editor.h"
+
+#include "forms/document/xfa_form/editors/text/host_text_widget.h"
 #include "forms/engine/text/styles/styles.h"
-#include "forms/engine/widgets/text_widget.h"
+#include "forms/fields/textedit/text_edit.h"
+#include "forms/host/resources/cursors.h"
+#include "pellumo/api/notifications.h"
 
 // What the person does to a text, and what the form's scripts make of it.
 
 bool XFATextEditor::mouseDown(const XFAPagePoint& at, const XFALayoutNode& node)
 {
+    if (std::exchange(opensList_, true) && isActiveEditor() && hitTest(at))
+        suggestions_.openList();
     const std::shared_ptr<xqTextRegion> held = text_;
     if (const xqStyleAnchor* const link
         = getManager().isThirdModifierDown() ? findEditedLink(at) : nullptr) {
@@ -55,8 +61,47 @@ bool XFATextEditor::select(const XFAPagePoint& at, const XFALayoutNode& node,
     return isTaken;
 }
 
+bool XFATextEditor::contextClick(const XFAPagePoint& at, const XFALayoutNode&)
+{
+    return hitTest(at) && selection_.showMenu(at);
+}
+
+bool XFATextEditor::adjustCursor(const XFAPagePoint& at, const XFALayoutNode& node)
+{
+    enum : std::uint32_t { text = 2, arrow = 3, textUpwards = 5, link = 6 };
+    const auto show = [](std::uint32_t cursor) {
+        PeluView.setCursor(GetCursorByIndex(cursor));
+        return true;
+    };
+    if (const piTextWidget* const box = isActiveEditor() ? getTextWidget() : nullptr) {
+        xqMeasurePoint origin;
+        for (std::size_t i = 0; const xqWidget* const child = box->getChild(i, &origin); ++i)
+            if (child->containsPoint(toWidgetPoint(at) - origin))
+                return show(arrow);
+    }
+    if (!XFAClientEditor::adjustCursor(at, node))
+        return false;
+    if (node != getManager().getFocusLayoutNode() && hasLinkText(node) && findLink(node, at.point)
+        && (!linksNeedModifier() || getManager().isThirdModifierDown()))
+        return show(link);
+    return show(getDisplayRotation(node).getDegrees() % 180 == 0 ? text : textUpwards);
+}
+
+void XFATextEditor::onViewChange(std::uint16_t changes)
+{
+    if ((changes & pageViewZoomed) && getTextWidget())
+        getTextWidget()->placeScrollBar();
+    if (changes & pageViewZoomed)
+        suggestions_.onZoom();
+}
+
 bool XFATextEditor::keyDown(WidgetKey key, WidgetModifiers modifiers)
 {
+    const bool isTyped = key != WidgetKeys::tab || !(modifiers & WidgetModifier::alternate);
+    if (!isTyped && !getTextWidget()->isRichText())
+        return false;
+    if (suggestions_.handleArrow(key, modifiers))
+        return true;
     const std::shared_ptr<xqTextRegion> held = text_;
     const bool isReturn = key == WidgetKeys::enter || key == WidgetKeys::returnKey;
     if (isReturn && held && !getTextWidget()->isMultiLine()) {
@@ -66,14 +111,26 @@ bool XFATextEditor::keyDown(WidgetKey key, WidgetModifiers modifiers)
     return XFAClientEditor::keyDown(key, modifiers);
 }
 
+void XFATextEditor::onSelectionChanged(xqWidget&)
+{
+    selection_.noteMove();
+}
+
+void XFATextEditor::onFormatStateChanged(xqWidget&)
+{
+    if (const ViewDoc view = getTextWidget()->getViewDoc())
+        NotifyTextSelectionChanged(view);
+}
+
 void XFATextEditor::onTextStreamChanged(xqWidget&, xqWidgetTextChange& change)
 {
+    PeluView.beep(0);
     overflow_ = change.getPlainText();
 }
 
 XFAEventInfo XFATextEditor::describeChange(const xqWidgetTextChange& change) const
 {
-    const xqTextWidget& widget = *getTextWidget();
+    const piTextWidget& widget = *getTextWidget();
     XFAEventInfo event = getManager().newEvent(XFAActivityCode::change, getField());
     const auto [start, end] = change.getSelectionChars();
     event.selStart = static_cast<std::int32_t>(start);
@@ -95,6 +152,7 @@ XFAEventInfo XFATextEditor::describeChange(const xqWidgetTextChange& change) con
 // Only what a script has rewritten goes into the change, which also knows of styles and lists.
 bool XFATextEditor::onTextWillChange(xqWidget&, xqWidgetTextChange& change)
 {
+    suggestions_.complete(change);
     if (!getField())
         return true;
     const bool isText = change.kind == TextChangeKind::text;

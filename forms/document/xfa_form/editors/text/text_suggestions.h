@@ -1,7 +1,7 @@
 #pragma once
 
-#include "forms/document/xfa_form/editing/client_editor.h"
-#include "forms/document/xfa_form/widgets/choice_widgets.h"
+#include "forms/document/xfa_form/editors/choice_widgets.h"
+#include "forms/document/xfa_form/editors/client_editor.h"
 #include "forms/xfa/layout/environment/layout_env.h"
 
 class piTextWidget;

@@ -1,8 +1,8 @@
-#include "forms/document/xfa_form/editors/barcode_editor.h"
+#include "forms/document/xfa_form/editors/text/barcode_editor.h"
 
-#include "forms/document/xfa_form/editing/edited_text.h"
 #include "forms/document/xfa_form/editors/client_manager.h"
-#include "forms/document/xfa_form/widgets/host_text_widget.h"
+#include "forms/document/xfa_form/editors/text/edited_text.h"
+#include "forms/document/xfa_form/editors/text/host_text_widget.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/box/text_look.h"
 #include "forms/xfa/layout/environment/interactive_env.h"
@@ -21,7 +21,7 @@ bool piXFABarcodeEditor::isInteractive(
     const XFALayoutNode& node, const xqWidgetActivation& activation) const
 {
     const XFABarcodeResolver* const resolver = getManager().barcodeResolver;
-    return piXFATextEditor::isInteractive(node, activation)
+    return XFATextEditor::isInteractive(node, activation)
         && (!resolver || !resolver->isNonLinearType(GetUIWidget(node)->getText(XFATag::type)));
 }
 
@@ -45,7 +45,7 @@ std::unique_ptr<xqTextRegion> piXFABarcodeEditor::createEditedText(const XFALayo
 
 bool piXFABarcodeEditor::setupWidget(xqWidget& widget)
 {
-    if (!piXFATextEditor::setupWidget(widget))
+    if (!XFATextEditor::setupWidget(widget))
         return false;
     XFANodeImpl* const barcode = GetUIWidget(getManager().getFocusLayoutNode());
     const int limit = std::atoi(barcode->getText(XFATag::dataLength).c_str());

@@ -1,4 +1,4 @@
-#include "forms/document/xfa_form/editing/kinds/button_editors.h"
+#include "forms/document/xfa_form/editors/buttons_general.h"
 
 #include "forms/engine/widgets/buttons.h"
 #include "forms/xfa/dom/queries/node_paths.h"

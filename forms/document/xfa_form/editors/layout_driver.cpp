@@ -1,6 +1,6 @@
-#include "forms/document/xfa_form/editing/layout_driver.h"
+#include "forms/document/xfa_form/editors/layout_driver.h"
 
-#include "forms/document/xfa_form/editing/client_editor.h"
+#include "forms/document/xfa_form/editors/client_editor.h"
 #include "forms/engine/graphics/colour.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/xfa/layout/pass/live_form_layout.h"
