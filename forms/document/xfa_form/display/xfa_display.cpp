@@ -3,7 +3,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/drawers/widget_drawer.h"
 #include "forms/document/xfa_form/editors/client_manager.h"
-#include "forms/document/xfa_form/editors/host_editors.h"
+#include "forms/document/xfa_form/editors/field_editors.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_output/formfields/drivers/reconciling_driver.h"
 #include "forms/document/xfa_output/toq/pi_toq_driver.h"
@@ -64,7 +64,7 @@ void piXFADisplay::attachToPageViews(const RenderOptions& options, XFATemplateRe
     if (options.isInteractive) {
         manager_ = std::make_unique<XFAClientManager>(*this);
         manager_->barcodeResolver = form_.rendering().getBarcodeResolver();
-        AddXFAHostEditors(*manager_);
+        AddXFAFieldEditors(*manager_);
         registerHandlers(true);
     }
     drawer_ = std::make_unique<piTOQWidgetDrawer>(*this);

@@ -1,53 +1,161 @@
 #include "forms/document/xfa_form/editors/button_editors.h"
 
-#include "forms/document/xfa_form/display/xfa_display.h"
-#include "forms/document/xfa_form/document_context.h"
-#include "forms/document/xfa_form/editors/client_manager.h"
-#include "forms/document/xfa_form/editors/host_editors.h"
-#include "forms/document/xfa_form/mirror/field_mirror.h"
-#include "forms/xfa/template/containers/excl_group.h"
-#include "forms/xfa/template/fields/field.h"
+#include "forms/document/xfa_form/editors/field_editors.h"
+#include "forms/engine/widgets/buttons.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/nodes/form_field.h"
+#include "forms/xfa/layout/box/box_model.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/template/queries/captions.h"
+#include "forms/xfa/template/queries/widget_queries.h"
 
-void SetXFAEditCursor()
+bool XFAButtonEditor::handlesNode(const XFALayoutNode& node) const
 {
-    constexpr std::int32_t hand = 1100;
-    PeluView.setCursor(PeluView.getStandardCursor(hand));
+    return GetXFATag(GetUIWidget(node)) == XFATag::button;
 }
 
-bool ConfirmXFACalculateOverride(const XFAClientEditor& editor)
+std::unique_ptr<xqWidget> XFAButtonEditor::createWidget()
 {
-    const XFANode field = editor.getManager().getFocusFormNode();
-    piDocumentContext& form = editor.getManager().getDisplay().getForm();
-    return field && form.fields().confirmCalculateOverride(field);
+    return std::make_unique<xqButtonWidget>();
 }
 
-void piXFAButtonEditor::setCursor()
+bool XFAButtonEditor::setupWidget(xqWidget& widget)
+{
+    using Highlight = xqButtonWidget::Highlight;
+    XFANodeImpl* const element = GetUIWidget(getManager().getFocusLayoutNode());
+    const auto highlight
+        = element ? element->getEnum<XFAHighlight>(XFATag::highlight) : XFAHighlight::none;
+    static_cast<xqButtonWidget&>(widget).highlight = highlight == XFAHighlight::inverted
+        ? Highlight::inverted
+        : highlight == XFAHighlight::push    ? Highlight::push
+        : highlight == XFAHighlight::outline ? Highlight::outline
+                                             : Highlight::none;
+    return setUpWidgetGeometry();
+}
+
+void XFAButtonEditor::setCursor()
 {
     SetXFAEditCursor();
 }
 
-void piXFACheckEditor::setCursor()
+void XFAButtonEditor::onAction(xqWidget&)
 {
-    SetXFAEditCursor();
+    if (isInKey())
+        fireEvent(XFAActivityCode::click);
 }
 
-bool piXFACheckEditor::mayOverrideCalculation()
+// With the border, as far as that lies outside.
+void XFAButtonEditor::onInvalidate(
+    xqWidget& widget, const xqMeasureRect& rect, bool erase, bool update)
 {
-    return ConfirmXFACalculateOverride(*this);
+    const XFALayoutNode& node = getManager().getFocusLayoutNode();
+    if (!node)
+        return;
+    const XFABorderThicknesses border = GetBorderEdgeThicknesses(node->getFormNode());
+    const auto& [top, right, bottom, left] = border.edges;
+    XFAClientEditor::onInvalidate(widget,
+        {rect.x0() - left, rect.y0() - top, rect.x1() + right, rect.y1() + bottom}, erase, update);
 }
 
-void piXFARadioEditor::setCursor()
+void XFAButtonEditor::redraw(const XFALayoutNode& node)
 {
-    SetXFAEditCursor();
+    if (IsLayoutNodeLive(node) && GetButtonStateCaptions(node->getFormNode()))
+        getManager().invalidateNode(node);
 }
 
-bool piXFARadioEditor::mayOverrideCalculation()
+void XFAButtonEditor::fireMouseEnter(const XFALayoutNode& node)
 {
-    const XFANode node = GetRadioGroup(getField());
-    auto* const group = castObject<XFAExclGroupImpl>(node.get());
-    XFAFieldMirror& fields = getManager().getDisplay().getForm().fields();
-    return !group
-        || (fields.confirmCalculateOverride(node)
-            && std::ranges::all_of(group->getMembers(),
-                [&](const XFAField& field) { return fields.confirmCalculateOverride(field); }));
+    XFAClientEditor::fireMouseEnter(node);
+    redraw(node);
+}
+
+void XFAButtonEditor::fireMouseExit(const XFALayoutNode& node)
+{
+    XFAClientEditor::fireMouseExit(node);
+    redraw(node);
+}
+
+// A copy of the button, with the text that it shows while it is pressed or touched.
+XFALayoutNode XFAButtonEditor::buildStateNode(const XFALayoutNode& node)
+{
+    using State = xqButtonWidget::State;
+    if (!IsLayoutNodeLive(node) || !GetButtonStateCaptions(node->getFormNode()))
+        return nullptr;
+    State state = node == getManager().getHoverLayoutNode() ? State::hover : State::normal;
+    if (isActiveEditor() && node == getManager().getFocusLayoutNode())
+        if (const auto* const button = dynamic_cast<const xqButtonWidget*>(getWidget());
+            button && button->getState() != State::normal)
+            state = button->getState();
+    if (state == State::normal)
+        return nullptr;
+    const XFANode copy = node->getFormNode()->clone(XFADepth::deep);
+    const XFAButtonStateCaptions captions = GetButtonStateCaptions(copy);
+    const std::optional<XFAItemText>& text
+        = state == State::pressed && captions.down ? captions.down : captions.rollover;
+    XFANodeImpl* const value = PeekXFAPath(copy, {XFATag::caption, XFATag::value});
+    if (!text || !value)
+        return nullptr;
+    value->setOneOfChild(text->node->clone(XFADepth::deep).get());
+    XFALayoutEnv& env = getManager().getLayout().getLayoutEnv();
+    return new XFALayoutNodeImpl(*copy, CreateXFABoxModel(*copy, env, false));
+}
+
+bool XFACheckEditor::handlesNode(const XFALayoutNode& node) const
+{
+    return GetXFATag(GetUIWidget(node)) == XFATag::checkButton
+        && GetXFATag(node->getFormNode()->getParent()) != XFATag::exclGroup;
+}
+
+std::unique_ptr<xqWidget> XFACheckEditor::createWidget()
+{
+    return std::make_unique<xqCheckWidget>();
+}
+
+std::vector<XFAClientEditor::LivePart> XFACheckEditor::getLiveParts() const
+{
+    return {{.node = getManager().getFocusLayoutNode(),
+        .origin = getManager().getFocusPosition(),
+        .widget = getWidget(),
+        .drawsBorder = true}};
+}
+
+namespace {
+
+// Off, on and off again; with a neutral state, that comes first. What it doesn't know turns it on.
+// Where the form names no values, they are those that the box is drawn by.
+xqString nextValue(XFAFieldImpl& field, bool isThreeState)
+{
+    const xqString now = field.getRawValueText();
+    const bool isNamed = field.getOnValue().has_value();
+    const xqString on = field.getOnValue().value_or("1"_xq);
+    const xqString off = field.getOffValue().value_or(isNamed ? xqString::getEmpty() : "0"_xq);
+    const xqString neutral
+        = field.getNeutralValue().value_or(isNamed ? xqString::getEmpty() : "2"_xq);
+    const auto is = [&](const xqString& value) { return now.compareNoCase(value) == 0; };
+    if (is(on))
+        return off;
+    if (isThreeState && (is(off) || (now.isEmpty() && is(neutral))))
+        return neutral;
+    return on;
+}
+
+}
+
+void XFACheckEditor::onAction(xqWidget& widget)
+{
+    const XFANode field = getField();
+    auto* const formField = castObject<XFAFormFieldImpl>(field.get());
+    if (!formField || !mayOverrideCalculation())
+        return;
+    if (GetXFAEffectiveAccess(*formField) == XFAAccess::open) {
+        XFANodeImpl* const element = PeekXFAChoice(field, XFATag::ui);
+        const xqString next
+            = nextValue(*formField, element && element->getFlag(XFATag::allowNeutral));
+        formField->getElement(XFATag::value)->setEnum(XFAFlag::on, XFATag::override);
+        formField->setRawValue(next);
+        commitPending();
+        onInvalidate(widget, widget.getRect(), false, true);
+        fireEvent(XFAActivityCode::change);
+    }
+    XFAButtonEditor::onAction(widget);
 }

@@ -1,33 +1,45 @@
 #pragma once
 
-#include "forms/document/xfa_form/editors/buttons_general.h"
-#include "forms/document/xfa_form/editors/radio_editor.h"
+#include "forms/document/xfa_form/editors/client_editor.h"
 
-// The editors of buttons with the viewer's pointer over them. Whether a value that the form
-// calculates may be changed is the person's to decide, or the form's author's.
-
-class piXFAButtonEditor final : public XFAButtonEditor {
+// A push button. A click of the mouse is an event already; one of the keyboard becomes one here.
+class XFAButtonEditor : public XFAClientEditor {
 public:
-    using XFAButtonEditor::XFAButtonEditor;
+    using XFAClientEditor::XFAClientEditor;
+
+    bool handlesNode(const XFALayoutNode& node) const override;
+    XFAHitArea getActiveArea(const XFALayoutNode&) const override { return XFAHitArea::nominal; }
+    void fireMouseEnter(const XFALayoutNode& node) override;
+    void fireMouseExit(const XFALayoutNode& node) override;
+    XFALayoutNode buildStateNode(const XFALayoutNode& node) override;
+
+    void onInvalidate(xqWidget& widget, const xqMeasureRect& rect, bool, bool) override;
+    void onAction(xqWidget& widget) override;
 
 protected:
+    std::unique_ptr<xqWidget> createWidget() override;
+    bool setupWidget(xqWidget& widget) override;
     void setCursor() override;
+
+private:
+    void redraw(const XFALayoutNode& node);
 };
 
-class piXFARadioEditor final : public XFARadioEditor {
+// A check box that stands alone. A click takes it to its next state.
+class XFACheckEditor final : public XFAButtonEditor {
 public:
-    using XFARadioEditor::XFARadioEditor;
+    explicit XFACheckEditor(XFAClientManager& manager)
+        : XFAButtonEditor(manager, Changes::values)
+    {
+    }
+
+    bool handlesNode(const XFALayoutNode& node) const override;
+    XFAHitArea getActiveArea(const XFALayoutNode&) const override { return XFAHitArea::widget; }
+    std::vector<LivePart> getLiveParts() const override;
+
+    void onAction(xqWidget& widget) override;
 
 protected:
-    void setCursor() override;
-    bool mayOverrideCalculation() override; // of the whole group
-};
-
-class piXFACheckEditor final : public XFACheckEditor {
-public:
-    using XFACheckEditor::XFACheckEditor;
-
-protected:
-    void setCursor() override;
-    bool mayOverrideCalculation() override;
+    std::unique_ptr<xqWidget> createWidget() override;
+    bool setupWidget(xqWidget&) override { return setUpWidgetGeometry(); }
 };

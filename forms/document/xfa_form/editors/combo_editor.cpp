@@ -4,7 +4,6 @@
 #include "forms/document/xfa_form/editors/choice_widgets.h"
 #include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/editors/drop_down.h"
-#include "forms/document/xfa_form/editors/host_editors.h"
 #include "forms/document/xfa_form/editors/text/edited_text.h"
 #include "forms/document/xfa_form/editors/text/host_text_widget.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"

@@ -2,7 +2,6 @@
 
 #include "forms/document/xfa_form/editors/choice_widgets.h"
 #include "forms/document/xfa_form/editors/client_manager.h"
-#include "forms/document/xfa_form/editors/host_editors.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/text/layout/display_streams.h"
 #include "forms/host/resources/cursors.h"

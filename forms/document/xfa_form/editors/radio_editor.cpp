@@ -1,5 +1,8 @@
 #include "forms/document/xfa_form/editors/radio_editor.h"
 
+#include "forms/document/xfa_form/display/xfa_display.h"
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/engine/widgets/buttons.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/containers/excl_group.h"
@@ -28,6 +31,17 @@ std::vector<XFAClientEditor::LivePart> XFARadioEditor::getLiveParts() const
         .origin = getManager().getFocusPosition(),
         .widget = getWidget(),
         .drawsBorder = true}};
+}
+
+bool XFARadioEditor::mayOverrideCalculation()
+{
+    const XFANode node = GetRadioGroup(getField());
+    auto* const group = castObject<XFAExclGroupImpl>(node.get());
+    XFAFieldMirror& fields = getManager().getDisplay().getForm().fields();
+    return !group
+        || (fields.confirmCalculateOverride(node)
+            && std::ranges::all_of(group->getMembers(),
+                [&](const XFAField& field) { return fields.confirmCalculateOverride(field); }));
 }
 
 bool XFARadioEditor::select(XFANodeImpl& button)

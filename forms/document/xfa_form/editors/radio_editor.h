@@ -1,10 +1,10 @@
 #pragma once
 
-#include "forms/document/xfa_form/editors/buttons_general.h"
+#include "forms/document/xfa_form/editors/button_editors.h"
 
 // A check button of an exclusion group. The arrow keys go through the group, and turn on the button
 // that they reach unless a modifier says otherwise.
-class XFARadioEditor : public XFAButtonEditor {
+class XFARadioEditor final : public XFAButtonEditor {
 public:
     explicit XFARadioEditor(XFAClientManager& manager)
         : XFAButtonEditor(manager, Changes::values)
@@ -22,6 +22,7 @@ public:
 protected:
     std::unique_ptr<xqWidget> createWidget() override;
     bool setupWidget(xqWidget&) override { return setUpWidgetGeometry(); }
+    bool mayOverrideCalculation() override; // of the whole group
 
 private:
     bool select(XFANodeImpl& button); // false when it was on already, or stays off

@@ -3,7 +3,7 @@
 #include "forms/document/xfa_form/display/xfa_display.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/editors/client_manager.h"
-#include "forms/document/xfa_form/editors/host_editors.h"
+#include "forms/document/xfa_form/editors/field_editors.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/engine/widgets/buttons.h"
 #include "forms/fields/above/page_view.h"
