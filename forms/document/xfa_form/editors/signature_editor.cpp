@@ -18,11 +18,6 @@
 
 namespace {
 
-piXFADisplay& displayOf(const XFAClientEditor& editor)
-{
-    return editor.getManager().getDisplay();
-}
-
 const FieldEditHandler& signatureHandler()
 {
     return *FindFieldEditHandler("Sig"_atom);
@@ -63,7 +58,7 @@ std::unique_ptr<xqWidget> piXFASignatureEditor::createWidget()
 
 void piXFASignatureEditor::showPress() const
 {
-    if (const PageView pageView = displayOf(*this).getPageView();
+    if (const PageView pageView = getManager().getDisplay().getPageView();
         pageView && PDModel.isAnnotValid(annotation_))
         DrawWidgetHighlight(pageView, GetWidgetFromAnnot(annotation_));
 }
@@ -75,7 +70,7 @@ void piXFASignatureEditor::setCursor()
 
 bool piXFASignatureEditor::activate(const XFALayoutNode& node, const xqWidgetActivation& activation)
 {
-    const piXFADisplay& display = displayOf(*this);
+    const piXFADisplay& display = getManager().getDisplay();
     const CWidget* const widget
         = display.getForm().fields().findWidgetForFormNode(node->getFormNode());
     const PageView pageView = display.getPageView();
@@ -90,7 +85,7 @@ bool piXFASignatureEditor::activate(const XFALayoutNode& node, const xqWidgetAct
 bool piXFASignatureEditor::deactivate(const xqWidgetActivation& activation, bool commits)
 {
     const PDAnnot annotation = std::exchange(annotation_, nullptr);
-    if (const PageView pageView = displayOf(*this).getPageView()) {
+    if (const PageView pageView = getManager().getDisplay().getPageView()) {
         if (PDModel.isAnnotValid(annotation))
             signatureHandler().focusChanged(annotation, pageView, false);
         PeluView.clearFocusAnnot(pageView);
@@ -113,7 +108,7 @@ bool piXFASignatureEditor::mouseUp(const XFAPagePoint& at, const XFALayoutNode& 
 
 bool piXFASignatureEditor::contextClick(const XFAPagePoint& at, const XFALayoutNode&)
 {
-    const piXFADisplay& display = displayOf(*this);
+    const piXFADisplay& display = getManager().getDisplay();
     if (!isActiveEditor() || !hitTest(at) || !PDModel.isAnnotValid(annotation_))
         return false;
     const auto [x, y] = onDevice(display, at);
@@ -124,7 +119,7 @@ bool piXFASignatureEditor::contextClick(const XFAPagePoint& at, const XFALayoutN
 // It is signed, or the person is shown what there is to know of the signature.
 void piXFASignatureEditor::onAction(xqWidget&)
 {
-    const piXFADisplay& display = displayOf(*this);
+    const piXFADisplay& display = getManager().getDisplay();
     const PDAnnot annotation = annotation_;
     if (!display.getPageView() || !PDModel.isAnnotValid(annotation))
         return;

@@ -14,11 +14,6 @@
 
 namespace {
 
-piXFADisplay& displayOfSWF(const XFAClientEditor& editor)
-{
-    return editor.getManager().getDisplay();
-}
-
 // Hands what is pressed on it to the viewer's tool.
 class piSWFWidget final : public xqButtonWidget {
 public:
@@ -41,7 +36,7 @@ private:
 
     template <class Entry> bool press(const Entry& entry, const xqMeasurePoint& point) const
     {
-        const piXFADisplay& display = displayOfSWF(editor_);
+        const piXFADisplay& display = editor_.getManager().getDisplay();
         const PageView pageView = display.getPageView();
         const Tool tool
             = pageView ? PeluView.getViewDocActiveTool(PeluView.getPageViewDoc(pageView)) : nullptr;
@@ -94,7 +89,7 @@ void piXFASWFEditor::setCursor()
 
 bool piXFASWFEditor::deactivate(const xqWidgetActivation& activation, bool commits)
 {
-    if (const PageView pageView = displayOfSWF(*this).getPageView())
+    if (const PageView pageView = getManager().getDisplay().getPageView())
         PeluView.clearFocusAnnot(pageView);
     return XFAClientEditor::deactivate(activation, commits);
 }
@@ -107,7 +102,8 @@ void piXFASWFEditor::onPlayerEvent(std::uint32_t kind, const MediaEvent* event, 
         return;
     const auto& editor = *static_cast<piXFASWFEditor*>(self);
     const PDAnnot annotation = event->data->annotation;
-    const auto display = displayOfSWF(editor).shared_from_this(); // scripts may close the document
+    // Scripts may close the document.
+    const auto display = editor.getManager().getDisplay().shared_from_this();
     if (PDModel.docFromCosDoc(Cos.getObjectDoc(PDModel.getAnnotCosObj(annotation)))
         != display->getForm().getDocument())
         return;
