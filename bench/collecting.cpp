@@ -7,7 +7,7 @@
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/manager/servers/async_store.h"
 #include "forms/document/workflow/manager/workflow_info.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/open_documents.h"
 #include "pellumo/api/workflow_names.h"
 #include "pellumo/sync/synchronisation.h"
 
@@ -39,13 +39,13 @@ void collectResponses(benchmark::State& state)
     settings.putText("workflowId", text(std::to_string(state.range(0))));
     settings.putText("workspaceURL", text("smb://files/team/"));
     const FormFile dataSet{
-        BuildDataSetFile(*GetFormWorkFlowMgr()->getDocStateForDocument(form.get()), settings)};
+        BuildDataSetFile(*GetOpenDocuments().getDocStateForDocument(form.get()), settings)};
     for (auto _ : state) {
         CAsyncWFStore store{settings};
         store.openResponsesFolder();
         sync::finishSynchronisation();
         const ImportedResponses imported
-            = ImportArrivedResponses(*GetFormWorkFlowMgr()->getDocStateForDocument(dataSet.get()),
+            = ImportArrivedResponses(*GetOpenDocuments().getDocStateForDocument(dataSet.get()),
                 store.scanResponsesFolder(dataSet.get()));
         if (imported.count != state.range(0))
             state.SkipWithError("some are missing");

@@ -5,7 +5,7 @@
 #include "bench/text_forms.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/manager/workflow_info.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/open_documents.h"
 
 using namespace pellumo;
 
@@ -20,7 +20,7 @@ PDDoc buildDataSet(PDDoc form, const CAS::Path& path)
 {
     CAS::Cab settings = CAS::Cab::create();
     settings.putText("dataSetPath", MakeRecordPath(path));
-    return BuildDataSetFile(*GetFormWorkFlowMgr()->getDocStateForDocument(form), settings);
+    return BuildDataSetFile(*GetOpenDocuments().getDocStateForDocument(form), settings);
 }
 
 void addReturnedForms(benchmark::State& state)
@@ -30,7 +30,7 @@ void addReturnedForms(benchmark::State& state)
     const FormFile form{newForm(10)};
     std::vector<CAS::Path> returned;
     for (int i = 0; i < state.range(0); ++i) {
-        DocFormState& record = *GetFormWorkFlowMgr()->getDocStateForDocument(form.get());
+        DocFormState& record = *GetOpenDocuments().getDocStateForDocument(form.get());
         record.setWorkflowText("submissionId", text(std::to_string(i)));
         record.setWorkflowState(WorkflowState::returnedForm);
         const CAS::Path& path = returned.emplace_back(fileIn(folder, std::to_string(i) + ".pdf"));

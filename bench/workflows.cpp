@@ -4,7 +4,7 @@
 #include "bench/text_forms.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/tracker/feeds.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/workflow_store.h"
 #include "pellumo/api/workflow_names.h"
 #include "pellumo/tracker/panel.h"
 
@@ -12,19 +12,14 @@ using namespace pellumo;
 
 namespace {
 
-CFormWorkFlowMgr& manager()
-{
-    return *GetFormWorkFlowMgr();
-}
-
 // All lie in one folder of the tracker, and each has an answer.
 void fillStore(std::int64_t count)
 {
     const WorkflowStoreLock lock;
-    manager().addFolder(CWorkflowInfo::initiated, text("all"));
+    GetWorkflowStore().addFolder(CWorkflowInfo::initiated, text("all"));
     for (std::int64_t i = 0; i < count; ++i) {
         const CAS::Text id = text("workflow " + std::to_string(i));
-        CAS::Cab record = manager().createWorkflowRecord(id);
+        CAS::Cab record = GetWorkflowStore().createWorkflowRecord(id);
         record.putText("workflowId", id);
         record.putInt("userRole", CWorkflowInfo::initiated);
         record.putText("sentDate", CurrentDateText());
@@ -34,17 +29,21 @@ void fillStore(std::int64_t count)
         responses.putCab(RespondentKey(text("jane@example.org")), std::move(response));
         record.putCab("responses", std::move(responses));
     }
-    manager().commitStore();
+    GetWorkflowStore().commitStore();
 }
 
 void recordAnswer(benchmark::State& state)
 {
     startViewer();
     fillStore(state.range(0));
+    int answers = 0;
     for (auto _ : state)
-        manager().recordResponse(
-            text("workflow 7"), text("Ann"), text("ann@example.org"), {2030, 1, 2}, {});
-    manager().removeFolder(CWorkflowInfo::initiated, text("all"));
+        GetWorkflowStore().recordResponses(text("workflow 7"),
+            {{.id = text(std::to_string(++answers)),
+                .name = text("Ann"),
+                .email = text("ann@example.org"),
+                .date = CurrentDateText()}});
+    GetWorkflowStore().removeFolder(CWorkflowInfo::initiated, text("all"));
 }
 BENCHMARK(recordAnswer)->Arg(200)->Arg(2000)->Unit(benchmark::kMillisecond);
 
@@ -61,7 +60,7 @@ void buildFeed(benchmark::State& state)
         }
         tracker::endTracker();
     }
-    manager().removeFolder(CWorkflowInfo::initiated, text("all"));
+    GetWorkflowStore().removeFolder(CWorkflowInfo::initiated, text("all"));
 }
 BENCHMARK(buildFeed)->Arg(200)->Arg(2000)->Unit(benchmark::kMillisecond);
 
@@ -72,7 +71,7 @@ void removeFolder(benchmark::State& state)
         state.PauseTiming();
         fillStore(state.range(0));
         state.ResumeTiming();
-        manager().removeFolder(CWorkflowInfo::initiated, text("all"));
+        GetWorkflowStore().removeFolder(CWorkflowInfo::initiated, text("all"));
     }
 }
 BENCHMARK(removeFolder)->Arg(200)->Arg(2000)->Iterations(5)->Unit(benchmark::kMillisecond);

@@ -4,6 +4,8 @@
 #include "forms/document/scripts/barcode/barcode_support.h"
 #include "forms/document/scripts/field_scripts.h"
 #include "forms/document/scripts/objects/script_members.h"
+#include "forms/document/workflow/manager/servers/servers.h"
+#include "forms/document/workflow/tracker/forms_tracker.h"
 #include "forms/document/workflow/workflow_manager.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/saving/transient_objects.h"
@@ -69,7 +71,7 @@ void OnFormsTrackerPanelShowing(void*, void*)
     for (const char* name : {"Pform:Showing Tracker Panel", "Annots:Showing Tracker Panel"})
         PeluView.unregisterNamedNotification(
             name, hostCallback<OnFormsTrackerPanelShowing>(), nullptr);
-    GetFormWorkFlowMgr()->attachWorkflowStores();
+    AttachWorkflowStores();
 }
 
 }

@@ -1,6 +1,6 @@
 #include "forms/plugin/view_notifications.h"
 
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/fields/autofill/auto_fill.h"
 #include "forms/fields/textedit/text_edit.h"
 #include "forms/host/tables/atoms.h"
@@ -23,6 +23,6 @@ void OnToolChanged(ViewDoc view, Tool previous, Tool now, void*)
         return;
     if (previous && PeluView.getToolType(previous) == "Authoring"_atom)
         PeluViewUserInterface.leaveAuthoringUI(view, false);
-    if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(view))
+    if (DocFormState* state = GetOpenDocuments().getDocStateForView(view))
         state->onToolChanged(now);
 }

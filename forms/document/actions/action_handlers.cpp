@@ -6,7 +6,7 @@
 #include "forms/document/datafiles/data_file_names.h"
 #include "forms/document/formdata/data_commands.h"
 #include "forms/document/pageview/annot_focus.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/fields/above/submit_request.h"
 #include "forms/fields/actions/action_entries.h"
 #include "forms/fields/appearance/inherited_entries.h"
@@ -54,7 +54,7 @@ bool SubmitFormProperties(ViewDoc view, Actions actions)
         return false;
     for (const PDAction action : actions)
         WriteSubmitFormAction(action, entries);
-    if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(view)) {
+    if (DocFormState* state = GetOpenDocuments().getDocStateForView(view)) {
         state->reset();
         PeluViewUserInterface.updateDocumentUI(view, false);
     }

@@ -2,6 +2,7 @@
 
 #include "forms/document/workflow/state/field_survey.h"
 #include "forms/document/workflow/state/idle_task.h"
+#include "forms/document/workflow/state/message_bar.h"
 #include "forms/fields/above/workflow.h"
 #include "forms/host/values/cab.h"
 #include "pellumo/api/types.h"
@@ -9,11 +10,8 @@
 #include <array>
 #include <memory>
 
-class CNotificationPanel;
 class CPDField;
-class FieldAdaptor;
 struct FormsNotificationRecord;
-struct HostImageRecord;
 struct MailFields;
 struct TrackedDataSet;
 struct SignatureEvent;
@@ -74,20 +72,10 @@ public:
     // A form of the online service, which has an address of its own to submit to.
     bool hasServiceSubmitURL() const;
 
-    // Its fields
-
-    bool hasFillableFields(bool rescan); // a form that people would want to fill in
-    enum WalkMode : unsigned { everything = 0, submitOnly = 1, again = 2 };
-    bool walkFields(unsigned mode); // false when it ended early
-    bool hasEmailSubmit(bool rescan);
-    SubmitKind getSubmitKind(); // never `unknown`, unless the walk fails
-    void clearSubmitTargets();
-    FieldSurvey survey;
-
     // The life of the document
 
     void handleDocumentOpen();
-    void onPageViewShown() override;
+    void onPageViewShown() override { survey.onPageViewShown(); }
     void onToolChanged(Tool now);
     void onViewClosing();
     void onTrackedFormReopened();
@@ -105,25 +93,8 @@ public:
     void submitToCollection(CAS::File& data, const CAS::Text& submissionId);
     bool describeSubmitButton(CPDField* field, CAS::Text& description) const override;
 
-    // What the bar above the document shows; texts may be empty.
-
-    bool isMessageBarActive();
-    Atom getMessageBarToolbar();
-    HostImageRecord* getMessageBarIcon();
-    CAS::Text getMessageBarInstructions();
-    CAS::Text getMessageBarDescription();
-    std::int32_t getMessageBarPriority();
-    void updateMessageBar(); // shows or hides it, as the form is now
-    void scheduleRefresh(); // of the bar, soon
-    void submitSoon(); // as its button does
-    std::unique_ptr<CNotificationPanel> notice; // null until one is shown
-
-    // The colours in which fields stand out
-
-    void setRuntimeHighlight(bool on) override;
-    void setRequiredHighlight(bool on) override;
-    bool isHighlightFieldsOn() const override { return highlightsFields_; }
-    bool isHighlightRequiredOn() const override { return highlightsRequired_; }
+    FieldSurvey survey{*this};
+    MessageBar messageBar{*this};
 
     // Editing the form
 
@@ -136,12 +107,8 @@ public:
 
 private:
     int examineForm();
-    bool quickCountFields();
-    bool countField(const FieldAdaptor& field);
     const CAS::Cab& workflowCab() const; // loaded at the first use
     void writeWorkflowMetadata();
-    bool hasMessageBarContent();
-    void redrawFields() const;
     void keepAttachment();
     void offerToDataSet();
 
@@ -151,8 +118,6 @@ private:
     PDDoc document_;
     int kind_ = FormKind::unknown;
     bool hasOpened_; // before that, the kind isn't examined
-    bool pageViewSeen_ = false;
-    bool examinationIsPending_ = false; // until a page is shown
     mutable std::optional<bool> isSecurityEnvelope_;
 
     enum class Metadata { notLoaded, present, missing };
@@ -162,10 +127,7 @@ private:
 
     std::unique_ptr<MailFields> mail_; // of the submission under way; null before the first
 
-    bool highlightsFields_ = false;
-    bool highlightsRequired_ = false;
-
-    IdleTask refreshTask_, submitTask_, examinationTask_, openTask_;
+    IdleTask openTask_;
     std::uint32_t fieldAddedListener_ = 0;
     std::array<void*, 6> signatureSubscriptions_{};
 };

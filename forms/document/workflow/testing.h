@@ -1,6 +1,8 @@
 #pragma once
 
+#include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/workflow_store.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
@@ -85,16 +87,16 @@ protected:
         });
         pellumo::ui::chooseCommand("PeluForm:Forms_DistributeForm");
         CAS::Text workflowId;
-        manager().visitAllWorkflows([&](const CAS::Text& id) {
+        store().visitAllWorkflows([&](const CAS::Text& id) {
             workflowId = id;
             return true;
         });
         return workflowId;
     }
 
-    static CFormWorkFlowMgr& manager() { return *GetFormWorkFlowMgr(); }
+    static WorkflowStore& store() { return GetWorkflowStore(); }
     static DocFormState& stateOf(PDDoc document)
     {
-        return *manager().getDocStateForDocument(document);
+        return *GetOpenDocuments().getDocStateForDocument(document);
     }
 };

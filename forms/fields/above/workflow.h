@@ -26,6 +26,23 @@ enum : std::uint32_t {
 };
 }
 
+// Whether the fields of a document, and those of them that are required, stand out in colours.
+class FieldColours {
+public:
+    explicit FieldColours(PDDoc document); // as the person prefers
+    void setRuntimeHighlight(bool on);
+    void setRequiredHighlight(bool on);
+    bool isHighlightFieldsOn() const { return highlightsFields_; }
+    bool isHighlightRequiredOn() const { return highlightsRequired_; }
+
+private:
+    void redrawFields() const;
+
+    const PDDoc document_;
+    bool highlightsFields_;
+    bool highlightsRequired_;
+};
+
 // What is known of one document, with a form or without.
 class FormInWorkflow {
 public:
@@ -40,15 +57,14 @@ public:
     // Whether the field is the button that sends the form; the text then tells where to.
     virtual bool describeSubmitButton(CPDField* field, CAS::Text& description) const = 0;
 
-    // Whether fields, and those of them that are required, stand out in colours.
-    virtual void setRuntimeHighlight(bool on) = 0;
-    virtual void setRequiredHighlight(bool on) = 0;
-    virtual bool isHighlightFieldsOn() const = 0;
-    virtual bool isHighlightRequiredOn() const = 0;
-
+    FieldColours colours;
     bool suppressesRequiredCheck = false; // an empty required field stops nothing
 
 protected:
+    explicit FormInWorkflow(PDDoc document)
+        : colours{document}
+    {
+    }
     ~FormInWorkflow() = default;
 };
 

@@ -5,7 +5,7 @@
 #include "forms/document/pageview/documents/password_fields.h"
 #include "forms/document/pageview/drawing/missing_appearances.h"
 #include "forms/document/scripts/field_scripts.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/fields/autofill/auto_fill.h"
@@ -43,7 +43,7 @@ void OnFormsViewDocumentOpened(ViewDoc view, std::int32_t error, void*)
     if (error || !PeluView.getPDFDocument(view))
         return;
     WF_FormDidOpen(view);
-    if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(view))
+    if (DocFormState* state = GetOpenDocuments().getDocStateForView(view))
         state->handleDocumentOpen();
 }
 
@@ -96,7 +96,7 @@ void OnViewDocumentClosing(ViewDoc view, void*)
     if (!document)
         return;
     ForgetExpectedFormsOfViewDoc(view);
-    if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(view))
+    if (DocFormState* state = GetOpenDocuments().getDocStateForView(view))
         state->onViewClosing();
     EndAutoFillForDocument(view);
     EndListBoxEdit(view); // left over when its widget was deleted under it
@@ -120,7 +120,7 @@ void OnDocumentClosedForms(PDDoc document, void*)
     if (!document)
         return;
     RemoveDocumentTextContext(document);
-    GetFormWorkFlowMgr()->releaseDocStateForDocument(document);
+    GetOpenDocuments().releaseDocStateForDocument(document);
 }
 
 template <auto routine> void* handler()

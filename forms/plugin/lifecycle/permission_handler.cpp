@@ -1,6 +1,6 @@
 #include "forms/plugin/lifecycle/permission_handler.h"
 
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
@@ -65,7 +65,7 @@ std::int16_t lookUp(std::int32_t object, std::int32_t operation, bool isDynamic)
 // Data sets and archives are changed by the plug-in itself.
 bool isFileOfResponses(PDDoc document)
 {
-    const DocFormState* const state = GetFormWorkFlowMgr()->getDocStateForDocument(document);
+    const DocFormState* const state = GetOpenDocuments().getDocStateForDocument(document);
     return state
         && (state->getWorkflowState() == WorkflowState::dataSet
             || state->getWorkflowState() == WorkflowState::archive);

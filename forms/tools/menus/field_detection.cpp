@@ -1,6 +1,6 @@
 #include "forms/tools/menus/field_detection.h"
 
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/util/screen/alerts.h"
 #include "pellumo/api/pd_model.h"
@@ -27,7 +27,7 @@ struct HostMenuItem {
 
 DocFormState* stateOf(ViewDoc view)
 {
-    return GetFormWorkFlowMgr()->getDocStateForView(view);
+    return GetOpenDocuments().getDocStateForView(view);
 }
 
 // Not the fields of a form that is already on its way to other people.

@@ -3,7 +3,7 @@
 #include "forms/document/pageview/annot_focus.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/workflow/data_sets.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/tools/dialogs/datasets/data_set_files.h"
@@ -39,7 +39,7 @@ void ClearFormCommand(void*)
 bool ClearFormEnabled(void*)
 {
     const ViewDoc view = PeluView.getActiveViewDoc();
-    DocFormState* state = view ? GetFormWorkFlowMgr()->getDocStateForView(view) : nullptr;
+    DocFormState* state = view ? GetOpenDocuments().getDocStateForView(view) : nullptr;
     if (!state || !DocumentHasFormFields(PeluView.getPDFDocument(view))
         || !CanFillInForm(nullptr, view))
         return false;

@@ -5,7 +5,10 @@
 #include "forms/document/pageview/tabbing/tab_order_mode.h"
 #include "forms/document/scripts/field_scripts.h"
 #include "forms/document/workflow/above/tools.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/distribution/distribution.h"
+#include "forms/document/workflow/open_documents.h"
+#include "forms/document/workflow/state/message_bar.h"
+#include "forms/document/workflow/tracker/forms_tracker.h"
 #include "forms/fields/templates/page_templates.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
@@ -40,7 +43,7 @@ void createForm(void*)
 
 void openTracker(void*)
 {
-    GetFormWorkFlowMgr()->openTracker();
+    OpenTracker();
 }
 
 void editFieldProperties(void*)
@@ -171,7 +174,7 @@ void OnTaskUIInitialize(void*, void*)
 void RegisterFormsMenuItems(Menubar menubar, Menu formsMenu)
 {
     if (const ViewDoc view = PeluView.getActiveViewDoc())
-        if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(view))
+        if (DocFormState* state = GetOpenDocuments().getDocStateForView(view))
             state->refreshState();
     for (const ItemProcs& item : menuItems)
         setUp(PeluView.acquireMenuItem(menubar, item.name), item);

@@ -1,7 +1,7 @@
 #include "forms/tools/menus/forms_toolbar.h"
 
 #include "forms/document/pageview/form_edit_mode.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/distribution/distribution.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/tools/menus/field_tools.h"

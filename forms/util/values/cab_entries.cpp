@@ -36,3 +36,10 @@ std::vector<CAS::Text> CollectCabTexts(HostCab cabinet)
             texts.push_back(CAS::Text::fromTextHandle(ASExtra.getCabText(cabinet, key.c_str())));
     return texts;
 }
+
+CAS::Cab GetOrCreateCab(CAS::Cab& cabinet, const CAS::CabKey& key)
+{
+    if (!cabinet.getCab(key).handle())
+        cabinet.putCab(key, CAS::Cab::create());
+    return cabinet.getCab(key);
+}

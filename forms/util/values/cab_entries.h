@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/host/values/text.h"
+#include "forms/host/values/cab.h"
 #include "pellumo/api/as_extra.h"
 
 #include <string>
@@ -17,3 +17,6 @@ std::vector<CabEntry> ListCabEntries(HostCab cabinet);
 std::vector<std::string> CollectCabKeys(HostCab cabinet);
 std::vector<CAS::Text> CollectCabTexts(
     HostCab cabinet); // copies; values of other types are skipped
+
+// The cabinet inside, to be worked on in place; made when it is missing.
+CAS::Cab GetOrCreateCab(CAS::Cab& cabinet, const CAS::CabKey& key);

@@ -1,5 +1,5 @@
 #include "forms/document/actions/commands/command_handlers.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/host/preferences/forms_preferences.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
@@ -18,12 +18,12 @@ Atom commandName()
 
 void OnViewDocClosingForInfo(ViewDoc view, void*)
 {
-    GetFormWorkFlowMgr()->releaseDocStateForView(view);
+    GetOpenDocuments().releaseDocStateForView(view);
 }
 
 void OnDocClosingForInfo(PDDoc document, void*)
 {
-    GetFormWorkFlowMgr()->releaseDocStateForDocument(document);
+    GetOpenDocuments().releaseDocStateForDocument(document);
 }
 
 template <class Entry> void changeListeners(Entry entry)
@@ -69,7 +69,7 @@ void DocInfoGetProps(HostCommand command, HostCab cabinet)
     CAS::Cab wanted = CAS::Cab::borrow(cabinet);
     wanted.putBool("IsMDCEItem", true);
     DocFormState* state
-        = GetFormWorkFlowMgr()->getDocStateForView(PeluView.getCommandViewDoc(command));
+        = GetOpenDocuments().getDocStateForView(PeluView.getCommandViewDoc(command));
     if (!state)
         return;
     const auto putText = [&](const char* key, const CAS::Text& text) {
@@ -79,18 +79,18 @@ void DocInfoGetProps(HostCommand command, HostCab cabinet)
     if (const char* key = "MDCE:Name"; wanted.hasKey(key))
         ASExtra.putCabAtom(cabinet, key, commandName());
     if (const char* key = "MDCE:Active"; wanted.hasKey(key))
-        wanted.putBool(key, state->isMessageBarActive());
+        wanted.putBool(key, state->messageBar.isActive());
     if (const char* key = "MDCE:ToolBar"; wanted.hasKey(key))
-        ASExtra.putCabAtom(cabinet, key, state->getMessageBarToolbar());
+        ASExtra.putCabAtom(cabinet, key, state->messageBar.getToolbar());
     if (const char* key = "MDCE:Icon"; wanted.hasKey(key))
-        if (const HostImage icon = state->getMessageBarIcon())
+        if (const HostImage icon = state->messageBar.getIcon())
             ASExtra.putCabPointer(cabinet, key, "AVIcon", icon, nullptr);
     if (const char* key = "MDCE:Instructions"; wanted.hasKey(key))
-        putText(key, state->getMessageBarInstructions());
+        putText(key, state->messageBar.getInstructions());
     if (const char* key = "MDCE:Description"; wanted.hasKey(key))
-        putText(key, state->getMessageBarDescription());
+        putText(key, state->messageBar.getDescription());
     if (const char* key = "MDCE:Priority"; wanted.hasKey(key))
-        wanted.putInt(key, state->getMessageBarPriority());
+        wanted.putInt(key, state->messageBar.getPriority());
 }
 
 template <CommandStatus status> CommandStatus answer(HostCommand)

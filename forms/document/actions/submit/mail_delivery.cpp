@@ -1,5 +1,5 @@
 #include "forms/document/actions/submit/submission.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/cab.h"
@@ -7,6 +7,7 @@
 #include "forms/util/web/mailto.h"
 #include "pellumo/api/as_extra.h"
 #include "pellumo/api/core_tool.h"
+#include "pellumo/api/pelu_view.h"
 #include "pellumo/api/send_mail.h"
 
 namespace {
@@ -29,20 +30,25 @@ CAS::Cab makeMessage(const MailFields& fields, const CAS::Path& attachment, View
     return message;
 }
 
+// Where the request names no window, that of the active one.
+DocFormState* getSentForm(const SubmitRequest& request)
+{
+    return GetOpenDocuments().getDocStateForView(
+        request.viewDoc ? request.viewDoc : PeluView.getActiveViewDoc());
+}
+
 }
 
 void DeliverByMail(Submission& submission)
 {
     SubmitRequest& request = submission.request;
-    CFormWorkFlowMgr& workflows = *GetFormWorkFlowMgr();
     if (submission.workflow.isReturn())
         request.options |= SubmitRequest::workflowMail;
-    bool isWorkflowMail = false;
-    if (!workflows.beforeSubmit(request, isWorkflowMail))
-        return;
+    DocFormState* form = getSentForm(request);
+    const bool isWorkflowMail = form && form->checkEmailSubmit(request);
     submission.data.close();
 
-    DocFormState* state = workflows.getDocStateForView(request.viewDoc);
+    DocFormState* state = GetOpenDocuments().getDocStateForView(request.viewDoc);
     const MailFields fields = isWorkflowMail && state
         ? state->getMailFields()
         : ParseMailtoURL(request.url, request.requireMailUI);
@@ -51,7 +57,8 @@ void DeliverByMail(Submission& submission)
     submission.location.reset();
 
     if (!error && (!fields.showUI || message.getBool("sent", false)))
-        workflows.afterSubmit(request);
+        if (DocFormState* sent = getSentForm(request))
+            sent->recordSubmission(request);
     if (CAS::Text reason = message.getText("error"); !reason.isEmpty()) {
         if (isWorkflowMail)
             reason.append(MakeUIStringText(IDS_FWF_INTERNET_EMAIL_HELP3));

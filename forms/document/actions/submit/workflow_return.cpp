@@ -1,7 +1,8 @@
 #include "forms/document/actions/submit/workflow_return.h"
 
+#include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/respondents.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/workflow_store.h"
 #include "forms/document/xfa_form/xdp/data_files.h"
 #include "forms/host/values/cab.h"
 #include "forms/host/values/host_time.h"
@@ -27,7 +28,7 @@ CAS::Text MakeAnonymousIdentityId()
 WorkflowReturn::WorkflowReturn(ViewDoc view, PDDoc document)
     : view_(view)
     , document_(document)
-    , state_(GetFormWorkFlowMgr()->getDocStateForDocument(document))
+    , state_(GetOpenDocuments().getDocStateForDocument(document))
     , isReturn_(state_ && state_->getWorkflowState() == WorkflowState::distributedForm)
 {
     if (!isReturn_)
@@ -49,7 +50,7 @@ CAS::Text WorkflowReturn::getCollectionURL() const
 
 bool WorkflowReturn::isOwnWorkflow() const
 {
-    return GetFormWorkFlowMgr()->isOwnWorkflow(state_->getWorkflowText("workflowId"));
+    return GetWorkflowStore().isOwnWorkflow(state_->getWorkflowText("workflowId"));
 }
 
 bool WorkflowReturn::isXFAForm() const
@@ -121,5 +122,5 @@ void WorkflowReturn::markAsBeingFilledIn()
         return;
     state_->setWorkflowState(WorkflowState::distributedForm);
     if (PeluView.findViewDoc(document_))
-        state_->scheduleRefresh();
+        state_->messageBar.scheduleRefresh();
 }

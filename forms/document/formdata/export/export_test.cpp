@@ -4,7 +4,7 @@
 #include "forms/document/formdata/export/required_fields.h"
 #include "forms/document/formdata/import/fdf_import.h"
 #include "forms/document/formdata/testing.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/fields/kinds/text/text_field.h"
 #include "pellumo/api/errors.h"
 
@@ -143,7 +143,7 @@ TEST_F(Export, AnEmptyRequiredFieldStopsWhatIsSubmitted)
             tryHost([&] { CheckRequiredFieldsBeforeSubmit(nullptr, document, true); }), required);
         EXPECT_EQ(alerts.size(), 3u);
         EXPECT_EQ(tryHost([&] { exported("[(box)]", {.checkRequired = true}); }), 0);
-        GetFormWorkFlowMgr()->getDocStateForView(view)->suppressesRequiredCheck = true;
+        GetOpenDocuments().getDocStateForView(view)->suppressesRequiredCheck = true;
         EXPECT_EQ(body(), "a=");
     }
 }

@@ -34,7 +34,7 @@ void CheckRequiredFieldsBeforeSubmit(ViewDoc view, PDDoc document, bool check)
         for (std::uint32_t i = 0; CPDField* field = tree->getTerminalField(i); ++i)
             if (NeedsValue(*field) && CountsAsMissing(field->getEntry("V"_atom)))
                 ReportMissingRequiredField(state);
-    state->setRequiredHighlight(false);
+    state->colours.setRequiredHighlight(false);
 }
 
 void ReportMissingRequiredField(FormInWorkflow* state)
@@ -42,7 +42,7 @@ void ReportMissingRequiredField(FormInWorkflow* state)
     if (state && state->suppressesRequiredCheck)
         return;
     if (state) {
-        state->setRequiredHighlight(true);
+        state->colours.setRequiredHighlight(true);
         ShowFormsError(state->getViewDoc(), IDS_ERROR_REQD_FLD_ALERT);
     }
     RaiseFormDataError(FormDataError::requiredField);
@@ -51,5 +51,5 @@ void ReportMissingRequiredField(FormInWorkflow* state)
 void EndRequiredFieldHighlight(ViewDoc view)
 {
     if (FormInWorkflow* state = GetFormInWorkflow(view))
-        state->setRequiredHighlight(false);
+        state->colours.setRequiredHighlight(false);
 }

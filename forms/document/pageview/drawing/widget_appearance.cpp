@@ -45,9 +45,9 @@ CosObj highlightedAppearance(ViewDoc view, CPDField* field, CWidget* widget, Ato
     if (!form || !isHighlightable(view, field, widget->getAnnot()))
         return Cos.getNullObject();
     std::optional<ColorSpec> required, fill;
-    if (form->isHighlightRequiredOn() && IsRequiredField(field))
+    if (form->colours.isHighlightRequiredOn() && IsRequiredField(field))
         required = GetFormsColorPreference(FormsColorPreference::RequiredFieldHLColor);
-    if (form->isHighlightFieldsOn())
+    if (form->colours.isHighlightFieldsOn())
         fill = GetFormsColorPreference(FormsColorPreference::RuntimeBGIdleColor);
     if (!required && !fill)
         return Cos.getNullObject();
@@ -143,9 +143,9 @@ FieldHighlight GetFieldHighlight(PageView pageView, CPDField* field, PDAnnot ann
     if (!form || !IsWidgetInteractive(field->getDocument(), field, annotation)
         || (field->getFlags() & flagReadOnly))
         return highlight;
-    if (form->isHighlightRequiredOn() && IsRequiredField(field))
+    if (form->colours.isHighlightRequiredOn() && IsRequiredField(field))
         highlight.border = GetFormsColorPreference(FormsColorPreference::RequiredFieldHLColor);
-    if (form->isHighlightFieldsOn())
+    if (form->colours.isHighlightFieldsOn())
         highlight.fill = GetFormsColorPreference(FormsColorPreference::RuntimeBGIdleColor);
     return highlight;
 }

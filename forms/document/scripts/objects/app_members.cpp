@@ -61,8 +61,8 @@ void setRuntimeHighlight(ScriptCall& call)
     const bool wasOn = GetFormsBoolPreference(FormsPreference::RuntimeHighlight);
     const ViewDoc view = findViewOfTarget();
     if (FormInWorkflow* state = view ? GetFormInWorkflow(view) : nullptr) {
-        state->setRuntimeHighlight(on);
-        state->setRequiredHighlight(on);
+        state->colours.setRuntimeHighlight(on);
+        state->colours.setRequiredHighlight(on);
         if (on != wasOn)
             redraw(view);
     }

@@ -7,7 +7,8 @@
 #include "forms/document/workflow/datasets/tracked_data_set.h"
 #include "forms/document/workflow/distribution/submit_buttons.h"
 #include "forms/document/workflow/manager/workflow_info.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/open_documents.h"
+#include "forms/document/workflow/workflow_store.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/files/file_names.h"
@@ -43,7 +44,7 @@ void tellCount(DocFormState& dataSet, std::int32_t count)
 {
     const CAS::Text message = messageWith(IDS_SHAREDWF_UPDATE_NEW_DATA, CAS::Text::fromInt(count));
     if (dataSet.getViewDoc())
-        ShowWorkflowNotice(dataSet, message, "QV_Form_Lg_N.png");
+        dataSet.messageBar.showNotice(message, "QV_Form_Lg_N.png");
     else
         ShowAlertText(nullptr, message);
 }
@@ -68,16 +69,16 @@ PDDoc createDataSet(DocFormState& form, const CAS::Path& path)
         ShowAlertText(nullptr, messageWith(IDS_DIST_FORM_FAIL_CREATE_DATA_SET, GetFileName(path)));
         return nullptr;
     }
-    CFormWorkFlowMgr& manager = *GetFormWorkFlowMgr();
+    WorkflowStore& workflows = GetWorkflowStore();
     {
         const WorkflowStoreLock lock;
-        CAS::Cab record = manager.findWorkflowRecord(workflowId);
+        CAS::Cab record = workflows.findWorkflowRecord(workflowId);
         if (workflowId.isEmpty() || !record.handle())
             return dataSet;
         record.putText("dataSetPath", MakeRecordPath(path));
-        manager.commitStore();
+        workflows.commitStore();
     }
-    manager.notifyListeners(WorkflowEvent::changed, &workflowId);
+    workflows.notifyListeners(WorkflowEvent::changed, &workflowId);
     return dataSet;
 }
 
@@ -94,7 +95,7 @@ void showDataSet(DocFormState& dataSet, const CAS::Text& response, bool isNew)
     entry.bytes = name.data();
     entry.length = static_cast<std::uint32_t>(name.size());
     PeluViewUserInterface.showDataSetEntry(view, entry);
-    if (DocFormState* state = isNew ? GetFormWorkFlowMgr()->getDocStateForView(view) : nullptr)
+    if (DocFormState* state = isNew ? GetOpenDocuments().getDocStateForView(view) : nullptr)
         tellCount(*state, 1);
 }
 
@@ -102,7 +103,7 @@ void showDataSet(DocFormState& dataSet, const CAS::Text& response, bool isNew)
 bool addFile(const CAS::Path& path, ResponseCompiler& compiler, CAS::Text& name)
 {
     const FormFile file{path};
-    DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(file.get());
+    DocFormState* state = GetOpenDocuments().getDocStateForDocument(file.get());
     if (!state)
         raiseHostError(errGeneral);
     const CAS::Text shown = path.getNameAsText(CAS::PathName::text);
@@ -114,7 +115,7 @@ bool addFile(const CAS::Path& path, ResponseCompiler& compiler, CAS::Text& name)
     std::optional<FormFile> inner;
     if (state->getWorkflowBool("isEnvelope")) {
         inner.emplace(OpenEnvelopeForm(file.get()));
-        state = inner->get() ? GetFormWorkFlowMgr()->getDocStateForDocument(inner->get()) : nullptr;
+        state = inner->get() ? GetOpenDocuments().getDocStateForDocument(inner->get()) : nullptr;
         if (!state) {
             ShowAlertText(nullptr, messageWith(IDS_COMPILEDATA_INVALID_DATA, shown));
             return false;
@@ -138,7 +139,7 @@ bool MayAddResponses(PDDoc dataSet)
 
 PDDoc OpenEnvelopeForm(PDDoc document)
 {
-    const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(document);
+    const DocFormState* state = GetOpenDocuments().getDocStateForDocument(document);
     if (!state || !state->getWorkflowBool("isEnvelope"))
         return nullptr;
     const std::vector<CAS::Text> files = ListResponses(document);
@@ -169,8 +170,7 @@ void AddReturnedFormToDataSet(DocFormState& form)
         message.replaceCString("%2", reason);
         ShowAlertText(formView, message);
     }
-    DocFormState* dataSet
-        = file ? GetFormWorkFlowMgr()->getDocStateForDocument(file->get()) : nullptr;
+    DocFormState* dataSet = file ? GetOpenDocuments().getDocStateForDocument(file->get()) : nullptr;
     AddResult result = AddResult::refused;
     AddedResponse response;
     if (dataSet && !MayAddResponses(file->get())) {
@@ -204,7 +204,7 @@ void AddReturnedFormToDataSet(DocFormState& form)
 CAS::Text AddReturnedFormsToDataSet(PDDoc document, const std::vector<CAS::Path>& forms)
 {
     CAS::Text last;
-    DocFormState* dataSet = GetFormWorkFlowMgr()->getDocStateForDocument(document);
+    DocFormState* dataSet = GetOpenDocuments().getDocStateForDocument(document);
     if (!dataSet || !MayAddResponses(document) || !IsPortfolio(document)) {
         ShowAlertByCode(nullptr, IDS_AUTERC_PERMISSION_DENIED);
         return last;
@@ -233,7 +233,7 @@ CAS::Text AddReturnedFormsToDataSet(PDDoc document, const std::vector<CAS::Path>
             // One that can't be marked is known when it is offered again.
             tryHost([&] {
                 const FormFile file{form};
-                if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(file.get()))
+                if (DocFormState* state = GetOpenDocuments().getDocStateForDocument(file.get()))
                     MarkAsAdded(*state);
             });
     tellCount(*dataSet, static_cast<std::int32_t>(added.size()));

@@ -4,7 +4,8 @@
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/datasets/tracked_data_set.h"
 #include "forms/document/workflow/distribution/submit_buttons.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/open_documents.h"
+#include "forms/document/workflow/workflow_store.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
@@ -49,7 +50,7 @@ PDDoc createArchive(DocFormState& dataSet, const CAS::Path& path)
         const ScopedPermissionGrant grant{made.get(), permissionDocument, modifyOperation};
         Portfolio.removeNameTree(made.get(), "EmbeddedFiles"_atom);
         Cos.removeDictEntry(PDModel.getCollection(made.get()), "D"_atom);
-        DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(made.get());
+        DocFormState* state = GetOpenDocuments().getDocStateForDocument(made.get());
         if (!state)
             raiseHostError(errGeneral);
         state->setWorkflowState(WorkflowState::archive);
@@ -76,11 +77,13 @@ void recordArchiveFile(DocFormState& dataSet, const CAS::Path& archive)
         files.erase(files.begin());
     history.clear(true);
     history.putTextList(files);
-    GetFormWorkFlowMgr()->commitStore();
+    GetWorkflowStore().commitStore();
 }
 
-// An archive job belongs to its data set, and ends with that.
-class ResponseArchiving final : public ArchiveJob {
+}
+
+// It belongs to its data set, and ends with that.
+class ResponseArchiving {
 public:
     ResponseArchiving(DocFormState& dataSet, PDDoc archive, std::vector<CAS::Text> responses)
         : dataSet_{dataSet}
@@ -165,7 +168,7 @@ private:
             ShowErrorAlert(
                 dataSet.getViewDoc(), aboutFile(IDS_DIST_FORM_FAIL_CREATE_DATA_SET, name), error);
         else
-            ShowWorkflowNotice(dataSet, message, "QV_Form_Lg_N.png");
+            dataSet.messageBar.showNotice(message, "QV_Form_Lg_N.png");
     }
 
     DocFormState& dataSet_;
@@ -176,6 +179,8 @@ private:
     std::int32_t archived_ = 0;
     IdleTask task_;
 };
+
+namespace {
 
 // False when the person doesn't want an archive of another form.
 bool acceptsArchive(const DocFormState& archive, const DocFormState& dataSet)
@@ -213,7 +218,7 @@ void StartArchiveResponses(DocFormState& dataSet, const std::vector<CAS::Path>& 
     const PDDoc archive = choice.document ? choice.document : createArchive(dataSet, choice.path);
     if (archive)
         dataSet.dataSet->archiving
-            = std::make_unique<ResponseArchiving>(dataSet, archive, std::move(names));
+            = std::make_shared<ResponseArchiving>(dataSet, archive, std::move(names));
     else
         ShowAlertText(view,
             aboutFile(IDS_DIST_FORM_FAIL_CREATE_DATA_SET,
@@ -223,13 +228,8 @@ void StartArchiveResponses(DocFormState& dataSet, const std::vector<CAS::Path>& 
 CAS::Cab GetArchiveHistory(DocFormState& state)
 {
     const std::string workflowId = state.getWorkflowText("workflowId").utf8();
-    CAS::Cab global = workflowId.empty() ? CAS::Cab{} : GetFormWorkFlowMgr()->getGlobalRecord();
-    if (!global.handle())
-        return {};
-    const std::string key = "arHist_" + workflowId;
-    if (!global.getCab(key).handle())
-        global.putCab(key, CAS::Cab::create());
-    return global.getCab(key);
+    CAS::Cab global = workflowId.empty() ? CAS::Cab{} : GetWorkflowStore().getGlobalRecord();
+    return global.handle() ? GetOrCreateCab(global, "arHist_" + workflowId) : CAS::Cab{};
 }
 
 bool ValidateArchiveFile(const CAS::Path& path, PDDoc* opened)
@@ -239,7 +239,7 @@ bool ValidateArchiveFile(const CAS::Path& path, PDDoc* opened)
     bool isUsable = false;
     const std::int32_t error = tryHost([&] {
         FormFile file{path};
-        const DocFormState* archive = GetFormWorkFlowMgr()->getDocStateForDocument(file.get());
+        const DocFormState* archive = GetOpenDocuments().getDocStateForDocument(file.get());
         if (!archive || archive->getWorkflowState() != WorkflowState::archive) {
             ShowAlertText(
                 nullptr, aboutFile(IDS_ERROR_DATASET_NOT_ARCHIVE_FILE, GetFileName(path)));

@@ -4,8 +4,8 @@
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/manager/workflow_info.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/state/workflow_metadata.h"
-#include "forms/document/workflow/workflow_manager.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
@@ -54,7 +54,7 @@ void addAccountingColumns(PDDoc dataSet)
 
 void makeDataSet(PDDoc dataSet, DocFormState& form, CAS::Cab& distribution, const CAS::Path& path)
 {
-    DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(dataSet);
+    DocFormState* state = GetOpenDocuments().getDocStateForDocument(dataSet);
     if (!state)
         raiseHostError(errGeneral);
     const ScopedPermissionGrant grant{dataSet, permissionDocument, modifyOperation};

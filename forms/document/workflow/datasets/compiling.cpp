@@ -4,7 +4,8 @@
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/manager/workflow_info.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/open_documents.h"
+#include "forms/document/workflow/workflow_store.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/host/resources/ui_strings.h"
@@ -52,7 +53,7 @@ void storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& name)
         raiseHostError(error);
     const CAS::Path& path = copy.path();
     const FormFile stored{PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true)};
-    DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(stored.get());
+    DocFormState* state = GetOpenDocuments().getDocStateForDocument(stored.get());
     if (!state)
         raiseHostError(errGeneral);
     state->setWorkflowState(WorkflowState::keptResponse);
@@ -163,7 +164,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     for (const auto& [field, value] : CollectDataValues(form.getPDDoc()))
         if (const auto column = columns_.find(MakeColumnKey(field)); column != columns_.end())
             tryHost([&] { SetDataCell(row, column->first, column->second, value); });
-    counted_.push_back({response.name, name, email});
+    counted_.push_back({.id = response.name, .name = name, .email = email, .date = {}});
     return AddResult::added;
 }
 
@@ -212,7 +213,7 @@ void ResponseCompiler::addMissingColumns()
             SetTextCell(
                 FindResponse(document_, name), hasOtherFieldsColumn, MakeUIStringText(IDS_NO));
     const CWorkflowInfo* workflow
-        = GetFormWorkFlowMgr()->getWorkflowInfo(dataSet_.getWorkflowText("workflowId"));
+        = GetWorkflowStore().getWorkflowInfo(dataSet_.getWorkflowText("workflowId"));
     const bool showsNames = !workflow || !workflow->allowsAnonymous();
     add(receivedDateColumn, IDS_SHAREDWF_RECEIVED_DATE, "D"_atom, -10, true);
     add(respondentNameColumn, IDS_SHAREDWF_RESPONDENT_NAME, "S"_atom, -11, showsNames);
@@ -229,41 +230,13 @@ bool ResponseCompiler::save()
     return !hadChanges_;
 }
 
-// Each response once, also when it was taken out of the data set and comes again.
 void ResponseCompiler::countResponses()
 {
-    const std::vector<Counted> responses = std::exchange(counted_, {});
+    std::vector<RecordedResponse> responses = std::exchange(counted_, {});
     const CAS::Text workflowId = dataSet_.getWorkflowText("workflowId");
     if (workflowId.isEmpty() || dataSet_.getWorkflowState() == WorkflowState::archive)
         return;
-    CFormWorkFlowMgr& manager = *GetFormWorkFlowMgr();
-    {
-        const WorkflowStoreLock lock;
-        CAS::Cab record = manager.findWorkflowRecord(workflowId);
-        if (!record.handle())
-            return;
-        for (const char* key : {"responses", "syncdDataList"})
-            if (!record.getCab(key).handle())
-                record.putCab(key, CAS::Cab::create());
-        CAS::Cab respondents = record.getCab("responses"), known = record.getCab("syncdDataList");
-        std::int32_t count = record.getInt("numResponses", 0);
-        for (const Counted& response : responses) {
-            const std::string id = EncodeNameChars(response.id.utf8());
-            if (known.hasKey(id))
-                continue;
-            known.putInt(id, 1);
-            const std::string key = RespondentKey(response.email);
-            if (!respondents.getCab(key).handle())
-                respondents.putCab(key, CAS::Cab::create());
-            CAS::Cab respondent = respondents.getCab(key);
-            respondent.putText("name", response.name);
-            respondent.putText("lastRespTime", CurrentDateText());
-            respondent.putInt("numTotalResps", respondent.getInt("numTotalResps", 0) + 1);
-            respondent.putText("dataKey", response.id);
-            ++count;
-        }
-        record.putInt("numResponses", count);
-        manager.commitStore();
-    }
-    manager.notifyListeners(WorkflowEvent::changed, &workflowId);
+    for (RecordedResponse& response : responses)
+        response.date = CurrentDateText();
+    GetWorkflowStore().recordResponses(workflowId, responses);
 }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "forms/document/workflow/datasets/form_data.h"
-#include "forms/host/values/cab.h"
+#include "forms/document/workflow/manager/workflow_info.h"
 
 #include <optional>
 #include <set>
@@ -47,10 +47,7 @@ private:
     std::set<CAS::Text, TextOrder> fieldNames_;
     bool hasOtherFields_ = false; // the form that is being added
 
-    struct Counted {
-        CAS::Text id, name, email;
-    };
-    std::vector<Counted> counted_;
+    std::vector<RecordedResponse> counted_;
 };
 
 // By which a response is known again; that of its file where the form has none.

@@ -58,7 +58,7 @@ TEST_F(DataSetTest, EachReturnedFormIsARowAndComesInOnce)
     const PDDoc form = newForm({"/FT /Tx /T (a)", "/FT /Tx /T (Type)"});
     CAS::Cab settings = CAS::Cab::create();
     settings.putText("workflowId", text("w"));
-    manager().createInitiatedWorkflow(settings);
+    store().createInitiatedWorkflow(settings);
     settings.putText("dataSetPath", MakeRecordPath(pathOf("set.pdf")));
     const PDDoc dataSet = BuildDataSetFile(stateOf(form), settings);
     ASSERT_TRUE(dataSet);
@@ -75,7 +75,7 @@ TEST_F(DataSetTest, EachReturnedFormIsARowAndComesInOnce)
     for (const char* part :
         {"junk.pdf", "bob.pdf\" has other", "ann.pdf\" already", "set.pdf\" is a response"})
         EXPECT_THAT(told, testing::HasSubstr(part));
-    EXPECT_EQ(manager().getWorkflowInfo(text("w"))->getNumResponses(), 1);
+    EXPECT_EQ(store().getWorkflowInfo(text("w"))->getNumResponses(), 1);
     PDModel.closeDoc(dataSet);
     PDModel.closeDoc(form);
 }

@@ -190,9 +190,9 @@ void ExportResponseData(DocFormState& dataSet, const std::vector<CAS::Path>& res
     if (error || !isDone) {
         output.close();
         CAS::Path{target.path}.removeFile();
-        return ShowWorkflowNotice(dataSet, MakeUIStringText(IDS_SHAREDWF_EXPORT_DATA_CANCELLED));
+        return dataSet.messageBar.showNotice(MakeUIStringText(IDS_SHAREDWF_EXPORT_DATA_CANCELLED));
     }
     CAS::Text message = MakeUIStringText(IDS_SHAREDWF_EXPORT_DATA_DONE);
     message.replaceCString("%1", CAS::Text::fromInt(static_cast<std::int32_t>(responses.size())));
-    ShowWorkflowNotice(dataSet, message);
+    dataSet.messageBar.showNotice(message);
 }

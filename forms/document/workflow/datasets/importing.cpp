@@ -6,7 +6,7 @@
 #include "forms/document/workflow/datasets/compiling.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/response_data.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
@@ -214,7 +214,7 @@ private:
 
     static DocFormState* stateOf(PDDoc document)
     {
-        DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(document);
+        DocFormState* state = GetOpenDocuments().getDocStateForDocument(document);
         if (!state)
             raiseHostError(errGeneral);
         return state;

@@ -1,7 +1,7 @@
 #include "forms/document/workflow/datasets/response_values.h"
 
 #include "forms/document/workflow/doc_form_state.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/script_record.h"
@@ -242,7 +242,7 @@ bool setXFAField(FieldAdaptor& field, const CAS::Text& value)
 
 bool SetFieldValueFromText(PDDoc document, const CAS::Text& name, const CAS::Text& value)
 {
-    const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(document);
+    const DocFormState* state = GetOpenDocuments().getDocStateForDocument(document);
     if (!state || !state->canFillIn())
         return false;
     FieldAdaptor field = FindFieldAdaptor(document, name);

@@ -1,7 +1,6 @@
 #include "forms/document/workflow/datasets/response_values.h"
 
 #include "forms/document/workflow/datasets/form_data.h"
-#include "forms/document/workflow/workflow_manager.h"
 #include "forms/document/xfa_scripts/testing.h"
 
 namespace {

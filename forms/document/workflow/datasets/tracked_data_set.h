@@ -5,11 +5,7 @@
 
 #include <memory>
 
-// Moves responses into an archive, a few at a time.
-class ArchiveJob {
-public:
-    virtual ~ArchiveJob() = default;
-};
+class ResponseArchiving; // moves responses into an archive, a few at a time
 
 // Hears, as long as it lives, of changed fields in responses and of responses that are removed.
 class ResponseListener {
@@ -33,5 +29,5 @@ struct TrackedDataSet {
     IdleTask update; // adds what has come from its server
     IdleTask refresh; // asks the server again
     std::unique_ptr<ResponseListener> responses; // of a data set that a window shows
-    std::unique_ptr<ArchiveJob> archiving; // null unless responses are being moved out of it
+    std::shared_ptr<ResponseArchiving> archiving; // null unless responses are being moved out of it
 };

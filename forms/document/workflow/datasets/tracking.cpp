@@ -5,7 +5,8 @@
 #include "forms/document/workflow/datasets/tracked_data_set.h"
 #include "forms/document/workflow/manager/servers/servers.h"
 #include "forms/document/workflow/manager/workflow_info.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/open_documents.h"
+#include "forms/document/workflow/workflow_store.h"
 #include "forms/fields/base/field.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -31,8 +32,7 @@ DocFormState* dataSetOf(PDFileSpec response)
 {
     const CosDoc objects = Cos.getObjectDoc(PDModel.getEmbeddedFileCosObj(response));
     const PDDoc document = PDModel.docFromCosDoc(objects);
-    DocFormState* state
-        = document ? GetFormWorkFlowMgr()->getDocStateForDocument(document) : nullptr;
+    DocFormState* state = document ? GetOpenDocuments().getDocStateForDocument(document) : nullptr;
     const std::uint32_t workflow = state ? state->getWorkflowState() : WorkflowState::none;
     return workflow == WorkflowState::dataSet || workflow == WorkflowState::archive ? state
                                                                                     : nullptr;
@@ -110,7 +110,7 @@ void listenToCells()
 void noteWorkflowState(DocFormState& dataSet)
 {
     const CWorkflowInfo* workflow
-        = GetFormWorkFlowMgr()->getWorkflowInfo(dataSet.getWorkflowText("workflowId"));
+        = GetWorkflowStore().getWorkflowInfo(dataSet.getWorkflowText("workflowId"));
     if (!workflow || workflow->getState() == dataSet.getWorkflowInt("dataCollectionState"))
         return;
     const bool hadChanges = HasUnsavedChanges(dataSet.getPDDoc());
@@ -145,7 +145,7 @@ void ResponseListener::OnEmbeddedFileRemoved(PDNameTree files, CosObj name, void
     const auto document = static_cast<PDDoc>(dataSet);
     if (PDModel.getNameTree(document, "EmbeddedFiles"_atom) != files)
         return;
-    if (const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(document))
+    if (const DocFormState* state = GetOpenDocuments().getDocStateForDocument(document))
         RemoveResponseFromServer(*state, CAS::Text::fromCosObject(name));
 }
 

@@ -1,7 +1,7 @@
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/workflow/distribution/distribution.h"
 #include "forms/document/workflow/distribution/script_templates.h"
-#include "forms/document/workflow/manager/letters.h"
+#include "forms/document/workflow/manager/workflow_actions.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/state/workflow_metadata.h"
 #include "forms/fields/actions/javascript_actions.h"
@@ -60,8 +60,8 @@ void fillInTexts(CAS::Text& script, const CAS::Text& initiator)
 void settleSubmitButton(DocFormState& copy, const CAS::Text& added, CAS::Text& script)
 {
     CAS::Text current;
-    if (copy.getSubmitKind() != SubmitKind::none && !copy.survey.submitButtons.empty())
-        current = FormStringToText(copy.survey.submitButtons.front().name);
+    if (copy.survey.getSubmitKind() != SubmitKind::none && !copy.survey.getSubmitButtons().empty())
+        current = FormStringToText(copy.survey.getSubmitButtons().front().name);
     const CAS::Text name = added.isEmpty() ? GetSubmitButtonName(copy, true) : added;
     const bool wasAdded = !name.isEmpty() && name.compare(current) == 0;
     SetSubmitButtonName(copy, current, wasAdded);

@@ -11,10 +11,13 @@
 #include "forms/document/workflow/manager/form_and_copy.h"
 #include "forms/document/workflow/manager/servers/servers.h"
 #include "forms/document/workflow/manager/workflow_info.h"
+#include "forms/document/workflow/online/desktop_app.h"
 #include "forms/document/workflow/online/online_service.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/state/workflow_metadata.h"
+#include "forms/document/workflow/tracker/forms_tracker.h"
 #include "forms/document/workflow/unique_file_path.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/workflow_store.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/ui_strings.h"
@@ -90,7 +93,7 @@ private:
 Distribution::~Distribution()
 {
     if (isRecorded_ && !isDone_)
-        tryHost([&] { GetFormWorkFlowMgr()->removeWorkflow(workflowId(), true); });
+        tryHost([&] { RemoveWorkflow(workflowId(), true); });
     discard(copy_, isDone_ ? CAS::Path{} : copyPath_);
     discard(dataSet_, isDone_ ? CAS::Path{} : dataSetPath_);
 }
@@ -149,14 +152,14 @@ bool Distribution::makeDataSet()
     if (isCancelled(5, IDS_SHAREDWF_CREATING_DATASET))
         return false;
     dataSetPath_ = choosePath("dataSetPath");
-    DocFormState* form = GetFormWorkFlowMgr()->getDocStateForDocument(form_);
+    DocFormState* form = GetOpenDocuments().getDocStateForDocument(form_);
     tryHost([&] { dataSet_ = form ? BuildDataSetFile(*form, settings_) : nullptr; });
     return dataSet_ || fail(IDS_DIST_FORM_FAIL_CREATE_DATA_SET, GetFileName(dataSetPath_));
 }
 
 bool Distribution::ensureSubmitButton(DocFormState& copy, CAS::Text& added)
 {
-    if (copy.getSubmitKind() != SubmitKind::none)
+    if (copy.survey.getSubmitKind() != SubmitKind::none)
         return true;
     constexpr std::int32_t firstPage = 0;
     if (!AddDistributionSubmitButton(copy.getPDDoc(), firstPage, &added))
@@ -166,8 +169,8 @@ bool Distribution::ensureSubmitButton(DocFormState& copy, CAS::Text& added)
         if (CPDField* button = FindFieldByName(
                 GetAllFields(copy.getPDDoc(), true), FormStringFromText(added.handle())))
             button->setFlags(CPDField::clearAnnotFlags, annotHidden | annotPrint);
-    copy.clearSubmitTargets();
-    return copy.getSubmitKind() == SubmitKind::email;
+    copy.survey.clearSubmitTargets();
+    return copy.survey.getSubmitKind() == SubmitKind::email;
 }
 
 bool Distribution::makeCopy()
@@ -187,9 +190,8 @@ bool Distribution::makeCopy()
         || !copy_)
         return fail(IDS_DIST_FORM_FAIL_CREATE_PUB_FORM);
 
-    CFormWorkFlowMgr& manager = *GetFormWorkFlowMgr();
-    DocFormState* copy = manager.getDocStateForDocument(copy_);
-    const DocFormState* original = manager.getDocStateForDocument(original_);
+    DocFormState* copy = GetOpenDocuments().getDocStateForDocument(copy_);
+    const DocFormState* original = GetOpenDocuments().getDocStateForDocument(original_);
     if (!copy)
         return fail(IDS_DIST_FORM_FAIL_SET_METADATA);
     const CAS::Text certified = copy->getWorkflowText("certFieldName");
@@ -237,7 +239,7 @@ void Distribution::tellDataSet()
     if (info.isEmpty())
         ShowWarningAlertByCode(nullptr, IDS_ERROR_FAIL_UPLOAD_WFINFO);
     tryHost([&] {
-        DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(dataSet_);
+        DocFormState* state = GetOpenDocuments().getDocStateForDocument(dataSet_);
         if (!state)
             return;
         state->setWorkflowText("destUrl", settings_.getText("workspaceURL"));
@@ -252,13 +254,13 @@ bool Distribution::record()
     const bool hasServer = GetWorkflowType(settings_) != WorkflowType::email;
     if (hasServer) {
         progress_.report(70, IDS_SHAREDWF_SETTING_UP_WORKSPACE);
-        if (!GetFormWorkFlowMgr()->connectServerWorkflow(settings_))
+        if (!ConnectServerWorkflow(settings_))
             return fail(IDS_ERROR_FAIL_SETUP_WF_FOLDER);
     }
     isRecorded_ = true;
     const std::int32_t error = tryHost([&] {
         const WorkflowStoreLock lock;
-        GetFormWorkFlowMgr()->createInitiatedWorkflow(settings_);
+        GetWorkflowStore().createInitiatedWorkflow(settings_);
     });
     if (error)
         return fail(IDS_ERROR_WORKFLOW_INFO_CORRUPTED);
@@ -345,19 +347,20 @@ bool DistributeForm(const CAS::Cab& settings, bool showsTracker)
     if (!isDone)
         ShowAlertByCode(nullptr, IDS_DIST_FORM_DIST_OP_TERM);
     else if (showsTracker)
-        GetFormWorkFlowMgr()->openTracker(workflowId);
+        OpenTracker(workflowId);
     return isDone;
 }
 
 bool CanDistributeForm(ViewDoc view)
 {
-    DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(view);
+    DocFormState* state = GetOpenDocuments().getDocStateForView(view);
     if (!state)
         return true;
     const std::uint32_t workflow = state->getWorkflowState();
-    return state->getSubmitKind() != SubmitKind::conflicting && workflow != WorkflowState::dataSet
-        && workflow != WorkflowState::returnedForm && workflow != WorkflowState::keptResponse
-        && workflow != WorkflowState::archive && !state->hasServiceSubmitURL();
+    return state->survey.getSubmitKind() != SubmitKind::conflicting
+        && workflow != WorkflowState::dataSet && workflow != WorkflowState::returnedForm
+        && workflow != WorkflowState::keptResponse && workflow != WorkflowState::archive
+        && !state->hasServiceSubmitURL();
 }
 
 void StartDistribution(ViewDoc view, bool showsTracker)
@@ -388,7 +391,7 @@ void StartDistribution(ViewDoc view, bool showsTracker)
     case DistributionStart::documentCentre:
         return runWizard(view, WorkflowDriver::sharedFolder, start.serverURL, showsTracker);
     case DistributionStart::onlineService:
-        return GetFormWorkFlowMgr()->launchDesktopApp(MakeRecordPath(pathOf(document)));
+        return LaunchDesktopApp(MakeRecordPath(pathOf(document)));
     case DistributionStart::webPage:
         return openWebPage();
     case DistributionStart::cancelled:
@@ -406,6 +409,6 @@ bool DistributeFormEnabled(void*)
     const ViewDoc view = PeluView.getActiveViewDoc();
     if (!view)
         return false;
-    const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(view);
+    const DocFormState* state = GetOpenDocuments().getDocStateForView(view);
     return !state || !state->hasServiceSubmitURL();
 }

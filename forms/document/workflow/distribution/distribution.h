@@ -10,6 +10,10 @@
 bool CanDistributeForm(ViewDoc view);
 void StartDistribution(ViewDoc view, bool showsTracker); // asks for all it needs
 
+// Menu items
+void DistributeFormCommand(void* clientData);
+bool DistributeFormEnabled(void* clientData);
+
 // From the pending documents, makes the copy that people get and the data set for their responses,
 // and sends the copy. After false, of which the person was told, there is no new file and nothing
 // has left.

@@ -103,10 +103,10 @@ TEST_F(DistributionTest, SubmitButtonsMustAgree)
             {{button("a", "/A <</S /JavaScript /JS (app.beep\\(\\))>>")}, SubmitKind::none, 0},
         }) {
         const PDDoc form = newForm(fields);
-        EXPECT_EQ(stateOf(form).getSubmitKind(), kind);
-        ASSERT_EQ(stateOf(form).survey.submitButtons.size(), count);
+        EXPECT_EQ(stateOf(form).survey.getSubmitKind(), kind);
+        ASSERT_EQ(stateOf(form).survey.getSubmitButtons().size(), count);
         if (kind == SubmitKind::email) {
-            EXPECT_EQ(stateOf(form).survey.submitButtons[0].target.utf8(), "x@y.z");
+            EXPECT_EQ(stateOf(form).survey.getSubmitButtons()[0].target.utf8(), "x@y.z");
         }
         PDModel.closeDoc(form);
     }
@@ -168,8 +168,8 @@ TEST_F(DistributionTest, TheCopyThatPeopleGetFindsItsWayBack)
     EXPECT_EQ(state.getWorkflowText("respondentName").utf8(), "");
     EXPECT_EQ(state.getWorkflowText("workflowId").utf16Length(), 32u);
     EXPECT_EQ(ReadFormStateNote(state).initiator.utf8(), "jane@example.org");
-    ASSERT_EQ(state.getSubmitKind(), SubmitKind::email);
-    EXPECT_EQ(state.survey.submitButtons.front().target.utf8(), "jane@example.org");
+    ASSERT_EQ(state.survey.getSubmitKind(), SubmitKind::email);
+    EXPECT_EQ(state.survey.getSubmitButtons().front().target.utf8(), "jane@example.org");
     EXPECT_THAT(describeCommands(), HasSubstr("PeluForm:SubmitForm"));
 
     // A response can't be sent on as if it were the form.
@@ -192,7 +192,7 @@ TEST_F(DistributionTest, NothingIsLeftOfADistributionThatFails)
         told, testing::AllOf(HasSubstr("The outbox is full."), HasSubstr("not distributed")));
     EXPECT_EQ(files(), "order.pdf ");
     int workflows = 0;
-    GetFormWorkFlowMgr()->visitAllWorkflows([&](const CAS::Text&) { return ++workflows; });
+    GetWorkflowStore().visitAllWorkflows([&](const CAS::Text&) { return ++workflows; });
     EXPECT_EQ(workflows, 0);
 
     std::ofstream{at("order_responses.pdf")} << "mine";

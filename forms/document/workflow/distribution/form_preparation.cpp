@@ -9,8 +9,8 @@
 #include "forms/document/workflow/distribution/submit_buttons.h"
 #include "forms/document/workflow/manager/form_and_copy.h"
 #include "forms/document/workflow/manager/workflow_info.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/state/message_bar.h"
-#include "forms/document/workflow/workflow_manager.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/certification.h"
 #include "forms/host/resources/ui_string_ids.h"
@@ -65,7 +65,7 @@ public:
         isOpened_ = false;
         return document_;
     }
-    DocFormState* state() const { return GetFormWorkFlowMgr()->getDocStateForDocument(document_); }
+    DocFormState* state() const { return GetOpenDocuments().getDocStateForDocument(document_); }
 
 private:
     PDDoc document_ = nullptr;
@@ -82,7 +82,7 @@ bool refuse(ViewDoc view, UIStringId reason)
 // Whether others can be sent this form, and it can come back.
 bool canGoOut(const DocumentOfFile& form, DocFormState& state)
 {
-    if (state.getSubmitKind() == SubmitKind::conflicting)
+    if (state.survey.getSubmitKind() == SubmitKind::conflicting)
         return refuse(form.view(), IDS_DIST_CONFLICT_SUBMIT_BTN);
     if (form.view() && !CanDistributeForm(form.view()))
         return refuse(form.view(), IDS_ERROR_CANNOT_DIST_FORM);
@@ -105,8 +105,8 @@ bool canGoOut(const DocumentOfFile& form, DocFormState& state)
 // An earlier distribution may have had the responses encrypted for somebody.
 void removeSecureDelivery(DocFormState& copy)
 {
-    if (copy.getSubmitKind() != SubmitKind::none)
-        for (const SubmitButton& button : copy.survey.submitButtons)
+    if (copy.survey.getSubmitKind() != SubmitKind::none)
+        for (const SubmitButton& button : copy.survey.getSubmitButtons())
             if (const XFANode node = ResolveXFASubmitButton(copy, button))
                 RemoveXFASecureDelivery(*node);
 }
@@ -163,7 +163,7 @@ PreparationResult PrepareFormFileForDistribution(const CAS::Path& path)
         return refused;
     }
     SetPendingWorkflowDocs(form.release(), copy);
-    DocFormState* copyState = GetFormWorkFlowMgr()->getDocStateForDocument(copy);
+    DocFormState* copyState = GetOpenDocuments().getDocStateForDocument(copy);
     if (!copyState || (CoreTool.isDocCertified(copy) && !SuspendCertification(*copyState))) {
         refuse(form.view(), IDS_ERROR_FAILED_CLEAR_CERT);
         ReleasePendingWorkflowDocs(false);
@@ -181,13 +181,13 @@ SubmitKind GetEmailSubmitStateOfFile(const CAS::Path& path)
     DocFormState* state = form.state();
     if (!state)
         return SubmitKind::none;
-    state->hasEmailSubmit(true);
-    return state->getSubmitKind();
+    state->survey.hasEmailSubmit(true);
+    return state->survey.getSubmitKind();
 }
 
 bool IsDocumentInWorkflow(PDDoc document)
 {
-    const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(document);
+    const DocFormState* state = GetOpenDocuments().getDocStateForDocument(document);
     if (state && state->getWorkflowState() > WorkflowState::finished)
         return true;
     piDocumentContext* form = FindDocumentContext(document);

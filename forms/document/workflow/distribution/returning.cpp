@@ -1,13 +1,16 @@
 #include "forms/document/workflow/distribution/submit_buttons.h"
 #include "forms/document/workflow/distribution/submit_script.h"
+#include "forms/document/workflow/doc_form_state.h"
+#include "forms/document/workflow/manager/servers/servers.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/support/uri.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/workflow_store.h"
 #include "forms/fields/above/submit_request.h"
 #include "forms/host/files/file.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/screen/alerts.h"
+#include "forms/util/values/cab_entries.h"
 #include "forms/util/web/header_cab.h"
 #include "forms/util/web/mailto.h"
 #include "pellumo/api/pd_model.h"
@@ -58,17 +61,15 @@ void DocFormState::recordSubmission(const SubmitRequest& request)
 {
     const CAS::Text workflowId = getWorkflowText("workflowId");
     if (!(request.options & SubmitRequest::workflowMail) || workflowId.isEmpty()
-        || !hasEmailSubmit(false))
+        || !survey.hasEmailSubmit(false))
         return;
-    CFormWorkFlowMgr& manager = *GetFormWorkFlowMgr();
+    WorkflowStore& workflows = GetWorkflowStore();
     const CAS::Text recipientId = MakeRecipientWorkflowId(workflowId);
     {
         const WorkflowStoreLock lock;
-        CAS::Cab record = manager.findWorkflowRecord(recipientId);
+        CAS::Cab record = workflows.findWorkflowRecord(recipientId);
         if (!record.handle())
             return;
-        if (!record.getCab("submitHistory").handle())
-            record.putCab("submitHistory", CAS::Cab::create());
         HeaderCab submission{";"};
         const CAS::Text now = CurrentDateText();
         submission.entries().putText("time", now);
@@ -76,10 +77,10 @@ void DocFormState::recordSubmission(const SubmitRequest& request)
             "status", CAS::Text::fromInt(CWorkflowInfo::CSubmissionInfo::accepted));
         CAS::Text entry;
         entry.setFromUTF8(submission.serialize());
-        record.getCab("submitHistory").putText(EncodeNameChars(now.utf8()), entry);
-        manager.commitStore();
+        GetOrCreateCab(record, "submitHistory").putText(EncodeNameChars(now.utf8()), entry);
+        workflows.commitStore();
     }
-    manager.notifyListeners(WorkflowEvent::changed, &recipientId);
+    workflows.notifyListeners(WorkflowEvent::changed, &recipientId);
 }
 
 void DocFormState::submitToCollection(CAS::File& data, const CAS::Text& submissionId)
@@ -97,8 +98,8 @@ void DocFormState::submitToCollection(CAS::File& data, const CAS::Text& submissi
         + dataName.substr(std::min(dataName.rfind('.'), dataName.size())));
     CAS::Text address;
     address.setFromUTF8(url);
-    if (GetFormWorkFlowMgr()->queueSubmission(getWorkflowText("workflowId"), data, address))
-        ShowWorkflowNotice(*this, MakeUIStringText(IDS_SHAREDWF_DATA_QUEUED));
+    if (QueueSubmission(getWorkflowText("workflowId"), data, address))
+        messageBar.showNotice(MakeUIStringText(IDS_SHAREDWF_DATA_QUEUED));
     else
         ShowWarningAlertByCode(getViewDoc(), IDS_ERROR_FAILED_SUBMIT_TO_SYNC);
 }

@@ -11,8 +11,6 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/widget.h"
 #include "forms/fields/tree/field_tree.h"
-#include "forms/host/dialogkit/views/notification_panel.h"
-#include "forms/host/resources/resource_images.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/strings/engine_strings.h"
@@ -38,10 +36,10 @@ SubmitKind kindOfTarget(const std::string& url, CAS::Text& target)
 // A script submits the form when the button is known for it.
 SubmitKind kindOfScriptButton(const DocFormState& state, const FormString& name, CAS::Text& target)
 {
-    if (!state.survey.submitButtons.empty()) {
-        const SubmitButton& known = state.survey.submitButtons.front();
+    if (!state.survey.getSubmitButtons().empty()) {
+        const SubmitButton& known = state.survey.getSubmitButtons().front();
         target = known.target;
-        return known.name == name ? state.survey.submitKind : SubmitKind::none;
+        return known.name == name ? state.survey.getKnownSubmitKind() : SubmitKind::none;
     }
     // The note is asked for the one button that it names.
     if (FormStringFromText(GetSubmitButtonName(state, false).handle()) != name)
@@ -100,53 +98,6 @@ SubmitKind DetectSubmitTarget(
                               : detectInNode(*field.getXFANode(), target);
 }
 
-bool ExamineSubmitButton(DocFormState& state, const FieldAdaptor& field, bool force)
-{
-    FieldSurvey& survey = state.survey;
-    if (survey.submitKind == SubmitKind::conflicting || survey.submitButtons.size() > 1
-        || (!force && survey.submitKind != SubmitKind::unknown))
-        return false;
-    if (std::exchange(survey.submitRescan, false)) {
-        const FormStateNote note = ReadFormStateNote(state);
-        if (note.submitButton) {
-            survey.submitKind = SubmitKind::email;
-            survey.submitButtons = {{note.submitButton->getFullName(), note.initiator}};
-            return false;
-        }
-    }
-    CAS::Text target;
-    const SubmitKind kind = DetectSubmitTarget(state, field, target);
-    if (kind == SubmitKind::none)
-        return true;
-    if (survey.submitButtons.empty()) {
-        survey.submitKind = kind;
-        survey.submitButtons = {{field.getName(), target}};
-        return force;
-    }
-    const SubmitButton& known = survey.submitButtons.front();
-    const FormString name = field.getName();
-    if (name == known.name)
-        return true;
-    if (kind == survey.submitKind && target.compare(known.target) == 0) {
-        survey.submitButtons.push_back({name, target});
-        return true;
-    }
-    survey.submitKind = SubmitKind::conflicting;
-    return false;
-}
-
-bool NoteFillableField(DocFormState& state, const FieldAdaptor& field)
-{
-    if (state.survey.hasRequiredField)
-        return false;
-    if (field.getKind() == FieldAdaptor::Kind::pushButton || !field.isRequired()
-        || field.isReadOnly() || !field.isVisible(state.getPDDoc()))
-        return true;
-    if (PDModel.checkDocPermission(state.getPDDoc(), permissionForm, fillInOperation, nullptr) == 0)
-        state.survey.hasRequiredField = true;
-    return false;
-}
-
 bool FindSubmitMarker(const CAS::Text& script, CAS::Text& value)
 {
     const std::string text = script.utf8();
@@ -195,9 +146,9 @@ void SubmitFromMessageBar(DocFormState& state)
 {
     if (state.getWorkflowType() != WorkflowType::email)
         return submitToServer(state);
-    if (state.getSubmitKind() == SubmitKind::none || state.survey.submitButtons.empty())
+    if (state.survey.getSubmitKind() == SubmitKind::none || state.survey.getSubmitButtons().empty())
         return;
-    const SubmitButton button = state.survey.submitButtons.front();
+    const SubmitButton button = state.survey.getSubmitButtons().front();
     piDocumentContext* form = FindDocumentContext(state.getPDDoc());
     if (form && form->isInteractiveForm()) {
         if (const XFANode node = ResolveXFASubmitButton(state, button))
@@ -219,14 +170,4 @@ bool DocFormState::describeSubmitButton(CPDField* field, CAS::Text& description)
 {
     return field
         && DetectSubmitTarget(*this, FieldAdaptor{*field}, description) != SubmitKind::none;
-}
-
-void ShowWorkflowNotice(DocFormState& state, const CAS::Text& text, const char* iconName)
-{
-    if (const ViewDoc view = state.getViewDoc()) {
-        if (!state.notice)
-            state.notice = std::make_unique<CNotificationPanel>();
-        state.notice->ShowInDocument(
-            view, text.handle(), GetResourceImage(iconName ? iconName : "QV_SubmitForm_Lg_N.png"));
-    }
 }

@@ -8,10 +8,6 @@
 // Where the button sends the form; `none` for what is no such button.
 SubmitKind DetectSubmitTarget(
     const DocFormState& state, const FieldAdaptor& field, CAS::Text& target);
-// Adds what the field says to the survey. False when further fields can't change that.
-bool ExamineSubmitButton(DocFormState& state, const FieldAdaptor& field, bool force);
-// Whether to go on looking for a required field that people can fill in.
-bool NoteFillableField(DocFormState& state, const FieldAdaptor& field);
 
 // The address that a script names behind "@@SUBMITURL", in double quotes.
 bool FindSubmitMarker(const CAS::Text& script, CAS::Text& value);
@@ -21,5 +17,3 @@ XFANode ResolveXFASubmitButton(const DocFormState& state, const SubmitButton& bu
 
 // As if the form's own button were pressed.
 void SubmitFromMessageBar(DocFormState& state);
-// In the bar above the document.
-void ShowWorkflowNotice(DocFormState& state, const CAS::Text& text, const char* iconName = nullptr);

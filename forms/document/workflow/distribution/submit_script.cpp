@@ -165,9 +165,9 @@ void replaceInDesign(const XFANode& button, const CAS::Text& script)
 
 bool FormSubmitsAsPDF(DocFormState& state)
 {
-    if (state.getSubmitKind() == SubmitKind::none || state.survey.submitButtons.empty())
+    if (state.survey.getSubmitKind() == SubmitKind::none || state.survey.getSubmitButtons().empty())
         return false;
-    const SubmitButton& button = state.survey.submitButtons.front();
+    const SubmitButton& button = state.survey.getSubmitButtons().front();
     if (state.refreshState() == FormKind::xfaForm)
         return std::ranges::all_of(findSubmitElements(state, button), [](const XFANode& submit) {
             return submit->getEnum<XFASubmitFormat>(XFATag::format) == XFASubmitFormat::pdf;
@@ -180,9 +180,9 @@ bool FormSubmitsAsPDF(DocFormState& state)
 bool ReplaceSubmitActions(DocFormState& state, const CAS::Text& returnAddress)
 {
     const CAS::Text script = makeSubmitScript(state, returnAddress);
-    if (script.isEmpty() || state.getSubmitKind() == SubmitKind::none)
+    if (script.isEmpty() || state.survey.getSubmitKind() == SubmitKind::none)
         return false;
-    for (const SubmitButton& button : state.survey.submitButtons) {
+    for (const SubmitButton& button : state.survey.getSubmitButtons()) {
         if (const XFANode node = ResolveXFASubmitButton(state, button)) {
             replaceInDesign(node, script);
             continue;

@@ -2,8 +2,11 @@
 
 #include "forms/document/workflow/above/tools.h"
 #include "forms/document/workflow/data_sets.h"
+#include "forms/document/workflow/manager/servers/servers.h"
 #include "forms/document/workflow/manager/workflow_info.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/open_documents.h"
+#include "forms/document/workflow/tracker/forms_tracker.h"
+#include "forms/document/workflow/workflow_store.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/values/cab.h"
@@ -15,7 +18,7 @@ namespace {
 
 DocFormState* stateOf(PDDoc document)
 {
-    return document ? GetFormWorkFlowMgr()->getDocStateForDocument(document) : nullptr;
+    return document ? GetOpenDocuments().getDocStateForDocument(document) : nullptr;
 }
 
 bool isCollecting(const DocFormState* state)
@@ -73,14 +76,24 @@ void WfProcDocCommand(
         StartArchiveResponses(*state, copyPaths(fileSystem, responses, count));
 }
 
+// Whether its workflow has a server and goes on.
+bool isServerActive(const DocFormState& dataSet)
+{
+    if (dataSet.getWorkflowType() == WorkflowType::email)
+        return false;
+    const CAS::Cab record
+        = GetWorkflowStore().findWorkflowRecord(dataSet.getWorkflowText("workflowId"));
+    return record.handle() && record.getInt("state", CWorkflowInfo::active) != CWorkflowInfo::ended;
+}
+
 void WfProcConnectWorkflow(PDDoc dataSet)
 {
     const DocFormState* state = stateOf(dataSet);
     const ViewDoc view = state ? state->getViewDoc() : nullptr;
     if (!view)
         return;
-    if (GetFormWorkFlowMgr()->isWorkflowRecordActive(dataSet))
-        GetFormWorkFlowMgr()->refreshWorkflow(state->getWorkflowText("workflowId"));
+    if (isServerActive(*state))
+        RefreshWorkflow(state->getWorkflowText("workflowId"));
     else if (state->getWorkflowState() == WorkflowState::archive)
         ShowAlertByCode(view, IDS_SHAREDWF_OPERATION_NOT_ALLOWED);
     else if (state->getWorkflowType() == WorkflowType::email)
@@ -92,7 +105,7 @@ void WfProcConnectWorkflow(PDDoc dataSet)
 void WfProcShowInTracker(PDDoc document)
 {
     if (const DocFormState* state = stateOf(document))
-        GetFormWorkFlowMgr()->openTracker(state->getWorkflowText("workflowId"));
+        OpenTracker(state->getWorkflowText("workflowId"));
 }
 
 void WfProcIdle() { }
@@ -128,7 +141,7 @@ bool WfProcQuery(PDDoc document, std::int32_t question, HostCab answer)
     if (!state || !answer || question != isWorkflowActive)
         return false;
     const CWorkflowInfo* workflow
-        = GetFormWorkFlowMgr()->getWorkflowInfo(state->getWorkflowText("workflowId"));
+        = GetWorkflowStore().getWorkflowInfo(state->getWorkflowText("workflowId"));
     if (workflow && workflow->isOnlineServiceWorkflow())
         return false;
     CAS::Cab::borrow(answer).putBool(

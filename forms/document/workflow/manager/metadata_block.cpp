@@ -1,6 +1,6 @@
+#include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/respondents.h"
 #include "forms/document/workflow/state/workflow_metadata.h"
-#include "forms/document/workflow/workflow_manager.h"
 #include "forms/host/values/host_time.h"
 #include "forms/util/files/host_process.h"
 #include "forms/util/values/cab_entries.h"
@@ -59,7 +59,7 @@ CAS::Text BuildFormsMetadataBlock(PDDoc document, const CAS::Text& respondentNam
     add("submissionTime", now.toString(1));
     add("identityId", identityId.utf8());
     add("submissionId", submissionId.utf8());
-    if (const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(document)) {
+    if (const DocFormState* state = GetOpenDocuments().getDocStateForDocument(document)) {
         add("workflowId", state->getWorkflowText("workflowId").utf8());
         HeaderCab others{"\n"};
         others.parse(ListForeignWorkflowProperties(*state).utf8());

@@ -15,7 +15,7 @@ protected:
     static std::string responsesTo(const std::string& workflow)
     {
         std::string people;
-        manager().getWorkflowInfo(text(workflow))->enumerateResponses([&](const auto& recipient) {
+        store().getWorkflowInfo(text(workflow))->enumerateResponses([&](const auto& recipient) {
             people += recipient.user.name.utf8() + "<" + recipient.user.email.utf8() + ">"
                 + std::to_string(recipient.numTotalResponses) + " ";
             return true;
@@ -48,15 +48,15 @@ TEST_F(RespondentsTest, ResponsesAreCountedWithThoseWhoWereInvited)
     CAS::Cab distribution = CAS::Cab::create();
     distribution.putText("workflowId", text("w"));
     distribution.putText("invitees", text("Ann Lee <ann@x.org>; bob@x.org;"));
-    manager().createInitiatedWorkflow(distribution);
-    EXPECT_TRUE(manager().isOwnWorkflow(text("w")));
+    store().createInitiatedWorkflow(distribution);
+    EXPECT_TRUE(store().isOwnWorkflow(text("w")));
 
-    const HostTimeRec time{};
-    manager().recordResponse(text("w"), text("Bob"), text("Bob@x.org"), time, text("k"));
-    manager().recordResponse(text("w"), text("Bob"), text("bob@x.org"), time, text("k"));
-    manager().addInvitees(text("w"), text("bob@x.org\tEve <eve@x.org>"));
+    for (const char* id : {"1", "2", "2"}) // which comes again
+        store().recordResponses(text("w"),
+            {{.id = text(id), .name = text("Bob"), .email = text("Bob@x.org"), .date = {}}});
+    store().addInvitees(text("w"), text("bob@x.org\tEve <eve@x.org>"));
     EXPECT_EQ(responsesTo("w"), "Ann Lee<ann@x.org>0 Bob<bob@x.org>2 Eve<eve@x.org>0 ");
-    EXPECT_EQ(manager().getWorkflowInfo(text("w"))->getNumResponses(), 2);
+    EXPECT_EQ(store().getWorkflowInfo(text("w"))->getNumResponses(), 2);
 }
 
 TEST_F(RespondentsTest, WhoReturnsAFormSaysWhoHeIsAndMayBeRemembered)

@@ -1,3 +1,4 @@
+#include "forms/document/workflow/manager/workflow_actions.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/testing.h"
 #include "forms/host/resources/ui_string_ids.h"
@@ -34,9 +35,13 @@ protected:
         settings.putText("formFilePath", text(at("lost.pdf")));
         settings.putText("dataSetPath", text(at("Lost.PDF")));
         settings.putBool("allowAnonymous", true);
-        manager().createInitiatedWorkflow(settings);
-        manager().recordResponse(text("w"), text("Lee, \"A\"; <x@y.z>"), text("ann@x.org"), {}, {});
-        manager().addInvitees(text("w"), text("bob@x.org"));
+        store().createInitiatedWorkflow(settings);
+        store().recordResponses(text("w"),
+            {{.id = text("1"),
+                .name = text("Lee, \"A\"; <x@y.z>"),
+                .email = text("ann@x.org"),
+                .date = {}}});
+        store().addInvitees(text("w"), text("bob@x.org"));
 
         person().answerAlert = [this](const Alert& alert) {
             told += alert.message + "\n";
@@ -52,7 +57,7 @@ protected:
     ~WorkflowActionsTest() override { fs::remove_all(folder_); }
 
     std::string at(const std::string& name) const { return folder_ / name; }
-    CWorkflowInfo& info() { return *manager().getWorkflowInfo(text("w")); }
+    CWorkflowInfo& info() { return *store().getWorkflowInfo(text("w")); }
 
     // The letters that have left since the last time.
     std::string letters()
@@ -79,24 +84,24 @@ private:
 
 TEST_F(WorkflowActionsTest, RemindersGoToThosePeopleAndNobodyElse)
 {
-    EXPECT_TRUE(manager().sendReminder(text("w"), false));
+    EXPECT_TRUE(SendReminder(text("w"), false));
     EXPECT_THAT(letters(), HasSubstr("To: bob@x.org\r\n"));
-    EXPECT_TRUE(manager().sendReminder(text("w"), true));
+    EXPECT_TRUE(SendReminder(text("w"), true));
     const std::string all = letters();
     EXPECT_THAT(all, HasSubstr(R"("Lee, \"A\"; <x@y.z>" <ann@x.org>)"));
     EXPECT_THAT(all, testing::Not(HasSubstr("zzzid")));
-    EXPECT_FALSE(manager().sendReminder(text("none"), true));
+    EXPECT_FALSE(SendReminder(text("none"), true));
 }
 
 TEST_F(WorkflowActionsTest, MorePeopleAreInvitedAndRecorded)
 {
     choices = {"moved.pdf"};
-    manager().findWorkflowRecord(text("w")).putInt("distributionMethod", 1);
+    store().findWorkflowRecord(text("w")).putInt("distributionMethod", 1);
     inNextDialog([] {
         setItem("to", "eve@x.org");
         clickItem("Send");
     });
-    EXPECT_TRUE(manager().inviteRecipients(text("w")));
+    EXPECT_TRUE(InviteRecipients(text("w")));
     EXPECT_THAT(letters(), HasSubstr("Bcc: eve@x.org\r\n"));
     EXPECT_EQ(info().getNumRespondents(), 3);
 }
@@ -104,16 +109,15 @@ TEST_F(WorkflowActionsTest, MorePeopleAreInvitedAndRecorded)
 TEST_F(WorkflowActionsTest, MovedFilesAreFoundAgain)
 {
     choices = {"other.pdf", "moved.pdf", "set.pdf", "new.pdf"};
-    EXPECT_TRUE(manager().openWorkflowForm(text("w")));
+    EXPECT_TRUE(OpenWorkflowForm(text("w")));
     EXPECT_THAT(told, HasSubstr("This file is not the form \"Form.PDF\""));
     EXPECT_EQ(info().getFormFilePath().utf8(), at("moved.pdf"));
-    EXPECT_EQ(manager().openDataSet(text("w")), CFormWorkFlowMgr::OpenResult::opened);
-    EXPECT_TRUE(manager().showRespondentData(text("w"), text("Ann@x.org")));
-    EXPECT_TRUE(manager().moveDataSet(text("w")));
+    EXPECT_EQ(OpenWorkflowDataSet(text("w")), OpenResult::opened);
+    EXPECT_TRUE(ShowRespondentData(text("w"), text("Ann@x.org")));
+    EXPECT_TRUE(MoveWorkflowDataSet(text("w")));
     EXPECT_TRUE(fs::exists(at("new.pdf")));
     EXPECT_EQ(info().getDataSetName().utf8(), "new.pdf");
-    EXPECT_TRUE(
-        manager().confirmWorkflowDeletion(text("w"), IDS_SHAREDWF_ASK_DEL_WORKFLOW_RECEIVED));
+    EXPECT_TRUE(ConfirmWorkflowDeletion(text("w"), IDS_SHAREDWF_ASK_DEL_WORKFLOW_RECEIVED));
     EXPECT_THAT(told, HasSubstr("\"new\""));
 }
 

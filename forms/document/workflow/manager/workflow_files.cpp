@@ -1,6 +1,9 @@
+#include "forms/document/workflow/manager/workflow_actions.h"
+
 #include "forms/document/workflow/distribution/distribution.h"
 #include "forms/document/workflow/manager/workflow_info.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/open_documents.h"
+#include "forms/document/workflow/workflow_store.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
@@ -32,16 +35,48 @@ CAS::Text withPath(UIStringId message, const CAS::Path& path)
 
 void storePath(const CAS::Text& workflowId, const char* key, const CAS::Path& path)
 {
-    CFormWorkFlowMgr& manager = *GetFormWorkFlowMgr();
+    WorkflowStore& workflows = GetWorkflowStore();
     {
         const WorkflowStoreLock lock;
-        CAS::Cab record = manager.findWorkflowRecord(workflowId);
+        CAS::Cab record = workflows.findWorkflowRecord(workflowId);
         if (!record.handle())
             return;
         record.putText(key, MakeRecordPath(path));
-        manager.commitStore();
+        workflows.commitStore();
     }
-    manager.notifyListeners(WorkflowEvent::changed, &workflowId);
+    workflows.notifyListeners(WorkflowEvent::changed, &workflowId);
+}
+
+PDDoc openFile(const CAS::Path& path)
+{
+    const auto authorize = [](PDDoc locked) { return PeluView.authorizeDoc(locked); };
+    return PDModel.openDoc(path.handle(), path.fileSystem(), authorize, true);
+}
+
+// Whether the file is the workflow's form. The caller closes what he gets in `opened`, which may be
+// null.
+bool verifyFormFile(const CAS::Path& path, const CAS::Text& workflowId, PDDoc* opened)
+{
+    PDDoc document = nullptr;
+    if (const std::int32_t error = tryHost([&] { document = openFile(path); }); !document) {
+        ShowErrorAlert(nullptr, withPath(IDS_ERROR_FAILED_OPEN_FORM, path), error);
+        return false;
+    }
+    const DocFormState* state = GetOpenDocuments().getDocStateForDocument(document);
+    const bool belongs = state && !workflowId.isEmpty()
+        && state->getWorkflowText("workflowId").compare(GetPlainWorkflowId(workflowId)) == 0;
+    if (belongs && opened) {
+        *opened = document;
+        return true;
+    }
+    tryHost([&] { PDModel.closeDoc(document); });
+    if (!belongs) {
+        CAS::Text alert = MakeUIStringText(IDS_ERROR_FILE_NOT_IN_WORKFLOW);
+        alert.replaceCString(
+            "%1", GetWorkflowStore().findWorkflowRecord(workflowId).getText("formFileName"));
+        ShowAlertText(nullptr, alert);
+    }
+    return belongs;
 }
 
 // False when the person gives up. For the document see verifyFormFile.
@@ -53,54 +88,24 @@ bool locateForm(const CAS::Text& workflowId, CAS::Path& path, PDDoc* opened)
         if (chosen.empty())
             return false;
         path = chosen.front();
-    } while (!GetFormWorkFlowMgr()->verifyFormFile(path, workflowId, opened));
+    } while (!verifyFormFile(path, workflowId, opened));
     storePath(workflowId, formKey, path);
     return true;
 }
 
 bool bringToFront(const CAS::Text& workflowId, std::uint32_t state)
 {
-    const DocFormState* document = GetFormWorkFlowMgr()->findOpenDocState(workflowId, state);
+    const DocFormState* document = GetOpenDocuments().findOpenDocState(workflowId, state);
     if (document)
         PeluView.selectWindow(PeluView.getViewDocWindow(document->getViewDoc()));
     return document;
 }
 
-PDDoc openFile(const CAS::Path& path)
-{
-    const auto authorize = [](PDDoc locked) { return PeluView.authorizeDoc(locked); };
-    return PDModel.openDoc(path.handle(), path.fileSystem(), authorize, true);
 }
 
-}
-
-bool CFormWorkFlowMgr::verifyFormFile(
-    const CAS::Path& path, const CAS::Text& workflowId, PDDoc* opened)
+bool OpenWorkflowForm(const CAS::Text& workflowId)
 {
-    PDDoc document = nullptr;
-    if (const std::int32_t error = tryHost([&] { document = openFile(path); }); !document) {
-        ShowErrorAlert(nullptr, withPath(IDS_ERROR_FAILED_OPEN_FORM, path), error);
-        return false;
-    }
-    const DocFormState* state = getDocStateForDocument(document);
-    const bool belongs = state && !workflowId.isEmpty()
-        && state->getWorkflowText("workflowId").compare(GetPlainWorkflowId(workflowId)) == 0;
-    if (belongs && opened) {
-        *opened = document;
-        return true;
-    }
-    tryHost([&] { PDModel.closeDoc(document); });
-    if (!belongs) {
-        CAS::Text alert = MakeUIStringText(IDS_ERROR_FILE_NOT_IN_WORKFLOW);
-        alert.replaceCString("%1", findWorkflowRecord(workflowId).getText("formFileName"));
-        ShowAlertText(nullptr, alert);
-    }
-    return belongs;
-}
-
-bool CFormWorkFlowMgr::openWorkflowForm(const CAS::Text& workflowId)
-{
-    const CAS::Cab record = findWorkflowRecord(workflowId);
+    const CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId);
     if (!record.handle())
         return false;
     const CAS::Text stored = record.getText(formKey);
@@ -123,9 +128,9 @@ bool CFormWorkFlowMgr::openWorkflowForm(const CAS::Text& workflowId)
     return PeluView.openDocWindow(form, nullptr);
 }
 
-CFormWorkFlowMgr::OpenResult CFormWorkFlowMgr::openDataSet(const CAS::Text& workflowId)
+OpenResult OpenWorkflowDataSet(const CAS::Text& workflowId)
 {
-    const CAS::Cab record = findWorkflowRecord(workflowId);
+    const CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId);
     if (!record.handle())
         return OpenResult::failed;
     CAS::Path path = ParseRecordPath(record.getText(dataSetKey));
@@ -149,16 +154,17 @@ CFormWorkFlowMgr::OpenResult CFormWorkFlowMgr::openDataSet(const CAS::Text& work
                                                                                : OpenResult::failed;
 }
 
-bool CFormWorkFlowMgr::moveDataSet(const CAS::Text& workflowId)
+bool MoveWorkflowDataSet(const CAS::Text& workflowId)
 {
-    const CAS::Cab record = findWorkflowRecord(workflowId);
+    const CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId);
     const CAS::Path old
         = record.handle() ? ParseRecordPath(record.getText(dataSetKey)) : CAS::Path{};
     CAS::Path path = old;
     if (!old.hasPath()
         || !ChoosePDFFileToSave(path, MakeUIStringText(IDS_SHAREDWF_CHOOSE_NEW_RESPONSES_LOC), {}))
         return false;
-    const DocFormState* shown = findOpenDocState(workflowId, WorkflowState::dataSet);
+    const DocFormState* shown
+        = GetOpenDocuments().findOpenDocState(workflowId, WorkflowState::dataSet);
     PDDoc document = shown ? shown->getPDDoc() : nullptr;
     const std::int32_t error = tryHost([&] {
         if (!shown)
@@ -173,9 +179,9 @@ bool CFormWorkFlowMgr::moveDataSet(const CAS::Text& workflowId)
     return !error;
 }
 
-bool CFormWorkFlowMgr::confirmWorkflowDeletion(const CAS::Text& workflowId, std::int32_t question)
+bool ConfirmWorkflowDeletion(const CAS::Text& workflowId, std::int32_t question)
 {
-    const CWorkflowInfo* info = getWorkflowInfo(workflowId);
+    const CWorkflowInfo* info = GetWorkflowStore().getWorkflowInfo(workflowId);
     if (!info)
         return false;
     const bool isOwn = info->getUserRole() == CWorkflowInfo::initiated;
@@ -191,13 +197,14 @@ bool CFormWorkFlowMgr::confirmWorkflowDeletion(const CAS::Text& workflowId, std:
     return AskYesNo(nullptr, text, true) == 1;
 }
 
-bool CFormWorkFlowMgr::showRespondentData(const CAS::Text& workflowId, const CAS::Text& email)
+bool ShowRespondentData(const CAS::Text& workflowId, const CAS::Text& email)
 {
     if (!bringToFront(workflowId, WorkflowState::dataSet)
-        && openDataSet(workflowId) != OpenResult::opened)
+        && OpenWorkflowDataSet(workflowId) != OpenResult::opened)
         return false;
-    const DocFormState* dataSet = findOpenDocState(workflowId, WorkflowState::dataSet);
-    const CAS::Cab record = findWorkflowRecord(workflowId);
+    const DocFormState* dataSet
+        = GetOpenDocuments().findOpenDocState(workflowId, WorkflowState::dataSet);
+    const CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId);
     const CAS::Cab responses = record.handle() ? record.getCab("responses") : CAS::Cab{};
     if (!dataSet || !responses.handle())
         return false;
@@ -213,9 +220,9 @@ bool CFormWorkFlowMgr::showRespondentData(const CAS::Text& workflowId, const CAS
     return true;
 }
 
-bool CFormWorkFlowMgr::inviteRecipients(const CAS::Text& workflowId)
+bool InviteRecipients(const CAS::Text& workflowId)
 {
-    const CAS::Cab record = findWorkflowRecord(workflowId);
+    const CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId);
     if (!record.handle())
         return false;
     CAS::Cab invitation{record};
@@ -236,6 +243,6 @@ bool CFormWorkFlowMgr::inviteRecipients(const CAS::Text& workflowId)
         return true;
     if (SendInvitation(invitation, form) == InvitationResult::failed)
         return false;
-    addInvitees(workflowId, invitees());
+    GetWorkflowStore().addInvitees(workflowId, invitees());
     return true;
 }

@@ -1,8 +1,9 @@
 #include "forms/document/workflow/manager/workflow_info.h"
 
 #include "forms/document/workflow/online/online_service.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/support/uri.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/workflow_store.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/files/file_names.h"
@@ -32,7 +33,7 @@ std::int32_t readCollectionState(const CAS::Path& path)
     std::int32_t state = 0;
     tryHost([&] {
         const PDDoc dataSet = PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true);
-        if (const DocFormState* known = GetFormWorkFlowMgr()->getDocStateForDocument(dataSet))
+        if (const DocFormState* known = GetOpenDocuments().getDocStateForDocument(dataSet))
             state = known->getWorkflowInt("dataCollectionState");
         PDModel.closeDoc(dataSet);
     });
@@ -207,18 +208,18 @@ std::vector<CWorkflowInfo::CSubmissionInfo> CWorkflowInfo::getSubmitHistory() co
 
 void CWorkflowInfo::setTrackerFolder(const CAS::Text& folder)
 {
-    CFormWorkFlowMgr& manager = *GetFormWorkFlowMgr();
+    WorkflowStore& store = GetWorkflowStore();
     const CAS::Text id = getWorkflowId();
     {
         // Taking the lock may end this view: the store may have been written meanwhile.
         const WorkflowStoreLock lock;
-        CAS::Cab record = manager.findWorkflowRecord(id);
+        CAS::Cab record = store.findWorkflowRecord(id);
         if (!record.handle())
             return;
         record.putText("trackerFolder", folder);
-        manager.commitStore();
+        store.commitStore();
     }
-    manager.notifyListeners(WorkflowEvent::changed, &id);
+    store.notifyListeners(WorkflowEvent::changed, &id);
 }
 
 std::string RespondentKey(const CAS::Text& email)
@@ -238,6 +239,11 @@ CAS::Text CurrentDateText()
     CAS::Time now;
     now.setToNow();
     return CAS::Text::fromBytes(now.toString().c_str());
+}
+
+CAS::Text MakeRecordDate(const HostTimeRec& time)
+{
+    return CAS::Text::fromBytes(CAS::Time{time}.toString().c_str());
 }
 
 std::optional<HostTimeRec> ParseRecordDate(const CAS::Text& text)

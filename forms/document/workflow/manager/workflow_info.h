@@ -92,8 +92,17 @@ CAS::Text RespondentAddress(const std::string& key);
 
 // Present in the form in which records have dates.
 CAS::Text CurrentDateText();
+CAS::Text MakeRecordDate(const HostTimeRec& time);
 // Nothing for an empty text.
 std::optional<HostTimeRec> ParseRecordDate(const CAS::Text& text);
+
+struct RecordedResponse {
+    CAS::Text id; // in the data set
+    CAS::Text name, email; // of the respondent
+    CAS::Text date; // of a record; empty when it isn't known
+};
+// Counts each response once, also when it was taken out of the data set and comes again.
+void CountResponses(CAS::Cab& record, const std::vector<RecordedResponse>& responses);
 
 // The record of a received form has the workflow's id with "_rcp" behind it.
 CAS::Text MakeRecipientWorkflowId(const CAS::Text& workflowId);

@@ -1,6 +1,8 @@
-#include "forms/document/workflow/manager/letters.h"
+#include "forms/document/workflow/manager/workflow_actions.h"
+
+#include "forms/document/workflow/doc_form_state.h"
 #include "forms/document/workflow/manager/workflow_info.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/workflow_store.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
@@ -88,14 +90,14 @@ bool SendLetter(const CAS::Cab& letter, std::int32_t failureMessage)
     return false;
 }
 
-bool CFormWorkFlowMgr::sendReminder(const CAS::Text& workflowId, bool toEveryone)
+bool SendReminder(const CAS::Text& workflowId, bool toEveryone)
 {
-    const CAS::Cab record = findWorkflowRecord(workflowId);
+    const CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId);
     const CAS::Cab responses = record.handle() ? record.getCab("responses") : CAS::Cab{};
     if (!responses.handle())
         return false;
     CAS::Cab letter = writeLetter(record, listRespondents(responses, toEveryone));
-    const CWorkflowInfo& info = *getWorkflowInfo(workflowId);
+    const CWorkflowInfo& info = *GetWorkflowStore().getWorkflowInfo(workflowId);
     if (info.getState() != CWorkflowInfo::ended) {
         const bool isMail = info.getDriverType() == WorkflowType::email;
         const CAS::Path form = ParseRecordPath(record.getText("formFilePath"));
@@ -108,9 +110,9 @@ bool CFormWorkFlowMgr::sendReminder(const CAS::Text& workflowId, bool toEveryone
     return SendLetter(letter, IDS_ERROR_FAILED_SEND_REMIND_EMAIL);
 }
 
-bool CFormWorkFlowMgr::emailInitiator(const CAS::Text& workflowId)
+bool EmailInitiator(const CAS::Text& workflowId)
 {
-    const CAS::Cab record = findWorkflowRecord(workflowId);
+    const CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId);
     if (!record.handle())
         return false;
     CAS::Cab letter = writeLetter(record, record.getText("initiatorEmail").utf8());

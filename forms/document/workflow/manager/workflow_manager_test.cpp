@@ -1,7 +1,9 @@
 #include "forms/document/workflow/workflow_manager.h"
 
+#include "forms/document/workflow/manager/servers/servers.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/store/store_files.h"
+#include "forms/document/workflow/workflow_store.h"
 #include "pellumo/testing/plugin_test.h"
 #include "pellumo/view/view.h"
 
@@ -29,7 +31,6 @@ protected:
         fs::remove_all(store().parent_path());
     }
 
-    CFormWorkFlowMgr& manager() { return *GetFormWorkFlowMgr(); }
     fs::path store(const char* name = "AdhocWorkflow")
     {
         return fs::path{std::getenv("XDG_DATA_HOME")} / "pellumo/Forms" / name;
@@ -39,16 +40,16 @@ protected:
     void add(const std::string& id, int role, const std::string& folder = {})
     {
         const WorkflowStoreLock lock;
-        CAS::Cab record = manager().createWorkflowRecord(text(id));
+        CAS::Cab record = GetWorkflowStore().createWorkflowRecord(text(id));
         record.putText("workflowId", text(id));
         record.putInt("userRole", role);
         record.putText("trackerFolder", text(folder));
-        manager().commitStore();
+        GetWorkflowStore().commitStore();
     }
     std::vector<std::string> ids()
     {
         std::vector<std::string> found;
-        manager().visitAllWorkflows([&](const CAS::Text& id) {
+        GetWorkflowStore().visitAllWorkflows([&](const CAS::Text& id) {
             found.push_back(id.utf8());
             return true;
         });
@@ -69,7 +70,7 @@ TEST_F(WorkflowManagerTest, RecordsLastAndALostStoreComesBackButNotAnEmptiedOne)
         EXPECT_EQ(ids(), Ids{"one"}) << damage;
         restart();
     }
-    EXPECT_TRUE(manager().deleteWorkflowRecord(text("one")));
+    EXPECT_TRUE(GetWorkflowStore().deleteWorkflowRecord(text("one")));
     EXPECT_FALSE(fs::exists(store()));
     restart();
     EXPECT_EQ(ids(), Ids{});
@@ -97,14 +98,14 @@ TEST_F(WorkflowManagerTest, ProcessesThatRecordAtOnceLoseNothing)
 TEST_F(WorkflowManagerTest, AFolderGoesWithItsOwnWorkflowsAlone)
 {
     using Info = CWorkflowInfo;
-    EXPECT_TRUE(manager().addFolder(Info::received, text("Steuer/2024")));
-    EXPECT_FALSE(manager().addFolder(Info::received, text("Steuer/2024")));
+    EXPECT_TRUE(GetWorkflowStore().addFolder(Info::received, text("Steuer/2024")));
+    EXPECT_FALSE(GetWorkflowStore().addFolder(Info::received, text("Steuer/2024")));
     add("mine", Info::initiated, "Steuer/2024");
     add("theirs_rcp", Info::received, "Steuer/2024");
     add("other_rcp", Info::received, "steuer/2024");
-    ASSERT_EQ(manager().getFolders(Info::received).size(), 1u);
-    EXPECT_EQ(manager().getFolders(Info::received)[0].utf8(), "Steuer/2024");
-    EXPECT_TRUE(manager().removeFolder(Info::received, text("Steuer/2024")));
+    ASSERT_EQ(GetWorkflowStore().getFolders(Info::received).size(), 1u);
+    EXPECT_EQ(GetWorkflowStore().getFolders(Info::received)[0].utf8(), "Steuer/2024");
+    EXPECT_TRUE(GetWorkflowStore().removeFolder(Info::received, text("Steuer/2024")));
     EXPECT_EQ(ids(), (Ids{"mine", "other_rcp"}));
 }
 
@@ -117,16 +118,16 @@ TEST_F(WorkflowManagerTest, ListenersHearOnceOfAnUpdate)
             + static_cast<const char*>(client) + " ";
     };
     char first[] = "A", second[] = "B";
-    manager().addListener(listener, first);
-    manager().addListener(listener, second);
+    GetWorkflowStore().addListener(listener, first);
+    GetWorkflowStore().addListener(listener, second);
     add("w", CWorkflowInfo::initiated);
-    manager().beginUpdate();
-    manager().getWorkflowInfo(text("w"))->setTrackerFolder(text("f"));
-    manager().removeWorkflow(text("w"), true);
+    GetWorkflowStore().beginUpdate();
+    GetWorkflowStore().getWorkflowInfo(text("w"))->setTrackerFolder(text("f"));
+    RemoveWorkflow(text("w"), true);
     EXPECT_EQ(heard, "");
-    manager().endUpdate();
-    manager().removeListener(listener, first);
-    manager().deleteWorkflowRecord(text("w"));
+    GetWorkflowStore().endUpdate();
+    GetWorkflowStore().removeListener(listener, first);
+    GetWorkflowStore().deleteWorkflowRecord(text("w"));
     EXPECT_EQ(heard, "3A 3B 2wB ");
 }
 

@@ -1,8 +1,10 @@
+#include "forms/document/workflow/doc_form_state.h"
 #include "forms/document/workflow/manager/invitees.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/state/document_opening.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/workflow_store.h"
 #include "forms/util/files/file_names.h"
+#include "forms/util/values/cab_entries.h"
 #include "forms/util/web/url_escape.h"
 #include "pellumo/api/as_extra.h"
 #include "pellumo/api/pd_model.h"
@@ -43,7 +45,7 @@ const char* driverOfType(std::int32_t type)
 
 }
 
-CAS::Cab CFormWorkFlowMgr::createInitiatedWorkflow(const CAS::Cab& distribution)
+CAS::Cab WorkflowStore::createInitiatedWorkflow(const CAS::Cab& distribution)
 {
     const CAS::Text workflowId = distribution.getText("workflowId");
     CAS::Cab record = createWorkflowRecord(workflowId);
@@ -69,16 +71,14 @@ CAS::Cab CFormWorkFlowMgr::createInitiatedWorkflow(const CAS::Cab& distribution)
     return record;
 }
 
-void CFormWorkFlowMgr::addInvitees(const CAS::Text& workflowId, const CAS::Text& invitees)
+void WorkflowStore::addInvitees(const CAS::Text& workflowId, const CAS::Text& invitees)
 {
     {
         const WorkflowStoreLock lock;
         CAS::Cab record = findWorkflowRecord(workflowId);
         if (!record.handle())
             return;
-        if (!record.getCab("responses").handle())
-            record.putCab("responses", CAS::Cab::create());
-        CAS::Cab responses = record.getCab("responses");
+        CAS::Cab responses = GetOrCreateCab(record, "responses");
         const std::int32_t added = addInvited(responses, invitees);
         record.putInt("numInvitees", record.getInt("numInvitees", 0) + added);
         commitStore();
@@ -86,14 +86,13 @@ void CFormWorkFlowMgr::addInvitees(const CAS::Text& workflowId, const CAS::Text&
     notifyListeners(WorkflowEvent::changed, &workflowId);
 }
 
-void CFormWorkFlowMgr::noteReceivedFormOpened(ViewDoc view)
+void WorkflowStore::noteReceivedFormOpened(const DocFormState& form)
 {
-    const DocFormState* state = getDocStateForView(view);
-    const CAS::Text workflowId = state ? state->getWorkflowText("workflowId") : CAS::Text{};
+    const CAS::Text workflowId = form.getWorkflowText("workflowId");
     if (!store_ || workflowId.isEmpty())
         return;
     CAS::Path file;
-    file.fromFile(PDModel.getDocFile(state->getPDDoc()));
+    file.fromFile(PDModel.getDocFile(form.getPDDoc()));
     const CAS::Text id = MakeRecipientWorkflowId(workflowId);
     bool isNew = false;
     {
@@ -111,10 +110,10 @@ void CFormWorkFlowMgr::noteReceivedFormOpened(ViewDoc view)
             const std::string fileName = GetFileName(file).utf8();
             name.setFromUTF8(UnescapeURL(fileName).value_or(fileName));
             record.putText("formFileName", name);
-            record.putText("initiatorEmail", state->getWorkflowText("initiator"));
-            record.putText("workspaceURL", state->getWorkflowText("destUrl"));
-            record.putText("driver", CAS::Text::fromBytes(driverOfType(state->getWorkflowType())));
-            record.putInt("distributionMethod", state->getWorkflowInt("distributionMethod"));
+            record.putText("initiatorEmail", form.getWorkflowText("initiator"));
+            record.putText("workspaceURL", form.getWorkflowText("destUrl"));
+            record.putText("driver", CAS::Text::fromBytes(driverOfType(form.getWorkflowType())));
+            record.putInt("distributionMethod", form.getWorkflowInt("distributionMethod"));
         }
         record.putText("lastFormOpenTime", CurrentDateText());
         if (file.hasPath() && !IsMailAttachmentPath(file))
@@ -124,26 +123,36 @@ void CFormWorkFlowMgr::noteReceivedFormOpened(ViewDoc view)
     notifyListeners(isNew ? WorkflowEvent::added : WorkflowEvent::changed, &id);
 }
 
-void CFormWorkFlowMgr::recordResponse(const CAS::Text& workflowId, const CAS::Text& name,
-    const CAS::Text& email, const HostTimeRec& time, const CAS::Text& dataKey)
+void CountResponses(CAS::Cab& record, const std::vector<RecordedResponse>& responses)
+{
+    CAS::Cab respondents = GetOrCreateCab(record, "responses");
+    CAS::Cab known = GetOrCreateCab(record, "syncdDataList");
+    std::int32_t count = record.getInt("numResponses", 0);
+    for (const RecordedResponse& response : responses) {
+        const std::string id = EncodeNameChars(response.id.utf8());
+        if (known.hasKey(id))
+            continue;
+        known.putInt(id, 1);
+        CAS::Cab respondent = GetOrCreateCab(respondents, RespondentKey(response.email));
+        respondent.putText("name", response.name);
+        if (!response.date.isEmpty())
+            respondent.putText("lastRespTime", response.date);
+        respondent.putInt("numTotalResps", respondent.getInt("numTotalResps", 0) + 1);
+        respondent.putText("dataKey", response.id);
+        ++count;
+    }
+    record.putInt("numResponses", count);
+}
+
+void WorkflowStore::recordResponses(
+    const CAS::Text& workflowId, const std::vector<RecordedResponse>& responses)
 {
     {
         const WorkflowStoreLock lock;
         CAS::Cab record = findWorkflowRecord(workflowId);
         if (!record.handle())
             return;
-        if (!record.getCab("responses").handle())
-            record.putCab("responses", CAS::Cab::create());
-        CAS::Cab responses = record.getCab("responses");
-        const std::string key = RespondentKey(email);
-        if (!responses.getCab(key).handle())
-            responses.putCab(key, CAS::Cab::create());
-        CAS::Cab response = responses.getCab(key);
-        response.putText("name", name);
-        response.putText("lastRespTime", CAS::Text::fromBytes(CAS::Time{time}.toString().c_str()));
-        response.putInt("numTotalResps", response.getInt("numTotalResps", 0) + 1);
-        response.putText("dataKey", dataKey);
-        record.putInt("numResponses", record.getInt("numResponses", 0) + 1);
+        CountResponses(record, responses);
         commitStore();
     }
     notifyListeners(WorkflowEvent::changed, &workflowId);

@@ -1,13 +1,9 @@
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/workflow_store.h"
 
-#include "forms/document/workflow/manager/servers/servers.h"
 #include "forms/document/workflow/manager/workflow_info.h"
-#include "forms/host/resources/ui_strings.h"
-#include "forms/host/tables/host_calls.h"
+#include "forms/document/workflow/store/doc_data_store.h"
 #include "forms/util/files/file_names.h"
-#include "forms/util/screen/alerts.h"
 #include "forms/util/values/cab_entries.h"
-#include "pellumo/api/pd_model.h"
 
 namespace {
 
@@ -16,28 +12,6 @@ constexpr const char* globalRecordId = "__global__";
 const char* foldersOfRole(int role)
 {
     return role == CWorkflowInfo::initiated ? "initiatedFolders" : "receivedFolders";
-}
-
-// Worked on in place; made when it is missing.
-CAS::Cab getOrCreateCab(CAS::Cab& cabinet, const char* key)
-{
-    if (!cabinet.getCab(key).handle())
-        cabinet.putCab(key, CAS::Cab::create());
-    return cabinet.getCab(key);
-}
-
-// The file says so, too, unless it waits for other changes to be saved.
-void markAsEnded(DocFormState& dataSet)
-{
-    constexpr std::uint32_t needsSaving = 2, whole = 0x21;
-    const PDDoc document = dataSet.getPDDoc();
-    const bool isSaved = !(PDModel.getDocFlags(document) & (docModified | needsSaving));
-    dataSet.setWorkflowInt("dataCollectionState", CWorkflowInfo::ended);
-    if (!isSaved)
-        return;
-    CAS::Path path;
-    path.fromFile(PDModel.getDocFile(document));
-    tryHost([&] { PDModel.saveDoc(document, whole, path.handle(), path.fileSystem()); });
 }
 
 CAS::Text textOfKey(const std::string& key)
@@ -49,38 +23,29 @@ CAS::Text textOfKey(const std::string& key)
 
 }
 
-CAS::Cab CFormWorkFlowMgr::findWorkflowRecord(const CAS::Text& workflowId) const
+CAS::Cab WorkflowStore::findWorkflowRecord(const CAS::Text& workflowId) const
 {
     if (!store_ || workflowId.isEmpty())
         return {};
     return store_->findEntry({.id = workflowId.utf8()}).entry;
 }
 
-CAS::Cab CFormWorkFlowMgr::createWorkflowRecord(const CAS::Text& workflowId)
+CAS::Cab WorkflowStore::createWorkflowRecord(const CAS::Text& workflowId)
 {
     return store_ ? store_->findOrCreateEntry({.id = workflowId.utf8()}) : CAS::Cab{};
 }
 
-CAS::Cab CFormWorkFlowMgr::getGlobalRecord()
+CAS::Cab WorkflowStore::getGlobalRecord()
 {
     return store_ ? store_->findOrCreateEntry({.id = globalRecordId}) : CAS::Cab{};
 }
 
-bool CFormWorkFlowMgr::isOwnWorkflow(const CAS::Text& workflowId) const
+bool WorkflowStore::isOwnWorkflow(const CAS::Text& workflowId) const
 {
     return findWorkflowRecord(workflowId).getInt("userRole", 0) == CWorkflowInfo::initiated;
 }
 
-bool CFormWorkFlowMgr::isWorkflowRecordActive(PDDoc document)
-{
-    const DocFormState* state = getDocStateForDocument(document);
-    if (!state || state->getWorkflowType() == WorkflowType::email)
-        return false;
-    const CAS::Cab record = findWorkflowRecord(state->getWorkflowText("workflowId"));
-    return record.handle() && record.getInt("state", CWorkflowInfo::active) != CWorkflowInfo::ended;
-}
-
-CWorkflowInfo* CFormWorkFlowMgr::getWorkflowInfo(const CAS::Text& workflowId)
+CWorkflowInfo* WorkflowStore::getWorkflowInfo(const CAS::Text& workflowId)
 {
     CAS::Cab record = findWorkflowRecord(workflowId);
     if (!record.handle())
@@ -91,7 +56,7 @@ CWorkflowInfo* CFormWorkFlowMgr::getWorkflowInfo(const CAS::Text& workflowId)
     return info.get();
 }
 
-void CFormWorkFlowMgr::visitAllWorkflows(const WorkflowVisitor& visitor) const
+void WorkflowStore::visitAllWorkflows(const WorkflowVisitor& visitor) const
 {
     if (store_)
         store_->visitEntries([&](const CAS::Cab& record) {
@@ -100,8 +65,7 @@ void CFormWorkFlowMgr::visitAllWorkflows(const WorkflowVisitor& visitor) const
         });
 }
 
-void CFormWorkFlowMgr::visitUpdatedWorkflows(
-    const std::function<bool(CWorkflowInfo&)>& visitor) const
+void WorkflowStore::visitUpdatedWorkflows(const std::function<bool(CWorkflowInfo&)>& visitor) const
 {
     if (store_)
         store_->visitEntries([&](CAS::Cab record) {
@@ -112,13 +76,13 @@ void CFormWorkFlowMgr::visitUpdatedWorkflows(
 
 // Removing
 
-void CFormWorkFlowMgr::countServerWorkflow(const CAS::Text& workspaceURL, int change)
+void WorkflowStore::countServerWorkflow(const CAS::Text& workspaceURL, int change)
 {
     const CAS::Text server = GetWorkflowServerName(workspaceURL);
     if (server.isEmpty())
         return;
     CAS::Cab global = getGlobalRecord();
-    CAS::Cab counts = getOrCreateCab(global, "serverWorkflowMap");
+    CAS::Cab counts = GetOrCreateCab(global, "serverWorkflowMap");
     const std::string key = EncodeNameChars(server.utf8());
     const std::int32_t count = counts.getInt(key, 0) + change;
     if (count > 0)
@@ -127,25 +91,14 @@ void CFormWorkFlowMgr::countServerWorkflow(const CAS::Text& workspaceURL, int ch
         counts.removeKey(key);
 }
 
-void CFormWorkFlowMgr::eraseRecord(const CAS::Text& workflowId)
+void WorkflowStore::eraseRecord(const CAS::Text& workflowId)
 {
     infos_.erase(workflowId.utf8());
     store_->removeEntry({.id = workflowId.utf8()});
 }
 
-bool CFormWorkFlowMgr::removeWorkflow(const CAS::Text& workflowId, bool deleteRecord)
+bool WorkflowStore::endWorkflow(const CAS::Text& workflowId, bool deleteRecord)
 {
-    attachWorkflowStores();
-    const CAS::Text form = findWorkflowRecord(workflowId).getText("formFileName");
-    // What is on a server that has gone for ever can still be forgotten.
-    if (!EndWorkflowOnServer(workflowId, deleteRecord)) {
-        CAS::Text message = MakeUIStringText(IDS_ERROR_FAIL_DELETE_WORKFLOW);
-        message.replaceCString(
-            "%1", form.isEmpty() ? MakeUIStringText(IDS_SHAREDWF_UNKNOWN_FILE) : form);
-        ShowAlertWithType(nullptr, message, true);
-        if (!deleteRecord)
-            return false;
-    }
     {
         const WorkflowStoreLock lock;
         const CAS::Cab record = findWorkflowRecord(workflowId);
@@ -160,7 +113,7 @@ bool CFormWorkFlowMgr::removeWorkflow(const CAS::Text& workflowId, bool deleteRe
     return true;
 }
 
-bool CFormWorkFlowMgr::deleteWorkflowRecord(const CAS::Text& workflowId)
+bool WorkflowStore::deleteWorkflowRecord(const CAS::Text& workflowId)
 {
     if (!store_)
         return false;
@@ -173,23 +126,7 @@ bool CFormWorkFlowMgr::deleteWorkflowRecord(const CAS::Text& workflowId)
     return true;
 }
 
-bool CFormWorkFlowMgr::closeOnlineServiceWorkflow(const CAS::Text& workflowId)
-{
-    // What people have returned must not go with the server's folder.
-    if (!CollectLastResponses(workflowId) || !removeWorkflow(workflowId, false))
-        return false;
-    const WorkflowStoreLock lock;
-    CAS::Cab record = findWorkflowRecord(workflowId);
-    if (!record.handle())
-        return false;
-    record.putInt("state", CWorkflowInfo::ended);
-    commitStore();
-    if (DocFormState* dataSet = findOpenDocState(workflowId, WorkflowState::dataSet))
-        markAsEnded(*dataSet);
-    return true;
-}
-
-std::int32_t CFormWorkFlowMgr::getServerWorkflowCount(const CAS::Text& serverName)
+std::int32_t WorkflowStore::getServerWorkflowCount(const CAS::Text& serverName) const
 {
     if (!store_ || serverName.isEmpty())
         return 0;
@@ -200,7 +137,7 @@ std::int32_t CFormWorkFlowMgr::getServerWorkflowCount(const CAS::Text& serverNam
 
 // Folders
 
-std::vector<CAS::Text> CFormWorkFlowMgr::getFolders(int role)
+std::vector<CAS::Text> WorkflowStore::getFolders(int role) const
 {
     std::vector<CAS::Text> folders;
     if (store_)
@@ -211,7 +148,7 @@ std::vector<CAS::Text> CFormWorkFlowMgr::getFolders(int role)
     return folders;
 }
 
-bool CFormWorkFlowMgr::addFolder(int role, const CAS::Text& name)
+bool WorkflowStore::addFolder(int role, const CAS::Text& name)
 {
     if (!store_)
         return false;
@@ -219,7 +156,7 @@ bool CFormWorkFlowMgr::addFolder(int role, const CAS::Text& name)
     {
         const WorkflowStoreLock lock;
         CAS::Cab global = getGlobalRecord();
-        CAS::Cab folders = getOrCreateCab(global, foldersOfRole(role));
+        CAS::Cab folders = GetOrCreateCab(global, foldersOfRole(role));
         const std::string key = EncodeNameChars(name.utf8());
         isNew = !folders.hasKey(key);
         if (isNew) {
@@ -231,7 +168,7 @@ bool CFormWorkFlowMgr::addFolder(int role, const CAS::Text& name)
     return isNew;
 }
 
-bool CFormWorkFlowMgr::removeFolder(int role, const CAS::Text& name)
+bool WorkflowStore::removeFolder(int role, const CAS::Text& name)
 {
     if (!store_)
         return false;
@@ -239,7 +176,7 @@ bool CFormWorkFlowMgr::removeFolder(int role, const CAS::Text& name)
     {
         const WorkflowStoreLock lock;
         CAS::Cab global = getGlobalRecord();
-        CAS::Cab folders = getOrCreateCab(global, foldersOfRole(role));
+        CAS::Cab folders = GetOrCreateCab(global, foldersOfRole(role));
         const std::string key = EncodeNameChars(name.utf8());
         wasThere = folders.hasKey(key);
         if (wasThere) {

@@ -1,10 +1,11 @@
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/online/desktop_app.h"
+
 #include "system/applications.h"
 #include "system/bundle.h"
 
 // The desktop application of the online service is installed beside the viewer.
 
-bool CFormWorkFlowMgr::findDesktopApp(CAS::Text& path)
+bool FindDesktopApp(CAS::Text& path)
 {
     constexpr const char* name = "Vellhub Forms.app";
     const std::filesystem::path folder = os::mainBundle().executable.parent_path() / name;
@@ -13,8 +14,8 @@ bool CFormWorkFlowMgr::findDesktopApp(CAS::Text& path)
     return std::filesystem::is_directory(folder, error);
 }
 
-void CFormWorkFlowMgr::launchDesktopApp(const CAS::Text& argument)
+void LaunchDesktopApp(const CAS::Text& argument)
 {
-    if (CAS::Text path; findDesktopApp(path))
+    if (CAS::Text path; FindDesktopApp(path))
         os::launchApplication(path.utf8(), argument.utf8());
 }

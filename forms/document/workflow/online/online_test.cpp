@@ -1,6 +1,7 @@
 #include "forms/document/workflow/online/online_service.h"
 
 #include "forms/document/workflow/datasets/response_table.h"
+#include "forms/document/workflow/manager/servers/servers.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/online/distribution_server.h"
 #include "forms/document/workflow/online/service_requests.h"
@@ -137,8 +138,8 @@ TEST_F(OnlineServiceTest, TakesAFormAndGivesAnswersBack)
 
     // The next run ends it for the tracker, and leaves to the service what is there.
     DestroyFormWorkFlowMgr();
-    manager().attachWorkflowStores();
-    EXPECT_EQ(manager().getWorkflowInfo(workflowId)->getState(), CWorkflowInfo::ended);
+    AttachWorkflowStores();
+    EXPECT_EQ(store().getWorkflowInfo(workflowId)->getState(), CWorkflowInfo::ended);
     fs::copy_file(workspace / "order_distributed.pdf", workspace / "Responses/ben.pdf");
     EXPECT_EQ(countResponses(server), 2u) << told;
 }

@@ -1,6 +1,5 @@
 #include "forms/document/workflow/doc_form_state.h"
 #include "forms/fields/base/field.h"
-#include "forms/host/dialogkit/views/notification_panel.h"
 
 #include "forms/document/pageview/form_edit_mode.h"
 #include "forms/document/workflow/datasets/tracked_data_set.h"
@@ -23,10 +22,9 @@ constexpr std::int32_t signatureEvents[] = {SignatureEvent::signingStarted,
 }
 
 DocFormState::DocFormState(PDDoc document, bool isInWindow)
-    : document_{document}
+    : FormInWorkflow{document}
+    , document_{document}
     , hasOpened_{!isInWindow}
-    , highlightsFields_{GetFormsBoolPreference(FormsPreference::RuntimeHighlight)}
-    , highlightsRequired_{highlightsFields_}
     , fieldAddedListener_{AddFormsNotificationListener(
           FormsNotification::FieldWasAdded, hostCallback<onFieldAdded>(), nullptr, this)}
 {
@@ -54,9 +52,8 @@ ViewDoc DocFormState::getViewDoc() const
 void DocFormState::reset()
 {
     kind_ = FormKind::unknown;
-    survey = {};
+    survey.reset();
     mail_.reset();
-    examinationIsPending_ = false;
     hasShownSaveWarning = false;
     isSecurityEnvelope_.reset();
 }
@@ -79,31 +76,36 @@ void DocFormState::onSignatureEvent(const SignatureEvent* event, void* state)
     if (event->document != self.document_ || event->number == willSign)
         return;
     if (event->number != didSign) {
-        self.hasFillableFields(true);
+        self.survey.hasFillableFields(true);
         return;
     }
-    self.clearSubmitTargets();
+    self.survey.clearSubmitTargets();
     if (const ViewDoc view = self.getViewDoc())
         PeluViewUserInterface.updateDocumentUI(view, false);
 }
 
-// Colours
+FieldColours::FieldColours(PDDoc document)
+    : document_{document}
+    , highlightsFields_{GetFormsBoolPreference(FormsPreference::RuntimeHighlight)}
+    , highlightsRequired_{highlightsFields_}
+{
+}
 
-void DocFormState::setRuntimeHighlight(bool on)
+void FieldColours::setRuntimeHighlight(bool on)
 {
     highlightsFields_ = on;
     redrawFields();
 }
 
-void DocFormState::setRequiredHighlight(bool on)
+void FieldColours::setRequiredHighlight(bool on)
 {
     highlightsRequired_ = on;
     redrawFields();
 }
 
-void DocFormState::redrawFields() const
+void FieldColours::redrawFields() const
 {
-    if (const ViewDoc view = getViewDoc())
+    if (const ViewDoc view = PeluView.findViewDoc(document_))
         if (const PageView pageView = PeluView.getPageView(view))
             PeluView.invalidateRect(pageView, nullptr);
 }

@@ -1,7 +1,9 @@
 #include "forms/document/workflow/state/document_opening.h"
 
 #include "forms/document/workflow/data_sets.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/manager/servers/servers.h"
+#include "forms/document/workflow/open_documents.h"
+#include "forms/document/workflow/workflow_store.h"
 #include "forms/host/tables/atoms.h"
 #include "pellumo/api/comments.h"
 #include "pellumo/api/core_tool.h"
@@ -65,7 +67,7 @@ void DocFormState::handleDocumentOpen()
     const LoadingMarks marks;
     std::uint32_t workflow = getWorkflowState();
     if (workflow != WorkflowState::none)
-        GetFormWorkFlowMgr()->attachWorkflowStores();
+        AttachWorkflowStores();
     if (workflow == WorkflowState::distributedForm
         || (workflow == WorkflowState::returnedForm
             && getWorkflowText("version").utf8() == "1.0")) {
@@ -75,7 +77,7 @@ void DocFormState::handleDocumentOpen()
             if (!COMMENTS || !view || !COMMENTS.checkDocMode(view, 2, true))
                 return;
             keepAttachment();
-            GetFormWorkFlowMgr()->noteReceivedFormOpened(view);
+            GetWorkflowStore().noteReceivedFormOpened(*this);
         }
     }
     if (mayTrackOpen()) {
@@ -84,7 +86,7 @@ void DocFormState::handleDocumentOpen()
         else if (workflow == WorkflowState::dataSet || workflow == WorkflowState::archive)
             TrackOpenDataSet(*this);
     }
-    updateMessageBar();
+    messageBar.update();
 }
 
 // What the person fills in must not be lost with the mail program's copy.
@@ -101,7 +103,7 @@ void DocFormState::offerToDataSet()
 {
     // A response that stands in a data set is already where it belongs; one in an envelope isn't.
     if (const PDDoc container = CoreTool.getParentDocument(document_)) {
-        const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(container);
+        const DocFormState* state = GetOpenDocuments().getDocStateForDocument(container);
         if (!state || !state->getWorkflowBool("isEnvelope"))
             return;
     }
@@ -111,18 +113,6 @@ void DocFormState::offerToDataSet()
             offerToDataSet();
         else
             AddReturnedFormToDataSet(*this);
-    });
-}
-
-void DocFormState::onPageViewShown()
-{
-    if (std::exchange(pageViewSeen_, true) || !examinationIsPending_)
-        return;
-    constexpr std::int32_t delay = 100;
-    examinationTask_.schedule(delay, [this] {
-        examinationIsPending_ = false;
-        walkFields(submitOnly);
-        updateMessageBar();
     });
 }
 
@@ -140,8 +130,9 @@ void DocFormState::onToolChanged(Tool now)
 
 void DocFormState::onViewClosing()
 {
-    for (IdleTask* task : {&refreshTask_, &submitTask_, &examinationTask_, &openTask_})
-        task->cancel();
+    messageBar.onViewClosing();
+    survey.onViewClosing();
+    openTask_.cancel();
     if (fieldNamePopup)
         fieldNamePopup->close();
 }

@@ -1,6 +1,6 @@
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/pageview/form_edit_mode.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/tree/field_tree.h"
@@ -68,7 +68,7 @@ int DocFormState::refreshState()
 {
     if (GetFormEditMode(getViewDoc()).active) {
         kind_ = FormKind::pdfForm;
-        survey.isFillable = true;
+        survey.assumeFillable();
     }
     if (hasOpened_ && kind_ == FormKind::unknown)
         kind_ = examineForm();
@@ -96,8 +96,7 @@ int DocFormState::examineForm()
     if (!DocumentHasFormFields(document_))
         return FormKind::noForm;
     if (!CoreTool.isDocCertified(document_) && !waitsForSignature(document_)
-        && !(canFillIn()
-            && (quickCountFields() || (walkFields(everything), survey.isFillable == true))))
+        && !(canFillIn() && survey.findFillableFields()))
         return FormKind::noForm;
     return getWorkflowState() == WorkflowState::none && isCapturedFromWeb(document_)
         ? FormKind::noForm
@@ -128,7 +127,7 @@ bool DocFormState::isSecurityEnvelope() const
 
 bool CanEnterFormEditing(ViewDoc view)
 {
-    DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(view);
+    DocFormState* state = GetOpenDocuments().getDocStateForView(view);
     if (!state)
         return false;
     const int kind = state->refreshState();

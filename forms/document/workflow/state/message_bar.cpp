@@ -1,10 +1,11 @@
 #include "forms/document/workflow/state/message_bar.h"
 #include "forms/document/pageview/form_edit_mode.h"
 #include "forms/document/workflow/distribution/submit_buttons.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/state/review_state.h"
-#include "forms/document/workflow/workflow_manager.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/fields/above/page_view.h"
+#include "forms/host/dialogkit/views/notification_panel.h"
 #include "forms/host/preferences/forms_preferences.h"
 #include "forms/host/resources/resource_images.h"
 #include "forms/host/resources/ui_strings.h"
@@ -66,7 +67,7 @@ bool isToBeFilledIn(const DocFormState& state)
 
 DocFormState* activeState()
 {
-    return GetFormWorkFlowMgr()->getDocStateForView(PeluView.getActiveViewDoc());
+    return GetOpenDocuments().getDocStateForView(PeluView.getActiveViewDoc());
 }
 
 void SignaturePanelExecute(void* clientData)
@@ -88,7 +89,7 @@ template <auto test> bool signaturePanelTest(void* clientData)
 bool HighlightFieldsVisible(void*)
 {
     DocFormState* state = activeState();
-    return state && state->hasFillableFields(false);
+    return state && state->survey.hasFillableFields(false);
 }
 
 void SubmitFormExecute(void*)
@@ -98,7 +99,7 @@ void SubmitFormExecute(void*)
         return;
     if (GetFormEditMode(state->getViewDoc()).active)
         return ShowWarningAlertByCode(state->getViewDoc(), IDS_FWF_FORM_SUBMIT_INACTIVE);
-    state->submitSoon();
+    state->messageBar.submitSoon();
 }
 
 bool SubmitFormVisible(void*)
@@ -189,85 +190,94 @@ void appendSentence(CAS::Text& text, const CAS::Text& sentence, char separator)
 
 }
 
-// Whether there is anything to say.
-bool DocFormState::hasMessageBarContent()
+MessageBar::MessageBar(DocFormState& form)
+    : form_{form}
 {
-    const int kind = refreshState();
+}
+
+MessageBar::~MessageBar() = default;
+
+// Whether there is anything to say.
+bool MessageBar::hasContent()
+{
+    const int kind = form_.refreshState();
     if (kind == FormKind::unsavable)
         return true;
     if (kind == FormKind::unknown)
         return false;
-    if (SignaturePart{*this}.isHandled())
+    if (SignaturePart{form_}.isHandled())
         return true;
-    if (kind == FormKind::noForm || !isToBeFilledIn(*this) || isSecurityEnvelope())
+    if (kind == FormKind::noForm || !isToBeFilledIn(form_) || form_.isSecurityEnvelope())
         return false;
     if (kind == FormKind::xfaForm) {
-        const piDocumentContext* form = FindDocumentContext(document_);
+        const piDocumentContext* form = FindDocumentContext(form_.getPDDoc());
         if (!form || !form->isInteractiveForm())
             return false;
     }
-    return hasFillableFields(false) && canFillIn();
+    return form_.survey.hasFillableFields(false) && form_.canFillIn();
 }
 
-bool DocFormState::isMessageBarActive()
+bool MessageBar::isActive()
 {
-    if (!hasMessageBarContent())
+    if (!hasContent())
         return false;
-    const FormEditMode mode = GetFormEditMode(getViewDoc());
+    const FormEditMode mode = GetFormEditMode(form_.getViewDoc());
     if (mode.active && !mode.preview)
-        PeluViewUserInterface.setDocMessageBarState(getViewDoc(), false, false);
-    return kind_ == FormKind::unsavable
-        || (kind_ != FormKind::noForm
+        PeluViewUserInterface.setDocMessageBarState(form_.getViewDoc(), false, false);
+    const int kind = form_.refreshState();
+    return kind == FormKind::unsavable
+        || (kind != FormKind::noForm
             && !GetFormsBoolPreference(FormsPreference::HideDocumentMessageBar));
 }
 
-void DocFormState::updateMessageBar()
+void MessageBar::update()
 {
-    const ViewDoc view = getViewDoc();
+    const ViewDoc view = form_.getViewDoc();
     if (!view)
         return;
-    if (hasFillableFields(true) && !(DigSigPrivHFT && isAboutSignatures(document_))) {
-        const bool isActive = isMessageBarActive();
-        PeluViewUserInterface.setDocMessageBarState(view, isActive, isActive);
+    if (form_.survey.hasFillableFields(true)
+        && !(DigSigPrivHFT && isAboutSignatures(form_.getPDDoc()))) {
+        const bool isShown = isActive();
+        PeluViewUserInterface.setDocMessageBarState(view, isShown, isShown);
     }
     PeluViewUserInterface.updateDocumentUI(view, false);
 }
 
-Atom DocFormState::getMessageBarToolbar()
+Atom MessageBar::getToolbar()
 {
-    const int kind = refreshState();
+    const int kind = form_.refreshState();
     const bool isForm = kind == FormKind::pdfForm || kind == FormKind::xfaForm;
-    if (!isForm && !(kind == FormKind::noForm && isAboutSignatures(document_)))
+    if (!isForm && !(kind == FormKind::noForm && isAboutSignatures(form_.getPDDoc())))
         return Atom::none;
-    ensureToolbar(getViewDoc());
+    ensureToolbar(form_.getViewDoc());
     return Core.atomFromString(barName);
 }
 
-HostImageRecord* DocFormState::getMessageBarIcon()
+HostImageRecord* MessageBar::getIcon()
 {
-    const int kind = refreshState();
+    const int kind = form_.refreshState();
     if (kind == FormKind::unsavable)
         return GetResourceImage("C_NoSave_Lg_N.png");
-    if (const SignaturePart part{*this}; part->icon)
+    if (const SignaturePart part{form_}; part->icon)
         return part->icon;
     return kind == FormKind::pdfForm || kind == FormKind::xfaForm
         ? GetResourceImage("QV_Form_Lg_N.png")
         : nullptr;
 }
 
-CAS::Text DocFormState::getMessageBarInstructions()
+CAS::Text MessageBar::getInstructions()
 {
     return {}; // the description says it all
 }
 
-CAS::Text DocFormState::getMessageBarDescription()
+CAS::Text MessageBar::getDescription()
 {
     const auto askHandlers = [&](bool first) {
         for (const UIHandler& handler : GetUIHandlerList(barDescription)) {
             if (handler.comesFirst() != first)
                 continue;
             CAS::Text text;
-            const CAS::Cab request = makeRequest(getViewDoc());
+            const CAS::Cab request = makeRequest(form_.getViewDoc());
             ASExtra.putCabPointer(
                 request.handle(), "instructions", "ASText", text.handle(), nullptr);
             handler.routine(barDescription, request.handle(), handler.clientData);
@@ -280,11 +290,12 @@ CAS::Text DocFormState::getMessageBarDescription()
         if (CAS::Text text = askHandlers(first); !text.isEmpty())
             return text;
 
-    CAS::Text text = SignaturePart{*this}.text();
-    const int kind = refreshState();
+    CAS::Text text = SignaturePart{form_}.text();
+    const int kind = form_.refreshState();
     if (kind != FormKind::pdfForm && kind != FormKind::xfaForm)
         return text;
-    const bool isOffered = isToBeFilledIn(*this) && hasFillableFields(false) && canFillIn();
+    const bool isOffered
+        = isToBeFilledIn(form_) && form_.survey.hasFillableFields(false) && form_.canFillIn();
     if (kind == FormKind::pdfForm && std::strcmp(PeluView.getAppLanguage(), "ENU") == 0) {
         if (isOffered)
             appendSentence(text, MakeUIStringText(IDS_FWF_FORM_NEW_ZERERIDU_DMB_TEXT), '\n');
@@ -292,7 +303,8 @@ CAS::Text DocFormState::getMessageBarDescription()
     }
     if (isOffered)
         appendSentence(text, MakeUIStringText(IDS_FWF_FORM_FILLIN_TIP), ' ');
-    if (getWorkflowState() == WorkflowState::distributedForm && hasEmailSubmit(false)) {
+    if (form_.getWorkflowState() == WorkflowState::distributedForm
+        && form_.survey.hasEmailSubmit(false)) {
         CAS::Text tip = MakeUIStringText(IDS_FWF_FORM_FILLIN_TIP_HAS_SUBMIT);
         tip.replaceCString("%s", MakeUIStringText(IDS_TOOL_SEND_COMPLETED_FORM_LABEL));
         appendSentence(text, tip, ' ');
@@ -300,7 +312,7 @@ CAS::Text DocFormState::getMessageBarDescription()
     return text;
 }
 
-std::int32_t DocFormState::getMessageBarPriority()
+std::int32_t MessageBar::getPriority()
 {
     enum Priority : std::int32_t {
         others = 0x10000,
@@ -309,35 +321,53 @@ std::int32_t DocFormState::getMessageBarPriority()
         inWorkflow = 0x30028,
         form = 0x35000,
     };
-    if (isAboutSignatures(document_) || (DigSigPrivHFT && DigSigPrivHFT.wantsMessageBar(document_)))
+    if (isAboutSignatures(form_.getPDDoc())
+        || (DigSigPrivHFT && DigSigPrivHFT.wantsMessageBar(form_.getPDDoc())))
         return others;
-    const int kind = refreshState();
+    const int kind = form_.refreshState();
     if (kind == FormKind::unsavable)
         return unsavable;
     if (kind == FormKind::pdfForm)
         return form;
-    if (kind != FormKind::xfaForm || !hasFillableFields(false))
+    if (kind != FormKind::xfaForm || !form_.survey.hasFillableFields(false))
         return others;
     constexpr std::int32_t saveFilledForm = 19;
-    if (PDModel.checkDocPermission(document_, permissionDocument, saveFilledForm, nullptr) == 0)
+    if (PDModel.checkDocPermission(form_.getPDDoc(), permissionDocument, saveFilledForm, nullptr)
+        == 0)
         return form;
-    return getWorkflowState() <= WorkflowState::finished ? savedWithData : inWorkflow;
+    return form_.getWorkflowState() <= WorkflowState::finished ? savedWithData : inWorkflow;
 }
 
-void DocFormState::scheduleRefresh()
+void MessageBar::scheduleRefresh()
 {
     constexpr std::int32_t delay = 10;
     refreshTask_.schedule(delay, [this] {
-        if (const ViewDoc view = getViewDoc())
+        if (const ViewDoc view = form_.getViewDoc())
             PeluViewUserInterface.updateDocumentUI(view, false);
     });
 }
 
-void DocFormState::submitSoon()
+void MessageBar::submitSoon()
 {
     constexpr std::int32_t delay = 50;
-    CommitPendingEdits(getViewDoc());
-    submitTask_.schedule(delay, [this] { SubmitFromMessageBar(*this); });
+    CommitPendingEdits(form_.getViewDoc());
+    submitTask_.schedule(delay, [this] { SubmitFromMessageBar(form_); });
+}
+
+void MessageBar::showNotice(const CAS::Text& text, const char* iconName)
+{
+    if (const ViewDoc view = form_.getViewDoc()) {
+        if (!notice_)
+            notice_ = std::make_unique<CNotificationPanel>();
+        notice_->ShowInDocument(
+            view, text.handle(), GetResourceImage(iconName ? iconName : "QV_SubmitForm_Lg_N.png"));
+    }
+}
+
+void MessageBar::onViewClosing()
+{
+    refreshTask_.cancel();
+    submitTask_.cancel();
 }
 
 // Menu items
@@ -356,15 +386,15 @@ bool HighlightFieldsEnabled(void*)
 bool HighlightFieldsMarked(void*)
 {
     const DocFormState* state = activeState();
-    return state && state->isHighlightFieldsOn();
+    return state && state->colours.isHighlightFieldsOn();
 }
 
 std::int32_t GetHighlightFieldsState()
 {
     DocFormState* state = activeState();
-    if (!state || !state->hasFillableFields(false))
+    if (!state || !state->survey.hasFillableFields(false))
         return 2;
-    return state->isHighlightFieldsOn();
+    return state->colours.isHighlightFieldsOn();
 }
 
 bool ToggleHighlightFields()
@@ -372,9 +402,9 @@ bool ToggleHighlightFields()
     DocFormState* state = activeState();
     if (!state)
         return false;
-    const bool on = !state->isHighlightFieldsOn();
-    state->setRuntimeHighlight(on);
-    state->setRequiredHighlight(on);
+    const bool on = !state->colours.isHighlightFieldsOn();
+    state->colours.setRuntimeHighlight(on);
+    state->colours.setRequiredHighlight(on);
     SetFormsBoolPreference(FormsPreference::RuntimeHighlight, on);
     return on;
 }

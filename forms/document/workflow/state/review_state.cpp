@@ -1,8 +1,9 @@
 #include "forms/document/workflow/state/review_state.h"
 
 #include "forms/document/workflow/above/tools.h"
+#include "forms/document/workflow/doc_form_state.h"
 #include "forms/document/workflow/manager/workflow_info.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/workflow_store.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/host/preferences/remembered_alerts.h"
@@ -49,15 +50,15 @@ void DocFormState::onTrackedFormReopened()
         return;
     const CAS::Text workflowId = getWorkflowText("workflowId");
     if (getWorkflowState() == WorkflowState::distributedForm && !workflowId.isEmpty()) {
-        CFormWorkFlowMgr& manager = *GetFormWorkFlowMgr();
-        const CAS::Cab record = manager.findWorkflowRecord(MakeRecipientWorkflowId(workflowId));
+        WorkflowStore& workflows = GetWorkflowStore();
+        const CAS::Cab record = workflows.findWorkflowRecord(MakeRecipientWorkflowId(workflowId));
         if (record.handle() && !record.hasKey("submitHistory"))
             ShowNoteWithDontShowAgainById(getViewDoc(), IDS_SHAREDWF_FORM_NOT_SUBMITTED_BEFORE,
                 "PeluForm:formNotSubmittedBefore", noteIcon, false);
-        manager.noteReceivedFormOpened(getViewDoc());
+        workflows.noteReceivedFormOpened(*this);
     }
     const bool hasWarned = hasShownSaveWarning;
     reset();
     hasShownSaveWarning = hasWarned;
-    scheduleRefresh();
+    messageBar.scheduleRefresh();
 }

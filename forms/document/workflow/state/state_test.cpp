@@ -67,7 +67,7 @@ TEST_F(FormStateTest, TheRecordStaysInTheDocumentWithWhatOthersAdd)
         "</adhocwf:isEnvelope><adhocwf:later>kept</"
         "adhocwf:later></rdf:Description>");
     PDMetadata.setDocXMP(form, text(xmp).handle());
-    GetFormWorkFlowMgr()->releaseDocStateForDocument(form);
+    GetOpenDocuments().releaseDocStateForDocument(form);
     DocFormState& state = stateOf(form);
     EXPECT_EQ(state.getWorkflowState(), WorkflowState::distributedForm);
     EXPECT_EQ(state.getWorkflowText("respondentName").utf8(), "Zo\xC3\xAB <\"&");
@@ -82,7 +82,7 @@ TEST_F(FormStateTest, TheRecordStaysInTheDocumentWithWhatOthersAdd)
     EXPECT_EQ(state.getWorkflowText("respondentName").utf8(), "");
     EXPECT_EQ(GetSubmitButtonName(state, true).utf8(), "Submit");
     PDMetadata.setDocXMP(form, text("no XML").handle());
-    GetFormWorkFlowMgr()->releaseDocStateForDocument(form);
+    GetOpenDocuments().releaseDocStateForDocument(form);
     EXPECT_FALSE(stateOf(form).hasWorkflowRecord());
     PDModel.closeDoc(form);
 }
@@ -122,7 +122,7 @@ TEST_F(FormStateTest, TheBarTellsWhatToDoAndItsButtonsDoIt)
     EXPECT_THAT(describeMessageBar(view), HasSubstr("fill in this form"));
     EXPECT_THAT(describeCommands(), HasSubstr("*[PeluForm:HighlightFields]"));
     chooseCommand("PeluForm:HighlightFields");
-    EXPECT_FALSE(stateOf(form).isHighlightFieldsOn());
+    EXPECT_FALSE(stateOf(form).colours.isHighlightFieldsOn());
     EXPECT_THAT(describeCommands(), testing::Not(HasSubstr("*[PeluForm:HighlightFields]")));
     chooseCommand("PeluForm:HighlightFields");
     EXPECT_THAT(describeCommands(), testing::Not(HasSubstr("PeluForm:SubmitForm")));
@@ -130,7 +130,7 @@ TEST_F(FormStateTest, TheBarTellsWhatToDoAndItsButtonsDoIt)
     EXPECT_THAT(describeCommands(), HasSubstr("PeluForm:SubmitForm"));
 
     stateOf(form).setWorkflowState(WorkflowState::returnedForm);
-    stateOf(form).updateMessageBar();
+    stateOf(form).messageBar.update();
     EXPECT_EQ(describeMessageBar(view), "");
 }
 

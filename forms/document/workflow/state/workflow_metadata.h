@@ -13,6 +13,9 @@ void RecordDataSetWorkflow(DocFormState& dataSet, CAS::Cab& distribution);
 void RecordDistributedForm(
     DocFormState& form, CAS::Cab& distribution, const CAS::Path& dataSetPath);
 
+// Notes in its workflow record that the document only wraps submitted data.
+void MarkAsWorkflowEnvelope(PDDoc envelope);
+
 // The person's settings know where the form's data set lies, under the key that this answers.
 CAS::Text StoreDataSetLocation(DocFormState& form, const CAS::Path& dataSetPath);
 

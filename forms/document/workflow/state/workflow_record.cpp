@@ -1,5 +1,5 @@
+#include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/state/workflow_metadata.h"
-#include "forms/document/workflow/workflow_manager.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/values/cab_entries.h"
@@ -262,7 +262,7 @@ CAS::Text ListForeignWorkflowProperties(const DocFormState& state)
 
 void MarkAsWorkflowEnvelope(PDDoc envelope)
 {
-    DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(envelope);
+    DocFormState* state = GetOpenDocuments().getDocStateForDocument(envelope);
     if (!state)
         return;
     CAS::Cab record;

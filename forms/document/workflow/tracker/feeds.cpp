@@ -1,7 +1,8 @@
 #include "forms/document/workflow/tracker/feeds.h"
 
+#include "forms/document/workflow/doc_form_state.h"
 #include "forms/document/workflow/tracker/tracker_values.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/workflow_store.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/values/cab.h"
@@ -88,40 +89,33 @@ void setContent(TrackerNode node, const CAgg& channel)
 
 }
 
-CTrackerSource::CTrackerSource(
-    const char* feedUrn, const TrackerSuperGroup& superGroup, std::uint32_t kind)
-    : record_{.groupUrn = TrackerURN::forms,
-        .feedUrn = feedUrn,
-        .superGroup = &superGroup,
-        .kind = kind,
-        .callback = hostCallback<onHostEvent>(),
-        .clientData = this}
+CFormSource::CFormSource(CWorkflowInfo::Role role, const TrackerSuperGroup& superGroup)
+    : role_{role}
+    , record_{.groupUrn = TrackerURN::forms,
+          .feedUrn
+          = role == CWorkflowInfo::initiated ? TrackerURN::myForms : TrackerURN::participantForms,
+          .superGroup = &superGroup,
+          .kind = role,
+          .callback = hostCallback<onHostEvent>(),
+          .clientData = this}
 {
     if (SOAP)
         SOAP.registerTrackerSource(&record_);
 }
 
-void CTrackerSource::onHostEvent(std::int32_t event, void* clientData, void*)
+void CFormSource::onHostEvent(std::int32_t event, void* clientData, void*)
 {
-    auto& source = *static_cast<CTrackerSource*>(clientData);
+    auto& source = *static_cast<CFormSource*>(clientData);
     if (event == TrackerSource::nodesExist)
         source.feed_ = SOAP.findTrackerNode(source.record_.feedUrn);
     else if (event == TrackerSource::wantsContent)
         source.postChannel();
 }
 
-void CTrackerSource::postChannel()
+void CFormSource::postChannel()
 {
     if (feed_ != noTrackerNode)
         setContent(feed_, buildChannel());
-}
-
-CFormSource::CFormSource(CWorkflowInfo::Role role, const TrackerSuperGroup& superGroup)
-    : CTrackerSource(
-        role == CWorkflowInfo::initiated ? TrackerURN::myForms : TrackerURN::participantForms,
-        superGroup, role)
-    , role_(role)
-{
 }
 
 CAgg CFormSource::makeItem(CWorkflowInfo& workflow, std::int32_t date) const
@@ -158,12 +152,12 @@ CAgg CFormSource::buildChannel()
 {
     if (channel_.getType() != CAgg::Type::Empty)
         return channel_;
-    CFormWorkFlowMgr& manager = *GetFormWorkFlowMgr();
+    WorkflowStore& workflows = GetWorkflowStore();
     Folders folders;
-    for (const CAS::Text& folder : manager.getFolders(role_))
+    for (const CAS::Text& folder : workflows.getFolders(role_))
         folders[FormStringFromText(folder.handle())];
-    manager.visitAllWorkflows([&](const CAS::Text& id) {
-        CWorkflowInfo* workflow = manager.getWorkflowInfo(id);
+    workflows.visitAllWorkflows([&](const CAS::Text& id) {
+        CWorkflowInfo* workflow = workflows.getWorkflowInfo(id);
         if (!workflow || workflow->getUserRole() != role_ || workflow->isOnlineServiceWorkflow())
             return true;
         const auto time
@@ -228,10 +222,10 @@ CFormsServersFeed::~CFormsServersFeed()
 // The last server in the order of names comes first.
 void CFormsServersFeed::post()
 {
-    CFormWorkFlowMgr& manager = *GetFormWorkFlowMgr();
+    WorkflowStore& workflows = GetWorkflowStore();
     std::map<FormString, CAgg::Array, CompareFolderNames> servers;
-    manager.visitAllWorkflows([&](const CAS::Text& id) {
-        CWorkflowInfo* workflow = manager.getWorkflowInfo(id);
+    workflows.visitAllWorkflows([&](const CAS::Text& id) {
+        CWorkflowInfo* workflow = workflows.getWorkflowInfo(id);
         if (!workflow || workflow->getDriverType() == WorkflowType::email
             || workflow->isOnlineServiceWorkflow())
             return true;

@@ -9,39 +9,27 @@
 // and "Description", and an array "Items" of dictionaries; both have an "Extension", whose keys are
 // TrackerElement's. Channels are kept until they are invalidated.
 
-// A feed that the viewer asks for. It has the source's address, so it stays where it is.
-class CTrackerSource {
+// The forms that the person has distributed, or those that he has received: a feed that the viewer
+// asks for. It has the source's address, so it stays where it is.
+class CFormSource {
 public:
     // The super-group is lent, for the life of the source.
-    CTrackerSource(const char* feedUrn, const TrackerSuperGroup& superGroup, std::uint32_t kind);
-    virtual ~CTrackerSource() = default;
-    CTrackerSource(const CTrackerSource&) = delete;
-    CTrackerSource& operator=(const CTrackerSource&) = delete;
+    CFormSource(CWorkflowInfo::Role role, const TrackerSuperGroup& superGroup);
+    CFormSource(const CFormSource&) = delete;
+    CFormSource& operator=(const CFormSource&) = delete;
 
-    virtual CAgg buildChannel() = 0;
-    virtual void invalidate() = 0;
+    // Folder by folder, and last the forms in none. The newest form comes first.
+    CAgg buildChannel();
+    void invalidate() { channel_.clear(); }
     void postChannel(); // nothing happens until the viewer has made the feed's node
 
 private:
     static void onHostEvent(std::int32_t event, void* source, void* argument);
-
-    const TrackerSource record_;
-    TrackerNode feed_ = noTrackerNode;
-};
-
-// The forms that the person has distributed, or those that he has received.
-class CFormSource : public CTrackerSource {
-public:
-    CFormSource(CWorkflowInfo::Role role, const TrackerSuperGroup& superGroup);
-
-    // Folder by folder, and last the forms in none. The newest form comes first.
-    CAgg buildChannel() override;
-    void invalidate() override { channel_.clear(); }
-
-private:
     CAgg makeItem(CWorkflowInfo& workflow, std::int32_t date) const;
 
     const CWorkflowInfo::Role role_;
+    const TrackerSource record_;
+    TrackerNode feed_ = noTrackerNode;
     CAgg channel_; // empty until it is built
 };
 

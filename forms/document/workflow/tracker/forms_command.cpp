@@ -2,8 +2,10 @@
 
 #include "forms/document/workflow/above/tools.h"
 #include "forms/document/workflow/distribution/distribution.h"
-#include "forms/document/workflow/manager/workflow_info.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/manager/servers/servers.h"
+#include "forms/document/workflow/manager/workflow_actions.h"
+#include "forms/document/workflow/open_documents.h"
+#include "forms/document/workflow/workflow_store.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
@@ -19,11 +21,6 @@ namespace {
 
 constexpr const char* paramsKey = "Params";
 
-CFormWorkFlowMgr& manager()
-{
-    return *GetFormWorkFlowMgr();
-}
-
 CommandStatus doneOr(CommandStatus otherwise, bool isDone)
 {
     return isDone ? CommandStatus::done : otherwise;
@@ -31,7 +28,8 @@ CommandStatus doneOr(CommandStatus otherwise, bool isDone)
 
 CommandStatus EndDataCollection(const CAS::Text& workflowId)
 {
-    const DocFormState* dataSet = manager().findOpenDocState(workflowId, WorkflowState::dataSet);
+    const DocFormState* dataSet
+        = GetOpenDocuments().findOpenDocState(workflowId, WorkflowState::dataSet);
     if (!dataSet) {
         ShowAlertByCode(nullptr, IDS_SHAREDWF_ASK_END_WORKFLOW_RESP_NOT_OPEN);
         return CommandStatus::cancelled;
@@ -53,7 +51,7 @@ CommandStatus EndDataCollection(const CAS::Text& workflowId)
         ShowAlertByCode(nullptr, IDS_SHAREDWF_ASK_END_WORKFLOW_ERROR);
         return CommandStatus::cancelled;
     }
-    if (!manager().closeOnlineServiceWorkflow(workflowId))
+    if (!CloseOnlineServiceWorkflow(workflowId))
         return CommandStatus::failed;
     constexpr auto informationIcon = static_cast<AlertIcon>(3);
     ShowAlertOnceByCode(
@@ -63,66 +61,64 @@ CommandStatus EndDataCollection(const CAS::Text& workflowId)
 
 CommandStatus DeleteDistributedWorkflow(const CAS::Text& workflowId)
 {
-    CAS::Cab record = manager().findWorkflowRecord(workflowId);
+    CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId);
     if (!record.handle())
         return CommandStatus::done;
     const UIStringId question = GetWorkflowType(record) == WorkflowType::email
         ? IDS_SHAREDWF_ASK_DEL_WORKFLOW_DISTRIBUTED_EMAIL
         : IDS_SHAREDWF_ASK_DEL_WORKFLOW_DISTRIBUTED;
-    if (!manager().confirmWorkflowDeletion(workflowId, question))
+    if (!ConfirmWorkflowDeletion(workflowId, question))
         return CommandStatus::cancelled;
-    return doneOr(CommandStatus::failed, manager().removeWorkflow(workflowId, true));
+    return doneOr(CommandStatus::failed, RemoveWorkflow(workflowId, true));
 }
 
 CommandStatus RemoveReceivedWorkflow(const CAS::Text& workflowId)
 {
-    if (!manager().confirmWorkflowDeletion(workflowId, IDS_SHAREDWF_ASK_DEL_WORKFLOW_RECEIVED))
+    if (!ConfirmWorkflowDeletion(workflowId, IDS_SHAREDWF_ASK_DEL_WORKFLOW_RECEIVED))
         return CommandStatus::cancelled;
-    return doneOr(CommandStatus::failed, manager().deleteWorkflowRecord(workflowId));
+    return doneOr(CommandStatus::failed, GetWorkflowStore().deleteWorkflowRecord(workflowId));
 }
 
 CommandStatus openResponses(const CAS::Text& workflowId)
 {
-    switch (manager().openDataSet(workflowId)) {
-    case CFormWorkFlowMgr::OpenResult::opened:
+    switch (OpenWorkflowDataSet(workflowId)) {
+    case OpenResult::opened:
         return CommandStatus::done;
-    case CFormWorkFlowMgr::OpenResult::cancelled:
+    case OpenResult::cancelled:
         return CommandStatus::cancelled;
     default:
         return CommandStatus::failed;
     }
 }
 
-// What is done with a workflow that exists no more is the manager's matter.
 struct Action {
     const char* name;
     CommandStatus (*run)(const CAS::Text& workflowId);
 };
 
-template <bool (CFormWorkFlowMgr::*operation)(const CAS::Text&),
-    CommandStatus otherwise = CommandStatus::failed>
+template <bool (*operation)(const CAS::Text&), CommandStatus otherwise = CommandStatus::failed>
 CommandStatus ask(const CAS::Text& workflowId)
 {
-    return doneOr(otherwise, (manager().*operation)(workflowId));
+    return doneOr(otherwise, operation(workflowId));
 }
 
 template <bool toEveryone> CommandStatus remind(const CAS::Text& workflowId)
 {
-    return doneOr(CommandStatus::failed, manager().sendReminder(workflowId, toEveryone));
+    return doneOr(CommandStatus::failed, SendReminder(workflowId, toEveryone));
 }
 
 constexpr Action actions[] = {
     {"end", EndDataCollection},
-    {"restart", ask<&CFormWorkFlowMgr::refreshWorkflow>},
+    {"restart", ask<RefreshWorkflow>},
     {"delete", DeleteDistributedWorkflow},
     {"removeForm", RemoveReceivedWorkflow},
-    {"openForm", ask<&CFormWorkFlowMgr::openWorkflowForm>},
+    {"openForm", ask<OpenWorkflowForm>},
     {"openResponses", openResponses},
     {"emailAll", remind<true>},
     {"emailNonRespondents", remind<false>},
-    {"invite", ask<&CFormWorkFlowMgr::inviteRecipients>},
-    {"emailInitiator", ask<&CFormWorkFlowMgr::emailInitiator>},
-    {"changeResponsesLocation", ask<&CFormWorkFlowMgr::moveDataSet, CommandStatus::cancelled>},
+    {"invite", ask<InviteRecipients>},
+    {"emailInitiator", ask<EmailInitiator>},
+    {"changeResponsesLocation", ask<MoveWorkflowDataSet, CommandStatus::cancelled>},
 };
 
 CommandStatus FormsWork(HostCommand command)
@@ -146,7 +142,7 @@ CommandStatus FormsWork(HostCommand command)
         const CAS::Text recipient = parameters.getText("recipient");
         return recipient.isEmpty()
             ? CommandStatus::failed
-            : doneOr(CommandStatus::cancelled, manager().showRespondentData(workflowId, recipient));
+            : doneOr(CommandStatus::cancelled, ShowRespondentData(workflowId, recipient));
     }
     for (const Action& each : actions)
         if (isAction(each.name))

@@ -1,6 +1,9 @@
+#include "forms/document/workflow/tracker/forms_tracker.h"
+
+#include "forms/document/workflow/manager/servers/servers.h"
 #include "forms/document/workflow/tracker/feeds.h"
 #include "forms/document/workflow/tracker/tracker_values.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/workflow_store.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_callback.h"
 #include "pellumo/api/pelu_view.h"
@@ -21,7 +24,7 @@ class CFormsTracker {
 public:
     CFormsTracker()
     {
-        GetFormWorkFlowMgr()->addListener(onWorkflowsChanged, this);
+        GetWorkflowStore().addListener(onWorkflowsChanged, this);
         // Who subscribes while the panel is announced hears only of the next time.
         makeServersFeed();
         PeluView.registerNamedNotification(panelShows, hostCallback<onPanelShowing>(), this);
@@ -31,7 +34,7 @@ public:
     {
         PeluView.unregisterNamedNotification(panelShows, hostCallback<onPanelShowing>(), this);
         PeluViewUserInterface.cancelDeferredCall(hostCallback<refreshAll>(), this);
-        GetFormWorkFlowMgr()->removeListener(onWorkflowsChanged, this);
+        GetWorkflowStore().removeListener(onWorkflowsChanged, this);
     }
 
 private:
@@ -102,19 +105,16 @@ void OnTrackerPanelShowing(void*, void*)
 {
     PeluView.unregisterNamedNotification(
         panelShows, hostCallback<OnTrackerPanelShowing>(), nullptr);
-    GetFormWorkFlowMgr()->setTrackerPanelState(true);
+    RefreshWorkflowStores();
     theTracker = std::make_unique<CFormsTracker>();
 }
 
 void OnTrackerPanelDestroying(void*, void*)
 {
-    if (!theTracker)
-        return;
-    GetFormWorkFlowMgr()->setTrackerPanelState(false);
     theTracker.reset();
 }
 
-void CFormWorkFlowMgr::openTracker(const CAS::Text& workflowId)
+void OpenTracker(const CAS::Text& workflowId)
 {
     PeluView.sendNamedNotification("Pform:Showing Tracker Panel", nullptr);
     if (workflowId.isEmpty()) {

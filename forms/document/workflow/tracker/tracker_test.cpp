@@ -1,5 +1,6 @@
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/testing.h"
+#include "forms/document/workflow/tracker/forms_tracker.h"
 #include "pellumo/api/workflow_names.h"
 #include "pellumo/script/console.h"
 #include "pellumo/tracker/addresses.h"
@@ -39,7 +40,7 @@ protected:
     {
         {
             const WorkflowStoreLock lock;
-            CAS::Cab record = manager().createWorkflowRecord(text(entry.id));
+            CAS::Cab record = store().createWorkflowRecord(text(entry.id));
             const bool isMine = entry.role == CWorkflowInfo::initiated;
             record.putText("workflowId", text(entry.id));
             record.putInt("userRole", entry.role);
@@ -50,9 +51,9 @@ protected:
             record.putText("workspaceURL", text(entry.server));
             if (!entry.server.empty())
                 record.putText("driver", text(WorkflowDriver::webDAV));
-            manager().commitStore();
+            store().commitStore();
         }
-        manager().notifyListeners(WorkflowEvent::added, nullptr);
+        store().notifyListeners(WorkflowEvent::added, nullptr);
     }
 
     static std::string shown()
@@ -81,8 +82,8 @@ TEST_F(TrackerTest, FeedsHaveFoldersFirstAndTheNewestFormsOnTop)
     add({.id = "b", .name = "new.PDF", .date = "D:20310101120000Z"});
     add({.id = "c", .name = "tax.pdf", .folder = "10"});
     add({.id = "d_rcp", .role = received, .name = ".pdf", .folder = "9"});
-    manager().addFolder(initiated, text("9"));
-    manager().addFolder(initiated, text("009"));
+    store().addFolder(initiated, text("9"));
+    store().addFolder(initiated, text("009"));
     pellumo::tracker::showPanel();
     EXPECT_THAT(shown(),
         HasSubstr("    Distributed\n"
@@ -95,7 +96,7 @@ TEST_F(TrackerTest, FeedsHaveFoldersFirstAndTheNewestFormsOnTop)
                   "    Received\n"
                   "      9\n"
                   "        .pdf\tC_PDF_Md_N.png\n"));
-    manager().deleteWorkflowRecord(text("a"));
+    store().deleteWorkflowRecord(text("a"));
     EXPECT_THAT(shown(), Not(HasSubstr("old")));
     closeWindow();
     EXPECT_EQ(shown(), "");
@@ -126,9 +127,9 @@ TEST_F(TrackerTest, AnIdAddsNoActionToItsLinks)
     doubleClickRow("feed", "evil");
     setItem("feed", "evil");
     clickItem("View Form");
-    EXPECT_TRUE(manager().findWorkflowRecord(text("y_rcp")).handle());
+    EXPECT_TRUE(store().findWorkflowRecord(text("y_rcp")).handle());
     clickItem("Remove Form from Tracker...");
-    EXPECT_FALSE(manager().findWorkflowRecord(text(id)).handle());
+    EXPECT_FALSE(store().findWorkflowRecord(text(id)).handle());
     EXPECT_THAT(told, HasSubstr("Do you want to remove \"evil\""));
 }
 
@@ -145,7 +146,7 @@ TEST_F(TrackerTest, FormsAreFiledAndFoldersRemoved)
     setItem("feed", "Spring, \"new\"");
     clickItem("Remove Folder...");
     EXPECT_FALSE(outcomeOf("FormWorkflow.haveFormWorkflows") == "true");
-    EXPECT_TRUE(manager().getFolders(CWorkflowInfo::initiated).empty());
+    EXPECT_TRUE(store().getFolders(CWorkflowInfo::initiated).empty());
 
     add({.id = "c", .name = "c.pdf"});
     add({.id = "d", .name = "d.pdf"});
@@ -169,7 +170,7 @@ TEST_F(TrackerTest, WhatIsBeingTypedStaysUntilItsFormGoes)
     EXPECT_THAT(shown(), HasSubstr("      Spring\n        *a\t"));
 
     typeInto("fold", u"s");
-    manager().deleteWorkflowRecord(text("a"));
+    store().deleteWorkflowRecord(text("a"));
     EXPECT_THAT(shown(), Not(HasSubstr("Springs")));
 }
 
@@ -192,7 +193,7 @@ TEST_F(TrackerTest, LinksAnswerWhatCameOfThem)
         EXPECT_EQ(openInternalAddress(std::string{"pellumo:Forms?"} + query), status) << query;
     button = 1;
     EXPECT_EQ(openInternalAddress("pellumo:Forms?action=Delete&workflow=%77"), CommandStatus::done);
-    EXPECT_FALSE(manager().findWorkflowRecord(text("w")).handle());
+    EXPECT_FALSE(store().findWorkflowRecord(text("w")).handle());
     EXPECT_EQ(
         openInternalAddress("pellumo:Submit?action=delete&workflow=v"), CommandStatus::failed);
     EXPECT_EQ(
@@ -211,12 +212,12 @@ TEST_F(TrackerTest, EndingTheCollectionIsWrittenIntoTheDataSet)
     add({.id = "w", .name = "set.pdf"});
     {
         const WorkflowStoreLock lock;
-        manager().findWorkflowRecord(text("w")).putText("dataSetPath", text(file));
-        manager().commitStore();
+        store().findWorkflowRecord(text("w")).putText("dataSetPath", text(file));
+        store().commitStore();
     }
     EXPECT_EQ(openInternalAddress("pellumo:Forms?action=end&workflow=w"), CommandStatus::done);
     EXPECT_THAT(told, HasSubstr("Data collection has ended."));
-    EXPECT_EQ(manager().getWorkflowInfo(text("w"))->getDataCollectionState(), CWorkflowInfo::ended);
+    EXPECT_EQ(store().getWorkflowInfo(text("w"))->getDataCollectionState(), CWorkflowInfo::ended);
     pellumo::tracker::showPanel();
     EXPECT_THAT(shown(), HasSubstr("A_EndedReviewOrForm_Sm_N.png"));
     fs::remove(file);
@@ -226,9 +227,10 @@ TEST_F(TrackerTest, ScriptsReadAndFileWorkflows)
 {
     add({.id = "w", .name = "set.pdf", .server = "https://alpha.example/w"});
     add({.id = "v_rcp", .role = CWorkflowInfo::received, .name = "form.pdf"});
-    manager().addInvitees(text("w"), text("Ann <ann@x.org>;zzzid"));
-    manager().recordResponse(text("w"), text("Ann"), text("Ann@x.org"), {2030, 1, 2, 3, 4, 5}, {});
-    manager().findWorkflowRecord(text("w")).putInt("numNewResponses", 1);
+    store().addInvitees(text("w"), text("Ann <ann@x.org>;zzzid"));
+    store().recordResponses(text("w"),
+        {{.id = text("1"), .name = text("Ann"), .email = text("Ann@x.org"), .date = {}}});
+    store().findWorkflowRecord(text("w")).putInt("numNewResponses", 1);
     const std::string info = "FormWorkflow.getFormWorkflowInfo('w')";
     for (const auto& [script, expected] :
         std::initializer_list<std::pair<std::string, std::string>>{
@@ -269,10 +271,10 @@ TEST_F(TrackerTest, AHandlerHearsOnceOfChanges)
     outcomeOf("calls = 0, info = FormWorkflow.getAggregateFormWorkflowInfo(),"
               " info.setHandler({ setFormsSectionHasUpdates: n => calls += n })");
     for (int i = 0; i < 3; ++i)
-        manager().notifyListeners(WorkflowEvent::changed, nullptr);
+        store().notifyListeners(WorkflowEvent::changed, nullptr);
     EXPECT_EQ(outcomeOf("calls"), "1");
     pellumo::view::runIdle(300);
-    manager().notifyListeners(WorkflowEvent::changed, nullptr);
+    store().notifyListeners(WorkflowEvent::changed, nullptr);
     EXPECT_EQ(outcomeOf("calls"), "2");
 }
 

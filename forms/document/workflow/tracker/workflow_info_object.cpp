@@ -5,7 +5,7 @@
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/state/idle_task.h"
 #include "forms/document/workflow/tracker/tracker_values.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/workflow_store.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/script_engine/brackets.h"
 #include "forms/host/script_engine/script_values.h"
@@ -93,9 +93,9 @@ public:
     explicit CFormWorkflowInfoRecord(const CAS::Text& workflowId)
         : workflowId(workflowId)
     {
-        GetFormWorkFlowMgr()->addListener(onWorkflowChanged, this);
+        GetWorkflowStore().addListener(onWorkflowChanged, this);
     }
-    ~CFormWorkflowInfoRecord() { GetFormWorkFlowMgr()->removeListener(onWorkflowChanged, this); }
+    ~CFormWorkflowInfoRecord() { GetWorkflowStore().removeListener(onWorkflowChanged, this); }
 
     const CAS::Text workflowId;
     HeldHandler handler; // nothing is called on it
@@ -219,7 +219,7 @@ template <CAgg (*read)(CWorkflowInfo&)> void FormWorkflowInfoGet(ScriptCall& cal
 {
     const auto* record = recordOf<CFormWorkflowInfoRecord, infoKey>(call.object());
     if (CWorkflowInfo* workflow
-        = record ? GetFormWorkFlowMgr()->getWorkflowInfo(record->workflowId) : nullptr)
+        = record ? GetWorkflowStore().getWorkflowInfo(record->workflowId) : nullptr)
         CAggToScriptValue(call.value(), read(*workflow));
 }
 
@@ -264,11 +264,8 @@ const ScriptMember infoMembers[] = {
 
 class CAggregateFormWorkflowRecord {
 public:
-    CAggregateFormWorkflowRecord() { GetFormWorkFlowMgr()->addListener(onWorkflowsChanged, this); }
-    ~CAggregateFormWorkflowRecord()
-    {
-        GetFormWorkFlowMgr()->removeListener(onWorkflowsChanged, this);
-    }
+    CAggregateFormWorkflowRecord() { GetWorkflowStore().addListener(onWorkflowsChanged, this); }
+    ~CAggregateFormWorkflowRecord() { GetWorkflowStore().removeListener(onWorkflowsChanged, this); }
 
     HeldHandler handler; // hears of changes
 
@@ -321,7 +318,7 @@ void sectionFeed(ScriptCall& call)
     if (!recordOf<CAggregateFormWorkflowRecord, aggregateKey>(call.object()))
         FailScriptCall(ScriptError::wrongType);
     CAgg feed = CAgg::StringDict{};
-    GetFormWorkFlowMgr()->visitUpdatedWorkflows([&](CWorkflowInfo& workflow) {
+    GetWorkflowStore().visitUpdatedWorkflows([&](CWorkflowInfo& workflow) {
         const auto server = workflow.getServerInfo();
         if (server && workflow.getUserRole() == CWorkflowInfo::initiated
             && !workflow.isOnlineServiceWorkflow())

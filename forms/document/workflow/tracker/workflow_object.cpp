@@ -1,7 +1,8 @@
 #include "forms/document/scripts/objects/script_call.h"
+#include "forms/document/workflow/manager/servers/servers.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/tracker/workflow_info_object.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/workflow_store.h"
 #include "forms/document/xfa_form/above/xfa_events.h"
 #include "forms/host/script_engine/ces.h"
 #include "forms/host/script_engine/script_values.h"
@@ -33,7 +34,7 @@ std::optional<CWorkflowInfo::Role> roleOf(const FormString& category)
 
 CWorkflowInfo* findWorkflow(const FormString& id)
 {
-    return GetFormWorkFlowMgr()->getWorkflowInfo(textOf(id));
+    return GetWorkflowStore().getWorkflowInfo(textOf(id));
 }
 
 void getFormWorkflowInfo(ScriptCall& call)
@@ -53,8 +54,8 @@ void haveFormWorkflows(ScriptCall& call)
 {
     call.requireBatchOrConsole();
     bool found = false;
-    GetFormWorkFlowMgr()->visitAllWorkflows([&](const CAS::Text& id) {
-        const CWorkflowInfo* workflow = GetFormWorkFlowMgr()->getWorkflowInfo(id);
+    GetWorkflowStore().visitAllWorkflows([&](const CAS::Text& id) {
+        const CWorkflowInfo* workflow = GetWorkflowStore().getWorkflowInfo(id);
         found = workflow && !workflow->isOnlineServiceWorkflow();
         return !found;
     });
@@ -68,7 +69,7 @@ void getNumberOfFormWorkflowsOnServer(ScriptCall& call)
     call.parse({{"cServer", server}});
     if (IsFormStringBlank(server))
         FailScriptCall(ScriptError::refusedArgument);
-    call.answer(GetFormWorkFlowMgr()->getServerWorkflowCount(textOf(server)));
+    call.answer(GetWorkflowStore().getServerWorkflowCount(textOf(server)));
 }
 
 void getFormWorkflowError(ScriptCall& call)
@@ -91,7 +92,7 @@ void getFormWorkflowFolders(ScriptCall& call)
         FailScriptCall(ScriptError::refusedArgument);
     std::vector<FormString> folders;
     if (const auto role = roleOf(category))
-        for (const CAS::Text& folder : GetFormWorkFlowMgr()->getFolders(*role))
+        for (const CAS::Text& folder : GetWorkflowStore().getFolders(*role))
             folders.push_back(FormStringFromText(folder.handle()));
     call.answer(folders);
 }
@@ -99,15 +100,15 @@ void getFormWorkflowFolders(ScriptCall& call)
 // Without a folder the workflows leave theirs.
 void fileWorkflows(const std::vector<CAS::Text>& ids, const CAS::Text& folder)
 {
-    CFormWorkFlowMgr& manager = *GetFormWorkFlowMgr();
+    WorkflowStore& workflows = GetWorkflowStore();
     {
         const WorkflowStoreLock lock;
         for (const CAS::Text& id : ids)
-            if (CAS::Cab record = manager.findWorkflowRecord(id); record.handle())
+            if (CAS::Cab record = workflows.findWorkflowRecord(id); record.handle())
                 record.putText("trackerFolder", folder);
-        manager.commitStore();
+        workflows.commitStore();
     }
-    manager.notifyListeners(WorkflowEvent::changed, ids.size() == 1 ? &ids.front() : nullptr);
+    workflows.notifyListeners(WorkflowEvent::changed, ids.size() == 1 ? &ids.front() : nullptr);
 }
 
 void setFormWorkflowFolder(ScriptCall& call)
@@ -158,7 +159,7 @@ void addFormWorkflowFolder(ScriptCall& call)
         call.requireBatchOrConsole();
     const Folder folder = parseFolder(call);
     if (folder.role)
-        GetFormWorkFlowMgr()->addFolder(*folder.role, folder.name);
+        GetWorkflowStore().addFolder(*folder.role, folder.name);
 }
 
 void removeFormWorkflowFolder(ScriptCall& call)
@@ -168,9 +169,9 @@ void removeFormWorkflowFolder(ScriptCall& call)
     call.answer(true);
     if (!folder.role)
         return;
-    GetFormWorkFlowMgr()->beginUpdate();
-    GetFormWorkFlowMgr()->removeFolder(*folder.role, folder.name);
-    GetFormWorkFlowMgr()->endUpdate();
+    GetWorkflowStore().beginUpdate();
+    GetWorkflowStore().removeFolder(*folder.role, folder.name);
+    GetWorkflowStore().endUpdate();
 }
 
 void unregisterFormsWorkflow(ScriptCall& call)
@@ -183,19 +184,19 @@ void unregisterFormsWorkflow(ScriptCall& call)
     if (!workflow)
         return;
     if (workflow->getUserRole() == CWorkflowInfo::initiated)
-        GetFormWorkFlowMgr()->removeWorkflow(textOf(id), true);
+        RemoveWorkflow(textOf(id), true);
     else
-        GetFormWorkFlowMgr()->deleteWorkflowRecord(textOf(id));
+        GetWorkflowStore().deleteWorkflowRecord(textOf(id));
 }
 
 void removeMultipleSelectedFormWorkflowsInTracker(ScriptCall& call)
 {
     call.requireBatchOrConsole();
     call.answer(true);
-    GetFormWorkFlowMgr()->beginUpdate();
+    GetWorkflowStore().beginUpdate();
     if (SOAP)
         SOAP.removeSelectedTrackerItems();
-    GetFormWorkFlowMgr()->endUpdate();
+    GetWorkflowStore().endUpdate();
 }
 
 void getAggregateFormWorkflowInfo(ScriptCall& call)
@@ -213,8 +214,8 @@ template <CWorkflowInfo::Role role> void listWorkflows(ScriptCall& call)
     if (!FeatHFT || !FeatHFT.queryFeature())
         FailScriptCall(ScriptError::notAllowed);
     std::vector<FormString> ids;
-    GetFormWorkFlowMgr()->visitAllWorkflows([&](const CAS::Text& id) {
-        const CWorkflowInfo* workflow = GetFormWorkFlowMgr()->getWorkflowInfo(id);
+    GetWorkflowStore().visitAllWorkflows([&](const CAS::Text& id) {
+        const CWorkflowInfo* workflow = GetWorkflowStore().getWorkflowInfo(id);
         if (workflow && workflow->getUserRole() == role && !workflow->isOnlineServiceWorkflow())
             ids.push_back(FormStringFromText(id.handle()));
         return true;

@@ -37,8 +37,8 @@ void piXFADisplay::takeViewerColours()
 {
     piTOQDriver& driver = *screenDriver_;
     if (const FormInWorkflow* const state = GetFormInWorkflow(form_.getDocument())) {
-        driver.setFieldHighlight(state->isHighlightFieldsOn());
-        driver.setRequiredHighlight(state->isHighlightRequiredOn());
+        driver.setFieldHighlight(state->colours.isHighlightFieldsOn());
+        driver.setRequiredHighlight(state->colours.isHighlightRequiredOn());
     }
     driver.fieldHighlightColour
         = toRGB(GetFormsColorPreference(FormsColorPreference::RuntimeBGIdleColor));

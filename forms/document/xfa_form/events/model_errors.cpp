@@ -83,7 +83,7 @@ void XFAEventDispatch::reportModelErrors()
         ShowEngineAlert(joinTexts(errors), isNote ? EngineAlert::note : EngineAlert::error);
     const ViewDoc view = form_.getDocument() ? PeluView.findViewDoc(form_.getDocument()) : nullptr;
     if (FormInWorkflow* state = view && isRefused ? GetFormInWorkflow(view) : nullptr) {
-        state->setRequiredHighlight(lacksValues);
+        state->colours.setRequiredHighlight(lacksValues);
         if (lacksValues)
             ShowAlertByCode(view, IDS_ERROR_REQD_FLD_ALERT);
     }

@@ -1,4 +1,4 @@
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/state/workflow_metadata.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_services/submit/submit_service.h"
 #include "forms/engine/base/at_end.h"

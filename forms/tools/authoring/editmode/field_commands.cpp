@@ -1,6 +1,6 @@
 #include "forms/tools/authoring/editmode/field_commands.h"
 
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/kinds/check_box/states_batch.h"
@@ -81,7 +81,7 @@ void RenameFieldCommand(void*)
     const PageView pageView = PeluView.getPageView(view);
     const PDAnnot widget = activeSelection().front();
     PeluView.scrollAnnotIntoView(pageView, widget);
-    if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(view))
+    if (DocFormState* state = GetOpenDocuments().getDocStateForView(view))
         FieldNamePopup::of(*state).show(pageView, widget);
 }
 

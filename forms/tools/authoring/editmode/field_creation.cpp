@@ -1,7 +1,7 @@
 #include "forms/tools/authoring/editmode/widget_authoring_handler.h"
 
 #include "forms/document/pageview/form_edit_mode.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/appearance/content/geometry.h"
@@ -161,7 +161,7 @@ std::int32_t CWidgetAuthoringHandler::createInRect(
     if (!GetFieldTypeDisplayName(type, baseName.handle()) || HasXFAForm(document))
         return 0;
     CPDFieldTree* tree = GetAllFields(document, true);
-    DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(view);
+    DocFormState* state = GetOpenDocuments().getDocStateForView(view);
     if (!tree || !state)
         return 0;
     const bool isBarcode = type == "Barcode"_atom;

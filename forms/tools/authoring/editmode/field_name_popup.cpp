@@ -1,6 +1,6 @@
 #include "forms/tools/authoring/editmode/field_name_popup.h"
 
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/kinds/radio_button/radio_field.h"
 #include "forms/fields/tree/field_name.h"
@@ -388,8 +388,7 @@ void FieldNamePopup::showAll()
 void FieldNamePopup::addAnother()
 {
     schedule<&FieldNamePopup::close>();
-    DocFormState* state
-        = GetFormWorkFlowMgr()->getDocStateForView(PeluView.getPageViewDoc(pageView_));
+    DocFormState* state = GetOpenDocuments().getDocStateForView(PeluView.getPageViewDoc(pageView_));
     if (const CPDField* field = findField(); field && state)
         state->radioGroupName = FormStringToText(field->getFullName());
     PeluView.setActiveTool(PeluView.getToolByType("RadioButton"_atom), true);

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/doc_form_state.h"
 #include "forms/host/values/text.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 

@@ -1,6 +1,6 @@
 #include "forms/tools/authoring/editmode/widget_authoring_handler.h"
 
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/base/field.h"
@@ -172,7 +172,7 @@ bool CWidgetAuthoringHandler::deleteAnnot(PDAnnot annotation, PageView pageView)
 
 void CWidgetAuthoringHandler::formHasChanged(ViewDoc view)
 {
-    if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(view)) {
+    if (DocFormState* state = GetOpenDocuments().getDocStateForView(view)) {
         state->reset();
         PeluViewUserInterface.updateDocumentUI(view, false);
     }

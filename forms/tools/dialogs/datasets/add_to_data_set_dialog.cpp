@@ -1,6 +1,6 @@
 #include "forms/tools/dialogs/datasets/add_to_data_set_dialog.h"
 
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/host/dialogkit/item_helpers.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/values/cab.h"
@@ -27,7 +27,7 @@ void CAddToDataSetDialog::initItems()
 {
     UITCORE.setItemBooleanValue(item("opt1"_id), true);
     select(Mode::existing);
-    const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(parentWindow);
+    const DocFormState* state = GetOpenDocuments().getDocStateForView(parentWindow);
     if (!state)
         return;
     const CAS::Cab record = state->copyWorkflowRecord();

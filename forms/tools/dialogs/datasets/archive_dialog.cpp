@@ -1,8 +1,8 @@
 #include "forms/tools/dialogs/datasets/archive_dialog.h"
 
 #include "forms/document/workflow/data_sets.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/unique_file_path.h"
-#include "forms/document/workflow/workflow_manager.h"
 #include "forms/host/dialogkit/item_helpers.h"
 #include "forms/host/resources/resource_context.h"
 #include "forms/host/resources/ui_strings.h"
@@ -78,7 +78,7 @@ void CArchiveDialog::proposeNewPath()
 
 void CArchiveDialog::fillList()
 {
-    DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(viewDoc_);
+    DocFormState* state = GetOpenDocuments().getDocStateForView(viewDoc_);
     if (!state)
         return;
     const CAS::Cab history = GetArchiveHistory(*state);

@@ -1,5 +1,5 @@
 #include "forms/document/workflow/data_sets.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/doc_form_state.h"
 #include "forms/tools/dialogs/datasets/add_to_data_set_dialog.h"
 #include "forms/tools/dialogs/datasets/archive_dialog.h"
 #include "forms/tools/dialogs/datasets/data_set_files.h"

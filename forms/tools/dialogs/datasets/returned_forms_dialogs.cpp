@@ -2,7 +2,7 @@
 
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/workflow/data_sets.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/host/dialogkit/item_helpers.h"
 #include "forms/host/resources/ui_strings.h"
@@ -28,7 +28,7 @@ ItemId itemUsed(Notifier notifier)
 
 bool isDataSet(PDDoc document)
 {
-    const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(document);
+    const DocFormState* state = GetOpenDocuments().getDocStateForDocument(document);
     return state && state->getWorkflowState() == WorkflowState::dataSet;
 }
 

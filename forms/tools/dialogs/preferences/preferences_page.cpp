@@ -1,6 +1,6 @@
 #include "forms/document/scripts/field_scripts.h"
 #include "forms/document/scripts/objects/script_members.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/fields/autofill/auto_fill.h"
 #include "forms/fields/kinds/barcode/paramsets/manage_params_dialog.h"
 #include "forms/fields/kinds/barcode/paramsets/pma_pref.h"
@@ -178,13 +178,13 @@ private:
             PeluViewUserInterface.getColorPickerColor(item(picker.item), &color);
             SetFormsColorPreference(picker.preference, FromHostColor(color));
         }
-        GetFormWorkFlowMgr()->setFieldHighlightForAll(isOn("bgcr"_id));
+        GetOpenDocuments().setFieldHighlightForAll(isOn("bgcr"_id));
 
         const bool hidBar = GetFormsBoolPreference(HideDocumentMessageBar);
         const bool hidesBar = isOn("fdmb"_id);
         SetFormsBoolPreference(HideDocumentMessageBar, hidesBar);
         if (hidesBar != hidBar)
-            GetFormWorkFlowMgr()->setMessageBarStateForAll(!hidesBar);
+            GetOpenDocuments().setMessageBarStateForAll(!hidesBar);
 
         if (!isLocked()) {
             storeMode(chosenMode());

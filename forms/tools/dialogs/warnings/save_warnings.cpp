@@ -1,6 +1,6 @@
 #include "forms/tools/dialogs/warnings/save_warnings.h"
 
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/doc_form_state.h"
 #include "forms/host/dialogkit/dialog.h"
 #include "forms/host/dialogkit/item_helpers.h"
 #include "forms/host/resources/ui_strings.h"

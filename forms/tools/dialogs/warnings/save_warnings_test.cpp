@@ -1,6 +1,6 @@
 #include "forms/tools/dialogs/warnings/save_warnings.h"
 
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/open_documents.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/testing/replaced.h"
 #include "pellumo/ui/testing.h"
@@ -15,7 +15,7 @@ struct SaveWarnings : DialogTest {
     {
         DialogTest::SetUp();
         PeluView.setAlertChoice("warnFormSaveBlankCopy", 0);
-        state = GetFormWorkFlowMgr()->getDocStateForView(open("resources/sample.pdf"));
+        state = GetOpenDocuments().getDocStateForView(open("resources/sample.pdf"));
     }
     void tickAndPress(const char* button)
     {

@@ -1,6 +1,7 @@
 #include "forms/document/workflow/above/tools.h"
 
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/online/desktop_app.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/host/dialogkit/item_helpers.h"
 #include "forms/host/resources/resource_images.h"
 #include "forms/host/resources/ui_string_ids.h"
@@ -125,8 +126,7 @@ void CWizardStartPanel::initPanel()
         "edlb"_id, "edds"_id, "edic"_id, existingIcon_, "QV_CreateFormExisting_Xl_N.png");
     initOption<"sfst"_id>("rslb"_id, "rsds"_id, "rfic"_id, webIcon_, fromScratch);
 
-    CFormWorkFlowMgr* manager = GetFormWorkFlowMgr();
-    if (CAS::Text path; !manager || !manager->findDesktopApp(path)) {
+    if (CAS::Text path; !FindDesktopApp(path)) {
         owner_.setMode(owner_.usualDocumentMode());
         for (const ItemId id : {"pfst"_id, "pfic"_id, "pslb"_id, "psds"_id})
             UITCORE.setItemEnabled(findItem(id), false);
@@ -328,8 +328,7 @@ void CCreateFormWizard::leaveLocatePage()
         return ScheduleScanForForm();
     if (mode_ == Mode::chosenFile)
         return ScheduleFormEditing(&chosenPath);
-    CFormWorkFlowMgr* manager = GetFormWorkFlowMgr();
-    DocFormState* state = manager ? manager->getDocStateForView(rememberedDoc) : nullptr;
+    DocFormState* state = GetOpenDocuments().getDocStateForView(rememberedDoc);
     if (state && state->refreshState() != cirrovaneForm)
         ScheduleFormEditing(nullptr);
     else

@@ -2,7 +2,8 @@
 
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/workflow/above/tools.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/online/desktop_app.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/support/doc_flags_guard.h"
@@ -39,8 +40,7 @@ template <IdleProc action> void whenIdle(std::int32_t period, void* clientData =
 
 DocFormState* stateOf(ViewDoc view)
 {
-    CFormWorkFlowMgr* manager = GetFormWorkFlowMgr();
-    return manager ? manager->getDocStateForView(view) : nullptr;
+    return GetOpenDocuments().getDocStateForView(view);
 }
 
 bool allowsFormChanges(ViewDoc view)
@@ -182,8 +182,7 @@ void StartScanForForm(void*)
 
 void LaunchFormsDesktopApp(void*)
 {
-    if (CFormWorkFlowMgr* manager = GetFormWorkFlowMgr())
-        manager->launchDesktopApp({});
+    LaunchDesktopApp({});
 }
 
 void ShowRuraravoFormWarning(void*)

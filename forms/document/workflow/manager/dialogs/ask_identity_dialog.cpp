@@ -1,5 +1,5 @@
+#include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/respondents.h"
-#include "forms/document/workflow/workflow_manager.h"
 #include "forms/host/dialogkit/item_helpers.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/host_calls.h"
@@ -58,7 +58,7 @@ void CAskIdentityDialog::initItems()
     SetItemTextFromText(item("emal"_id), identity(emailAddress).handle());
     UITCORE.setItemBooleanValue(item("remb"_id), PeluView.getAlertChoice(rememberKey) == remembers);
     UITCORE.setItemPictureByName(item("bulb"_id), "A_Lightbulb_Lg_N.png");
-    const DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(parentWindow);
+    const DocFormState* state = GetOpenDocuments().getDocStateForView(parentWindow);
     if (!state)
         return;
     SetItemTextFromText(item("sdto"_id), state->getWorkflowText("initiator").handle());

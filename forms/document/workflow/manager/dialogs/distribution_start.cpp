@@ -1,6 +1,6 @@
 #include "forms/document/workflow/manager/dialogs/distribution_start.h"
 
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/online/desktop_app.h"
 #include "forms/host/dialogkit/dialog.h"
 #include "forms/host/dialogkit/icon_items.h"
 #include "forms/host/dialogkit/item_helpers.h"
@@ -93,7 +93,7 @@ void kwtDistributeFormsStartDialog::initItems()
         icons_[i].init(item(option.icon), GetResourceImage(option.image), false);
     }
     CAS::Text app;
-    UITCORE.setItemEnabled(item("vhap"_id), GetFormWorkFlowMgr()->findDesktopApp(app));
+    UITCORE.setItemEnabled(item("vhap"_id), FindDesktopApp(app));
     fillServerPopup();
     choose(Choice::email);
     UITCORE.setItemBooleanValue(item("emal"_id), true);

@@ -1,4 +1,3 @@
-#include "forms/document/workflow/workflow_manager.h"
 #include "forms/host/dialogkit/dialog.h"
 #include "forms/host/dialogkit/icon_items.h"
 #include "forms/host/dialogkit/item_helpers.h"

@@ -3,9 +3,10 @@
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/manager/workflow_info.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/support/server_places.h"
 #include "forms/document/workflow/support/uri.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/workflow_store.h"
 #include "forms/host/files/file.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/atoms.h"
@@ -13,6 +14,7 @@
 #include "forms/util/files/file_names.h"
 #include "forms/util/files/temp_files.h"
 #include "forms/util/screen/alerts.h"
+#include "forms/util/values/cab_entries.h"
 #include "forms/util/web/header_cab.h"
 #include "pellumo/api/as_extra.h"
 #include "pellumo/api/errors.h"
@@ -72,24 +74,22 @@ bool hasResponse(PDDoc dataSet, const CAS::Text& name)
 void recordSubmission(
     const CAS::Text& recipientId, TrackerNode file, CWorkflowInfo::CSubmissionInfo::Status status)
 {
-    CFormWorkFlowMgr& manager = *GetFormWorkFlowMgr();
+    WorkflowStore& workflows = GetWorkflowStore();
     {
         const WorkflowStoreLock lock;
-        CAS::Cab record = manager.findWorkflowRecord(recipientId);
+        CAS::Cab record = workflows.findWorkflowRecord(recipientId);
         if (!record.handle())
             return;
-        if (!record.getCab("submitHistory").handle())
-            record.putCab("submitHistory", CAS::Cab::create());
         HeaderCab submission{";"};
         submission.entries().putText("time", CurrentDateText());
         submission.entries().putText("status", CAS::Text::fromInt(status));
-        record.getCab("submitHistory")
+        GetOrCreateCab(record, "submitHistory")
             .putText(static_cast<std::int32_t>(file), textOf(submission.serialize()));
         if (status == CWorkflowInfo::CSubmissionInfo::queued)
             record.putInt("submissionQueued", static_cast<std::int32_t>(file));
-        manager.commitStore();
+        workflows.commitStore();
     }
-    manager.notifyListeners(WorkflowEvent::changed, &recipientId);
+    workflows.notifyListeners(WorkflowEvent::changed, &recipientId);
 }
 
 }
@@ -152,7 +152,7 @@ bool CAsyncWFStore::writeDestination(const std::string& url)
 {
     const std::int32_t error = tryHost([&] {
         const FormFile form{ParseRecordPath(server_->getSetting("localPath"))};
-        DocFormState* state = GetFormWorkFlowMgr()->getDocStateForDocument(form.get());
+        DocFormState* state = GetOpenDocuments().getDocStateForDocument(form.get());
         if (!state)
             raiseHostError(errGeneral);
         state->setWorkflowText("destUrl", textOf(url));

@@ -2,7 +2,8 @@
 #include "forms/document/workflow/manager/servers/server_stores.h"
 #include "forms/document/workflow/manager/servers/servers.h"
 #include "forms/document/workflow/manager/workflow_info.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/open_documents.h"
+#include "forms/document/workflow/workflow_store.h"
 #include "forms/host/files/file.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
@@ -54,16 +55,16 @@ bool clearErrors(CAS::Cab& record)
 
 DocFormState* openDataSet(const CAS::Text& workflowId)
 {
-    return GetFormWorkFlowMgr()->findOpenDocState(workflowId, WorkflowState::dataSet);
+    return GetOpenDocuments().findOpenDocState(workflowId, WorkflowState::dataSet);
 }
 
 // Notes in the record how the server has answered. False when it says nothing new.
 bool recordStatus(const CAS::Text& workflowId, std::int32_t status)
 {
-    CFormWorkFlowMgr& manager = *GetFormWorkFlowMgr();
+    WorkflowStore& workflows = GetWorkflowStore();
     {
         const WorkflowStoreLock lock;
-        CAS::Cab record = manager.findWorkflowRecord(workflowId);
+        CAS::Cab record = workflows.findWorkflowRecord(workflowId);
         if (!record.handle())
             return false;
         if (isFailure(status))
@@ -71,9 +72,9 @@ bool recordStatus(const CAS::Text& workflowId, std::int32_t status)
         else if (!(isGood(status) || status == trackerAccessFailed) || !clearErrors(record))
             return false;
         record.putText("lastUpdateDate", CurrentDateText());
-        manager.commitStore();
+        workflows.commitStore();
     }
-    manager.notifyListeners(WorkflowEvent::changed, &workflowId);
+    workflows.notifyListeners(WorkflowEvent::changed, &workflowId);
     return true;
 }
 
@@ -85,9 +86,9 @@ void onFolderCompletion(
     DocFormState* dataSet = openDataSet(workflowId);
     const bool isNothingNew = store.onFolderCompleted(info.childCount);
     if (recordStatus(workflowId, info.status) && isFailure(info.status) && dataSet)
-        ShowWorkflowNotice(*dataSet, HTTPStatusText(info.status));
+        dataSet->messageBar.showNotice(HTTPStatusText(info.status));
     else if (isNothingNew && dataSet)
-        ShowWorkflowNotice(*dataSet, MakeUIStringText(IDS_SHAREDWF_UPDATE_NO_NEW_DATA));
+        dataSet->messageBar.showNotice(MakeUIStringText(IDS_SHAREDWF_UPDATE_NO_NEW_DATA));
     RefreshInitiatedCounts();
     // An earlier run may have left some that aren't in the data set yet.
     if (dataSet && !store.isRefreshing())
@@ -155,9 +156,9 @@ void failToConnect(const CAS::Text& reason)
 
 void onWorkflowInfoDownloaded(const TrackerNodeInfo& info, const CAS::Text& workflowId)
 {
-    CFormWorkFlowMgr& manager = *GetFormWorkFlowMgr();
+    WorkflowStore& workflows = GetWorkflowStore();
     DocFormState* dataSet = openDataSet(workflowId);
-    if (!dataSet || manager.getWorkflowInfo(workflowId))
+    if (!dataSet || workflows.getWorkflowInfo(workflowId))
         return;
     if (isFailure(info.status) || info.status == trackerAccessFailed)
         return failToConnect(HTTPStatusText(info.status));
@@ -171,11 +172,11 @@ void onWorkflowInfoDownloaded(const TrackerNodeInfo& info, const CAS::Text& work
         return failToConnect(MakeUIStringText(IDS_SHAREDWF_CGWF_FAIL_SYNC_RES));
     {
         const WorkflowStoreLock lock;
-        CAS::Cab record = manager.createInitiatedWorkflow(settings);
+        CAS::Cab record = workflows.createInitiatedWorkflow(settings);
         if (const CAS::Text sent = published.getText("sentDate"); ParseRecordDate(sent))
             record.putText("sentDate", sent);
         CountResponsesOfDataSet(dataSet->getPDDoc(), record);
-        manager.commitStore();
+        workflows.commitStore();
     }
     GetServerStores().connected[workflowId.utf8()] = store;
     ShowAlertByCode(dataSet->getViewDoc(), IDS_SHAREDWF_CONNECT_GUEST_WF_DONE);
@@ -201,7 +202,7 @@ void setHistoryStatus(CAS::Cab& record, TrackerNode file, std::int32_t status)
 void tellInForm(DocFormState* form, UIStringId message)
 {
     if (form)
-        ShowWorkflowNotice(*form, MakeUIStringText(message));
+        form->messageBar.showNotice(MakeUIStringText(message));
 }
 
 // Finds whom the answer concerns.
@@ -254,9 +255,9 @@ std::vector<TrackerNode> ListQueuedSubmissions(const CAS::Cab& record)
 bool OnSubmissionStatus(const TrackerNodeInfo& info, const CAS::Text& recipientId)
 {
     using Submission = CWorkflowInfo::CSubmissionInfo;
-    CFormWorkFlowMgr& manager = *GetFormWorkFlowMgr();
-    DocFormState* form
-        = manager.findOpenDocState(GetPlainWorkflowId(recipientId), WorkflowState::distributedForm);
+    WorkflowStore& workflows = GetWorkflowStore();
+    DocFormState* form = GetOpenDocuments().findOpenDocState(
+        GetPlainWorkflowId(recipientId), WorkflowState::distributedForm);
     if (info.status == trackerNoAnswerYet)
         return false;
     if (info.status == trackerNoConnection) {
@@ -277,7 +278,7 @@ bool OnSubmissionStatus(const TrackerNodeInfo& info, const CAS::Text& recipientI
     }
     {
         const WorkflowStoreLock lock;
-        CAS::Cab record = manager.findWorkflowRecord(recipientId);
+        CAS::Cab record = workflows.findWorkflowRecord(recipientId);
         if (record.handle()) {
             if (isGood(info.status))
                 clearErrors(record);
@@ -290,10 +291,10 @@ bool OnSubmissionStatus(const TrackerNodeInfo& info, const CAS::Text& recipientI
             else
                 record.removeKey("submissionQueued");
             record.putText("lastUpdateDate", CurrentDateText());
-            manager.commitStore();
+            workflows.commitStore();
         }
     }
-    manager.notifyListeners(WorkflowEvent::changed, &recipientId);
+    workflows.notifyListeners(WorkflowEvent::changed, &recipientId);
     if (isGood(info.status)) {
         tellInForm(form, IDS_SHAREDWF_DATA_SUCCESSFULLY_SENT);
     } else if (hasEnded) {
@@ -309,7 +310,7 @@ void RefreshInitiatedCounts()
 {
     if (!SOAP)
         return;
-    CFormWorkFlowMgr& manager = *GetFormWorkFlowMgr();
+    WorkflowStore& workflows = GetWorkflowStore();
     bool hasChanged = false;
     const auto set = [&](CAS::Cab& record, const char* key, std::int32_t value) {
         if (record.getInt(key, 0) == value)
@@ -323,7 +324,7 @@ void RefreshInitiatedCounts()
             const std::string url = entries.getCab(key).getText("URL").utf8();
             CAS::Text id;
             id.setFromUTF8(url.substr(url.rfind('/') + 1));
-            if (CAS::Cab record = manager.findWorkflowRecord(id); record.handle())
+            if (CAS::Cab record = workflows.findWorkflowRecord(id); record.handle())
                 work(entries.getCab(key), record);
         }
     };
@@ -341,10 +342,10 @@ void RefreshInitiatedCounts()
                 set(record, errorCount, entry.getInt("Error", 0));
             });
         if (hasChanged)
-            manager.commitStore();
+            workflows.commitStore();
     }
     if (hasChanged)
-        manager.notifyListeners(WorkflowEvent::changed, nullptr);
+        workflows.notifyListeners(WorkflowEvent::changed, nullptr);
 }
 
 void ListenToServers()

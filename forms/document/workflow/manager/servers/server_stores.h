@@ -13,6 +13,7 @@ class DocFormState;
 struct ServerStores {
     std::map<std::string, std::shared_ptr<CAsyncWFStore>> connected; // that the person has started
     std::multimap<std::string, std::shared_ptr<CAsyncWFStore>> queued; // that he has sent
+    bool areAttached = false; // those of all records
 };
 ServerStores& GetServerStores();
 // The store of a workflow that the person has started; null without one.

@@ -7,8 +7,9 @@
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/online/authentication.h"
 #include "forms/document/workflow/online/online_service.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/support/server_places.h"
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/workflow_store.h"
 #include "forms/host/preferences/forms_preferences.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
@@ -28,7 +29,7 @@ namespace {
 // The store may be read anew while it is in use.
 CAS::Cab copyRecord(const CAS::Text& workflowId)
 {
-    return CAS::Cab::copyFrom(GetFormWorkFlowMgr()->findWorkflowRecord(workflowId).handle());
+    return CAS::Cab::copyFrom(GetWorkflowStore().findWorkflowRecord(workflowId).handle());
 }
 
 bool isOfRecipient(const CAS::Text& workflowId)
@@ -90,22 +91,21 @@ void attachResponses(const CAS::Text& workflowId, const CAS::Cab& record)
         return;
     }
     const WorkflowStoreLock lock;
-    if (CAS::Cab current = GetFormWorkFlowMgr()->findWorkflowRecord(workflowId); current.handle()) {
+    if (CAS::Cab current = GetWorkflowStore().findWorkflowRecord(workflowId); current.handle()) {
         current.putInt("state", CWorkflowInfo::unreachable);
-        GetFormWorkFlowMgr()->commitStore();
+        GetWorkflowStore().commitStore();
     }
 }
 
 void attachWorkflow(const CAS::Text& workflowId)
 {
-    CFormWorkFlowMgr& manager = *GetFormWorkFlowMgr();
     const CAS::Cab record = copyRecord(workflowId);
     const std::int32_t type = WorkflowTypeFromDriver(record.getText("driver"));
     if (!record.handle() || type == WorkflowType::email
         || record.getInt("state", CWorkflowInfo::active) != CWorkflowInfo::active)
         return;
     if (type == WorkflowType::onlineService)
-        manager.closeOnlineServiceWorkflow(workflowId);
+        CloseOnlineServiceWorkflow(workflowId);
     else if (!isOfRecipient(workflowId))
         attachResponses(workflowId, record);
     else
@@ -132,22 +132,22 @@ void updateDataSet(DocFormState& dataSet)
     store->isImporting = false;
     if (error || imported.count == 0)
         return;
-    ShowWorkflowNotice(dataSet,
+    dataSet.messageBar.showNotice(
         MakeMessageWith(IDS_SHAREDWF_UPDATE_NEW_DATA, CAS::Text::fromInt(imported.count)),
         "QV_Form_Lg_N.png");
-    CFormWorkFlowMgr& manager = *GetFormWorkFlowMgr();
+    WorkflowStore& workflows = GetWorkflowStore();
     {
         const WorkflowStoreLock lock;
-        CAS::Cab record = manager.findWorkflowRecord(workflowId);
+        CAS::Cab record = workflows.findWorkflowRecord(workflowId);
         if (!record.handle())
             return;
         record.putInt("numNewResponses", 0);
         record.putInt(
             "numResponses", static_cast<std::int32_t>(ListResponses(dataSet.getPDDoc()).size()));
         record.putText("lastUpdateDate", CurrentDateText());
-        manager.commitStore();
+        workflows.commitStore();
     }
-    manager.notifyListeners(WorkflowEvent::changed, &workflowId);
+    workflows.notifyListeners(WorkflowEvent::changed, &workflowId);
 }
 
 // What people return through the online service outlives its workflow, which each run ends. Whoever
@@ -211,13 +211,14 @@ void ReleaseServerStores()
     GetServerStores() = {};
 }
 
-void CFormWorkFlowMgr::attachWorkflowStores()
+void AttachWorkflowStores()
 {
-    if (!SOAP || !store_ || std::exchange(storesAttached_, true))
+    const WorkflowStore& store = GetWorkflowStore();
+    if (!SOAP || !store.isOpen() || std::exchange(GetServerStores().areAttached, true))
         return;
     ListenToServers();
     std::vector<CAS::Text> workflows;
-    visitAllWorkflows([&](const CAS::Text& id) {
+    store.visitAllWorkflows([&](const CAS::Text& id) {
         workflows.push_back(id);
         return true;
     });
@@ -231,7 +232,16 @@ void CFormWorkFlowMgr::attachWorkflowStores()
             attachWorkflow(id);
 }
 
-bool CFormWorkFlowMgr::connectServerWorkflow(CAS::Cab& distribution)
+void RefreshWorkflowStores()
+{
+    RefreshInitiatedCounts();
+    AttachWorkflowStores();
+    ListenToServers();
+    for (const auto& [id, store] : GetServerStores().connected)
+        store->beginRefresh(false);
+}
+
+bool ConnectServerWorkflow(CAS::Cab& distribution)
 {
     ListenToServers();
     const std::string url = addressOfStart(distribution);
@@ -262,13 +272,14 @@ bool CFormWorkFlowMgr::connectServerWorkflow(CAS::Cab& distribution)
     return true;
 }
 
-bool CFormWorkFlowMgr::refreshWorkflow(const CAS::Text& workflowId)
+bool RefreshWorkflow(const CAS::Text& workflowId)
 {
-    const CAS::Cab record = findWorkflowRecord(workflowId);
+    const CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId);
     const std::int32_t type = WorkflowTypeFromDriver(record.getText("driver"));
     if (!record.handle() || type == WorkflowType::onlineService)
         return false;
-    if (DocFormState* dataSet = findOpenDocState(workflowId, WorkflowState::dataSet);
+    if (DocFormState* dataSet
+        = GetOpenDocuments().findOpenDocState(workflowId, WorkflowState::dataSet);
         dataSet && type == WorkflowType::server)
         RefreshDataSet(*dataSet, true);
     else if (const auto store = FindServerStore(workflowId))
@@ -276,8 +287,7 @@ bool CFormWorkFlowMgr::refreshWorkflow(const CAS::Text& workflowId)
     return true;
 }
 
-bool CFormWorkFlowMgr::queueSubmission(
-    const CAS::Text& workflowId, CAS::File& data, const CAS::Text& url)
+bool QueueSubmission(const CAS::Text& workflowId, CAS::File& data, const CAS::Text& url)
 {
     ListenToServers();
     const CAS::Text recipientId = MakeRecipientWorkflowId(workflowId);
@@ -291,7 +301,7 @@ bool CFormWorkFlowMgr::queueSubmission(
 CAS::Text PublishWorkflowInfo(const CAS::Text& workflowId)
 {
     const auto store = FindServerStore(workflowId);
-    const CAS::Cab record = GetFormWorkFlowMgr()->findWorkflowRecord(workflowId);
+    const CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId);
     if (!store || !record.handle())
         return {};
     // Everybody who is to fill in the form can read it: no word of the others, nor of this machine.
@@ -329,7 +339,7 @@ void ConnectOpenDataSet(DocFormState& dataSet)
         return;
     const CAS::Text workflowId = dataSet.getWorkflowText("workflowId");
     constexpr std::int32_t halfAnHour = 108000;
-    if (!GetFormWorkFlowMgr()->findWorkflowRecord(workflowId).handle())
+    if (!GetWorkflowStore().findWorkflowRecord(workflowId).handle())
         return dataSet.dataSet->refresh.schedule(0, [&dataSet] { offerToConnect(dataSet); });
     reconnectOnlineService(workflowId);
     RefreshDataSet(dataSet, false);
@@ -342,7 +352,13 @@ void RemoveResponseFromServer(const DocFormState& dataSet, const CAS::Text& name
         store->deleteResponse(name);
 }
 
-bool CollectLastResponses(const CAS::Text& workflowId)
+// Ending
+
+namespace {
+
+// Adds everything that is on the server to the data set, before the workflow ends there. False,
+// after an alert, when something would be lost.
+bool collectLastResponses(const CAS::Text& workflowId)
 {
     const auto store = FindServerStore(workflowId);
     const CAS::Cab record = copyRecord(workflowId);
@@ -351,7 +367,7 @@ bool CollectLastResponses(const CAS::Text& workflowId)
     bool isComplete = false;
     const std::int32_t error = tryHost([&] {
         const FormFile file{ParseRecordPath(record.getText("dataSetPath"))};
-        DocFormState* dataSet = GetFormWorkFlowMgr()->getDocStateForDocument(file.get());
+        DocFormState* dataSet = GetOpenDocuments().getDocStateForDocument(file.get());
         TempFilePath folder;
         if (!dataSet || folder.createEmpty({}))
             return;
@@ -369,7 +385,9 @@ bool CollectLastResponses(const CAS::Text& workflowId)
     return !error && isComplete;
 }
 
-bool EndWorkflowOnServer(const CAS::Text& workflowId, bool forgetsAnyway)
+// Ends it there; responses that the person has sent still leave. False when its folder stays; it is
+// then collected from as before, unless it is to be forgotten anyway.
+bool endOnServer(const CAS::Text& workflowId, bool forgetsAnyway)
 {
     const auto store = FindServerStore(workflowId);
     const bool isGone = !store || store->removeFromServer();
@@ -378,4 +396,55 @@ bool EndWorkflowOnServer(const CAS::Text& workflowId, bool forgetsAnyway)
     if (isGone || forgetsAnyway)
         GetServerStores().connected.erase(workflowId.utf8());
     return isGone;
+}
+
+// The file says so, too, unless it waits for other changes to be saved.
+void markAsEnded(DocFormState& dataSet)
+{
+    constexpr std::uint32_t needsSaving = 2, whole = 0x21;
+    const PDDoc document = dataSet.getPDDoc();
+    const bool isSaved = !(PDModel.getDocFlags(document) & (docModified | needsSaving));
+    dataSet.setWorkflowInt("dataCollectionState", CWorkflowInfo::ended);
+    if (!isSaved)
+        return;
+    CAS::Path path;
+    path.fromFile(PDModel.getDocFile(document));
+    tryHost([&] { PDModel.saveDoc(document, whole, path.handle(), path.fileSystem()); });
+}
+
+}
+
+bool RemoveWorkflow(const CAS::Text& workflowId, bool deleteRecord)
+{
+    AttachWorkflowStores();
+    WorkflowStore& workflows = GetWorkflowStore();
+    const CAS::Text form = workflows.findWorkflowRecord(workflowId).getText("formFileName");
+    // What is on a server that has gone for ever can still be forgotten.
+    if (!endOnServer(workflowId, deleteRecord)) {
+        CAS::Text message = MakeUIStringText(IDS_ERROR_FAIL_DELETE_WORKFLOW);
+        message.replaceCString(
+            "%1", form.isEmpty() ? MakeUIStringText(IDS_SHAREDWF_UNKNOWN_FILE) : form);
+        ShowAlertWithType(nullptr, message, true);
+        if (!deleteRecord)
+            return false;
+    }
+    return workflows.endWorkflow(workflowId, deleteRecord);
+}
+
+bool CloseOnlineServiceWorkflow(const CAS::Text& workflowId)
+{
+    // What people have returned must not go with the server's folder.
+    if (!collectLastResponses(workflowId) || !RemoveWorkflow(workflowId, false))
+        return false;
+    WorkflowStore& workflows = GetWorkflowStore();
+    const WorkflowStoreLock lock;
+    CAS::Cab record = workflows.findWorkflowRecord(workflowId);
+    if (!record.handle())
+        return false;
+    record.putInt("state", CWorkflowInfo::ended);
+    workflows.commitStore();
+    if (DocFormState* dataSet
+        = GetOpenDocuments().findOpenDocState(workflowId, WorkflowState::dataSet))
+        markAsEnded(*dataSet);
+    return true;
 }

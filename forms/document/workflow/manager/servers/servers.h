@@ -1,12 +1,26 @@
 #pragma once
 
-#include "forms/host/values/text.h"
+#include "forms/host/values/cab.h"
 
 #include <cstdint>
 
 class DocFormState;
 
+namespace CAS {
+class File;
+}
+
 // Workflows whose responses come by way of a server.
+
+void AttachWorkflowStores(); // once, until the records are read anew
+void RefreshWorkflowStores(); // asks all servers for new responses
+
+// Puts the form on the server that the distribution names, and notes there where. False after an
+// alert.
+bool ConnectServerWorkflow(CAS::Cab& distribution);
+// Leaves the data of a received form to the viewer, which sends it there when it can.
+bool QueueSubmission(const CAS::Text& workflowId, CAS::File& data, const CAS::Text& url);
+bool RefreshWorkflow(const CAS::Text& workflowId); // false where no server can be asked
 
 // Stores there what others need to collect the responses, too. The address; empty when that fails.
 CAS::Text PublishWorkflowInfo(const CAS::Text& workflowId);
@@ -19,9 +33,8 @@ void ScheduleDataSetUpdate(DocFormState& dataSet, std::int32_t delay);
 // One that was taken out of the data set goes from the server too, or it would come again.
 void RemoveResponseFromServer(const DocFormState& dataSet, const CAS::Text& name);
 
-// Adds everything that is on the server to the data set, before the workflow ends there. False,
-// after an alert, when something would be lost.
-bool CollectLastResponses(const CAS::Text& workflowId);
-// Ends it there; responses that the person has sent still leave. False when its folder stays; it is
-// then collected from as before, unless it is to be forgotten anyway.
-bool EndWorkflowOnServer(const CAS::Text& workflowId, bool forgetsAnyway);
+// False when it could not be ended on its server. The record may stay.
+bool RemoveWorkflow(const CAS::Text& workflowId, bool deleteRecord);
+// Adds everything that is on the server to the data set before. False, after an alert, when
+// something would be lost.
+bool CloseOnlineServiceWorkflow(const CAS::Text& workflowId);

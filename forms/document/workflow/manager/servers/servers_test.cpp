@@ -34,7 +34,7 @@ protected:
         fs::copy_file(workspace / "order_distributed.pdf", workspace / "Responses" / name);
     }
 
-    CAS::Cab record() { return manager().findWorkflowRecord(workflowId); }
+    CAS::Cab record() { return store().findWorkflowRecord(workflowId); }
 
     std::string responsesIn(PDDoc dataSet)
     {
@@ -55,12 +55,12 @@ TEST_F(ServersTest, WhatHasArrivedIsKeptWhenACollectionEnds)
     ASSERT_FALSE(workspace.empty()) << told;
     bringResponse("first.pdf");
     std::ofstream{workspace / "Responses/broken.pdf"} << "%PDF-1.4 of a kind";
-    EXPECT_FALSE(manager().closeOnlineServiceWorkflow(workflowId));
+    EXPECT_FALSE(CloseOnlineServiceWorkflow(workflowId));
     EXPECT_THAT(told, HasSubstr("broken.pdf"));
     EXPECT_TRUE(fs::exists(workspace));
 
     fs::remove(workspace / "Responses/broken.pdf");
-    EXPECT_TRUE(manager().closeOnlineServiceWorkflow(workflowId)) << told;
+    EXPECT_TRUE(CloseOnlineServiceWorkflow(workflowId)) << told;
     EXPECT_FALSE(fs::exists(workspace));
     EXPECT_TRUE(fs::exists(server.folder / "files/forms"));
     EXPECT_EQ(record().getInt("state", 0), CWorkflowInfo::ended);
@@ -71,9 +71,9 @@ TEST_F(ServersTest, WhatHasArrivedIsKeptWhenACollectionEnds)
 TEST_F(ServersTest, AFormWhoseServerHasGoneCanStillBeForgotten)
 {
     server.stop();
-    EXPECT_FALSE(manager().closeOnlineServiceWorkflow(workflowId));
+    EXPECT_FALSE(CloseOnlineServiceWorkflow(workflowId));
     EXPECT_TRUE(record().handle());
-    EXPECT_TRUE(manager().removeWorkflow(workflowId, true));
+    EXPECT_TRUE(RemoveWorkflow(workflowId, true));
     EXPECT_FALSE(record().handle());
 }
 
@@ -102,14 +102,14 @@ TEST_F(ServersTest, ADataSetFindsItsServerFromElsewhere)
     EXPECT_EQ(record().getText("initiatorEmail").utf8(), "jane@example.org");
 
     bringResponse("second.pdf");
-    EXPECT_TRUE(manager().refreshWorkflow(workflowId));
+    EXPECT_TRUE(RefreshWorkflow(workflowId));
     pellumo::sync::finishSynchronisation();
     EXPECT_EQ(responsesIn(dataSet), "second.pdf ");
 
     EXPECT_TRUE(RemoveEmbeddedFile(dataSet, FormStringFromText(text("second.pdf").handle())));
     pellumo::sync::finishSynchronisation();
     EXPECT_FALSE(fs::exists(workspace / "Responses/second.pdf"));
-    EXPECT_TRUE(manager().refreshWorkflow(workflowId));
+    EXPECT_TRUE(RefreshWorkflow(workflowId));
     pellumo::sync::finishSynchronisation();
     EXPECT_EQ(responsesIn(dataSet), "");
 }

@@ -1,15 +1,14 @@
-#include "forms/document/workflow/workflow_manager.h"
+#include "forms/document/workflow/open_documents.h"
 
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/state/review_state.h"
-#include "forms/fields/above/submit_request.h"
 #include "forms/host/tables/host_calls.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
 #include <algorithm>
 
-DocFormState* CFormWorkFlowMgr::getDocState(PDDoc document, bool isInWindow)
+DocFormState* OpenDocuments::getDocState(PDDoc document, bool isInWindow)
 {
     if (!document)
         return nullptr;
@@ -21,22 +20,22 @@ DocFormState* CFormWorkFlowMgr::getDocState(PDDoc document, bool isInWindow)
     return state ? documents_.emplace_back(std::move(state)).get() : nullptr;
 }
 
-DocFormState* CFormWorkFlowMgr::getDocStateForView(ViewDoc view)
+DocFormState* OpenDocuments::getDocStateForView(ViewDoc view)
 {
     return view ? getDocState(PeluView.getPDFDocument(view), true) : nullptr;
 }
 
-DocFormState* CFormWorkFlowMgr::getDocStateForDocument(PDDoc document)
+DocFormState* OpenDocuments::getDocStateForDocument(PDDoc document)
 {
     return getDocState(document, false);
 }
 
-void CFormWorkFlowMgr::releaseDocStateForView(ViewDoc view)
+void OpenDocuments::releaseDocStateForView(ViewDoc view)
 {
     releaseDocStateForDocument(PeluView.getPDFDocument(view));
 }
 
-void CFormWorkFlowMgr::releaseDocStateForDocument(PDDoc document)
+void OpenDocuments::releaseDocStateForDocument(PDDoc document)
 {
     const auto gone = std::ranges::find(documents_, document, &DocFormState::getPDDoc);
     if (gone == documents_.end())
@@ -46,7 +45,13 @@ void CFormWorkFlowMgr::releaseDocStateForDocument(PDDoc document)
     documents_.erase(gone);
 }
 
-DocFormState* CFormWorkFlowMgr::findOpenDocState(const CAS::Text& workflowId, std::uint32_t state)
+void OpenDocuments::releaseAll()
+{
+    while (!documents_.empty())
+        releaseDocStateForDocument(documents_.back()->getPDDoc());
+}
+
+DocFormState* OpenDocuments::findOpenDocState(const CAS::Text& workflowId, std::uint32_t state)
 {
     const std::string id = GetPlainWorkflowId(workflowId).utf8();
     for (const auto& document : documents_)
@@ -56,21 +61,15 @@ DocFormState* CFormWorkFlowMgr::findOpenDocState(const CAS::Text& workflowId, st
     return nullptr;
 }
 
-bool CFormWorkFlowMgr::hasDocumentInState(std::uint32_t state) const
-{
-    return std::ranges::any_of(
-        documents_, [&](const auto& document) { return document->getWorkflowState() == state; });
-}
-
-void CFormWorkFlowMgr::setFieldHighlightForAll(bool on)
+void OpenDocuments::setFieldHighlightForAll(bool on)
 {
     for (const auto& document : documents_) {
-        document->setRuntimeHighlight(on);
-        document->setRequiredHighlight(on);
+        document->colours.setRuntimeHighlight(on);
+        document->colours.setRequiredHighlight(on);
     }
 }
 
-void CFormWorkFlowMgr::setMessageBarStateForAll(bool shown)
+void OpenDocuments::setMessageBarStateForAll(bool shown)
 {
     for (const auto& document : documents_)
         if (const ViewDoc view = document->getViewDoc()) {
@@ -79,33 +78,18 @@ void CFormWorkFlowMgr::setMessageBarStateForAll(bool shown)
         }
 }
 
-bool CFormWorkFlowMgr::beforeSubmit(const SubmitRequest& request, bool& isWorkflowMail)
-{
-    const ViewDoc view = request.viewDoc ? request.viewDoc : PeluView.getActiveViewDoc();
-    if (DocFormState* state = getDocStateForView(view))
-        isWorkflowMail = state->checkEmailSubmit(request);
-    return true;
-}
-
-void CFormWorkFlowMgr::afterSubmit(const SubmitRequest& request)
-{
-    const ViewDoc view = request.viewDoc ? request.viewDoc : PeluView.getActiveViewDoc();
-    if (DocFormState* state = getDocStateForView(view))
-        state->recordSubmission(request);
-}
-
 FormInWorkflow* GetFormInWorkflow(ViewDoc view)
 {
-    return GetFormWorkFlowMgr()->getDocStateForView(view);
+    return GetOpenDocuments().getDocStateForView(view);
 }
 
 FormInWorkflow* GetFormInWorkflow(PDDoc document)
 {
-    return GetFormWorkFlowMgr()->getDocStateForDocument(document);
+    return GetOpenDocuments().getDocStateForDocument(document);
 }
 
 void NoteFieldFocus(ViewDoc view)
 {
-    if (DocFormState* state = GetFormWorkFlowMgr()->getDocStateForView(view))
+    if (DocFormState* state = GetOpenDocuments().getDocStateForView(view))
         MaybeShowSaveWarning(*state);
 }
