@@ -1,5 +1,5 @@
 #include "forms/document/actions/commands/command_handlers.h"
-#include "forms/document/actions/submit/request_clients.h"
+#include "forms/document/actions/submit/request_client.h"
 #include "forms/document/datafiles/data_errors.h"
 #include "forms/document/scripts/field_scripts.h"
 #include "forms/fields/above/submit_request.h"
@@ -67,10 +67,10 @@ CommandStatus SetSubmitErrorStatus(
 
 void DestroyRequestClientEntry(void* client)
 {
-    delete static_cast<SubmitEWHRequestClient*>(client);
+    delete static_cast<AFEWHRequestClient*>(client);
 }
 
-void storeClient(HostCommand command, SubmitEWHRequestClient* client)
+void storeClient(HostCommand command, AFEWHRequestClient* client)
 {
     ASExtra.putCabPointer(cabinetOf(command, statusKey).handle(), clientKey, clientType, client,
         hostCallback<DestroyRequestClientEntry>());
@@ -164,7 +164,7 @@ const Failure* startSubmission(HostCommand command)
     if (!MaySubmitTo(request.pdDoc, request.url))
         return &accessDeniedError;
 
-    auto* client = new SubmitEWHRequestClient;
+    auto* client = new AFEWHRequestClient;
     storeClient(command, client);
     request.requestClient = client;
     bool isValid = true;
@@ -184,7 +184,7 @@ CommandStatus SubmitWork(HostCommand command)
         const Failure* failure = startSubmission(command);
         return failure ? SetSubmitErrorStatus(command, *failure) : CommandStatus::working;
     }
-    const auto* client = static_cast<const SubmitEWHRequestClient*>(
+    const auto* client = static_cast<const AFEWHRequestClient*>(
         ASExtra.getCabPointer(cabinetOf(command, statusKey).handle(), clientKey, clientType));
     if (!client)
         return SetSubmitErrorStatus(command, processingError);

@@ -3,7 +3,7 @@
 #include "forms/document/formdata/above/actions.h"
 
 #include "forms/document/actions/http/efs_request.h"
-#include "forms/document/actions/submit/request_clients.h"
+#include "forms/document/actions/submit/request_client.h"
 #include "forms/document/datafiles/data_errors.h"
 #include "forms/document/datafiles/data_file_names.h"
 #include "forms/document/net/internet_session.h"

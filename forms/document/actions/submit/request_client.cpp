@@ -1,4 +1,4 @@
-#include "forms/document/actions/submit/request_clients.h"
+#include "forms/document/actions/submit/request_client.h"
 
 #include "forms/host/tables/host_callback.h"
 
@@ -20,35 +20,25 @@ EWHRequest AFEWHRequestClient::createRequest(HostFile documentFile, const char* 
 void AFEWHRequestClient::EWHStatusProc(std::int32_t code, const char* text, std::size_t count,
     std::intptr_t, std::intptr_t, void* client)
 {
-    static_cast<AFEWHRequestClient*>(client)->onStatus(code, {text, count});
+    auto& self = *static_cast<AFEWHRequestClient*>(client);
+    self.statusCode_ = code;
+    self.statusText_.setFromUTF8({text, count});
 }
 
 void AFEWHRequestClient::EWHDataProc(
     const char* bytes, std::size_t count, std::uint32_t flag, void* client)
 {
-    static_cast<AFEWHRequestClient*>(client)->onData({bytes, count}, flag);
+    std::string& body = static_cast<AFEWHRequestClient*>(client)->body_;
+    if (flag == 0 || !body.empty())
+        body += std::string_view{bytes, count};
 }
 
-void AFEWHRequestClient::EWHDoneProc(std::int32_t result, void* client, void* data)
+void AFEWHRequestClient::EWHDoneProc(std::int32_t result, void* client, void*)
 {
-    auto& self = *static_cast<AFEWHRequestClient*>(client);
-    self.result_ = result;
-    self.onDone(result, data);
+    static_cast<AFEWHRequestClient*>(client)->result_ = result;
 }
 
-void SubmitEWHRequestClient::onStatus(std::int32_t code, std::string_view text)
-{
-    statusCode_ = code;
-    statusText_.setFromUTF8(text);
-}
-
-void SubmitEWHRequestClient::onData(std::string_view bytes, std::uint32_t flag)
-{
-    if (flag == 0 || !body_.empty())
-        body_ += bytes;
-}
-
-CAS::Text SubmitEWHRequestClient::responseText() const
+CAS::Text AFEWHRequestClient::responseText() const
 {
     CAS::Text text;
     text.setFromUTF8(body_);

@@ -6,12 +6,12 @@
 #include <optional>
 #include <string>
 
-// Gets the answer to a request that the browser makes. The request ends with its client.
+// Collects the answer to a request that the browser makes. The request ends with its client.
 class AFEWHRequestClient {
 public:
     AFEWHRequestClient() = default;
     AFEWHRequestClient(const AFEWHRequestClient&) = delete;
-    virtual ~AFEWHRequestClient();
+    ~AFEWHRequestClient();
 
     // Null when the browser makes none for that document.
     EWHRequest createRequest(HostFile documentFile, const char* address);
@@ -19,11 +19,11 @@ public:
     // Nothing while it runs; 0 is success.
     std::optional<std::int32_t> result() const { return result_; }
 
-private:
-    virtual void onStatus(std::int32_t code, std::string_view text) = 0;
-    virtual void onData(std::string_view bytes, std::uint32_t flag) = 0;
-    virtual void onDone(std::int32_t result, void* data) = 0;
+    std::int32_t statusCode() const { return statusCode_; }
+    const CAS::Text& statusText() const { return statusText_; }
+    CAS::Text responseText() const;
 
+private:
     static void EWHStatusProc(std::int32_t code, const char* text, std::size_t count, std::intptr_t,
         std::intptr_t, void* client);
     static void EWHDataProc(const char* bytes, std::size_t count, std::uint32_t flag, void* client);
@@ -31,20 +31,6 @@ private:
 
     EWHRequest request_ = nullptr;
     std::optional<std::int32_t> result_;
-};
-
-// Collects the answer.
-class SubmitEWHRequestClient : public AFEWHRequestClient {
-public:
-    std::int32_t statusCode() const { return statusCode_; }
-    const CAS::Text& statusText() const { return statusText_; }
-    CAS::Text responseText() const;
-
-private:
-    void onStatus(std::int32_t code, std::string_view text) override;
-    void onData(std::string_view bytes, std::uint32_t flag) override;
-    void onDone(std::int32_t, void*) override { }
-
     std::int32_t statusCode_ = 0;
     CAS::Text statusText_;
     std::string body_;
