@@ -54,14 +54,14 @@ extern "C" int LLVMFuzzerTestOneInput(const std::uint8_t* bytes, std::size_t siz
         const xqElement root = ParseXFDFElement(*document, text);
         // Appearances are Base64, which no mutation gets through.
         if (root->getLocalName() != "PDF"_xa)
-            ConvertXFDFToFDF(*root, *objects, false, nullptr);
+            ConvertXFDFToFDF(*root, *objects, false);
         const std::string written = throughObjects(
             objects->hasChildNodes() ? SerializeXFDFNode(objects.get()).view() : text);
         if (written.empty())
             return;
         const xqDocument xfdf = xqDocumentImpl::create();
         const xqElement holder = &AppendElement(*xfdf, ""_xa, "holder"_xa);
-        ConvertFDFToXFDF(*readOwn(*document, written), *holder, nullptr);
+        ConvertFDFToXFDF(*readOwn(*document, written), *holder);
         readOwn(*document, SerializeXFDFNode(holder.get()));
     });
 }

@@ -32,16 +32,22 @@ bool offer(const ProcList& list, const xqString& input, xqString& output)
     return false;
 }
 
+void convert(const ProcList& list, const xqElementImpl& exData, xqNodeImpl& target)
+{
+    if (list.empty())
+        return;
+    ReportingEngineErrors([&] {
+        xqString output;
+        if (!offer(list, SerializeXFDFNode(exData.getParentNode()), output))
+            return;
+        const xqElement nodes = ParseXFDFElement(*GetDocumentOf(target),
+            "<nodes>" + std::string{SkipXMLDeclaration(output)} + "</nodes>");
+        nodes->removeWhitespaceChildren(false);
+        if (nodes->hasChildNodes())
+            target.appendChild(nodes->getFirstChild());
+    });
 }
 
-bool piExDataXFDFProcs::exDataToXFDF(const xqString& input, xqString& output)
-{
-    return offer(ExDataToXFDFProcs, input, output);
-}
-
-bool piExDataXFDFProcs::xfdfToExData(const xqString& input, xqString& output)
-{
-    return offer(XFDFToExDataProcs, input, output);
 }
 
 bool RegisterExDataToXFDFProc(ExDataXFDFProc procedure)
@@ -54,17 +60,12 @@ bool RegisterXFDFToExDataProc(ExDataXFDFProc procedure)
     return add(XFDFToExDataProcs, procedure);
 }
 
-void ConvertExData(piExDataXFDFHandler& handler, ExDataDirection direction,
-    const xqElementImpl& exData, xqNodeImpl& target)
+void ConvertExDataToXFDF(const xqElementImpl& exData, xqNodeImpl& target)
 {
-    ReportingEngineErrors([&] {
-        xqString output;
-        if (!(handler.*direction)(SerializeXFDFNode(exData.getParentNode()), output))
-            return;
-        const xqElement nodes = ParseXFDFElement(*GetDocumentOf(target),
-            "<nodes>" + std::string{SkipXMLDeclaration(output)} + "</nodes>");
-        nodes->removeWhitespaceChildren(false);
-        if (nodes->hasChildNodes())
-            target.appendChild(nodes->getFirstChild());
-    });
+    convert(ExDataToXFDFProcs, exData, target);
+}
+
+void ConvertXFDFToExData(const xqElementImpl& exData, xqNodeImpl& target)
+{
+    convert(XFDFToExDataProcs, exData, target);
 }

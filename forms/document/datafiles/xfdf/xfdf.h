@@ -2,11 +2,9 @@
 
 #include "forms/engine/xml/node.h"
 
-class piExDataXFDFHandler;
-
 // XFDF, the XML that carries the values of fields and the annotations of a document, to and from
 // the XML form of PDF objects that the host writes and reads. The target is a document or an
-// element; the handler may be null. Errors are the engine's, and leave what was made until then.
+// element. Errors are the engine's, and leave what was made until then.
 
 inline xqAtom GetXFDFNamespace()
 {
@@ -14,8 +12,7 @@ inline xqAtom GetXFDFNamespace()
 }
 
 // The source is the element of an FDF's catalog; the identifiers in its appearances are changed.
-void ConvertFDFToXFDF(xqNodeImpl& source, xqNodeImpl& target, piExDataXFDFHandler* handler);
+void ConvertFDFToXFDF(xqNodeImpl& source, xqNodeImpl& target);
 
 // An "xfdf" element gives a "PDF" element, and any element below it what it gives there.
-void ConvertXFDFToFDF(
-    xqNodeImpl& source, xqNodeImpl& target, bool skipsFields, piExDataXFDFHandler* handler);
+void ConvertXFDFToFDF(xqNodeImpl& source, xqNodeImpl& target, bool skipsFields);

@@ -1,7 +1,6 @@
 #include "forms/document/xfa_form/fdf/fdf_xml.h"
 
 #include "forms/document/datafiles/fdf_files.h"
-#include "forms/document/datafiles/xfdf/ex_data.h"
 #include "forms/document/datafiles/xfdf/nodes.h"
 #include "forms/document/datafiles/xfdf/xfdf.h"
 #include "forms/document/xfa_form/fdf/xdp_data.h"
@@ -121,9 +120,8 @@ CosDoc ConvertXFADataToFDF(xqElementImpl* element, bool annotsOnly)
         } else if (element->getLocalName() != "xfdf"_xa) {
             ThrowEngineText("The file holds only a piece of XFDF, without its \"xfdf\" element.");
         }
-        piExDataXFDFProcs exData;
         const xqDocument objects = xqDocumentImpl::create();
-        ConvertXFDFToFDF(*xfdf, *objects, annotsOnly, &exData);
+        ConvertXFDFToFDF(*xfdf, *objects, annotsOnly);
         text = SerializeXFDFNode(objects.get());
     });
     return text.isEmpty() ? nullptr : parseCosXML(text).release();

@@ -1,6 +1,5 @@
 #include "forms/document/xfa_form/fdf/field_data.h"
 
-#include "forms/document/datafiles/xfdf/ex_data.h"
 #include "forms/document/datafiles/xfdf/nodes.h"
 #include "forms/document/datafiles/xfdf/values.h"
 #include "forms/document/datafiles/xfdf/xfdf.h"
@@ -133,10 +132,9 @@ xqDocument MakeXFDFOfFields(CosDoc fdf, RichTextInXFDF richText)
     // In memory, so that the values reach no temporary file.
     xqDocument objects;
     const xqDocument xfdf = xqDocumentImpl::create();
-    piExDataXFDFProcs exData;
     if (ConvertFDFToXML(objects, fdf)) {
         dropRichText(*objects, richText);
-        ConvertFDFToXFDF(*objects->getDocumentElement(), *xfdf, &exData);
+        ConvertFDFToXFDF(*objects->getDocumentElement(), *xfdf);
     }
     if (!xfdf->getDocumentElement())
         ThrowEngineText("The document holds no form data.");

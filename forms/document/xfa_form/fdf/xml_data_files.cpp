@@ -1,6 +1,5 @@
 #include "forms/document/xfa_form/fdf/xml_data_files.h"
 
-#include "forms/document/datafiles/xfdf/ex_data.h"
 #include "forms/document/datafiles/xfdf/xfdf.h"
 #include "forms/document/xfa_form/fdf/fdf_xml.h"
 #include "forms/engine/base/engine_error_ids.h"
@@ -36,8 +35,7 @@ bool XFAExportAnnotsAsXFDF(FileSystem fileSystem, Path path, CosDoc data)
         return false;
     return ReportingEngineErrors([&] {
         const xqDocument xfdf = xqDocumentImpl::create();
-        piExDataXFDFProcs exData;
-        ConvertFDFToXFDF(*objects->getDocumentElement(), *xfdf, &exData);
+        ConvertFDFToXFDF(*objects->getDocumentElement(), *xfdf);
         if (!xfdf->getDocumentElement())
             ThrowEngineText("The document holds no form data.");
         replaceFile(fileSystem, path, *xfdf);

@@ -1,7 +1,6 @@
 #include "forms/document/xfa_form/packets/made_packets.h"
 
 #include "forms/document/datafiles/fdf_files.h"
-#include "forms/document/datafiles/xfdf/ex_data.h"
 #include "forms/document/datafiles/xfdf/xfdf.h"
 #include "forms/document/xfa_form/fdf/fdf_xml.h"
 #include "forms/engine/base/exceptions.h"
@@ -138,8 +137,7 @@ XFANode MakeAnnotationsPacket(XFAAppModelImpl& appModel, PDDoc document)
     if (!ConvertFDFToXML(objects, fdf.get()))
         return nullptr;
     const xqDocument xfdf = xqDocumentImpl::create();
-    piExDataXFDFProcs exData;
-    ConvertFDFToXFDF(*objects->getDocumentElement(), *xfdf, &exData);
+    ConvertFDFToXFDF(*objects->getDocumentElement(), *xfdf);
     xqElementImpl* root = xfdf->getDocumentElement();
     if (!root)
         return nullptr;

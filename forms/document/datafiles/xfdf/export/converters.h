@@ -11,16 +11,14 @@
 
 class XFDFExportState {
 public:
-    XFDFExportState(xqDocumentImpl& document, piExDataXFDFHandler* exDataHandler)
+    explicit XFDFExportState(xqDocumentImpl& document)
         : document(&document)
-        , exDataHandler(exDataHandler)
     {
     }
 
     void run(xqElementImpl& source, xqNodeImpl& target);
 
     const xqDocument document;
-    piExDataXFDFHandler* const exDataHandler; // may be null
     XFDFNesting nesting;
     // The elements stay empty until all dictionaries are known, since these share objects.
     std::vector<xqElement> appearanceElements;

@@ -102,8 +102,8 @@ void ConvertPDFDict(XFDFExportState& state, xqElementImpl& dict, xqNodeImpl& tar
         state.appearanceDicts.emplace_back(&dict);
     } else if (key == "BS"_xa) {
         convertBorderStyle(state, dict, target);
-    } else if (key == "ExData"_xa && state.exDataHandler) {
-        ConvertExData(*state.exDataHandler, &piExDataXFDFHandler::exDataToXFDF, dict, target);
+    } else if (key == "ExData"_xa) {
+        ConvertExDataToXFDF(dict, target);
     } else if (key == "FDF"_xa) {
         convertFDF(state, dict, target);
     } else if (!definition.isEmpty()) {

@@ -3,10 +3,10 @@
 
 #include <string>
 
-void ConvertFDFToXFDF(xqNodeImpl& source, xqNodeImpl& target, piExDataXFDFHandler* handler)
+void ConvertFDFToXFDF(xqNodeImpl& source, xqNodeImpl& target)
 {
     if (xqElementImpl* root = asElement(&source))
-        XFDFExportState{*GetDocumentOf(target), handler}.run(*root, target);
+        XFDFExportState{*GetDocumentOf(target)}.run(*root, target);
 }
 
 void XFDFExportState::run(xqElementImpl& source, xqNodeImpl& target)

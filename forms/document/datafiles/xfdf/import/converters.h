@@ -9,7 +9,6 @@
 struct XFDFImportState {
     const xqDocument document;
     const bool convertFields;
-    piExDataXFDFHandler* const exDataHandler; // may be null
 
     XFDFNesting nesting;
     std::uint64_t nextObjectNumber = 2; // the catalog has 1

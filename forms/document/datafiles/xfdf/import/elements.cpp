@@ -170,9 +170,7 @@ void convertElement(XFDFImportState& state, xqElementImpl& element, xqNodeImpl& 
     } else if (name == "appearance"_xa) {
         convertAppearance(state, element, target);
     } else if (name == "ex_data"_xa) {
-        if (state.exDataHandler)
-            ConvertExData(
-                *state.exDataHandler, &piExDataXFDFHandler::xfdfToExData, element, target);
+        ConvertXFDFToExData(element, target);
     } else if (name == "data"_xa || name == "resource"_xa) {
         ConvertXFDFEmbeddedStream(state, element, target);
     } else {
@@ -182,10 +180,9 @@ void convertElement(XFDFImportState& state, xqElementImpl& element, xqNodeImpl& 
 
 }
 
-void ConvertXFDFToFDF(
-    xqNodeImpl& source, xqNodeImpl& target, bool skipsFields, piExDataXFDFHandler* handler)
+void ConvertXFDFToFDF(xqNodeImpl& source, xqNodeImpl& target, bool skipsFields)
 {
-    XFDFImportState state{GetDocumentOf(target), !skipsFields, handler};
+    XFDFImportState state{GetDocumentOf(target), !skipsFields};
     if (xqElementImpl* element = asElement(&source))
         ConvertXFDFElement(state, *element, target);
 }
