@@ -6,6 +6,7 @@
 #include "forms/document/xfa_scripts/security/encryption_bridge.h"
 #include "forms/document/xfa_scripts/security/signature_bridge.h"
 #include "forms/document/xfa_services/soap/execute_service.h"
+#include "forms/document/xfa_services/soap/wsdl_proxy.h"
 #include "forms/document/xfa_services/submit/server_exchange.h"
 #include "forms/document/xfa_services/submit/submit_service.h"
 #include "forms/xfa/form/model/form_model.h"
@@ -40,5 +41,5 @@ void InstallXFAWebServices(piDocumentContext& form)
 
 std::unique_ptr<XFAConnectionSetProxy> NewXFAWebServiceProxy(piDocumentContext& form)
 {
-    return std::make_unique<piXFAWSDLConnectionSetProxy>(form);
+    return std::make_unique<XFAWSDLConnectionSetProxy>(form);
 }

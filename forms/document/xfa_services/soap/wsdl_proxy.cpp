@@ -1,22 +1,28 @@
 #include "forms/document/xfa_services/soap/wsdl_proxy.h"
-#include "forms/engine/xml/child_elements.h"
-#include "forms/xfa/dom/names/xfa_error_ids.h"
 
+#include "forms/document/net/host_protocol.h"
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/events/event_dispatch.h"
+#include "forms/document/xfa_services/soap/soap_model.h"
 #include "forms/engine/base/at_end.h"
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/io/authentication_handler.h"
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/base/io/protocol.h"
 #include "forms/engine/base/xml_text.h"
+#include "forms/engine/xml/child_elements.h"
 #include "forms/xfa/config/connections/connection_set.h"
 #include "forms/xfa/config/connections/effective_policy.h"
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/data/nodes/data_node.h"
 #include "forms/xfa/dom/events/event_pseudo_model.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/merge/connection_data.h"
 #include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/model/template_model.h"
+#include "pellumo/api/dig_sig_priv.h"
 
 namespace {
 
@@ -252,11 +258,16 @@ private:
 
 std::unique_ptr<XFAConnectionSetProxy> XFAWSDLConnectionSetProxy::clone() const
 {
-    return std::make_unique<XFAWSDLConnectionSetProxy>(callback_);
+    return std::make_unique<XFAWSDLConnectionSetProxy>(context_);
 }
 
 bool XFAWSDLConnectionSetProxy::execute(XFANodeImpl& connection, bool remerges)
 {
+    const xqRef held(&context_);
+    const PDDoc document = context_.getDocument();
+    const piProtocol::ActingFor acting(GetHostProtocol(), document);
+    if (document && DigSigPrivHFT && DigSigPrivHFT.blocksDocumentActivity(document))
+        return false;
     const XFAAppModel appModel = getOwner() ? getOwner()->getAppModel() : nullptr;
     XFATemplateModelImpl* design = GetXFATemplateModel(appModel.get());
     const xqRef event(design
@@ -265,22 +276,29 @@ bool XFAWSDLConnectionSetProxy::execute(XFANodeImpl& connection, bool remerges)
     if (!event)
         return false;
     const bool isLegacy = design->isCompatibilityFlagSet(XFACompatibilityFlag::v27EventModel);
-    const auto notify = [&](Phase phase, const std::optional<xqSOAPModel>& message) {
-        if (callback_)
-            callback_(*this, phase, message ? &*message : nullptr);
-    };
 
-    Call call(*GetXFAFormModel(appModel.get(), true), connection, current_);
-    const AtEnd end([this, outer = std::exchange(current_, &connection)] { current_ = outer; });
+    Call call(*GetXFAFormModel(appModel.get(), true), connection, isCalling_);
+    const AtEnd end([this, before = std::exchange(isCalling_, true)] { isCalling_ = before; });
     call.exportData();
-    notify(Phase::beforeSending, call.buildRequest(nullptr));
+    context_.events().fireEvent(XFAActivity::preExecute, &connection, event->getEventInfo());
+    if (document && !context_.getDocument())
+        // A script has closed it, and its leave is gone with it.
+        ThrowEngineError(EngineError::internal);
 
     std::optional<xqSOAPModel> request, response;
+    const auto firePostExecute = [&](const std::optional<xqSOAPModel>& message) {
+        XFAEventInfo info = event->getEventInfo();
+        if (message && message->getFault()) {
+            info.soapFaultCode = message->getFault().getFaultCode();
+            info.soapFaultString = message->getFault().getFaultString();
+        }
+        context_.events().fireEvent(XFAActivity::postExecute, &connection, info);
+    };
     const auto noticeFailure = [&] {
         if (isLegacy)
             event->setCancelAction(false, "postExecute"_xa);
         else
-            notify(Phase::afterCall, request);
+            firePostExecute(request);
     };
     try {
         if (!event->checkActionCancelled("execute"_xa))
@@ -295,7 +313,7 @@ bool XFAWSDLConnectionSetProxy::execute(XFANodeImpl& connection, bool remerges)
         noticeFailure();
         return false;
     }
-    notify(Phase::afterCall, response);
+    firePostExecute(response);
     if (response->getFault())
         return false;
     call.importData(remerges);
