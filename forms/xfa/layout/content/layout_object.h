@@ -1,11 +1,10 @@
 #pragma once
 
-#include "forms/xfa/layout/flow/containers.h"
 #include "forms/xfa/layout/nodes/layout_node.h"
 
 // A layout node as containers place it, or only the room for one. It keeps the size that it was
 // made with, whatever becomes of the node's.
-class XFALayoutObj final : public LayoutObj {
+class XFALayoutObj {
 public:
     XFALayoutObj() = default;
     explicit XFALayoutObj(XFALayoutNode node)
@@ -23,15 +22,10 @@ public:
     xqMeasurement width;
     xqMeasurement height;
 
-    xqMeasurement getHeight() const override { return height; }
-    xqMeasurement getWidth() const override { return width; }
-    void setPosition(const xqMeasurePoint& position) override
+    void setPosition(const xqMeasurePoint& position) const
     {
         if (node)
             node->setPosition(position);
     }
-    xqMeasurePoint getPosition() const override
-    {
-        return node ? node->getPosition() : xqMeasurePoint();
-    }
+    xqMeasurePoint getPosition() const { return node ? node->getPosition() : xqMeasurePoint(); }
 };

@@ -39,7 +39,7 @@ void XFAPositionLayout::layoutContainer(XFALayoutPageState& state)
     }
     const XFALayoutNode node = getLayout().createLayoutNode(container);
     node->placeByAnchor();
-    container_.clear();
+    content_ = {};
     state.appendToTop(*node);
     state.pushNode(node);
     setCurrentPiece(node);
@@ -81,7 +81,13 @@ void XFAPositionLayout::placeChild(XFALayoutPageState& state, XFANodeImpl& child
     node->placeByAnchor(); // its size is known only now
     if (!isHidden(child)
         || getLayout().isCompatibilityFlagSet(XFACompatibilityFlag::v26HiddenPositioned))
-        container_.add(std::make_unique<XFALayoutObj>(node));
+        noteContent(*node);
+}
+
+void XFAPositionLayout::noteContent(const XFALayoutNodeImpl& node)
+{
+    const xqMeasurePoint& at = node.getPosition();
+    content_.unionWith({at, {at.x + node.getWidth(), at.y + node.getHeight()}});
 }
 
 void XFAPositionLayout::finishPiece(bool rebuilds)
@@ -89,13 +95,13 @@ void XFAPositionLayout::finishPiece(bool rebuilds)
     if (!piece_ || !piece_->getBoxModel())
         return;
     if (rebuilds) {
-        container_.clear();
+        content_ = {};
         for (XFALayoutNodeImpl* child : piece_->children())
             if (!isHidden(*child->getFormNode()))
-                container_.add(std::make_unique<XFALayoutObj>(child));
+                noteContent(*child);
     }
     XFABoxModelLayoutImpl& box = *piece_->getBoxModel();
-    box.setContentSize(container_.getWidth(), container_.getHeight());
+    box.setContentSize(content_.x1(), content_.y1());
     const auto ownLength = [&](XFATag tag) {
         return getNode()->isPropertySpecified(tag) ? GetXFABoxLength(getNode()->getMeasurement(tag))
                                                    : xqMeasurement();
@@ -120,7 +126,7 @@ void XFAPositionLayout::startNewPiece(XFALayoutPageState& state, XFABaseLayout& 
     setCurrentPiece(node);
     if (node->getBoxModel())
         node->getBoxModel()->setSize({}, {});
-    container_.clear();
+    content_ = {};
     state.appendToTop(*node);
     state.pushNode(node);
 }
@@ -129,7 +135,7 @@ void XFAPositionLayout::addChildPiece(const XFALayoutObj&)
 {
     if (!piece_ || !piece_->getBoxModel())
         return;
-    piece_->getBoxModel()->setContentSize(container_.getWidth(), container_.getHeight());
+    piece_->getBoxModel()->setContentSize(content_.x1(), content_.y1());
     if (getParent())
         getParent()->addChildPiece(XFALayoutObj(piece_));
 }

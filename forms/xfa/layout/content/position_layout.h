@@ -21,9 +21,10 @@ protected:
 
 private:
     void placeChild(XFALayoutPageState& state, XFANodeImpl& child);
+    void noteContent(const XFALayoutNodeImpl& node);
 
     XFALayoutNode piece_;
-    PositionContainer container_;
+    xqMeasureRect content_; // from its own corner on
 };
 
 // Measures anew what a positioned container holds, and gives it the size that results.

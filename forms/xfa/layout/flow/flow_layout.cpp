@@ -187,8 +187,7 @@ void XFAFlowLayout::fill(
         XFANodeImpl& formNode = *child->getFormNode();
         if (isHidden(formNode))
             continue;
-        container.addAligned(std::make_unique<XFALayoutObj>(child),
-            isAligned ? alignmentOf(formNode) : std::nullopt);
+        container.add(XFALayoutObj(child), isAligned ? alignmentOf(formNode) : std::nullopt);
     }
     container.layout();
     if (resizes && node.getBoxModel())
@@ -222,8 +221,7 @@ void XFAFlowLayout::addObject(const XFALayoutObj& object)
 {
     if (object.node && isHidden(*object.node->getFormNode()))
         return;
-    container_.addAligned(std::make_unique<XFALayoutObj>(object),
-        object.node ? alignmentOf(*object.node->getFormNode()) : std::nullopt);
+    container_.add(object, object.node ? alignmentOf(*object.node->getFormNode()) : std::nullopt);
     if (!pieces_.empty() && pieces_.back()->getBoxModel())
         resizePiece(*pieces_.back(), container_);
 }
@@ -245,8 +243,7 @@ std::optional<xqMeasurement> XFAFlowLayout::checkOverflow(const XFALayoutObj& ob
         return std::nullopt;
     const XFALayoutNode piece = pieces_.back();
     const auto tryOn = [&](const XFALayoutObj& tried) {
-        container_.addAligned(std::make_unique<XFALayoutObj>(tried),
-            tried.node ? alignmentOf(*tried.node->getFormNode()) : std::nullopt);
+        container_.add(tried, tried.node ? alignmentOf(*tried.node->getFormNode()) : std::nullopt);
         resizePiece(*piece, container_);
     };
     const auto takeOff = [&] {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/xfa/layout/flow/base_layout.h"
+#include "forms/xfa/layout/flow/flow_container.h"
 #include "forms/xfa/layout/flow/keep_chain.h"
 
 // Places the children of a container one after another, and goes on in a new piece wherever a

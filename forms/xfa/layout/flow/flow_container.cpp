@@ -1,45 +1,22 @@
-#include "forms/xfa/layout/flow/containers.h"
+#include "forms/xfa/layout/flow/flow_container.h"
 
 #include <algorithm>
 
-void LayoutContainer::setWidthRange(const xqMeasurement& minimum, const xqMeasurement& maximum)
+void FlowContainer::setWidthRange(const xqMeasurement& minimum, const xqMeasurement& maximum)
 {
-    minWidth_ = minimum;
-    maxWidth_ = maximum;
+    width_ = {minimum, maximum};
 }
 
-void LayoutContainer::setHeightRange(const xqMeasurement& minimum, const xqMeasurement& maximum)
+void FlowContainer::setHeightRange(const xqMeasurement& minimum, const xqMeasurement& maximum)
 {
-    minHeight_ = minimum;
-    maxHeight_ = maximum;
+    height_ = {minimum, maximum};
 }
 
-bool LayoutContainer::isWidthFlexible() const
+xqMeasurement FlowContainer::Range::fit(const xqMeasurement& length) const
 {
-    return maxWidth_.getValue() < 0 || minWidth_ < maxWidth_;
-}
-
-bool LayoutContainer::isHeightFlexible() const
-{
-    return maxHeight_.getValue() < 0 || minHeight_ < maxHeight_;
-}
-
-static xqMeasurement within(const xqMeasurement& length, bool isFlexible,
-    const xqMeasurement& minimum, const xqMeasurement& maximum)
-{
-    if (!isFlexible || (maximum.getValue() >= 0 && length > maximum))
+    if (maximum.getValue() >= 0 && (minimum >= maximum || length > maximum))
         return maximum;
     return std::max(length, minimum);
-}
-
-xqMeasurement LayoutContainer::getWidth() const
-{
-    return within(getExtent().x1(), isWidthFlexible(), minWidth_, maxWidth_);
-}
-
-xqMeasurement LayoutContainer::getHeight() const
-{
-    return within(getExtent().y1(), isHeightFlexible(), minHeight_, maxHeight_);
 }
 
 namespace {
@@ -64,63 +41,52 @@ bool breaksBetween(XFAHAlign before, XFAHAlign next, FlowContainer::Mode mode)
     return rank(next) < rank(before);
 }
 
-void moveAcross(LayoutObj& object, const xqMeasurement& x)
+void moveAcross(const XFALayoutObj& object, const xqMeasurement& x)
 {
     object.setPosition(object.getPosition() + xqMeasurePoint{x, {}});
 }
 
 }
 
-xqMeasureRect FlowContainer::getExtent() const
+void FlowContainer::add(XFALayoutObj object, std::optional<XFAHAlign> alignment)
 {
-    return {{}, {}, width_, height_};
-}
-
-void FlowContainer::addAligned(
-    std::unique_ptr<LayoutObj> object, std::optional<XFAHAlign> alignment)
-{
-    if (!object)
-        return;
     if (alignment == radix)
         alignment.reset();
-    const xqMeasurement width = object->getWidth(), height = object->getHeight();
     bool hasNewLine = lines_.empty() || mode == Mode::topToBottom;
     if (!hasNewLine && wraps) {
         const Line& line = lines_.back();
         hasNewLine = line.count != 0
-            && ((maxWidth_.getValue() >= 0 && line.width + width > maxWidth_)
+            && ((width_.maximum.getValue() >= 0 && line.width + object.width > width_.maximum)
                 || (alignsRuns
                     && breaksBetween(placings_.back().alignment.value_or(defaultHAlign),
                         alignment.value_or(defaultHAlign), mode)));
     }
-    placings_.push_back(
-        {alignment, hasNewLine ? Line{} : lines_.back(), width_, height_, hasNewLine});
+    placings_.push_back({alignment, hasNewLine ? Line{} : lines_.back(), contentWidth_,
+        contentHeight_, hasNewLine});
     if (hasNewLine)
         lines_.push_back({.first = items_.size()});
     Line& line = lines_.back();
     if (!hasNewLine)
-        height_ -= line.height;
+        contentHeight_ -= line.height;
     ++line.count;
-    line.width += width;
-    line.height = std::max(line.height, height);
-    width_ = std::max(width_, line.width);
-    height_ += line.height;
+    line.width += object.width;
+    line.height = std::max(line.height, object.height);
+    contentWidth_ = std::max(contentWidth_, line.width);
+    contentHeight_ += line.height;
     items_.push_back(std::move(object));
 }
 
-std::unique_ptr<LayoutObj> FlowContainer::removeLast()
+void FlowContainer::removeLast()
 {
     const Placing& placing = placings_.back();
     if (placing.hasNewLine)
         lines_.pop_back();
     else
         lines_.back() = placing.lineBefore;
-    width_ = placing.widthBefore;
-    height_ = placing.heightBefore;
+    contentWidth_ = placing.widthBefore;
+    contentHeight_ = placing.heightBefore;
     placings_.pop_back();
-    std::unique_ptr<LayoutObj> object = std::move(items_.back());
     items_.pop_back();
-    return object;
 }
 
 void FlowContainer::clear()
@@ -128,13 +94,13 @@ void FlowContainer::clear()
     items_.clear();
     lines_.clear();
     placings_.clear();
-    width_ = height_ = {};
+    contentWidth_ = contentHeight_ = {};
 }
 
 void FlowContainer::layout()
 {
     const xqMeasurement width = getWidth();
-    const xqMeasurement spare = getHeight() - height_;
+    const xqMeasurement spare = getHeight() - contentHeight_;
     xqMeasurement y = vAlign == XFAVAlign::bottom ? spare
         : vAlign == XFAVAlign::middle             ? spare / 2
                                                   : xqMeasurement();
@@ -143,10 +109,10 @@ void FlowContainer::layout()
         // From the side on which the line begins.
         xqMeasurement x = mode == Mode::rightToLeft ? line.width : xqMeasurement();
         for (std::size_t i = line.first; i < line.first + line.count; ++i) {
-            const xqMeasurement own = items_[i]->getWidth();
+            const xqMeasurement own = items_[i].width;
             if (mode == Mode::rightToLeft)
                 x -= own;
-            items_[i]->setPosition({x, y});
+            items_[i].setPosition({x, y});
             if (mode != Mode::rightToLeft)
                 x += own;
         }
@@ -171,49 +137,15 @@ void FlowContainer::align(std::size_t index, const xqMeasurement& width)
         const xqMeasurement gap = spare / static_cast<std::int64_t>(line.count - 1);
         for (std::size_t i = 0; i < line.count; ++i) {
             const std::size_t gaps = mode == Mode::rightToLeft ? line.count - 1 - i : i;
-            moveAcross(*items_[line.first + i], gap * static_cast<std::int64_t>(gaps));
+            moveAcross(items_[line.first + i], gap * static_cast<std::int64_t>(gaps));
         }
         return;
     }
     for (std::size_t i = line.first; i < line.first + line.count; ++i) {
         const XFAHAlign own = alignsRuns ? alignmentOf(i) : ofLine;
         if (own == center)
-            moveAcross(*items_[i], spare / 2);
+            moveAcross(items_[i], spare / 2);
         else if (own == right)
-            moveAcross(*items_[i], spare);
+            moveAcross(items_[i], spare);
     }
-}
-
-void PositionContainer::add(std::unique_ptr<LayoutObj> object)
-{
-    if (!object)
-        return;
-    const xqMeasurePoint at = object->getPosition();
-    const xqMeasureRect place(at, {at.x + object->getWidth(), at.y + object->getHeight()});
-    if (items_.empty())
-        extent_ = place;
-    else
-        extent_.unionWith(place);
-    items_.push_back(std::move(object));
-}
-
-std::unique_ptr<LayoutObj> PositionContainer::removeLast()
-{
-    std::unique_ptr<LayoutObj> object = std::move(items_.back());
-    items_.pop_back();
-    layout();
-    return object;
-}
-
-void PositionContainer::clear()
-{
-    items_.clear();
-    extent_ = {};
-}
-
-void PositionContainer::layout()
-{
-    extent_ = {};
-    for (auto& object : std::exchange(items_, {}))
-        add(std::move(object));
 }
