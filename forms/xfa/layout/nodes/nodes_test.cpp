@@ -1,5 +1,4 @@
 #include "forms/xfa/layout/layout.h"
-#include "forms/xfa/layout/nodes/form_layout_node.h"
 #include "forms/xfa/layout/nodes/hidden_object_peer.h"
 #include "forms/xfa/layout/nodes/hits.h"
 #include "forms/xfa/layout/nodes/live_layout_node.h"
@@ -187,22 +186,10 @@ TEST_F(LayoutNodes, PointsHitWhatIsShownThere)
     EXPECT_FALSE(layout.findNodesAtPoint(1, {}, test));
 }
 
-TEST_F(LayoutNodes, OnlyWhatShowsIsHeardOf)
+TEST_F(LayoutNodes, WhatIsHiddenIsHeardOfOnceItTakesRoom)
 {
     const Design design(fieldOnPage);
     XFANodeImpl& field = design.at("s.f");
-    const auto node = place<XFAFormLayoutNodeImpl>(field, nullptr);
-    field.addPeer(node.get());
-    const auto marks = [&](const char* text, XFATag tag) {
-        field.setText(text, tag);
-        const bool isMarked = node->isDirty(false);
-        node->clearDirty(false);
-        return isMarked;
-    };
-    EXPECT_FALSE(marks("1in", XFATag::x));
-    EXPECT_FALSE(marks("readOnly", XFATag::access));
-    EXPECT_TRUE(marks("1in", XFATag::w));
-
     const auto hidden = makeRef<XFALayoutHiddenObjPeerImpl>();
     hidden->watch(field);
     hidden->watch(field);

@@ -78,29 +78,14 @@ bool isValueChange(std::uint32_t event, XFATag attribute, const XFANodeImpl& cha
         && !isWithin(&changed, XFATag::color);
 }
 
-}
+struct Change {
+    unsigned layoutDamage = 0;
+    unsigned renderDamage = 0;
+    bool isParentDrawnAnew = false;
+};
 
-void XFALiveFormLayout::noteFormChange(Node& firstPiece, xqPeerImpl& source, std::uint32_t event,
-    const xqString& argument, xqObjImpl* object)
-{
-    auto* const container = castObject<XFANodeImpl>(&source);
-    if (instanceChanges_ > 0 || !container || event == XFANotification::accessDenied
-        || event == XFANotification::accessGranted)
-        return;
-    const Change change = classifyChange(*container, event, argument, object);
-    needsFullRelayout_ |= (change.layoutDamage & Node::UnrepairableDamage) != 0;
-    for (XFALayoutNodeImpl* piece = &firstPiece; piece; piece = piece->getNextPiece()) {
-        if (change.isParentDrawnAnew && piece->getParent())
-            Node::of(*piece->getParent()).setRenderDamage(Node::FullRenderDamage);
-        if (change.layoutDamage)
-            Node::of(*piece).addLayoutDamage(change.layoutDamage);
-        if (change.renderDamage)
-            Node::of(*piece).setRenderDamage(change.renderDamage);
-    }
-}
-
-auto XFALiveFormLayout::classifyChange(XFANodeImpl& container, std::uint32_t event,
-    const xqString& argument, xqObjImpl* object) -> Change
+Change classifyChange(XFANodeImpl& container, std::uint32_t event, const xqString& argument,
+    xqObjImpl* object, const XFABarcodeResolver* barcodes)
 {
     constexpr Change nothing;
     // A full pass may use old nodes again: the mark keeps it from taking this one.
@@ -124,8 +109,7 @@ auto XFALiveFormLayout::classifyChange(XFANodeImpl& container, std::uint32_t eve
     const XFATag changedTag = changed ? changed->getTag() : XFATag::none;
     const bool isFieldOrDraw = container.isKindOf(classField) || container.isKindOf(classDraw);
     if (changedTag == XFATag::extras || changedTag == XFATag::desc || tag == XFATag::id
-        || (tag == XFATag::name
-            && (!isFieldOrDraw || !showsName(container, getLayoutEnv().barcodeResolver))))
+        || (tag == XFATag::name && (!isFieldOrDraw || !showsName(container, barcodes))))
         return nothing;
 
     if (event == XFANotification::attributeChanged) {
@@ -199,4 +183,25 @@ auto XFALiveFormLayout::classifyChange(XFANodeImpl& container, std::uint32_t eve
             return {.layoutDamage = Node::ValueDamage};
     }
     return changedTag == XFATag::keep ? fullPass : measuredAnew;
+}
+
+}
+
+void XFALiveFormLayout::noteFormChange(Node& firstPiece, xqPeerImpl& source, std::uint32_t event,
+    const xqString& argument, xqObjImpl* object)
+{
+    auto* const container = castObject<XFANodeImpl>(&source);
+    if (instanceChanges_ > 0 || !container || event == XFANotification::accessDenied
+        || event == XFANotification::accessGranted)
+        return;
+    const Change change = classifyChange(*container, event, argument, object, env_.barcodeResolver);
+    needsFullRelayout_ |= (change.layoutDamage & Node::UnrepairableDamage) != 0;
+    for (XFALayoutNodeImpl* piece = &firstPiece; piece; piece = piece->getNextPiece()) {
+        if (change.isParentDrawnAnew && piece->getParent())
+            Node::of(*piece->getParent()).setRenderDamage(Node::FullRenderDamage);
+        if (change.layoutDamage)
+            Node::of(*piece).addLayoutDamage(change.layoutDamage);
+        if (change.renderDamage)
+            Node::of(*piece).setRenderDamage(change.renderDamage);
+    }
 }

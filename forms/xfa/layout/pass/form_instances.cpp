@@ -8,6 +8,56 @@
 
 using Node = XFALiveLayoutNodeImpl;
 
+namespace {
+
+// The node that the form has before it in the same container, with or without a subform set around
+// it; null for the first.
+XFANodeImpl* previousLaidOut(XFANodeImpl& node, const XFANodeImpl& container)
+{
+    XFANodeImpl* current = &node;
+    while (true) {
+        while (!current->getPreviousSibling()) {
+            current = current->getParent();
+            if (!current || current == &container)
+                return nullptr;
+        }
+        current = current->getPreviousSibling();
+        while (current->getTag() == XFATag::subformSet && current->getLastChild())
+            current = current->getLastChild();
+        if (current->getTag() != XFATag::subformSet)
+            return current;
+    }
+}
+
+struct Place {
+    XFALayoutNodeImpl* parent = nullptr; // null when there is none
+    XFALayoutNodeImpl* before = nullptr; // null for the end
+};
+
+// Behind what stands before it, and so in front of the leaders and trailers that follow.
+Place findInsertionPoint(Node* container, XFANodeImpl& instance, const XFALayoutNodeOwner& layout)
+{
+    if (!container)
+        return {};
+    const XFANodeImpl& formNode = *container->getFormNode();
+    for (XFANodeImpl* previous = previousLaidOut(instance, formNode); previous;
+         previous = previousLaidOut(*previous, formNode)) {
+        Node* const neighbour = FindLiveLayoutNode(*previous, layout);
+        if (!neighbour || neighbour->isLayoutInstantiated())
+            continue;
+        XFALayoutNodeImpl* const last = neighbour->getLastPiece();
+        const bool isInContainer
+            = last->getParent() && last->getParent()->getFormNode() == &formNode;
+        return isInContainer ? Place{last->getParent(), last->getNextSibling()} : Place{};
+    }
+    XFALayoutNodeImpl* first = container->getFirstChild();
+    while (first && Node::of(*first).isLayoutInstantiated())
+        first = first->getNextSibling();
+    return {container, first};
+}
+
+}
+
 Node* XFALiveFormLayout::findLaidOutAncestor(XFANodeImpl& node) const
 {
     for (const XFANodeImpl* parent = node.getParent(); parent; parent = parent->getParent())
@@ -87,7 +137,7 @@ bool XFALiveFormLayout::insertPendingInstances()
     for (const XFANode& instance : std::vector<XFANode>(pendingInstances_)) {
         if (ContainsXFABreak(*instance) || HasXFAKeep(*instance))
             return false;
-        const Place place = findInsertionPoint(*instance);
+        const Place place = findInsertionPoint(findLaidOutAncestor(*instance), *instance, *this);
         if (!place.parent || (place.before && HasXFAKeep(*place.before->getFormNode())))
             return false;
         const XFALayoutNode node = LayoutXFAFormNode(*this, *instance);
@@ -103,50 +153,4 @@ bool XFALiveFormLayout::insertPendingInstances()
         Node::of(*place.parent).addLayoutDamage(Node::ChildAddedDamage);
     }
     return true;
-}
-
-namespace {
-
-// The node that the form has before it in the same container, with or without a subform set around
-// it; null for the first.
-XFANodeImpl* previousLaidOut(XFANodeImpl& node, const XFANodeImpl& container)
-{
-    XFANodeImpl* current = &node;
-    while (true) {
-        while (!current->getPreviousSibling()) {
-            current = current->getParent();
-            if (!current || current == &container)
-                return nullptr;
-        }
-        current = current->getPreviousSibling();
-        while (current->getTag() == XFATag::subformSet && current->getLastChild())
-            current = current->getLastChild();
-        if (current->getTag() != XFATag::subformSet)
-            return current;
-    }
-}
-
-}
-
-// Behind what stands before it, and so in front of the leaders and trailers that follow.
-auto XFALiveFormLayout::findInsertionPoint(XFANodeImpl& instance) const -> Place
-{
-    Node* const container = findLaidOutAncestor(instance);
-    if (!container)
-        return {};
-    const XFANodeImpl& formNode = *container->getFormNode();
-    for (XFANodeImpl* previous = previousLaidOut(instance, formNode); previous;
-         previous = previousLaidOut(*previous, formNode)) {
-        Node* const neighbour = FindLiveLayoutNode(*previous, *this);
-        if (!neighbour || neighbour->isLayoutInstantiated())
-            continue;
-        XFALayoutNodeImpl* const last = neighbour->getLastPiece();
-        const bool isInContainer
-            = last->getParent() && last->getParent()->getFormNode() == &formNode;
-        return isInContainer ? Place{last->getParent(), last->getNextSibling()} : Place{};
-    }
-    XFALayoutNodeImpl* first = container->getFirstChild();
-    while (first && Node::of(*first).isLayoutInstantiated())
-        first = first->getNextSibling();
-    return {container, first};
 }

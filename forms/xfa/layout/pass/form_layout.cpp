@@ -1,4 +1,4 @@
-#include "forms/xfa/layout/pass/form_layout.h"
+#include "forms/xfa/layout/pass/live_form_layout.h"
 
 #include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
@@ -7,15 +7,18 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/scoped.h"
 #include "forms/xfa/layout/content/layouts.h"
-#include "forms/xfa/layout/environment/image_service.h"
-#include "forms/xfa/layout/environment/layout_env.h"
+#include "forms/xfa/layout/images/image_service.h"
+#include "forms/xfa/layout/incremental/object_peers.h"
 #include "forms/xfa/layout/incremental/relayout.h"
 #include "forms/xfa/template/containers/page_area.h"
 #include "forms/xfa/template/model/template_model.h"
+#include "forms/xfa/template/queries/display_state.h"
 
 #include <algorithm>
 #include <array>
 #include <utility>
+
+using Node = XFALiveLayoutNodeImpl;
 
 namespace {
 
@@ -26,34 +29,73 @@ XFANodeImpl* findPageSet(XFANodeImpl& container)
     return design ? design->getChildByTag(XFATag::pageSet, 0) : nullptr;
 }
 
+void beginRootLayout(XFALayoutPass& pass, XFANodeImpl& root, XFALayoutPageState& state)
+{
+    const auto layout = CreateXFALayout(XFALayoutStrategy::position, pass, nullptr);
+    layout->applyBreaksBefore(state, root, true);
+    if (state.getPage())
+        return;
+    // A subform that begins with a break would else leave an empty page before it.
+    if (XFANodeImpl* const first = pass.findFirstLaidOutSubform(root)) {
+        layout->applyBreaksBefore(state, *first, false);
+        if (state.getPage())
+            state.startedFor = first;
+    }
+    if (!state.getPage())
+        layout->startFirstPage(state);
 }
 
-XFAFormLayout::XFAFormLayout(XFAAppModelImpl* appModel)
+std::int32_t findFirstPageNumber(const XFALayoutPass& pass)
+{
+    XFAPageAreaImpl* const first = pass.getPageArea(0);
+    if (!first || !pass.getAppModel())
+        return 0;
+    std::int32_t number = 0;
+    XFAModelImpl* const config = pass.getAppModel()->findModel(XFATag::config);
+    if (const XFANode common = config ? config->getContextNode() : nullptr;
+        GetXFATag(common) == XFATag::common)
+        PeekXFAText(common, {XFATag::template_, XFATag::startPage}).toInt(number);
+    return number >= 1 ? number : first->getInteger(XFATag::initialNumber);
+}
+
+}
+
+XFALiveFormLayout::XFALiveFormLayout(const XFALayoutServices& services, XFAAppModelImpl* appModel)
     : XFALayoutPass(appModel)
+    , env_(services, &driver_)
     , textResolver_(appModel)
+    , hiddenObjects_(new XFALayoutHiddenObjPeerImpl)
+    , subformSets_(new XFALayoutSubformSetObjPeerImpl(*this))
+    , embeddedObjects_(new XFALayoutEmbeddedObjPeerImpl)
 {
+    textResolver_.setLayoutEnv(&env_);
+    textResolver_.setLayout(this);
 }
 
-XFAFormLayout::~XFAFormLayout()
+std::shared_ptr<XFALiveFormLayout> XFALiveFormLayout::create(
+    const XFALayoutServices& services, XFAAppModelImpl* appModel)
 {
+    return std::shared_ptr<XFALiveFormLayout>(new XFALiveFormLayout(services, appModel));
+}
+
+XFALiveFormLayout::~XFALiveFormLayout()
+{
+    for (const XFAFormInstanceManager& manager : managers_)
+        if (manager->getInstanceListener() == this)
+            manager->setInstanceListener(nullptr);
+    for (const auto& [id, node] : nodes_)
+        node->forgetOwner();
     removeLayoutPseudoModel();
 }
 
-XFAFormModelImpl* XFAFormLayout::getFormModel() const
+XFAFormModelImpl* XFALiveFormLayout::getFormModel() const
 {
     return GetXFAFormModel(getAppModel());
 }
 
-XFALayoutEnv& XFAFormLayout::getLayoutEnv()
-{
-    if (!env_)
-        ThrowEngineError(EngineError::internal);
-    return *env_;
-}
-
 // The order of a pass
 
-void XFAFormLayout::runLayout(bool isFull)
+void XFALiveFormLayout::runLayout(bool isFull)
 {
     if (keepsPages)
         return;
@@ -68,23 +110,47 @@ void XFAFormLayout::runLayout(bool isFull)
         return;
     hasLayoutChanged = true;
     resetLayout(isFull);
-    const XFANode root = getRootSubform();
+    const XFANode root = getFormModel() ? getFormModel()->getFormRoot() : nullptr;
     if (!root)
         ThrowEngineError(XFAError::noRootSubform);
-    if (!getRootPageSet())
+    if (!findPageSet(*root))
         ThrowEngineError(XFAError::noPageSet);
     iterator_ = CreateScopedPageIterator();
     layoutRootContent(*root);
     references_.release();
-    endLayoutPass();
+    for (std::size_t i = 0; const XFALayoutNode page = getPage(i); ++i)
+        Node::of(*page).setRenderDamage(
+            hasReusedNodes_ ? Node::SemiFullPageRenderDamage : Node::FullRenderDamage);
+    hiddenObjects_->clearNodes();
+    subformSets_->hasChanged = false;
     layoutFinished();
 }
 
-bool XFAFormLayout::repairPages()
+bool XFALiveFormLayout::hasDirtyNodes() const
+{
+    return hiddenObjects_->hasNodes() || needsFullRelayout_ || !pendingInstances_.empty()
+        || hasRemovedNodes_ || XFALayoutPass::hasDirtyNodes();
+}
+
+bool XFALiveFormLayout::repairPages()
 {
     try {
-        const bool isDone = canUpdateIncrementally() && updateIncrementally();
-        endIncrementalUpdate(isDone);
+        const auto repair = [this](XFAPagePart part) {
+            for (std::size_t i = 0; const XFALayoutNode page = getPage(i); ++i)
+                if (page->isDirty(true) && !RelayoutXFAPage(*this, *page, part))
+                    return false;
+            return true;
+        };
+        bool isDone = canRepairPages();
+        if (isDone) {
+            isDone = repair(XFAPagePart::body);
+            isDone &= repair(XFAPagePart::pageArea);
+        }
+        reusableNodes_.clear();
+        hasReusedNodes_ = false;
+        if (!isDone && isReuseEnabled_)
+            for (std::size_t i = 0; const XFALayoutNode page = getPage(i); ++i)
+                keepReusableNodes(*page);
         if (isDone)
             layoutFinished();
         return isDone;
@@ -93,11 +159,21 @@ bool XFAFormLayout::repairPages()
     }
 }
 
-void XFAFormLayout::prepareLayout()
+bool XFALiveFormLayout::canRepairPages()
+{
+    damageAlwaysMeasured();
+    hasLayoutChanged |= hasRemovedNodes_ || !pendingInstances_.empty();
+    // Only a full pass puts in what was hidden, and its container must not stay as it is.
+    for (const XFANode& node : hiddenObjects_->getNodes())
+        if (Node* const container = findLaidOutAncestor(*node))
+            container->addLayoutDamage(Node::ChildAddedDamage);
+    return !needsFullRelayout_ && !hiddenObjects_->hasNodes() && insertPendingInstances()
+        && !needsFullRelayout_;
+}
+
+void XFALiveFormLayout::prepareLayout()
 {
     textResolver_.beginPass();
-    if (!env_)
-        return;
     XFAModelImpl* const design
         = getAppModel() ? getAppModel()->findModel(XFATag::template_) : nullptr;
     const int version = design ? static_cast<int>(design->getOriginalVersion()) : 36;
@@ -107,43 +183,42 @@ void XFAFormLayout::prepareLayout()
              {12, legacyPositioning}, {13, legacyLeadingSpacing}, {14, hyphenationTextOverflow},
              {15, firstLineSpacingAdjust}})
         legacy.set(bit, isCompatibilityFlagSet(flag));
-    env_->textLegacy = legacy;
-    env_->isLegacySplit = isCompatibilityFlagSet(v28Layout);
-    env_->isLegacySplitOverridden = hasLayoutOverride(XFALayoutOverride::streamLineLayout);
+    env_.textLegacy = legacy;
+    env_.isLegacySplit = isCompatibilityFlagSet(v28Layout);
+    env_.isLegacySplitOverridden = hasLayoutOverride(XFALayoutOverride::streamLineLayout);
 }
 
-void XFAFormLayout::resetLayout(bool isFull)
+void XFALiveFormLayout::resetLayout(bool isFull)
 {
+    // Objects that were hidden before may stand in nodes that are used again, where no pass comes
+    // by: they stay watched, and so do the managers of rows.
+    std::erase_if(managers_, [this](const XFAFormInstanceManager& manager) {
+        return !manager->getModel() || manager->getInstanceListener() != this;
+    });
+    needsFullRelayout_ = hasRemovedNodes_ = false;
+    pendingInstances_.clear();
+    hiddenObjects_->clearNodes();
+    subformSets_->hasChanged = false;
+    if (isFull) {
+        reusableNodes_.clear();
+        hasReusedNodes_ = false;
+        embeddedObjects_->clear();
+    }
     if (pseudoModel_)
         pseudoModel_->setReady(false);
-    if (isFull)
-        boxes_.clear();
     references_.release(); // a pass may have ended early
     isTruncated = false;
     const XFAFormModel form = getFormModel();
     if (form) {
         form->discardLayoutInstances();
-        if (env_ && env_->getImageService())
-            env_->getImageService()->clearNodeLists();
+        if (env_.getImageService())
+            env_.getImageService()->clearNodeLists();
     }
     clearPages();
-    if (env_)
-        env_->setFormModel(form.get());
+    env_.setFormModel(form.get());
 }
 
-XFANodeImpl* XFAFormLayout::getRootSubform() const
-{
-    XFAFormModelImpl* const form = getFormModel();
-    return form ? form->getFormRoot() : nullptr;
-}
-
-XFANodeImpl* XFAFormLayout::getRootPageSet() const
-{
-    XFANodeImpl* const root = getRootSubform();
-    return root ? findPageSet(*root) : nullptr;
-}
-
-void XFAFormLayout::layoutRootContent(XFANodeImpl& root)
+void XFALiveFormLayout::layoutRootContent(XFANodeImpl& root)
 {
     XFALayoutPageState state;
     if (isHidden(root))
@@ -151,7 +226,7 @@ void XFAFormLayout::layoutRootContent(XFANodeImpl& root)
     using enum XFALayoutStrategy;
     const auto strategy = root.getEnum<XFALayoutStrategy>(XFATag::layout);
     try {
-        beginRootLayout(root, state);
+        beginRootLayout(*this, root, state);
         if (strategy == row || strategy == rlRow
             || (strategy == rlTb && isCompatibilityFlagSet(XFACompatibilityFlag::v32Layout)))
             ThrowXFAError(XFAError::unsupportedLayout, {root.getText(XFATag::layout).view()});
@@ -165,23 +240,7 @@ void XFAFormLayout::layoutRootContent(XFANodeImpl& root)
     }
 }
 
-void XFAFormLayout::beginRootLayout(XFANodeImpl& root, XFALayoutPageState& state)
-{
-    const auto layout = CreateXFALayout(XFALayoutStrategy::position, *this, nullptr);
-    layout->applyBreaksBefore(state, root, true);
-    if (state.getPage())
-        return;
-    // A subform that begins with a break would else leave an empty page before it.
-    if (XFANodeImpl* const first = findFirstLaidOutSubform(root)) {
-        layout->applyBreaksBefore(state, *first, false);
-        if (state.getPage())
-            state.startedFor = first;
-    }
-    if (!state.getPage())
-        layout->startFirstPage(state);
-}
-
-void XFAFormLayout::endRootLayout(XFANodeImpl& root, XFALayoutPageState& state)
+void XFALiveFormLayout::endRootLayout(XFANodeImpl& root, XFALayoutPageState& state)
 {
     const auto layout = CreateXFALayout(XFALayoutStrategy::position, *this, nullptr);
     layout->applyBreaksAfter(state, root, false);
@@ -192,14 +251,21 @@ void XFAFormLayout::endRootLayout(XFANodeImpl& root, XFALayoutPageState& state)
     endContainer(root);
 }
 
-void XFAFormLayout::addCurrentPage(XFALayoutPageState& state)
+void XFALiveFormLayout::addCurrentPage(XFALayoutPageState& state)
 {
     addPage(state.getPage(), state.getSide() != XFAPageSide::even);
     state.reset();
 }
 
-void XFAFormLayout::layoutFinished()
+void XFALiveFormLayout::layoutFinished()
 {
+    reusableNodes_.clear();
+    hasReusedNodes_ = hasRemovedNodes_ = false;
+    isReuseEnabled_ = true;
+    // A script may have added one behind the back of the pass: that is for the next.
+    std::erase_if(pendingInstances_, [this](const XFANode& instance) {
+        return !IsNodeInModel(instance) || FindLiveLayoutNode(*instance, *this);
+    });
     const XFAFormModel form = getFormModel();
     if (!form)
         return;
@@ -220,28 +286,56 @@ void XFAFormLayout::layoutFinished()
         refreshDirtyPages();
 }
 
+void XFALiveFormLayout::refreshDirtyPages()
+{
+    damageAlwaysMeasured();
+    for (std::size_t i = 0; const XFALayoutNode page = getPage(i); ++i)
+        refreshDirtyNode(Node::of(*page));
+}
+
+void XFALiveFormLayout::refreshDirtyNode(Node& node)
+{
+    if (!node.isDirty(true) || !node.getBoxModel())
+        return;
+    const XFANodeImpl& formNode = *node.getFormNode();
+    if (node.isDirty(false) && (formNode.isKindOf(classField) || formNode.isKindOf(classDraw))) {
+        // The row decides how large its cells are.
+        const xqMeasurement width = node.getWidth(), height = node.getHeight();
+        RelayoutXFAFieldOrDraw(*this, node);
+        if (node.isInTableRow() && node.getBoxModel())
+            node.getBoxModel()->setSize(width, height);
+    }
+    for (XFALayoutNodeImpl* child : node.children())
+        refreshDirtyNode(Node::of(*child));
+    // What only a full pass can mend is left to that.
+    node.clearLayoutDamage(Node::allLayoutDamage & ~Node::UnrepairableDamage);
+}
+
 // Page sets, page areas, leaders
 
-void XFAFormLayout::enterPageSet(XFANodeImpl& set)
+void XFALiveFormLayout::enterPageSet(XFANodeImpl& set)
 {
+    if (set.getTag() == XFATag::subformSet)
+        subformSets_->watch(set);
     if (auto* const pageSet = castObject<XFAPageSetImpl>(&set))
         getFormModel()->createPageSet(*pageSet);
 }
 
-void XFAFormLayout::beginContainer(XFANodeImpl& container)
+void XFALiveFormLayout::beginContainer(XFANodeImpl& container)
 {
     if (XFANodeImpl* const pageSet
         = container.getTag() == XFATag::subform ? findPageSet(container) : nullptr)
         iterator_->enterPageSet(*pageSet);
 }
 
-void XFAFormLayout::endContainer(XFANodeImpl& container)
+void XFALiveFormLayout::endContainer(XFANodeImpl& container)
 {
     if (container.getTag() == XFATag::subform && findPageSet(container))
         iterator_->leavePageSet();
 }
 
-XFANode XFAFormLayout::resolveLeader(const xqString& reference, XFANodeImpl& context, bool peeks)
+XFANode XFALiveFormLayout::resolveLeader(
+    const xqString& reference, XFANodeImpl& context, bool peeks)
 {
     const XFAFormModel form = getFormModel();
     if (!form || !peeks)
@@ -252,7 +346,7 @@ XFANode XFAFormLayout::resolveLeader(const xqString& reference, XFANodeImpl& con
     return sample;
 }
 
-void XFAFormLayout::discardPageArea(XFANodeImpl& pageArea)
+void XFALiveFormLayout::discardPageArea(XFANodeImpl& pageArea)
 {
     const XFANode held(&pageArea);
     const XFAFormModel form = getFormModel();
@@ -262,7 +356,7 @@ void XFAFormLayout::discardPageArea(XFANodeImpl& pageArea)
     form->detachNode(pageArea);
 }
 
-void XFAFormLayout::relayoutPageAreaContent(std::size_t pageIndex)
+void XFALiveFormLayout::relayoutPageAreaContent(std::size_t pageIndex)
 {
     const XFALayoutNode page = getPage(pageIndex);
     if (!page || keepsPages)
@@ -274,7 +368,7 @@ void XFAFormLayout::relayoutPageAreaContent(std::size_t pageIndex)
 
 // $layout
 
-void XFAFormLayout::createLayoutPseudoModel(bool isReady)
+void XFALiveFormLayout::createLayoutPseudoModel(bool isReady)
 {
     if (pseudoModel_ || !getAppModel())
         return;
@@ -289,7 +383,7 @@ void XFAFormLayout::createLayoutPseudoModel(bool isReady)
         pseudoModel_->setReady(true);
 }
 
-void XFAFormLayout::removeLayoutPseudoModel()
+void XFALiveFormLayout::removeLayoutPseudoModel()
 {
     if (!pseudoModel_)
         return;
@@ -299,44 +393,31 @@ void XFAFormLayout::removeLayoutPseudoModel()
 
 // Pages and their numbers
 
-void XFAFormLayout::addPage(const XFALayoutNode& page, bool isOdd)
+void XFALiveFormLayout::addPage(const XFALayoutNode& page, bool isOdd)
 {
     if (!page)
         return;
     XFALayoutPass::addPage(page, isOdd);
     const std::int32_t numbered = page->getFormNode()->getInteger(XFATag::numbered);
     counts_.addPage(
-        numbered, isOdd, counts_.needsFirstNumber(numbered) ? findFirstPageNumber() : 0);
+        numbered, isOdd, counts_.needsFirstNumber(numbered) ? findFirstPageNumber(*this) : 0);
 }
 
-void XFAFormLayout::removeLastPage()
+void XFALiveFormLayout::removeLastPage()
 {
     counts_.removeLastPage(getPageCount() > 0 && isOddPage(getPageCount() - 1));
     XFALayoutPass::removeLastPage();
 }
 
-void XFAFormLayout::clearPages()
+void XFALiveFormLayout::clearPages()
 {
     XFALayoutPass::clearPages();
     counts_.clearPages();
 }
 
-std::int32_t XFAFormLayout::findFirstPageNumber()
-{
-    XFAPageAreaImpl* const first = getPageArea(0);
-    if (!first || !getAppModel())
-        return 0;
-    std::int32_t number = 0;
-    XFAModelImpl* const config = getAppModel()->findModel(XFATag::config);
-    if (const XFANode common = config ? config->getContextNode() : nullptr;
-        GetXFATag(common) == XFATag::common)
-        PeekXFAText(common, {XFATag::template_, XFATag::startPage}).toInt(number);
-    return number >= 1 ? number : first->getInteger(XFATag::initialNumber);
-}
-
 // What the template brings to be drawn shows the design: an object of the form that states
 // something of its own looks different.
-bool XFAFormLayout::useRenderProxy(XFANodeImpl& node)
+bool XFALiveFormLayout::useRenderProxy(XFANodeImpl& node)
 {
     if (!XFALayoutPass::useRenderProxy(node))
         return false;

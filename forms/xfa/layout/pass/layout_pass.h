@@ -21,7 +21,7 @@ public:
     // One of XFALayoutOverride.
     bool hasLayoutOverride(XFACompatibilityFlags flag) const;
 
-    virtual XFALayoutEnv& getLayoutEnv() = 0; // or EngineError::internal
+    virtual XFALayoutEnv& getLayoutEnv() = 0;
     virtual XFALayoutPageIterator* getPageIterator() = 0; // null before the first pass
     virtual XFALayoutReferences& getReferences() = 0;
 

@@ -1,19 +1,32 @@
 #pragma once
 
+#include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/instance_manager.h"
+#include "forms/xfa/layout/box/text_resolver.h"
 #include "forms/xfa/layout/environment/interactive_env.h"
+#include "forms/xfa/layout/environment/layout_driver.h"
+#include "forms/xfa/layout/flow/references.h"
 #include "forms/xfa/layout/nodes/hidden_object_peer.h"
 #include "forms/xfa/layout/nodes/live_layout_node.h"
-#include "forms/xfa/layout/pass/form_layout.h"
+#include "forms/xfa/layout/pagination/page_iterator.h"
+#include "forms/xfa/layout/pagination/page_state.h"
+#include "forms/xfa/layout/pass/layout_pass.h"
+#include "forms/xfa/layout/pass/page_counts.h"
+#include "forms/xfa/layout/script/layout_pseudo_model.h"
 
+#include <memory>
 #include <unordered_set>
 
 class XFALayoutEmbeddedObjPeerImpl;
 class XFALayoutSubformSetObjPeerImpl;
 
-// The layout of a form that fields of the document mirror. What hasn't changed keeps its nodes, and
-// with them its fields; the drivers learn from the damage which others to write.
-class XFALiveFormLayout final : public XFAFormLayout,
+// Lays out a merged form into pages, which fields of the document mirror. What hasn't changed keeps
+// its nodes, and with them its fields; the drivers learn from the damage which others to write.
+//
+// A script may run another pass inside this one, or let go of the layout: hold it by a shared_ptr,
+// and it lives until its pass has returned.
+class XFALiveFormLayout final : public XFALayoutPass,
+                                public std::enable_shared_from_this<XFALiveFormLayout>,
                                 private XFALayoutNodeOwner,
                                 private XFAFormInstanceManagerImpl::InstanceListener {
 public:
@@ -22,7 +35,20 @@ public:
         const XFALayoutServices& services, XFAAppModelImpl* appModel);
     ~XFALiveFormLayout() override;
 
-    XFAInteractiveLayoutEnv& getInteractiveEnv();
+    // Not fully: repairs what is there, if that is enough. Raises XFAError::noRootSubform without a
+    // subform, and noPageSet without a page set. A form that has no more room ends with the pages
+    // that it has.
+    void runLayout(bool isFull);
+    bool isTruncated = false; // it ended so
+    // While somebody goes through the pages, scripts get no others: those are laid out afterwards.
+    bool keepsPages = false;
+    void requestFullRelayout() { needsFullRelayout_ = true; } // with the next pass
+    bool hasDirtyNodes() const override; // whether a pass would change anything
+    // What stands on that page itself, and not in its content areas.
+    void relayoutPageAreaContent(std::size_t pageIndex);
+
+    XFAFormModelImpl* getFormModel() const; // or null
+    XFAInteractiveLayoutEnv& getInteractiveEnv() { return env_; }
     // The node with this id on any of its pages; else null.
     XFALiveLayoutNode findNodeById(std::uint32_t id) const;
 
@@ -35,28 +61,56 @@ public:
     const std::vector<std::uint32_t>& getRemovedNodeIds() const { return removedNodeIds_; }
     void clearRemovedNodeIds() { removedNodeIds_.clear(); }
 
-    void requestFullRelayout() { needsFullRelayout_ = true; } // with the next pass
-    bool hasDirtyNodes() const override; // whether a pass would change anything
+    // `$layout`. XFAError::layoutInUse when the application model has another one.
+    void createLayoutPseudoModel(bool isReady);
+    void removeLayoutPseudoModel();
 
+    const XFAPageCounts& getPageCounts() const { return counts_; }
+    // The scripts of later passes don't initialize what those make.
+    void markCountsRead() { areCountsRead_ = true; }
+    void requestRelayout(bool isFull) { counts_.requestRelayout(isFull); }
+
+    // For the layouts of containers, and for their parts of a pass.
+
+    void addPage(const XFALayoutNode& page, bool isOdd = true) override;
+    void removeLastPage() override;
+    void clearPages() override;
+
+    XFALayoutEnv& getLayoutEnv() override { return env_; }
+    XFALayoutPageIterator* getPageIterator() override { return iterator_.get(); }
+    XFALayoutReferences& getReferences() override { return references_; }
     XFALayoutNode createLayoutNode(XFANodeImpl& formNode) override;
     XFALayoutNode createLayoutNodeWithBoxModel(XFANodeImpl& formNode, XFABoxModel box) override;
     XFALayoutNode findExistingLayoutNode(XFANodeImpl& formNode) override;
+    XFANode resolveLeader(const xqString& reference, XFANodeImpl& context, bool peeks) override;
+    void discardPageArea(XFANodeImpl& pageArea) override;
     void enterPageSet(XFANodeImpl& set) override;
+    void beginContainer(XFANodeImpl& container) override;
+    void endContainer(XFANodeImpl& container) override;
     void noteHiddenNode(XFANodeImpl& node) override;
     void noteSkippedNode(XFANodeImpl& node) override;
     void noteNodePair(XFANodeImpl& host, XFANodeImpl& embedded) override;
-
-protected:
-    bool canUpdateIncrementally() override;
-    bool updateIncrementally() override;
-    void endIncrementalUpdate(bool isDone) override;
-    void resetLayout(bool isFull) override;
-    void endLayoutPass() override;
-    void layoutFinished() override;
-    void refreshDirtyPages() override;
+    bool useRenderProxy(XFANodeImpl& node) override;
 
 private:
     XFALiveFormLayout(const XFALayoutServices& services, XFAAppModelImpl* appModel);
+
+    // The steps of a pass.
+
+    void prepareLayout(); // how older texts are laid out
+    bool repairPages(); // false when only a full pass helps
+    bool canRepairPages();
+    void resetLayout(bool isFull);
+    void layoutRootContent(XFANodeImpl& rootSubform);
+    void endRootLayout(XFANodeImpl& root, XFALayoutPageState& state);
+    void addCurrentPage(XFALayoutPageState& state);
+    void layoutFinished();
+    void refreshDirtyPages(); // after the "ready" event has changed something
+    void refreshDirtyNode(XFALiveLayoutNodeImpl& node);
+    void damageAlwaysMeasured();
+    void keepReusableNodes(XFALayoutNodeImpl& node);
+
+    // What its nodes tell.
 
     std::uint32_t addNode(XFALiveLayoutNodeImpl& node) override;
     void removeNode(XFALiveLayoutNodeImpl& node) override;
@@ -64,6 +118,8 @@ private:
     void noteBox(XFALiveLayoutNodeImpl& node) override;
     void noteFormChange(XFALiveLayoutNodeImpl& firstPiece, xqPeerImpl& source, std::uint32_t event,
         const xqString& argument, xqObjImpl* object) override;
+
+    // What the managers of instances tell.
 
     void willAddInstance() override;
     void willRemoveInstance(XFANodeImpl& instance) override;
@@ -73,26 +129,16 @@ private:
     void didMoveInstance(XFANodeImpl& instance) override;
     void noteInstanceChange(XFANodeImpl& instance, unsigned damage);
     bool insertPendingInstances();
-    struct Place {
-        XFALayoutNodeImpl* parent = nullptr; // null when there is none
-        XFALayoutNodeImpl* before = nullptr; // null for the end
-    };
-    Place findInsertionPoint(XFANodeImpl& instance) const;
     XFALiveLayoutNodeImpl* findLaidOutAncestor(XFANodeImpl& node) const; // or null
 
-    struct Change {
-        unsigned layoutDamage = 0;
-        unsigned renderDamage = 0;
-        bool isParentDrawnAnew = false;
-    };
-    Change classifyChange(
-        XFANodeImpl& container, std::uint32_t event, const xqString& argument, xqObjImpl* object);
-
-    bool usesLayoutProxy(XFANodeImpl& node);
-    void damageAlwaysMeasured();
-    void refreshDirtyNode(XFALiveLayoutNodeImpl& node);
-    void keepReusableNodes(XFALayoutNodeImpl& node);
-    bool isLayoutUnchanged(XFALiveLayoutNodeImpl& node);
+    XFALayoutDriver driver_;
+    XFAInteractiveLayoutEnv env_;
+    XFALayoutTextResolver textResolver_;
+    std::unique_ptr<XFALayoutPageIterator> iterator_;
+    XFALayoutReferences references_;
+    XFAPageCounts counts_;
+    bool areCountsRead_ = false;
+    xqRef<XFALayoutPseudoModelImpl> pseudoModel_; // null until it is registered
 
     std::unordered_map<std::uint32_t, XFALiveLayoutNodeImpl*> nodes_; // all that live
     std::unordered_set<XFALiveLayoutNodeImpl*> alwaysMeasured_; // their boxes want it

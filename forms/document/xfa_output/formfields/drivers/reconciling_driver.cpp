@@ -115,7 +115,7 @@ bool ReconDriver::render(XFALayout& layout)
 void ReconDriver::addEmptyPage(XFALayout& layout)
 {
     pageCount_ = PDModel.getPageCount(getPdfDocument());
-    const auto* const pass = dynamic_cast<const XFAFormLayout*>(&layout);
+    const auto* const pass = dynamic_cast<const XFALiveFormLayout*>(&layout);
     XFAFormModelImpl* const form = pass ? pass->getFormModel() : nullptr;
     XFANodeImpl* const root = form ? form->getFormRoot() : nullptr;
     if (!root || !pass->isTruncated

@@ -1,0 +1,206 @@
+#include "forms/xfa/layout/pass/live_form_layout.h"
+
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/box/plain_boxes.h"
+#include "forms/xfa/layout/box/render_proxy_box.h"
+#include "forms/xfa/layout/content/table_layout.h"
+#include "forms/xfa/layout/incremental/object_peers.h"
+#include "forms/xfa/template/containers/page_area.h"
+
+#include <algorithm>
+#include <utility>
+
+using Node = XFALiveLayoutNodeImpl;
+
+// Nodes
+
+std::uint32_t XFALiveFormLayout::addNode(Node& node)
+{
+    nodes_.emplace(++lastNodeId_, &node);
+    return lastNodeId_;
+}
+
+void XFALiveFormLayout::removeNode(Node& node)
+{
+    nodes_.erase(node.getNodeId());
+    alwaysMeasured_.erase(&node);
+    removedNodeIds_.push_back(node.getNodeId());
+}
+
+XFALiveLayoutNode XFALiveFormLayout::findNodeById(std::uint32_t id) const
+{
+    const auto found = nodes_.find(id);
+    return found != nodes_.end() && getPageIndex(*found->second) ? found->second : nullptr;
+}
+
+XFABoxModel XFALiveFormLayout::createBox(XFANodeImpl& formNode)
+{
+    return CreateXFABoxModel(formNode, getLayoutEnv(), false);
+}
+
+void XFALiveFormLayout::noteBox(Node& node)
+{
+    if (node.getBoxModel() && node.getBoxModel()->hasResolvedReferences())
+        alwaysMeasured_.insert(&node);
+    else
+        alwaysMeasured_.erase(&node);
+}
+
+void XFALiveFormLayout::damageAlwaysMeasured()
+{
+    for (Node* node : alwaysMeasured_)
+        node->addLayoutDamage(Node::ValueDamage);
+}
+
+// Has a size that says all, as long as nothing is drawn.
+static bool usesLayoutProxy(XFALayoutPass& pass, XFANodeImpl& node)
+{
+    auto* const container = castObject<XFAContainerImpl>(&node);
+    XFANodeImpl* const parent = node.getParent();
+    if ((!node.isKindOf(classField) && !node.isKindOf(classDraw)) || !container || !parent
+        || IsXFARow(*parent) || container->isWidthGrowable() || container->isHeightGrowable())
+        return false;
+    // A barcode makes room for its symbol, whatever its size says.
+    if (GetXFATag(PeekXFAChoice(&node, XFATag::ui)) == XFATag::barcode)
+        return false;
+    return !pass.canSplit(node)
+        || (!pass.canSplit(*parent)
+            && pass.isCompatibilityFlagSet(XFACompatibilityFlag::v27Layout));
+}
+
+XFALayoutNode XFALiveFormLayout::createLayoutNode(XFANodeImpl& formNode)
+{
+    if (auto* const design = castObject<XFAPageAreaImpl>(&formNode)) {
+        const xqRef<XFAPageAreaImpl> pageArea = getFormModel()->createPageArea(*design);
+        return createLayoutNodeWithBoxModel(*pageArea, createBox(*pageArea));
+    }
+    XFABoxModel box;
+    if (useRenderProxy(formNode))
+        box = new XFABoxModelRenderProxyImpl(getLayoutEnv());
+    else if (usesLayoutProxy(*this, formNode))
+        box = new XFABoxModelLayoutProxyImpl;
+    else
+        return createLayoutNodeWithBoxModel(formNode, createBox(formNode));
+    box->layout(formNode);
+    return createLayoutNodeWithBoxModel(formNode, std::move(box));
+}
+
+XFALayoutNode XFALiveFormLayout::createLayoutNodeWithBoxModel(
+    XFANodeImpl& formNode, XFABoxModel box)
+{
+    return new Node(formNode, std::move(box), this);
+}
+
+// Damage to draw or write
+
+bool XFALiveFormLayout::isPageDirty(std::size_t pageIndex) const
+{
+    const XFALayoutNode page = getPage(pageIndex);
+    return page && Node::of(*page).isRenderDamaged();
+}
+
+bool XFALiveFormLayout::isDirty() const
+{
+    if (subformSets_->hasChanged)
+        return true;
+    for (std::size_t i = 0; i < getPageCount(); ++i)
+        if (isPageDirty(i))
+            return true;
+    return getPageCount() == 0 && isTruncated;
+}
+
+void XFALiveFormLayout::clearPageDirty(std::size_t pageIndex)
+{
+    if (const XFALayoutNode page = getPage(pageIndex))
+        Node::of(*page).clearRenderDamage(true);
+}
+
+void XFALiveFormLayout::clearDirty()
+{
+    for (std::size_t i = 0; i < getPageCount(); ++i)
+        clearPageDirty(i);
+    if (getPageCount() == 0)
+        isTruncated = false;
+    subformSets_->hasChanged = false;
+}
+
+// What the pass comes by
+
+void XFALiveFormLayout::noteHiddenNode(XFANodeImpl& node)
+{
+    hiddenObjects_->watch(node);
+}
+
+void XFALiveFormLayout::noteSkippedNode(XFANodeImpl& node)
+{
+    auto* const manager = castObject<XFAFormInstanceManagerImpl>(&node);
+    if (!manager || manager->getInstanceListener() == this)
+        return;
+    manager->setInstanceListener(this);
+    managers_.emplace_back(manager);
+}
+
+void XFALiveFormLayout::noteNodePair(XFANodeImpl& host, XFANodeImpl& embedded)
+{
+    if (&host != &embedded && !isCompatibilityFlagSet(XFACompatibilityFlag::v29Layout))
+        embeddedObjects_->addPair(host, embedded);
+}
+
+// Nodes from before the pass
+
+static bool hasGivenColumns(XFALayoutNodeImpl& table)
+{
+    const XFAColumnWidths columns = XFAColumnWidths::of(*table.getFormNode());
+    return columns.unknownCount == 0
+        && std::ranges::all_of(table.children(),
+            [&](XFALayoutNodeImpl* row) { return row->getChildCount() <= columns.widths.size(); });
+}
+
+static bool isLayoutUnchanged(Node& node)
+{
+    const XFANodeImpl& formNode = *node.getFormNode();
+    if (formNode.isKindOf(classField) || formNode.isKindOf(classDraw))
+        return !node.isSplit() && !node.isDirty(false);
+    if (node.hasRenderDamage(Node::FullRenderDamage))
+        return false;
+    if (node.isRow())
+        return !node.isDirty(true);
+    return node.isPositionedSubform() && !node.isSplit() && !node.isDirty(false)
+        && std::ranges::all_of(node.children(),
+            [](XFALayoutNodeImpl* child) { return isLayoutUnchanged(Node::of(*child)); });
+}
+
+void XFALiveFormLayout::keepReusableNodes(XFALayoutNodeImpl& node)
+{
+    XFANodeImpl& formNode = *node.getFormNode();
+    if (formNode.getModel() && !canSplit(formNode) && isLayoutUnchanged(Node::of(node))) {
+        const XFALayoutNode held(&node);
+        Node& kept = Node::of(node);
+        if (!kept.hasRenderDamage(Node::FullRenderDamage))
+            kept.setRenderDamage(Node::ParentChangedRenderDamage | Node::TranslateRenderDamage);
+        node.remove();
+        reusableNodes_.try_emplace(&formNode, held);
+        return;
+    }
+    // Cells that were stretched would keep a column wide that takes its width from them.
+    if ((node.isRow() && formNode.getModel())
+        || Node::of(node).hasLayoutDamage(Node::PresenceDamage)
+        || (node.isTable() && !hasGivenColumns(node)))
+        return;
+    for (XFALayoutNodeImpl* child = node.getFirstChild(); child;) {
+        XFALayoutNodeImpl* const next = child->getNextSibling();
+        keepReusableNodes(*child);
+        child = next;
+    }
+}
+
+XFALayoutNode XFALiveFormLayout::findExistingLayoutNode(XFANodeImpl& formNode)
+{
+    const auto found = reusableNodes_.find(&formNode);
+    if (found == reusableNodes_.end())
+        return nullptr;
+    hasReusedNodes_ = true;
+    const XFALayoutNode node = std::move(found->second);
+    reusableNodes_.erase(found);
+    return node;
+}
