@@ -12,7 +12,7 @@
 class XFABarcodeResolver;
 class XFAFontService;
 class XFAHrefService;
-class XFALayoutImageService;
+class XFAImageService;
 class XFALayoutTextResolver;
 class XFAModelImpl;
 class xqTextDisplay;
@@ -21,7 +21,7 @@ class xqTextHighlight;
 // What the layout of a form is given. Each may be null, and outlives the environment.
 struct XFALayoutServices {
     XFAFontService* fonts = nullptr;
-    XFALayoutImageService* images = nullptr;
+    XFAImageService* images = nullptr;
     XFAHrefService* hrefs = nullptr; // only handed on
 };
 
@@ -38,7 +38,7 @@ public:
 
     const XFALayoutServices& getServices() const { return services_; }
     XFAFontService* getFontService() const { return services_.fonts; }
-    XFALayoutImageService* getImageService() const { return services_.images; }
+    XFAImageService* getImageService() const { return services_.images; }
     xqGfxAttrPool& getAttrPool() { return *attrPool_; }
     // Texts hold it, as they may outlive the environment.
     const std::shared_ptr<xqGfxAttrPool>& shareAttrPool() const { return attrPool_; }

@@ -3,7 +3,6 @@
 #include "forms/engine/graphics/images/image_store.h"
 #include "forms/xfa/dom/node/node.h"
 #include "forms/xfa/dom/storage/services.h"
-#include "forms/xfa/layout/environment/image_service.h"
 
 struct xqExObjSwfData;
 
@@ -32,7 +31,7 @@ private:
 // or from an address, and never from a file of the machine.
 //
 // What goes wrong with a node's picture raises XFAError::cannotLoadImage, followed by the cause.
-class XFAImageService final : public XFAService, public XFALayoutImageService {
+class XFAImageService final : public XFAService {
 public:
     explicit XFAImageService(const XFANode& common); // "present.common", or null
 
@@ -57,20 +56,20 @@ public:
 
     // Nothing is decoded before somebody asks for it. A node without a picture loses the one that
     // it had.
-    void registerImage(const XFANode& node) override;
+    void registerImage(const XFANode& node);
     void registerImageData(
-        const XFANode& node, const xqString& data, xqGfxImageSource::Encoding encoding) override;
-    void removeImage(const XFANode& node) override;
-    bool isRegistered(const XFANode& node) override;
+        const XFANode& node, const xqString& data, xqGfxImageSource::Encoding encoding);
+    void removeImage(const XFANode& node);
+    bool isRegistered(const XFANode& node);
     // Also forgets the pictures of nodes that have left their model.
-    void clearNodeLists() override;
+    void clearNodeLists();
     XFANodeSet hrefImageNodes;
     XFANodeSet registeredImageNodes;
     XFANodeSet pendingRichMediaNodes; // that name media while there is no handler
 
     // These two give 0 for a picture that can't be had.
-    xqMeasurement getImageWidth(const XFANode& node) override;
-    xqMeasurement getImageHeight(const XFANode& node) override;
+    xqMeasurement getImageWidth(const XFANode& node);
+    xqMeasurement getImageHeight(const XFANode& node);
     // Null, or the empty text, unless it is registered. `slot` gets its place in the store.
     std::unique_ptr<xqGfxImageData> getImage(const XFANode& node, std::uint16_t* slot = nullptr);
     xqString getCacheKey(
@@ -91,7 +90,7 @@ public:
 
     // Rich media. The first two raise XFAError::cannotPrepareMedia behind the cause.
 
-    void prepareRichMediaPoster(const XFANode& field) override;
+    void prepareRichMediaPoster(const XFANode& field);
     std::unique_ptr<xqExObjSwfData> getRichMediaDescription(
         const XFANode& field); // null without media
     enum class MediaPass { poster, description, descriptionWithContents };

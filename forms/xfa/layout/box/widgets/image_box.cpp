@@ -1,14 +1,14 @@
 #include "forms/xfa/layout/box/widgets/image_box.h"
 
 #include "forms/engine/base/exceptions.h"
-#include "forms/xfa/layout/environment/image_service.h"
 #include "forms/xfa/layout/environment/layout_env.h"
+#include "forms/xfa/layout/images/image_service.h"
 #include "forms/xfa/template/content/value.h"
 
 void XFABoxModelImageImpl::prepare()
 {
     readCaption();
-    XFALayoutImageService* images = env_.getImageService();
+    XFAImageService* images = env_.getImageService();
     if (!images)
         return;
     XFANodeImpl* widget = PeekXFAWidget(*getFormNode());
@@ -30,7 +30,7 @@ void XFABoxModelImageImpl::prepare()
 void XFABoxModelImageImpl::place()
 {
     const XFAInsets& margin = settings().margin;
-    XFALayoutImageService* images = env_.getImageService();
+    XFAImageService* images = env_.getImageService();
     const bool hasPicture = images && images->isRegistered(getFormNode());
     if (widthRange_.isGrowable) {
         width_ = hasPicture

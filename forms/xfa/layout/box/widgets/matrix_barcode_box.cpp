@@ -3,8 +3,8 @@
 #include "forms/engine/barcodes/encoders/data_preparation.h"
 #include "forms/engine/base/base64.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/layout/environment/image_service.h"
 #include "forms/xfa/layout/environment/layout_env.h"
+#include "forms/xfa/layout/images/image_service.h"
 #include "forms/xfa/template/barcodes/barcode_attributes.h"
 #include "forms/xfa/template/content/value.h"
 
@@ -54,7 +54,7 @@ void XFABoxModelPMDBarcodeImpl::prepare()
     XFANodeImpl* widget = PeekXFAWidget(*getFormNode());
     if (!widget || widget->getTag() != XFATag::barcode)
         return;
-    XFALayoutImageService* images = env_.getImageService();
+    XFAImageService* images = env_.getImageService();
     if (images && images->isRegistered(getFormNode()))
         images->removeImage(getFormNode());
     symbol_ = {};
@@ -89,7 +89,7 @@ xqBcPMD::Result XFABoxModelPMDBarcodeImpl::encode(XFANodeImpl& barcode)
     if (result != xqBcPMD::generated)
         return result;
     symbol_ = {GetXFABoxLength(encoder.getWidth()), GetXFABoxLength(encoder.getHeight())};
-    if (XFALayoutImageService* images = env_.getImageService())
+    if (XFAImageService* images = env_.getImageService())
         images->registerImageData(&field, encoder.getImage(), xqGfxImageSource::Encoding::base64);
     return result;
 }
