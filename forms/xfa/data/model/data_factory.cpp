@@ -107,16 +107,15 @@ XFAModel XFADataModelFactoryImpl::createModel(XFAAppModelImpl& appModel, xqEleme
         settings.excludedNamespaces.push_back(InternAtom(*name));
     if (transformations_->getRuleCount() > 0)
         settings.transformations = transformations_;
-    auto range = options_.range.isSet()
-        ? std::make_unique<XFARecordRangeFilter>(options_.range.getString())
-        : nullptr;
+    XFARecordRangeFilter range;
+    if (options_.range.isSet())
+        range = XFARecordRangeFilter(options_.range.getString());
 
     if (!packet.getOwnerDocument())
         ThrowEngineError(EngineError::internal);
     const auto model = makeRef<XFADataModelImpl>(appModel,
         *packet.getOwnerDocument()->createElementNS(GetXFADataNamespace(), "xfa:datasets"_xa));
     model->settings = std::move(settings);
-    if (range)
-        model->getDataWindow().addFilter(std::move(range));
+    model->getDataWindow().setFilter(std::move(range));
     return model;
 }

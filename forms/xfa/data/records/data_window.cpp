@@ -117,11 +117,6 @@ void XFADataWindowImpl::setDataElement(xqElementImpl& element)
         computeRecordDepth();
 }
 
-void XFADataWindowImpl::addFilter(std::unique_ptr<XFADataWindowFilter> filter)
-{
-    filters_.push_back(std::move(filter));
-}
-
 bool XFADataWindowImpl::isRecordDepth(const xqNodeImpl& element) const
 {
     return GetXMLDepth(element) == state_.recordDepth;
@@ -137,8 +132,7 @@ bool XFADataWindowImpl::isRecordGroup(XFADataGroupImpl& group) const
 void XFADataWindowImpl::addRecord(XFADataGroupImpl& group)
 {
     const std::uint64_t ordinal = state_.nextOrdinal++;
-    if (std::ranges::all_of(
-            filters_, [&](const auto& filter) { return filter->accept(group, ordinal); }))
+    if (filter_.accept(ordinal))
         state_.records.push_back({&group, ordinal});
 }
 

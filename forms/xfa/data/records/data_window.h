@@ -68,7 +68,7 @@ public:
     xqElementImpl* getDataElement() const { return state_.dataElement.get(); }
     // The same records stand at another depth now, somewhere inside that element.
     void setDataElement(xqElementImpl& element);
-    void addFilter(std::unique_ptr<XFADataWindowFilter> filter);
+    void setFilter(XFARecordRangeFilter filter) { filter_ = std::move(filter); }
     void addRecord(XFADataGroupImpl& group);
     bool removeRecord(XFADataGroupImpl& group);
     void resetAfterLoad(); // the first record is current
@@ -96,7 +96,7 @@ private:
     const Record& recordAt(std::int32_t offset);
 
     XFADataModelImpl* model_ = nullptr;
-    std::vector<std::unique_ptr<XFADataWindowFilter>> filters_;
+    XFARecordRangeFilter filter_;
     State state_;
 };
 

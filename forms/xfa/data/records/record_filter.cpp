@@ -27,7 +27,7 @@ XFARecordRangeFilter::XFARecordRangeFilter(const xqString& ranges)
     }
 }
 
-bool XFARecordRangeFilter::accept(XFADataGroupImpl&, std::uint64_t ordinal)
+bool XFARecordRangeFilter::accept(std::uint64_t ordinal) const
 {
     return ranges_.empty() || std::ranges::any_of(ranges_, [&](const Range& range) {
         return range.first <= ordinal && ordinal <= range.last;

@@ -4,21 +4,14 @@
 
 #include <vector>
 
-class XFADataGroupImpl;
-
-class XFADataWindowFilter {
+// Which records are taken: "2-4,7,10-"; an empty text takes all. A piece that begins with "-"
+// raises XFAError::malformedOptions.
+class XFARecordRangeFilter {
 public:
-    virtual ~XFADataWindowFilter() = default;
-    // The ordinal counts all records from 0, those that were refused too.
-    virtual bool accept(XFADataGroupImpl& record, std::uint64_t ordinal) = 0;
-};
-
-// "2-4,7,10-"; an empty text takes all. A piece that begins with "-" raises
-// XFAError::malformedOptions.
-class XFARecordRangeFilter final : public XFADataWindowFilter {
-public:
+    XFARecordRangeFilter() = default; // takes all
     explicit XFARecordRangeFilter(const xqString& ranges);
-    bool accept(XFADataGroupImpl& record, std::uint64_t ordinal) override;
+    // The ordinal counts all records from 0, those that were refused too.
+    bool accept(std::uint64_t ordinal) const;
 
 private:
     struct Range {
