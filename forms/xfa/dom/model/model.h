@@ -174,7 +174,6 @@ public:
     virtual void collectScripts(XFAListImpl& /* scripts */, const xqString& /* filter */) { }
     virtual xqRef<XFAListImpl> getDeltas(XFANodeImpl& container);
     virtual XFAObject getDelta(XFANodeImpl& container, const xqString& property);
-    virtual void scriptWillChange(XFANodeImpl&) { }
 
     const xqString& getAmbientLocale();
     // The locales that the form defines itself.

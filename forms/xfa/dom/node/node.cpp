@@ -247,12 +247,6 @@ void XFANodeImpl::logError(const xqExFull& error)
         getModel()->addError(error);
 }
 
-void XFANodeImpl::willSetScriptProperty()
-{
-    if (getModel())
-        getModel()->scriptWillChange(*this);
-}
-
 void XFANodeImpl::markSubtreeDependencies(XFADependencyTracker* tracker)
 {
     if (!tracker || getTag() == XFATag::variables)

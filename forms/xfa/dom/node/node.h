@@ -331,7 +331,6 @@ public:
     std::optional<XFADynamicProperty> getDynamicProperty(
         xqAtom name, XFABy by, bool specifiedOnly) override;
     void listDynamicProperties(std::vector<xqString>& names, DynamicNames which) override;
-    void willSetScriptProperty() override; // tells its model
     XFAVersionVerdict judgeVersion(const XFASince& since, XFAReport report) override;
     void logError(const xqExFull& error) override;
     XFADispatcherMap* getDispatcherMap(bool create) override;

@@ -125,7 +125,6 @@ bool XFAObjectImpl::setScriptProperty(
     const xqString& name, const XFAScriptValue& value, bool isQuiet)
 {
     const XFAObject object(&getScriptThis());
-    object->willSetScriptProperty();
     const MemberName member(name);
     if (!member.atom.isEmpty())
         if (const auto dynamic = object->getDynamicProperty(member.atom, member.by, false))

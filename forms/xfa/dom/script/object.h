@@ -88,8 +88,6 @@ public:
         xqAtom name, XFABy by, bool specifiedOnly);
     enum class DynamicNames : bool { properties, children };
     virtual void listDynamicProperties(std::vector<xqString>& names, DynamicNames which);
-    // A script is about to set one of its properties.
-    virtual void willSetScriptProperty() { }
 
     virtual bool checkAncestorPerms(); // XFAError::noSuchMethod for what is no tree
     virtual XFAVersionVerdict judgeVersion(const XFASince& since, XFAReport report);

@@ -21,7 +21,6 @@
 #include "forms/xfa/form/nodes/form_manifest.h"
 #include "forms/xfa/form/nodes/form_subform.h"
 #include "forms/xfa/form/state/form_state.h"
-#include "forms/xfa/template/containers/draw.h"
 #include "forms/xfa/template/grammar/template_schema.h"
 #include "forms/xfa/template/model/template_model.h"
 #include "forms/xfa/template/model/template_scripts.h"
@@ -401,17 +400,6 @@ void XFAFormModelImpl::detachNode(XFANodeImpl& node)
             binding->releaseBindings();
     }
     XFAModelImpl::detachNode(node);
-}
-
-void XFAFormModelImpl::scriptWillChange(XFANodeImpl& changed)
-{
-    XFANodeImpl* container = &changed;
-    while (container && !container->isContainer())
-        container = container->getParent();
-    if (auto* field = castObject<XFAFormFieldImpl>(container))
-        field->isModifiedByScript = true;
-    else if (auto* draw = castObject<XFADrawImpl>(container))
-        draw->isModifiedByScript = true;
 }
 
 void XFAFormModelImpl::collectScripts(XFAListImpl& scripts, const xqString& contentType)

@@ -132,7 +132,6 @@ public:
     XFANode createNode(XFATag tag, XFANodeImpl* parent, xqAtom name, xqAtom namespaceURI,
         bool checksVersion) override;
     void detachNode(XFANodeImpl& node) override;
-    void scriptWillChange(XFANodeImpl& node) override;
     void collectScripts(XFAListImpl& scripts, const xqString& contentType) override;
     bool mergeConsumesData() override;
     bool isCompatibilityFlagSet(XFACompatibilityFlag flag) override;

@@ -12,7 +12,6 @@ public:
     bool isNull() override; // as its data says, if it has any
     bool isValueNull(); // as it says itself; an empty text counts, unless it is said to be a value
     void resetToDefault();
-    bool isModifiedByScript = false; // it, or anything in it
     // What makes its items anew when their data changes; may be null.
     xqPeer itemsListener;
 

@@ -12,8 +12,6 @@ public:
     xqString getRawValue(); // empty for what is no text, date or number
     void setRawValue(const xqString& text); // XFAError::notApplicable for a shape or a boolean
 
-    bool isModifiedByScript = false; // of a form's
-
     bool canGrowWidth() override;
     static const XFAScriptClass& scriptClass();
     const XFAScriptClass& getScriptClass() const override { return scriptClass(); }
