@@ -6,5 +6,7 @@
 
 // What the scripts of documents ask of those of XFA forms. forms/document/xfa_scripts/ answers.
 
+// Gives a new global scope "XMLData".
+bool InstallXMLDataObject(ScriptContext context);
 // The XML of the node behind an object of class "XFAObject" or "XMLData"; false when it has none.
 bool SaveScriptNodeAsXML(ScriptObject object, std::string& xml);

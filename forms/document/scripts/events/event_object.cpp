@@ -1,4 +1,4 @@
-#include "forms/document/scripts/event_object.h"
+#include "forms/document/scripts/events/event_object.h"
 
 #include "forms/document/scripts/objects/script_aggregates.h"
 #include "forms/document/scripts/objects/script_call.h"

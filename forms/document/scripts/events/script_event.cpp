@@ -1,6 +1,6 @@
 #include "forms/document/scripts/events/script_event.h"
 
-#include "forms/document/scripts/event_object.h"
+#include "forms/document/scripts/events/event_object.h"
 #include "forms/document/scripts/objects/field/field_object.h"
 #include "forms/fields/actions/javascript_actions.h"
 #include "forms/fields/actions/trigger_actions.h"

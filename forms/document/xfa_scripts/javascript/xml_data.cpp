@@ -1,7 +1,6 @@
 #include "forms/document/net/host_protocol.h"
 #include "forms/document/scripts/above/xfa_scripts.h"
 #include "forms/document/scripts/objects/script_call.h"
-#include "forms/document/xfa_form/above/xfa_events.h"
 #include "forms/document/xfa_scripts/javascript/wrapper_members.h"
 #include "forms/document/xfa_scripts/javascript/wrappers.h"
 #include "forms/engine/base/io/memory_stream.h"
