@@ -21,11 +21,6 @@ namespace {
 constexpr std::array stretchNames{"UltraCondensed", "ExtraCondensed", "Condensed", "SemiCondensed",
     "Normal", "SemiExpanded", "Expanded", "ExtraExpanded", "UltraExpanded"};
 
-bool contains(std::string_view text, std::string_view part)
-{
-    return text.find(part) != text.npos;
-}
-
 Atom genericFamily(bool isMonospaced, bool isSerif)
 {
     return isMonospaced ? "monospace"_atom : isSerif ? "serif"_atom : "sans-serif"_atom;
@@ -68,9 +63,10 @@ bool getContentFontStyle(ContentFont font, FontStyleRecord* style, std::int32_t)
     const std::int32_t flags = integerOr(entryOf(descriptor, "Flags"_atom), 0);
     const bool isDescribed = isDictionary(descriptor);
 
-    const bool soundsBold = contains(name, "Bold") || (flags & forceBold) != 0;
+    const auto says = [name](std::string_view word) { return name.find(word) != name.npos; };
+    const bool soundsBold = says("Bold") || (flags & forceBold) != 0;
     style->weight = integerOr(entryOf(descriptor, "FontWeight"_atom), soundsBold ? 700 : 400);
-    style->italic = contains(name, "Italic") || contains(name, "Oblique") || (flags & italic) != 0;
+    style->italic = says("Italic") || says("Oblique") || (flags & italic) != 0;
     style->scriptCode = scriptOfOrdering(cjkOrdering(dictionary));
     const Atom stretch = nameOf(entryOf(descriptor, "FontStretch"_atom));
     style->stretch = stretch != Atom::none ? stretch : "Normal"_atom;

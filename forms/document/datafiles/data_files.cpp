@@ -1,10 +1,10 @@
 #include "forms/document/datafiles/data_files.h"
-#include "forms/util/files/file_writing.h"
 
 #include "forms/document/datafiles/data_errors.h"
 #include "forms/document/datafiles/data_file_names.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/util/files/file_writing.h"
 #include "forms/util/files/temp_files.h"
 #include "forms/util/screen/alerts.h"
 #include "pellumo/api/errors.h"

@@ -10,8 +10,6 @@
 
 namespace {
 
-constexpr std::int32_t accountingOperation = 21;
-
 bool namesAccountingSchema(XFANodeImpl& connection)
 {
     const XFANodeImpl* uri = connection.peekElement(XFATag::uri);
@@ -44,7 +42,7 @@ bool IsQBXMLForm(PDDoc document)
 
 bool IsAccountingFormDocument(PDDoc document)
 {
-    return PDModel.checkDocPermission(document, permissionForm, accountingOperation, nullptr) == 0
+    return PDModel.checkDocPermission(document, permissionForm, exportDataOperation, nullptr) == 0
         && IsQBXMLForm(document);
 }
 

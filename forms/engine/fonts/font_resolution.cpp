@@ -1,8 +1,8 @@
-#include "forms/engine/fonts/font_error_ids.h"
 #include "forms/engine/fonts/font_service.h"
 
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/messages.h"
+#include "forms/engine/fonts/font_error_ids.h"
 #include "forms/engine/fonts/font_errors.h"
 
 // From a request to an item. The order of the fallbacks decides what a form's text looks like.

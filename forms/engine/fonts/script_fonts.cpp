@@ -1,8 +1,8 @@
-#include "forms/engine/fonts/font_error_ids.h"
 #include "forms/engine/fonts/font_service.h"
 
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/messages.h"
+#include "forms/engine/fonts/font_error_ids.h"
 #include "forms/engine/fonts/font_errors.h"
 #include "forms/engine/locale/fallback_list.h"
 

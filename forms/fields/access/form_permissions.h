@@ -6,7 +6,7 @@
 
 bool CanEditFormFields(PDDoc document, ViewDoc view);
 bool CanFillInForm(PDDoc document, ViewDoc view);
-bool CanFillInSignatureFields(PDDoc document); // signature fields, that is
+bool CanFillInSignatureFields(PDDoc document);
 
 // While it lives, the plug-in may do to the document what its security refuses to people.
 class ScopedPermissionGrant {

@@ -226,8 +226,8 @@ private:
 bool SpawnPageFromTemplate(PDDoc templateDocument, PDDoc target, const FormString& name,
     std::int32_t pageIndex, std::uint32_t flags, const FormString& prefix, CosObj* content)
 {
-    constexpr std::int32_t spawnOperation = 25;
-    if (PDModel.checkDocPermission(templateDocument, permissionForm, spawnOperation, nullptr) != 0)
+    if (PDModel.checkDocPermission(
+            templateDocument, permissionForm, spawnTemplateOperation, nullptr))
         raiseHostError(errSpawnNotPermitted);
     CosObj source = FindTemplate(templateDocument, name);
     const bool isOverlay = flags & spawnOverPage;

@@ -1,9 +1,9 @@
 #include "forms/fields/tree/field_services.h"
-#include "forms/fields/undo/field_edit_undo.h"
 
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/field_type_names.h"
+#include "forms/fields/undo/field_edit_undo.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/exported_entries.h"
 #include "forms/host/tables/host_calls.h"

@@ -1,11 +1,10 @@
 #include "forms/document/actions/submit/front_ends.h"
 
-#include "forms/document/formdata/above/actions.h"
-
 #include "forms/document/actions/http/efs_request.h"
 #include "forms/document/actions/submit/request_client.h"
 #include "forms/document/datafiles/data_errors.h"
 #include "forms/document/datafiles/data_file_names.h"
+#include "forms/document/formdata/above/actions.h"
 #include "forms/document/net/internet_session.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/files/file_writing.h"

@@ -1,4 +1,3 @@
-
 #include "forms/document/pageview/form_edit_mode.h"
 #include "forms/fields/above/page_view.h"
 #include "forms/fields/above/workflow.h"

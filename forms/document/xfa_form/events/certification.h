@@ -13,9 +13,9 @@ struct XFACertifiable {
 };
 XFACertifiable CheckXFAFormCertifiable(piDocumentContext& form, bool showsAlerts);
 
-// The form has changed nothing of its own layout that it would do again when it opens.
+// Whether the form brings no saved state that it would take up when it opens.
 bool HasNoXFAFormState(piDocumentContext& form);
-// No button without an address sends the data where only they say.
+// Whether no button sends the data to an address that only the data themselves name.
 bool HasNoXFADataSubmitTarget(piDocumentContext& form);
 
 // Whether the configuration wants that signature to be checked; `isListed` when it names those that

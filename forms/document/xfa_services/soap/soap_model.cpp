@@ -1,13 +1,13 @@
 #include "forms/document/xfa_services/soap/soap_model.h"
-#include "forms/engine/base/engine_error_ids.h"
-#include "forms/engine/schema/referenced_documents.h"
-#include "forms/engine/xml/child_elements.h"
-#include "forms/engine/xml/xml_error_ids.h"
 
 #include "forms/document/net/http_message.h"
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/io/memory_stream.h"
+#include "forms/engine/schema/referenced_documents.h"
+#include "forms/engine/xml/child_elements.h"
 #include "forms/engine/xml/io/xml_loader.h"
 #include "forms/engine/xml/io/xml_writer.h"
+#include "forms/engine/xml/xml_error_ids.h"
 #include "forms/xfa/dom/names/errors.h"
 
 #include <algorithm>

@@ -4,7 +4,6 @@
 #include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/messages.h"
-
 #include "forms/package/utf8_text.h"
 
 #include <unicode/utf8.h>

@@ -1,10 +1,10 @@
 #include "forms/fields/appearance/text/xfa_field_text.h"
-#include "forms/fields/appearance/fonts/document/font_services.h"
 
 #include "forms/engine/locale/fallback_list.h"
 #include "forms/engine/locale/picture.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/above/xfa_template.h"
+#include "forms/fields/appearance/fonts/document/font_services.h"
 #include "forms/fields/textedit/text/text_handler.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/text.h"

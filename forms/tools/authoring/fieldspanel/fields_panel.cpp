@@ -1,6 +1,6 @@
 #include "forms/tools/authoring/fieldspanel/fields_panel.h"
-#include "forms/document/pageview/above/fields_panel.h"
 
+#include "forms/document/pageview/above/fields_panel.h"
 #include "forms/document/pageview/tabbing/tab_order_mode.h"
 #include "forms/fields/autofill/auto_fill.h"
 #include "forms/fields/base/field.h"

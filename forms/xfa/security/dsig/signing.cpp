@@ -1,4 +1,3 @@
-#include "forms/xfa/security/base/security_error_ids.h"
 #include "forms/xfa/security/dsig/dom_signature.h"
 
 #include "forms/engine/base/base64.h"
@@ -9,6 +8,7 @@
 #include "forms/engine/xml/query/xpath.h"
 #include "forms/xfa/security/base/algorithms.h"
 #include "forms/xfa/security/base/elements.h"
+#include "forms/xfa/security/base/security_error_ids.h"
 #include "forms/xfa/security/dsig/elements_by_id.h"
 
 namespace {

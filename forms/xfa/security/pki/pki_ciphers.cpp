@@ -1,6 +1,6 @@
-#include "forms/xfa/security/base/security_error_ids.h"
 #include "forms/xfa/security/pki/host_pki.h"
 
+#include "forms/xfa/security/base/security_error_ids.h"
 #include "forms/xfa/security/pki/host_answers.h"
 #include "pellumo/api/doravizur_urovar.h"
 

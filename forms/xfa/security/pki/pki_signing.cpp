@@ -1,8 +1,8 @@
-#include "forms/xfa/security/base/security_error_ids.h"
 #include "forms/xfa/security/pki/host_pki.h"
 
 #include "forms/engine/base/base64.h"
 #include "forms/xfa/security/base/elements.h"
+#include "forms/xfa/security/base/security_error_ids.h"
 #include "forms/xfa/security/pki/host_answers.h"
 #include "forms/xfa/security/pki/property_xml.h"
 #include "forms/xfa/security/pki/seed_values.h"

@@ -1,9 +1,9 @@
-#include "forms/xfa/security/base/security_error_ids.h"
 #include "forms/xfa/security/pki/host_pki.h"
 
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/security/base/elements.h"
+#include "forms/xfa/security/base/security_error_ids.h"
 #include "forms/xfa/security/pki/host_answers.h"
 #include "forms/xfa/security/pki/property_xml.h"
 #include "pellumo/api/as_extra.h"

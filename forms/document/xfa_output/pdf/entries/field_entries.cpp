@@ -57,12 +57,12 @@ PDFRDriverBase::FieldState PDFRDriverBase::setWidgetAnnotFlags(
 
     const bool knowsPaper = formNode.hasCompatibilityFlag(XFACompatibilityFlag::legacyPlusPrint);
     const xqString relevant = formNode.getText(XFATag::relevant);
-    std::uint32_t flags = state.isReadOnly ? annotReadOnly : 0;
+    std::uint32_t flags = state.isReadOnly ? annotReadOnly : 0u;
     if (getInheritedPresence().value_or(XFAPresence::visible) == XFAPresence::visible)
-        flags |= knowsPaper && hasWord(relevant, {"-print"}) ? 0 : annotPrint;
+        flags |= knowsPaper && hasWord(relevant, {"-print"}) ? 0u : annotPrint;
     else
         flags |= annotNoView
-            | (knowsPaper && hasWord(relevant, {"+print", "print"}) ? annotPrint : 0);
+            | (knowsPaper && hasWord(relevant, {"+print", "print"}) ? annotPrint : 0u);
     PDModel.setAnnotFlags(annotation, flags);
     return state;
 }

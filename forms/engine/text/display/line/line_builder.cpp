@@ -81,9 +81,8 @@ xqTextAttrRef xqTextDispLineBuilder::setOverrideAttr(const xqTextAttr* attr)
 void xqTextDispLineBuilder::applyAttr()
 {
     flushCluster();
-    if (xqTextAttrRef effective = wrapState_.getMergedAttr(currentAttr_.get())) {
+    if (xqTextAttrRef effective = wrapState_.getMergedAttr(currentAttr_.get()))
         wrapState_.characterAttr = std::move(effective);
-    }
     startRun(wrapState_.characterAttr.get());
     fallbackAttr_ = nullptr;
 }
