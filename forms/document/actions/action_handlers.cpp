@@ -153,7 +153,7 @@ void ImportDataPerform(void*, PDAction action, ViewDoc view)
             && !MayReadFile(document, path.getNameAsText(CAS::PathName::deviceIndependentText)))
             return;
         if (!path.hasPath()
-            && CAVAlertEx{view}.runWithMessageId(
+            && CAVAlert{view}.runWithMessageId(
                    CAVAlert::warning, AlertRecord::yesNo, IDS_ERROR_FDF_NF, name.handle())
                 == CAVAlert::yes)
             path = BrowseImportDataFile({&action, 1}, view);

@@ -65,7 +65,7 @@ CAVAlert::Result ShowFormsAlert(
 
 void ShowFormsError(ViewDoc view, std::int32_t message, const CAS::Text& inserted)
 {
-    CAVAlertEx{view}.runWithMessageId(CAVAlert::error, AlertRecord::ok, message, inserted.handle());
+    CAVAlert{view}.runWithMessageId(CAVAlert::error, AlertRecord::ok, message, inserted.handle());
 }
 
 void ShowHostErrorAlert(ViewDoc view, std::int32_t error)

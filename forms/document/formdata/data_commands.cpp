@@ -77,7 +77,7 @@ void showTemplatePages(PDDoc document, CosDoc data, const CAS::Path& path)
 
 void showMisfit(ViewDoc view, CAVAlert::Icon icon)
 {
-    CAVAlertEx{view}.runWithMessageId(icon, AlertRecord::ok, IDS_IMPTXT_SOMEDATANOTIMPORTED);
+    CAVAlert{view}.runWithMessageId(icon, AlertRecord::ok, IDS_IMPTXT_SOMEDATANOTIMPORTED);
 }
 
 }

@@ -28,7 +28,7 @@ bool confirm(std::int32_t questionId)
 class CTemplateEntryItem : public BaseKWTEntry {
 public:
     CTemplateEntryItem(ListEntry entry, FormString templateName, bool visible)
-        : BaseKWTEntry{entry, nullptr}
+        : BaseKWTEntry{entry}
         , name{std::move(templateName)}
     {
         setVisible(visible);

@@ -26,7 +26,7 @@ CAVAlert::Result CAVAlert::run(Icon icon, AlertRecord::ButtonSet buttons, HostTe
     return button >= 1 && button <= 3 ? results[buttons][button - 1] : none;
 }
 
-CAVAlert::Result CAVAlertEx::runWithMessageId(Icon icon, AlertRecord::ButtonSet buttons,
+CAVAlert::Result CAVAlert::runWithMessageId(Icon icon, AlertRecord::ButtonSet buttons,
     std::int32_t messageId, HostText inserted, bool beep) const
 {
     Result result = none;
@@ -84,5 +84,5 @@ CAVAlert::Result ShowAlertWithText(CAVAlert::Icon icon, AlertRecord::ButtonSet b
 CAVAlert::Result ShowFormsMessageAlert(
     std::int32_t messageId, HostText inserted, CAVAlert::Icon icon, AlertRecord::ButtonSet buttons)
 {
-    return CAVAlertEx{}.runWithMessageId(icon, buttons, messageId, inserted);
+    return CAVAlert{}.runWithMessageId(icon, buttons, messageId, inserted);
 }

@@ -22,18 +22,12 @@ public:
         const Labels& labels = {}, bool beep = false) const;
     Result run(Icon icon, AlertRecord::ButtonSet buttons, HostText message,
         const Labels& labels = {}, bool beep = false) const;
-
-private:
-    ViewDoc parent_;
-};
-
-class CAVAlertEx : public CAVAlert {
-public:
-    using CAVAlert::CAVAlert;
-
     // With a user-interface string, whose "%s" gives way to the text when there is one.
     Result runWithMessageId(Icon icon, AlertRecord::ButtonSet buttons, std::int32_t messageId,
         HostText inserted = nullptr, bool beep = false) const;
+
+private:
+    ViewDoc parent_;
 };
 
 // An alert that has its own copies of its texts, which may be null. Host errors pass through.

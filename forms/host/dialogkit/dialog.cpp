@@ -1,5 +1,6 @@
 #include "forms/host/dialogkit/dialog.h"
 
+#include "forms/host/resources/resource_context.h"
 #include "forms/host/resources/resource_images.h"
 #include "forms/host/tables/host_callback.h"
 #include "pellumo/api/pelu_view_user_interface.h"
@@ -8,6 +9,11 @@
 #include <algorithm>
 
 namespace {
+
+CPeluKWTDialog* objectOf(Dialog dialog)
+{
+    return static_cast<CPeluKWTDialog*>(UITCORE.getDialogUserData(dialog));
+}
 
 constexpr std::uint32_t floatingLayer = 2, dialogLayer = 3;
 constexpr std::int32_t arrowCursor = 0, waitCursor = 1112;
@@ -102,12 +108,78 @@ CPeluKWTDialog::~CPeluKWTDialog()
     deleteButtonItems();
     if (--livingDialogs == 0)
         PeluViewUserInterface.setImageProvider(savedImageProvider);
+    if (!dialog_ || ownedByCreator)
+        return;
+    UITCORE.setDialogUserData(dialog_, nullptr);
+    UITCORE.setDialogNotifyProc(dialog_, nullptr);
+    UITCORE.setDialogDestroyProc(dialog_, nullptr);
+    UITCORE.destroyDialog(dialog_);
+}
+
+ItemId CPeluKWTDialog::runModal(std::uint32_t dialogId, const char* name)
+{
+    const StKWTResourceContext resources;
+    PrepareHostForModalDialog();
+    ownedByCreator = true;
+    initDone_ = false;
+    const ItemId result = UITCORE.runModalDialog(UITCORE.getResourceContext(),
+        LookupKWTDialogName(name, dialogId, ""), dialogId, 0, hostCallback<KWTDialogInitProc>(),
+        this);
+    dialog_ = nullptr; // an init that failed early has installed no destroy procedure
+    return result;
+}
+
+bool CPeluKWTDialog::createModeless(std::uint32_t dialogId, std::int32_t style, const char* name)
+{
+    const StKWTResourceContext resources;
+    PrepareHostForModalDialog();
+    ownedByCreator = true; // or a failed init would delete the object under its caller
+    dialog_ = UITCORE.createModelessDialog(UITCORE.getResourceContext(),
+        LookupKWTDialogName(name, dialogId, ""), dialogId, style, hostCallback<KWTDialogInitProc>(),
+        this);
+    ownedByCreator = !dialog_;
+    return dialog_ != nullptr;
+}
+
+std::int32_t KWTDialogInitProc(Dialog dialog)
+{
+    CPeluKWTDialog* object = objectOf(dialog);
+    if (!object)
+        return errCannotInit;
+    object->dialog_ = dialog;
+    std::int32_t result = 0;
+    if (StopErrors([&] { result = object->init(); }))
+        result = errCannotInit;
+    object->initDone_ = true;
+    return result;
+}
+
+void CPeluKWTDialog::notifyProc(Dialog dialog, Notifier notifier)
+{
+    CPeluKWTDialog* object = objectOf(dialog);
+    if (object && !object->initDone_)
+        UITCORE.defaultDialogNotify(dialog, notifier);
+    else if (object)
+        StopErrors([&] { object->notify(notifier); });
+}
+
+void CPeluKWTDialog::destroyProc(Dialog dialog)
+{
+    CPeluKWTDialog* object = objectOf(dialog);
+    if (!object)
+        return;
+    StopErrors([&] { object->end(); });
+    if (object->ownedByCreator)
+        object->dialog_ = nullptr;
+    else
+        StopErrors([&] { delete object; });
 }
 
 std::int32_t CPeluKWTDialog::init()
 {
-    if (const std::int32_t error = BaseKWTDialog::init())
-        return error;
+    PrepareHostForModalDialog();
+    UITCORE.setDialogNotifyProc(dialog_, hostCallback<notifyProc>());
+    UITCORE.setDialogDestroyProc(dialog_, hostCallback<destroyProc>());
     if (const std::int32_t error = tryHost([&] { makeHostWindow(); }))
         return error;
     if (const DialogItem ok = item(okItemId))
@@ -126,7 +198,7 @@ void CPeluKWTDialog::makeHostWindow()
 {
     windowLayer_ = getWindowLayer();
     hostWindow = PeluView.newDialogWindow(
-        windowLayer_, getWindowFlags(), extensionID, UITCORE.getDialogWindowRef(dialog()));
+        windowLayer_, getWindowFlags(), extensionID, UITCORE.getDialogWindowRef(dialog_));
     if (windowLayer_ == dialogLayer)
         PeluViewUserInterface.attachToParentWindow(hostWindow, parentWindow);
 }
@@ -138,21 +210,21 @@ void CPeluKWTDialog::place()
         if (hostWindow)
             PeluView.centerWindow(hostWindow);
     } else if (saved.right > saved.left && saved.bottom > saved.top) {
-        UITCORE.setDialogBounds(dialog(), saved);
+        UITCORE.setDialogBounds(dialog_, saved);
     } else {
-        UITCORE.moveDialog(dialog(), saved.left, saved.top);
+        UITCORE.moveDialog(dialog_, saved.left, saved.top);
     }
 }
 
 void CPeluKWTDialog::notify(Notifier notifier)
 {
-    BaseKWTDialog::notify(notifier);
+    UITCORE.defaultDialogNotify(dialog_, notifier);
     if (UITCORE.isNotifierType(notifier, windowMovedNotifier)
         || UITCORE.isNotifierType(notifier, boundsChangedNotifier))
-        saveBounds(UITCORE.getDialogBounds(dialog()));
+        saveBounds(UITCORE.getDialogBounds(dialog_));
 }
 
-void CPeluKWTDialog::destroyCallback()
+void CPeluKWTDialog::end()
 {
     hide();
     StopErrors([&] { onDestroy(); }); // or the object would keep a window that is gone
@@ -162,7 +234,6 @@ void CPeluKWTDialog::destroyCallback()
                 PeluViewUserInterface.detachFromParentWindow(window);
             PeluView.destroyWindow(window);
         });
-    BaseKWTDialog::destroyCallback();
     deleteButtonItems();
 }
 
@@ -178,14 +249,14 @@ void CPeluKWTDialog::show(bool shown)
         return hide();
     if (hostWindow)
         tryHost([&] { PeluView.showWindow(hostWindow); });
-    UITCORE.showDialog(dialog(), true);
+    UITCORE.showDialog(dialog_, true);
 }
 
 void CPeluKWTDialog::hide()
 {
     if (hostWindow)
         tryHost([&] { PeluView.hideWindow(hostWindow); });
-    UITCORE.showDialog(dialog(), false);
+    UITCORE.showDialog(dialog_, false);
 }
 
 bool CPeluKWTDialog::onOK()
@@ -224,12 +295,12 @@ void CPeluKWTDialog::checkCancel(bool& cancelled)
 
 std::uint32_t CPeluKWTDialog::getWindowLayer() const
 {
-    return windowKindOf(dialog()).layer;
+    return windowKindOf(dialog_).layer;
 }
 
 std::uint32_t CPeluKWTDialog::getWindowFlags() const
 {
-    return windowKindOf(dialog()).flags;
+    return windowKindOf(dialog_).flags;
 }
 
 KWTRect LoadDialogPosition(const char* section)

@@ -187,7 +187,7 @@ TEST_F(KitDialogTest, EntryObjectsGoOnceWhoeverEndsThem)
     static int living, picks;
     struct Entry : BaseKWTEntry {
         Entry()
-            : BaseKWTEntry(nullptr, nullptr)
+            : BaseKWTEntry(nullptr)
         {
             ++living;
         }
@@ -197,7 +197,7 @@ TEST_F(KitDialogTest, EntryObjectsGoOnceWhoeverEndsThem)
     showModeless();
     const DialogItem list = dialog.item("list"_id);
     for (int i = 0; i < 4; ++i)
-        (new Entry)->create(list, nullptr);
+        (new Entry)->create(list);
     setItem("list", "#2");
     EXPECT_EQ(picks, 1);
     delete BaseKWTEntry::of(GetSelectedListEntry(list));

@@ -33,7 +33,6 @@ public:
     enum class Source : std::uint32_t { host = 0, bundle = 1 };
 
     using BaseKWTItem::BaseKWTItem;
-    using BaseKWTItem::init;
     using CUITIconItem::init;
 
     void draw(DrawContext context) override;

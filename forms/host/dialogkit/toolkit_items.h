@@ -5,22 +5,17 @@
 // A dialog item as one of its kind. The host has one object behind an item and all its interfaces,
 // so these hold one handle, which is null for an item of another kind. They own nothing.
 
-class CUITVisualObject {
+class CUITItem {
 public:
-    explicit CUITVisualObject(DialogItem object = nullptr)
-        : object_(object)
+    explicit CUITItem(DialogItem item = nullptr)
+        : item_(item)
     {
     }
 
-    operator DialogItem() const { return object_; }
+    operator DialogItem() const { return item_; }
 
 private:
-    DialogItem object_;
-};
-
-class CUITItem : public CUITVisualObject {
-public:
-    using CUITVisualObject::CUITVisualObject;
+    DialogItem item_;
 };
 
 class CUITPictureStatic : public CUITItem {

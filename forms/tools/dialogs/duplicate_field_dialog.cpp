@@ -47,7 +47,7 @@ public:
             return true;
         const std::int32_t from = pageIn("frm1"_id), to = pageIn("toto"_id);
         if (from < 0 || to < from) {
-            CAVAlertEx{parentWindow}.runWithMessageId(
+            CAVAlert{parentWindow}.runWithMessageId(
                 CAVAlert::error, AlertRecord::ok, IDS_ERROR_PAGE_RANGE);
             UITCORE.activateItem(item(from < 0 ? "frm1"_id : "toto"_id), true);
             return false;

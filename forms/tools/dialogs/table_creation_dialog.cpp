@@ -100,7 +100,7 @@ public:
         if (!hasCopies())
             return;
         if (!canRenameSources()) {
-            CAVAlertEx{parentWindow}.runWithMessageId(
+            CAVAlert{parentWindow}.runWithMessageId(
                 CAVAlert::error, AlertRecord::ok, IDS_ERROR_NAMETYPECLASH);
             return;
         }
@@ -296,7 +296,7 @@ void PlaceMultipleFieldsCommand(void*)
     std::vector<PDAnnot> widgets = GetFormEditSelection(view);
     if (std::ranges::any_of(
             widgets, [](PDAnnot each) { return GetFieldFromAnnot(each)->getWidgetCount() > 1; })) {
-        CAVAlertEx{view}.runWithMessageId(
+        CAVAlert{view}.runWithMessageId(
             CAVAlert::error, AlertRecord::ok, IDS_ERROR_CANNOTCREATETABLE);
         return;
     }

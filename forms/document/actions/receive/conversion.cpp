@@ -199,7 +199,7 @@ void FDFIsHereProc(ConversionRecord& record)
         return;
     letGoOfData(record, isHandled);
     if (error == FormDataErrorCode(FormDataError::formNotFound))
-        CAVAlertEx{}.runWithMessageId(
+        CAVAlert{}.runWithMessageId(
             CAVAlert::error, AlertRecord::ok, IDS_ERROR_FDF_FORM_NF, form.handle());
     else if (error)
         ReportImportError(nullptr, error);

@@ -20,5 +20,5 @@ bool AnnounceReceivedFDF(CosDoc data)
 
 void ReportDataNotHandled(ViewDoc view)
 {
-    CAVAlertEx{view}.runWithMessageId(CAVAlert::error, AlertRecord::ok, IDS_ERROR_SUBMIT_FAILED);
+    CAVAlert{view}.runWithMessageId(CAVAlert::error, AlertRecord::ok, IDS_ERROR_SUBMIT_FAILED);
 }

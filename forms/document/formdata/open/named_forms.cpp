@@ -32,7 +32,7 @@ CAS::Path FindNamedForm(const CAS::Text& name, const CAS::Path& dataFile, FileSy
 CAS::Path AskForNamedForm(const CAS::Text& name)
 {
     const CAVAlert::Result answer
-        = CAVAlertEx{}.runWithMessageId(CAVAlert::warning, AlertRecord::yesNo,
+        = CAVAlert{}.runWithMessageId(CAVAlert::warning, AlertRecord::yesNo,
             IDS_ERROR_FDF_FORM_NF_BROWSE, GetURLLastComponent(name.utf8()).handle());
     return answer == CAVAlert::yes ? ChoosePDFFile() : CAS::Path{};
 }

@@ -320,8 +320,7 @@ void FieldNamePopup::commitName(const CAS::Text& text)
     const ViewDoc view = PeluView.getPageViewDoc(pageView_);
     if (CheckFieldName(&field->getTree(), name, field->getType(), field)
         != FieldNameCheck::usable) {
-        CAVAlertEx{view}.runWithMessageId(
-            CAVAlert::error, AlertRecord::ok, IDS_ERROR_NAMETYPECLASH);
+        CAVAlert{view}.runWithMessageId(CAVAlert::error, AlertRecord::ok, IDS_ERROR_NAMETYPECLASH);
         return;
     }
     const PDAnnot widget = widget_;

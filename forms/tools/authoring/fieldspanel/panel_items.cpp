@@ -169,7 +169,7 @@ bool FieldPanelItem::canRenameField()
     if (CheckFieldWidgetsState(widgets, false) == panelAllowed)
         return true;
     if (getAnnot()
-        || CAVAlertEx{view}.runWithMessageId(
+        || CAVAlert{view}.runWithMessageId(
                CAVAlert::question, AlertRecord::yesNo, IDS_QUESTION_UNLOCK_FIRST)
             != CAVAlert::yes)
         return false;
@@ -186,7 +186,7 @@ bool FieldPanelItem::renameField(const CAS::Text& label)
     if (!field || label.compare(getLabel()) == 0)
         return false;
     const auto refuse = [&](std::int32_t message) {
-        CAVAlertEx{getViewDoc()}.runWithMessageId(CAVAlert::error, AlertRecord::ok, message);
+        CAVAlert{getViewDoc()}.runWithMessageId(CAVAlert::error, AlertRecord::ok, message);
         return false;
     };
     FormString name = withoutBlanksAround(label);

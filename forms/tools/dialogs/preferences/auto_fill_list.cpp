@@ -31,7 +31,7 @@ public:
         ownedByCreator = true;
         UITCORE.runModalDialog(UITCORE.getResourceContext(),
             LookupKWTDialogName(nullptr, autoFillListId, ""), autoFillListId, resizableStyle,
-            hostCallback<KWTDialogInitProc>(), static_cast<BaseKWTDialog*>(this));
+            hostCallback<KWTDialogInitProc>(), static_cast<CPeluKWTDialog*>(this));
     }
 
 private:
