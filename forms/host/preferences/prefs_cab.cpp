@@ -1,6 +1,6 @@
 #include "forms/host/preferences/prefs_cab.h"
 
-#include "forms/host/preferences/data_sync.h"
+#include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/pelu_view_user_interface.h"
@@ -10,15 +10,30 @@
 #include <utility>
 #include <vector>
 
-// Tells of changed sections, each once, when the host finds the time.
-class CPrefsCabSync final : public CDataSync {
+namespace {
+
+constexpr char channelName[] = "DigSigCPrefsCab";
+
+}
+
+// An end of the channel on which components tell each other that settings have changed. It tells of
+// changed sections, each once, when the host finds the time, and hears nothing.
+class CPrefsCabSync {
 public:
-    CPrefsCabSync() { registerChannel(); }
-    ~CPrefsCabSync() override
+    CPrefsCabSync()
+    {
+        PeluViewUserInterface.subscribeDataChange(
+            "CDataSync"_atom, channelName, hostCallback<ignore>(), false, this);
+    }
+    ~CPrefsCabSync()
     {
         if (!waiting_.empty())
             PeluViewUserInterface.cancelDeferredCall(hostCallback<flush>(), this);
+        PeluViewUserInterface.unsubscribeDataChange(
+            "CDataSync"_atom, channelName, hostCallback<ignore>(), this);
     }
+    CPrefsCabSync(const CPrefsCabSync&) = delete;
+    CPrefsCabSync& operator=(const CPrefsCabSync&) = delete;
 
     void noteChanged(const std::string& section)
     {
@@ -31,15 +46,15 @@ public:
     }
 
 private:
+    static void ignore(Atom, const char*, const char*, std::uint32_t, void*) { }
+
     static void flush(void* sync)
     {
-        auto& self = *static_cast<CPrefsCabSync*>(sync);
-        for (const std::string& section : std::exchange(self.waiting_, {}))
-            self.publish(section.c_str(), true);
+        for (const std::string& section :
+            std::exchange(static_cast<CPrefsCabSync*>(sync)->waiting_, {}))
+            PeluViewUserInterface.publishDataChange(
+                "CDataSync"_atom, channelName, section.c_str(), true);
     }
-
-    void onDataChanged(const char*, bool, bool) override { }
-    std::string getChannelName() const override { return "DigSigCPrefsCab"; }
 
     std::vector<std::string> waiting_;
 };
