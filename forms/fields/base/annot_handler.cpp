@@ -3,20 +3,16 @@
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
-#include "forms/host/tables/host_calls.h"
+#include "forms/host/tables/host_callback.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/errors.h"
+#include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 
 #include <memory>
 
 namespace {
-
-CPDAnnotHandler& handlerOf(AnnotHandler* record)
-{
-    return *static_cast<CPDAnnotHandler*>(record->clientData);
-}
 
 // Blocks that the record names and the record itself came from the host's memory.
 void deleteInfo(AnnotHandler*, AnnotInfo* info)
@@ -43,11 +39,19 @@ FixedRect centredOn(const FixedPoint& centre, const FixedRect& rect)
         .bottom = centre.y - halfHeight};
 }
 
-class CPDFieldAnnotHandler : public CPDAnnotHandler {
+// Answers the host for widgets.
+class CPDFieldAnnotHandler {
 public:
-    Atom getType() override { return "Widget"_atom; }
+    void registerWithHost() { PDModel.registerAnnotHandler(&record_); }
 
-    bool canCopy(PDPage page, PDAnnot annotation) override
+private:
+    static Atom getType(AnnotHandler*) { return "Widget"_atom; }
+    static AnnotInfo* getInfo(AnnotHandler*, PDAnnot, PDPage) { return nullptr; }
+    static std::uint16_t one(AnnotHandler*) { return 1; }
+    static std::uint16_t all(AnnotHandler*) { return 0xFFFF; }
+    static void ignore(AnnotHandler*) { }
+
+    static bool canCopy(AnnotHandler*, PDPage page, PDAnnot annotation)
     {
         PDDoc document = documentOf(page, annotation);
         if (!CanEditFormFields(document, nullptr))
@@ -57,11 +61,11 @@ public:
         return field && field->canChangeValue(false);
     }
 
-    void* copy(PDPage page, PDAnnot annotation) override
+    static void* copy(AnnotHandler* handler, PDPage page, PDAnnot annotation)
     {
         std::unique_ptr<WidgetCopyData> data;
         const std::int32_t error = tryHost([&] {
-            if (!canCopy(page, annotation))
+            if (!canCopy(handler, page, annotation))
                 return;
             CPDField* field = GetFieldFromAnnot(annotation, documentOf(page, annotation));
             CWidget* widget = field ? field->findWidget(annotation) : nullptr;
@@ -76,7 +80,7 @@ public:
         return error ? nullptr : data.release();
     }
 
-    bool canPaste(PDPage page, const FixedPoint*, void* data) override
+    static bool canPaste(AnnotHandler*, PDPage page, const FixedPoint*, void* data)
     {
         PDDoc document = PDModel.getPageDoc(page);
         if (!CanEditFormFields(document, nullptr))
@@ -87,9 +91,9 @@ public:
             == FieldNameCheck::usable;
     }
 
-    PDAnnot paste(PDPage page, const FixedPoint* centre, void* data) override
+    static PDAnnot paste(AnnotHandler* handler, PDPage page, const FixedPoint* centre, void* data)
     {
-        if (!canPaste(page, centre, data))
+        if (!canPaste(handler, page, centre, data))
             raiseHostError(errNotPermitted);
         PDAnnot pasted = CoreTool.getNullAnnot();
         const std::int32_t error = tryHost([&] {
@@ -110,9 +114,12 @@ public:
         return error ? CoreTool.getNullAnnot() : pasted;
     }
 
-    void destroyData(void* data) override { delete static_cast<WidgetCopyData*>(data); }
+    static void destroyData(AnnotHandler*, void* data)
+    {
+        delete static_cast<WidgetCopyData*>(data);
+    }
 
-    CosObj getAppearance(PDAnnot annotation, std::int32_t mode) override
+    static CosObj getAppearance(AnnotHandler*, PDAnnot annotation, void*, std::int32_t mode)
     {
         CosObj appearance = Cos.getNullObject();
         const std::int32_t error = tryHost([&] {
@@ -121,63 +128,27 @@ public:
         });
         return error ? Cos.getNullObject() : appearance;
     }
+
+    AnnotHandler record_{
+        .getType = hostCallback<getType>(),
+        .getInfo = hostCallback<getInfo>(),
+        .deleteInfo = hostCallback<deleteInfo>(),
+        .hostQueryA = hostCallback<one>(),
+        .hostQueryB = hostCallback<one>(),
+        .hostQueryC = hostCallback<one>(),
+        .hostQueryD = hostCallback<all>(),
+        .canCopy = hostCallback<canCopy>(),
+        .copy = hostCallback<copy>(),
+        .canPaste = hostCallback<canPaste>(),
+        .paste = hostCallback<paste>(),
+        .destroyData = hostCallback<destroyData>(),
+        .hostNotice = hostCallback<ignore>(),
+        .getAppearance = hostCallback<getAppearance>(),
+    };
 };
 
 std::unique_ptr<CPDFieldAnnotHandler> widgetHandler;
 
-}
-
-CPDAnnotHandler::CPDAnnotHandler()
-{
-    record_.clientData = this;
-    record_.getType
-        = makeCallback(+[](AnnotHandler* record) { return handlerOf(record).getType(); });
-    record_.getInfo
-        = makeCallback(+[](AnnotHandler*, PDAnnot, PDPage) -> AnnotInfo* { return nullptr; });
-    record_.deleteInfo = makeCallback(deleteInfo);
-    const auto yes = makeCallback(+[](AnnotHandler*) -> std::uint16_t { return 1; });
-    record_.hostQueryA = record_.hostQueryB = record_.hostQueryC = yes;
-    record_.hostQueryD = makeCallback(+[](AnnotHandler*) -> std::uint16_t { return 0xFFFF; });
-    record_.canCopy = makeCallback(+[](AnnotHandler* record, PDPage page, PDAnnot annotation) {
-        return handlerOf(record).canCopy(page, annotation);
-    });
-    record_.copy = makeCallback(+[](AnnotHandler* record, PDPage page, PDAnnot annotation) {
-        return handlerOf(record).copy(page, annotation);
-    });
-    record_.canPaste
-        = makeCallback(+[](AnnotHandler* record, PDPage page, const FixedPoint* centre,
-                            void* data) { return handlerOf(record).canPaste(page, centre, data); });
-    record_.paste
-        = makeCallback(+[](AnnotHandler* record, PDPage page, const FixedPoint* centre,
-                            void* data) { return handlerOf(record).paste(page, centre, data); });
-    record_.destroyData = makeCallback(
-        +[](AnnotHandler* record, void* data) { handlerOf(record).destroyData(data); });
-    record_.hostNotice = makeCallback(+[](AnnotHandler*) {});
-    record_.getAppearance
-        = makeCallback(+[](AnnotHandler* record, PDAnnot annotation, void*, std::int32_t mode) {
-              return handlerOf(record).getAppearance(annotation, mode);
-          });
-}
-
-PDAnnot CPDAnnotHandler::paste(PDPage, const FixedPoint*, void*)
-{
-    return CoreTool.getNullAnnot();
-}
-
-CosObj CPDAnnotHandler::getAppearance(PDAnnot annotation, std::int32_t)
-{
-    CosObj appearance = Cos.getNullObject();
-    tryHost([&] {
-        CosObj dictionary = PDModel.getAnnotCosObj(annotation);
-        CosObj all = Cos.getDictEntry(dictionary, "AP"_atom);
-        CosObj normal = IsDict(all) ? Cos.getDictEntry(all, "N"_atom) : Cos.getNullObject();
-        if (CosObj state = Cos.getDictEntry(dictionary, "AS"_atom);
-            IsDict(normal) && Cos.getObjectType(state) == CosKind::name)
-            normal = Cos.getDictEntry(normal, Cos.getNameAtom(state));
-        if (Cos.getObjectType(normal) == CosKind::stream)
-            appearance = normal;
-    });
-    return appearance;
 }
 
 void InstallWidgetAnnotHandler()

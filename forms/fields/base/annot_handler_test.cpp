@@ -82,22 +82,6 @@ TEST_F(AnnotHandlerTest, ActionsAreCopiedWhole)
     pellumo::model::destroyActionHandlers();
 }
 
-TEST_F(AnnotHandlerTest, OtherAnnotationsShowWhatTheirFileSays)
-{
-    newForm({"<< /Subtype /Stamp /AS /On /AP << /N << /On << >> >> >> >>"});
-    CPDAnnotHandler handler;
-    const HeldPage page = HeldPage::own(PDModel.acquirePage(document, 0));
-    PDAnnot annotation = PDModel.getPageAnnot(page.get(), 0);
-    EXPECT_TRUE(IsNull(handler.getAppearance(annotation, 0)));
-
-    const CosObj looks = Cos.getDictEntry(PDModel.getAnnotCosObj(annotation), "AP"_atom);
-    const CosObj stream = NewContentStream(PDModel.getCosDoc(document), "0 0 9 9 re f");
-    Cos.putDictEntry(Cos.getDictEntry(looks, "N"_atom), "On"_atom, stream);
-    EXPECT_EQ(handler.getAppearance(annotation, 0), stream) << "that of its state";
-    Cos.putDictEntry(looks, "N"_atom, stream);
-    EXPECT_EQ(handler.getAppearance(annotation, 0), stream) << "the only one";
-}
-
 TEST_F(AnnotHandlerTest, AWidgetStandsOnATurnedPage)
 {
     newForm({"<< /T (a) /FT /Tx /Subtype /Widget >>"});

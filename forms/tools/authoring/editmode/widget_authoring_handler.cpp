@@ -9,7 +9,7 @@
 #include "forms/fields/undo/field_edit_undo.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
-#include "forms/host/tables/host_calls.h"
+#include "forms/host/tables/host_callback.h"
 #include "forms/host/values/cab.h"
 #include "forms/tools/authoring/editmode/edit_mode.h"
 #include "forms/tools/authoring/editmode/field_commands.h"
@@ -99,6 +99,39 @@ bool placeWidget(
     return true;
 }
 
+// The host's call of an operation of the handler.
+template <auto operation> struct Forward;
+
+template <class Result, class... Parameters,
+    Result (CWidgetAuthoringHandler::*operation)(Parameters...)>
+struct Forward<operation> {
+    static Result call(AuthoringHandlerRecord* record, Parameters... arguments)
+    {
+        return (static_cast<CWidgetAuthoringHandler*>(record->clientData)->*operation)(
+            arguments...);
+    }
+};
+
+template <auto operation> auto forward()
+{
+    return hostCallback<Forward<operation>::call>();
+}
+
+void deleteHandler(AuthoringHandlerRecord* record)
+{
+    delete static_cast<CWidgetAuthoringHandler*>(record->clientData);
+}
+
+bool refuse(AuthoringHandlerRecord*)
+{
+    return false;
+}
+
+void* answerNothing(AuthoringHandlerRecord*)
+{
+    return nullptr;
+}
+
 }
 
 void InitFormEditMode()
@@ -110,6 +143,38 @@ void InitFormEditMode()
 void TermFormEditMode()
 {
     FieldNameTip::destroy();
+}
+
+CWidgetAuthoringHandler::CWidgetAuthoringHandler()
+{
+    using Self = CWidgetAuthoringHandler;
+    record_ = {
+        .clientData = this,
+        .getToolbarDescription = forward<&Self::getToolbarDescription>(),
+        .getDocAuthoringFlags = forward<&Self::getDocAuthoringFlags>(),
+        .getAnnotTypes = forward<&Self::getAnnotTypes>(),
+        .getAnnotAuthoringFlags = forward<&Self::getAnnotAuthoringFlags>(),
+        .createAtPoint = forward<&Self::createAtPoint>(),
+        .createInRect = forward<&Self::createInRect>(),
+        .moveAnnot = forward<&Self::moveAnnot>(),
+        .resizeAnnot = forward<&Self::resizeAnnot>(),
+        .deleteAnnot = forward<&Self::deleteAnnot>(),
+        .canCopyAnnot = forward<&Self::canCopyAnnot>(),
+        .copyAnnot = forward<&Self::copyAnnot>(),
+        .canPasteAnnot = forward<&Self::canPasteAnnot>(),
+        .pasteAnnot = forward<&Self::pasteAnnot>(),
+        .destroyAnnotCopy = forward<&Self::destroyAnnotCopy>(),
+        .destroy = hostCallback<deleteHandler>(),
+        .addContextMenuItems = forward<&Self::addContextMenuItems>(),
+        .callbacks16To18 = {hostCallback<refuse>(), hostCallback<refuse>(), hostCallback<refuse>()},
+        .callback19 = hostCallback<answerNothing>(),
+        .getMinimumAnnotSize = forward<&Self::getMinimumAnnotSize>(),
+    };
+}
+
+void CWidgetAuthoringHandler::registerWithHost()
+{
+    PeluViewUserInterface.registerAuthoringHandler(&record_);
 }
 
 void CWidgetAuthoringHandler::getToolbarDescription(HostCab list)

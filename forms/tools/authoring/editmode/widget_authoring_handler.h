@@ -1,34 +1,41 @@
 #pragma once
 
-#include "forms/tools/authoring/editmode/authoring_handler.h"
+#include "pellumo/api/authoring.h"
 
+// What the host's form-edit mode asks about widgets; pellumo/api/authoring.h tells the rules.
 // Creates, moves, resizes, deletes and copies the widgets of fields, with records for the undo
 // list.
-class CWidgetAuthoringHandler : public CAVAuthoringHandler {
+class CWidgetAuthoringHandler {
 public:
-    void getToolbarDescription(HostCab tools) override;
-    void getAnnotTypes(HostCab subtypes) override;
-    std::uint32_t getDocAuthoringFlags(ViewDoc view, Atom tool) override;
-    std::uint32_t getAnnotAuthoringFlags(ViewDoc view, PDAnnot annotation, Atom tool) override;
-    std::int32_t createAtPoint(
-        Atom type, PageView pageView, const FixedPoint* point, PDAnnot* made) override;
-    // A rectangle without an area is a click, at the top left corner of a widget of the usual size.
-    std::int32_t createInRect(
-        Atom type, PageView pageView, const FixedRect* rect, PDAnnot* made) override;
-    bool moveAnnot(PDAnnot annotation, PageView pageView, const FixedRect* rect) override;
-    bool resizeAnnot(PDAnnot annotation, PageView pageView, const FixedRect* rect) override;
-    bool deleteAnnot(PDAnnot annotation, PageView pageView) override;
-    bool canCopyAnnot(ViewDoc view, PDPage page, PDAnnot annotation) override;
-    PDAnnotCopy copyAnnot(ViewDoc view, PDPage page, PDAnnot annotation) override;
-    bool canPasteAnnot(
-        ViewDoc view, PDPage page, const FixedPoint* centre, PDAnnotCopy copy) override;
-    PDAnnot pasteAnnot(
-        ViewDoc view, PDPage page, const FixedPoint* centre, PDAnnotCopy copy) override;
-    void destroyAnnotCopy(PDAnnotCopy copy) override;
-    void addContextMenuItems(ViewDoc view, PageView pageView, Menu menu) override;
-    bool getMinimumAnnotSize(PDAnnot annotation, Fixed* width, Fixed* height) override;
+    CWidgetAuthoringHandler();
+    CWidgetAuthoringHandler(const CWidgetAuthoringHandler&) = delete;
+    CWidgetAuthoringHandler& operator=(const CWidgetAuthoringHandler&) = delete;
+
+    // The host deletes the handler when it is done with it.
+    void registerWithHost();
 
 private:
+    void getToolbarDescription(HostCab tools);
+    void getAnnotTypes(HostCab subtypes);
+    std::uint32_t getDocAuthoringFlags(ViewDoc view, Atom tool);
+    std::uint32_t getAnnotAuthoringFlags(ViewDoc view, PDAnnot annotation, Atom tool);
+    std::int32_t createAtPoint(
+        Atom type, PageView pageView, const FixedPoint* point, PDAnnot* made);
+    // A rectangle without an area is a click, at the top left corner of a widget of the usual size.
+    std::int32_t createInRect(Atom type, PageView pageView, const FixedRect* rect, PDAnnot* made);
+    bool moveAnnot(PDAnnot annotation, PageView pageView, const FixedRect* rect);
+    bool resizeAnnot(PDAnnot annotation, PageView pageView, const FixedRect* rect);
+    bool deleteAnnot(PDAnnot annotation, PageView pageView);
+    bool canCopyAnnot(ViewDoc view, PDPage page, PDAnnot annotation);
+    PDAnnotCopy copyAnnot(ViewDoc view, PDPage page, PDAnnot annotation);
+    bool canPasteAnnot(ViewDoc view, PDPage page, const FixedPoint* centre, PDAnnotCopy copy);
+    PDAnnot pasteAnnot(ViewDoc view, PDPage page, const FixedPoint* centre, PDAnnotCopy copy);
+    void destroyAnnotCopy(PDAnnotCopy copy);
+    void addContextMenuItems(ViewDoc view, PageView pageView, Menu menu);
+    bool getMinimumAnnotSize(PDAnnot annotation, Fixed* width, Fixed* height);
+
     static void formHasChanged(ViewDoc view);
     void makeRoomForSymbol(PDAnnot barcode, PageView pageView);
+
+    AuthoringHandlerRecord record_;
 };
