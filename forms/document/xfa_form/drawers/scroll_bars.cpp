@@ -6,7 +6,7 @@
 #include "forms/engine/widgets/scroll_bar.h"
 #include "forms/fields/appearance/fonts/font_scratch_docs.h"
 #include "forms/fields/textedit/scrollbar/appearances.h"
-#include "forms/fields/textedit/scrollbar/control.h"
+#include "forms/fields/textedit/scrollbar/offscreen_port.h"
 #include "forms/util/screen/page_drawing.h"
 #include "forms/util/values/geometry.h"
 #include "pellumo/api/pelu_view_user_interface.h"

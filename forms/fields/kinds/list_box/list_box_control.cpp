@@ -381,7 +381,7 @@ std::int32_t ListBoxEditControl::itemAt(std::int32_t x, std::int32_t y) const
 bool ListBoxEditControl::mouseDown(std::int32_t x, std::int32_t y)
 {
     const Owner alive = shared_from_this();
-    if (const CurrentPage current{pageView_, page_}; scroll_->click({x, y}, ScrollFlags::pressed))
+    if (const CurrentPage current{pageView_, page_}; scroll_->click({x, y}))
         return false;
     if (texts_.empty())
         return true;

@@ -1,11 +1,11 @@
 #include "forms/fields/textedit/scrollbar/metrics.h"
 
 #include "forms/fields/appearance/content/geometry.h"
-#include "forms/fields/appearance/fonts/font_metrics.h"
 #include "forms/util/values/geometry.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace {
@@ -129,11 +129,4 @@ Fixed CPDTEMetrics::getScrollBarWidth() const
 {
     constexpr int pixels = 15;
     return widthOf(deviceRectToPage({0, 0, pixels, pixels}));
-}
-
-void CPDTEMetrics::setFont(CosDoc document, Atom font, Fixed size)
-{
-    const LineMetrics metrics = GetLineMetrics(document, font, size);
-    lineHeight_ = metrics.height;
-    descent_ = metrics.descent;
 }

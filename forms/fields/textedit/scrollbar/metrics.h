@@ -22,13 +22,11 @@ public:
     static constexpr std::size_t scrollBar = 1; // its number
 
     CPDTEMetrics(PageView pageView, const FixedRect& rect, int rotation);
-    virtual ~CPDTEMetrics() = default;
 
-    virtual void setRect(const FixedRect& rect) { rect_ = rect; } // in page space
+    void setRect(const FixedRect& rect) { rect_ = rect; } // in page space
     const FixedRect& getRect() const { return rect_; }
     FixedRect getLocalRect() const;
     int getRotation() const { return rotation_; }
-    PageView getPageView() const { return pageView_; }
 
     // They are numbered from 1. For any other number nothing changes, and the rectangle is all 0.
     std::size_t addSubRect(const SubRect& part);
@@ -44,12 +42,6 @@ public:
     DeviceRect getSubRectDevice(std::size_t number, bool relative = false) const;
     Fixed getScrollBarWidth() const; // in page units; it has the same pixels at any zoom
 
-    void setFont(CosDoc document, Atom font, Fixed size);
-    Fixed getLineHeight() const { return lineHeight_; }
-    Fixed getDescent() const { return descent_; } // negative below the baseline
-    virtual void setItemCount(std::uint32_t count) { itemCount_ = count; }
-    std::uint32_t getItemCount() const { return itemCount_; }
-
 protected:
     FixedRect localRectToPage(const FixedRect& rect) const;
 
@@ -60,7 +52,4 @@ private:
     FixedRect rect_;
     int rotation_;
     std::vector<SubRect> subRects_;
-    Fixed lineHeight_ = 0;
-    Fixed descent_ = 0;
-    std::uint32_t itemCount_ = 0;
 };

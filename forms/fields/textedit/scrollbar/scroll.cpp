@@ -1,6 +1,5 @@
 #include "forms/fields/textedit/scrollbar/scroll.h"
 
-#include "forms/engine/base/at_end.h"
 #include "forms/fields/textedit/scrollbar/appearances.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -16,6 +15,33 @@
 namespace {
 
 constexpr ColorSpec white{ColorSpec::rgb, {fixedOne, fixedOne, fixedOne}};
+
+// A bar answers for its own page view, with its page current.
+template <class Handle> bool offer(void* data, PageView pageView, Handle handle)
+{
+    auto& bar = *static_cast<CPDTEScrollBar*>(data);
+    if (pageView != bar.getHolder().pageView)
+        return false;
+    const CurrentPage current{pageView, bar.getHolder().page};
+    return handle(bar);
+}
+
+bool clickProc(
+    PageView pageView, std::int32_t x, std::int32_t y, std::int16_t, std::int16_t, void* data)
+{
+    return offer(data, pageView, [&](CPDTEScrollBar& bar) { return bar.click({x, y}); });
+}
+
+bool contextClickProc(
+    PageView pageView, std::int32_t x, std::int32_t y, std::int16_t, std::int16_t, void* data)
+{
+    return offer(data, pageView, [&](CPDTEScrollBar& bar) { return bar.contextClick({x, y}); });
+}
+
+bool cursorProc(PageView pageView, std::int32_t x, std::int32_t y, void* data)
+{
+    return offer(data, pageView, [&](CPDTEScrollBar& bar) { return bar.adjustCursor({x, y}); });
+}
 
 }
 
@@ -37,21 +63,21 @@ public:
 
     bool tracksMouse() const override { return true; }
 
-    void track(DevicePoint point, unsigned flags) override
+    void track(DevicePoint point, Press press) override
     {
         constexpr std::uint32_t ticksPerLine = 10;
-        if (flags == ScrollFlags::released)
+        if (press == Press::released)
             return;
         for (const std::uint32_t start = os::tickCount(); os::tickCount() - start < ticksPerLine;) {
         }
-        if (!(flags & ScrollFlags::repeated) || PointInIntRect(point.x, point.y, getBounds()))
+        if (press == Press::begun || PointInIntRect(point.x, point.y, getBounds()))
             isStart_ ? bar_.lineUp() : bar_.lineDown();
     }
 
 private:
     OffscreenPort makePicture() const override
     {
-        const PageViewHolder& holder = bar_.getHolder();
+        const PageViewHolder& holder = bar_.holder_;
         return OffscreenPort::of(
             MakeArrowAppearance(IntRectToFixedRect(bar_.getArrowSize()), white, white, bar_.dark_,
                 bar_.getRotation(), isStart_, holder.document),
@@ -77,13 +103,13 @@ public:
     bool isVisible() const override { return bar_.getThumbLength() > 5; }
     bool tracksMouse() const override { return true; }
 
-    void track(DevicePoint point, unsigned flags) override
+    void track(DevicePoint point, Press press) override
     {
-        if (flags == ScrollFlags::released)
+        if (press == Press::released)
             return bar_.thumbReleased();
         const std::int32_t offset = bar_.getOffsetOf(point);
         const std::int32_t way = offset - std::exchange(lastOffset_, offset);
-        if (flags & ScrollFlags::repeated && way != 0 && bar_.getThumbRange() > 0)
+        if (press == Press::held && way != 0 && bar_.getThumbRange() > 0)
             bar_.thumbDragged(bar_.thumbFraction_
                 + static_cast<float>(way) / static_cast<float>(bar_.getThumbRange()));
     }
@@ -92,7 +118,7 @@ private:
     OffscreenPort makePicture() const override
     {
         constexpr std::int32_t shortestWithGrip = 19;
-        const PageViewHolder& holder = bar_.getHolder();
+        const PageViewHolder& holder = bar_.holder_;
         const std::int32_t length = bar_.getThumbLength();
         return OffscreenPort::of(
             MakeThumbAppearance(IntRectToFixedRect({0, 0, bar_.getThickness(), length}), white,
@@ -113,7 +139,7 @@ public:
 
     DeviceRect getBounds() const override { return bar_.getBounds(); }
 
-    void track(DevicePoint point, unsigned) override
+    void track(DevicePoint point, Press) override
     {
         bar_.getOffsetOf(point) < bar_.getThumbOffset() ? bar_.pageUp() : bar_.pageDown();
     }
@@ -121,7 +147,7 @@ public:
 private:
     OffscreenPort makePicture() const override
     {
-        return {bar_.getHolder().pageView, getBounds(), [this](DrawContext context) {
+        return {bar_.holder_.pageView, getBounds(), [this](DrawContext context) {
                     PeluViewUserInterface.setDrawColors(
                         context, ToHostColor(white), ToHostColor(white));
                     PeluViewUserInterface.fillRect(context, getBounds());
@@ -134,18 +160,38 @@ private:
     CPDTEScrollBar& bar_;
 };
 
-CPDTEScrollBar::CPDTEScrollBar(const PageViewHolder& holder, CPDTEMetrics& metrics)
-    : CPDTEControl(holder, metrics)
+CPDTEScrollBar::CPDTEScrollBar(const PageViewHolder& holder, const CPDTEMetrics& metrics)
+    : holder_(holder)
+    , metrics_(metrics)
 {
-    subControls_.push_back(std::make_unique<ArrowControl>(*this, true));
-    subControls_.push_back(std::make_unique<ArrowControl>(*this, false));
-    subControls_.push_back(std::make_unique<ThumbControl>(*this));
-    subControls_.push_back(std::make_unique<BackgroundControl>(*this));
+    parts_.push_back(std::make_unique<ArrowControl>(*this, true));
+    parts_.push_back(std::make_unique<ArrowControl>(*this, false));
+    parts_.push_back(std::make_unique<ThumbControl>(*this));
+    parts_.push_back(std::make_unique<BackgroundControl>(*this));
 }
 
 CPDTEScrollBar::~CPDTEScrollBar()
 {
     stopFade();
+    setRegistered(false);
+    const CurrentPage current{holder_.pageView, holder_.page};
+    const DeviceRect bounds = getBounds();
+    PeluView.invalidateRect(holder_.pageView, &bounds);
+}
+
+void CPDTEScrollBar::setRegistered(bool on)
+{
+    if (std::exchange(isRegistered_, on) == on)
+        return;
+    if (on) {
+        PeluView.registerClickProc(hostCallback<clickProc>(), this);
+        PeluView.registerPageViewContextClick(hostCallback<contextClickProc>(), this);
+        PeluView.registerCursorProc(hostCallback<cursorProc>(), this);
+    } else {
+        PeluView.unregisterClickProc(hostCallback<clickProc>(), this);
+        PeluView.unregisterPageViewContextClick(hostCallback<contextClickProc>(), this);
+        PeluView.unregisterCursorProc(hostCallback<cursorProc>(), this);
+    }
 }
 
 void CPDTEScrollBar::setDarkColor(const ColorSpec& dark)
@@ -161,14 +207,19 @@ void CPDTEScrollBar::setThumbFraction(float fraction)
     releaseCaches(false);
 }
 
-// Geometry. Offsets count along the bar from its start.
+// Sizes and places
+
+DeviceRect CPDTEScrollBar::getBounds() const
+{
+    return metrics_.getSubRectDevice(CPDTEMetrics::scrollBar);
+}
 
 int CPDTEScrollBar::getRotation() const
 {
-    const PageViewHolder& holder = getHolder();
-    const CurrentPage current{holder.pageView, holder.page};
+    const PageView pageView = holder_.pageView;
+    const CurrentPage current{pageView, holder_.page};
     const int turn
-        = metrics_.getRotation() - PDModel.getPageRotate(PeluView.getPageViewPage(holder.pageView));
+        = metrics_.getRotation() - PDModel.getPageRotate(PeluView.getPageViewPage(pageView));
     return turn % 90 == 0 ? (turn % 360 + 360) % 360 : 0;
 }
 
@@ -251,15 +302,10 @@ std::int32_t CPDTEScrollBar::getOffsetOf(DevicePoint point) const
 
 bool CPDTEScrollBar::contains(DevicePoint point) const
 {
-    return isVisible() && isEnabled() && PointInIntRect(point.x, point.y, getBounds());
+    return isVisible() && PointInIntRect(point.x, point.y, getBounds());
 }
 
-bool CPDTEScrollBar::contextClick(DevicePoint point)
-{
-    return contains(point);
-}
-
-bool CPDTEScrollBar::click(DevicePoint point, unsigned flags)
+bool CPDTEScrollBar::click(DevicePoint point)
 {
     if (!contains(point))
         return false;
@@ -268,24 +314,25 @@ bool CPDTEScrollBar::click(DevicePoint point, unsigned flags)
         opacity_ = maxOpacity;
         drawOnPage();
     }
+    using Press = CPDTESubControl::Press;
     // The track, which comes last, is everywhere.
-    CPDTESubControl& part = **std::ranges::find_if(subControls_, [&](const auto& one) {
+    CPDTESubControl& part = **std::ranges::find_if(parts_, [&](const auto& one) {
         return one->isVisible() && PointInIntRect(point.x, point.y, one->getBounds());
     });
-    part.track(point, flags);
+    part.track(point, Press::begun);
     if (!part.tracksMouse())
         return true;
     while (PeluView.isMouseButtonDown()) {
-        point = PeluView.getMousePosition(getHolder().pageView);
-        part.track(point, flags | ScrollFlags::repeated);
+        point = PeluView.getMousePosition(holder_.pageView);
+        part.track(point, Press::held);
     }
-    part.track(point, ScrollFlags::released);
+    part.track(point, Press::released);
     return true;
 }
 
 bool CPDTEScrollBar::adjustCursor(DevicePoint point)
 {
-    if (!isVisible() || !isEnabled())
+    if (!isVisible())
         return false;
     const bool isInside = contains(point);
     if (isInside)
@@ -298,97 +345,4 @@ bool CPDTEScrollBar::adjustCursor(DevicePoint point)
         turnFade();
     startFade();
     return isInside;
-}
-
-// Fading
-
-void CPDTEScrollBar::startFade()
-{
-    constexpr std::int32_t period = 5;
-    if (std::exchange(isFading_, true))
-        return;
-    fadeTick_.reset();
-    PeluView.registerIdleProc(hostCallback<fadeOnIdle>(), this, period);
-}
-
-void CPDTEScrollBar::stopFade()
-{
-    if (std::exchange(isFading_, false))
-        PeluView.unregisterIdleProc(hostCallback<fadeOnIdle>(), this);
-}
-
-// A bar that is left lights up once more before it fades out.
-void CPDTEScrollBar::turnFade()
-{
-    if (std::exchange(isFadingIn_, false) && opacity_ > minOpacity)
-        opacity_ = std::min(opacity_ + fixedOne / 3, maxOpacity);
-}
-
-void CPDTEScrollBar::fadeOnIdle(void* data)
-{
-    auto& bar = *static_cast<CPDTEScrollBar*>(data);
-    const PageViewHolder& holder = bar.getHolder();
-    const CurrentPage current{holder.pageView, holder.page};
-    if (!bar.contains(PeluView.getMousePosition(holder.pageView)) && !PeluView.isMouseButtonDown())
-        bar.turnFade();
-    bar.drawOnPage();
-}
-
-void CPDTEScrollBar::drawOnPage()
-{
-    const PageView pageView = getHolder().pageView;
-    const DrawContext context = PeluViewUserInterface.acquirePageViewContext(pageView);
-    const AtEnd release([&] { PeluViewUserInterface.releasePageViewContext(pageView, context); });
-    draw(context);
-}
-
-void CPDTEScrollBar::draw(DrawContext context)
-{
-    // Zoom and content change the parts.
-    const std::array sizes{getLength(), getThickness(), getThumbLength(), getRotation()};
-    if (std::exchange(drawnSizes_, sizes) != sizes)
-        releaseCaches(true);
-    if (isFading_)
-        fadeStep(context);
-    else
-        CPDTEControl::draw(context);
-}
-
-void CPDTEScrollBar::fadeStep(DrawContext context)
-{
-    const std::uint32_t now = os::tickCount();
-    const auto ticks = static_cast<Fixed>(std::min(now - fadeTick_.value_or(now), 10u));
-    fadeTick_ = now;
-    const Fixed sixteenths = isFadingIn_ ? ticks / 3 : -(ticks / 2);
-    opacity_ = std::clamp(opacity_ + sixteenths * (fixedOne / 16), minOpacity, maxOpacity);
-    if (opacity_ == (isFadingIn_ ? maxOpacity : minOpacity))
-        stopFade();
-    if (isFadingIn_ || !isVisible())
-        return CPDTEControl::draw(context);
-    // What was drawn before would show through.
-    const OffscreenPort whole{getHolder().pageView, getBounds(), [this](DrawContext inner) {
-                                  drawBackground(inner);
-                                  CPDTEControl::draw(inner);
-                              }};
-    whole.copyTo(context, getBounds());
-}
-
-// By any distance
-
-void CPDTEScroll::setThumbPosition(Fixed offset)
-{
-    const double range = double{0} + getContentExtent() - getViewExtent();
-    setThumbFraction(range > 0 ? static_cast<float>(offset / range) : 0);
-}
-
-float CPDTEScroll::getVisibleRatio() const
-{
-    return static_cast<float>(getViewExtent())
-        / static_cast<float>(std::max(getContentExtent(), 1));
-}
-
-void CPDTEScroll::thumbDragged(float fraction)
-{
-    const double range = std::max(double{0} + getContentExtent() - getViewExtent(), 0.0);
-    scrollTo(static_cast<Fixed>(range * std::clamp(fraction, 0.f, 1.f)), fraction >= 1);
 }

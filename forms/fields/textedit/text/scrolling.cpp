@@ -209,8 +209,8 @@ bool PeluTextScrollerWnd::setRange(std::int64_t firstLine, std::int64_t lastLine
 // The bar
 
 PeluTextScroll::PeluTextScroll(
-    const PageViewHolder& holder, CPDTEMetrics& metrics, PeluTextScrollerWnd& window)
-    : CPDTEScroll(holder, metrics)
+    const PageViewHolder& holder, const CPDTEMetrics& metrics, PeluTextScrollerWnd& window)
+    : CPDTEScrollBar(holder, metrics)
     , window_(window)
 {
 }
@@ -220,14 +220,26 @@ bool PeluTextScroll::isVisible() const
     return window_.isBarShown();
 }
 
-Fixed PeluTextScroll::getContentExtent() const
+float PeluTextScroll::getVisibleRatio() const
 {
-    return window_.contentExtent();
+    return static_cast<float>(window_.viewExtent())
+        / static_cast<float>(std::max(window_.contentExtent(), 1));
 }
 
-Fixed PeluTextScroll::getViewExtent() const
+double PeluTextScroll::getRange() const
 {
-    return window_.viewExtent();
+    return std::max(double{0} + window_.contentExtent() - window_.viewExtent(), 0.0);
+}
+
+void PeluTextScroll::setThumbPosition(Fixed offset)
+{
+    const double range = getRange();
+    setThumbFraction(range > 0 ? static_cast<float>(offset / range) : 0);
+}
+
+void PeluTextScroll::thumbDragged(float fraction)
+{
+    scrollTo(static_cast<Fixed>(getRange() * std::clamp(fraction, 0.f, 1.f)), fraction >= 1);
 }
 
 void PeluTextScroll::setTopOffset(Fixed offset)
@@ -241,9 +253,9 @@ void PeluTextScroll::setTopOffset(Fixed offset)
 void PeluTextScroll::draw(DrawContext context)
 {
     // The same place is another part of a text that has grown.
-    if (const Fixed extent = getContentExtent(); std::exchange(drawnExtent_, extent) != extent)
+    if (const Fixed extent = window_.contentExtent(); std::exchange(drawnExtent_, extent) != extent)
         setThumbPosition(lastValue_);
-    CPDTEScroll::draw(context);
+    CPDTEScrollBar::draw(context);
 }
 
 void PeluTextScroll::lineUp()
@@ -263,7 +275,7 @@ void PeluTextScroll::pageUp()
     const std::int64_t top = window_.topLine_;
     if (top <= 0)
         return;
-    const Fixed view = getViewExtent();
+    const Fixed view = window_.viewExtent();
     std::int64_t target = top - 1;
     while (target > 0 && window_.heightOfLines(target, top + 1) < view)
         --target;
@@ -276,7 +288,7 @@ void PeluTextScroll::pageDown()
     const std::int64_t top = window_.topLine_;
     if (!window_.canScrollDown(top))
         return;
-    const Fixed view = getViewExtent();
+    const Fixed view = window_.viewExtent();
     std::int64_t target = top;
     for (; target <= window_.lastLine_; ++target) {
         if (const Fixed excess = window_.heightOfLines(top, target + 1) - view; excess >= 0) {

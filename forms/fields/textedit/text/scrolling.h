@@ -34,25 +34,26 @@ private:
 void ScrollToVerticalPosition(xqGfxScrollingObj& scroller, std::int64_t line, const xqGfxEnv& env);
 
 // The bar beside a multi-line field. It moves the text by whole lines.
-class PeluTextScroll final : public CPDTEScroll {
+class PeluTextScroll final : public CPDTEScrollBar {
 public:
     PeluTextScroll(
-        const PageViewHolder& holder, CPDTEMetrics& metrics, PeluTextScrollerWnd& window);
+        const PageViewHolder& holder, const CPDTEMetrics& metrics, PeluTextScrollerWnd& window);
 
     void setTopOffset(Fixed offset); // the text has been moved
 
     void draw(DrawContext context) override;
-    bool isEnabled() const override { return isVisible(); }
     bool isVisible() const override;
     void lineUp() override;
     void lineDown() override;
     void pageUp() override;
     void pageDown() override;
-    void scrollTo(Fixed offset, bool toEnd) override;
-    Fixed getContentExtent() const override;
-    Fixed getViewExtent() const override;
 
 private:
+    float getVisibleRatio() const override;
+    void thumbDragged(float fraction) override;
+    void setThumbPosition(Fixed offset);
+    void scrollTo(Fixed offset, bool toEnd);
+    double getRange() const; // by how much the text is longer than the view, if it is
     std::int64_t findLineAt(Fixed offset) const;
 
     PeluTextScrollerWnd& window_;
