@@ -46,7 +46,7 @@ DevicePoint PeluTextEditCtrl::getCaretDeviceSize() const
 void PeluTextEditCtrl::createCaret()
 {
     const DevicePoint size = getCaretDeviceSize();
-    platform_->setCaretSize(std::max(size.x, 1), std::max(size.y, 1));
+    caretLayer_->setCaretSize(std::max(size.x, 1), std::max(size.y, 1));
     caretCreated_ = true;
 }
 
@@ -65,15 +65,15 @@ void PeluTextEditCtrl::updateCaret(bool force)
     const DevicePoint second = ClampPointToRect(wantedSecond, box);
     const bool isCut = first != wantedFirst || second != wantedSecond;
     if (isCut) {
-        platform_->setCaretSize(std::max(second.x - first.x, 1), std::max(second.y - first.y, 1));
+        caretLayer_->setCaretSize(std::max(second.x - first.x, 1), std::max(second.y - first.y, 1));
         caretCreated_ = true;
     } else if (!caretCreated_ || force || caretNeedsResize_) {
         createCaret();
     }
     caretNeedsResize_ = isCut;
-    platform_->setCaretPos(first);
+    caretLayer_->setCaretPos(first);
     if (std::exchange(caretOutOfView_, false) && caretVisible_ && !caretSuspended_)
-        platform_->showCaret();
+        caretLayer_->showCaret();
     if (shown_ && std::exchange(scrollIntoView_, false))
         scrollCaretIntoView(first, second);
 }
@@ -95,31 +95,31 @@ void PeluTextEditCtrl::showCaret()
 {
     if (active_ && caretCreated_ && !std::exchange(caretVisible_, true) && !caretSuspended_
         && !caretOutOfView_)
-        platform_->showCaret();
+        caretLayer_->showCaret();
 }
 
 void PeluTextEditCtrl::hideCaret()
 {
     if (active_ && caretCreated_ && std::exchange(caretVisible_, false))
-        platform_->hideCaret();
+        caretLayer_->hideCaret();
 }
 
 void PeluTextEditCtrl::beginCaretHide()
 {
     if (caretSuspended_++ == 0)
-        platform_->hideCaret();
+        caretLayer_->hideCaret();
 }
 
 void PeluTextEditCtrl::endCaretHide()
 {
     if (--caretSuspended_ == 0 && caretVisible_ && caretCreated_ && !caretOutOfView_ && !ending_)
-        platform_->showCaret();
+        caretLayer_->showCaret();
 }
 
 void PeluTextEditCtrl::caretLeftView()
 {
     caretOutOfView_ = true;
-    platform_->hideCaret();
+    caretLayer_->hideCaret();
 }
 
 void PeluTextEditCtrl::refreshCaret()

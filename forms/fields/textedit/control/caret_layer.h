@@ -2,26 +2,41 @@
 
 #include "pellumo/api/types.h"
 
-#include <memory>
-#include <string_view>
+#include <cstdint>
 
 class PeluTextEditCtrl;
 
-// What an edit control needs of the platform: it paints the caret where the control says and makes
-// it blink. Sizes are in device units, and places count from the corner of the aperture.
-class PeluTextEditMDImpl {
+// Paints the caret where an edit control says, and makes it blink. Sizes are in device units, and
+// places count from the corner of the aperture.
+//
+// The caret is inverted pixels. A browser can't invert any: there it is painted after each drawing
+// of the page view, and erased by another.
+class CaretLayer {
 public:
-    virtual ~PeluTextEditMDImpl() = default;
+    explicit CaretLayer(PeluTextEditCtrl& control);
+    ~CaretLayer();
+    CaretLayer(const CaretLayer&) = delete;
+    CaretLayer& operator=(const CaretLayer&) = delete;
 
-    virtual void setActive(bool active) = 0; // only then it blinks
-    // Hands the key on to the control. False for one that is the page view's.
-    virtual bool insertTypedText(std::u16string_view characters, std::int16_t modifiers) = 0;
-    virtual void setCaretSize(std::int32_t width, std::int32_t height) = 0;
-    virtual void setCaretPos(DevicePoint position) = 0;
-    virtual void hideCaret() = 0;
-    virtual void showCaret() = 0;
-    virtual void suspendCaret() = 0; // erases it until the next blink
-    virtual std::uint32_t pendingKeyEventTime() const = 0; // 0 when no key waits
+    void setActive(bool active) { active_ = active; } // only then it blinks
+    void setCaretSize(std::int32_t width, std::int32_t height);
+    void setCaretPos(DevicePoint position);
+    void hideCaret();
+    void showCaret();
+    void suspendCaret(); // erases it until the next blink
+
+private:
+    static void blink(void* layer);
+    static void paintAfterDrawing(PageView pageView, void* layer);
+    static void* painter();
+    void toggle();
+
+    PeluTextEditCtrl& control_;
+    DevicePoint size_;
+    DevicePoint position_;
+    DeviceRect drawnRect_; // where it is erased, however the view has scrolled since
+    bool caretShown_ = false;
+    bool caretDrawn_ = false;
+    bool active_ = false;
+    std::uint32_t nextBlinkTick_ = 0;
 };
-
-std::unique_ptr<PeluTextEditMDImpl> NewMacTextEditCtrl(PeluTextEditCtrl& control);

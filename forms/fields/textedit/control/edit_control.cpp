@@ -58,7 +58,7 @@ void PeluTextEditCtrl::attach(PageView pageView, std::int32_t page, const FixedR
     externallyDriven_ = externallyDriven;
     pageRotation_ = ToRightAngle(PDModel.getPageRotate(PeluView.getPageViewPage(pageView)));
     rotation_ = ToRightAngle(annotRotation_ - pageRotation_);
-    platform_ = NewMacTextEditCtrl(*this);
+    caretLayer_ = std::make_unique<CaretLayer>(*this);
     AVPageViewMgr::attach(PeluView.getPageViewDoc(pageView), page, fieldRect);
 
     PeluTextHandler& handler = getTextHandler();
@@ -158,9 +158,9 @@ void PeluTextEditCtrl::setActive(bool active)
 {
     if (std::exchange(active_, active) == active)
         return;
-    platform_->setActive(active);
+    caretLayer_->setActive(active);
     if (!active && std::exchange(caretCreated_, false))
-        platform_->suspendCaret();
+        caretLayer_->suspendCaret();
     else if (active && caretVisible_ && !caretOutOfView_)
         PeluViewUserInterface.scheduleCallback(caretCallback(), this, 0);
 }
@@ -176,7 +176,7 @@ void PeluTextEditCtrl::endEdit()
     ending_ = true;
     tryHost([&] {
         editor_->setActive(false);
-        platform_->hideCaret();
+        caretLayer_->hideCaret();
         editor_->closeUndoGroup();
         invalidate();
     });

@@ -9,7 +9,7 @@
 #include <functional>
 #include <optional>
 
-class PeluTextEditMDImpl;
+class CaretLayer;
 class PeluTextEditor;
 class PeluTextScroller;
 class PeluTextScrollerWnd;
@@ -47,7 +47,6 @@ public:
     PageView getPageView() const { return pageView_; }
     PDAnnot getAnnot() const { return context_.getAnnot(); }
     std::int16_t getAnnotRotation() const { return annotRotation_; }
-    std::int16_t getRotation() const { return rotation_; } // on the screen
     bool isEditable() const { return context_.has(TextEditParams::editable); }
     bool isSpellCheckOn() const { return spellCheckOn_; }
     bool isShown() const { return shown_; }
@@ -241,7 +240,7 @@ private:
 
     PLTSPeluInteractiveContext& context_;
     std::unique_ptr<PeluTextEditClient> client_;
-    std::unique_ptr<PeluTextEditMDImpl> platform_;
+    std::unique_ptr<CaretLayer> caretLayer_;
     std::unique_ptr<PeluTextScrollerWnd> scrollWindow_;
     std::unique_ptr<PeluTextScroller> scroller_;
     std::unique_ptr<PeluTextEditor> editor_;

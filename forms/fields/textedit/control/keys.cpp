@@ -1,13 +1,13 @@
 #include "pellumo/api/keys.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/base/in_place_edit.h"
-#include "forms/fields/textedit/control/caret_layer.h"
 #include "forms/fields/textedit/control/watches.h"
 #include "forms/fields/textedit/editor/editor.h"
 #include "forms/fields/textedit/editor/text_spelling.h"
 #include "forms/fields/textedit/host_errors.h"
 #include "forms/fields/textedit/text/text_handler.h"
 #include "forms/host/resources/ui_string_ids.h"
+#include "system/keyboards.h"
 
 #include <algorithm>
 #include <unicode/utf16.h>
@@ -88,9 +88,10 @@ bool PeluTextEditCtrl::takeKey(std::u16string_view characters, std::int16_t modi
         PeluView.beep(0);
         return true;
     }
-    bool handled = true;
-    offerLanguage(tryHost([&] { handled = platform_->insertTypedText(characters, modifiers); }));
-    return handled;
+    if (key == pageUpKey || key == pageDownKey)
+        return false; // the page view's
+    offerLanguage(tryHost([&] { handleTypedText(characters, modifiers); }));
+    return true;
 }
 
 bool PeluTextEditCtrl::takesTab(std::int16_t modifiers) const
@@ -206,7 +207,7 @@ void PeluTextEditCtrl::moveCaret(char16_t key, std::int16_t modifiers)
 // While further keys wait, ever more characters go in as one change.
 void PeluTextEditCtrl::typeText(std::u16string characters)
 {
-    const bool doKeysWait = platform_->pendingKeyEventTime() != 0;
+    const bool doKeysWait = os::pendingKeyEventTime() != 0;
     substituteDigits(characters);
     if (!hasValidCharacter(characters))
         return flushTypedText();

@@ -51,47 +51,13 @@ struct AVPageViewMgr::Hooks {
         });
     }
 
-    template <auto hook> static void aroundDrawing(PageView pageView, void* data)
-    {
-        onPage(pageView, data, [&](AVPageViewMgr& manager) {
-            (manager.*hook)(pageView);
-            return true;
-        });
-    }
-
-    static void before(PageView pageView, void* data)
-    {
-        aroundDrawing<&AVPageViewMgr::willDraw>(pageView, data);
-    }
-    static void after(PageView pageView, void* data)
-    {
-        aroundDrawing<&AVPageViewMgr::didDraw>(pageView, data);
-    }
-
     static void changed(PageView pageView, std::int32_t changes, void* data)
     {
         if (PeluView.getPageViewDoc(pageView) == of(data).view_)
             of(data).pageViewChanged(pageView, static_cast<std::int16_t>(changes));
     }
 
-    static void notified(ViewDoc view, void* first, void* second, void* data)
-    {
-        if (view == of(data).view_)
-            of(data).viewDocNotification(view, first, second);
-    }
-
-    template <class Subscribe>
-    static void forEachNotification(AVPageViewMgr& manager, Subscribe subscribe)
-    {
-        const auto follow = [&](HostNotification number, auto callback) {
-            subscribe(number, extensionID, reinterpret_cast<void*>(callback), &manager);
-        };
-        follow(HostNotification::willDrawPageView, hostCallback<before>());
-        follow(HostNotification::didDrawPageView, hostCallback<after>());
-        follow(HostNotification::didChangePageView, hostCallback<changed>());
-        follow(HostNotification::didActivatePageView, hostCallback<notified>());
-    }
-
+    static void* changeProc() { return reinterpret_cast<void*>(hostCallback<changed>()); }
     static ClickProc clickProc() { return hostCallback<press<&AVPageViewMgr::click>>(); }
     static ClickProc contextClickProc()
     {
@@ -107,7 +73,8 @@ AVPageViewMgr::~AVPageViewMgr()
     PeluView.unregisterPageViewContextClick(Hooks::contextClickProc(), this);
     PeluView.unregisterCursorProc(hostCallback<Hooks::cursor>(), this);
     PeluView.unregisterDrawProcWithData(hostCallback<Hooks::drawing>(), this);
-    Hooks::forEachNotification(*this, PeluView.unregisterNotification);
+    PeluView.unregisterNotification(
+        HostNotification::didChangePageView, extensionID, Hooks::changeProc(), this);
 }
 
 void AVPageViewMgr::attach(ViewDoc view, std::int32_t page, const FixedRect& rect)
@@ -121,7 +88,8 @@ void AVPageViewMgr::attach(ViewDoc view, std::int32_t page, const FixedRect& rec
     PeluView.registerPageViewContextClick(Hooks::contextClickProc(), this);
     PeluView.registerCursorProc(hostCallback<Hooks::cursor>(), this);
     PeluView.registerDrawProc(hostCallback<Hooks::drawing>(), this);
-    Hooks::forEachNotification(*this, PeluView.registerNotification);
+    PeluView.registerNotification(
+        HostNotification::didChangePageView, extensionID, Hooks::changeProc(), this);
 }
 
 AVPageViewMgr::PageContext::PageContext(AVPageViewMgr& manager, PageView pageView)

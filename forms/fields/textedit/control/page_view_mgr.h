@@ -40,9 +40,7 @@ public:
     FixedPoint devicePointToPage(PageView pageView, DevicePoint point);
 
 protected:
-    virtual void willDraw(PageView) { }
     virtual void draw(PageView, const DeviceRect& /* update */) { }
-    virtual void didDraw(PageView) { }
     virtual bool adjustCursor(PageView, std::int32_t /* x */, std::int32_t /* y */)
     {
         return false;
@@ -57,9 +55,8 @@ protected:
     {
         return false;
     }
-    // These two come without the page context.
+    // This one comes without the page context.
     virtual void pageViewChanged(PageView, std::int16_t /* changes */) { }
-    virtual void viewDocNotification(ViewDoc, void*, void*) { }
 
 private:
     struct Hooks;

@@ -40,7 +40,6 @@ public:
     xqMeasureRect getBox() const { return {{}, {}, width_, height_}; }
     void setWidth(const xqMeasurement& width);
     void setHeight(const xqMeasurement& height);
-    bool isRegion() const { return region_; }
     // Sets the size of regions; 0 is whatever the text needs.
     void setRegionSize(const xqMeasurement& width, const xqMeasurement& height);
     xqMeasurePoint getRegionSize() const;
@@ -51,7 +50,6 @@ public:
 
     // Modes
 
-    bool isMultiline() const { return isMultiline_; }
     void setMultiline(bool on);
     std::size_t getMaxChars() const { return stream_->getMaxChars(); } // 0: any number
     void setMaxChars(std::size_t count) { stream_->setMaxChars(count, true); }
