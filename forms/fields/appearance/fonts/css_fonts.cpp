@@ -15,30 +15,30 @@ namespace {
 constexpr std::int32_t bold = 700;
 
 // Makes sure that the resources have the font.
-bool isAvailable(const CSSFontData& font, Atom name)
+bool isAvailable(const CSSStyleData& font, Atom name)
 {
     return name != Atom::none && IsDict(GetOrAddDRFont(font.defaultResources, name));
 }
 
 // The font of the family "Times", "Helvetica" or "Courier" that looks so.
-Atom standardFont(const CSSFontData& font, Atom family)
+Atom standardFont(const CSSStyleData& font, Atom family)
 {
     return FontAliasForFamily(family, font.weight >= bold, font.italic);
 }
 
 // Fonts of the resources
 
-bool isAcceptable(const CSSFontData& font, ContentFont candidate)
+bool isAcceptable(const CSSStyleData& font, ContentFont candidate)
 {
     return (font.useNonEmbeddable && font.useSymbolicNonEmbeddable)
         || PDFEditRead.isFontEmbedded(candidate);
 }
 
-void matchResourceFonts(CSSFontData& font)
+void matchResourceFonts(CSSStyleData& font)
 {
     Cos.enumerateEntries(GetOrCreateDictEntry(font.defaultResources, "Font"_atom),
         hostCallback<[](CosObj key, CosObj value, void* data) {
-            auto& font = *static_cast<CSSFontData*>(data);
+            auto& font = *static_cast<CSSStyleData*>(data);
             const HeldContent<ContentFont> candidate{PDFEditWrite.newFontFromCosObj(value)};
             if (!isAcceptable(font, candidate.get()))
                 return false;
@@ -46,7 +46,7 @@ void matchResourceFonts(CSSFontData& font)
             CoreTool.getContentFontStyle(candidate.get(), &style, 0);
             if (style.weight != font.weight || bool{style.italic != 0} != font.italic)
                 return true;
-            for (CSSFontData::Family& family : font.families)
+            for (CSSStyleData::Family& family : font.families)
                 if (family.name == style.family && family.resourceName == Atom::none) {
                     family.resourceName = Cos.getNameAtom(key);
                     font.isResolved = true;
@@ -59,7 +59,7 @@ void matchResourceFonts(CSSFontData& font)
 
 // Fonts that every form may have
 
-Atom aliasOf(const CSSFontData& font, Atom family)
+Atom aliasOf(const CSSStyleData& font, Atom family)
 {
     if (family == "Times-Roman"_atom)
         return standardFont(font, "Times"_atom);
@@ -72,9 +72,9 @@ Atom aliasOf(const CSSFontData& font, Atom family)
     return Atom::none;
 }
 
-void matchStandardFont(CSSFontData& font)
+void matchStandardFont(CSSStyleData& font)
 {
-    for (CSSFontData::Family& family : font.families) {
+    for (CSSStyleData::Family& family : font.families) {
         if (family.resourceName != Atom::none)
             return;
         if (const Atom alias = aliasOf(font, family.name); isAvailable(font, alias)) {
@@ -87,11 +87,11 @@ void matchStandardFont(CSSFontData& font)
 
 // Installed fonts
 
-void matchSysFont(CSSFontData& font, SysFont candidate, const FontStyleRecord& style)
+void matchSysFont(CSSStyleData& font, SysFont candidate, const FontStyleRecord& style)
 {
     const bool sameWeight = style.weight == font.weight;
     const bool sameItalic = bool{style.italic != 0} == font.italic;
-    for (CSSFontData::Family& family : font.families) {
+    for (CSSStyleData::Family& family : font.families) {
         if (family.name != style.family)
             continue;
         if (!font.useNonEmbeddable && !font.useSymbolicNonEmbeddable
@@ -111,18 +111,18 @@ void matchSysFont(CSSFontData& font, SysFont candidate, const FontStyleRecord& s
     }
 }
 
-bool allResolved(std::span<CSSFontData* const> fonts)
+bool allResolved(std::span<CSSStyleData* const> fonts)
 {
-    return std::ranges::all_of(fonts, &CSSFontData::isResolved);
+    return std::ranges::all_of(fonts, &CSSStyleData::isResolved);
 }
 
-void matchSysFonts(std::span<CSSFontData* const> fonts)
+void matchSysFonts(std::span<CSSStyleData* const> fonts)
 {
     PDSysFont.enumerateFonts(hostCallback<[](SysFont candidate, void* data) {
-        const auto fonts = *static_cast<std::span<CSSFontData* const>*>(data);
+        const auto fonts = *static_cast<std::span<CSSStyleData* const>*>(data);
         FontStyleRecord style;
         CoreTool.getSysFontStyle(candidate, &style);
-        for (CSSFontData* font : fonts)
+        for (CSSStyleData* font : fonts)
             if (!font->isResolved)
                 matchSysFont(*font, candidate, style);
         return !allResolved(fonts);
@@ -132,7 +132,7 @@ void matchSysFonts(std::span<CSSFontData* const> fonts)
 
 // The last resort
 
-void matchGenericFont(CSSFontData& font)
+void matchGenericFont(CSSStyleData& font)
 {
     const Atom generic = font.genericFamily;
     const Atom name = font.script == 1 ? "KaGo"_atom
@@ -148,9 +148,9 @@ void matchGenericFont(CSSFontData& font)
         font.genericResourceName = name;
 }
 
-void addToResources(CSSFontData& font)
+void addToResources(CSSStyleData& font)
 {
-    for (CSSFontData::Family& family : font.families) {
+    for (CSSStyleData::Family& family : font.families) {
         if (family.resourceName != Atom::none)
             return;
         if (family.sysFont) {
@@ -166,16 +166,16 @@ void addToResources(CSSFontData& font)
 
 }
 
-void ResolveCSSFonts(std::span<CSSFontData* const> fonts)
+void ResolveCSSFonts(std::span<CSSStyleData* const> fonts)
 {
-    for (CSSFontData* font : fonts)
+    for (CSSStyleData* font : fonts)
         matchResourceFonts(*font);
     if (!allResolved(fonts))
-        for (CSSFontData* font : fonts)
+        for (CSSStyleData* font : fonts)
             matchStandardFont(*font);
     if (!allResolved(fonts))
         matchSysFonts(fonts);
-    for (CSSFontData* font : fonts) {
+    for (CSSStyleData* font : fonts) {
         if (!font->isResolved && font->genericResourceName == Atom::none)
             matchGenericFont(*font);
         addToResources(*font);

@@ -72,7 +72,7 @@ CRichTextStyle::CRichTextStyle(CAgg attributes)
     this->attributes.convertTo(CAgg::Type::AtomDict);
 }
 
-CSSFontData::CSSFontData(CosObj defaultResources)
+CSSStyleData::CSSStyleData(CosObj defaultResources)
     : defaultResources(defaultResources)
     , stretch("normal"_atom)
     , useNonEmbeddable(PeluView.getBoolPref("CommonFontPrefs", "UseNonEmbeddable", true))
@@ -81,7 +81,7 @@ CSSFontData::CSSFontData(CosObj defaultResources)
 {
 }
 
-void CSSFontData::assignFromFont(CosObj font)
+void CSSStyleData::assignFromFont(CosObj font)
 {
     const HeldContent<ContentFont> contentFont{PDFEditWrite.newFontFromCosObj(font)};
     CompleteFontStyleEntries(font);
@@ -95,7 +95,7 @@ void CSSFontData::assignFromFont(CosObj font)
     families = {{style.family}};
 }
 
-void CSSFontData::assignFromStyle(const CRichTextStyle& style)
+void CSSStyleData::assignFontFromStyle(const CRichTextStyle& style)
 {
     weight = attributeOf(style, "fontWeight"_atom).asInt();
     if (weight == 0)
@@ -118,12 +118,12 @@ void CSSFontData::assignFromStyle(const CRichTextStyle& style)
             {names.asArray().empty() ? "Helvetica"_atom : names.elementAt(0).asAtom()});
 }
 
-bool CSSFontData::hasStretch(Atom pdfStretch) const
+bool CSSStyleData::hasStretch(Atom pdfStretch) const
 {
     return stretchFromPDF(pdfStretch) == (stretch == "Normal"_atom ? "normal"_atom : stretch);
 }
 
-Atom CSSFontData::getResourceName() const
+Atom CSSStyleData::getResourceName() const
 {
     for (const Family& family : families)
         if (family.resourceName != Atom::none)
@@ -131,7 +131,7 @@ Atom CSSFontData::getResourceName() const
     return genericResourceName;
 }
 
-CAS::Text CSSFontData::toCSSFontText(Fixed size) const
+std::string CSSStyleData::toCSSFont(Fixed size) const
 {
     std::string css = "font: ";
     if (italic)
@@ -145,14 +145,12 @@ CAS::Text CSSFontData::toCSSFontText(Fixed size) const
     css += FormatString(" %.1fpt", PeluSupport.fixedToFloat(shown));
     if (stretch != "normal"_atom)
         css += std::string{";font-stretch:"} + nameOf(stretch);
-    CAS::Text text;
-    text.setFromUTF8(css);
-    return text;
+    return css;
 }
 
 void CSSStyleData::assignFromStyle(const CRichTextStyle& style)
 {
-    CSSFontData::assignFromStyle(style);
+    assignFontFromStyle(style);
     const CAgg* given = style.attributes.find("textColor"_atom);
     color = given ? CAgg{*given}.asColor() : style.defaultColor;
     color.convertToSpace(ColorSpec::rgb);
@@ -165,9 +163,9 @@ void CSSStyleData::assignFromStyle(const CRichTextStyle& style)
 
 CAS::Text CSSStyleData::toCSSText(Fixed shownSize) const
 {
-    CAS::Text text = toCSSFontText(shownSize < 0 ? size : shownSize);
     const ColorSpec::RGB8 rgb = color.getRGB8();
-    std::string css = "; text-align:";
+    std::string css = toCSSFont(shownSize < 0 ? size : shownSize);
+    css += "; text-align:";
     css += alignment == right ? "right" : alignment == center ? "center" : "left";
     css += FormatString("; color:#%02X%02X%02X", rgb.red, rgb.green, rgb.blue);
     if (underline || lineThrough)
@@ -176,6 +174,7 @@ CAS::Text CSSStyleData::toCSSText(Fixed shownSize) const
         css += "underline";
     if (lineThrough)
         css += " line-through";
-    text.append(CAS::Text::fromBytes((css + " ").c_str()));
+    CAS::Text text;
+    text.setFromUTF8(css + " ");
     return text;
 }

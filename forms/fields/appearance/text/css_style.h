@@ -5,6 +5,7 @@
 #include "pellumo/api/pd_sys_font.h"
 
 #include <span>
+#include <string>
 #include <vector>
 
 // A text style as CSS, in which rich text has it, and the fonts of the form's default resources
@@ -18,12 +19,15 @@ struct CRichTextStyle {
     ColorSpec defaultColor{ColorSpec::rgb}; // black
 };
 
-struct CSSFontData {
-    explicit CSSFontData(CosObj defaultResources);
+struct CSSStyleData {
+    enum Alignment : std::uint32_t { left = 0, right = 1, center = 2 };
 
-    void assignFromFont(CosObj font); // a font dictionary of the resources
+    explicit CSSStyleData(CosObj defaultResources);
+
+    void assignFromFont(CosObj font); // a font dictionary of the resources; nothing but the font
     void assignFromStyle(const CRichTextStyle& style);
-    CAS::Text toCSSFontText(Fixed size) const; // 0: the default size of field text
+    // A negative size is the style's own, and 0 the default size of field text.
+    CAS::Text toCSSText(Fixed size) const;
 
     // Whether a font of that stretch, as PDF has it, is as wide as the style wants.
     bool hasStretch(Atom pdfStretch) const;
@@ -49,22 +53,18 @@ struct CSSFontData {
     // Whether fonts will do that can't be embedded, as the user has set it.
     bool useNonEmbeddable;
     bool useSymbolicNonEmbeddable;
-};
-
-struct CSSStyleData : CSSFontData {
-    enum Alignment : std::uint32_t { left = 0, right = 1, center = 2 };
-
-    using CSSFontData::CSSFontData;
-    void assignFromStyle(const CRichTextStyle& style);
-    CAS::Text toCSSText(Fixed size) const; // a negative size is the style's own
 
     ColorSpec color{ColorSpec::rgb};
     Alignment alignment = left;
     bool underline = false;
     bool lineThrough = false;
     Fixed size = 0;
+
+private:
+    void assignFontFromStyle(const CRichTextStyle& style);
+    std::string toCSSFont(Fixed size) const;
 };
 
 // Finds a font for each, and adds it to its resources when it isn't there: one that is there with
 // this look, a standard font, an installed one, or else the nearest standard font.
-void ResolveCSSFonts(std::span<CSSFontData* const> fonts);
+void ResolveCSSFonts(std::span<CSSStyleData* const> fonts);

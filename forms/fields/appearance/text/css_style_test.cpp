@@ -70,10 +70,10 @@ TEST_F(CSSStyleTest, StylesFindTheirFont)
             {"monospace"_atom, 400, "italic"_atom, "CoOb"_atom},
             {"Symbol"_atom, 400, "normal"_atom, "Symb"_atom},
         }) {
-        CSSFontData css{resources};
+        CSSStyleData css{resources};
         css.assignFromStyle(CRichTextStyle{attributes({{"fontFamily"_atom, families({family})},
             {"fontWeight"_atom, weight}, {"fontStyle"_atom, posture}})});
-        CSSFontData* const fonts[] = {&css};
+        CSSStyleData* const fonts[] = {&css};
         ResolveCSSFonts(fonts);
         EXPECT_EQ(css.getResourceName(), font)
             << Core.getAtomString(family) << " " << Core.getAtomString(css.getResourceName());

@@ -83,7 +83,7 @@ void CTextField::setDefaultStyleFromCab(const CAS::Cab& cabinet)
     CosObj resources = GetZazoFormDefaultResources(Cos.getObjectDoc(getDict()));
     CSSStyleData style{resources};
     style.assignFromStyle(CRichTextStyle{attributesOfText});
-    CSSFontData* const fonts[] = {&style};
+    CSSStyleData* const fonts[] = {&style};
     ResolveCSSFonts(fonts);
 
     TextAttributes attributes;

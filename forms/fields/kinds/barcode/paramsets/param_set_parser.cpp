@@ -12,15 +12,6 @@
 
 using Error = CParamSetParser::Error;
 
-// Reads what stands below the root.
-class CParamSetParserVersionDelegate {
-public:
-    virtual ~CParamSetParserVersionDelegate() = default;
-    virtual void startElement(std::string_view name, const char** attributes) = 0;
-    virtual void endElement(std::string_view name) = 0;
-    virtual void characters(std::string_view data) = 0;
-};
-
 namespace {
 
 constexpr std::string_view rootName = "barcodeParameterList";
@@ -33,7 +24,10 @@ std::string_view attribute(const char** attributes, std::string_view name, const
     return absent;
 }
 
-class CParamSetParserV1 final : public CParamSetParserVersionDelegate {
+}
+
+// Reads what stands below the root in version 1.0.
+class CParamSetParserV1 {
 public:
     CParamSetParserV1(CAS::Cab& result, NumberLocale locale)
         : locale_(std::move(locale))
@@ -42,7 +36,7 @@ public:
         result_.clear(true);
     }
 
-    void startElement(std::string_view name, const char** attributes) override
+    void startElement(std::string_view name, const char** attributes)
     {
         openElements_.emplace_back(name);
         text_.clear();
@@ -52,7 +46,7 @@ public:
             beginParameter(attributes);
     }
 
-    void endElement(std::string_view name) override
+    void endElement(std::string_view name)
     {
         if (openElements_.empty() || name != openElements_.back())
             throw Error{Error::malformed};
@@ -64,7 +58,7 @@ public:
         text_.clear();
     }
 
-    void characters(std::string_view data) override
+    void characters(std::string_view data)
     {
         if (text_.size() + data.size() > CParamSetParser::maxFileSize) // by way of entities
             throw Error{Error::tooLarge};
@@ -136,8 +130,6 @@ private:
     std::string text_; // since the last tag
 };
 
-}
-
 bool IsNeverAParameter(std::string_view key)
 {
     return key == "Name" || key == "Symbology" || key == "Description" || key == "PMA_Reserved";
@@ -198,31 +190,31 @@ void CParamSetParser::startElement(const char* name, const char** attributes)
     if (++elements_ > maxElements)
         throw Error{Error::tooLarge};
     if (name == rootName)
-        createDelegate(attribute(attributes, "version", "1.0"), attribute(attributes, "locale"));
-    else if (delegate_)
-        delegate_->startElement(name, attributes);
+        beginSets(attribute(attributes, "version", "1.0"), attribute(attributes, "locale"));
+    else if (sets_)
+        sets_->startElement(name, attributes);
 }
 
 void CParamSetParser::endElement(const char* name)
 {
     if (name == rootName)
-        delegate_.reset();
-    else if (delegate_)
-        delegate_->endElement(name);
+        sets_.reset();
+    else if (sets_)
+        sets_->endElement(name);
 }
 
 void CParamSetParser::characters(const char* data, int length)
 {
-    if (delegate_)
-        delegate_->characters({data, static_cast<std::size_t>(length)});
+    if (sets_)
+        sets_->characters({data, static_cast<std::size_t>(length)});
 }
 
-void CParamSetParser::createDelegate(std::string_view version, std::string_view localeName)
+void CParamSetParser::beginSets(std::string_view version, std::string_view localeName)
 {
     if (version != "1.0")
         throw Error{Error::unknownVersion};
     std::optional<NumberLocale> locale = NumberLocale::named(localeName);
     if (!locale)
         throw Error{Error::unknownLocale};
-    delegate_ = std::make_unique<CParamSetParserV1>(result_, std::move(*locale));
+    sets_ = std::make_unique<CParamSetParserV1>(result_, std::move(*locale));
 }

@@ -5,7 +5,7 @@
 #include <memory>
 #include <string_view>
 
-class CParamSetParserVersionDelegate;
+class CParamSetParserV1;
 
 // Reads a "bps" file into a collection of parameter sets.
 class CParamSetParser {
@@ -35,10 +35,10 @@ private:
     void startElement(const char* name, const char** attributes);
     void endElement(const char* name);
     void characters(const char* data, int length);
-    void createDelegate(std::string_view version, std::string_view localeName);
+    void beginSets(std::string_view version, std::string_view localeName);
 
     CAS::Cab& result_;
-    std::unique_ptr<CParamSetParserVersionDelegate> delegate_;
+    std::unique_ptr<CParamSetParserV1> sets_; // null outside the root
     std::size_t elements_ = 0;
     Error::Code error_{};
 };
