@@ -1,13 +1,19 @@
 #pragma once
 
-#include "forms/engine/text/ref_counted.h"
+#include "forms/engine/base/xq_string.h"
+#include "pellumo/api/speller_private.h"
 
 #include <cstdint>
+#include <memory>
 #include <optional>
 
-// The way to the host's hyphenation: a language object has a manager, which gives a provider and
-// then a service for a language, which breaks words. All of them hold handles of the host, and must
-// be gone before it is.
+// The way to the host's hyphenation. What is made here holds handles of the host, and must be gone
+// before it is.
+
+struct ReleaseSpellerHandle {
+    void operator()(SpellerHandle handle) const;
+};
+using OwnedSpellerHandle = std::unique_ptr<SpellerHandleRecord, ReleaseSpellerHandle>;
 
 struct OMRAHyphenAlternative {
     xqString first, second; // without a hyphen
@@ -15,54 +21,30 @@ struct OMRAHyphenAlternative {
 };
 
 // The ways to break one word.
-class OMRALangHyphenation : public xqTextRefCounted {
+class OMRALangHyphenation {
 public:
-    virtual std::optional<OMRAHyphenAlternative> nextAlternative() = 0;
-};
-
-class OMRALangLILOProvider : public xqTextRefCounted { };
-
-class OMRALangLILOService : public xqTextRefCounted {
-public:
-    // Never null. At hyphenation level 0 no word has alternatives.
-    virtual xqRef<OMRALangHyphenation> createHyphenation(const xqString& word, std::uint32_t level)
-        = 0;
-};
-
-class OMRALangLILOManager : public xqTextRefCounted {
-public:
-    static constexpr int hyphenationKind = 1;
-
-    // Null for another kind, a language without a dictionary, and a host without a speller.
-    virtual xqRef<OMRALangLILOProvider> getProvider(
-        const xqString& language, int kind = hyphenationKind)
-        = 0;
-    // Null without a provider.
-    virtual xqRef<OMRALangLILOService> getService(
-        OMRALangLILOProvider* provider, const xqString& language)
-        = 0;
-};
-
-class OMRALangInterface : public xqTextRefCounted {
-public:
-    virtual xqRef<OMRALangLILOManager> getLILOManager(const xqString& language) = 0;
-};
-
-class OMRALang : public xqTextRefCounted {
-public:
-    explicit OMRALang(const xqString& name = {})
-        : name_(name)
+    explicit OMRALangHyphenation(OwnedSpellerHandle handle)
+        : handle_(std::move(handle))
     {
     }
 
-    xqRef<OMRALang> createDefault() const { return new OMRALang; }
-    xqRef<OMRALang> createForLanguage(const xqString& name) const { return new OMRALang(name); }
-    xqRef<OMRALangLILOManager> getLILOManager(); // always the same
+    std::optional<OMRAHyphenAlternative> nextAlternative();
 
 private:
-    xqString name_;
-    xqRef<OMRALangInterface> interface_;
-    xqRef<OMRALangLILOManager> manager_;
+    OwnedSpellerHandle handle_; // null when there are none
 };
 
-xqRef<OMRALang> CreateOMRALang(const OMRALang* existing = nullptr);
+// Breaks the words of one language.
+class OMRALangLILOService {
+public:
+    // Nothing for a language without a dictionary, and with a host without a speller.
+    static std::optional<OMRALangLILOService> create(const xqString& language);
+
+    // At hyphenation level 0 no word has alternatives.
+    OMRALangHyphenation createHyphenation(const xqString& word, std::uint32_t level) const;
+
+private:
+    OMRALangLILOService() = default;
+
+    OwnedSpellerHandle manager_, provider_, service_;
+};

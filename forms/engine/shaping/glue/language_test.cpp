@@ -6,20 +6,14 @@ namespace {
 
 class Hyphenation : public pellumo::HostTest {
 protected:
-    static xqRef<OMRALangLILOService> serviceFor(const char* locale)
-    {
-        const auto manager = CreateOMRALang()->getLILOManager();
-        return manager->getService(manager->getProvider(locale).get(), locale);
-    }
-
     // The word with a hyphen at each of its breaks.
     static std::string hyphenate(
-        OMRALangLILOService& service, const std::string& word, int level = 2)
+        const OMRALangLILOService& service, const std::string& word, int level = 2)
     {
         std::string result;
         std::size_t done = 0;
-        const auto ways = service.createHyphenation(word.c_str(), level);
-        while (const auto way = ways->nextAlternative()) {
+        auto ways = service.createHyphenation(word.c_str(), level);
+        while (const auto way = ways.nextAlternative()) {
             EXPECT_EQ(ConcatStrings(way->first, way->second), word.c_str());
             EXPECT_EQ(way->kind, 2);
             result += word.substr(done, way->first.length() - done) + '-';
@@ -37,7 +31,7 @@ points = pyphen.Pyphen(filename='/usr/share/hyphen/hyph_en_US.dic', left=2, righ
 for word in sorted(set(re.findall('[A-Za-z]+', open('/usr/share/common-licenses/GPL-3').read()))):
     print(word, points.inserted(word))")py",
         "r");
-    const auto service = serviceFor("en_US");
+    const auto service = OMRALangLILOService::create("en_US");
     ASSERT_TRUE(service);
     int words = 0;
     for (char word[100], expected[100]; std::fscanf(oracle, "%99s %99s", word, expected) == 2;
@@ -49,7 +43,7 @@ for word in sorted(set(re.findall('[A-Za-z]+', open('/usr/share/common-licenses/
 
 TEST_F(Hyphenation, CutsThePartsFromTheWordAsItIsGiven)
 {
-    const auto service = serviceFor("de_DE");
+    const auto service = OMRALangLILOService::create("de_DE");
     ASSERT_TRUE(service);
     EXPECT_EQ(hyphenate(*service, "ÜBERGRÖßEN"), "ÜBER-GRÖ-ßEN");
     EXPECT_EQ(hyphenate(*service, "😀łSilbentrennung").ends_with("ben-tren-nung"), true);
@@ -64,14 +58,13 @@ TEST_F(Hyphenation, CutsThePartsFromTheWordAsItIsGiven)
 TEST_F(Hyphenation, HasProvidersOnlyForInstalledDictionaries)
 {
     for (const char* locale : {"en_NZ", "de", "DE-at"})
-        EXPECT_TRUE(serviceFor(locale)) << locale;
+        EXPECT_TRUE(OMRALangLILOService::create(locale)) << locale;
     for (const char* locale :
         {"", "tlh", "e", "../hyphen/hyph_en_US", "/usr/share/hyphen/hyph_en_US.dic"})
-        EXPECT_FALSE(serviceFor(locale)) << locale;
-    EXPECT_FALSE(CreateOMRALang()->getLILOManager()->getProvider("en_US", 2));
+        EXPECT_FALSE(OMRALangLILOService::create(locale)) << locale;
 
     const HostTable table = std::exchange(SpellerPrivateHFTTable::routines, nullptr);
-    EXPECT_FALSE(serviceFor("en_US"));
+    EXPECT_FALSE(OMRALangLILOService::create("en_US"));
     SpellerPrivateHFTTable::routines = table;
 }
 

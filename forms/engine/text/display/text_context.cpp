@@ -1,7 +1,6 @@
 #include "forms/engine/text/display/text_context.h"
 
 #include "forms/engine/shaping/glue/control.h"
-#include "forms/engine/shaping/glue/language.h"
 #include "forms/engine/text/display/line/line.h"
 #include "forms/engine/text/styles/styles.h"
 
@@ -18,13 +17,6 @@ xqStyleSheet& xqTextContext::getStyleSheet()
 void xqTextContext::setStyleSheet(xqStyleSheet* sheet)
 {
     styleSheet_ = sheet;
-}
-
-OMRALang* xqTextContext::getLanguage()
-{
-    if (!language_)
-        language_ = CreateOMRALang();
-    return language_.get();
 }
 
 OMRAWRS& xqTextContext::getWritingSystemResource()

@@ -10,7 +10,6 @@
 #include <span>
 #include <vector>
 
-class OMRALang;
 class OMRAWRS;
 class xqStyleSheet;
 class xqTextDispLine;
@@ -36,7 +35,6 @@ public:
     // These are made when they are first asked for.
     xqStyleSheet& getStyleSheet();
     void setStyleSheet(xqStyleSheet* sheet);
-    OMRALang* getLanguage(); // lent; null when there is none
     OMRAWRS& getWritingSystemResource();
     xqTextDispFontCache& getFontCache() { return fontCache_; }
     xqTextLocaleInfo getLocaleInfo(const xqString& localeName);
@@ -59,7 +57,6 @@ private:
 
     xqTextDispFontCache fontCache_;
     std::unique_ptr<OMRAWRS> shaper_;
-    xqRef<OMRALang> language_;
     xqRef<xqStyleSheet> styleSheet_;
     std::unique_ptr<xqTextDispLineData> lineContent_; // null while it is lent
     std::vector<std::unique_ptr<xqTextDispLine>> linePool_;

@@ -13,37 +13,30 @@
 
 #include <algorithm>
 #include <cstring>
+#include <optional>
 #include <utility>
 
 namespace {
 
 struct HyphenationServices {
     xqString locale;
-    xqRef<OMRALang> language;
-    xqRef<OMRALangLILOManager> manager;
-    xqRef<OMRALangLILOProvider> dictionary;
-    xqRef<OMRALangLILOService> hyphenator;
+    std::optional<OMRALangLILOService> hyphenator;
 };
 
 // Never destroyed: at the process's exit the host is gone.
 HyphenationServices* cachedServices = nullptr;
 
-OMRALangLILOService* hyphenatorFor(const xqString& locale, xqTextContext& context)
+// Null without a dictionary.
+const OMRALangLILOService* hyphenatorFor(const xqString& locale)
 {
     if (!cachedServices || cachedServices->locale != locale) {
         ReleaseHyphenationServices();
-        cachedServices = new HyphenationServices{locale};
+        cachedServices = new HyphenationServices{locale, std::nullopt};
     }
-    auto& [_, language, manager, dictionary, hyphenator] = *cachedServices;
-    if (!language)
-        language = context.getLanguage();
-    if (language && !manager)
-        manager = language->getLILOManager();
-    if (manager && !dictionary)
-        dictionary = manager->getProvider(locale);
-    if (dictionary && !hyphenator)
-        hyphenator = manager->getService(dictionary.get(), locale);
-    return hyphenator.get();
+    std::optional<OMRALangLILOService>& hyphenator = cachedServices->hyphenator;
+    if (!hyphenator)
+        hyphenator = OMRALangLILOService::create(locale);
+    return hyphenator ? &*hyphenator : nullptr;
 }
 
 bool isSuppressed(std::u32string_view word, const xqTextHyphenParams& params)
@@ -188,7 +181,7 @@ auto xqTextWordBreaker::findWord(std::size_t start, std::span<const std::uint8_t
 
 bool xqTextWordBreaker::collectPoints(Span span)
 {
-    OMRALangLILOService* hyphenator = hyphenatorFor(locale_, line_.getContext());
+    const OMRALangLILOService* hyphenator = hyphenatorFor(locale_);
     if (!hyphenator)
         return false;
     const std::u32string word = line_.getContent().characters.substr(span.start, span.length);
@@ -208,8 +201,8 @@ bool xqTextWordBreaker::collectPoints(Span span)
     // Some dictionaries lack this point, and forms rely on it.
     if (word == U"Wertstellung" && HyphenationExceptionSwitch())
         add({"Wert"_xq, "stellung"_xq, 2});
-    const auto ways = hyphenator->createHyphenation(xqString(word), params_.level);
-    while (const std::optional<OMRAHyphenAlternative> way = ways->nextAlternative())
+    OMRALangHyphenation ways = hyphenator->createHyphenation(xqString(word), params_.level);
+    while (const std::optional<OMRAHyphenAlternative> way = ways.nextAlternative())
         add(*way);
     if (spellings.empty())
         return false;
