@@ -1,7 +1,7 @@
 #include "forms/engine/base/testing.h"
-#include "forms/engine/markup/engine_in.h"
 #include "forms/engine/markup/engine_out.h"
 #include "forms/engine/markup/list_numbers.h"
+#include "forms/engine/markup/markup_in.h"
 #include "forms/engine/markup/text_xml_parser.h"
 #include "forms/engine/text/model/testing.h"
 #include "forms/engine/xml/xml_error_ids.h"
@@ -41,10 +41,10 @@ TEST(MarkupTables, KnowTheirKeywordsAndLanguages)
     EXPECT_FALSE(xhtml.recognise("<body xmlns='http://www.w3.org/1999/xhtml/more'>"));
 }
 
-class SmallRtfReader : public xqMarkupEngineIn {
+class SmallRtfReader : public xqMarkupIn {
 public:
     explicit SmallRtfReader(const std::string& source)
-        : xqMarkupEngineIn(xqString(source), GetRtfMarkupAttr())
+        : xqMarkupIn(xqString(source), GetRtfMarkupAttr())
     {
     }
 

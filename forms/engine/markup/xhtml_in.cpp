@@ -190,7 +190,7 @@ bool xqMarkupXHTMLIn::StyleHandler::hasAllParagraphProperties() const
 
 xqMarkupXHTMLIn::xqMarkupXHTMLIn(const xqString& source, const xqMarkupAttr* table,
     const xqTextAttr* baseAttr, xqTextResolver* resolver)
-    : xqMarkupEngineIn(source, table ? *table : GetXHTMLMarkupAttr())
+    : xqMarkupIn(source, table ? *table : GetXHTMLMarkupAttr())
     , resolver_(resolver)
 {
     if (baseAttr)
@@ -238,7 +238,7 @@ void xqMarkupXHTMLIn::insertText(const xqString& text)
     if (text.isEmpty())
         return;
     closeBlock();
-    xqMarkupEngineIn::insertText(text);
+    xqMarkupIn::insertText(text);
     atParagraphStart_ = false;
     paragraphAttr_.init(false);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/engine/markup/engine_in.h"
+#include "forms/engine/markup/markup_in.h"
 
 #include <memory>
 
@@ -9,7 +9,7 @@ class xqTextResolver;
 // Reads XHTML rich text: `range.replaceWithMarkup(reader)`. An unknown element is dropped with all
 // that is in it. Malformed text raises XMLError::malformed, and the stream's own errors pass
 // through; either way, what was read stays. Lists and links are made only with a style sheet.
-class xqMarkupXHTMLIn : public xqMarkupEngineIn {
+class xqMarkupXHTMLIn : public xqMarkupIn {
 public:
     // Without a table the shared one. The base attributes are copied; the resolver must outlive the
     // reading.

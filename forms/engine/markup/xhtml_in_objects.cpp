@@ -38,7 +38,7 @@ xqMarkupXHTMLIn::SubProc::SubProc(xqMarkupXHTMLIn& outer, xqRef<xqTextChildStrea
 }
 
 xqMarkupXHTMLIn::xqMarkupXHTMLIn(xqMarkupXHTMLIn& outer, std::unique_ptr<SubProc> subProc)
-    : xqMarkupEngineIn({}, outer.table_)
+    : xqMarkupIn({}, outer.table_)
     , resolver_(outer.resolver_)
     , subProc_(std::move(subProc))
     , nesting_(outer.nesting_ + 1)
