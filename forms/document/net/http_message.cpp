@@ -75,14 +75,14 @@ xqString DecodeReply(std::string_view bytes, std::string_view contentType)
     std::unique_ptr<xqCharConverter> converter;
     if (const std::size_t start = lowerCase(contentType).find(key); start != contentType.npos) {
         const std::string_view value = contentType.substr(start + key.size());
-        converter = GetCharConverterService().createConverter(
-            trimmed(value.substr(0, value.find(';')), " \t\"'"));
+        converter
+            = xqCharConverter::createConverter(trimmed(value.substr(0, value.find(';')), " \t\"'"));
     }
     if (converter && !converter->isUTF8())
         return xqString(bytes, converter.get());
     if (pkg::isUTF8(bytes))
         return xqString(bytes, &GetUTF8Converter());
-    return xqString(bytes, GetCharConverterService().createConverter("ISO-8859-1").get());
+    return xqString(bytes, xqCharConverter::createConverter("ISO-8859-1").get());
 }
 
 xqString PercentDecode(std::string_view text)

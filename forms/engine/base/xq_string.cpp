@@ -247,7 +247,7 @@ xqString::xqString(std::string_view bytes, const xqCharConverter* converter)
     if (converter ? converter->isUTF8() : hasMark) {
         assignBytes(bytes);
     } else if (bytes.data()) {
-        const xqCharConverter& source = converter ? *converter : GetCharConverterService();
+        const xqCharConverter& source = converter ? *converter : GetLatin1Converter();
         const bool hasWideUnits = source.isUTF16() || source.isUTF32();
         if (!hasWideUnits && bytes.starts_with("\xEF\xBB\xBF")) // some programs put it anywhere
             bytes.remove_prefix(3);
@@ -707,7 +707,7 @@ std::string xqString::toEncodedArray(const xqCharConverter* converter) const
 
 std::string xqString::toEncodedArrayByName(const xqString& characterSet) const
 {
-    return toEncodedArray(GetCharConverterService().createConverter(characterSet).get());
+    return toEncodedArray(xqCharConverter::createConverter(characterSet).get());
 }
 
 xqString& xqString::assignDouble(double value, std::int32_t precision, bool trim)

@@ -49,7 +49,7 @@ struct EncodingTable {
     EncodingTable()
     {
         for (const Row& row : rows) {
-            converters.push_back(GetCharConverterService().createConverter(row.converter));
+            converters.push_back(xqCharConverter::createConverter(row.converter));
             encodings.push_back({row.id, row.codePage, row.scriptCode, xqString::borrow(row.name),
                 xqString(row.cmapName), xqString(row.codeSetName), xqString(row.collection),
                 converters.back().get(), row.notListed});

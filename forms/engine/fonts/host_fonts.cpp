@@ -155,7 +155,7 @@ xqFontItem* xqFontService::itemForHostFont(TpxFont font, const xqFontEncoding* e
 
 const xqFontEncoding* xqFontService::findPlatformEncoding() const
 {
-    const std::string own = GetCharConverterService().getCharsetName();
+    const std::string own = GetLatin1Converter().getCharsetName();
     for (const xqFontEncoding* encoding : supportedEncodings_)
         if (encoding->name == own
             || (encoding->converter && encoding->converter->getCharsetName() == own))

@@ -228,6 +228,18 @@ UConverter* openConverter(const xqCharConverter& converter, bool hasMark)
 
 }
 
+xqCharConverter::xqCharConverter(std::string_view name)
+    : name_(codePageName(codePageFromName(name)))
+    , codePage_(codePageFromName(name_))
+{
+}
+
+std::unique_ptr<xqCharConverter> xqCharConverter::createConverter(std::string_view name)
+{
+    auto converter = std::make_unique<xqCharConverter>(name);
+    return converter->getCodePage() ? std::move(converter) : nullptr;
+}
+
 CodePage xqCharConverter::codePageFromName(std::string_view name)
 {
     constexpr std::size_t longestName = 29;
@@ -244,15 +256,10 @@ CodePage xqCharConverter::codePageFromName(std::string_view name)
     return codePageFromNumber(std::max(number, 0));
 }
 
-std::string_view xqCharConverter::canonicalName(std::string_view name) const
+std::string_view xqCharConverter::codePageName(CodePage codePage)
 {
-    return codePageName(codePageFromName(name));
-}
-
-void xqCharConverter::setEncodingName(std::string_view name)
-{
-    name_ = name;
-    codePage_ = codePageFromName(name);
+    const CodePageNames* names = findCodePage(codePage);
+    return names ? names->converter : "";
 }
 
 std::string xqCharConverter::getCharsetName() const
@@ -281,18 +288,7 @@ UTF16Order xqCharConverter::utf16Order() const
                               : UTF16Order::unknown;
 }
 
-xqGxCharConverter::xqGxCharConverter(std::string_view name)
-{
-    setEncodingName(canonicalName(name));
-}
-
-std::unique_ptr<xqCharConverter> xqGxCharConverter::createConverter(std::string_view name) const
-{
-    auto converter = std::make_unique<xqGxCharConverter>(name);
-    return converter->getCodePage() ? std::move(converter) : nullptr;
-}
-
-std::u32string xqGxCharConverter::toUCS4(std::string_view bytes) const
+std::u32string xqCharConverter::toUCS4(std::string_view bytes) const
 {
     if (isUTF8())
         return UTF8ToUCS4(bytes);
@@ -310,7 +306,7 @@ std::u32string xqGxCharConverter::toUCS4(std::string_view bytes) const
     return codePoints;
 }
 
-std::string xqGxCharConverter::fromUCS4(std::u32string_view codePoints) const
+std::string xqCharConverter::fromUCS4(std::u32string_view codePoints) const
 {
     if (isUTF8())
         return UCS4ToUTF8(codePoints);
@@ -329,7 +325,7 @@ std::string xqGxCharConverter::fromUCS4(std::u32string_view codePoints) const
         {reinterpret_cast<const char*>(codePoints.data()), codePoints.size() * sizeof(char32_t)});
 }
 
-std::string xqGxCharConverter::convert(const xqCharConverter& source, std::string_view bytes) const
+std::string xqCharConverter::convert(const xqCharConverter& source, std::string_view bytes) const
 {
     if (source.getCodePage() == getCodePage() && !isUTF16())
         return std::string(bytes);
@@ -338,12 +334,6 @@ std::string xqGxCharConverter::convert(const xqCharConverter& source, std::strin
     UConverter* from = openConverter(source, hasUTF32Mark(bytes));
     UConverter* to = openConverter(*this, false);
     return from && to ? xqVklCache::convert(*to, *from, bytes) : std::string();
-}
-
-std::string_view xqGxCharConverter::codePageName(CodePage codePage) const
-{
-    const CodePageNames* names = findCodePage(codePage);
-    return names ? names->converter : "";
 }
 
 std::string_view DetectEncodingFromBOM(std::string_view bytes) noexcept

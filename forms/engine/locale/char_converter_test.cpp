@@ -10,8 +10,8 @@ namespace {
 
 std::string convert(std::string_view from, std::string_view to, std::string_view bytes)
 {
-    const auto source = GetCharConverterService().createConverter(from);
-    const auto target = GetCharConverterService().createConverter(to);
+    const auto source = xqCharConverter::createConverter(from);
+    const auto target = xqCharConverter::createConverter(to);
     return source && target ? target->convert(*source, bytes) : "unknown";
 }
 
@@ -32,7 +32,7 @@ TEST(CharConverter, KnowsCharacterSetsByAnySpelling)
             {"37", 1373, "IBM-1373", "Big5"},
             {"67", 5353, "IBM-5353", "windows-1257"},
         }) {
-        const auto converter = GetCharConverterService().createConverter(name);
+        const auto converter = xqCharConverter::createConverter(name);
         ASSERT_TRUE(converter) << name;
         EXPECT_EQ(converter->getCodePage(), codePage) << name;
         EXPECT_EQ(converter->getEncodingName(), encoding) << name;
@@ -40,9 +40,9 @@ TEST(CharConverter, KnowsCharacterSetsByAnySpelling)
     }
     for (const char* name : {"", "EUC-KR", "62", "-8", "99999999999999",
              "a name of more than 29 bytes: utf8", "UTF-8-------------------------"})
-        EXPECT_FALSE(GetCharConverterService().createConverter(name)) << name;
+        EXPECT_FALSE(xqCharConverter::createConverter(name)) << name;
 
-    const auto japanese = GetCharConverterService().createConverter("sjis");
+    const auto japanese = xqCharConverter::createConverter("sjis");
     japanese->setNameStyle(true);
     EXPECT_EQ(japanese->getCharsetName(), "Shift-JIS");
 }
@@ -50,7 +50,7 @@ TEST(CharConverter, KnowsCharacterSetsByAnySpelling)
 TEST(CharConverter, EveryCharacterSetCanBeOpened)
 {
     for (CodePage codePage = 1; codePage < 900000; ++codePage) {
-        const std::string name(GetCharConverterService().codePageName(codePage));
+        const std::string name(xqCharConverter::codePageName(codePage));
         if (name.empty())
             continue;
         EXPECT_EQ(convert(name, "utf8", convert("utf8", name, "A?")), "A?") << name;
@@ -83,7 +83,7 @@ TEST(CharConverter, Converts)
 
     const std::string longText(10000, 'a');
     EXPECT_EQ(convert("utf8", "gb18030", longText), longText);
-    const auto latin = GetCharConverterService().createConverter("latin1");
+    const auto latin = xqCharConverter::createConverter("latin1");
     EXPECT_EQ(latin->toUCS4("\xE9!"), U"\u00E9!");
     EXPECT_EQ(latin->fromUCS4(U"\u00E9\u20AC"), "\xE9?");
     EXPECT_EQ(DetectEncodingFromBOM("\xFF\xFE"

@@ -74,7 +74,7 @@ void xqMarkupRtfOut::chooseCodePage()
         return;
     const auto open = [&](const auto& row) {
         codePage_ = row.codePage;
-        converter_ = GetCharConverterService().createConverter(row.converter);
+        converter_ = xqCharConverter::createConverter(row.converter);
         return converter_ != nullptr;
     };
     const xqString charset = GetLocaleCodePage(xqLocaleId(locale_.view()));

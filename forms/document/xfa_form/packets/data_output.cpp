@@ -39,8 +39,7 @@ xqString NormaliseXDPEncodingName(const xqString& given)
 void SetXDPEncoding(xqStreamFile& stream, const xqString& given, bool isOldForm)
 {
     const xqString name = NormaliseXDPEncodingName(given);
-    if (const auto converter
-        = name.isEmpty() ? nullptr : GetCharConverterService().createConverter(name)) {
+    if (const auto converter = name.isEmpty() ? nullptr : xqCharConverter::createConverter(name)) {
         converter->setNameStyle(isOldForm);
         stream.setCharConverter(converter.get());
     }

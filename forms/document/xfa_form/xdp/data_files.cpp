@@ -139,9 +139,8 @@ bool ExportURLEncoded(piDocumentContext& context, const CAS::Path& path, const x
     XFADataModelImpl* data = GetXFADataModel(*context.getAppModel());
     XFANodeImpl* root = data ? data->getAliasNode() : nullptr;
     return root && writeFile(path, [&](xqStreamFile& stream) {
-        const auto converter = encoding.isEmpty()
-            ? nullptr
-            : GetCharConverterService().createConverter(encoding.view());
+        const auto converter
+            = encoding.isEmpty() ? nullptr : xqCharConverter::createConverter(encoding.view());
         std::string pairs;
         appendPairs(pairs, *root, converter ? *converter : GetUTF8Converter());
         stream.writeBytes(pairs);

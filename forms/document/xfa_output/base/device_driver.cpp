@@ -312,6 +312,6 @@ const xqCharConverter* DeviceDriver::getCharConverter(XFACharEncoding encoding)
         return nullptr;
     auto& converter = converters_[encoding];
     if (!converter)
-        converter = xqGxCharConverter().createConverter(name->second);
+        converter = xqCharConverter::createConverter(name->second);
     return converter.get();
 }

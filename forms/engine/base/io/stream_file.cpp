@@ -239,7 +239,7 @@ void xqStreamFile::setCharConverter(const xqCharConverter* converter)
     checkUTF16Access(converter, mode_);
     std::unique_ptr<xqCharConverter> own;
     if (converter && converter != &GetUTF8Converter()) {
-        own = converter->createConverter(converter->getEncodingName());
+        own = xqCharConverter::createConverter(converter->getEncodingName());
         if (own) // some have two names for web pages
             own->setNameStyle(own->getCharsetName() != converter->getCharsetName());
         converter = own.get();
@@ -252,7 +252,7 @@ void xqStreamFile::setCharConverter(const xqCharConverter* converter)
 void xqStreamFile::detectCharacterSet()
 {
     const bool isOpenToMarks = converter_ && !converter_->isUTF8()
-        && (converter_->getCodePage() == GetCharConverterService().getCodePage()
+        && (converter_->getCodePage() == GetLatin1Converter().getCodePage()
             || (converter_->isUTF16() && converter_->utf16Order() == UTF16Order::unknown));
     if (!isOpenToMarks || tell() != 0)
         return;
@@ -261,7 +261,7 @@ void xqStreamFile::detectCharacterSet()
     seek(0);
     const std::string_view name = DetectEncodingFromBOM({start, count});
     if (!name.empty())
-        setCharConverter(GetCharConverterService().createConverter(name).get());
+        setCharConverter(xqCharConverter::createConverter(name).get());
 }
 
 xqString xqStreamFile::readLine()

@@ -144,8 +144,8 @@ TEST_F(StreamTest, AnyLineEndWillDo)
 
 TEST_F(StreamTest, TextHasACharacterSet)
 {
-    const auto latin = GetCharConverterService().createConverter("latin1");
-    const auto unordered = GetCharConverterService().createConverter("utf-16");
+    const auto latin = xqCharConverter::createConverter("latin1");
+    const auto unordered = xqCharConverter::createConverter("utf-16");
     for (const auto& [converter, expected] :
         std::initializer_list<std::pair<const xqCharConverter*, std::string>>{
             {latin.get(), "\xE9\n"},
@@ -181,7 +181,7 @@ TEST_F(StreamTest, TextHasACharacterSet)
             {"\xE9", "\u00E9"},
         }) {
         xqFixedMemoryStreamFile marked(content);
-        marked.setCharConverter(&GetCharConverterService());
+        marked.setCharConverter(&GetLatin1Converter());
         xqString text;
         marked.readAllText(text);
         EXPECT_EQ(text, expected);

@@ -73,8 +73,7 @@ void release(void* converter)
 bool MapUnknownEncoding(const char* name, XML_Encoding& encoding)
 {
     try {
-        std::unique_ptr<xqCharConverter> converter
-            = GetCharConverterService().createConverter(name);
+        std::unique_ptr<xqCharConverter> converter = xqCharConverter::createConverter(name);
         if (!converter)
             return false;
         encoding.convert = nullptr;

@@ -90,14 +90,14 @@ TEST(XMLFiles, CharacterSets)
     const xqDocument document = read(xml);
     for (const char* name : {"UTF-16LE", "UTF-16BE", "Shift_JIS"}) {
         xqMemoryStreamFile stream;
-        stream.setCharConverter(GetCharConverterService().createConverter(name).get());
+        stream.setCharConverter(xqCharConverter::createConverter(name).get());
         SaveXML(*document, stream, nullptr, compact);
         stream.seek(0);
         EXPECT_EQ(write(*LoadXML(stream), compact), xml) << name; // Shift_JIS lacks one of them
     }
 
     xqMemoryStreamFile stream;
-    stream.setCharConverter(GetCharConverterService().createConverter("ISO-8859-1").get());
+    stream.setCharConverter(xqCharConverter::createConverter("ISO-8859-1").get());
     SaveXML(*read("<a><![CDATA[<\xE2\x82\xAC>]]></a>"), stream, nullptr, compact);
     stream.seek(0);
     EXPECT_TRUE(stream.readRest().ends_with("<a><![CDATA[<]]>&#x20ac;<![CDATA[>]]></a>"));

@@ -544,7 +544,7 @@ void SaveXMLToFile(xqDocumentImpl& document, const xqFileId& file, const xqStrin
             && fullName(xqFileId(dataOf(*text).getSourceFile())) == target)
             dataOf(*text).getData();
     }
-    const auto converter = GetCharConverterService().createConverter(encoding);
+    const auto converter = xqCharConverter::createConverter(encoding);
     xqStreamFile stream(file, {.access = xqStreamOpenMode::Access::write});
     stream.setCharConverter(converter.get());
     SaveXML(document, stream, node, options);

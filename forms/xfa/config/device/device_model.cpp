@@ -103,7 +103,7 @@ const xqCharConverter& XDCModelImpl::getOutputConverter()
         = name == "UTF-8" || name == "UTF-16" || name == "UTF-16BE" || name == "UTF-16LE";
     if (!isUnicode && !name.empty() && name != "ISO-8859-1")
         addError(MakeXFAError(XFAError::unknownCharacterSet, {name}, xfaWarning));
-    outputConverter_ = GetCharConverterService().createConverter(isUnicode ? name : "ISO8859-1");
+    outputConverter_ = xqCharConverter::createConverter(isUnicode ? name : "ISO8859-1");
     if (!outputConverter_)
         ThrowEngineError(EngineError::internal);
     return *outputConverter_;

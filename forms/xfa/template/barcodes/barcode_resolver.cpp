@@ -76,8 +76,7 @@ xqString XFABarcodeResolver::encodeData(const xqString& text, XFACharEncoding ch
 {
     const auto named = charEncoding == XFACharEncoding::none
         ? nullptr
-        : GetCharConverterService().createConverter(
-            XFAEnumImpl::getValueName(valueOf(charEncoding)));
+        : xqCharConverter::createConverter(XFAEnumImpl::getValueName(valueOf(charEncoding)));
     const xqCharConverter& converter = named ? *named : GetUTF8Converter();
     const std::string bytes = text.toEncodedArray(&converter);
     std::string expanded = expandEscapes(bytes, 255);
