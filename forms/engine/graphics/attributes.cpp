@@ -62,11 +62,6 @@ xqGfxDevObj::~xqGfxDevObj()
         drivers_.back()->forgetDeviceObject(*this);
 }
 
-bool ContextsEqual(const xqGfxContext* a, const xqGfxContext* b)
-{
-    return a == b || (a && b && a->isEqual(*b));
-}
-
 xqGfxAttr::xqGfxAttr(std::int32_t pattern, std::int64_t percent, const xqGfxColour& colour,
     const xqGfxColour& backColour)
     : pattern_(pattern)
@@ -93,7 +88,7 @@ bool xqGfxAttr::equals(const xqGfxAttr& other) const
 {
     return pattern_ == other.pattern_ && percentScale_ == other.percentScale_
         && percent_ == other.percent_ && colour_ == other.colour_
-        && backColour_ == other.backColour_ && ContextsEqual(context_, other.context_);
+        && backColour_ == other.backColour_ && !context_ == !other.context_;
 }
 
 bool operator==(const xqGfxLineAttr& a, const xqGfxLineAttr& b)
@@ -105,8 +100,7 @@ bool operator==(const xqGfxLineAttr& a, const xqGfxLineAttr& b)
 bool operator==(const xqGfxTextAttr& a, const xqGfxTextAttr& b)
 {
     return a.textOptionA == b.textOptionA && a.textOptionB == b.textOptionB
-        && a.textOptionC == b.textOptionC && ContextsEqual(a.textContext, b.textContext)
-        && a.equals(b);
+        && a.textOptionC == b.textOptionC && !a.textContext == !b.textContext && a.equals(b);
 }
 
 const xqGfxFillAttr& GetDefaultFillAttr()

@@ -6,17 +6,11 @@
 
 #include <cstdint>
 
-// Whose text or frame an attribute is for; equal attributes of unequal owners aren't shared.
+// Whose text or frame an attribute is for. Attributes of two owners may be equal.
 class xqGfxContext : public xqObj {
 public:
     xqClassId getClassId() const override { return 0; }
-    virtual bool isEqual(const xqGfxContext& other) const = 0;
 };
-class xqGfxModelContext : public xqGfxContext {
-public:
-    bool isEqual(const xqGfxContext&) const override { return true; }
-};
-bool ContextsEqual(const xqGfxContext* a, const xqGfxContext* b);
 
 // How something is drawn: in two colours, a pattern, and how much of it.
 class xqGfxAttr : public xqGfxDevObj {

@@ -112,7 +112,6 @@ public:
     // its author made, which is answered when it can be built upon. Else the null object.
     CosObj drawBackgroundAndBorder(WidgetAppearanceContext& appearance, const FrameLook& look);
 
-    NamedData& namedData() { return namedData_; }
     void setNamedData(const FormString& name, std::uint64_t value, NamedData::Destroy destroy)
     {
         namedData_.set(name, value, destroy);

@@ -29,9 +29,7 @@ public:
     virtual void visit(Exception& exception) = 0;
 };
 
-class BaseVisitable { };
-
-class ChainedException : public BaseVisitable {
+class ChainedException {
 public:
     virtual ~ChainedException() = default;
 

@@ -26,7 +26,7 @@ struct xqTextLineParams;
 // a quarter turn of it about the origin. A size that is negative is no limit.
 //
 // All that has to do with lines needs the stream's display.
-class xqTextFrame : public xqTextRefCounted, public xqGfxModelContext {
+class xqTextFrame : public xqTextRefCounted, public xqGfxContext {
 public:
     // Of a text of several frames: whether a layout from scratch passes over this one, and whether
     // it is filled again after every layout.
