@@ -230,7 +230,8 @@ HostTable FormsPrivateTableServer(ExtensionID extension, std::uint32_t version)
         HostTable table = PeluSupport.newEmptyFunctionTable(extension, count);
         if (PeluSupport.isTableAvailable(table))
             for (std::int32_t i = 0; i < count; ++i)
-                PeluSupport.replaceTableEntry(table, i + 1, formsPrivateRoutines[i], extension, 0);
+                PeluSupport.replaceTableEntry(
+                    table, i + 1, CallbackMaker::make(formsPrivateRoutines[i]), extension, 0);
         FormsPrivateHFTTable::routines = table;
     }
     return FormsPrivateHFTTable::routines;

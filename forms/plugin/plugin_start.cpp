@@ -50,8 +50,7 @@ namespace {
 
 template <auto routine> void registerNotification(HostNotification number)
 {
-    PeluView.registerNotification(
-        number, extensionID, reinterpret_cast<void*>(hostCallback<routine>()), nullptr);
+    PeluView.registerNotification(number, extensionID, hostCallback<routine>(), nullptr);
 }
 
 template <auto routine> void registerNamedNotification(const char* name)

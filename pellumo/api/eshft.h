@@ -68,6 +68,17 @@ using ScriptResolveHook = bool (*)(ScriptObject object, const char* name, Script
 // not. Only its private data, its document and releaseObject are still of use.
 using ScriptFinalizer = bool (*)(ScriptObject object);
 
+// These are handed over as they are: native members turn every error of theirs into the script's.
+template <> struct TableArgument<ScriptGetter> {
+    using Type = ScriptGetter; // and setters, which look the same
+};
+template <> struct TableArgument<ScriptMethod> {
+    using Type = ScriptMethod;
+};
+template <> struct TableArgument<ScriptResolveHook> {
+    using Type = ScriptResolveHook;
+};
+
 // With the type of the slot that it fills.
 enum class ParameterType : std::int32_t {
     boolean = 0, // bool

@@ -16,12 +16,12 @@ namespace pellumo {
 // notification is on its way: one that is gone is not called any more, a new one hears of the next.
 template <class Key> class NotificationHub {
 public:
-    void add(const Key& key, ExtensionID extension, void* routine, void* clientData)
+    void add(const Key& key, ExtensionID extension, TableRoutine routine, void* clientData)
     {
         listeners_[key].push_back({extension, routine, clientData, nextSerial_++});
     }
 
-    void remove(const Key& key, ExtensionID extension, void* routine, void* clientData)
+    void remove(const Key& key, ExtensionID extension, TableRoutine routine, void* clientData)
     {
         auto& list = listeners_[key];
         const auto found = std::find_if(list.begin(), list.end(), [&](const Listener& listener) {
@@ -66,7 +66,7 @@ public:
 private:
     struct Listener {
         ExtensionID extension;
-        void* routine;
+        TableRoutine routine;
         void* clientData;
         unsigned serial;
     };

@@ -81,10 +81,10 @@ TEST_F(AnnotationsTest, TellWhatHappensToThem)
         story += std::string{" "} + Core.getAtomString(key) + " "
             + std::to_string(PDModel.getAnnotFlags(annotation));
     };
-    const std::pair<HostNotification, void*> listeners[]
-        = {{HostNotification::didAddAnnot, reinterpret_cast<void*>(added)},
-            {HostNotification::willRemoveAnnot, reinterpret_cast<void*>(leaves)},
-            {HostNotification::didChangeAnnot, reinterpret_cast<void*>(changed)}};
+    const std::pair<HostNotification, TableRoutine> listeners[]
+        = {{HostNotification::didAddAnnot, reinterpret_cast<TableRoutine>(added)},
+            {HostNotification::willRemoveAnnot, reinterpret_cast<TableRoutine>(leaves)},
+            {HostNotification::didChangeAnnot, reinterpret_cast<TableRoutine>(changed)}};
     for (auto [number, listener] : listeners)
         PeluView.registerNotification(number, nullptr, listener, nullptr);
     const PDAnnot annotation = add();

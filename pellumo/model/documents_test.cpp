@@ -99,7 +99,8 @@ TEST_F(DocumentsTest, SavingIsAnnouncedAndCanBeReplaced)
     static std::string told;
     told.clear();
     const auto tell = [](HostNotification number, auto* listener) {
-        PeluView.registerNotification(number, nullptr, reinterpret_cast<void*>(listener), nullptr);
+        PeluView.registerNotification(
+            number, nullptr, reinterpret_cast<TableRoutine>(listener), nullptr);
     };
     const auto willSave = +[](PDDoc, void*) { told += "will "; };
     const auto willWrite = +[](PDDoc, SaveParams* params, void*) {
@@ -133,11 +134,11 @@ TEST_F(DocumentsTest, SavingIsAnnouncedAndCanBeReplaced)
 
     table[entry] = reinterpret_cast<TableRoutine>(replaced);
     PeluView.unregisterNotification(
-        HostNotification::willSaveDoc, nullptr, reinterpret_cast<void*>(willSave), nullptr);
+        HostNotification::willSaveDoc, nullptr, reinterpret_cast<TableRoutine>(willSave), nullptr);
+    PeluView.unregisterNotification(HostNotification::willWriteDoc, nullptr,
+        reinterpret_cast<TableRoutine>(willWrite), nullptr);
     PeluView.unregisterNotification(
-        HostNotification::willWriteDoc, nullptr, reinterpret_cast<void*>(willWrite), nullptr);
-    PeluView.unregisterNotification(
-        HostNotification::didSaveDoc, nullptr, reinterpret_cast<void*>(didSave), nullptr);
+        HostNotification::didSaveDoc, nullptr, reinterpret_cast<TableRoutine>(didSave), nullptr);
 }
 
 TEST_F(DocumentsTest, WhoPreparedASaveIsToldOfItsEndAlsoWhenItFails)

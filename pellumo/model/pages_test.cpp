@@ -66,11 +66,11 @@ protected:
 private:
     template <class Listener> void listen(HostNotification number, Listener* listener)
     {
-        listeners_.emplace_back(number, reinterpret_cast<void*>(listener));
+        listeners_.emplace_back(number, reinterpret_cast<TableRoutine>(listener));
         PeluView.registerNotification(number, nullptr, listeners_.back().second, nullptr);
     }
 
-    std::vector<std::pair<HostNotification, void*>> listeners_;
+    std::vector<std::pair<HostNotification, TableRoutine>> listeners_;
 };
 
 TEST_F(PagesTest, ComeAndGoInOrder)

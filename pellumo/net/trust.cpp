@@ -162,8 +162,8 @@ QuestionsAboutAnswer::~QuestionsAboutAnswer()
 
 void forgetTrustOfClosedDocuments()
 {
-    hostNotifications().add(
-        HostNotification::docGoesAway, nullptr, reinterpret_cast<void*>(forgetDocument), nullptr);
+    hostNotifications().add(HostNotification::docGoesAway, nullptr,
+        reinterpret_cast<TableRoutine>(forgetDocument), nullptr);
 }
 
 }

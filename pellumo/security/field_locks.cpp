@@ -69,7 +69,7 @@ void freeFields(PDDoc document, CosObj field)
 
 void lockFieldsOfOpenedDocs()
 {
-    void* const routine = reinterpret_cast<void*>(onOpened);
+    const TableRoutine routine = reinterpret_cast<TableRoutine>(onOpened);
     hostNotifications().remove(HostNotification::didOpenViewDoc, nullptr, routine, nullptr);
     hostNotifications().add(HostNotification::didOpenViewDoc, nullptr, routine, nullptr);
 }

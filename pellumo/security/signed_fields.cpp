@@ -30,7 +30,7 @@ NotificationHub<int>& signatureEvents()
 
 struct Registration {
     std::int32_t event;
-    void* callback;
+    TableRoutine callback;
     void* clientData;
 };
 
@@ -134,7 +134,7 @@ void* registerEventCallback(std::int32_t event,
     void (*callback)(const SignatureEvent* event, void* clientData), void* clientData, std::int32_t)
 {
     const auto& added = registrations().emplace_back(
-        new Registration{event, reinterpret_cast<void*>(callback), clientData});
+        new Registration{event, reinterpret_cast<TableRoutine>(callback), clientData});
     signatureEvents().add(event, nullptr, added->callback, clientData);
     return added.get();
 }

@@ -116,8 +116,8 @@ void installSpellTable(TableBuilder<SpellerPrivateHFTTable>& privateTable)
     });
 
     const auto forget = [](ViewDoc document, void*) { forgetIgnoredWords(document); };
-    hostNotifications().add(
-        HostNotification::didCloseViewDoc, nullptr, reinterpret_cast<void*>(+forget), nullptr);
+    hostNotifications().add(HostNotification::didCloseViewDoc, nullptr,
+        reinterpret_cast<TableRoutine>(+forget), nullptr);
 }
 
 }

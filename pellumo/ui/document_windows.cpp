@@ -31,8 +31,8 @@ DocumentWindow& windowOf(ViewDoc document)
 {
     static const bool listening = [] {
         const auto forget = [](ViewDoc closed, void*) { windows.erase(closed); };
-        hostNotifications().add(
-            HostNotification::didCloseViewDoc, nullptr, reinterpret_cast<void*>(+forget), nullptr);
+        hostNotifications().add(HostNotification::didCloseViewDoc, nullptr,
+            reinterpret_cast<TableRoutine>(+forget), nullptr);
         return true;
     }();
     static_cast<void>(listening);

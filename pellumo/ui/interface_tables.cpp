@@ -179,7 +179,7 @@ void installCoreToolTable()
     table.set(CoreTool.registerPageContentProvider, view::registerPageContentProvider);
     table.set(CoreTool.unregisterPageContentProvider, view::unregisterPageContentProvider);
     table.set(CoreTool.registerNotification,
-        [](CoreToolNotification number, ExtensionID extension, void* proc, void* clientData,
+        [](CoreToolNotification number, ExtensionID extension, TableRoutine proc, void* clientData,
             std::int32_t) { coreToolNotifications().add(number, extension, proc, clientData); });
 }
 
@@ -266,7 +266,7 @@ void installUserInterfaceTable()
     SET(PeluViewUserInterface, subscribeDataChange);
     SET(PeluViewUserInterface, unsubscribeDataChange);
     table.set(PeluViewUserInterface.registerNotification,
-        [](InterfaceNotification number, ExtensionID extension, void* proc, void* clientData,
+        [](InterfaceNotification number, ExtensionID extension, TableRoutine proc, void* clientData,
             std::int32_t) { interfaceNotifications().add(number, extension, proc, clientData); });
 }
 

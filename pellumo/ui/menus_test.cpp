@@ -112,7 +112,7 @@ TEST_F(MenusTest, ToolsStayActiveAndTellOfTheirChange)
 {
     static std::vector<std::pair<Tool, Tool>> changes;
     const auto hear = [](ViewDoc, Tool old, Tool now, void*) { changes.emplace_back(old, now); };
-    void* listener = reinterpret_cast<void*>(+hear);
+    const TableRoutine listener = reinterpret_cast<TableRoutine>(+hear);
     hostNotifications().add(HostNotification::didChangeTool, nullptr, listener, nullptr);
     Tool hand = getActiveTool();
     Tool field = getToolByType(internAtom("Tx"));

@@ -64,7 +64,7 @@ template <class Detail> void redraw(PDAnnot annotation, Detail, void*)
 void followDocumentChanges()
 {
     const auto listen = [](HostNotification number, auto routine) {
-        hostNotifications().add(number, nullptr, reinterpret_cast<void*>(routine), nullptr);
+        hostNotifications().add(number, nullptr, reinterpret_cast<TableRoutine>(routine), nullptr);
     };
     listen(HostNotification::willDeletePages, loseFocusOnPages);
     listen(HostNotification::didChangePages, layOutPages);

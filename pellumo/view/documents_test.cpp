@@ -21,9 +21,10 @@ struct DocumentsTest : ViewTest {
         const auto heard = +[](void*, More..., void* lines) {
             static_cast<std::vector<std::string>*>(lines)->push_back(text);
         };
-        hub.add(number, nullptr, reinterpret_cast<void*>(heard), &log);
-        stop.push_back(
-            [=, this, &hub] { hub.remove(number, nullptr, reinterpret_cast<void*>(heard), &log); });
+        hub.add(number, nullptr, reinterpret_cast<TableRoutine>(heard), &log);
+        stop.push_back([=, this, &hub] {
+            hub.remove(number, nullptr, reinterpret_cast<TableRoutine>(heard), &log);
+        });
     }
 
     ~DocumentsTest() override

@@ -16,12 +16,12 @@ NotificationHub<std::string>& named()
 
 void registerNamedNotification(const char* name, NamedNotificationProc proc, void* clientData)
 {
-    named().add(name, nullptr, reinterpret_cast<void*>(proc), clientData);
+    named().add(name, nullptr, reinterpret_cast<TableRoutine>(proc), clientData);
 }
 
 void unregisterNamedNotification(const char* name, NamedNotificationProc proc, void* clientData)
 {
-    named().remove(name, nullptr, reinterpret_cast<void*>(proc), clientData);
+    named().remove(name, nullptr, reinterpret_cast<TableRoutine>(proc), clientData);
 }
 
 void sendNamedNotification(const char* name, void* data)

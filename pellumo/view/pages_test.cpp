@@ -41,8 +41,8 @@ TEST_F(PagesTest, ScrollingTurnsPages)
     const auto hear = +[](PageView, std::int32_t change, void* heard) {
         static_cast<std::vector<std::int32_t>*>(heard)->push_back(change);
     };
-    PeluView.registerNotification(
-        HostNotification::didChangePageView, nullptr, reinterpret_cast<void*>(hear), &changes);
+    PeluView.registerNotification(HostNotification::didChangePageView, nullptr,
+        reinterpret_cast<TableRoutine>(hear), &changes);
     PeluView.goToPage(pageView, 9);
     EXPECT_TRUE(PeluView.isPageShown(pageView, 9));
     EXPECT_FALSE(PeluView.isPageShown(pageView, 8));
@@ -50,8 +50,8 @@ TEST_F(PagesTest, ScrollingTurnsPages)
     scrollTo(pageView, 0, 0);
     EXPECT_EQ(PeluView.getCurrentPageNum(pageView), 0);
     setZoom(pageView, 2);
-    PeluView.unregisterNotification(
-        HostNotification::didChangePageView, nullptr, reinterpret_cast<void*>(hear), &changes);
+    PeluView.unregisterNotification(HostNotification::didChangePageView, nullptr,
+        reinterpret_cast<TableRoutine>(hear), &changes);
     EXPECT_EQ(changes,
         (std::vector<std::int32_t>{
             pageViewScrolled | pageViewTurned, pageViewScrolled, pageViewTurned, pageViewZoomed}));

@@ -20,7 +20,8 @@ TEST_F(ViewTest, ThePersonNamesTheFileThatIsPrintedAndAPluginHearsOfItOnce)
     prints = 0;
     constexpr auto hear = [](ViewDoc, void*) { ++prints; };
     for (const HostNotification didPrint : {HostNotification::didPrint, HostNotification{128}})
-        PeluView.registerNotification(didPrint, nullptr, reinterpret_cast<void*>(+hear), nullptr);
+        PeluView.registerNotification(
+            didPrint, nullptr, reinterpret_cast<TableRoutine>(+hear), nullptr);
 
     PeluView.printViewDoc(shown);
     EXPECT_EQ(prints, 0) << "he has cancelled it";
@@ -34,7 +35,8 @@ TEST_F(ViewTest, ThePersonNamesTheFileThatIsPrintedAndAPluginHearsOfItOnce)
     EXPECT_THAT(bench.run("pdfinfo all.pdf").output, HasSubstr("Pages:           1"));
 
     for (const HostNotification didPrint : {HostNotification::didPrint, HostNotification{128}})
-        PeluView.unregisterNotification(didPrint, nullptr, reinterpret_cast<void*>(+hear), nullptr);
+        PeluView.unregisterNotification(
+            didPrint, nullptr, reinterpret_cast<TableRoutine>(+hear), nullptr);
     ui::person() = {};
 }
 

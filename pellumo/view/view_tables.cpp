@@ -136,11 +136,11 @@ void installPeluViewTable()
         ui::cancelDeferredCall(proc, clientData);
     });
     table.set(PeluView.registerNotification,
-        [](HostNotification number, ExtensionID extension, void* proc, void* clientData) {
+        [](HostNotification number, ExtensionID extension, TableRoutine proc, void* clientData) {
             hostNotifications().add(number, extension, proc, clientData);
         });
     table.set(PeluView.unregisterNotification,
-        [](HostNotification number, ExtensionID extension, void* proc, void* clientData) {
+        [](HostNotification number, ExtensionID extension, TableRoutine proc, void* clientData) {
             hostNotifications().remove(number, extension, proc, clientData);
         });
 }
@@ -171,7 +171,7 @@ void addViewEntries(TableBuilder<PeluViewUserInterfaceTable>& table)
     SET(PeluViewUserInterface, registerAccessKeyHandler);
     SET(PeluViewUserInterface, unregisterAccessKeyHandler);
     table.set(PeluViewUserInterface.registerNotificationEx,
-        [](HostNotification number, ExtensionID extension, void* proc, void* clientData,
+        [](HostNotification number, ExtensionID extension, TableRoutine proc, void* clientData,
             std::int32_t) { hostNotifications().add(number, extension, proc, clientData); });
     SET(PeluViewUserInterface, removePageViewCallback);
     SET(PeluViewUserInterface, removePageViewDestroyCallback);

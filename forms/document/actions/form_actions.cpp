@@ -54,9 +54,9 @@ void onDocumentOpened(PDDoc document, void*)
     ClearClosingDocument(document);
 }
 
-template <auto routine> void* handler()
+template <auto routine> auto handler()
 {
-    return reinterpret_cast<void*>(hostCallback<routine>());
+    return hostCallback<routine>();
 }
 
 }

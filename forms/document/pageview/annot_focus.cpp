@@ -65,7 +65,7 @@ void ScheduleShowAnnot(ViewDoc document, PDAnnot annotation)
 {
     static const bool isWatching = [] {
         PeluView.registerNotification(HostNotification::didCloseViewDoc, extensionID,
-            reinterpret_cast<void*>(hostCallback<onViewDocWillGo>()), nullptr);
+            hostCallback<onViewDocWillGo>(), nullptr);
         return true;
     }();
     static_cast<void>(isWatching);

@@ -109,8 +109,7 @@ void EndInPlaceEditOnPageViewEvent(ViewDoc view, void*, PageView pageView, void*
 
 template <auto routine> void follow(HostNotification notification)
 {
-    PeluView.registerNotification(
-        notification, extensionID, reinterpret_cast<void*>(hostCallback<routine>()), nullptr);
+    PeluView.registerNotification(notification, extensionID, hostCallback<routine>(), nullptr);
 }
 
 }
@@ -130,9 +129,9 @@ void FollowViewEvents()
     follow<EndInPlaceEditOnWidgetChange>(HostNotification::willRemoveAnnot);
     follow<EndInPlaceEditOnPageViewEvent>(HostNotification::didActivatePageView);
     CoreTool.registerNotification(CoreToolNotification::pageViewGone, extensionID,
-        reinterpret_cast<void*>(hostCallback<OnPageViewDestroyed>()), nullptr, 0);
+        hostCallback<OnPageViewDestroyed>(), nullptr, 0);
     PeluViewUserInterface.registerNotification(InterfaceNotification::willCloseViewDoc, extensionID,
-        reinterpret_cast<void*>(hostCallback<OnViewDocWillClose>()), nullptr, -1);
+        hostCallback<OnViewDocWillClose>(), nullptr, -1);
     // Documents that were open before the plug-in started.
     PeluView.enumViewDocs(hostCallback<MarkOpenViewDocAlive>(), nullptr);
 }

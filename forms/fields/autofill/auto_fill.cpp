@@ -227,7 +227,7 @@ void InitAutoFill()
     });
     AFSetMemoryLimit(memoryBudget);
     PeluView.registerNotification(HostNotification::willLoseSelection, extensionID,
-        reinterpret_cast<void*>(hostCallback<CloseAutoFillListOnSelectionEvent>()), nullptr);
+        hostCallback<CloseAutoFillListOnSelectionEvent>(), nullptr);
     usesHierarchicalNames = CoreTool.isBehaviorSwitchOn("3488892", false);
 }
 

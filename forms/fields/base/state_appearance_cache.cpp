@@ -40,8 +40,8 @@ void InitStateAppearanceCache()
 {
     for (const HostNotification notification :
         {HostNotification::willCloseDoc, HostNotification::willSaveDoc})
-        PeluView.registerNotification(notification, extensionID,
-            reinterpret_cast<void*>(hostCallback<PurgeStateAppearanceCache>()), nullptr);
+        PeluView.registerNotification(
+            notification, extensionID, hostCallback<PurgeStateAppearanceCache>(), nullptr);
 }
 
 void TermStateAppearanceCache()

@@ -39,9 +39,8 @@ OpenDocument openFile(const CAS::Path& path)
     OpenDocument document;
     tryHost([&] {
         if (path.hasPath() && path.isFile())
-            document.reset(PDModel.openDoc(
-                path.handle(), path.fileSystem(),
-                [](PDDoc locked) { return PeluView.authorizeDoc(locked); }, true));
+            document.reset(PDModel.openDoc(path.handle(), path.fileSystem(),
+                hostCallback<[](PDDoc locked) { return PeluView.authorizeDoc(locked); }>(), true));
     });
     return document;
 }

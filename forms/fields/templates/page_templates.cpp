@@ -36,8 +36,8 @@ void OnPagesDeleted(PDDoc document, std::int32_t, std::int32_t, std::int32_t err
 
 bool InitPageTemplates()
 {
-    PeluView.registerNotification(HostNotification::didDeletePages, extensionID,
-        reinterpret_cast<void*>(hostCallback<OnPagesDeleted>()), nullptr);
+    PeluView.registerNotification(
+        HostNotification::didDeletePages, extensionID, hostCallback<OnPagesDeleted>(), nullptr);
     return true;
 }
 

@@ -40,8 +40,8 @@ void ForgetAllFields(PDDoc document)
 CPDFieldTree* GetAllFields(PDDoc document, bool create)
 {
     [[maybe_unused]] static const bool listening = [] {
-        PeluView.registerNotification(HostNotification::docGoesAway, extensionID,
-            reinterpret_cast<void*>(hostCallback<onDocumentGoes>()), nullptr);
+        PeluView.registerNotification(
+            HostNotification::docGoesAway, extensionID, hostCallback<onDocumentGoes>(), nullptr);
         return true;
     }();
 

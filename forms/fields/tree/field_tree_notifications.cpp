@@ -149,8 +149,7 @@ bool mergeWidgetsOf(PDPage page, CPDFieldTree& tree, bool keepCalculations, bool
 
 template <auto handler> void listen(HostNotification number)
 {
-    PeluView.registerNotification(
-        number, extensionID, reinterpret_cast<void*>(hostCallback<handler>()), nullptr);
+    PeluView.registerNotification(number, extensionID, hostCallback<handler>(), nullptr);
 }
 
 }

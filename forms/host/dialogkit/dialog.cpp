@@ -107,7 +107,7 @@ CPeluKWTDialog::~CPeluKWTDialog()
 {
     deleteButtonItems();
     if (--livingDialogs == 0)
-        PeluViewUserInterface.setImageProvider(savedImageProvider);
+        PeluViewUserInterface.setImageProvider(CallbackMaker::make(savedImageProvider));
     if (!dialog_ || ownedByCreator)
         return;
     UITCORE.setDialogUserData(dialog_, nullptr);

@@ -2,7 +2,7 @@
 
 #include "forms/host/script_engine/brackets.h"
 #include "forms/host/tables/atoms.h"
-#include "forms/host/tables/host_calls.h"
+#include "forms/host/tables/host_callback.h"
 
 #include <map>
 #include <optional>
@@ -89,15 +89,18 @@ struct ContextRecord {
         : context(context)
         , exception(newValue(ESHFT.newUndefinedValue, context))
     {
-        const auto addHook
-            = [&] { return ESHFT.addExceptionHook(context, CaptureScriptException, 0, this); };
+        const auto addHook = [&] {
+            return ESHFT.addExceptionHook(context, hostCallback<CaptureScriptException>(), 0, this);
+        };
         if (!callEngine(context, addHook))
             RaiseWrapperFailure(context);
     }
     ~ContextRecord()
     {
         contextRegistry().erase(context);
-        tryHost([&] { ESHFT.removeExceptionHook(context, CaptureScriptException, this); });
+        tryHost([&] {
+            ESHFT.removeExceptionHook(context, hostCallback<CaptureScriptException>(), this);
+        });
     }
 
     void throwCaptured()
@@ -369,7 +372,7 @@ void Object::defineMethod(const char* name, ScriptMethod method) const
     callEngine(context_.handle(), [&] { ESHFT.defineMethod(handle_, name, method); });
 }
 
-void Object::setFinalizer(ScriptFinalizer finalizer) const
+void Object::setFinalizer(HostCallback<bool(ScriptObject)> finalizer) const
 {
     callEngine(context_.handle(), [&] { ESHFT.setFinalizer(handle_, finalizer); });
 }

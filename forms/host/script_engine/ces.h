@@ -100,7 +100,7 @@ public:
 
     PropRef prop(const char* name) const;
     void defineMethod(const char* name, ScriptMethod method) const;
-    void setFinalizer(ScriptFinalizer finalizer) const;
+    void setFinalizer(HostCallback<bool(ScriptObject)> finalizer) const;
     void setPrivateData(const char* key, void* data) const;
     void* getPrivateData(const char* key) const;
     void setPropertyFlag(const char* name, bool readOnly) const;

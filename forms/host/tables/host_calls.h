@@ -19,12 +19,23 @@ struct HostCallFailure {
 // Raises a host error; the nearest tryHost above, here or in the host, gets its code.
 [[noreturn]] void raiseHostError(std::int32_t code);
 
+// The one way to a HostCallback in the plug-in.
+struct CallbackMaker {
+    template <class Result, class... Parameters>
+    static HostCallback<Result(Parameters...)> make(Result (*guarded)(Parameters...))
+    {
+        HostCallback<Result(Parameters...)> callback;
+        callback.routine_ = guarded;
+        return callback;
+    }
+};
+
 // Runs host calls that may fail. The code of the host error that ended them, or 0. Any other
 // exception passes through.
 template <class Calls> std::int32_t tryHost(Calls&& calls)
 {
     struct Frame {
-        Frame() { Core.pushExceptionFrame(nullptr, HostErrorHandler); }
+        Frame() { Core.pushExceptionFrame(nullptr, CallbackMaker::make(HostErrorHandler)); }
         ~Frame() { Core.popExceptionFrame(); }
     };
     try {
@@ -97,10 +108,10 @@ private:
     static inline void* routines_[count] = {};
 };
 
-template <class Guards, class Routine> Routine create(Routine routine)
+template <class Guards, class Routine> auto create(Routine routine)
 {
-    return reinterpret_cast<Routine>(
-        Core.createCallback(extensionID, routine ? Guards::around(routine) : nullptr));
+    return CallbackMaker::make(reinterpret_cast<Routine>(
+        Core.createCallback(extensionID, routine ? Guards::around(routine) : nullptr)));
 }
 
 }

@@ -48,7 +48,8 @@ void Cab::Entry::assignString(const char* string)
     guarded([&] { ASExtra.putCabString(cabinet_.cabinet(), key_.c_str(), DupString(string)); });
 }
 
-void Cab::Entry::assignPointer(void* pointer, const char* typeName, void (*destroy)(void*))
+void Cab::Entry::assignPointer(
+    void* pointer, const char* typeName, HostCallback<void(void*)> destroy)
 {
     guarded([&] {
         ASExtra.putCabPointer(cabinet_.cabinet(), key_.c_str(), typeName, pointer, destroy);

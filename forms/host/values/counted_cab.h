@@ -34,7 +34,7 @@ public:
 
     void assignString(const char* string); // a copy of it
     // The cabinet frees the pointer with the routine.
-    void assignPointer(void* pointer, const char* typeName, void (*destroy)(void*));
+    void assignPointer(void* pointer, const char* typeName, HostCallback<void(void*)> destroy);
     void assignBool(bool value);
     void assignAtom(Atom atom);
 

@@ -123,9 +123,9 @@ void OnDocumentClosedForms(PDDoc document, void*)
     GetOpenDocuments().releaseDocStateForDocument(document);
 }
 
-template <auto routine> void* handler()
+template <auto routine> auto handler()
 {
-    return reinterpret_cast<void*>(hostCallback<routine>());
+    return hostCallback<routine>();
 }
 
 }

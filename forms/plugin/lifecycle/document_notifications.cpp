@@ -105,8 +105,7 @@ void OnDocumentClosed(PDDoc document, void*)
 
 template <auto routine> void listen(HostNotification notification)
 {
-    PeluView.registerNotification(
-        notification, extensionID, reinterpret_cast<void*>(hostCallback<routine>()), nullptr);
+    PeluView.registerNotification(notification, extensionID, hostCallback<routine>(), nullptr);
 }
 
 }

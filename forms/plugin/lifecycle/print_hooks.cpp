@@ -50,16 +50,15 @@ bool mayPrint(ViewDoc view)
     return !isCancelled;
 }
 
-template <class Entry> auto originalOf(const Entry&, void* hook)
+template <class Entry> typename Entry::Routine originalOf(const Entry&, HostCallback<void()> hook)
 {
-    return reinterpret_cast<typename Entry::Routine>(PeluSupport.getReplacedEntry(
-        PeluViewTable::routines, Entry::number, reinterpret_cast<TableRoutine>(hook)));
+    return reinterpret_cast<typename Entry::Routine>(
+        PeluSupport.getReplacedEntry(PeluViewTable::routines, Entry::number, hook));
 }
 
-template <class Entry, class Hook> void replace(const Entry&, Hook hook)
+template <class Entry> void replace(const Entry&, HostCallback<void()> hook)
 {
-    PeluSupport.replaceTableEntry(PeluViewTable::routines, Entry::number,
-        reinterpret_cast<TableRoutine>(hook), extensionID, 1);
+    PeluSupport.replaceTableEntry(PeluViewTable::routines, Entry::number, hook, extensionID, 1);
 }
 
 void printViewDoc(ViewDoc view)
@@ -68,8 +67,7 @@ void printViewDoc(ViewDoc view)
         PeluView.clearSelection(view, true); // what is being edited counts
     if (!mayPrint(view))
         return;
-    const auto print
-        = originalOf(PeluView.printViewDoc, reinterpret_cast<void*>(hostCallback<printViewDoc>()));
+    const auto print = originalOf(PeluView.printViewDoc, hostCallback<printViewDoc>());
     if (const std::int32_t error = tryHost([&] { print(view); })) {
         firePostPrint(view, nullptr);
         raiseHostError(error);
@@ -79,8 +77,8 @@ void printViewDoc(ViewDoc view)
 void printViewDocWithParams(ViewDoc view, PrintParams* params)
 {
     if (mayPrint(view))
-        originalOf(PeluView.printViewDocWithParams,
-            reinterpret_cast<void*>(hostCallback<printViewDocWithParams>()))(view, params);
+        originalOf(PeluView.printViewDocWithParams, hostCallback<printViewDocWithParams>())(
+            view, params);
 }
 
 }
@@ -89,6 +87,6 @@ void InstallXFAPrintHooks()
 {
     replace(PeluView.printViewDoc, hostCallback<printViewDoc>());
     replace(PeluView.printViewDocWithParams, hostCallback<printViewDocWithParams>());
-    PeluView.registerNotification(HostNotification::didPrint, extensionID,
-        reinterpret_cast<void*>(hostCallback<firePostPrint>()), nullptr);
+    PeluView.registerNotification(
+        HostNotification::didPrint, extensionID, hostCallback<firePostPrint>(), nullptr);
 }

@@ -14,7 +14,7 @@ using SaveRoutine = decltype(PDModel.saveWithParams)::Routine;
 
 constexpr int saveEntry = PDModel.saveWithParams.number;
 
-TableRoutine hook = nullptr;
+HostCallback<void()> hook;
 
 // Whether no other application shows the document.
 bool isLocal(PDDoc document)
@@ -50,7 +50,7 @@ void SaveWithParamsHook(PDDoc document, SaveParams* params)
 bool InstallSaveHook()
 {
     return tryHost([] {
-        hook = reinterpret_cast<TableRoutine>(makeCallback(SaveWithParamsHook));
+        hook = makeCallback(SaveWithParamsHook);
         PeluSupport.replaceTableEntry(PDModelTable::routines, saveEntry, hook, extensionID, 1);
     }) == 0;
 }

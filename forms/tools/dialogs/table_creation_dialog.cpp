@@ -72,8 +72,8 @@ public:
         }
         updateArrows();
         UITCORE.setItemBooleanValue(item("prev"_id), showsPreview);
-        PeluView.registerNotification(HostNotification::didDrawPageView, extensionID,
-            reinterpret_cast<void*>(hostCallback<onPageViewDrawn>()), this);
+        PeluView.registerNotification(
+            HostNotification::didDrawPageView, extensionID, hostCallback<onPageViewDrawn>(), this);
         drawPreview();
     }
 
@@ -121,8 +121,8 @@ public:
 
     void onDestroy() override
     {
-        PeluView.unregisterNotification(HostNotification::didDrawPageView, extensionID,
-            reinterpret_cast<void*>(hostCallback<onPageViewDrawn>()), this);
+        PeluView.unregisterNotification(
+            HostNotification::didDrawPageView, extensionID, hostCallback<onPageViewDrawn>(), this);
         const KWTRect bounds = UITCORE.getDialogBounds(dialog());
         rememberedPosition = {bounds.left, bounds.top};
     }

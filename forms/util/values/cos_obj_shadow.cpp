@@ -73,19 +73,19 @@ CosObjShadowTable& CosObjShadowTable::get()
 
 CosObjShadowTable::CosObjShadowTable()
 {
-    PeluView.registerNotification(HostNotification::willCloseDoc, extensionID,
-        reinterpret_cast<void*>(hostCallback<documentWillClose>()), this);
-    PeluView.registerNotification(HostNotification::willWriteDoc, extensionID,
-        reinterpret_cast<void*>(hostCallback<documentWillBeReplaced>()), this);
+    PeluView.registerNotification(
+        HostNotification::willCloseDoc, extensionID, hostCallback<documentWillClose>(), this);
+    PeluView.registerNotification(
+        HostNotification::willWriteDoc, extensionID, hostCallback<documentWillBeReplaced>(), this);
     PeluView.registerIdleProc(hostCallback<onIdle>(), this, idlePeriod);
 }
 
 CosObjShadowTable::~CosObjShadowTable()
 {
-    PeluView.unregisterNotification(HostNotification::willCloseDoc, extensionID,
-        reinterpret_cast<void*>(hostCallback<documentWillClose>()), this);
-    PeluView.unregisterNotification(HostNotification::willWriteDoc, extensionID,
-        reinterpret_cast<void*>(hostCallback<documentWillBeReplaced>()), this);
+    PeluView.unregisterNotification(
+        HostNotification::willCloseDoc, extensionID, hostCallback<documentWillClose>(), this);
+    PeluView.unregisterNotification(
+        HostNotification::willWriteDoc, extensionID, hostCallback<documentWillBeReplaced>(), this);
     PeluView.unregisterIdleProc(hostCallback<onIdle>(), this);
     if (scratchDoc_)
         Cos.closeDocument(scratchDoc_);

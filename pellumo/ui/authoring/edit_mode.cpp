@@ -56,7 +56,7 @@ void notePlaced(PDAnnot annotation)
 void followDocuments()
 {
     const auto listen = [](auto& hub, auto notification, auto routine) {
-        hub.add(notification, nullptr, reinterpret_cast<void*>(+routine), nullptr);
+        hub.add(notification, nullptr, reinterpret_cast<TableRoutine>(+routine), nullptr);
     };
     listen(hostNotifications(), HostNotification::didAddAnnot,
         [](PDAnnot annotation, PDPage, void*) { notePlaced(annotation); });

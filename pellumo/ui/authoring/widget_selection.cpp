@@ -251,10 +251,10 @@ void followPages()
             return page >= first && page <= last;
         });
     };
-    hostNotifications().add(
-        HostNotification::willRemoveAnnot, nullptr, reinterpret_cast<void*>(+annotLeaves), nullptr);
-    hostNotifications().add(
-        HostNotification::willDeletePages, nullptr, reinterpret_cast<void*>(+pagesGo), nullptr);
+    hostNotifications().add(HostNotification::willRemoveAnnot, nullptr,
+        reinterpret_cast<TableRoutine>(+annotLeaves), nullptr);
+    hostNotifications().add(HostNotification::willDeletePages, nullptr,
+        reinterpret_cast<TableRoutine>(+pagesGo), nullptr);
 }
 
 }

@@ -112,7 +112,7 @@ void addWindow(std::shared_ptr<WindowRecord> window)
 {
     if (static bool listening = false; !std::exchange(listening, true))
         hostNotifications().add(HostNotification::didCloseViewDoc, nullptr,
-            reinterpret_cast<void*>(closeWindowsOf), nullptr);
+            reinterpret_cast<TableRoutine>(closeWindowsOf), nullptr);
     windows.push_back(std::move(window));
 }
 

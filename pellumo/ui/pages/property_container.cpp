@@ -328,12 +328,12 @@ void listenForChanges()
         refreshProperties();
     };
     const auto toolIsOther = [](ViewDoc, Tool, Tool, void*) { refreshProperties(); };
-    hostNotifications().add(
-        HostNotification::viewDocCameFront, nullptr, reinterpret_cast<void*>(+changed), nullptr);
-    hostNotifications().add(
-        HostNotification::didCloseViewDoc, nullptr, reinterpret_cast<void*>(+closed), nullptr);
-    hostNotifications().add(
-        HostNotification::didChangeTool, nullptr, reinterpret_cast<void*>(+toolIsOther), nullptr);
+    hostNotifications().add(HostNotification::viewDocCameFront, nullptr,
+        reinterpret_cast<TableRoutine>(+changed), nullptr);
+    hostNotifications().add(HostNotification::didCloseViewDoc, nullptr,
+        reinterpret_cast<TableRoutine>(+closed), nullptr);
+    hostNotifications().add(HostNotification::didChangeTool, nullptr,
+        reinterpret_cast<TableRoutine>(+toolIsOther), nullptr);
     view::selectionHooks().add(changed, nullptr);
 }
 

@@ -28,10 +28,9 @@ void OnDocClosingForInfo(PDDoc document, void*)
 
 template <class Entry> void changeListeners(Entry entry)
 {
-    entry(HostNotification::didCloseViewDoc, extensionID,
-        reinterpret_cast<void*>(hostCallback<OnViewDocClosingForInfo>()), nullptr);
-    entry(HostNotification::docGoesAway, extensionID,
-        reinterpret_cast<void*>(hostCallback<OnDocClosingForInfo>()), nullptr);
+    entry(HostNotification::didCloseViewDoc, extensionID, hostCallback<OnViewDocClosingForInfo>(),
+        nullptr);
+    entry(HostNotification::docGoesAway, extensionID, hostCallback<OnDocClosingForInfo>(), nullptr);
 }
 
 bool DocInfoInitialize(Atom name)

@@ -92,10 +92,7 @@ private:
     {
         (static_cast<EFSRequest*>(request)->*step)();
     }
-    template <void (EFSRequest::*step)()> static IdleProc procOf()
-    {
-        return hostCallback<run<step>>();
-    }
+    template <void (EFSRequest::*step)()> static auto procOf() { return hostCallback<run<step>>(); }
 
     bool isDownload() const { return conversion_ != nullptr; }
     bool isQuiet() const { return quiet_ || (!isDownload() && document_.hasClosed()); }
@@ -136,7 +133,7 @@ std::list<EFSRequest>& requests()
 EFSRequest::~EFSRequest()
 {
     stopListening();
-    for (const IdleProc proc : {procOf<&EFSRequest::ReadEFSResponse>(),
+    for (const auto proc : {procOf<&EFSRequest::ReadEFSResponse>(),
              procOf<&EFSRequest::HandleEFSFormData>(), procOf<&EFSRequest::DestroyEFSRequest>()})
         PeluView.unregisterIdleProc(proc, this);
     request_.close();
@@ -159,8 +156,8 @@ void EFSRequest::destroyLater()
 void EFSRequest::stopListening()
 {
     PeluView.unregisterIdleProc(procOf<&EFSRequest::EFSCancelCheckProc>(), this);
-    PeluView.unregisterNotification(HostNotification::willCloseViewDoc, extensionID,
-        reinterpret_cast<void*>(hostCallback<EFSViewClosingProc>()), this);
+    PeluView.unregisterNotification(
+        HostNotification::willCloseViewDoc, extensionID, hostCallback<EFSViewClosingProc>(), this);
 }
 
 bool EFSRequest::start(CAS::File* body, const std::string& contentType)
@@ -213,7 +210,7 @@ bool EFSRequest::open(bool hasBody)
     if (progress_.begin(
             view(), isDownload() ? IDS_FORM_SUBMIT_DOWNLOAD : IDS_FORM_SUBMIT_PREPARE)) {
         PeluView.registerNotification(HostNotification::willCloseViewDoc, extensionID,
-            reinterpret_cast<void*>(hostCallback<EFSViewClosingProc>()), this);
+            hostCallback<EFSViewClosingProc>(), this);
         PeluView.registerIdleProc(procOf<&EFSRequest::EFSCancelCheckProc>(), this, 30);
     }
     if (tryHost(

@@ -30,7 +30,6 @@
 namespace {
 
 using OpenEntry = decltype(PeluView.openDocWithParams);
-TableRoutine installedHook = nullptr;
 
 std::string addressOf(const CAS::Path& path)
 {
@@ -273,9 +272,8 @@ private:
 
 void InstallOpenDocHook()
 {
-    installedHook = reinterpret_cast<TableRoutine>(hostCallback<OpenDocWithParamsHook>());
-    PeluSupport.replaceTableEntry(
-        PeluViewTable::routines, OpenEntry::number, installedHook, extensionID, 1);
+    PeluSupport.replaceTableEntry(PeluViewTable::routines, OpenEntry::number,
+        hostCallback<OpenDocWithParamsHook>(), extensionID, 1);
 }
 
 ViewDoc OpenDocWithParamsHook(Path path, FileSystem fileSystem, HostText title, void* openParams)
@@ -285,8 +283,8 @@ ViewDoc OpenDocWithParamsHook(Path path, FileSystem fileSystem, HostText title, 
     if (path && !IsFileOfKind(file, "pdf"))
         if (const DataFormat kind = SniffDataFile(file); kind & openedDataFormats)
             return DataFileOpening{file, params}.run(kind);
-    const TableRoutine ofHost
-        = PeluSupport.getReplacedEntry(PeluViewTable::routines, OpenEntry::number, installedHook);
+    const TableRoutine ofHost = PeluSupport.getReplacedEntry(
+        PeluViewTable::routines, OpenEntry::number, hostCallback<OpenDocWithParamsHook>());
     return reinterpret_cast<OpenEntry::Routine>(ofHost)(path, fileSystem, title, params);
 }
 

@@ -4,6 +4,7 @@
 #include "forms/engine/barcodes/encoders/symbol_encoder.h"
 #include "forms/host/script_engine/ces.h"
 #include "forms/host/script_engine/engine_ready.h"
+#include "forms/host/tables/host_callback.h"
 
 namespace {
 
@@ -30,7 +31,7 @@ bool InitBarcodeGlobals(ScriptContext handle)
 
 void registerGlobals()
 {
-    ESHFT.registerGlobalInitializer(InitBarcodeGlobals, 0, 0);
+    ESHFT.registerGlobalInitializer(hostCallback<InitBarcodeGlobals>(), 0, 0);
 }
 
 }

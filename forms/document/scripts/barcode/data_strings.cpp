@@ -7,6 +7,7 @@
 #include "forms/engine/base/xml_text.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/script_engine/engine_ready.h"
+#include "forms/host/tables/host_callback.h"
 #include "forms/host/values/stream_data.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/dom/names/namespaces.h"
@@ -180,7 +181,8 @@ constexpr ScriptMember methods[] = {
 void registerMethods()
 {
     ESHFT.registerDocObjectCreator(
-        [](ScriptContext, ScriptObject doc) { DefineScriptMembers(doc, methods); }, "Doc", 0);
+        hostCallback<[](ScriptContext, ScriptObject doc) { DefineScriptMembers(doc, methods); }>(),
+        "Doc", 0);
 }
 
 }

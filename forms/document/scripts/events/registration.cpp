@@ -55,13 +55,14 @@ void OnScriptsLoaded(void* data, void*)
 
 void RegisterFormsScriptObjects()
 {
-    ESHFT.registerGlobalInitializer(InitGlobalScope, 0, 0);
-    ESHFT.registerDocObjectCreator(AddDocFormMembers, "Doc", 0);
-    ESHFT.registerDocObjectCreator(RegisterAppFormsMembers, "App", 0);
-    ESHFT.registerDocObjectCreator(RegisterUtilMethods, "Util", 0);
-    ESHFT.registerGlobalInitializer(InstallFormWorkflowObject, 0, 0);
-    ESHFT.registerScriptSource(EnumerateFormScripts, StoreFormScript, "PeluForm", nullptr);
-    ESHFT.registerStringSource("FormsString", GetFormsString, 0);
+    ESHFT.registerGlobalInitializer(hostCallback<InitGlobalScope>(), 0, 0);
+    ESHFT.registerDocObjectCreator(hostCallback<AddDocFormMembers>(), "Doc", 0);
+    ESHFT.registerDocObjectCreator(hostCallback<RegisterAppFormsMembers>(), "App", 0);
+    ESHFT.registerDocObjectCreator(hostCallback<RegisterUtilMethods>(), "Util", 0);
+    ESHFT.registerGlobalInitializer(hostCallback<InstallFormWorkflowObject>(), 0, 0);
+    ESHFT.registerScriptSource(
+        hostCallback<EnumerateFormScripts>(), hostCallback<StoreFormScript>(), "PeluForm", nullptr);
+    ESHFT.registerStringSource("FormsString", hostCallback<GetFormsString>(), 0);
     PeluView.registerNamedNotification(scriptsAreLoaded, hostCallback<OnScriptsLoaded>(), nullptr);
 }
 

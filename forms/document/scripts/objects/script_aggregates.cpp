@@ -148,7 +148,7 @@ ScriptObject newShadowObject(ScriptContext context, const CosObjShadow& shadow)
     const ScriptObject object = ESHFT.newObjectOfClass(context, true, "CosObjShadow", nullptr);
     ESHFT.setPrivateData(object, shadowKey, new CosObjShadow{shadow});
     ESHFT.setPrivateData(object, "CosObjProvider", reinterpret_cast<void*>(CosObjShadowProvider));
-    ESHFT.setFinalizer(object, CosObjShadowFinalizer);
+    ESHFT.setFinalizer(object, hostCallback<CosObjShadowFinalizer>());
     return object;
 }
 

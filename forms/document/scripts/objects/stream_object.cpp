@@ -129,7 +129,7 @@ ScriptObject NewStreamObject(ScriptContext context, bool temporary, ByteStream s
     ESHFT.setPrivateData(object, "ASStm", stream);
     DefineScriptMembers(object, members);
     if (owned)
-        ESHFT.setFinalizer(object, StreamObjectFinalizer);
+        ESHFT.setFinalizer(object, hostCallback<StreamObjectFinalizer>());
     return object;
 }
 
@@ -138,7 +138,7 @@ ScriptObject NewSharedStreamObject(ScriptContext context, const CAgg& stream)
     auto share = std::make_unique<CAgg>(stream);
     const ScriptObject object = NewStreamObject(context, true, share->asStream(), false);
     ESHFT.setPrivateData(object, "CAgg", share.release());
-    ESHFT.setFinalizer(object, sharedStreamFinalizer);
+    ESHFT.setFinalizer(object, hostCallback<sharedStreamFinalizer>());
     return object;
 }
 

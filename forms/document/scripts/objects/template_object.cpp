@@ -264,10 +264,10 @@ void RegisterDocTemplateMembers(ScriptContext, ScriptObject doc)
 
 void OnScriptEngineReady()
 {
-    ESHFT.registerDocObjectCreator(RegisterDocTemplateMembers, "Doc", 0);
-    ESHFT.registerObjectCreator(CreateTemplateObject, "Template");
-    PeluView.registerNotification(HostNotification::docGoesAway, extensionID,
-        reinterpret_cast<void*>(hostCallback<OnDocumentGone>()), nullptr);
+    ESHFT.registerDocObjectCreator(hostCallback<RegisterDocTemplateMembers>(), "Doc", 0);
+    ESHFT.registerObjectCreator(hostCallback<CreateTemplateObject>(), "Template");
+    PeluView.registerNotification(
+        HostNotification::docGoesAway, extensionID, hostCallback<OnDocumentGone>(), nullptr);
 }
 
 }

@@ -6,6 +6,7 @@
 #include "forms/fields/tree/field_name.h"
 #include "forms/host/script_engine/script_values.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_callback.h"
 #include "forms/util/screen/error_reports.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/util/strings/number_suffix.h"
@@ -268,7 +269,7 @@ ScriptObject FindXFAFieldScriptObject(ScriptContext context, PDDoc document, con
         return nullptr;
     const ScriptObject object = ESHFT.newPlainObject(context, true, 0, getPrototype(context));
     ESHFT.setObjectClassName(context, object, "XFAField");
-    ESHFT.setFinalizer(object, destroyRecord);
+    ESHFT.setFinalizer(object, hostCallback<destroyRecord>());
     ESHFT.setPrivateData(object, recordKey, record.release());
     return object;
 }

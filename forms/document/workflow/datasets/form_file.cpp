@@ -1,7 +1,7 @@
 #include "forms/document/workflow/datasets/form_file.h"
 
 #include "forms/document/pageview/documents/documents.h"
-#include "forms/host/tables/host_calls.h"
+#include "forms/host/tables/host_callback.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/xfa.h"
@@ -16,7 +16,8 @@ FormFile::FormFile(const CAS::Path& path)
     view_ = shown.view;
     if (document_)
         return;
-    const auto authorize = [](PDDoc locked) { return PeluView.authorizeDoc(locked); };
+    const auto authorize
+        = hostCallback<[](PDDoc locked) { return PeluView.authorizeDoc(locked); }>();
     document_ = PDModel.openDoc(path.handle(), path.fileSystem(), authorize, true);
 }
 

@@ -9,7 +9,7 @@
 #include "forms/document/workflow/open_documents.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/host/resources/ui_strings.h"
-#include "forms/host/tables/host_calls.h"
+#include "forms/host/tables/host_callback.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/files/temp_files.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -39,12 +39,10 @@ HostTimeRec timeOfFile(const CAS::Path& path)
 void removeAllBut(CosObj dictionary, std::initializer_list<Atom> kept)
 {
     std::vector<Atom> others;
-    Cos.enumerateEntries(
-        dictionary,
-        [](CosObj key, CosObj, void* list) {
-            static_cast<std::vector<Atom>*>(list)->push_back(Cos.getNameAtom(key));
-            return true;
-        },
+    Cos.enumerateEntries(dictionary, hostCallback<[](CosObj key, CosObj, void* list) {
+        static_cast<std::vector<Atom>*>(list)->push_back(Cos.getNameAtom(key));
+        return true;
+    }>(),
         &others);
     for (const Atom key : others)
         if (std::ranges::find(kept, key) == kept.end())

@@ -98,9 +98,9 @@ void listenToCells()
 {
     static const bool isListening = [] {
         CoreTool.registerNotification(CoreToolNotification::willChangeCell, extensionID,
-            reinterpret_cast<void*>(hostCallback<OnDataSetCellWillChange>()), nullptr, 0);
+            hostCallback<OnDataSetCellWillChange>(), nullptr, 0);
         CoreTool.registerNotification(CoreToolNotification::didChangeCell, extensionID,
-            reinterpret_cast<void*>(hostCallback<OnDataSetCellChanged>()), nullptr, 0);
+            hostCallback<OnDataSetCellChanged>(), nullptr, 0);
         return true;
     }();
     static_cast<void>(isListening);
@@ -127,7 +127,7 @@ ResponseListener::ResponseListener(PDDoc dataSet)
           hostCallback<OnResponseFieldChanged>(), nullptr, dataSet)}
 {
     PeluView.registerNotification(HostNotification::didRemoveName, extensionID,
-        reinterpret_cast<void*>(hostCallback<OnEmbeddedFileRemoved>()), dataSet);
+        hostCallback<OnEmbeddedFileRemoved>(), dataSet);
 }
 
 ResponseListener::~ResponseListener()
@@ -135,7 +135,7 @@ ResponseListener::~ResponseListener()
     tryHost([&] { RemoveFormsNotificationListener(FormsNotification::FieldValueDidChange, id_); });
     tryHost([&] {
         PeluView.unregisterNotification(HostNotification::didRemoveName, extensionID,
-            reinterpret_cast<void*>(hostCallback<OnEmbeddedFileRemoved>()), dataSet_);
+            hostCallback<OnEmbeddedFileRemoved>(), dataSet_);
     });
 }
 

@@ -15,7 +15,7 @@
 #include "forms/document/xfa_form/events/certification.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/exported_entries.h"
-#include "forms/host/tables/host_calls.h"
+#include "forms/host/tables/host_callback.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/files/temp_files.h"
 #include "forms/util/screen/alerts.h"
@@ -44,7 +44,8 @@ public:
         document_ = shown.document;
         if (!document_)
             isOpened_ = tryHost([&] {
-                const auto authorize = [](PDDoc locked) { return PeluView.authorizeDoc(locked); };
+                const auto authorize
+                    = hostCallback<[](PDDoc locked) { return PeluView.authorizeDoc(locked); }>();
                 document_ = PDModel.openDoc(path.handle(), path.fileSystem(), authorize, false);
                 LoadFormWithoutWindow(document_);
             }) == 0

@@ -6,7 +6,7 @@
 #include "forms/document/workflow/workflow_store.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/resources/ui_strings.h"
-#include "forms/host/tables/host_calls.h"
+#include "forms/host/tables/host_callback.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/file_dialogs.h"
@@ -49,7 +49,8 @@ void storePath(const CAS::Text& workflowId, const char* key, const CAS::Path& pa
 
 PDDoc openFile(const CAS::Path& path)
 {
-    const auto authorize = [](PDDoc locked) { return PeluView.authorizeDoc(locked); };
+    const auto authorize
+        = hostCallback<[](PDDoc locked) { return PeluView.authorizeDoc(locked); }>();
     return PDModel.openDoc(path.handle(), path.fileSystem(), authorize, true);
 }
 

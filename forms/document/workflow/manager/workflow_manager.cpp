@@ -56,10 +56,9 @@ void OnHostIsEnding(void*)
 
 template <class Entry> void changeManagerListeners(Entry entry)
 {
-    entry(HostNotification::didSaveDoc, extensionID,
-        reinterpret_cast<void*>(hostCallback<OnTrackedDocumentSaved>()), nullptr);
-    entry(HostNotification::willEndHost, extensionID,
-        reinterpret_cast<void*>(hostCallback<OnHostIsEnding>()), nullptr);
+    entry(
+        HostNotification::didSaveDoc, extensionID, hostCallback<OnTrackedDocumentSaved>(), nullptr);
+    entry(HostNotification::willEndHost, extensionID, hostCallback<OnHostIsEnding>(), nullptr);
 }
 
 CFormWorkFlowMgr::~CFormWorkFlowMgr()

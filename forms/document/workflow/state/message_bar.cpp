@@ -115,10 +115,10 @@ struct BarButton {
     const char* name;
     const char* icon;
     UIStringId label;
-    ExecuteProc execute;
-    TestProc enabled;
-    TestProc marked;
-    TestProc visible;
+    HostCallback<void(void*)> execute;
+    HostCallback<bool(void*)> enabled;
+    HostCallback<bool(void*)> marked;
+    HostCallback<bool(void*)> visible;
 };
 
 void addButtons(Toolbar toolbar)

@@ -9,6 +9,7 @@
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/script_engine/brackets.h"
 #include "forms/host/script_engine/script_values.h"
+#include "forms/host/tables/host_callback.h"
 #include "forms/util/values/cagg.h"
 #include "forms/util/web/url_escape.h"
 #include "pellumo/api/soap.h"
@@ -342,7 +343,7 @@ ScriptObject newObject(ScriptContext context, const char* className,
     if (!object)
         return nullptr;
     ESHFT.setPrivateData(object, key, new Record{arguments...});
-    ESHFT.setFinalizer(object, finalize<Record, key>);
+    ESHFT.setFinalizer(object, hostCallback<finalize<Record, key>>());
     DefineScriptMembers(object, members);
     for (const ScriptMember& member : members)
         if (member.getter)

@@ -73,9 +73,9 @@ void piXFADisplay::registerFieldActions()
     if (!tagger_)
         return;
     tagger_->announceDocument();
-    const auto make = [&](auto routine, const char* trigger, const char* description) {
-        return AccessibleAction{reinterpret_cast<TableRoutine>(routine), form_.getDocument(),
-            trigger, description, "alt + z"};
+    const auto make = [&](HostCallback<void()> routine, const char* trigger,
+                          const char* description) {
+        return AccessibleAction{routine, form_.getDocument(), trigger, description, "alt + z"};
     };
     AccessibleAction scrollTo
         = make(hostCallback<actionScrollTo>(), "arrow key navigation", "Scroll to this field");

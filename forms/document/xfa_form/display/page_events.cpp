@@ -260,7 +260,7 @@ void piXFADisplay::registerWindowEvents()
     if (windowEventsOf_ || !focusPageView)
         return;
     windowEventsOf_ = focusPageView;
-    forWindowEvents([this](PageViewEventKind event, PageViewDestroyProc routine) {
+    forWindowEvents([this](PageViewEventKind event, auto routine) {
         PeluViewUserInterface.addPageViewDestroyCallback(windowEventsOf_, event, routine, this);
     });
 }
@@ -269,7 +269,7 @@ void piXFADisplay::unregisterWindowEvents()
 {
     if (!windowEventsOf_)
         return;
-    forWindowEvents([this](PageViewEventKind event, PageViewDestroyProc routine) {
+    forWindowEvents([this](PageViewEventKind event, auto routine) {
         PeluViewUserInterface.removePageViewDestroyCallback(windowEventsOf_, event, routine, this);
     });
     windowEventsOf_ = nullptr;

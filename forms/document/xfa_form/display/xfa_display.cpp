@@ -76,9 +76,8 @@ void piXFADisplay::attachToPageViews(const RenderOptions& options, XFATemplateRe
 void piXFADisplay::registerHandlers(bool isOn)
 {
     const auto notify = [&](HostNotification number, auto routine) {
-        void* const address = reinterpret_cast<void*>(routine);
-        isOn ? PeluView.registerNotification(number, extensionID, address, this)
-             : PeluView.unregisterNotification(number, extensionID, address, this);
+        isOn ? PeluView.registerNotification(number, extensionID, routine, this)
+             : PeluView.unregisterNotification(number, extensionID, routine, this);
     };
     if (isOn) {
         PeluView.registerClickProc(hostCallback<onClick>(), this);

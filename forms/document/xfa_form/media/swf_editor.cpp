@@ -6,6 +6,7 @@
 #include "forms/document/xfa_form/editors/field_editors.h"
 #include "forms/document/xfa_form/media/swf_handler.h"
 #include "forms/engine/widgets/buttons.h"
+#include "forms/host/tables/host_callback.h"
 #include "forms/xfa/dom/names/common_texts.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/cos.h"
@@ -59,13 +60,13 @@ piXFASWFEditor::piXFASWFEditor(XFAClientManager& manager)
     : XFAClientEditor(manager)
 {
     if (PD3D)
-        PD3D.addEventCallback(onPlayerEvent, this);
+        PD3D.addEventCallback(hostCallback<onPlayerEvent>(), this);
 }
 
 piXFASWFEditor::~piXFASWFEditor()
 {
     if (PD3D)
-        PD3D.removeEventCallback(onPlayerEvent, this);
+        PD3D.removeEventCallback(hostCallback<onPlayerEvent>(), this);
 }
 
 bool piXFASWFEditor::handlesNode(const XFALayoutNode& node) const

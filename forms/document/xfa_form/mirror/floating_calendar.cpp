@@ -33,7 +33,7 @@ void FloatingCalendar::show(const DeviceRect& widget, const LcDate& day)
         container_.setView(CAVTableContainerView::create(
             PeluViewUserInterface.getPageViewRootView(pageView_), nullptr, 0));
         days_.setView(CAVDateTimeView::create(container_.view(), 0));
-        days_.setNotifyProc(hostCallback<onNotify>(), this);
+        days_.setNotifyProc(onNotify, this);
     }
     days_.setDate({.year = static_cast<std::int16_t>(day.getYear()),
         .month = static_cast<std::int16_t>(day.getMonth()),

@@ -21,7 +21,7 @@
 #include "forms/fields/textedit/text/link_style.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/resources/ui_strings.h"
-#include "forms/host/tables/host_calls.h"
+#include "forms/host/tables/host_callback.h"
 #include "forms/util/screen/error_reports.h"
 #include "forms/xfa/config/device/device_barcodes.h"
 #include "forms/xfa/config/settings/configuration_model.h"
@@ -94,7 +94,7 @@ XFAFormRendering::~XFAFormRendering()
 void XFAFormRendering::close()
 {
     if (std::exchange(state_->hasIdleProc, false))
-        PeluView.unregisterIdleProc(regenerateWhenIdle, &form_);
+        PeluView.unregisterIdleProc(hostCallback<regenerateWhenIdle>(), &form_);
     state_->tagger.reset();
     state_->pages.reset();
     if (state_->display)
@@ -179,7 +179,7 @@ void XFAFormRendering::setupRendering()
                     options, &appModel, new XFALogMessengerImpl, state_->resolver));
     }
     if (!std::exchange(state_->hasIdleProc, true))
-        PeluView.registerIdleProc(regenerateWhenIdle, &form_, 0);
+        PeluView.registerIdleProc(hostCallback<regenerateWhenIdle>(), &form_, 0);
     state_->layout->requestRelayout(true);
 }
 

@@ -9,7 +9,7 @@
 #include "forms/fields/base/widget.h"
 #include "forms/fields/kinds/combo_box/combo_drop_down.h"
 #include "forms/fields/support/doc_flags_guard.h"
-#include "forms/host/tables/host_calls.h"
+#include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/notifications.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/error_reports.h"
@@ -95,7 +95,7 @@ XFAPageWriter::XFAPageWriter(piDocumentContext& form, std::unique_ptr<AFDriver> 
 
 XFAPageWriter::~XFAPageWriter()
 {
-    PeluViewUserInterface.cancelDeferredCall(applyDeferredFocus, this);
+    PeluViewUserInterface.cancelDeferredCall(hostCallback<applyDeferredFocus>(), this);
     driver_->closeDocument();
 }
 
@@ -133,10 +133,10 @@ void XFAPageWriter::write(XFALiveFormLayout& layout)
         form_.fields().syncFields(XFAFieldSync::listen);
         view.restore();
         if (view.refused) {
-            PeluViewUserInterface.cancelDeferredCall(applyDeferredFocus, this);
+            PeluViewUserInterface.cancelDeferredCall(hostCallback<applyDeferredFocus>(), this);
             pendingFocus_ = view.refused;
             pendingRequest_ = view.request;
-            PeluViewUserInterface.deferCall(applyDeferredFocus, this);
+            PeluViewUserInterface.deferCall(hostCallback<applyDeferredFocus>(), this);
         }
     }
     if (form_.getDocument() && form_.getAnalysis().catalogNeedsRendering && !layout.isDirty())

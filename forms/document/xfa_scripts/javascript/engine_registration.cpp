@@ -95,10 +95,9 @@ bool InitXFAGlobals(ScriptContext context)
 void OnEngineReady(void*, void*)
 {
     PeluView.unregisterNamedNotification(engineIsReady, hostCallback<OnEngineReady>(), nullptr);
-    ESHFT.registerGlobalInitializer(InitXFAGlobals, 0, 0);
-    ESHFT.registerScriptSource(
-        EnumerateXFAScripts, [](const char**, const char**, PDDoc) { return false; }, "XFA",
-        nullptr);
+    ESHFT.registerGlobalInitializer(hostCallback<InitXFAGlobals>(), 0, 0);
+    ESHFT.registerScriptSource(hostCallback<EnumerateXFAScripts>(),
+        hostCallback<[](const char**, const char**, PDDoc) { return false; }>(), "XFA", nullptr);
 }
 
 }

@@ -3,7 +3,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_scripts/javascript/script_objects.h"
 #include "forms/document/xfa_scripts/javascript/wrapper_members.h"
-#include "forms/host/tables/host_calls.h"
+#include "forms/host/tables/host_callback.h"
 #include "forms/xfa/template/model/template_model.h"
 
 #include <map>
@@ -169,7 +169,7 @@ ScriptObject XFAScriptingRecord::make(
     ESHFT.setObjectClassName(context_, wrapper, className);
     InstallXFAWrapperHooks(wrapper, hooks);
     ESHFT.setParentObject(wrapper, root_);
-    ESHFT.setFinalizer(wrapper, FinalizeXFAScriptObject);
+    ESHFT.setFinalizer(wrapper, hostCallback<FinalizeXFAScriptObject>());
     wrappers_[wrapper].object = &object;
     ESHFT.setPrivateData(wrapper, objectKey, &object);
     ESHFT.setPrivateData(wrapper, appModelKey, appModel_.get());

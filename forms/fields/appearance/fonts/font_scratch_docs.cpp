@@ -26,8 +26,8 @@ void onDocClosing(PDDoc document, void*)
         return;
     PDModel.closeDoc(entry.mapped());
     if (scratchDocs().empty())
-        PeluView.unregisterNotification(HostNotification::docGoesAway, extensionID,
-            reinterpret_cast<void*>(hostCallback<onDocClosing>()), nullptr);
+        PeluView.unregisterNotification(
+            HostNotification::docGoesAway, extensionID, hostCallback<onDocClosing>(), nullptr);
 }
 
 bool copyFont(CosObj name, CosObj font, void* scratchFonts)
@@ -57,8 +57,8 @@ CosDoc GetFontScratchDoc(PDDoc document)
         return PDModel.getCosDoc(known->second);
     const PDDoc scratch = CoreTool.newScratchDoc();
     if (documents.empty())
-        PeluView.registerNotification(HostNotification::docGoesAway, extensionID,
-            reinterpret_cast<void*>(hostCallback<onDocClosing>()), nullptr);
+        PeluView.registerNotification(
+            HostNotification::docGoesAway, extensionID, hostCallback<onDocClosing>(), nullptr);
     documents[document] = scratch;
     // Fonts that can't be copied are missing there; text then takes another.
     tryHost([&] { copyFormFonts(PDModel.getCosDoc(document), PDModel.getCosDoc(scratch)); });

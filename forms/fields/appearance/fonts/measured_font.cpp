@@ -23,16 +23,16 @@ void forgetFontsOf(PDDoc document, void*)
 {
     auto& fonts = knownFonts();
     if (fonts.erase(document) != 0 && fonts.empty())
-        PeluView.unregisterNotification(HostNotification::docGoesAway, extensionID,
-            reinterpret_cast<void*>(hostCallback<forgetFontsOf>()), nullptr);
+        PeluView.unregisterNotification(
+            HostNotification::docGoesAway, extensionID, hostCallback<forgetFontsOf>(), nullptr);
 }
 
 FontsOfDocument& fontsOf(PDDoc document)
 {
     auto& fonts = knownFonts();
     if (fonts.empty())
-        PeluView.registerNotification(HostNotification::docGoesAway, extensionID,
-            reinterpret_cast<void*>(hostCallback<forgetFontsOf>()), nullptr);
+        PeluView.registerNotification(
+            HostNotification::docGoesAway, extensionID, hostCallback<forgetFontsOf>(), nullptr);
     return fonts[document];
 }
 

@@ -50,14 +50,14 @@ WComboEditClient::WComboEditClient(PageView pageView, PDAnnot annotation, bool r
     , annotation_(annotation)
     , readOnly_(readOnly)
 {
-    PeluView.registerNotification(HostNotification::didChangePageView, extensionID,
-        reinterpret_cast<void*>(hostCallback<onPageViewChanged>()), this);
+    PeluView.registerNotification(
+        HostNotification::didChangePageView, extensionID, hostCallback<onPageViewChanged>(), this);
 }
 
 WComboEditClient::~WComboEditClient()
 {
-    PeluView.unregisterNotification(HostNotification::didChangePageView, extensionID,
-        reinterpret_cast<void*>(hostCallback<onPageViewChanged>()), this);
+    PeluView.unregisterNotification(
+        HostNotification::didChangePageView, extensionID, hostCallback<onPageViewChanged>(), this);
     if (const ComboDropDownState* state = FindComboDropDownState(pageView_);
         state && state->client == this)
         TakeComboDropDownState(pageView_);

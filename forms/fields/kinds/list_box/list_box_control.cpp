@@ -112,14 +112,14 @@ ListBoxEditControl::ListBoxEditControl(ListBoxSetup&& setup, PageView pageView, 
         metrics_->setTopItem(std::min(setup.topIndex, metrics_->getMaxTopItem()));
         scroll_->setThumbItem(static_cast<std::int32_t>(metrics_->getTopItem()));
     }
-    PeluView.registerNotification(HostNotification::didChangePageView, extensionID,
-        reinterpret_cast<void*>(hostCallback<onPageViewChanged>()), this);
+    PeluView.registerNotification(
+        HostNotification::didChangePageView, extensionID, hostCallback<onPageViewChanged>(), this);
 }
 
 ListBoxEditControl::~ListBoxEditControl()
 {
-    PeluView.unregisterNotification(HostNotification::didChangePageView, extensionID,
-        reinterpret_cast<void*>(hostCallback<onPageViewChanged>()), this);
+    PeluView.unregisterNotification(
+        HostNotification::didChangePageView, extensionID, hostCallback<onPageViewChanged>(), this);
 }
 
 void ListBoxEditControl::onPageViewChanged(

@@ -50,7 +50,7 @@ void OnTextWidgetPreferenceChanged(const char* section, const char* key, void*)
 void RegisterTextWidgetNotifications()
 {
     PeluView.registerNotification(HostNotification::didChangePreference, extensionID,
-        reinterpret_cast<void*>(hostCallback<OnTextWidgetPreferenceChanged>()), nullptr);
+        hostCallback<OnTextWidgetPreferenceChanged>(), nullptr);
 }
 
 CTextWidget::OverflowState CTextWidget::computeOverflowState()

@@ -137,7 +137,7 @@ void PeluTextEditCtrl::onCaretCallback(void* data)
     control.updateCaret(false);
 }
 
-IdleProc PeluTextEditCtrl::caretCallback()
+HostCallback<void(void*)> PeluTextEditCtrl::caretCallback()
 {
     return hostCallback<onCaretCallback>();
 }

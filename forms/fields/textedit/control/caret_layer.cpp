@@ -80,9 +80,9 @@ void CaretLayer::paintAfterDrawing(PageView pageView, void* data)
     });
 }
 
-void* CaretLayer::painter()
+HostCallback<void()> CaretLayer::painter()
 {
-    return reinterpret_cast<void*>(hostCallback<paintAfterDrawing>());
+    return hostCallback<paintAfterDrawing>();
 }
 
 void CaretLayer::toggle()

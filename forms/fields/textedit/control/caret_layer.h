@@ -1,6 +1,6 @@
 #pragma once
 
-#include "pellumo/api/types.h"
+#include "pellumo/api/table.h"
 
 #include <cstdint>
 
@@ -28,7 +28,7 @@ public:
 private:
     static void blink(void* layer);
     static void paintAfterDrawing(PageView pageView, void* layer);
-    static void* painter();
+    static HostCallback<void()> painter();
     void toggle();
 
     PeluTextEditCtrl& control_;

@@ -36,7 +36,7 @@ PeluTextEditCtrl::PeluTextEditCtrl(
 PeluTextEditCtrl::~PeluTextEditCtrl()
 {
     PeluView.unregisterNotification(HostNotification::willLoseSelection, extensionID,
-        reinterpret_cast<void*>(hostCallback<onSelectionTypeNotification>()), this);
+        hostCallback<onSelectionTypeNotification>(), this);
     PeluView.unregisterIdleProc(caretCallback(), this);
     editor_.reset();
     tryHost([&] {
@@ -89,7 +89,7 @@ void PeluTextEditCtrl::attach(PageView pageView, std::int32_t page, const FixedR
 
     constexpr std::int32_t early = -100;
     PeluViewUserInterface.registerNotificationEx(HostNotification::willLoseSelection, extensionID,
-        reinterpret_cast<void*>(hostCallback<onSelectionTypeNotification>()), this, early);
+        hostCallback<onSelectionTypeNotification>(), this, early);
     if (isRich() && isEditable()) {
         shortcuts_ = std::make_unique<TextStyleShortcuts>();
         shortcuts_->install();

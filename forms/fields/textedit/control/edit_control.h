@@ -229,7 +229,7 @@ private:
     void caretLeftView();
     void refreshCaret();
     static void onCaretCallback(void* control);
-    static IdleProc caretCallback();
+    static HostCallback<void(void*)> caretCallback();
 
     FixedPoint getUprightSize(const FixedRect& rect) const; // as the text sees it
     void growToContent(bool replaceBackground);

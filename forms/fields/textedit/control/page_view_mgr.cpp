@@ -57,12 +57,9 @@ struct AVPageViewMgr::Hooks {
             of(data).pageViewChanged(pageView, static_cast<std::int16_t>(changes));
     }
 
-    static void* changeProc() { return reinterpret_cast<void*>(hostCallback<changed>()); }
-    static ClickProc clickProc() { return hostCallback<press<&AVPageViewMgr::click>>(); }
-    static ClickProc contextClickProc()
-    {
-        return hostCallback<press<&AVPageViewMgr::contextClick>>();
-    }
+    static auto changeProc() { return hostCallback<changed>(); }
+    static auto clickProc() { return hostCallback<press<&AVPageViewMgr::click>>(); }
+    static auto contextClickProc() { return hostCallback<press<&AVPageViewMgr::contextClick>>(); }
 };
 
 AVPageViewMgr::~AVPageViewMgr()

@@ -19,9 +19,9 @@
 
 namespace {
 
-template <auto routine> void* listener()
+template <auto routine> auto listener()
 {
-    return reinterpret_cast<void*>(hostCallback<routine>());
+    return hostCallback<routine>();
 }
 
 PLTSPeluInteractiveContext& contextOf(void* data)

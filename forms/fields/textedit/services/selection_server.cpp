@@ -63,8 +63,7 @@ void TextSelOnDocRemoved(ViewDoc view, void*)
 
 template <auto routine> void follow(HostNotification notification)
 {
-    PeluView.registerNotification(
-        notification, extensionID, reinterpret_cast<void*>(hostCallback<routine>()), nullptr);
+    PeluView.registerNotification(notification, extensionID, hostCallback<routine>(), nullptr);
 }
 
 }

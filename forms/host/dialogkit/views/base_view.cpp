@@ -1,4 +1,5 @@
 #include "forms/host/dialogkit/views/base_view.h"
+#include "forms/host/tables/host_callback.h"
 
 CAVBaseView& CAVBaseView::operator=(const CAVBaseView& other)
 {
@@ -9,7 +10,7 @@ CAVBaseView& CAVBaseView::operator=(const CAVBaseView& other)
 
 void CAVBaseView::setView(HostView view)
 {
-    const ViewObserver observer = hostCallback<viewDestroyed>();
+    const auto observer = hostCallback<viewDestroyed>();
     if (view_)
         PeluViewUserInterface.removeViewObserver(view_, viewGoing, observer, this);
     view_ = view;

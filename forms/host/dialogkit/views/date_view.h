@@ -22,7 +22,7 @@ public:
     }
     void setNotifyProc(DateTimeNotifyProc proc, void* clientData)
     {
-        call(dateTimeProcs().setNotifyProc, proc, clientData);
+        call(dateTimeProcs().setNotifyProc, makeCallback(proc), clientData);
     }
     void keyDown(std::int32_t key, std::int32_t modifiers)
     {

@@ -180,7 +180,8 @@ TEST_F(EditModeTest, TheSelectionFollowsItsWidgets)
     const PDAnnot one = draw("Tx", "one"), two = draw("Tx", "two", 100, 700, 1),
                   three = draw("Tx", "three", 100, 700, 2);
     int changes = 0;
-    const auto count = reinterpret_cast<void*>(+[](ViewDoc, void* n) { ++*static_cast<int*>(n); });
+    const auto count
+        = reinterpret_cast<TableRoutine>(+[](ViewDoc, void* n) { ++*static_cast<int*>(n); });
     PeluView.registerNotification(HostNotification::didChangeSelection, nullptr, count, &changes);
     pick({two, three, one});
     EXPECT_EQ(PeluView.getCurrentPageNum(pageView), 1);

@@ -13,6 +13,7 @@
 #include "forms/host/dialogkit/views/static_views.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/notifications.h"
 #include "forms/tools/dialogs/properties/service_names.h"
 #include "forms/util/screen/annot_views.h"
@@ -274,11 +275,9 @@ void FieldNamePopup::follow(bool on)
 {
     const auto subscribe = [&](HostNotification number, auto callback) {
         if (on)
-            PeluView.registerNotification(
-                number, extensionID, reinterpret_cast<void*>(callback), this);
+            PeluView.registerNotification(number, extensionID, callback, this);
         else
-            PeluView.unregisterNotification(
-                number, extensionID, reinterpret_cast<void*>(callback), this);
+            PeluView.unregisterNotification(number, extensionID, callback, this);
     };
     subscribe(HostNotification::didChangePageView, hostCallback<onViewChanged>());
     subscribe(HostNotification::didChangeAnnot, hostCallback<onAnnotChanged>());

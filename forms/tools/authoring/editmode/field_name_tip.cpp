@@ -86,13 +86,13 @@ void onToolChange(ViewDoc view, Tool, Tool, void*)
 
 void FieldNameTip::create()
 {
-    PeluView.registerNotification(HostNotification::didChangeTool, extensionID,
-        reinterpret_cast<void*>(hostCallback<onToolChange>()), nullptr);
+    PeluView.registerNotification(
+        HostNotification::didChangeTool, extensionID, hostCallback<onToolChange>(), nullptr);
 }
 
 void FieldNameTip::destroy()
 {
-    PeluView.unregisterNotification(HostNotification::didChangeTool, extensionID,
-        reinterpret_cast<void*>(hostCallback<onToolChange>()), nullptr);
+    PeluView.unregisterNotification(
+        HostNotification::didChangeTool, extensionID, hostCallback<onToolChange>(), nullptr);
     setHooked(false);
 }

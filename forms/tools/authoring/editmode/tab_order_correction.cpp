@@ -57,7 +57,7 @@ void RunTabOrderCorrection(void* waiting)
 {
     const auto pageView = static_cast<PageView>(waiting);
     PeluView.unregisterNotification(HostNotification::pageViewSettles, extensionID,
-        reinterpret_cast<void*>(hostCallback<OnPageViewTabOrderNotice>()), pageView);
+        hostCallback<OnPageViewTabOrderNotice>(), pageView);
     const auto entry = pendingTabOrderFixes.extract(pageView);
     tryHost([&] {
         const ViewDoc view = PeluView.getPageViewDoc(pageView);
@@ -89,7 +89,7 @@ void QueueTabOrderCorrection(PageView pageView, PDAnnot widget)
     PeluView.setWorkPending(true, 0);
     PeluViewUserInterface.scheduleCallback(hostCallback<RunTabOrderCorrection>(), pageView, 10);
     PeluView.registerNotification(HostNotification::pageViewSettles, extensionID,
-        reinterpret_cast<void*>(hostCallback<OnPageViewTabOrderNotice>()), pageView);
+        hostCallback<OnPageViewTabOrderNotice>(), pageView);
 }
 
 void ForgetPendingWidget(PageView pageView, PDAnnot widget)

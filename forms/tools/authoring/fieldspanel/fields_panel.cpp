@@ -8,6 +8,7 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/exported_entries.h"
+#include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/notifications.h"
 #include "forms/tools/authoring/fieldspanel/panel_commands.h"
 #include "forms/tools/authoring/fieldspanel/panel_controller.h"
@@ -22,9 +23,9 @@ namespace {
 
 constexpr const char* accessibilityUpdate = "MakeAccessible:UpdateNotification";
 
-template <auto handler> void* notificationProc()
+template <auto handler> auto notificationProc()
 {
-    return reinterpret_cast<void*>(hostCallback<handler>());
+    return hostCallback<handler>();
 }
 
 FieldsPanelController* panelOf(PDDoc document)

@@ -7,6 +7,7 @@
 #include "forms/host/dialogkit/views/input_views.h"
 #include "forms/host/dialogkit/views/static_views.h"
 #include "forms/host/resources/ui_strings.h"
+#include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/notifications.h"
 #include "forms/host/values/cab.h"
 #include "forms/tools/authoring/variations/variation_tile.h"
@@ -188,11 +189,9 @@ void CVariationsPalette::listenToHost(bool listening)
     };
     const auto listen = [&](HostNotification number, auto routine) {
         if (listening)
-            PeluView.registerNotification(
-                number, extensionID, reinterpret_cast<void*>(routine), nullptr);
+            PeluView.registerNotification(number, extensionID, routine, nullptr);
         else
-            PeluView.unregisterNotification(
-                number, extensionID, reinterpret_cast<void*>(routine), nullptr);
+            PeluView.unregisterNotification(number, extensionID, routine, nullptr);
     };
     listen(HostNotification::willUnloadPlugins, hostCallback<quitting>());
     listen(HostNotification::willCloseViewDoc, hostCallback<closing>());

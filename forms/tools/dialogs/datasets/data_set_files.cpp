@@ -1,7 +1,7 @@
 #include "forms/tools/dialogs/datasets/data_set_files.h"
 
 #include "forms/host/resources/ui_strings.h"
-#include "forms/host/tables/host_calls.h"
+#include "forms/host/tables/host_callback.h"
 #include "forms/util/screen/alerts.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
@@ -9,7 +9,8 @@
 
 PDDoc OpenDataSet(const CAS::Path& path)
 {
-    const auto authorize = [](PDDoc locked) { return PeluView.authorizeDoc(locked); };
+    const auto authorize
+        = hostCallback<[](PDDoc locked) { return PeluView.authorizeDoc(locked); }>();
     PDDoc document = nullptr;
     const std::int32_t error = tryHost(
         [&] { document = PDModel.openDoc(path.handle(), path.fileSystem(), authorize, true); });

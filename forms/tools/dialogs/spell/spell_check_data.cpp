@@ -45,14 +45,14 @@ CPDField* CPDAnnotSpell::getField(ViewDoc view) const
 SpellCheckData::SpellCheckData(SpellDomainRecord& record)
     : record_(record)
 {
-    PeluView.registerNotification(HostNotification::willCloseDoc, extensionID,
-        reinterpret_cast<void*>(hostCallback<onDocNotification>()), this);
+    PeluView.registerNotification(
+        HostNotification::willCloseDoc, extensionID, hostCallback<onDocNotification>(), this);
 }
 
 SpellCheckData::~SpellCheckData()
 {
-    PeluView.unregisterNotification(HostNotification::willCloseDoc, extensionID,
-        reinterpret_cast<void*>(hostCallback<onDocNotification>()), this);
+    PeluView.unregisterNotification(
+        HostNotification::willCloseDoc, extensionID, hostCallback<onDocNotification>(), this);
 }
 
 void SpellCheckData::onDocNotification(PDDoc closing, void* data)

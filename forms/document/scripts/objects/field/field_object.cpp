@@ -2,6 +2,7 @@
 
 #include "forms/document/scripts/objects/field/field_call.h"
 #include "forms/host/script_engine/brackets.h"
+#include "forms/host/tables/host_callback.h"
 
 #include <algorithm>
 
@@ -47,7 +48,7 @@ ScriptObject GetFieldPrototype(ScriptContext context)
     static const std::vector<ScriptMember> members = collectMembers();
     const ScriptObject prototype = ESHFT.newObjectOfClass(context, false, "Field", nullptr);
     DefineScriptMembers(prototype, members);
-    ESHFT.setFinalizer(prototype, releasePrototype);
+    ESHFT.setFinalizer(prototype, hostCallback<releasePrototype>());
     ESHFT.setPrivateData(global, "fieldProto", prototype);
     return prototype;
 }

@@ -110,9 +110,10 @@ piTextProcedures::piTextProcedures(const piTextWidget& text, AccessibleObject fi
     , field_(field)
     , procedures_(CAS::Cab::create())
 {
-    const auto add = [&](const std::string& name, auto procedure) {
+    const auto add = [&](const std::string& name, HostCallback<void()> procedure) {
         ASExtra.putCabPointer(procedures_.handle(), (name + "Proc").c_str(),
-            ("AAA" + name + "Proc").c_str(), reinterpret_cast<void*>(procedure), nullptr);
+            ("AAA" + name + "Proc").c_str(), reinterpret_cast<void*>(TableRoutine{procedure}),
+            nullptr);
         ASExtra.putCabPointer(
             procedures_.handle(), (name + "Data").c_str(), "void*", this, nullptr);
     };

@@ -27,8 +27,8 @@ void onDocWillClose(PDDoc document, void*)
     // The service closes its scratch document, which comes here too: it ends last.
     const auto entry = services().extract(document);
     if (entry && services().empty())
-        PeluView.unregisterNotification(HostNotification::willCloseDoc, extensionID,
-            reinterpret_cast<void*>(hostCallback<onDocWillClose>()), nullptr);
+        PeluView.unregisterNotification(
+            HostNotification::willCloseDoc, extensionID, hostCallback<onDocWillClose>(), nullptr);
 }
 
 std::unique_ptr<PeluFontService> newServiceForXFA(PDDoc document, bool deferred)
@@ -62,8 +62,8 @@ PeluFontService& findOrAddService(PDDoc document, bool isXFA, bool deferred)
         return *known->second;
     std::unique_ptr<PeluFontService> service = NewPeluFontService(document, isXFA, deferred);
     if (services().empty())
-        PeluView.registerNotification(HostNotification::willCloseDoc, extensionID,
-            reinterpret_cast<void*>(hostCallback<onDocWillClose>()), nullptr);
+        PeluView.registerNotification(
+            HostNotification::willCloseDoc, extensionID, hostCallback<onDocWillClose>(), nullptr);
     return *(services()[document] = std::move(service));
 }
 

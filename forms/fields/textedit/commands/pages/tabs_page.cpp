@@ -107,7 +107,7 @@ void PeluTextEditTabsPanel::initControls()
     alignmentColumn_ = UITCORE.addListColumn(list, uiString(IDS_TABSTOP_ALIGNMENT).c_str(), width);
     positionColumn_ = UITCORE.addListColumn(list, uiString(IDS_TABSTOP_LENGTH).c_str(), width);
 
-    const ItemEventProc edit = hostCallback<onClick<&Page::editTabStop>>();
+    const auto edit = hostCallback<onClick<&Page::editTabStop>>();
     UITCORE.addItemHandler(list, ItemEventKind::doubleClick, edit, this);
     UITCORE.addItemHandler(pageItem("edts"_id), ItemEventKind::button, edit, this);
     UITCORE.addItemHandler(pageItem("adts"_id), ItemEventKind::button,
