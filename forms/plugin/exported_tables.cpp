@@ -28,6 +28,8 @@
 #include "forms/host/tables/exported_entries.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/tables/notifications.h"
+#include "forms/plugin/lifecycle/closing.h"
+#include "forms/plugin/lifecycle/opening.h"
 #include "forms/tools/authoring/fieldspanel/fields_panel.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_support.h"

@@ -1,14 +1,18 @@
 #include "forms/document/actions/form_actions.h"
 #include "forms/document/net/credentials.h"
+#include "forms/document/net/host_protocol.h"
 #include "forms/document/pageview/widget_handler.h"
 #include "forms/document/scripts/barcode/barcode_support.h"
 #include "forms/document/scripts/field_scripts.h"
 #include "forms/document/scripts/objects/script_members.h"
 #include "forms/document/workflow/manager/servers/servers.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/tracker/forms_tracker.h"
 #include "forms/document/workflow/workflow_manager.h"
-#include "forms/document/xfa_form/document_context.h"
-#include "forms/document/xfa_form/saving/transient_objects.h"
+#include "forms/document/xfa_form/display/page_text.h"
+#include "forms/document/xfa_form/events/signing_and_mail.h"
+#include "forms/document/xfa_form/mirror/field_mirror.h"
+#include "forms/document/xfa_scripts/javascript/escript_handler.h"
 #include "forms/engine/shaping/glue/control.h"
 #include "forms/engine/text/layout/wrap/hyphenation.h"
 #include "forms/fields/actions/trigger_actions.h"
@@ -29,19 +33,22 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/tables/host_tables.h"
 #include "forms/host/tables/notifications.h"
-#include "forms/plugin/lifecycle/auto_save.h"
-#include "forms/plugin/lifecycle/document_events.h"
-#include "forms/plugin/lifecycle/save_hook.h"
+#include "forms/plugin/lifecycle/closing.h"
+#include "forms/plugin/lifecycle/opening.h"
+#include "forms/plugin/lifecycle/permission_handler.h"
+#include "forms/plugin/lifecycle/printing.h"
+#include "forms/plugin/lifecycle/saving.h"
 #include "forms/plugin/plugin.h"
-#include "forms/plugin/view_notifications.h"
 #include "forms/tools/authoring/editmode/edit_mode.h"
 #include "forms/tools/authoring/fieldspanel/fields_panel.h"
 #include "forms/tools/authoring/properties/property_handler.h"
 #include "forms/tools/dialogs/dialogs.h"
 #include "forms/tools/dialogs/spell/spell_domains.h"
 #include "forms/tools/menus/forms_menus.h"
+#include "pellumo/api/core_tool.h"
 #include "pellumo/api/notifications.h"
 #include "pellumo/api/pelu_view.h"
+#include "pellumo/api/pelu_view_user_interface.h"
 #include "pellumo/api/performance_timer.h"
 
 std::unique_ptr<FormsState> formsState;
@@ -64,6 +71,16 @@ void markEvent(const char* name)
         PerformanceTimer.markEvent(name);
 }
 
+void OnToolChanged(ViewDoc view, Tool previous, Tool now, void*)
+{
+    if (!view || !now)
+        return;
+    if (previous && PeluView.getToolType(previous) == "Authoring"_atom)
+        PeluViewUserInterface.leaveAuthoringUI(view, false);
+    if (DocFormState* state = GetOpenDocuments().getDocStateForView(view))
+        state->onToolChanged(now);
+}
+
 // The tracker opens the first time that one of its panels shows.
 void OnFormsTrackerPanelShowing(void*, void*)
 {
@@ -73,11 +90,24 @@ void OnFormsTrackerPanelShowing(void*, void*)
     AttachWorkflowStores();
 }
 
+void startXFAForms()
+{
+    GetHostProtocol();
+    RegisterXFAPermissionHandler();
+    ListenToPrinting();
+    ListenToOpeningOfXFAForms();
+    ListenToSaving();
+    ListenToClosingOfXFAForms();
+    ListenToSigningAndMail();
+    RegisterXFAFieldListeners();
+    RegisterXFAScripting();
+    CoreTool.registerPageTextProvider(hostCallback<ProvideXFAPageText>(), 0);
+}
+
 }
 
 bool PluginImportAndRegister()
 {
-    registerNotification<OnViewDocReset>(HostNotification::didSaveCopy);
     if (!RegisterFieldsPanelNotifications())
         return false;
     registerNotification<OnToolChanged>(HostNotification::didChangeTool);
@@ -105,7 +135,8 @@ bool PluginInit()
     RegisterTextPropertyHandler();
     InstallAccessKeyHandler();
     RegisterFormCommands();
-    RegisterFieldMappingHandlers();
+    ListenToOpening();
+    ListenToClosing();
     if (!RegisterFormActionHandlers())
         return false;
     RegisterFieldScriptListeners();
@@ -119,8 +150,7 @@ bool PluginInit()
     registerNamedNotification<OnTrackerPanelShowing>("Annots:Showing Tracker Panel");
     registerNamedNotification<OnTrackerPanelDestroying>("Annots:Destroying Tracker Panel");
     PeluView.setAppPref(62, 0);
-    if (!RegisterXFADocumentHandlers())
-        return false;
+    startXFAForms();
     if (!StartBarcodeSupport())
         return false;
     RegisterDocExportMethods();
@@ -141,8 +171,7 @@ bool PluginUnload()
         ReleaseCursorTable();
         TermFieldsPanel();
         UnregisterWidgetHandler();
-        DestroyTransientObjectManager();
-        DestroyAutoSaveManager();
+        StopListeningToSaving();
         TerminateTextSelectionServer();
         RemoveAccessKeyHandler();
         TerminateFormActionHandlers();

@@ -150,9 +150,4 @@ XFANode FindXFANodeForAnnot(piDocumentContext* context, PDAnnot annotation);
 // Null for an expression that is malformed, or finds several.
 XFANode FindXFAFieldNode(piDocumentContext* context, const xqString& name);
 
-// When the document closes, in this order.
-void FireDocCloseEvent(PDDoc document);
-void DetachDocumentContext(PDDoc document);
-
 bool IsTrustLockdownActive(); // policy lets only certified documents run scripts
-bool RegisterXFADocumentHandlers(); // false ends the plug-in's start

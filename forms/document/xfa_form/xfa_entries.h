@@ -14,7 +14,4 @@ bool XFASetRenderStateFlag(PDDoc document, std::int16_t isOn);
 // Writes what is due at once. An error that tells of a missing language becomes a host error.
 void XFARerenderDynamicForm(PDDoc document);
 
-// Loads the form of a document that was opened: mode 1 always, 3 again under the trust lockdown.
-void XFAConvertDocumentForm(PDDoc document, std::int32_t mode);
-
 std::int32_t XFACheckPluginVersion(); // tells the person that another one is needed; always 0

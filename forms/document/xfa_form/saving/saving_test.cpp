@@ -193,7 +193,6 @@ TEST_F(SavedFormTest, OtherFormsAndAutomaticSavesKeepTheirPages)
     openWritten();
     ASSERT_EQ(save("saved.pdf"), 0);
     EXPECT_THAT(print("pdftotext saved.pdf -"), HasSubstr("Jane"));
-    EXPECT_FALSE(CreateTransientObjectManager()) << "there is one";
 }
 
 TEST_F(SavedFormTest, WrittenPagesShowWhatTheSaveHasChanged)

@@ -8,11 +8,8 @@
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/pdf/pdf_objects.h"
-#include "forms/util/screen/error_reports.h"
-#include "pellumo/api/core_tool.h"
 #include "pellumo/api/dig_sig.h"
 #include "pellumo/api/dig_sig_priv.h"
-#include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
@@ -204,93 +201,40 @@ CosObj getNotice(PDDoc document, CosObj& notice)
                Cos.getDocRoot(PDModel.getCosDoc(scratch)), PDModel.getCosDoc(document), true);
 }
 
-class piTransientObjectManager {
-public:
-    piTransientObjectManager()
-    {
-        CoreTool.registerSaveCallback(hostCallback<saveProc>(), transientObjects, this);
-    }
-    ~piTransientObjectManager()
-    {
-        CoreTool.registerSaveCallback(nullptr, transientObjects, nullptr);
-    }
-    piTransientObjectManager(const piTransientObjectManager&) = delete;
-
-private:
-    static constexpr std::int32_t transientObjects = 1;
-
-    static void saveProc(CosDoc document, std::uint16_t phase, void* self, std::uint32_t flags)
-    {
-        auto& manager = *static_cast<piTransientObjectManager*>(self);
-        enum Phase { before, after };
-        if (phase == after) {
-            manager.exchanges_.erase(document);
-            return;
-        }
-        piDocumentContext* form = phase == before ? findLiveForm(document, flags) : nullptr;
-        if (form && !ReportingEngineErrors([&] { manager.prepareSave(document, *form); }))
-            raiseHostError(errGeneral);
-    }
-
-    // Null when the document is to be written as it stands, as by an automatic save.
-    static piDocumentContext* findLiveForm(CosDoc objects, std::uint32_t flags)
-    {
-        const PDDoc document = PDModel.docFromCosDoc(objects);
-        if (!document || flags & SaveParams::automatic)
-            return nullptr;
-        piDocumentContext* form = GetOrCreateDocumentContext(document);
-        // Its pages may have been written out on purpose.
-        const bool isLive = form && form->usesZazoFormLayout()
-            && form->rendering().isDisplayEnabled()
-            && !form->rendering().checkSignedFormRendering();
-        return isLive ? form : nullptr;
-    }
-
-    void prepareSave(CosDoc objects, piDocumentContext& context)
-    {
-        const PDDoc document = context.getDocument();
-        const DocFlagsGuard flags(document);
-        auto exchange = std::make_unique<Exchange>(document);
-        const CosObj catalog = Cos.getDocRoot(objects), form = GetFormDict(objects);
-        const std::vector<CosObj> signedFields = findSignedFields(document);
-        const CosObj notice = getNotice(document, context.rendering().notice);
-
-        const CosObj pages = Cos.getDictEntry(notice, "Pages"_atom);
-        const CosObj page = Cos.getArrayItem(Cos.getDictEntry(pages, "Kids"_atom), 0);
-        Cos.removeDictEntry(page, "Annots"_atom); // those of the last save
-        const CosObj fields = Cos.newArray(objects, false, 0);
-        SignaturesInFile signatures(*exchange, fields, page);
-        for (const CosObj field : signedFields)
-            signatures.add(field);
-        exchange->put(form, "Fields"_atom, fields);
-        exchange->put(form, "CO"_atom, Cos.getNullObject()); // the order of fields that stay here
-        for (const Atom key :
-            {Atom{"MarkInfo"_atom}, Atom{"Pages"_atom}, Atom{"StructTreeRoot"_atom}})
-            exchange->put(catalog, key, Cos.getDictEntry(notice, key));
-        Cos.putDictEntry(catalog, "NeedsRendering"_atom, Cos.newBoolean(objects, false, true));
-        exchanges_[objects] = std::move(exchange);
-    }
-
-    std::unordered_map<CosDoc, std::unique_ptr<Exchange>> exchanges_; // of saves under way
-};
-
-std::unique_ptr<piTransientObjectManager>& transientObjectManager()
+// Of saves under way. Never destroyed: at exit the host may be gone.
+std::unordered_map<CosDoc, std::unique_ptr<Exchange>>& exchanges()
 {
-    static std::unique_ptr<piTransientObjectManager> manager;
-    return manager;
+    static auto& all = *new std::unordered_map<CosDoc, std::unique_ptr<Exchange>>;
+    return all;
 }
 
 }
 
-bool CreateTransientObjectManager()
+void PutTransientObjectsAside(CosDoc objects, piDocumentContext& context)
 {
-    if (transientObjectManager())
-        return false;
-    transientObjectManager() = std::make_unique<piTransientObjectManager>();
-    return true;
+    const PDDoc document = context.getDocument();
+    const DocFlagsGuard flags(document);
+    auto exchange = std::make_unique<Exchange>(document);
+    const CosObj catalog = Cos.getDocRoot(objects), form = GetFormDict(objects);
+    const std::vector<CosObj> signedFields = findSignedFields(document);
+    const CosObj notice = getNotice(document, context.rendering().notice);
+
+    const CosObj pages = Cos.getDictEntry(notice, "Pages"_atom);
+    const CosObj page = Cos.getArrayItem(Cos.getDictEntry(pages, "Kids"_atom), 0);
+    Cos.removeDictEntry(page, "Annots"_atom); // those of the last save
+    const CosObj fields = Cos.newArray(objects, false, 0);
+    SignaturesInFile signatures(*exchange, fields, page);
+    for (const CosObj field : signedFields)
+        signatures.add(field);
+    exchange->put(form, "Fields"_atom, fields);
+    exchange->put(form, "CO"_atom, Cos.getNullObject()); // the order of fields that stay here
+    for (const Atom key : {Atom{"MarkInfo"_atom}, Atom{"Pages"_atom}, Atom{"StructTreeRoot"_atom}})
+        exchange->put(catalog, key, Cos.getDictEntry(notice, key));
+    Cos.putDictEntry(catalog, "NeedsRendering"_atom, Cos.newBoolean(objects, false, true));
+    exchanges()[objects] = std::move(exchange);
 }
 
-void DestroyTransientObjectManager()
+void BringTransientObjectsBack(CosDoc objects)
 {
-    transientObjectManager().reset();
+    exchanges().erase(objects);
 }

@@ -1,8 +1,12 @@
 #pragma once
 
+#include "pellumo/api/types.h"
+
+class piDocumentContext;
+
 // A form whose pages are drawn live has pages, fields and tags of its own only while it is open. A
 // file gets its packets, and one page with a notice for viewers that can't draw it. The objects of
 // the open document are put aside while the host writes it, and put back whatever comes of that.
 // Signed signature fields go into the file, where their signatures are looked for.
-bool CreateTransientObjectManager(); // false when there is one
-void DestroyTransientObjectManager();
+void PutTransientObjectsAside(CosDoc objects, piDocumentContext& form);
+void BringTransientObjectsBack(CosDoc objects); // nothing where none were put aside

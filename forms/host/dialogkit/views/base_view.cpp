@@ -1,4 +1,5 @@
 #include "forms/host/dialogkit/views/base_view.h"
+
 #include "forms/host/tables/host_callback.h"
 
 CAVBaseView& CAVBaseView::operator=(const CAVBaseView& other)

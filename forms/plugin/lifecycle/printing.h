@@ -1,4 +1,4 @@
 #pragma once
 
 // Has the forms of documents asked before the viewer prints them, and told afterwards.
-void InstallXFAPrintHooks();
+void ListenToPrinting();

@@ -1,4 +1,4 @@
-#include "forms/plugin/lifecycle/print_hooks.h"
+#include "forms/plugin/lifecycle/printing.h"
 
 #include "forms/document/pageview/drawing/missing_appearances.h"
 #include "forms/document/xfa_form/document_context.h"
@@ -83,7 +83,7 @@ void printViewDocWithParams(ViewDoc view, PrintParams* params)
 
 }
 
-void InstallXFAPrintHooks()
+void ListenToPrinting()
 {
     replace(PeluView.printViewDoc, hostCallback<printViewDoc>());
     replace(PeluView.printViewDocWithParams, hostCallback<printViewDocWithParams>());

@@ -1,0 +1,146 @@
+#include "forms/plugin/lifecycle/opening.h"
+
+#include "forms/document/actions/form_actions.h"
+#include "forms/document/pageview/documents/form_conversion.h"
+#include "forms/document/workflow/open_documents.h"
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/events/event_dispatch.h"
+#include "forms/document/xfa_form/loading/form_loading.h"
+#include "forms/document/xfa_form/rendering/form_rendering.h"
+#include "forms/host/tables/host_callback.h"
+#include "forms/util/screen/error_reports.h"
+#include "forms/xfa/config/settings/configuration_model.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "pellumo/api/notifications.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_view.h"
+#include "pellumo/api/pelu_view_user_interface.h"
+#include "pellumo/api/xfa.h"
+
+// In the order in which the host calls it.
+
+namespace {
+
+// 1. The document is there.
+void OnPDDocOpened(PDDoc document, void*)
+{
+    if (const xqRef form{GetOrCreateDocumentContext(document)}) {
+        form->loading().isDocumentOpen = true;
+        form->loading().load();
+    }
+}
+
+// 2. It gets no window for now, and its form waits for one.
+void OnDocumentOpenDeferred(PDDoc document, void*)
+{
+    if (const xqRef form{GetOrCreateDocumentContext(document)})
+        form->loading().isDeferred = true;
+}
+
+// 3. Or it is about to get one.
+
+// The host keeps their addresses.
+std::int32_t normalConversion = 1;
+std::int32_t lockdownConversion = 3;
+
+void OnFormConversionRequest(PDDoc document, void* clientData)
+{
+    if (!document)
+        return;
+    const std::int32_t mode = *static_cast<const std::int32_t*>(clientData);
+    if (mode == normalConversion && FormNeedsAppearances(PDModel.getCosDoc(document)))
+        tryHost([&] { CompleteForm(document); });
+    XFA.convertDocumentForm(document, mode);
+}
+
+// 4. It has a window. The fields and the workflow hear of it first.
+void OnFormsViewDocumentOpened(ViewDoc view, std::int32_t error, void*)
+{
+    if (error || !PeluView.getPDFDocument(view))
+        return;
+    WF_FormDidOpen(view);
+    if (DocFormState* state = GetOpenDocuments().getDocStateForView(view))
+        state->handleDocumentOpen();
+}
+
+bool greetOpenView(ViewDoc view, void*)
+{
+    OnFormsViewDocumentOpened(view, 0, nullptr);
+    return true;
+}
+
+// Whether the form wants the viewer to save by itself.
+bool wantsAutoSave(PDDoc document)
+{
+    const piDocumentContext* const form = FindDocumentContext(document);
+    XFAConfigurationModelImpl* const config
+        = form && form->getAppModel() ? GetXFAConfigurationModel(*form->getAppModel()) : nullptr;
+    XFANodeImpl* const viewer = config ? PeekXFAPath(config, {XFATag::pellumo}) : nullptr;
+    for (XFANodeImpl* child = viewer ? viewer->getFirstChild() : nullptr; child;
+         child = child->getNextSibling())
+        if (child->getClassName() == "autoSave"_xa)
+            return PeekXFAText(child).compareNoCase("enabled") == 0;
+    return false;
+}
+
+void OnViewDocumentOpened(ViewDoc view, std::int32_t error, void*)
+{
+    const PDDoc document = error ? nullptr : PeluView.getPDFDocument(view);
+    const xqRef form{document ? GetOrCreateDocumentContext(document) : nullptr};
+    if (!form)
+        return;
+    XFAFormLoading& loading = form->loading();
+    // Some documents come from no file, and are never announced without their view.
+    loading.isDocumentOpen = loading.isViewOpen = loading.isViewAttached = true;
+    loading.isDeferred = false;
+    const bool isReady = loading.load() && form->isLoaded;
+    if (const ViewDoc shown = PeluView.findViewDoc(document))
+        PeluViewUserInterface.setDocAutoSave(shown, wantsAutoSave(document));
+    if (isReady && !form->getAnalysis().isScriptModelNone)
+        ReportingEngineErrors([&] { form->events().fireDocumentEvent(XFAActivity::docReady); });
+    form->loading().forgetOwnChanges();
+}
+
+// 5. It comes to the front, now and whenever the person goes back to it.
+void OnViewDocumentActivated(ViewDoc view, void*)
+{
+    if (const xqRef form{FindDocumentContext(PeluView.getPDFDocument(view), true)})
+        form->rendering().refreshAccessibility();
+}
+
+}
+
+void XFAConvertDocumentForm(PDDoc document, std::int32_t mode)
+{
+    const xqRef form{mode == lockdownConversion ? nullptr : GetOrCreateDocumentContext(document)};
+    if (!form)
+        return;
+    form->loading().isViewOpen = true;
+    form->loading().isDeferred = false;
+    form->loading().load();
+}
+
+void ListenToOpening()
+{
+    const auto listen = [](std::int32_t& mode) {
+        PeluViewUserInterface.registerNotification(InterfaceNotification::willShowDoc, extensionID,
+            hostCallback<OnFormConversionRequest>(), &mode, mode);
+    };
+    listen(normalConversion);
+    if (IsTrustLockdownActive())
+        listen(lockdownConversion);
+    PeluView.registerNotification(HostNotification::didOpenViewDoc, extensionID,
+        hostCallback<OnFormsViewDocumentOpened>(), nullptr);
+    PeluView.enumViewDocs(hostCallback<greetOpenView>(), nullptr);
+}
+
+void ListenToOpeningOfXFAForms()
+{
+    const auto listen = [](HostNotification notification, auto routine) {
+        PeluView.registerNotification(notification, extensionID, routine, nullptr);
+    };
+    listen(HostNotification::didOpenDoc, hostCallback<OnPDDocOpened>());
+    listen(HostNotification::didOpenWithoutWindow, hostCallback<OnDocumentOpenDeferred>());
+    listen(HostNotification::didOpenViewDoc, hostCallback<OnViewDocumentOpened>());
+    listen(HostNotification::didActivateViewDoc, hostCallback<OnViewDocumentActivated>());
+}

@@ -1,0 +1,223 @@
+#include "forms/plugin/lifecycle/saving.h"
+
+#include "forms/document/actions/form_actions.h"
+#include "forms/document/pageview/documents/password_fields.h"
+#include "forms/document/pageview/drawing/missing_appearances.h"
+#include "forms/document/scripts/field_scripts.h"
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/events/event_dispatch.h"
+#include "forms/document/xfa_form/events/host_checks.h"
+#include "forms/document/xfa_form/exports/data_exchange.h"
+#include "forms/document/xfa_form/loading/form_loading.h"
+#include "forms/document/xfa_form/rendering/form_rendering.h"
+#include "forms/document/xfa_form/saving/transient_objects.h"
+#include "forms/engine/base/at_end.h"
+#include "forms/fields/autofill/auto_fill.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/textedit/text_edit.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_callback.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/screen/error_reports.h"
+#include "forms/xfa/form/model/form_model.h"
+#include "pellumo/api/core_tool.h"
+#include "pellumo/api/errors.h"
+#include "pellumo/api/forms.h"
+#include "pellumo/api/notifications.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
+#include "pellumo/api/pelu_view.h"
+
+// In the order in which the host calls it. When it saves by itself, it tells nobody, and only what
+// has to do with writing is called.
+
+namespace {
+
+// 1. Somebody saves.
+
+// Whether no other application shows the document.
+bool isLocal(PDDoc document)
+{
+    const ViewDoc view = PeluView.findViewDoc(document);
+    return !view || !PeluView.isViewDocExternal(view);
+}
+
+// A form that is laid out anew whenever it is shown is saved whole, together with its state. All
+// other steps happen within this one.
+void SaveWithParamsHook(PDDoc document, SaveParams* params)
+{
+    const piDocumentContext* context = FindDocumentContext(document);
+    if (context && context->needsDynamicRender(true)) {
+        if (!(params->flags & SaveParams::incremental) && isLocal(document)) {
+            params->flags |= SaveParams::full;
+            params->secondFlags &= ~7U;
+            params->secondFlags |= context->firstSaveMode ? 0x1BA : context->secondSaveMode ? 4 : 1;
+        }
+        params->flags &= ~SaveParams::linearized;
+    }
+    // A save that fails is not announced when it ends.
+    const AtEnd end([document] {
+        if (const piDocumentContext* form = FindDocumentContext(document))
+            form->rendering().endPagesForSave();
+    });
+    constexpr auto entry = PDModel.saveWithParams;
+    const TableRoutine save = PeluSupport.getReplacedEntry(
+        PDModelTable::routines, entry.number, hostCallback<SaveWithParamsHook>());
+    reinterpret_cast<decltype(entry)::Routine>(save)(document, params);
+}
+
+// 2. The document is about to be written. The first of two to hear of it: the save goes on whatever
+// happens here, so no step that fails may keep the passwords in.
+void OnDocumentWillSaveForms(PDDoc document, SaveParams* params, void*)
+{
+    if (!document)
+        return;
+    tryHost([&] {
+        constexpr std::uint32_t editGoesOn = 0x800;
+        const ViewDoc view = PeluView.findViewDoc(document);
+        if (view && !(params->secondFlags & editGoesOn))
+            PeluView.clearSelection(view, true);
+        TrackDocumentFileSize(document, *params);
+    });
+    tryHost([&] {
+        if (!Forms.hasZazoForm(document))
+            return;
+        tryHost([&] { SaveCalcOrderBeforeSave(document); });
+        // What is being typed would else come into the form when its passwords have gone.
+        if (const xqRef form{FindDocumentContext(document, true)})
+            form->rendering().endFieldEditing();
+        ClearPasswordFields(document);
+        MakeMissingAppearances(document);
+    });
+}
+
+// 3. The second. What is raised here ends the save: the file would have new fields beside old data.
+void OnDocumentWillSave(PDDoc document, SaveParams*, void*)
+{
+    const xqRef form{FindDocumentContext(document, true, nullptr, true)};
+    if (!form || form->isSavingInternally)
+        return;
+    if (form->usesZazoFormLayout())
+        form->rendering().endFieldEditing();
+    form->loading().noticeChanges();
+    if (!form->isTemporary)
+        ReportingEngineErrors([&] { form->events().fireDocumentEvent(XFAActivity::preSave); });
+    if (!form->getDocument())
+        return;
+    form->events().recalculate();
+    form->checks().preSave(true);
+    form->rendering().showPagesForSave();
+}
+
+// 4. Its objects are written; these are called before and afterwards.
+
+enum SavePhase : std::uint16_t { beforeWriting = 0, afterWriting = 1 };
+enum SaveCallbackKind : std::int32_t { transientObjects = 1, automaticSave = 3 };
+
+// Whether its pages are on the screen alone. They may have been written out on purpose.
+bool isLive(const piDocumentContext& form)
+{
+    return form.usesZazoFormLayout() && form.rendering().isDisplayEnabled()
+        && !form.rendering().checkSignedFormRendering();
+}
+
+void onWriting(CosDoc objects, std::uint16_t phase, void*, std::uint32_t flags)
+{
+    if (phase == afterWriting)
+        return BringTransientObjectsBack(objects);
+    const PDDoc document = phase == beforeWriting && !(flags & SaveParams::automatic)
+        ? PDModel.docFromCosDoc(objects)
+        : nullptr;
+    piDocumentContext* const form = document ? GetOrCreateDocumentContext(document) : nullptr;
+    if (form && isLive(*form)
+        && !ReportingEngineErrors([&] { PutTransientObjectsAside(objects, *form); }))
+        raiseHostError(errGeneral);
+}
+
+// Leaves out a password's value and its look, for as long as the file is written.
+void leaveOutPassword(CPDField& field, bool isLeftOut)
+{
+    const CosObj dictionary = field.getDict();
+    if (field.getType() != "Tx"_atom || !(field.getFlags() & flagPassword)
+        || Cos.getObjectType(dictionary) != CosKind::dictionary)
+        return;
+    Cos.setDictKeyFlag(dictionary, "V"_atom, isLeftOut);
+    Cos.setDictKeyFlag(dictionary, "AP"_atom, isLeftOut);
+}
+
+// The host saves by itself: the person goes on typing, and notices nothing.
+void onWritingByItself(CosDoc objects, std::uint16_t phase, void*, std::uint32_t flags)
+{
+    const PDDoc document = flags & SaveParams::automatic ? PDModel.docFromCosDoc(objects) : nullptr;
+    if (!document || phase > afterWriting)
+        return;
+    // These come first: whatever the form fails with below, no password goes into the file.
+    if (CPDFieldTree* const tree = GetAllFields(document, true))
+        tree->forEachField(true, [&](CPDField* field) {
+            leaveOutPassword(*field, phase == beforeWriting);
+            return true;
+        });
+    const xqRef form{phase == beforeWriting ? FindDocumentContext(document, true) : nullptr};
+    if (form)
+        ReportingEngineErrors([&] {
+            form->rendering().embedLayoutFonts();
+            const HiddenPasswords hidden(*form);
+            form->embedXDPStream(true);
+        });
+}
+
+// 5. The file is there.
+void OnDocumentDidSave(PDDoc document, void*)
+{
+    const xqRef form{FindDocumentContext(document, true)};
+    if (!form || form->isSavingInternally)
+        return;
+    form->rendering().endPagesForSave();
+    const XFAFormModel model = GetXFAFormModel(form->getAppModel());
+    if (!model)
+        return;
+    ReportingEngineErrors([&] { form->events().fireDocumentEvent(XFAActivity::postSave); });
+    form->events().recalculate();
+    model->clearModified();
+}
+
+// 6. It was a copy: the open document goes on as it was, and its views start anew.
+void OnViewDocReset(PDDoc document, void*)
+{
+    const ViewDoc view = PeluView.findViewDoc(document);
+    if (!view)
+        return;
+    SetAutoFillKeepEntries(view, true);
+    ClearTextSelection(view);
+    PeluView.clearFocusAnnot(PeluView.getPageView(view));
+}
+
+}
+
+bool InstallSaveHook()
+{
+    return tryHost([] {
+        PeluSupport.replaceTableEntry(PDModelTable::routines, PDModel.saveWithParams.number,
+            hostCallback<SaveWithParamsHook>(), extensionID, 1);
+    }) == 0;
+}
+
+void ListenToSaving()
+{
+    const auto listen = [](HostNotification notification, auto routine) {
+        PeluView.registerNotification(notification, extensionID, routine, nullptr);
+    };
+    listen(HostNotification::willWriteDoc, hostCallback<OnDocumentWillSaveForms>());
+    listen(HostNotification::willWriteDoc, hostCallback<OnDocumentWillSave>());
+    CoreTool.registerSaveCallback(hostCallback<onWriting>(), transientObjects, nullptr);
+    CoreTool.registerSaveCallback(hostCallback<onWritingByItself>(), automaticSave, nullptr);
+    listen(HostNotification::didSaveDoc, hostCallback<OnDocumentDidSave>());
+    listen(HostNotification::didSaveCopy, hostCallback<OnViewDocReset>());
+}
+
+void StopListeningToSaving()
+{
+    for (const SaveCallbackKind kind : {transientObjects, automaticSave})
+        CoreTool.registerSaveCallback(nullptr, kind, nullptr);
+}
