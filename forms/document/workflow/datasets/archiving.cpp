@@ -82,7 +82,7 @@ void recordArchiveFile(DocFormState& dataSet, const CAS::Path& archive)
 
 }
 
-// It belongs to its data set, and ends with that.
+// Moves responses into an archive. It belongs to its data set, and ends with that.
 class ResponseArchiving {
 public:
     ResponseArchiving(DocFormState& dataSet, PDDoc archive, std::vector<CAS::Text> responses)

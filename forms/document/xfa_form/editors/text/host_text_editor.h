@@ -14,7 +14,7 @@ public:
     explicit piWidgetTextEditor(piTextWidget& widget);
     ~piWidgetTextEditor() override;
 
-    // Whether not everything was undone.
+    // Whether any change remains that was not undone.
     bool hasChanges() const override { return changeCount_ != 0; }
     // What goes past the listeners, but can be undone.
     void changeRecorded(const std::function<void()>& change);
