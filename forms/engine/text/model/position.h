@@ -215,7 +215,7 @@ private:
     mutable std::uint64_t revision_ = 0;
     mutable xqTextStrItem* item_ = nullptr; // null when it must be looked up
     mutable std::size_t offset_ = 0;
-    std::optional<xqMeasurement> goalX_;
+    std::optional<xqMeasurement> goalX_; // what moves up and down aim at
 };
 
 // A position that stays with its text through all edits, and is unattached when its stream dies.
