@@ -6,7 +6,7 @@
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/rendering/layout_fonts.h"
 #include "forms/document/xfa_output/formfields/drivers/reconciling_driver.h"
-#include "forms/document/xfa_output/toq/pi_toq_driver.h"
+#include "forms/document/xfa_output/toq/toq_driver.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/appearance/fonts/document/font_services.h"
 #include "forms/fields/appearance/fonts/document/pelu_font_service.h"
@@ -33,7 +33,7 @@ void piXFADisplay::drawPageContent(
         Toq().port.SetMatrix(port, space.toPort(before));
 
         const bool isForPaper = flags & PageContentProvider::onPaper;
-        piTOQDriver& driver = isForPaper ? *display->printDriver_ : *display->screenDriver_;
+        TOQDriver& driver = isForPaper ? *display->printDriver_ : *display->screenDriver_;
         const TOQDriver::PortScope lent(driver, port);
         if (!isForPaper)
             display->takeViewerColours();

@@ -1,6 +1,6 @@
 #include "forms/document/xfa_form/display/xfa_display.h"
 #include "forms/document/xfa_form/document_context.h"
-#include "forms/document/xfa_output/toq/pi_toq_driver.h"
+#include "forms/document/xfa_output/toq/toq_driver.h"
 #include "forms/fields/above/workflow.h"
 #include "forms/host/preferences/forms_preferences.h"
 #include "forms/host/values/cab.h"
@@ -35,7 +35,7 @@ XFARGB readAccessTextColour()
 // nobody has to tell the display of a change.
 void piXFADisplay::takeViewerColours()
 {
-    piTOQDriver& driver = *screenDriver_;
+    TOQDriver& driver = *screenDriver_;
     if (const FormInWorkflow* const state = GetFormInWorkflow(form_.getDocument())) {
         driver.setFieldHighlight(state->colours.isHighlightFieldsOn());
         driver.setRequiredHighlight(state->colours.isHighlightRequiredOn());

@@ -6,7 +6,7 @@
 #include "forms/document/xfa_form/editors/field_editors.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_output/formfields/drivers/reconciling_driver.h"
-#include "forms/document/xfa_output/toq/pi_toq_driver.h"
+#include "forms/document/xfa_output/toq/toq_driver.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/xfa/layout/layout_queries.h"
@@ -43,7 +43,7 @@ void piXFADisplay::attachToPageViews(const RenderOptions& options, XFATemplateRe
     XFAAppModelImpl* const appModel = form_.getAppModel();
     const XFALogMessenger messenger(new XFALogMessengerImpl);
     const auto newDriver = [&](TOQTarget target) {
-        auto driver = std::make_unique<piTOQDriver>(options, appModel, messenger, resolver);
+        auto driver = std::make_unique<TOQDriver>(options, appModel, messenger, resolver);
         driver->target = target;
         driver->mayFillIn = [this] {
             const PDDoc document = form_.getDocument();

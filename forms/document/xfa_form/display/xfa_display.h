@@ -12,7 +12,7 @@
 
 class ReconDriver;
 class piDocumentContext;
-class piTOQDriver;
+class TOQDriver;
 class piTOQWidgetDrawer;
 class XFAClientManager;
 
@@ -39,7 +39,7 @@ public:
     piDocumentContext& getForm() const { return form_; }
     XFALiveFormLayout& getLayout() const { return *layout_; }
     XFAClientManager* getClientManager() const { return manager_.get(); } // or null
-    piTOQDriver& getScreenDriver() const { return *screenDriver_; } // takes the display's options
+    TOQDriver& getScreenDriver() const { return *screenDriver_; } // takes the display's options
     piXFAAccessibilityTagger* getAccessibilityTagger() const { return tagger_.get(); } // or null
 
     // Page views. Null when the document is in no window.
@@ -124,7 +124,7 @@ private:
     piDocumentContext& form_;
     std::vector<std::shared_ptr<void>> services_;
     std::shared_ptr<XFALiveFormLayout> layout_;
-    std::unique_ptr<piTOQDriver> screenDriver_, printDriver_;
+    std::unique_ptr<TOQDriver> screenDriver_, printDriver_;
     std::unique_ptr<ReconDriver> reconDriver_;
     std::unique_ptr<XFAClientManager> manager_;
     std::unique_ptr<piTOQWidgetDrawer> drawer_;

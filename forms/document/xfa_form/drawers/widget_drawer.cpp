@@ -6,7 +6,7 @@
 #include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/editors/layout_driver.h"
 #include "forms/document/xfa_form/editors/text/host_text_widget.h"
-#include "forms/document/xfa_output/toq/pi_toq_driver.h"
+#include "forms/document/xfa_output/toq/toq_driver.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/widgets/list_widget.h"
 #include "forms/fields/textedit/control/spelling_line.h"
@@ -22,7 +22,7 @@
 
 void piTOQWidgetDrawer::drawPage(std::size_t page, const xqMeasureRect& update)
 {
-    piTOQDriver& driver = display_.getScreenDriver();
+    TOQDriver& driver = display_.getScreenDriver();
     const AtEnd end([&] {
         driver.editedNode = nullptr;
         driver.buttonLooks.clear();
@@ -82,7 +82,7 @@ void piTOQWidgetDrawer::drawLiveParts(
             number(page.h) - static_cast<float>(shown.left),
             number(page.v) - static_cast<float>(shown.top)}));
 
-    piTOQDriver& driver = display_.getScreenDriver();
+    TOQDriver& driver = display_.getScreenDriver();
     const TOQDriver::PortScope lent(driver, port);
     const AtEnd end([&] { driver.clipRect = {}; });
     driver.clipRect = display_.deviceRectToXFA(pageView, update);

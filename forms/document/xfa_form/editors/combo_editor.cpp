@@ -8,7 +8,7 @@
 #include "forms/document/xfa_form/editors/text/host_text_widget.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/document/xfa_output/base/content/automatic_fonts.h"
-#include "forms/document/xfa_output/toq/pi_toq_driver.h"
+#include "forms/document/xfa_output/toq/toq_driver.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/text/layout/display.h"
 #include "forms/engine/text/layout/display_streams.h"

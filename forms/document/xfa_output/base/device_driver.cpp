@@ -15,13 +15,6 @@
 
 namespace {
 
-XDCModelImpl* deviceOf(const RenderOptions& options, XFAAppModelImpl* appModel)
-{
-    if (options.deviceModel)
-        return options.deviceModel.get();
-    return appModel ? GetXDCModel(*appModel) : nullptr;
-}
-
 // The widget of a field that has none of its own: it suits its value.
 XFATag widgetTagFor(XFANodeImpl* content)
 {
@@ -66,8 +59,8 @@ DeviceDriver::DeviceDriver(const RenderOptions& options, XFAAppModelImpl* appMod
     , options_(options)
     , appModel_(appModel)
     , resolver_(std::move(resolver))
-    , deviceOptions_(deviceOf(options, appModel))
-    , lineStyles_(deviceOf(options, appModel))
+    , deviceOptions_(options.findDevice(appModel))
+    , lineStyles_(options.findDevice(appModel))
     , outputContext_{.scale = options.scale}
 {
     isRelative = deviceOptions_.requiresRelativeCoordinates;

@@ -21,6 +21,10 @@ struct RenderOptions {
     XFAImageService* imageService = nullptr;
     xqRef<XFABarcodeResolver> barcodeResolver; // null: the device draws no barcode itself
     XDCModel deviceModel; // null: that of the form
+    XDCModelImpl* findDevice(XFAAppModelImpl* appModel) const
+    {
+        return deviceModel || !appModel ? deviceModel.get() : GetXDCModel(*appModel);
+    }
     PDDoc document{};
 
     double scale = 1;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "forms/document/xfa_output/toq/pi_toq_driver.h"
+#include "forms/document/xfa_output/toq/toq_driver.h"
 #include "forms/xfa/layout/testing.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/pd_model.h"
@@ -14,7 +14,7 @@ namespace XFATesting {
 // A form with a driver that paints it on a page view, whose left top corner is that of the page.
 struct PaintedForm : LaidOutForm {
     OutputDevice device;
-    piTOQDriver driver;
+    TOQDriver driver;
 
     explicit PaintedForm(const std::string& content, const std::string& data = {})
         : LaidOutForm(smallPages + content, data, {.root = "layout='position'"})

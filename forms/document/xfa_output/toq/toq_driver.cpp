@@ -1,51 +1,80 @@
 #include "forms/document/xfa_output/toq/toq_driver.h"
 
-#include "forms/engine/fonts/font_item.h"
+#include "forms/engine/base/at_end.h"
+#include "forms/engine/base/messages.h"
+#include "forms/xfa/dom/names/common_texts.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/layout_queries.h"
+#include "forms/xfa/template/containers/container.h"
+#include "forms/xfa/template/queries/captions.h"
+#include "forms/xfa/template/queries/widget_queries.h"
 
-#include <cmath>
-
-using Category = XFADeviceUnits::Category;
+#include <algorithm>
+#include <array>
 
 namespace {
 
-XDCModelImpl* deviceOf(const RenderOptions& options, XFAAppModelImpl* appModel)
+xqMeasureRect grown(xqMeasureRect rect, const xqMeasurement& by)
 {
-    if (options.deviceModel)
-        return options.deviceModel.get();
-    return appModel ? GetXDCModel(*appModel) : nullptr;
+    return {rect.x0() - by, rect.y0() - by, rect.x1() + by, rect.y1() + by};
 }
+
+constexpr xqMeasurement boxClipMargin(MeasureUnit::point, 2000);
+
+xqMeasureRect boxClipOf(const XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+{
+    return grown(OffsetRect(node.getNominalExtent(), origin), boxClipMargin);
+}
+
+template <class Value> class Restoring {
+public:
+    Restoring(Value& variable, Value value)
+        : variable_(variable)
+        , before_(std::exchange(variable, std::move(value)))
+    {
+    }
+    ~Restoring() { variable_ = std::move(before_); }
+    Restoring(const Restoring&) = delete;
+
+private:
+    Value& variable_;
+    Value before_;
+};
 
 }
 
 TOQDriver::TOQDriver(const RenderOptions& options, XFAAppModelImpl* appModel,
     XFALogMessenger messenger, XFATemplateResolver resolver)
     : DeviceDriver(options, appModel, messenger, std::move(resolver))
-    , units_(deviceOf(options, appModel), messenger.get())
+    , units_(options.findDevice(appModel), messenger.get())
 {
 }
 
 TOQDriver::~TOQDriver() = default;
 
-void TOQDriver::renderPageRect(
-    XFALayout& layout, const xqMeasureRect& updateRect, std::size_t pageIndex)
+void TOQDriver::setFieldHighlight(bool isOn)
 {
-    if (updateRect == xqMeasureRect())
-        return;
-    struct Clip {
-        xqMeasureRect& rect;
-        ~Clip() { rect = {}; }
-    } const clip{clipRect = updateRect};
-    renderPage(layout, pageIndex);
+    DeviceDriver::setFieldHighlight(isOn && getOptions().isInteractive);
 }
 
-// Containers always take part: only what stands in them is left out.
-void TOQDriver::renderLeafNode(XFALayoutNodeImpl& node)
+void TOQDriver::setRequiredHighlight(bool isOn)
 {
-    const xqMeasureRect extent = OffsetRect(node.getInflatedExtent(true), getCurrentOrigin());
-    if (clipRect == xqMeasureRect()
-        || (extent.x1() >= clipRect.x0() && extent.x0() <= clipRect.x1()
-            && extent.y1() >= clipRect.y0() && extent.y0() <= clipRect.y1()))
-        DeviceDriver::renderLeafNode(node);
+    DeviceDriver::setRequiredHighlight(isOn && getOptions().isInteractive);
+}
+
+bool TOQDriver::isTextWidget() const
+{
+    constexpr std::array kinds{
+        XFATag::choiceList, XFATag::dateTimeEdit, XFATag::numericEdit, XFATag::textEdit};
+    return std::ranges::count(kinds, GetXFATag(getWidget())) > 0;
+}
+
+bool TOQDriver::isScreenOutput(XFALayoutNodeImpl& node) const
+{
+    XFANodeImpl& formNode = *node.getFormNode();
+    return target != TOQTarget::print && GetXFAEffectiveAccess(formNode) == XFAAccess::open
+        && formNode.getEnum<XFAPresence>(XFATag::presence) == XFAPresence::visible
+        && !(getOptions().isInteractive && mayFillIn && !mayFillIn());
 }
 
 bool TOQDriver::isNodeRendered(XFANodeImpl& node)
@@ -58,87 +87,152 @@ bool TOQDriver::isNodeRendered(XFANodeImpl& node)
         || (relevance == XFAPrintRelevance::printedOnly) == (target == TOQTarget::print);
 }
 
-auto TOQDriver::at(const xqMeasurePoint& point) const -> PathPoint
+void TOQDriver::renderPageRect(
+    XFALayout& layout, const xqMeasureRect& updateRect, std::size_t pageIndex)
 {
-    return {static_cast<float>(units_.toHorizontal(point.x, Category::general)),
-        static_cast<float>(units_.toVertical(point.y, Category::general))};
-}
-
-float TOQDriver::lengthOf(const xqMeasurement& length, Category category) const
-{
-    return static_cast<float>(units_.toHorizontal(length, category));
-}
-
-void TOQDriver::setColour(XFARGB colour, bool isLine)
-{
-    TOQColour own{static_cast<float>(colour.red) / 255, static_cast<float>(colour.green) / 255,
-        static_cast<float>(colour.blue) / 255};
-    if (!isLine || accessibleColours.changesLines)
-        applyAccessibilityColour(own.red, own.green, own.blue);
-    Toq().port.SetColorServer(
-        port_, TOQRef<TOQPaintRecord>(Toq().paint.NewConstantServer(own)).get());
-}
-
-// Texts
-
-bool TOQDriver::drawHyperlink(const XFATextRun& run, bool isUntransformed)
-{
-    if (run.text.isEmpty() && run.glyphs.empty())
-        return true;
-    DeviceDriver::drawHyperlink(run, isUntransformed);
-    xqFontItem* const font = run.font.getFontInfo();
-    if (!font)
-        return true;
-    const std::vector<TpxGlyphID> glyphs(run.glyphs.begin(), run.glyphs.end());
-    const TpxRef<TpxText> letters = font->makeTextObject(run.text, TextObjectMode::horizontal,
-        glyphs, units_.toHorizontal(run.font.getSize(), Category::fontSize),
-        run.font.getHorizontalScale(), run.font.getVerticalScale());
-    if (!letters)
-        return true;
-    paint(TOQContent::text, [&](const TOQPortInterface& port) {
-        setColour(XFARGB::of(run.look.colour), false);
-        clipText();
-        const PathPoint origin = at(getTextPlace().origin);
-        port.Translate(port_, origin.x, origin.y);
-        if (getRotation() != 0 && getRotation() % 90 == 0)
-            port.Rotate(port_, static_cast<float>(-getRotation()));
-        port.Show(port_, letters);
-    });
-    return true;
-}
-
-void TOQDriver::clipText()
-{
-    if (textClip_ == xqMeasureRect())
+    if (updateRect == xqMeasureRect())
         return;
-    clipTo(turnWithText(textClip_));
+    clipRect = updateRect;
+    const AtEnd end([&] { clipRect = {}; });
+    renderPage(layout, pageIndex);
 }
 
-xqMeasureRect TOQDriver::turnWithText(xqMeasureRect rect) const
+// For editors
+
+class TOQDriver::LiveScope {
+public:
+    LiveScope(TOQDriver& driver, XFALayoutNodeImpl& live)
+        : driver_(driver)
+        , highlightsFields_(driver.isFieldHighlightOn())
+        , highlightsRequired_(driver.isRequiredHighlightOn())
+    {
+        driver.liveNode_ = &live;
+        driver.setFieldHighlight(false);
+        driver.setRequiredHighlight(false);
+    }
+    ~LiveScope()
+    {
+        driver_.liveNode_ = nullptr;
+        driver_.live_ = nullptr;
+        driver_.setFieldHighlight(highlightsFields_);
+        driver_.setRequiredHighlight(highlightsRequired_);
+    }
+    LiveScope(const LiveScope&) = delete;
+
+private:
+    TOQDriver& driver_;
+    bool highlightsFields_, highlightsRequired_;
+};
+
+void TOQDriver::renderLiveNode(
+    XFALayout& layout, XFALayoutNodeImpl& node, const xqMeasurePoint& origin, const Live& live)
 {
-    if (getRotation() == 0 || !getNode() || !getNode()->getBoxModel())
-        return rect;
-    const xqMeasurePoint corner = getContentRect().getTopLeft();
-    rect.offsetBack(corner);
-    rect.rotate({}, xqAngle(getRotation()));
-    rect.offset(corner - getNode()->getBoxModel()->getContentOrigin());
-    return rect;
+    const LiveScope scope(*this, node);
+    live_ = &live;
+    layout_ = &layout;
+    pushState(*node.getFormNode());
+    const AtEnd pop([&] { popState(); });
+    drawLeafNode(node, origin, {});
 }
 
-void TOQDriver::clipTo(const xqMeasureRect& rect)
+// Leaves
+
+void TOQDriver::renderLeafNode(XFALayoutNodeImpl& node)
 {
-    const PathPoint from = at(rect.getTopLeft()), to = at({rect.x1(), rect.y1()});
-    const TOQPortInterface& port = Toq().port;
-    port.NewPath(port_);
-    port.Rect(port_, from.x, from.y, to.x, to.y);
-    port.Clip(port_);
-    port.NewPath(port_);
+    // An object that can't be drawn leaves the rest of the page as it is.
+    try {
+        // Containers always take part: only what stands in them is left out.
+        const xqMeasureRect extent = OffsetRect(node.getInflatedExtent(true), getCurrentOrigin());
+        if (clipRect == xqMeasureRect()
+            || (extent.x1() >= clipRect.x0() && extent.x0() <= clipRect.x1()
+                && extent.y1() >= clipRect.y0() && extent.y0() <= clipRect.y1()))
+            DeviceDriver::renderLeafNode(node);
+    } catch (const xqExFull& error) {
+        if (getMessenger())
+            getMessenger()->sendMessage(xqRef(new XFALogMessageImpl(error, 3)));
+    }
 }
 
-TOQDriver::ClipScope::ClipScope(TOQDriver& driver, const xqMeasureRect& rect)
+void TOQDriver::drawLeafNode(
+    XFALayoutNodeImpl& node, const xqMeasurePoint& origin, const xqMeasurePoint& parentOrigin)
 {
-    if (!driver.port_)
+    const XFANode& formNode = node.getFormNode();
+    if (IsSignatureField(formNode) && !IsExportableSignatureField(&node))
         return;
-    guard_.emplace(driver.port_);
-    PaintWithToq([&] { driver.clipTo(rect); });
+    const auto look
+        = std::ranges::find(buttonLooks, &node, [](const auto& one) { return one.first.get(); });
+    XFALayoutNodeImpl& drawn = look != buttonLooks.end() ? *look->second : node;
+    const Restoring atLeaf(wasInteractive_, isInteractive);
+    const bool isHighlighted = isFieldHighlightOn();
+    const bool isClosed = formNode->isKindOf(classField) && isHighlighted
+        && getInheritedAccess().value_or(XFAAccess::open) != XFAAccess::open;
+    // A signature is highlighted by the document's field, which draws itself over this.
+    if (isClosed || editedNode == &node || IsSignatureField(formNode))
+        setFieldHighlight(false);
+    const AtEnd restore([&] { setFieldHighlight(isHighlighted); }); // whatever can't be drawn
+    DeviceDriver::drawLeafNode(drawn, origin, parentOrigin);
+}
+
+void TOQDriver::drawNodeBorder(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+{
+    if (!live_)
+        DeviceDriver::drawNodeBorder(node, origin);
+}
+
+void TOQDriver::drawWidgetBorder(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+{
+    if (!live_ || live_->drawsBorder)
+        DeviceDriver::drawWidgetBorder(node, origin);
+}
+
+void TOQDriver::drawStaticText(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+{
+    if (live_)
+        return;
+    const ClipScope clip(*this, boxClipOf(node, origin));
+    DeviceDriver::drawStaticText(node, origin);
+}
+
+bool TOQDriver::drawField(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+{
+    if ((editedNode == &node && !live_) || getInheritedPresence() != XFAPresence::visible)
+        return true;
+    // The host shows what plays.
+    if (GetXFATag(getWidget()) == XFATag::exObject
+        && getWidget()->getText(XFATag::classId) == xfaSWFPlayerClassId)
+        return true;
+    if (wasInteractive_ && isTextWidget()) {
+        const Restoring atContent(isClippedAtContent_, true);
+        return DeviceDriver::drawField(node, origin);
+    }
+    const ClipScope clip(*this,
+        wasInteractive_ ? OffsetRect(node.getContentExtent(), origin) : boxClipOf(node, origin));
+    return DeviceDriver::drawField(node, origin);
+}
+
+bool TOQDriver::drawDrawNode(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+{
+    constexpr std::array texts{XFATag::text, XFATag::decimal, XFATag::integer, XFATag::float_,
+        XFATag::date, XFATag::dateTime, XFATag::time, XFATag::exData};
+    std::optional<ClipScope> clip;
+    if (std::ranges::count(texts, GetXFATag(getValue())))
+        clip.emplace(*this, boxClipOf(node, origin));
+    return DeviceDriver::drawDrawNode(node, origin);
+}
+
+bool TOQDriver::drawBoxValue(XFALayoutNodeImpl& node, const xqMeasurePoint& origin,
+    XFALayoutHandler& handler, const xqMeasurePoint& position, bool, const xqMeasureRect&)
+{
+    xqMeasureRect visible;
+    if (node.getBoxModel() && node.getBoxModel()->getRotation() == 0
+        && clipRect != xqMeasureRect()) {
+        const xqMeasureRect content = node.getContentExtent();
+        visible = clipRect;
+        visible.offsetBack(position);
+        visible.intersect({{}, {}, content.getWidth(), content.getHeight()});
+    }
+    std::optional<ClipScope> clip;
+    if (isClippedAtContent_)
+        clip.emplace(*this, OffsetRect(node.getContentExtent(), origin));
+    return DeviceDriver::drawBoxValue(node, origin, handler, position, false, visible);
 }

@@ -5,11 +5,21 @@
 #include "forms/document/xfa_output/toq/paint/image_store.h"
 #include "forms/document/xfa_output/toq/paint/port.h"
 
+#include <functional>
+
+class XFALayoutEnv;
+class xqTextDisplay;
+class xqWidget;
+
 enum class TOQTarget { none, print, screen };
 
-// Paints laid-out pages on a port of the host's graphics manager. It has a port only while somebody
-// lends it one, and draws nothing without.
-class TOQDriver : public DeviceDriver {
+// Paints laid-out pages on a port of the host's graphics manager: the document has one such driver
+// to be shown, and one to be printed. It has a port only while somebody lends it one, and draws
+// nothing without.
+//
+// What an object shows stays inside its box, and a field that is being edited shows its editor's
+// text.
+class TOQDriver final : public DeviceDriver {
 public:
     TOQDriver(const RenderOptions& options, XFAAppModelImpl* appModel, XFALogMessenger messenger,
         XFATemplateResolver resolver);
@@ -30,25 +40,68 @@ public:
         TOQPort before_;
     };
 
+    // These are the owner's to decide.
+
     // What is only for the other one isn't drawn. With none, everything is.
     TOQTarget target = TOQTarget::none;
+    bool showsOverflow = true; // where there is more text than one sees
+    // A form that nobody may fill in looks as on paper. Empty: it may be.
+    std::function<bool()> mayFillIn;
+    // Cleared while somebody else draws the values of fields.
+    bool drawsValues = true;
+
+    void setFieldHighlight(bool isOn) override;
+    void setRequiredHighlight(bool isOn) override;
 
     // Draws of one page what touches that rectangle of it; nothing for an empty one.
-    virtual void renderPageRect(
-        XFALayout& layout, const xqMeasureRect& updateRect, std::size_t pageIndex);
+    void renderPageRect(XFALayout& layout, const xqMeasureRect& updateRect, std::size_t pageIndex);
+
+    // For editors of fields.
+
+    // The field whose value its editor draws, in place of the page.
+    XFALayoutNode editedNode;
+    // Buttons that look pressed or touched, each with the look that it has then.
+    std::vector<std::pair<XFALayoutNode, XFALayoutNode>> buttonLooks;
+    // What one field shows while its widget is at work, with the widget's border if it is wanted.
+    // The text is that of the display, if there is one.
+    struct Live {
+        xqWidget& widget;
+        xqTextDisplay* text = nullptr;
+        XFALayoutEnv* env = nullptr; // through which it is drawn; null for the form's own
+        bool drawsBorder = false;
+    };
+    void renderLiveNode(
+        XFALayout& layout, XFALayoutNodeImpl& node, const xqMeasurePoint& origin, const Live& live);
+    // The texts of a turned object are laid out upright: where that part of them is drawn.
+    xqMeasureRect turnWithText(xqMeasureRect rect) const;
 
     bool isNodeRendered(XFANodeImpl& node) override;
     bool drawHyperlink(const XFATextRun& run, bool isUntransformed) override;
     void rectangleHook(const xqMeasureRect& rect) override { textClip_ = rect; }
     bool drawImage() override;
 
-    // The texts of a turned object are laid out upright: where that part of them is drawn.
-    xqMeasureRect turnWithText(xqMeasureRect rect) const;
-
-protected:
-    TOQPort getPort() const { return port_; }
-
+private:
     void renderLeafNode(XFALayoutNodeImpl& node) override;
+    void drawLeafNode(XFALayoutNodeImpl& node, const xqMeasurePoint& origin,
+        const xqMeasurePoint& parentOrigin) override;
+    void drawNodeBorder(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
+    void drawWidgetBorder(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
+    void drawStaticText(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
+    bool drawField(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
+    bool drawDrawNode(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
+    bool drawCheckButton(
+        XFALayoutNodeImpl& node, const xqMeasurePoint& origin, bool isPressed) override;
+    bool drawChoiceList(XFALayoutNodeImpl& node, const xqMeasurePoint& origin,
+        const xqMeasurement& xOffset) override;
+    bool drawPasswordEdit(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
+    bool drawTextEdit(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
+    bool drawGraphic(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
+    bool drawBoxValue(XFALayoutNodeImpl& node, const xqMeasurePoint& origin,
+        XFALayoutHandler& handler, const xqMeasurePoint& position, bool isLimited = false,
+        const xqMeasureRect& clip = {}) override;
+    XFARGB getPressedColour(XFARGB) const override { return {192, 192, 192}; }
+    bool isContentOverflowing(XFALayoutNodeImpl& node) override;
+    void drawOverflowIndicator(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
 
     bool strokeLine(const XFALineShape& line) override;
     bool fillArc(const XFAArcShape& arc, const XFAFillShape& fill) override;
@@ -60,16 +113,25 @@ protected:
     bool canFillPolygons() const override { return true; }
     bool usesLineBevels() const override { return false; }
 
-    // Nothing is painted outside a rectangle of the page, as long as it lives.
-    class ClipScope {
-    public:
-        ClipScope(TOQDriver& driver, const xqMeasureRect& rect);
+    class LiveScope;
 
-    private:
-        std::optional<TOQGSaveGuard> guard_;
-    };
+    bool isLive(const XFALayoutNodeImpl& node) const { return live_ && liveNode_ == &node; }
+    bool isTextWidget() const; // a field that people type into, or choose from
+    // Drawn as on a screen, where people can use it; else as on paper.
+    bool isScreenOutput(XFALayoutNodeImpl& node) const;
+    void drawLiveText(XFALayoutNodeImpl& node, const xqMeasurePoint& origin, bool hasComb);
+    void drawLiveDisplay(XFALayoutNodeImpl& node, XFALayoutHandler& handler);
 
-private:
+    // Lists
+
+    void drawListBoxValue(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
+    void drawLiveList(XFALayoutNodeImpl& node);
+    void drawListHighlights(std::span<const xqMeasureRect> rects);
+    void drawDropDownButton(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
+    XFALayoutNode layoutBesideButton(XFALayoutNodeImpl& node);
+
+    // Paint
+
     struct PathPoint {
         float x, y;
     };
@@ -84,6 +146,14 @@ private:
     void traceArc(const XFAArcShape& arc);
     void clipText();
     void clipTo(const xqMeasureRect& rect);
+    // Nothing is painted outside a rectangle of the page, as long as it lives.
+    class ClipScope {
+    public:
+        ClipScope(TOQDriver& driver, const xqMeasureRect& rect);
+
+    private:
+        std::optional<TOQGSaveGuard> guard_;
+    };
     // Around whatever paints: nothing happens without a port.
     template <class Paint> void paint(TOQContent kind, Paint draw)
     {
@@ -100,4 +170,12 @@ private:
     TOQPort port_ = nullptr; // lent
     xqMeasureRect textClip_; // all 0 for none
     TOQImageStore images_;
+
+    XFALayoutNode liveNode_;
+    const Live* live_ = nullptr;
+    bool wasInteractive_ = false; // as the leaf that is drawn began
+    bool isClippedAtContent_ = false;
 };
+
+// The width of a drop-down list's button, beside its value.
+inline constexpr xqMeasurement DropDownButtonWidth(MeasureUnit::point, 8500);

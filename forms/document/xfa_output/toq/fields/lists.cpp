@@ -1,7 +1,7 @@
 #include "forms/document/xfa_output/toq/fields/list_text_handler.h"
 #include "forms/document/xfa_output/toq/fields/live_text_handler.h"
 #include "forms/document/xfa_output/toq/fields/shown_list.h"
-#include "forms/document/xfa_output/toq/pi_toq_driver.h"
+#include "forms/document/xfa_output/toq/toq_driver.h"
 #include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/text/layout/display.h"
 #include "forms/engine/widgets/list_widget.h"
@@ -30,7 +30,7 @@ bool isRightToLeft(XFANodeImpl& formNode)
 
 }
 
-bool piTOQDriver::drawChoiceList(
+bool TOQDriver::drawChoiceList(
     XFALayoutNodeImpl& node, const xqMeasurePoint& origin, const xqMeasurement&)
 {
     const xqMeasureRect content = OffsetRect(node.getContentExtent(), origin);
@@ -62,7 +62,7 @@ bool piTOQDriver::drawChoiceList(
         } else {
             const XFALayoutNode shown
                 = hasButton && !isRightwards ? layoutBesideButton(node) : XFALayoutNode(&node);
-            TOQDriver::drawChoiceList(*shown, origin, margin);
+            DeviceDriver::drawChoiceList(*shown, origin, margin);
         }
     }
     if (hasButton) {
@@ -72,7 +72,7 @@ bool piTOQDriver::drawChoiceList(
     return true;
 }
 
-XFALayoutNode piTOQDriver::layoutBesideButton(XFALayoutNodeImpl& node)
+XFALayoutNode TOQDriver::layoutBesideButton(XFALayoutNodeImpl& node)
 {
     auto* const layout = dynamic_cast<XFALayoutPass*>(getLayout());
     if (!layout)
@@ -86,7 +86,7 @@ XFALayoutNode piTOQDriver::layoutBesideButton(XFALayoutNodeImpl& node)
 }
 
 // A strip along the side at which a line ends; the triangle points to where the list opens.
-void piTOQDriver::drawDropDownButton(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+void TOQDriver::drawDropDownButton(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
 {
     constexpr auto points
         = [](std::int64_t tenths) { return xqMeasurement(MeasureUnit::point, tenths * 100); };
@@ -119,7 +119,7 @@ void piTOQDriver::drawDropDownButton(XFALayoutNodeImpl& node, const xqMeasurePoi
 }
 
 // Items that the value selects are highlighted.
-void piTOQDriver::drawListBoxValue(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+void TOQDriver::drawListBoxValue(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
 {
     auto* const layout = dynamic_cast<XFALayoutPass*>(getLayout());
     const XFAShownList shown = layout ? LayOutShownList(node, *layout) : XFAShownList{};
@@ -146,7 +146,7 @@ void piTOQDriver::drawListBoxValue(XFALayoutNodeImpl& node, const xqMeasurePoint
     drawBoxValue(*shown.items, origin, handler, content.getTopLeft());
 }
 
-void piTOQDriver::drawListHighlights(std::span<const xqMeasureRect> rects)
+void TOQDriver::drawListHighlights(std::span<const xqMeasureRect> rects)
 {
     const XFADrawingBox before = getBox();
     for (const xqMeasureRect& rect : rects) {
@@ -157,7 +157,7 @@ void piTOQDriver::drawListHighlights(std::span<const xqMeasureRect> rects)
     setBox(before);
 }
 
-void piTOQDriver::drawLiveList(XFALayoutNodeImpl& node)
+void TOQDriver::drawLiveList(XFALayoutNodeImpl& node)
 {
     auto* const list = dynamic_cast<xqListWidget*>(&live_->widget);
     if (!list)

@@ -1,5 +1,5 @@
 #include "forms/document/xfa_output/toq/fields/live_text_handler.h"
-#include "forms/document/xfa_output/toq/pi_toq_driver.h"
+#include "forms/document/xfa_output/toq/toq_driver.h"
 #include "forms/engine/text/layout/display_streams.h"
 #include "forms/engine/widgets/buttons.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -13,34 +13,34 @@
 
 // The values of fields, and of the one that is being edited what its editor shows.
 
-bool piTOQDriver::drawCheckButton(
+bool TOQDriver::drawCheckButton(
     XFALayoutNodeImpl& node, const xqMeasurePoint& origin, bool isPressed)
 {
     if (isLive(node))
         if (const auto* const button = dynamic_cast<const xqButtonWidget*>(&live_->widget))
             isPressed = button->isPressed();
-    return TOQDriver::drawCheckButton(node, origin, isPressed);
+    return DeviceDriver::drawCheckButton(node, origin, isPressed);
 }
 
-bool piTOQDriver::drawPasswordEdit(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+bool TOQDriver::drawPasswordEdit(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
 {
     if (isLive(node)) {
         drawLiveText(node, origin, false);
         return true;
     }
-    return TOQDriver::drawPasswordEdit(node, origin);
+    return DeviceDriver::drawPasswordEdit(node, origin);
 }
 
-bool piTOQDriver::drawTextEdit(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+bool TOQDriver::drawTextEdit(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
 {
     if (isLive(node)) {
         drawLiveText(node, origin, true);
         return true;
     }
-    return TOQDriver::drawTextEdit(node, origin);
+    return DeviceDriver::drawTextEdit(node, origin);
 }
 
-bool piTOQDriver::drawGraphic(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+bool TOQDriver::drawGraphic(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
 {
     const auto* const symbol = node.getBoxModel().as<XFABoxModelPMDBarcodeImpl>();
     if (isLive(node))
@@ -48,11 +48,11 @@ bool piTOQDriver::drawGraphic(XFALayoutNodeImpl& node, const xqMeasurePoint& ori
     else if (symbol && symbol->hasEncodingError())
         drawSymbolPlaceholder();
     else
-        TOQDriver::drawGraphic(node, origin);
+        DeviceDriver::drawGraphic(node, origin);
     return true;
 }
 
-void piTOQDriver::drawLiveText(XFALayoutNodeImpl& node, const xqMeasurePoint& origin, bool hasComb)
+void TOQDriver::drawLiveText(XFALayoutNodeImpl& node, const xqMeasurePoint& origin, bool hasComb)
 {
     if (hasComb)
         drawCombDividers(node, origin); // on the border, which the clip cuts off
@@ -61,7 +61,7 @@ void piTOQDriver::drawLiveText(XFALayoutNodeImpl& node, const xqMeasurePoint& or
     drawLiveDisplay(node, handler);
 }
 
-void piTOQDriver::drawLiveDisplay(XFALayoutNodeImpl& node, XFALayoutHandler& handler)
+void TOQDriver::drawLiveDisplay(XFALayoutNodeImpl& node, XFALayoutHandler& handler)
 {
     auto* const layout = dynamic_cast<XFALayoutPass*>(getLayout());
     const xqMeasurePoint place = getContentRect().getTopLeft();
@@ -70,11 +70,11 @@ void piTOQDriver::drawLiveDisplay(XFALayoutNodeImpl& node, XFALayoutHandler& han
             .renderTextDisplay({.handler = handler, .origin = place}, live_->text,
                 node.getBoxModel() ? node.getBoxModel()->getRotation() : 0);
     else
-        TOQDriver::drawBoxValue(node, place, handler, place);
+        DeviceDriver::drawBoxValue(node, place, handler, place);
 }
 
 // People can do something about it only where they can type.
-bool piTOQDriver::isContentOverflowing(XFALayoutNodeImpl& node)
+bool TOQDriver::isContentOverflowing(XFALayoutNodeImpl& node)
 {
     constexpr std::array kinds{
         XFATag::dateTimeEdit, XFATag::numericEdit, XFATag::passwordEdit, XFATag::textEdit};
@@ -82,11 +82,11 @@ bool piTOQDriver::isContentOverflowing(XFALayoutNodeImpl& node)
         && editedNode != &node && isField() && getInheritedPresence() == XFAPresence::visible
         && getInheritedAccess().value_or(XFAAccess::open) == XFAAccess::open
         && std::ranges::count(kinds, GetXFATag(getWidget())) > 0
-        && TOQDriver::isContentOverflowing(node);
+        && DeviceDriver::isContentOverflowing(node);
 }
 
 // A plus in a black square, in the corner at which the text goes on.
-void piTOQDriver::drawOverflowIndicator(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+void TOQDriver::drawOverflowIndicator(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
 {
     constexpr auto points
         = [](std::int64_t count) { return xqMeasurement(MeasureUnit::point, count * 1000); };

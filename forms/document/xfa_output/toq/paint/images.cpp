@@ -107,7 +107,7 @@ bool TOQDriver::drawImage()
 {
     XFANodeImpl* const formNode = getFormNode();
     XFAImageService* const service = getOptions().imageService;
-    if (!formNode || !service || !getPort())
+    if (!formNode || !service || !port_)
         return false;
     const TOQImageStore::Picture* picture = nullptr;
     try {
@@ -138,13 +138,13 @@ bool TOQDriver::drawImage()
         {units_.toHorizontal(box.width, Category::graphicDimensions),
             units_.toVertical(box.height, Category::graphicDimensions)});
     paint(TOQContent::images, [&](const TOQPortInterface& port) {
-        port.Translate(getPort(), static_cast<float>(x + place.corner.x),
-            static_cast<float>(y + place.corner.y));
-        if (place.turn != 0)
-            port.Rotate(getPort(), static_cast<float>(-place.turn));
         port.Translate(
-            getPort(), static_cast<float>(place.offset.x), static_cast<float>(place.offset.y));
-        port.Image(getPort(), picture->image.get(),
+            port_, static_cast<float>(x + place.corner.x), static_cast<float>(y + place.corner.y));
+        if (place.turn != 0)
+            port.Rotate(port_, static_cast<float>(-place.turn));
+        port.Translate(
+            port_, static_cast<float>(place.offset.x), static_cast<float>(place.offset.y));
+        port.Image(port_, picture->image.get(),
             {.a = static_cast<float>(place.scale.x), .d = static_cast<float>(place.scale.y)});
     });
     return true;

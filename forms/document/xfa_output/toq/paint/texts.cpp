@@ -1,0 +1,91 @@
+#include "forms/document/xfa_output/toq/toq_driver.h"
+#include "forms/engine/fonts/font_item.h"
+
+#include <cmath>
+
+using Category = XFADeviceUnits::Category;
+
+auto TOQDriver::at(const xqMeasurePoint& point) const -> PathPoint
+{
+    return {static_cast<float>(units_.toHorizontal(point.x, Category::general)),
+        static_cast<float>(units_.toVertical(point.y, Category::general))};
+}
+
+float TOQDriver::lengthOf(const xqMeasurement& length, Category category) const
+{
+    return static_cast<float>(units_.toHorizontal(length, category));
+}
+
+void TOQDriver::setColour(XFARGB colour, bool isLine)
+{
+    TOQColour own{static_cast<float>(colour.red) / 255, static_cast<float>(colour.green) / 255,
+        static_cast<float>(colour.blue) / 255};
+    if (!isLine || accessibleColours.changesLines)
+        applyAccessibilityColour(own.red, own.green, own.blue);
+    Toq().port.SetColorServer(
+        port_, TOQRef<TOQPaintRecord>(Toq().paint.NewConstantServer(own)).get());
+}
+
+// Texts
+
+bool TOQDriver::drawHyperlink(const XFATextRun& run, bool isUntransformed)
+{
+    if (run.text.isEmpty() && run.glyphs.empty())
+        return true;
+    DeviceDriver::drawHyperlink(run, isUntransformed);
+    xqFontItem* const font = run.font.getFontInfo();
+    if (!font)
+        return true;
+    const std::vector<TpxGlyphID> glyphs(run.glyphs.begin(), run.glyphs.end());
+    const TpxRef<TpxText> letters = font->makeTextObject(run.text, TextObjectMode::horizontal,
+        glyphs, units_.toHorizontal(run.font.getSize(), Category::fontSize),
+        run.font.getHorizontalScale(), run.font.getVerticalScale());
+    if (!letters)
+        return true;
+    paint(TOQContent::text, [&](const TOQPortInterface& port) {
+        setColour(XFARGB::of(run.look.colour), false);
+        clipText();
+        const PathPoint origin = at(getTextPlace().origin);
+        port.Translate(port_, origin.x, origin.y);
+        if (getRotation() != 0 && getRotation() % 90 == 0)
+            port.Rotate(port_, static_cast<float>(-getRotation()));
+        port.Show(port_, letters);
+    });
+    return true;
+}
+
+void TOQDriver::clipText()
+{
+    if (textClip_ == xqMeasureRect())
+        return;
+    clipTo(turnWithText(textClip_));
+}
+
+xqMeasureRect TOQDriver::turnWithText(xqMeasureRect rect) const
+{
+    if (getRotation() == 0 || !getNode() || !getNode()->getBoxModel())
+        return rect;
+    const xqMeasurePoint corner = getContentRect().getTopLeft();
+    rect.offsetBack(corner);
+    rect.rotate({}, xqAngle(getRotation()));
+    rect.offset(corner - getNode()->getBoxModel()->getContentOrigin());
+    return rect;
+}
+
+void TOQDriver::clipTo(const xqMeasureRect& rect)
+{
+    const PathPoint from = at(rect.getTopLeft()), to = at({rect.x1(), rect.y1()});
+    const TOQPortInterface& port = Toq().port;
+    port.NewPath(port_);
+    port.Rect(port_, from.x, from.y, to.x, to.y);
+    port.Clip(port_);
+    port.NewPath(port_);
+}
+
+TOQDriver::ClipScope::ClipScope(TOQDriver& driver, const xqMeasureRect& rect)
+{
+    if (!driver.port_)
+        return;
+    guard_.emplace(driver.port_);
+    PaintWithToq([&] { driver.clipTo(rect); });
+}
