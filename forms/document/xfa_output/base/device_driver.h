@@ -60,6 +60,9 @@ public:
     // What its owner decides.
 
     const RenderOptions& getOptions() const { return options_; }
+    const XFADeviceOptions& getDeviceOptions() const { return deviceOptions_; }
+    const XFALineStyles& getLineStyles() const { return lineStyles_; }
+    XFAAppModelImpl* getAppModel() const { return appModel_.get(); }
     bool isInteractive = false; // fields are live; cleared while one is drawn as a draw
     // Whether there is output at all, and with it objects' own looks.
     void setAppearanceFlags(bool hasOutput, bool drawsLooks)
@@ -294,10 +297,6 @@ protected:
     };
     const TextPlace& getTextPlace() const { return textPlace_; }
     bool isFontChanged() const { return isFontChanged_; }
-
-    const XFADeviceOptions& getDeviceOptions() const { return deviceOptions_; }
-    const XFALineStyles& getLineStyles() const { return lineStyles_; }
-    XFAAppModelImpl* getAppModel() const { return appModel_.get(); }
 
     // What holds while one object is drawn, and is as before at its end.
     class CurrentNodeScope;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/document/xfa_output/base/device_driver.h"
+#include "forms/document/xfa_output/pdf/document/page_contents.h"
 #include "forms/document/xfa_output/pdf/drawing/layers.h"
 #include "forms/document/xfa_output/pdf/drawing/painter.h"
 #include "forms/document/xfa_output/pdf/entries/outline.h"
@@ -21,7 +22,7 @@ struct PDFExtent {
 // read it aloud.
 //
 // It is made through the drivers that derive from it. Whoever writes a document of its own calls
-// applyOutputOptions and newPdfDocument when it opens, and at its end finishDocument, the fonts'
+// applyOutputOptions and newPdfDocument when it opens, and at its end the fonts'
 // releaseFontCache and closePdfDocument.
 //
 // A pass that an exception ends leaves its page half written, but nothing open for the next.
@@ -62,6 +63,7 @@ public:
     };
     ObjectState object;
 
+    PDFPageContents contents;
     PDFTagger tags;
     PDFFontTable fonts;
     PDFTextWriter texts;
@@ -91,66 +93,25 @@ public:
     // page's number where the pages are static.
     xqString buildElementId(XFANodeImpl& formNode) const;
 
-    // Where what is drawn goes. Elements stay the caller's.
-
-    // A finished piece of the object that is drawn now: into its tagged content, into a layer or
-    // right into the page.
-    void placeElement(ContentElement element, bool isLine = false);
-    // At the end of the content that is open, and inside the layer of an object that only paper or
-    // only the screen shows.
-    void appendElementInLayer(ContentElement element, bool allowsLayer = true);
-    // The content in a layer of its own; false, and untouched, for an object that is on none.
-    bool wrapContentInLayer(HeldContent<PageContent>& content);
-    PageContent getOpenContent() const // null where nothing is written
-    {
-        return contentStack_.empty() ? nullptr : contentStack_.back().content;
-    }
-    // Into the open content. The node is for drivers that keep books.
-    virtual void appendContentElement(XFALayoutNodeImpl& node, ContentElement element);
-
     // Annotations of the current page that no page lists yet; null when none was to be made.
 
     virtual PDAnnot addWidgetAnnot(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
     virtual PDAnnot addLinkAnnot(XFALayoutNodeImpl& node, const FixedRect& rect);
-    bool attachLayerOC(CosObj annotation); // false for an object that is on none
 
     // A font for page content, or null where its encoding has none. Raises what the texts say of
     // fonts that can't be had.
     virtual HeldContent<ContentFont> createFont(const PDFFontRequest& request);
 
-    // The dashes of a line, as the device has them for its style; none for a solid one. In points.
-    DashPattern makeDashPattern(XFAStroke stroke, double thickness) const;
-    // The same for a field's border; the null object for a line that isn't dashed.
-    CosObj makeDashArray(XFAStroke stroke, double thickness) const;
-
     // Hooks for drivers that write into a document that is there already.
 
     virtual void newPdfDocument();
     virtual void closePdfDocument();
-    virtual void finishDocument() { }
-    virtual bool embedXFA(); // the form itself; false when none was written
     virtual void onStructElementCreated(XFALayoutNodeImpl&, CosObj /* element */) { }
     virtual void tagUndrawnContainer(XFALayoutNodeImpl&) { }
     virtual void tagUndrawnObject(XFALayoutNodeImpl&) { }
-    virtual void onUndrawnObjectTagged(XFALayoutNodeImpl&) { }
 
-    // What the document says of itself, and what a field says of its widget.
-
-    void writeDocLanguage();
-    void writeDisplayDocTitle(); // viewers show the form's title in place of the file's name
-    void writeXMPMetadata();
-    void processDocumentLayers(); // takes them out: what they held is shown always
-    // How people may use the object that is drawn now. A frozen button can't be pressed.
-    struct FieldState {
-        bool isReadOnly = false, isRequired = false;
-    };
-    FieldState setWidgetAnnotFlags(XFALayoutNodeImpl& node, PDAnnot annotation, bool isFrozen);
-    void writeSignatureSeedValue(CosObj annotation); // how the field is to be signed
-
-    // Whether the form itself is to be written, too.
-    bool isXFAOutputMode() const;
-    bool shouldWriteXFA() const; // never into an old document without fields
-    static bool isEncryptingBarcode(XFANodeImpl& widget);
+    // Whether the form itself is to be written, too: never into an old document without fields.
+    bool shouldWriteXFA() const;
 
     // Presence and looks
 
@@ -224,46 +185,13 @@ protected:
     virtual void closeContainerElement();
     virtual void finishExclGroup(XFALayoutNodeImpl&) { }
 
-    // The contents that are open, the page's first. Each object's form is one more.
-    struct OpenContent {
-        PageContent content = nullptr;
-        HeldContent<PageContent> own; // the same, unless it is lent
-        xqMeasureRect extent; // of an object's form, in its own coordinates
-    };
-    std::vector<OpenContent>& getContentStack() { return contentStack_; }
-
-    // Per-object forms. Without usesObjectForms() these do nothing. False from the first when the
-    // object's content isn't drawn by this driver. The content is lent; null makes a new one.
-
-    virtual bool beginObjectForm(
-        XFALayoutNodeImpl& node, const xqMeasurePoint& origin, PageContent content = nullptr);
-    virtual void endObjectForm(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
-    struct ObjectForm {
-        CosObj stream = nullptr, resources = nullptr;
-    };
-    virtual ObjectForm makeObjectFormStream(XFALayoutNodeImpl& node);
-    // Where it stands in its parent's, as its matrix says.
-    void placeObjectForm(CosObj stream, XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
-    // What the parent's content has of it.
-    HeldContent<ContentElement> newObjectContainer(XFALayoutNodeImpl& node, const ObjectForm& form);
-    void writeFormBox(CosObj stream, const xqMeasureRect& extent);
-    // The open form, if there is one, shows this part of the node, too.
-    void growOpenForm(XFALayoutNodeImpl& node, xqMeasureRect extent);
-    virtual void onObjectFormMade(XFALayoutNodeImpl&, CosObj /* stream */) { }
-    // In points, upwards, where its parent's form counts from.
-    struct ObjectOrigin {
-        double x = 0, y = 0;
-    };
-    virtual ObjectOrigin getObjectOrigin(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
+    // Around the content of each object, which is a form of its own with usesObjectForms().
+    virtual void beginObjectForm(XFALayoutNodeImpl& node);
+    virtual void endObjectForm(XFALayoutNodeImpl& node);
 
     void setPdfDocument(PDDoc document);
     void setCurrentPage(PDPage page) { currentPage_ = page; }
     Compression& compression() { return compression_; }
-
-    // Whether the open content is an object's, and not the page's.
-    bool isInObjectForm() const { return contentStack_.size() > 1; }
-    void appendToOpenContent(ContentElement element);
-    void addPageTransparencyGroup(); // to the page, unless it has one
 
 private:
     void chooseTargetVersion();
@@ -271,8 +199,8 @@ private:
     void fillInBox(const PDFPath& path, const XFAFillShape& fill);
     void placeText(ContentElement element, bool endsContent);
     void linkText(const FixedRect& box);
-    void endObject(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
-    void beginContainerElement(XFALayoutNodeImpl& node, bool isDrawn);
+    void endObject(XFALayoutNodeImpl& node);
+    void beginContainerElement(XFALayoutNodeImpl& node);
 
     std::int32_t targetVersion_ = 170;
     std::int32_t extensionLevel_ = 0;
@@ -284,5 +212,4 @@ private:
     double pageWidth_ = 612, pageHeight_ = 792;
     std::size_t pagesBegun_ = 0;
     PDFExtent extent_;
-    std::vector<OpenContent> contentStack_;
 };

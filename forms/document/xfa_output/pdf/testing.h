@@ -21,7 +21,6 @@ public:
     }
     void closeDocument() override
     {
-        finishDocument();
         fonts.releaseFontCache();
         closePdfDocument();
     }

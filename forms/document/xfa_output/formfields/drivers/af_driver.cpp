@@ -2,13 +2,12 @@
 
 #include "forms/document/xfa_output/base/output_error_ids.h"
 #include "forms/document/xfa_output/formfields/drivers/page_grant.h"
+#include "forms/document/xfa_output/pdf/entries/document_entries.h"
 #include "forms/engine/base/messages.h"
 #include "forms/fields/appearance/fonts/document/pelu_font_service.h"
 #include "forms/fields/appearance/inherited_entries.h"
-#include "forms/fields/base/field.h"
 #include "forms/fields/support/form_writing.h"
 #include "forms/util/pdf/pdf_objects.h"
-#include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
@@ -18,21 +17,20 @@
 
 void AFDriver::openDocument()
 {
-    PeluPDFRDriver::openDocument();
+    PDFRDriverBase::openDocument();
     applyOutputOptions();
     newPdfDocument();
     const PDDoc document = getPdfDocument();
     const FormWriting writing(document);
     const PageGrant grant(document);
     removeStructTree();
-    processDocumentLayers();
-    writeDocLanguage();
-    writeDisplayDocTitle();
+    layers.processDocumentLayers();
+    WriteDocLanguage(*this);
+    WriteDisplayDocTitle(*this);
 }
 
 void AFDriver::closeDocument()
 {
-    finishDocument();
     fonts.releaseFontCache();
     closePdfDocument();
 }
@@ -46,7 +44,7 @@ void AFDriver::newPdfDocument()
 
 void AFDriver::selectCompression()
 {
-    PeluPDFRDriver::selectCompression();
+    PDFRDriverBase::selectCompression();
     if (getCompression().isOn)
         compression().filter = "FlateDecode"_atom;
 }
@@ -56,7 +54,7 @@ HeldContent<ContentFont> AFDriver::createFont(const PDFFontRequest& request)
 {
     auto* const service = dynamic_cast<PeluFontService*>(getOptions().fontService);
     if (!service || request.embedding == EmbedMode::subset)
-        return PeluPDFRDriver::createFont(request);
+        return PDFRDriverBase::createFont(request);
     const CosObj font = service->getFontResource(request.instance, false).dictionary;
     if (!font || IsNull(font))
         return {};
@@ -74,7 +72,7 @@ void AFDriver::beginRenderPass()
 
 bool AFDriver::endRenderPass()
 {
-    const bool result = PeluPDFRDriver::endRenderPass();
+    const bool result = PDFRDriverBase::endRenderPass();
     tags.documentElement = tags.pageElement = tags.currentElement = nullptr;
     fonts.finishFonts();
     return result;
@@ -112,7 +110,7 @@ PDPage AFDriver::createPage(const XFARenderedPage& page, const FixedRect& mediaB
 void AFDriver::releaseCurrentPage()
 {
     refreshCurrentPage();
-    PeluPDFRDriver::releaseCurrentPage();
+    PDFRDriverBase::releaseCurrentPage();
 }
 
 void AFDriver::refreshCurrentPage()
@@ -128,26 +126,6 @@ AFDriver::Node& AFDriver::requireNode(XFALayoutNodeImpl& node)
     if (!castObject<Node>(&node))
         raise(xqMessage(OutputError::wrongPageLayout));
     return Node::of(node);
-}
-
-// Fields
-
-CPDField* AFDriver::createField(
-    XFALayoutNodeImpl& node, PDAnnot annotation, const FormString& name, Atom type)
-{
-    CPDField* field = PeluPDFRDriver::createField(node, annotation, name, type);
-    if (field)
-        bindField(*field, node);
-    return field;
-}
-
-void AFDriver::bindField(CPDField& field, XFALayoutNodeImpl& node)
-{
-    const XFANode& formNode = node.getFormNode();
-    if (field.getType() != "RadioButton"_atom)
-        field.bindXFANode(formNode);
-    else if (const XFANode group = formNode->getParent(); IsXFAKindOf(group, classExclGroup))
-        field.bindXFANode(group);
 }
 
 // The tree of tags. Objects that weren't written again keep their elements, and so do containers.

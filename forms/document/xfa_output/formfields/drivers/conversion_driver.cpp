@@ -1,5 +1,6 @@
 #include "forms/document/xfa_output/formfields/drivers/conversion_driver.h"
 
+#include "forms/document/xfa_output/pdf/entries/document_entries.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/tree/doc_script_state.h"
@@ -85,7 +86,7 @@ bool FCDriver::endRenderPass()
     XFAFormModelImpl* model = GetXFAFormModel(getAppModel());
     if (XFANodeImpl* root = model ? model->getFormRoot() : nullptr)
         InjectPdfEntries(*root, Cos.getDocRoot(document));
-    writeXMPMetadata();
+    WriteXMPMetadata(*this);
     return result;
 }
 

@@ -295,8 +295,7 @@ void AFLayoutDriver::endMaking(AFLayoutInfo& record)
 
 // Objects
 
-bool AFLayoutDriver::beginObjectForm(
-    XFALayoutNodeImpl& node, const xqMeasurePoint& origin, PageContent)
+void AFLayoutDriver::beginObjectForm(XFALayoutNodeImpl& node)
 {
     AFLayoutInfo& record = placeRecord(node);
     // A container whose own look alone has changed keeps what is in it.
@@ -309,39 +308,37 @@ bool AFLayoutDriver::beginObjectForm(
     if (record.structElement && !isLeaf(node))
         takeElementKids(record.structElement);
     AFLayoutInfoStore::removeStructElement(record);
-    return AFDriver::beginObjectForm(node, origin);
+    AFDriver::beginObjectForm(node);
 }
 
-void AFLayoutDriver::endObjectForm(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+void AFLayoutDriver::endObjectForm(XFALayoutNodeImpl& node)
 {
     AFLayoutInfo& record = *findRecord(node);
     if (!record.isBeingMade) {
-        const OpenContent own = std::move(getContentStack().back());
-        getContentStack().pop_back();
-        record.replaceOwnContent(own.content);
-        writeFormBox(record.getForm(), wholeExtentOf(node));
-        placeObjectForm(record.getForm(), node, origin);
+        record.replaceOwnContent(contents.takeFormContent().get());
+        contents.writeFormBox(record.getForm(), wholeExtentOf(node));
+        contents.placeForm(record.getForm(), node);
         return;
     }
-    const ObjectForm form = makeObjectFormStream(node);
-    placeObjectForm(form.stream, node, origin);
+    const PDFPageContents::ObjectForm form = contents.makeForm(node);
+    contents.placeForm(form.stream, node);
     endMaking(record);
     const bool isNew = !record.getForm();
     record.setForm(form.stream);
     if (AFLayoutInfo& parent = *record.getParent(); parent.isBeingMade)
-        appendToOpenContent(newObjectContainer(node, form).get());
+        contents.appendForm(node, form);
     else if (isNew)
-        parent.showChild(record, newObjectContainer(node, form).get());
+        parent.showChild(record, contents.newFormContainer(node, form).get());
 }
 
-void AFLayoutDriver::updateContainer(XFALayoutNodeImpl& layoutNode, const xqMeasurePoint& origin)
+void AFLayoutDriver::updateContainer(XFALayoutNodeImpl& layoutNode)
 {
     Node& node = requireNode(layoutNode);
     if (wantsSpeakText() && !node.hasRenderDamage(redrawnDamage))
-        keepForm(node, origin);
+        keepForm(node);
 }
 
-void AFLayoutDriver::keepForm(Node& node, const xqMeasurePoint& origin)
+void AFLayoutDriver::keepForm(Node& node)
 {
     AFLayoutInfo* record = findRecord(node);
     AFLayoutInfo& parent = getParentRecord(node);
@@ -350,37 +347,36 @@ void AFLayoutDriver::keepForm(Node& node, const xqMeasurePoint& origin)
         setAppearanceFlags(true, true);
         return;
     }
-    placeObjectForm(record->getForm(), node, origin);
+    contents.placeForm(record->getForm(), node);
     if (parent.isBeingMade) {
         store_.moveNode(*record, parent, nullptr);
-        growOpenForm(node, wholeExtentOf(node));
-        appendToOpenContent(
-            newObjectContainer(node, {record->getForm(), record->getResources()}).get());
+        contents.growOpenForm(node, wholeExtentOf(node));
+        contents.appendForm(node, {record->getForm(), record->getResources()});
     }
     setAppearanceFlags(false, false);
 }
 
 void AFLayoutDriver::beginSubform(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
 {
-    updateContainer(node, origin);
+    updateContainer(node);
     AFDriver::beginSubform(node, origin);
 }
 
 void AFLayoutDriver::beginContentArea(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
 {
-    updateContainer(node, origin);
+    updateContainer(node);
     AFDriver::beginContentArea(node, origin);
 }
 
 void AFLayoutDriver::beginArea(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
 {
-    updateContainer(node, origin);
+    updateContainer(node);
     AFDriver::beginArea(node, origin);
 }
 
 void AFLayoutDriver::beginExclGroup(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
 {
-    updateContainer(node, origin);
+    updateContainer(node);
     AFDriver::beginExclGroup(node, origin);
 }
 
@@ -402,7 +398,7 @@ void AFLayoutDriver::drawLeafNode(
         const bool isRedrawn = node.hasRenderDamage(redrawnDamage & ~Node::ValueRenderDamage)
             || (node.hasRenderDamage(Node::ValueRenderDamage) && !(record && record->widget));
         if (!isRedrawn)
-            keepForm(node, origin);
+            keepForm(node);
     }
     AFDriver::drawLeafNode(layoutNode, origin, parentOrigin);
 }

@@ -36,9 +36,8 @@ protected:
     void drawLeafNode(XFALayoutNodeImpl& node, const xqMeasurePoint& origin,
         const xqMeasurePoint& parentOrigin) override;
 
-    bool beginObjectForm(XFALayoutNodeImpl& node, const xqMeasurePoint& origin,
-        PageContent content = nullptr) override;
-    void endObjectForm(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
+    void beginObjectForm(XFALayoutNodeImpl& node) override;
+    void endObjectForm(XFALayoutNodeImpl& node) override;
 
     CPDField* createField(
         XFALayoutNodeImpl& node, PDAnnot annotation, const FormString& name, Atom type) override;
@@ -59,8 +58,8 @@ private:
     void removeEndedNodes(const std::vector<std::uint32_t>& ids);
 
     // What has only moved keeps its form.
-    void updateContainer(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
-    void keepForm(Node& node, const xqMeasurePoint& origin);
+    void updateContainer(XFALayoutNodeImpl& node);
+    void keepForm(Node& node);
 
     FormString getFieldName(XFANodeImpl& formNode, Atom type);
     CPDField* findSharedField(XFALayoutNodeImpl& node);

@@ -94,7 +94,7 @@ void ReconDriver::runPass(XFALayout& layout, Pass pass)
         const FormWriting writing(getPdfDocument());
         const PageGrant grant(getPdfDocument());
         removeStructTree();
-        processDocumentLayers();
+        layers.processDocumentLayers();
     }
     render(layout);
     dump();
@@ -227,7 +227,7 @@ void ReconDriver::updateTransparency(CosObj page)
         added.state = true;
     }
     if (!Cos.dictHasKey(page, "Group"_atom)) {
-        addPageTransparencyGroup();
+        contents.addTransparencyGroup();
         added.group = true;
     }
 }

@@ -8,6 +8,23 @@
 // What happens around each object: its form XObject, its element in the tree of tags, its bookmark.
 // Where there is no output, the object is only told to the drivers that keep books.
 
+void PDFRDriverBase::beginObjectForm(XFALayoutNodeImpl& node)
+{
+    if (usesObjectForms_)
+        contents.openForm(node);
+}
+
+void PDFRDriverBase::endObjectForm(XFALayoutNodeImpl& node)
+{
+    if (!usesObjectForms_)
+        return;
+    const PDFPageContents::ObjectForm form = contents.makeForm(node);
+    if (!form.stream)
+        return;
+    contents.placeForm(form.stream, node);
+    contents.appendForm(node, form);
+}
+
 void PDFRDriverBase::beginDraw(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
 {
     if (!wantsSpeakText()) {
@@ -18,7 +35,8 @@ void PDFRDriverBase::beginDraw(XFALayoutNodeImpl& node, const xqMeasurePoint& or
     }
     DeviceDriver::beginDraw(node, origin);
     object = {.isBarcode = GetXFATag(getWidget()) == XFATag::barcode};
-    tags.beginDraw(node, beginObjectForm(node, origin));
+    beginObjectForm(node);
+    tags.beginDraw(node);
     outline.beginBookmarks(node);
 }
 
@@ -26,7 +44,7 @@ void PDFRDriverBase::endDraw(XFALayoutNodeImpl& node, const xqMeasurePoint& orig
 {
     if (wantsSpeakText()) {
         DeviceDriver::endDraw(node, origin);
-        endObject(node, origin);
+        endObject(node);
     }
     object = {};
     tags.clearObject();
@@ -50,7 +68,8 @@ void PDFRDriverBase::beginField(XFALayoutNodeImpl& node, const xqMeasurePoint& o
         else
             object.isCheckBox = widget == XFATag::checkButton;
     }
-    tags.beginField(node, beginObjectForm(node, origin));
+    beginObjectForm(node);
+    tags.beginField(node);
     outline.beginBookmarks(node);
 }
 
@@ -58,27 +77,27 @@ void PDFRDriverBase::endField(XFALayoutNodeImpl& node, const xqMeasurePoint& ori
 {
     if (wantsSpeakText()) {
         DeviceDriver::endField(node, origin);
-        endObject(node, origin);
+        endObject(node);
     }
     object = {};
     images.isWantedAsForm = false;
     tags.clearObject();
 }
 
-void PDFRDriverBase::endObject(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
+void PDFRDriverBase::endObject(XFALayoutNodeImpl& node)
 {
     tags.finishObject(node);
-    endObjectForm(node, origin);
+    endObjectForm(node);
     tags.endObject(node);
     outline.endBookmarks();
 }
 
-void PDFRDriverBase::beginContainerElement(XFALayoutNodeImpl& node, bool isDrawn)
+void PDFRDriverBase::beginContainerElement(XFALayoutNodeImpl& node)
 {
     tags.currentElement = nullptr;
     if (!tags.isOn || targetVersion_ < 160)
         return;
-    if (isDrawn)
+    if (wantsSpeakText())
         tags.beginContainerStructElement(node);
     else
         tagUndrawnContainer(node);
@@ -89,13 +108,13 @@ void PDFRDriverBase::beginSubform(XFALayoutNodeImpl& node, const xqMeasurePoint&
     const bool isRoot = node.isRootSubform();
     if (!wantsSpeakText()) {
         if (!isRoot)
-            beginContainerElement(node, false);
+            beginContainerElement(node);
         return;
     }
     DeviceDriver::beginSubform(node, origin);
-    const bool isDrawn = beginObjectForm(node, origin);
+    beginObjectForm(node);
     if (!isRoot)
-        beginContainerElement(node, isDrawn);
+        beginContainerElement(node);
     outline.beginBookmarks(node);
 }
 
@@ -104,7 +123,7 @@ void PDFRDriverBase::endSubform(XFALayoutNodeImpl& node, const xqMeasurePoint& o
     tags.dropTableHeaderRows(*node.getFormNode());
     if (wantsSpeakText()) {
         DeviceDriver::endSubform(node, origin);
-        endObjectForm(node, origin);
+        endObjectForm(node);
     }
     if (!node.isRootSubform())
         closeContainerElement();
@@ -115,19 +134,18 @@ void PDFRDriverBase::endSubform(XFALayoutNodeImpl& node, const xqMeasurePoint& o
 
 void PDFRDriverBase::beginExclGroup(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
 {
-    bool isDrawn = false;
     if (wantsSpeakText()) {
         DeviceDriver::beginExclGroup(node, origin);
-        isDrawn = beginObjectForm(node, origin);
+        beginObjectForm(node);
     }
-    beginContainerElement(node, isDrawn);
+    beginContainerElement(node);
 }
 
 void PDFRDriverBase::endExclGroup(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
 {
     if (wantsSpeakText()) {
         DeviceDriver::endExclGroup(node, origin);
-        endObjectForm(node, origin);
+        endObjectForm(node);
         finishExclGroup(node);
     }
     closeContainerElement();
@@ -139,7 +157,7 @@ void PDFRDriverBase::beginArea(XFALayoutNodeImpl& node, const xqMeasurePoint& or
     if (!wantsSpeakText())
         return;
     DeviceDriver::beginArea(node, origin);
-    beginObjectForm(node, origin);
+    beginObjectForm(node);
     outline.beginBookmarks(node);
 }
 
@@ -148,7 +166,7 @@ void PDFRDriverBase::endArea(XFALayoutNodeImpl& node, const xqMeasurePoint& orig
     if (!wantsSpeakText())
         return;
     DeviceDriver::endArea(node, origin);
-    endObjectForm(node, origin);
+    endObjectForm(node);
     outline.endBookmarks();
 }
 
@@ -157,7 +175,7 @@ void PDFRDriverBase::beginContentArea(XFALayoutNodeImpl& node, const xqMeasurePo
     if (!wantsSpeakText())
         return;
     DeviceDriver::beginContentArea(node, origin);
-    beginObjectForm(node, origin);
+    beginObjectForm(node);
 }
 
 void PDFRDriverBase::endContentArea(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
@@ -165,7 +183,7 @@ void PDFRDriverBase::endContentArea(XFALayoutNodeImpl& node, const xqMeasurePoin
     if (!wantsSpeakText())
         return;
     DeviceDriver::endContentArea(node, origin);
-    endObjectForm(node, origin);
+    endObjectForm(node);
 }
 
 bool PDFRDriverBase::isLayoutDependent()

@@ -10,6 +10,7 @@
 PDFRDriverBase::PDFRDriverBase(const RenderOptions& options, XFAAppModelImpl* appModel,
     XFALogMessenger messenger, XFATemplateResolver resolver)
     : DeviceDriver(options, appModel, std::move(messenger), std::move(resolver))
+    , contents(*this)
     , tags(*this)
     , fonts(*this)
     , texts(*this)
@@ -62,7 +63,7 @@ void PDFRDriverBase::log(const xqMessage& message, std::int32_t severity)
 
 void PDFRDriverBase::forgetOpenObjects()
 {
-    contentStack_.clear();
+    contents.forget();
     object = {};
     images.isWantedAsForm = false;
     images.form.reset();
@@ -106,19 +107,19 @@ void PDFRDriverBase::beginPage(const XFARenderedPage& page)
             tags.beginPageStructElement(*page.node, page.number);
         beginPageStructure();
     }
-    contentStack_.push_back({.content = acquirePageContent()});
+    contents.openPage(acquirePageContent());
 }
 
 void PDFRDriverBase::endPage(const XFARenderedPage& page)
 {
     DeviceDriver::endPage(page);
-    contentStack_.clear();
+    contents.forget();
     releasePageContent();
     commitPageContent();
     const CosObj dictionary = PDModel.getPageCosObj(currentPage_);
     const auto resources = GetDictValueOfType(dictionary, "Resources"_atom, CosKind::dictionary);
     if (resources && Cos.dictHasKey(*resources, "ExtGState"_atom))
-        addPageTransparencyGroup();
+        contents.addTransparencyGroup();
     releaseCurrentPage();
     if (!tags.isOn)
         return;
@@ -127,19 +128,6 @@ void PDFRDriverBase::endPage(const XFARenderedPage& page)
     else
         tags.endPage();
     tags.currentElement = tags.documentElement;
-}
-
-// What shines through is then mixed with the page as a whole.
-void PDFRDriverBase::addPageTransparencyGroup()
-{
-    const CosObj page = PDModel.getPageCosObj(currentPage_);
-    if (Cos.dictHasKey(page, "Group"_atom))
-        return;
-    const CosDoc document = getCosDocument();
-    const CosObj group = Cos.newDictionary(document, false, 2);
-    Cos.putDictEntry(group, "CS"_atom, Cos.newName(document, false, "DeviceRGB"_atom));
-    Cos.putDictEntry(group, "S"_atom, Cos.newName(document, false, "Transparency"_atom));
-    Cos.putDictEntry(page, "Group"_atom, group);
 }
 
 PDPage PDFRDriverBase::createPage(const XFARenderedPage&, const FixedRect& mediaBox, bool&)
@@ -173,18 +161,6 @@ void PDFRDriverBase::commitPageContent()
                 ? Atom{"FlateDecode"_atom}
                 : filter);
     PagePDEContent.setPageContent(currentPage_);
-}
-
-void PDFRDriverBase::appendContentElement(XFALayoutNodeImpl&, ContentElement element)
-{
-    appendToOpenContent(element);
-}
-
-void PDFRDriverBase::appendToOpenContent(ContentElement element)
-{
-    constexpr std::int32_t last = 0x7FFFFFFE;
-    if (!contentStack_.empty() && contentStack_.back().content)
-        PDFEditWrite.addContentElement(contentStack_.back().content, last, element);
 }
 
 void PDFRDriverBase::beginPageStructure()

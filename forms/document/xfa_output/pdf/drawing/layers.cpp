@@ -79,6 +79,21 @@ bool matchFormLayer(CosObj group, void* data)
     return !search.found;
 }
 
+HeldContent<ContentElement> newLayerContainer(CosObj group, PageContent content)
+{
+    HeldContent<ContentElement> container{PDFEditWrite.newContainer("OC"_atom, group, false)};
+    PDFEditWrite.setContainerContent(container.get(), content);
+    return container;
+}
+
+HeldContent<PageContent> contentOf(ContentElement element)
+{
+    constexpr std::int32_t last = 0x7FFFFFFE;
+    HeldContent<PageContent> content{PDFEditWrite.newContent()};
+    PDFEditWrite.addContentElement(content.get(), last, element);
+    return content;
+}
+
 }
 
 CosObj PDFLayers::getCurrentGroup()
@@ -95,4 +110,33 @@ CosObj PDFLayers::getCurrentGroup()
         CAS::Text::fromBytes(relevance == XFAPrintRelevance::printedOnly ? printOnly : viewOnly)};
     PDModel.enumDocOCGs(document, hostCallback<matchFormLayer>(), &search);
     return group = search.found ? search.found : Cos.getNullObject();
+}
+
+HeldContent<ContentElement> PDFLayers::wrap(ContentElement element)
+{
+    const CosObj group = getCurrentGroup();
+    return group ? newLayerContainer(group, contentOf(element).get()) : nullptr;
+}
+
+bool PDFLayers::wrap(HeldContent<PageContent>& content)
+{
+    const CosObj group = getCurrentGroup();
+    if (group)
+        content = contentOf(newLayerContainer(group, content.get()).get());
+    return group;
+}
+
+bool PDFLayers::attachOC(CosObj annotation)
+{
+    const CosObj group = getCurrentGroup();
+    if (group && IsDict(group))
+        Cos.putDictEntry(annotation, "OC"_atom, group);
+    return group;
+}
+
+void PDFLayers::processDocumentLayers()
+{
+    const PDDoc document = driver_.getPdfDocument();
+    if (PDModel.docHasOC(document))
+        tryHost([&] { PDModel.processDocOC(document); });
 }

@@ -64,18 +64,7 @@ void PDFRDriverBase::drawStaticText(XFALayoutNodeImpl& node, const xqMeasurePoin
     object.isCaption = false;
 }
 
-bool PDFRDriverBase::isXFAOutputMode() const
-{
-    return getOptions().scriptModel == "XFA"_xq;
-}
-
 bool PDFRDriverBase::shouldWriteXFA() const
 {
-    return isXFAOutputMode() && (targetVersion_ > 150 || isInteractive);
-}
-
-bool PDFRDriverBase::isEncryptingBarcode(XFANodeImpl& widget)
-{
-    return widget.getTag() == XFATag::barcode
-        && !PeekXFAText(&widget, {XFATag::encrypt, XFATag::certificate}).isEmpty();
+    return getOptions().scriptModel == "XFA"_xq && (targetVersion_ > 150 || isInteractive);
 }

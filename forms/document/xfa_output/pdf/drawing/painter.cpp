@@ -31,6 +31,33 @@ HeldContent<ContentExtGState> opacityOf(const PDFRDriverBase& driver)
 
 }
 
+DashPattern PDFPainter::makeDashPattern(XFAStroke stroke, double thickness) const
+{
+    const bool isScaled = driver_.getDeviceOptions().strokeTypeMultiplier;
+    DashPattern dash;
+    if (isScaled && !(thickness > 0))
+        return dash;
+    for (const std::int32_t length : driver_.getLineStyles().find(stroke))
+        if (dash.count < static_cast<std::int32_t>(std::size(dash.lengths)))
+            dash.lengths[dash.count++]
+                = PDFRDriverBase::toFixed(length * (isScaled ? thickness : 1));
+    return dash;
+}
+
+CosObj PDFPainter::makeDashArray(XFAStroke stroke, double thickness) const
+{
+    const bool isDashed = stroke == XFAStroke::dashed || stroke == XFAStroke::dotted
+        || stroke == XFAStroke::dashDot || stroke == XFAStroke::dashDotDot;
+    const DashPattern dash = isDashed ? makeDashPattern(stroke, thickness) : DashPattern();
+    if (dash.count == 0)
+        return Cos.getNullObject();
+    const CosDoc document = driver_.getCosDocument();
+    const CosObj array = Cos.newArray(document, false, dash.count);
+    for (std::int32_t i = 0; i < dash.count; ++i)
+        Cos.putArrayItem(array, i, Cos.newFixed(document, false, dash.lengths[i]));
+    return array;
+}
+
 ContentColor PDFPainter::colourOf(XFARGB colour)
 {
     if (!rgb_)
@@ -62,13 +89,13 @@ void PDFPainter::stroke(
     const HeldContent<ContentElement> element = path.makeElement(1, matrix);
     const auto opacity = opacityOf(driver_);
     const GraphicsState state{.stroke = colourOf(edge.colour.value_or(XFARGB())),
-        .dash = driver_.makeDashPattern(edge.stroke, thickness),
+        .dash = makeDashPattern(edge.stroke, thickness),
         .lineWidth = std::max(1, PDFRDriverBase::toFixed(thickness)),
         .miterLimit = fixedFromInt(10),
         .lineCap = capOf(edge.cap),
         .extGState = opacity.get()};
     PDFEditWrite.setElementGState(element.get(), &state);
-    driver_.placeElement(element.get(), isLine);
+    driver_.contents.place(element.get(), isLine);
 }
 
 void PDFPainter::fill(const PDFPath& path, XFARGB colour, const FixedMatrix& matrix)
@@ -84,7 +111,7 @@ void PDFPainter::fill(const PDFPath& path, const ContentColor& colour, const Fix
     const auto opacity = opacityOf(driver_);
     const GraphicsState state{.fill = colour, .extGState = opacity.get()};
     PDFEditWrite.setElementGState(element.get(), &state);
-    driver_.placeElement(element.get());
+    driver_.contents.place(element.get());
 }
 
 void PDFPainter::fill(
@@ -114,5 +141,5 @@ void PDFPainter::fill(
         const GraphicsState state{.extGState = opacity.get()};
         PDFEditWrite.setElementGState(element.get(), &state);
     }
-    driver_.placeElement(element.get());
+    driver_.contents.place(element.get());
 }

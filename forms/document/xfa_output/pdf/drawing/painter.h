@@ -29,6 +29,11 @@ public:
     void fill(const PDFPath& path, const XFAFillShape& fill, const Area& area,
         const FixedMatrix& matrix = {});
 
+    // The dashes of a line, as the device has them for its style; none for a solid one. In points.
+    DashPattern makeDashPattern(XFAStroke stroke, double thickness) const;
+    // The same for a field's border; the null object for a line that isn't dashed.
+    CosObj makeDashArray(XFAStroke stroke, double thickness) const;
+
 private:
     void fill(const PDFPath& path, const ContentColor& colour, const FixedMatrix& matrix);
     ContentColor colourOf(XFARGB colour);

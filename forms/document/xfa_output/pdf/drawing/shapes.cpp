@@ -6,32 +6,6 @@
 
 // The lines, arcs and rectangles of a form as paths of the page.
 
-DashPattern PDFRDriverBase::makeDashPattern(XFAStroke stroke, double thickness) const
-{
-    const bool isScaled = getDeviceOptions().strokeTypeMultiplier;
-    DashPattern dash;
-    if (isScaled && !(thickness > 0))
-        return dash;
-    for (const std::int32_t length : getLineStyles().find(stroke))
-        if (dash.count < static_cast<std::int32_t>(std::size(dash.lengths)))
-            dash.lengths[dash.count++] = toFixed(length * (isScaled ? thickness : 1));
-    return dash;
-}
-
-CosObj PDFRDriverBase::makeDashArray(XFAStroke stroke, double thickness) const
-{
-    const bool isDashed = stroke == XFAStroke::dashed || stroke == XFAStroke::dotted
-        || stroke == XFAStroke::dashDot || stroke == XFAStroke::dashDotDot;
-    const DashPattern dash = isDashed ? makeDashPattern(stroke, thickness) : DashPattern();
-    if (dash.count == 0)
-        return Cos.getNullObject();
-    const CosDoc document = getCosDocument();
-    const CosObj array = Cos.newArray(document, false, dash.count);
-    for (std::int32_t i = 0; i < dash.count; ++i)
-        Cos.putArrayItem(array, i, Cos.newFixed(document, false, dash.lengths[i]));
-    return array;
-}
-
 bool PDFRDriverBase::usesLineBevels() const
 {
     constexpr std::int64_t firstWithPolygons = 26;

@@ -1,3 +1,5 @@
+#include "forms/document/xfa_output/pdf/entries/document_entries.h"
+
 #include "forms/document/xfa_output/pdf/pdf_driver.h"
 #include "forms/host/values/text.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -7,8 +9,6 @@
 #include "forms/xfa/template/model/template_model.h"
 #include "forms/xfa/xmp/metadata_sync.h"
 #include "pellumo/api/pd_metadata.h"
-
-// What the document as a whole says of itself. All of it comes from the form.
 
 namespace {
 
@@ -50,12 +50,12 @@ xqString getFormLanguage(XFAAppModelImpl& appModel)
 
 }
 
-void PDFRDriverBase::writeXMPMetadata()
+void WriteXMPMetadata(PDFRDriverBase& driver)
 {
-    XFAAppModelImpl* const appModel = getAppModel();
+    XFAAppModelImpl* const appModel = driver.getAppModel();
     if (!appModel)
         return;
-    const RenderOptions& options = getOptions();
+    const RenderOptions& options = driver.getOptions();
     XFAMetadataSync metadata(*appModel, ReadXDPMetadataPacket(*appModel), {}, true);
     metadata.setCreatorTool(options.creator, false);
     metadata.setProducer(options.producer, false);
@@ -64,29 +64,29 @@ void PDFRDriverBase::writeXMPMetadata()
             1, options.conformance == XFAConformance::A ? "A"_xq : "B"_xq, {});
     const xqString packet = metadata.synchronize(0);
     if (!packet.isEmpty())
-        PDMetadata.setDocXMP(pdfDocument_, NewASTextFromXQString(packet).handle());
+        PDMetadata.setDocXMP(driver.getPdfDocument(), NewASTextFromXQString(packet).handle());
 }
 
-void PDFRDriverBase::writeDocLanguage()
+void WriteDocLanguage(PDFRDriverBase& driver)
 {
-    if (!hasDesignFlag(getAppModel(), XFACompatibilityFlag::displayLangAndTabOrder))
+    if (!hasDesignFlag(driver.getAppModel(), XFACompatibilityFlag::displayLangAndTabOrder))
         return;
-    const xqString language = getFormLanguage(*getAppModel());
+    const xqString language = getFormLanguage(*driver.getAppModel());
     if (!language.isEmpty())
-        PutTextEntry(
-            Cos.getDocRoot(getCosDocument()), "Lang"_atom, NewFormStringFromXQString(language));
+        PutTextEntry(Cos.getDocRoot(driver.getCosDocument()), "Lang"_atom,
+            NewFormStringFromXQString(language));
 }
 
-void PDFRDriverBase::writeDisplayDocTitle()
+void WriteDisplayDocTitle(PDFRDriverBase& driver)
 {
-    if (!hasDesignFlag(getAppModel(), XFACompatibilityFlag::displayDocTitle))
+    if (!hasDesignFlag(driver.getAppModel(), XFACompatibilityFlag::displayDocTitle))
         return;
     const auto title
-        = GetXFATemplateModel(getAppModel())->resolveNode("$template.#subform.#desc.title");
+        = GetXFATemplateModel(driver.getAppModel())->resolveNode("$template.#subform.#desc.title");
     auto* const node = dynamic_cast<XFANodeImpl*>(title.get());
     if (!node || node->getTag() != XFATag::text || PeekXFAText(node).isEmpty())
         return;
-    const CosDoc document = getCosDocument();
+    const CosDoc document = driver.getCosDocument();
     const CosObj preferences
         = GetOrCreateDictEntry(Cos.getDocRoot(document), "ViewerPreferences"_atom);
     Cos.putDictEntry(preferences, "DisplayDocTitle"_atom, Cos.newBoolean(document, false, true));

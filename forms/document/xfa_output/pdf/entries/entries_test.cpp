@@ -2,6 +2,9 @@
 
 #include "forms/document/net/host_protocol.h"
 #include "forms/document/xfa_form/packets/stored_form.h"
+#include "forms/document/xfa_output/pdf/entries/document_entries.h"
+#include "forms/document/xfa_output/pdf/entries/field_entries.h"
+#include "forms/document/xfa_output/pdf/entries/form_packets.h"
 #include "forms/document/xfa_output/pdf/entries/name_trees.h"
 #include "forms/document/xfa_output/pdf/entries/version_check.h"
 #include "forms/document/xfa_scripts/testing.h"
@@ -49,9 +52,9 @@ protected:
     void endField(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override
     {
         const PDAnnot widget = addWidgetAnnot(node, origin);
-        const auto [isReadOnly, isRequired] = setWidgetAnnotFlags(node, widget, false);
+        const auto [isReadOnly, isRequired] = SetWidgetAnnotFlags(*this, node, widget, false);
         const CosObj annotation = PDModel.getAnnotCosObj(widget);
-        writeSignatureSeedValue(annotation);
+        WriteSignatureSeedValue(*this, annotation);
         found += std::string(node.getFormNode()->getName().view()) + (isReadOnly ? " closed" : "")
             + (isRequired ? " required" : "") + ' ' + text(Cos.getDictEntry(annotation, "F"_atom))
             + ' ' + text(Cos.getDictEntry(annotation, "SV"_atom)) + '\n';
@@ -147,9 +150,9 @@ TEST_F(WrittenEntries, TheDocumentSaysWhatTheFormDoes)
         form.options.creator = "Maker"_xq;
         WholeDocumentDriver driver(form.options, form.xfa.get(), form.messenger, {});
         driver.openDocument();
-        driver.writeDocLanguage();
-        driver.writeDisplayDocTitle();
-        driver.writeXMPMetadata();
+        WriteDocLanguage(driver);
+        WriteDisplayDocTitle(driver);
+        WriteXMPMetadata(driver);
         const CosObj root = Cos.getDocRoot(driver.getCosDocument());
         EXPECT_EQ(text(Cos.getDictEntry(root, "Lang"_atom)), "(" + std::string(language) + ")");
         EXPECT_EQ(
@@ -169,7 +172,7 @@ TEST_F(WrittenEntries, TheFormItselfGoesIntoTheFileWithoutItsPasswords)
     options.isDynamic = true;
     WholeDocumentDriver driver(options, form.xfa.get(), {}, {});
     driver.openDocument();
-    EXPECT_TRUE(driver.embedXFA());
+    EXPECT_TRUE(EmbedXFA(driver));
     std::string xdp;
     const CosObj entry = GetCatalogXFAEntry(driver.getCosDocument());
     for (std::int32_t i = 1; i < Cos.getArrayLength(entry); i += 2)
@@ -193,7 +196,7 @@ TEST_F(WrittenEntries, AStylesheetForTheDataComesFromWhereTheFormIs)
     WholeDocumentDriver driver({}, form.xfa.get(), {}, {});
     driver.openDocument();
     const auto countPackets = [&] {
-        EXPECT_TRUE(driver.embedXFA());
+        EXPECT_TRUE(EmbedXFA(driver));
         return Cos.getArrayLength(GetCatalogXFAEntry(driver.getCosDocument())) / 2;
     };
     const std::int32_t without = countPackets();
@@ -226,7 +229,7 @@ TEST_F(XFAScriptTest, PicturesThatAFormNamesAreFoundInItsDocument)
     Cos.putDictEntry(
         tree, "Names"_atom, pellumo::cos::parseInto(driver.getCosDocument(), "[(z) 1 (a) 2]"));
     for (int time = 0; time < 2; ++time)
-        EXPECT_TRUE(driver.embedXFA());
+        EXPECT_TRUE(EmbedXFA(driver));
     const CosObj names = Cos.getDictEntry(tree, "Names"_atom);
     ASSERT_EQ(Cos.getArrayLength(names), 6);
     std::string keys;

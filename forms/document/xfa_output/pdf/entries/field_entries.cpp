@@ -1,3 +1,5 @@
+#include "forms/document/xfa_output/pdf/entries/field_entries.h"
+
 #include "forms/document/xfa_output/base/output_error_ids.h"
 #include "forms/document/xfa_output/pdf/pdf_driver.h"
 #include "forms/engine/base/base64.h"
@@ -33,18 +35,18 @@ bool mustHaveValue(XFANodeImpl* formNode)
 
 }
 
-PDFRDriverBase::FieldState PDFRDriverBase::setWidgetAnnotFlags(
-    XFALayoutNodeImpl& node, PDAnnot annotation, bool isFrozen)
+PDFFieldState SetWidgetAnnotFlags(
+    PDFRDriverBase& driver, XFALayoutNodeImpl& node, PDAnnot annotation, bool isFrozen)
 {
-    const XFANode widget = getWidget();
+    const XFANode widget = driver.getWidget();
     if (!widget)
         return {};
     XFANodeImpl& formNode = *node.getFormNode();
     const XFATag kind = widget->getTag();
-    FieldState state;
+    PDFFieldState state;
 
-    const XFAAccess access = getInheritedAccess().value_or(XFAAccess::open);
-    const xqRef<XFABarcodeResolver>& barcodes = getOptions().barcodeResolver;
+    const XFAAccess access = driver.getInheritedAccess().value_or(XFAAccess::open);
+    const xqRef<XFABarcodeResolver>& barcodes = driver.getOptions().barcodeResolver;
     const bool isDrawnBarcode = kind == XFATag::barcode && barcodes
         && !barcodes->isDeviceNativeType(widget->getText(XFATag::type));
     state.isReadOnly = access == XFAAccess::protected_ || access == XFAAccess::readOnly
@@ -58,7 +60,7 @@ PDFRDriverBase::FieldState PDFRDriverBase::setWidgetAnnotFlags(
     const bool knowsPaper = formNode.hasCompatibilityFlag(XFACompatibilityFlag::legacyPlusPrint);
     const xqString relevant = formNode.getText(XFATag::relevant);
     std::uint32_t flags = state.isReadOnly ? annotReadOnly : 0u;
-    if (getInheritedPresence().value_or(XFAPresence::visible) == XFAPresence::visible)
+    if (driver.getInheritedPresence().value_or(XFAPresence::visible) == XFAPresence::visible)
         flags |= knowsPaper && hasWord(relevant, {"-print"}) ? 0u : annotPrint;
     else
         flags |= annotNoView
@@ -326,13 +328,13 @@ private:
 
 }
 
-void PDFRDriverBase::writeSignatureSeedValue(CosObj annotation)
+void WriteSignatureSeedValue(PDFRDriverBase& driver, CosObj annotation)
 {
-    const XFANode widget = getWidget();
+    const XFANode widget = driver.getWidget();
     XFANodeImpl* const filter = widget ? widget->peekElement(XFATag::filter) : nullptr;
     if (!filter || widget->getText(XFATag::type) != "PDF1.6")
         return;
     XFASignatureFilter settings;
     XFASignaturePseudoModelImpl::readSignatureFilter(filter, settings);
-    Cos.putDictEntry(annotation, "SV"_atom, SeedValue(*this, std::move(settings)).make());
+    Cos.putDictEntry(annotation, "SV"_atom, SeedValue(driver, std::move(settings)).make());
 }

@@ -1,3 +1,5 @@
+#include "forms/document/xfa_output/pdf/entries/form_packets.h"
+
 #include "forms/document/xfa_output/base/output_error_ids.h"
 #include "forms/document/xfa_output/pdf/entries/form_images.h"
 #include "forms/document/xfa_output/pdf/entries/version_check.h"
@@ -16,8 +18,6 @@
 #include "forms/xfa/dom/storage/xdp_pieces.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/template/model/template_model.h"
-
-// The form itself, which goes into the file beside its pages. Viewers that know XFA show it live.
 
 namespace {
 
@@ -149,15 +149,15 @@ XDPPacketNames readNames(xqString list)
 
 }
 
-bool PDFRDriverBase::embedXFA()
+bool EmbedXFA(PDFRDriverBase& driver)
 {
-    XFAAppModelImpl* const appModel = getAppModel();
-    const RenderOptions& options = getOptions();
-    if (!appModel || !shouldWriteXFA())
+    XFAAppModelImpl* const appModel = driver.getAppModel();
+    const RenderOptions& options = driver.getOptions();
+    if (!appModel || !driver.shouldWriteXFA())
         return false;
     const bool isLive = options.isInteractive || options.isDynamic;
     if (isLive)
-        AddVersionCheckScripts(pdfDocument_, options.targetVersion);
+        AddVersionCheckScripts(driver.getPdfDocument(), options.targetVersion);
 
     const XDPPacketNames names
         = options.packetList.isEmpty() ? readNames("*"_xq) : readNames(options.packetList);
@@ -177,13 +177,13 @@ bool PDFRDriverBase::embedXFA()
             try {
                 addStylesheet(*appModel, data, property, id);
             } catch (const xqExFull& error) {
-                if (getMessenger())
-                    getMessenger()->sendMessage(xqRef(new XFALogMessageImpl(error, 3)));
+                if (driver.getMessenger())
+                    driver.getMessenger()->sendMessage(xqRef(new XFALogMessageImpl(error, 3)));
             }
         settings.copyCommon();
-        if (targetVersion_ >= 160) {
+        if (driver.getTargetVersion() >= 160) {
             if (isLive && design)
-                StoreFormImages(*this, *design);
+                StoreFormImages(driver, *design);
             settings.setDynamic(options.isDynamic);
         }
         if (version >= 28)
@@ -195,22 +195,22 @@ bool PDFRDriverBase::embedXFA()
         design->resolveProtos(true);
 
     const OldSettings old(
-        config && targetVersion_ < 160 ? config->peekElement(XFATag::pellumo) : nullptr);
+        config && driver.getTargetVersion() < 160 ? config->peekElement(XFATag::pellumo) : nullptr);
     const std::vector<XDPPiece> pieces = WriteXDPPieces(*appModel, [&](XFANodeImpl& packet) {
         const bool isForm = castObject<XFAFormModelImpl>(&packet);
         return isWanted(packet) && !castObject<XDCModelImpl>(&packet)
-            && (!isForm || isInteractive || options.isDynamic);
+            && (!isForm || driver.isInteractive || options.isDynamic);
     });
     if (pieces.size() < 2)
         return false;
     const std::int32_t error = tryHost([&] {
-        const CosDoc document = getCosDocument();
+        const CosDoc document = driver.getCosDocument();
         const std::string end
             = "</" + std::string(appModel->getXMLElement()->getNodeName().view()) + ">\n";
         Cos.putDictEntry(GetOrCreateDictEntry(Cos.getDocRoot(document), formDictKey, true),
             "XFA"_atom, NewXFAEntry(document, pieces, end));
     });
     if (error)
-        log(xqMessage(OutputError::cannotStorePackets), 3);
+        driver.log(xqMessage(OutputError::cannotStorePackets), 3);
     return error == 0;
 }

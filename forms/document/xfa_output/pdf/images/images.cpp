@@ -88,10 +88,10 @@ bool PDFRDriverBase::drawImage()
     const HeldContent<ContentElement> element{
         PDFEditWrite.newImageFromCosObj(picture->object, &matrix)};
     if (Cos.dictHasKey(picture->object, "SMask"_atom))
-        addPageTransparencyGroup();
+        contents.addTransparencyGroup();
     if (tags.isOn)
         tags.appendToStructContent(element.get(), "Figure");
     else
-        appendElementInLayer(element.get());
+        contents.appendInLayer(element.get());
     return true;
 }

@@ -15,27 +15,23 @@
 // The content of a tagged object. It is gathered while the object is drawn, becomes numbered pieces
 // of marked content at its end, and each piece gets an element in that of the object.
 
-void PDFTagger::beginDraw(XFALayoutNodeImpl& node, bool isDrawn)
+void PDFTagger::beginDraw(XFALayoutNodeImpl& node)
 {
     clearObject();
     if (isOn && IsXFAContentDraw(node))
-        beginObject(node, isDrawn);
+        beginObject(node);
 }
 
-void PDFTagger::beginField(XFALayoutNodeImpl& node, bool isDrawn)
+void PDFTagger::beginField(XFALayoutNodeImpl& node)
 {
     clearObject();
     if (isOn)
-        beginObject(node, isDrawn);
+        beginObject(node);
 }
 
-void PDFTagger::beginObject(XFALayoutNodeImpl& node, bool isDrawn)
+void PDFTagger::beginObject(XFALayoutNodeImpl& node)
 {
     const std::int32_t version = driver_.getTargetVersion();
-    if (!isDrawn && version >= 160) {
-        driver_.tagUndrawnObject(node);
-        return;
-    }
     XFANodeImpl& formNode = *node.getFormNode();
     const XFATag widget = GetXFATag(driver_.getWidget());
     object_.isTagged = true;
@@ -75,7 +71,7 @@ void PDFTagger::append(HeldContent<PageContent>& content, ContentElement element
 void PDFTagger::appendToStructContent(ContentElement element, const char* type)
 {
     if (!isOn || !object_.isTagged) {
-        driver_.appendElementInLayer(element);
+        driver_.contents.appendInLayer(element);
         return;
     }
     setContentType(type);
@@ -85,7 +81,7 @@ void PDFTagger::appendToStructContent(ContentElement element, const char* type)
 void PDFTagger::appendCaptionContent(ContentElement element)
 {
     if (!isOn || !object_.isTagged)
-        driver_.appendElementInLayer(element);
+        driver_.contents.appendInLayer(element);
     else
         append(object_.caption, element);
 }
@@ -106,14 +102,14 @@ HeldMarkedContent PDFTagger::placeMarkedContent(
     Atom tag, HeldContent<PageContent> content, bool isNumbered)
 {
     const HeldContent<ContentElement> container{PDFEditWrite.newContainer(tag, nullptr, true)};
-    const bool isInLayer = content && driver_.wrapContentInLayer(content);
+    const bool isInLayer = content && driver_.layers.wrap(content);
     if (content)
         PDFEditWrite.setContainerContent(container.get(), content.get());
     HeldMarkedContent reference;
     if (isNumbered)
         reference.reset(
             PDSWrite.newMarkedContentRef(container.get(), driver_.getCosDocument(), nextNumber++));
-    driver_.appendElementInLayer(container.get(), !isInLayer);
+    driver_.contents.appendInLayer(container.get(), !isInLayer);
     return reference;
 }
 
@@ -176,7 +172,7 @@ void PDFTagger::finishObject(XFALayoutNodeImpl& node)
     // Otherwise the pieces wait until the object's content has become a form.
     if (driver_.usesObjectForms())
         return;
-    if (const PageContent content = driver_.getOpenContent())
+    if (const PageContent content = driver_.contents.getOpen())
         PDFEditWrite.setContentPage(content, PDModel.getPageCosObj(driver_.getCurrentPage()));
     attachMarkedContent(node);
 }

@@ -63,10 +63,10 @@ public:
     void closeContainerStructure();
     void popStructureContainer();
 
-    // An object: `isDrawn` says that its content is written by this driver.
+    // An object
 
-    void beginDraw(XFALayoutNodeImpl& node, bool isDrawn);
-    void beginField(XFALayoutNodeImpl& node, bool isDrawn);
+    void beginDraw(XFALayoutNodeImpl& node);
+    void beginField(XFALayoutNodeImpl& node);
     void finishObject(XFALayoutNodeImpl& node); // its content is complete
     void endObject(XFALayoutNodeImpl& node); // and stands where it belongs
     void clearObject(); // at each end, also of objects that weren't drawn
@@ -105,7 +105,7 @@ private:
         HeldMarkedContent captionPiece, speakText, emptyValue;
     };
 
-    void beginObject(XFALayoutNodeImpl& node, bool isDrawn);
+    void beginObject(XFALayoutNodeImpl& node);
     void chooseAlternateText(XFALayoutNodeImpl& node);
     void addBarcodeText(XFALayoutNodeImpl& node);
 

@@ -33,7 +33,7 @@ bool PDFRDriverBase::drawHyperlink(const XFATextRun& run, bool isUntransformed)
 void PDFRDriverBase::placeText(ContentElement element, bool endsContent)
 {
     if (!tags.isOn)
-        return appendElementInLayer(element);
+        return contents.appendInLayer(element);
     if (!object.isCaption) {
         tags.appendToStructContent(element, "P");
         if (endsContent)
@@ -43,7 +43,7 @@ void PDFRDriverBase::placeText(ContentElement element, bool endsContent)
     const bool isPlainButton = GetXFATag(getWidget()) == XFATag::button && !isInteractive
         && targetVersion_ < 165 && getNode() && !getNode()->isPageAreaContent();
     if (isPlainButton)
-        appendElementInLayer(element);
+        contents.appendInLayer(element);
     else
         tags.appendCaptionContent(element);
 }
@@ -84,7 +84,7 @@ void PDFRDriverBase::linkText(const FixedRect& box)
 PDAnnot PDFRDriverBase::addLinkAnnot(XFALayoutNodeImpl&, const FixedRect& rect)
 {
     const PDAnnot link = PDModel.addNewAnnot(currentPage_, "Link"_atom, rect);
-    attachLayerOC(PDModel.getAnnotCosObj(link));
+    layers.attachOC(PDModel.getAnnotCosObj(link));
     return link;
 }
 
@@ -94,6 +94,6 @@ PDAnnot PDFRDriverBase::addWidgetAnnot(XFALayoutNodeImpl&, const xqMeasurePoint&
     const double top = pageHeight_ - y;
     const PDAnnot widget = PDModel.addNewAnnot(currentPage_, "Widget"_atom,
         {toFixed(x), toFixed(top), toFixed(x + width), toFixed(top - height)});
-    attachLayerOC(PDModel.getAnnotCosObj(widget));
+    layers.attachOC(PDModel.getAnnotCosObj(widget));
     return widget;
 }

@@ -1,4 +1,4 @@
-#include "forms/document/xfa_output/pdf/fields/field_widget.h"
+#include "forms/document/xfa_output/formfields/fields/field_writer.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/util/strings/engine_strings.h"
@@ -19,25 +19,25 @@ ChoiceOption optionOf(const xqString& display, const std::optional<xqString>& sa
 
 }
 
-bool PeluPDFRDriver::writeChoiceField(FieldWidget& widget)
+bool AFDriver::FieldWriter::writeChoiceField()
 {
-    if (!writeTextStyle(widget))
+    if (!writeTextStyle())
         return false;
-    const auto open = widget.ui.getEnum<XFAOpen>(XFATag::open);
+    const auto open = ui_.getEnum<XFAOpen>(XFATag::open);
     const bool isMultiple = open == XFAOpen::multiSelect;
     const bool isList = isMultiple || open == XFAOpen::always;
     if (isMultiple)
-        widget.flags |= flagMultiSelect;
-    if (!isList && widget.ui.getText(XFATag::textEntry) == "1"_xq)
-        widget.flags |= flagEdit;
-    if (!isList && widget.ui.getEnum<XFACommitOn>(XFATag::commitOn) == XFACommitOn::select)
-        widget.flags |= flagCommitOnSelChange;
+        flags_ |= flagMultiSelect;
+    if (!isList && ui_.getText(XFATag::textEntry) == "1"_xq)
+        flags_ |= flagEdit;
+    if (!isList && ui_.getEnum<XFACommitOn>(XFATag::commitOn) == XFACommitOn::select)
+        flags_ |= flagCommitOnSelChange;
     auto* const field = dynamic_cast<CChoiceBasedField*>(
-        joinField(widget, isList ? "ListBox"_atom : "ComboBox"_atom, widget.name));
+        joinField(isList ? "ListBox"_atom : "ComboBox"_atom, name_));
     if (!field)
         return false;
 
-    auto& formField = static_cast<XFAFieldImpl&>(widget.formNode);
+    auto& formField = static_cast<XFAFieldImpl&>(formNode_);
     const auto [display, save] = formField.getItemLists(XFAFieldImpl::Items::peek);
     ChoiceOptionList list;
     for (std::size_t i = 0; display; ++i) {
@@ -48,15 +48,16 @@ bool PeluPDFRDriver::writeChoiceField(FieldWidget& widget)
     }
     field->setOptionList(list);
 
-    auto* const selection = isMultiple ? castObject<XFAExDataImpl>(getValue().get()) : nullptr;
+    auto* const selection
+        = isMultiple ? castObject<XFAExDataImpl>(driver_.getValue().get()) : nullptr;
     if (!selection) {
         field->setValueText(NewFormStringFromXQString(formField.getRawValueText()));
-        return drawWidget(*field, widget);
+        return drawWidget(*field);
     }
     std::vector<std::uint32_t> selected;
     for (const xqString& value : selection->getValues())
         if (const auto index = save ? save->findItem(value) : std::nullopt)
             selected.push_back(static_cast<std::uint32_t>(*index));
     field->commitSelection(selected);
-    return drawWidget(*field, widget);
+    return drawWidget(*field);
 }

@@ -1,5 +1,5 @@
 #include "forms/document/xfa_output/base/output_error_ids.h"
-#include "forms/document/xfa_output/pdf/fields/field_widget.h"
+#include "forms/document/xfa_output/formfields/fields/field_writer.h"
 #include "forms/engine/base/messages.h"
 #include "forms/fields/appearance/fonts/default_resources.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
@@ -35,46 +35,45 @@ char markOf(XFANodeImpl& ui)
 }
 
 // The buttons of an exclusion group are one field.
-bool PeluPDFRDriver::writeCheckField(FieldWidget& widget)
+bool AFDriver::FieldWriter::writeCheckField()
 {
-    XFANodeImpl* const parent = widget.formNode.getParent();
+    XFANodeImpl* const parent = formNode_.getParent();
     XFANodeImpl* const group = GetXFATag(parent) == XFATag::exclGroup ? parent : nullptr;
-    FormString name = widget.name;
+    FormString name = name_;
     if (group) {
-        name = NewFormStringFromXQString(buildElementId(*group));
+        name = NewFormStringFromXQString(driver_.buildElementId(*group));
         if (IsFormStringEmpty(name)) {
-            log(xqMessage(OutputError::invalidFieldName, xqString(widget.formNode.getName())),
-                logError);
+            driver_.log(
+                xqMessage(OutputError::invalidFieldName, xqString(formNode_.getName())), logError);
             return false;
         }
-        XFALayoutNodeImpl* const place = widget.node.getParent();
-        widget.toolTip = place ? makeSpeakText(*place) : xqString();
-        if (widget.toolTip.isEmpty())
-            widget.toolTip = xqString(group->getName());
+        XFALayoutNodeImpl* const place = node_.getParent();
+        toolTip_ = place ? driver_.makeSpeakText(*place) : xqString();
+        if (toolTip_.isEmpty())
+            toolTip_ = xqString(group->getName());
     }
 
     const Atom font = "ZaDb"_atom;
-    GetOrAddDRFont(GetZazoFormDefaultResources(getCosDocument()), font);
+    GetOrAddDRFont(GetZazoFormDefaultResources(driver_.getCosDocument()), font);
     constexpr double ofCheck = 0.7, ofOthers = 0.8, margin = 2;
-    const char mark = markOf(widget.ui);
-    double size = widget.fontSize;
-    if (shouldWriteXFA())
-        size = getCurrentExtent().height * (mark == '4' ? ofCheck : ofOthers);
+    const char mark = markOf(ui_);
+    double size = fontSize_;
+    if (driver_.shouldWriteXFA())
+        size = driver_.getCurrentExtent().height * (mark == '4' ? ofCheck : ofOthers);
     else if (size > margin)
         size -= margin;
-    fonts.setDefaultAppearance(widget.dictionary, "ZaDb", size, widget.colour.getRed(),
-        widget.colour.getGreen(), widget.colour.getBlue());
+    driver_.fonts.setDefaultAppearance(
+        dictionary_, "ZaDb", size, colour_.getRed(), colour_.getGreen(), colour_.getBlue());
 
     auto* const field = dynamic_cast<CChkBxBasedField*>(
-        joinField(widget, group ? "RadioButton"_atom : "CheckBox"_atom, name));
+        joinField(group ? "RadioButton"_atom : "CheckBox"_atom, name));
     if (!field)
         return false;
     if (group)
-        PutTextEntry(widget.dictionary, "NM"_atom, widget.name);
-    auto& formField = static_cast<XFAFieldImpl&>(widget.formNode);
+        PutTextEntry(dictionary_, "NM"_atom, name_);
+    auto& formField = static_cast<XFAFieldImpl&>(formNode_);
     xqString on = formField.getOnValue().value_or(xqString());
-    if (auto* const button
-        = dynamic_cast<CChkBxBasedWidget*>(field->findWidget(widget.annotation))) {
+    if (auto* const button = dynamic_cast<CChkBxBasedWidget*>(field->findWidget(annotation_))) {
         button->setStyleChar(mark);
         if (!on.isEmpty())
             button->setExportValue(NewFormStringFromXQString(on));
@@ -85,7 +84,7 @@ bool PeluPDFRDriver::writeCheckField(FieldWidget& widget)
         : formField.isOn()       ? on
                                  : formField.getOffValue().value_or(xqString());
     field->setValueText(NewFormStringFromXQString(value));
-    if (!drawWidget(*field, widget))
+    if (!drawWidget(*field))
         return false;
     field->refreshAppearanceStates();
     return true;

@@ -1,4 +1,4 @@
-#include "forms/document/xfa_output/pdf/pelu_pdf_driver.h"
+#include "forms/document/xfa_output/formfields/drivers/af_driver.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/support/form_writing.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -23,7 +23,7 @@ bool hasDamage(Node& node)
 
 }
 
-bool PeluPDFRDriver::render(XFALayout& layout)
+bool AFDriver::render(XFALayout& layout)
 {
     const FormWriting writing(getPdfDocument());
     layout_ = &layout;
@@ -51,7 +51,7 @@ bool PeluPDFRDriver::render(XFALayout& layout)
     return endRenderPass();
 }
 
-PeluPDFRDriver::PageWork PeluPDFRDriver::getPageWork(Node& page, std::size_t index)
+AFDriver::PageWork AFDriver::getPageWork(Node& page, std::size_t index)
 {
     const bool isDue = index >= firstPage_ && index < endOfPages_;
     if (!page.isRenderDamaged() || (!isDue && !page.hasRenderDamage(Node::NewRenderNode)))
@@ -60,7 +60,7 @@ PeluPDFRDriver::PageWork PeluPDFRDriver::getPageWork(Node& page, std::size_t ind
     return isDue ? PageWork::content : PageWork::frame;
 }
 
-void PeluPDFRDriver::renderPageContent(XFALayoutNodeImpl& layoutNode)
+void AFDriver::renderPageContent(XFALayoutNodeImpl& layoutNode)
 {
     if (!isContentDue_)
         return;
@@ -77,14 +77,14 @@ void PeluPDFRDriver::renderPageContent(XFALayoutNodeImpl& layoutNode)
 }
 
 // Each child sets the output as it needs it. What comes after them is again their parent's.
-void PeluPDFRDriver::renderChildren(XFALayoutNodeImpl& parent)
+void AFDriver::renderChildren(XFALayoutNodeImpl& parent)
 {
     const bool hasOutput = wantsSpeakText(), drawsLooks = wantsAppearance();
     PDFRDriverBase::renderChildren(parent);
     setAppearanceFlags(hasOutput, drawsLooks);
 }
 
-void PeluPDFRDriver::renderContainerNode(XFALayoutNodeImpl& layoutNode)
+void AFDriver::renderContainerNode(XFALayoutNodeImpl& layoutNode)
 {
     Node& node = Node::of(layoutNode);
     const Scope outer = scope_;
@@ -114,7 +114,7 @@ void PeluPDFRDriver::renderContainerNode(XFALayoutNodeImpl& layoutNode)
     scope_ = outer;
 }
 
-void PeluPDFRDriver::renderLeafNode(XFALayoutNodeImpl& layoutNode)
+void AFDriver::renderLeafNode(XFALayoutNodeImpl& layoutNode)
 {
     Node& node = Node::of(layoutNode);
     node.resolveLayoutProxy();
@@ -138,19 +138,19 @@ void PeluPDFRDriver::renderLeafNode(XFALayoutNodeImpl& layoutNode)
         node.clearRenderDamage(false);
 }
 
-void PeluPDFRDriver::markForRewriting(Node& node)
+void AFDriver::markForRewriting(Node& node)
 {
     node.clearRenderDamage(true);
     node.markNewSubtree();
 }
 
-void PeluPDFRDriver::tagUndrawnContainer(XFALayoutNodeImpl& node)
+void AFDriver::tagUndrawnContainer(XFALayoutNodeImpl& node)
 {
     tags.currentElement = getNodeStructElement(node);
     tags.openLevel(&node, tags.currentElement);
 }
 
-void PeluPDFRDriver::tagUndrawnObject(XFALayoutNodeImpl& node)
+void AFDriver::tagUndrawnObject(XFALayoutNodeImpl& node)
 {
     if (tags.isOn && getTargetVersion() >= 160) {
         tags.currentElement = getNodeStructElement(node);

@@ -1,5 +1,5 @@
 #include "forms/document/xfa_output/base/output_error_ids.h"
-#include "forms/document/xfa_output/pdf/fields/field_widget.h"
+#include "forms/document/xfa_output/formfields/fields/field_writer.h"
 #include "forms/document/xfa_output/pdf/text/graphic_handler.h"
 #include "forms/engine/base/messages.h"
 #include "forms/engine/base/number_text.h"
@@ -64,12 +64,12 @@ std::string makeDefaultStyle(
 
 }
 
-bool PeluPDFRDriver::writeTextField(FieldWidget& widget)
+bool AFDriver::FieldWriter::writeTextField()
 {
-    XFANodeImpl& ui = widget.ui;
+    XFANodeImpl& ui = ui_;
     const XFATag kind = ui.getTag();
-    XFANodeImpl* const content = getValue().get();
-    if (!writeTextStyle(widget))
+    XFANodeImpl* const content = driver_.getValue().get();
+    if (!writeTextStyle())
         return false;
 
     const bool isRich = kind == XFATag::textEdit && isOn(ui, XFATag::allowRichText);
@@ -78,66 +78,66 @@ bool PeluPDFRDriver::writeTextField(FieldWidget& widget)
     const auto cannotScroll
         = [&](XFATag tag) { return ui.getEnum<XFAScrollPolicy>(tag) == XFAScrollPolicy::off; };
     if (isRich)
-        widget.flags |= flagRichText;
+        flags_ |= flagRichText;
     if (isPassword)
-        widget.flags |= flagPassword;
+        flags_ |= flagPassword;
     if (isMultiline)
-        widget.flags |= flagMultiline;
+        flags_ |= flagMultiline;
     if (cannotScroll(XFATag::hScrollPolicy) || (isMultiline && cannotScroll(XFATag::vScrollPolicy)))
-        widget.flags |= flagDoNotScroll;
+        flags_ |= flagDoNotScroll;
     std::int32_t maxLength = getMaxLength(content);
     if (XFANodeImpl* const comb = isPassword ? nullptr : ui.peekElement(XFATag::comb)) {
         if (isRich || isMultiline) {
-            log(xqMessage(OutputError::cannotDivideIntoCells, XQStringFromFormString(widget.name)),
+            driver_.log(
+                xqMessage(OutputError::cannotDivideIntoCells, XQStringFromFormString(name_)),
                 logWarning);
         } else {
-            widget.flags |= flagComb;
+            flags_ |= flagComb;
             const std::int32_t cells = comb->getInteger(XFATag::numberOfCells);
             maxLength = cells >= 1 ? cells : std::max(maxLength, 1);
         }
     }
 
-    auto* const field = dynamic_cast<CTextField*>(joinField(widget, "Tx"_atom, widget.name));
+    auto* const field = dynamic_cast<CTextField*>(joinField("Tx"_atom, name_));
     if (!field)
         return false;
-    const std::uint16_t quadding = quaddingOf(widget.formNode);
-    if (CWidget* const object = field->findWidget(widget.annotation))
+    const std::uint16_t quadding = quaddingOf(formNode_);
+    if (CWidget* const object = field->findWidget(annotation_))
         object->setAlignment(quadding);
     if (maxLength > 0)
         Cos.putDictEntry(
-            widget.dictionary, "MaxLen"_atom, Cos.newInteger(getCosDocument(), false, maxLength));
+            dictionary_, "MaxLen"_atom, Cos.newInteger(driver_.getCosDocument(), false, maxLength));
     if (isRich) {
         if (GetXFATag(content) == XFATag::exData) {
-            PDFRGraphicHandler handler(widget.formNode.getModel());
-            drawBoxValue(widget.node, {}, handler, {});
+            PDFRGraphicHandler handler(formNode_.getModel());
+            driver_.drawBoxValue(node_, {}, handler, {});
             for (const xqFontInstance& font : handler.getFonts())
                 findFieldFont(font);
         }
-        const std::string style
-            = makeDefaultStyle(widget.font, widget.fontSize, widget.colour, quadding);
+        const std::string style = makeDefaultStyle(font_, fontSize_, colour_, quadding);
         field->setDefaultStyleString(NewASTextFromXQString(xqString(style)));
     }
 
-    auto& formField = static_cast<XFAFieldImpl&>(widget.formNode);
+    auto& formField = static_cast<XFAFieldImpl&>(formNode_);
     const auto markup = GetRichTextValue(&formField);
     field->setValueText(
         NewFormStringFromXQString(markup ? *markup : formField.getFormattedValue()));
-    return drawWidget(*field, widget);
+    return drawWidget(*field);
 }
 
-bool PeluPDFRDriver::writeBarcodeField(FieldWidget& widget)
+bool AFDriver::FieldWriter::writeBarcodeField()
 {
-    if (!writeTextStyle(widget))
+    if (!writeTextStyle())
         return false;
     constexpr std::uint32_t isDrawnByLines = 0x1000, isEncrypted = 0x2000;
-    const xqRef<XFABarcodeResolver>& barcodes = getOptions().barcodeResolver;
-    if (barcodes && barcodes->isNonLinearType(widget.ui.getText(XFATag::type)))
-        widget.flags |= isDrawnByLines;
-    if (isEncryptingBarcode(widget.ui))
-        widget.flags |= isEncrypted;
-    CPDField* const field = joinField(widget, "Tx"_atom, widget.name);
+    const xqRef<XFABarcodeResolver>& barcodes = driver_.getOptions().barcodeResolver;
+    if (barcodes && barcodes->isNonLinearType(ui_.getText(XFATag::type)))
+        flags_ |= isDrawnByLines;
+    if (!PeekXFAText(&ui_, {XFATag::encrypt, XFATag::certificate}).isEmpty())
+        flags_ |= isEncrypted;
+    CPDField* const field = joinField("Tx"_atom, name_);
     if (!field)
         return false;
-    field->setValueText(NewFormStringFromXQString(GetXFARawValueText(widget.formNode)));
-    return drawWidget(*field, widget);
+    field->setValueText(NewFormStringFromXQString(GetXFARawValueText(formNode_)));
+    return drawWidget(*field);
 }

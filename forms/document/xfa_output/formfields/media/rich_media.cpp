@@ -1,4 +1,4 @@
-#include "forms/document/xfa_output/pdf/media/rich_media.h"
+#include "forms/document/xfa_output/formfields/media/rich_media.h"
 
 #include "forms/document/xfa_output/base/output_error_ids.h"
 #include "forms/document/xfa_output/pdf/pdf_driver.h"
