@@ -54,8 +54,8 @@ private:
 
 DeviceDriver::DeviceDriver(const RenderOptions& options, XFAAppModelImpl* appModel,
     XFALogMessenger messenger, XFATemplateResolver resolver)
-    : Renderer(std::move(messenger))
-    , outputMode(options.outputMode)
+    : outputMode(options.outputMode)
+    , messenger_(std::move(messenger))
     , options_(options)
     , appModel_(appModel)
     , resolver_(std::move(resolver))
@@ -231,7 +231,6 @@ void DeviceDriver::drawLeafNode(
     isLive ? beginField(node, origin) : beginDraw(node, origin);
     const XFABoxModel& box = node.getBoxModel();
     if (wantsAppearance()) {
-        beginAppearance(node);
         if (wantsNodeBorder(node))
             drawNodeBorder(node, origin);
         if (isField_ && wantsWidgetBorder(node))
@@ -257,7 +256,6 @@ void DeviceDriver::drawLeafNode(
             drawDrawNode(node, origin);
         endDraw(node, origin);
     }
-    endAppearance(node);
     if (wantsAppearance() && isContentOverflowing(node))
         drawOverflowIndicator(node, origin);
 }

@@ -3,18 +3,30 @@
 #include "forms/document/xfa_output/base/content/image_cache.h"
 #include "forms/document/xfa_output/base/device_options.h"
 #include "forms/document/xfa_output/base/render_options.h"
-#include "forms/document/xfa_output/base/renderer.h"
 #include "forms/document/xfa_output/base/shapes/outline.h"
 #include "forms/engine/fonts/font_instance.h"
+#include "forms/xfa/dom/model/log_messages.h"
 #include "forms/xfa/layout/environment/layout_handler.h"
+#include "forms/xfa/layout/layout.h"
 #include "forms/xfa/template/model/color_table.h"
 #include "forms/xfa/template/queries/display_state.h"
 
+#include <map>
 #include <span>
 
 class xqCharConverter;
 class xqGfxClusterList;
 class xqGfxStyle;
+
+// A page as a device is told of it.
+struct XFARenderedPage {
+    XFALayoutNode node; // never null
+    XFANode pageArea;
+    xqMeasurement width, height;
+    XFAOrientation orientation = XFAOrientation::portrait;
+    std::size_t number = 1; // from 1
+    std::size_t count = 1;
+};
 
 // Where the shape or the run that comes next stands on the page. Lines have negative extents.
 struct XFADrawingBox {
@@ -43,19 +55,36 @@ struct XFAAccessibleColours {
     XFARGB colour; // in place of the form's
 };
 
-// What all output devices have in common: which objects are drawn, in which order their parts come,
-// and what a field shows. A device overrides the primitives, which paint, and some of the rest.
+// What all output devices have in common. It walks over a laid-out form, page by page and from the
+// outer objects to the inner ones, and knows which are drawn, in which order their parts come, and
+// what a field shows. A device overrides the primitives, which paint, and some of the rest.
 //
-// Drawing only reads. Nothing is made in the form, not even a default.
-class DeviceDriver : public Renderer {
+// The point that goes with a layout node is always that node's own origin on the page. Drawing only
+// reads: nothing is made in the form, not even a default.
+//
+// Whoever owns a device calls openDocument before and closeDocument after. An exception leaves
+// nothing behind: the next pass begins as the first did.
+class DeviceDriver {
 public:
     DeviceDriver(const RenderOptions& options, XFAAppModelImpl* appModel, XFALogMessenger messenger,
         XFATemplateResolver resolver);
-    ~DeviceDriver() override;
+    virtual ~DeviceDriver();
+    DeviceDriver(const DeviceDriver&) = delete;
+    DeviceDriver& operator=(const DeviceDriver&) = delete;
 
-    void openDocument() override;
-    void closeDocument() override { }
-    virtual void resetState(); // as before the first object; also at each start of a document
+    virtual void openDocument();
+    virtual void closeDocument() { }
+    void resetState(); // as before the first object; also at each start of a document
+
+    // All pages, as one pass; answers what endRenderPass does.
+    virtual bool render(XFALayout& layout);
+    // One page alone, without a pass around it. Number and count are those of the layout unless
+    // they are given. Nothing for an index past the last page.
+    void renderPage(
+        XFALayout& layout, std::size_t index, std::size_t number = 0, std::size_t count = 0);
+
+    XFALayout* getLayout() const { return layout_; } // null before the first page
+    const XFALogMessenger& getMessenger() const { return messenger_; } // may be null
 
     // What its owner decides.
 
@@ -87,7 +116,7 @@ public:
         std::uint32_t value = 0;
         double scale = 1;
     };
-    virtual void setOutputContext(const OutputContext& context) { outputContext_ = context; }
+    void setOutputContext(const OutputContext& context) { outputContext_ = context; }
     const OutputContext& getOutputContext() const { return outputContext_; }
     std::int32_t outputMode = 0;
     xqMeasureRect clipRect; // all 0 for none
@@ -117,7 +146,7 @@ public:
     float getOpacity() const { return opacity_; }
     void setOpacity(float opacity); // from 0 to 1, into which it is brought
 
-    xqMeasurePoint getPageOffset() override; // read once
+    xqMeasurePoint getPageOffset(); // by which it moves each page; read once
     xqMeasureRect getPageRect() const; // empty between pages
 
     // Presence. Layout nodes are never asked for: a form node, a caption or a border is.
@@ -151,14 +180,14 @@ public:
     // Every run of text. False from the base, which only prepares it: the font, and the place with
     // its turn. Untransformed, the place is the box's.
     virtual bool drawHyperlink(const XFATextRun& run, bool isUntransformed);
-    virtual bool drawTransformedHyperlink(const XFATextRun& run); // the same for fields' values
+    bool drawTransformedHyperlink(const XFATextRun& run); // the same for fields' values
     bool drawLine(XFANodeImpl& line, bool adjustForRotation, bool useObjectOffset);
     bool drawLine(const XFAEdge& edge, XFAHand hand, bool isRising, bool adjustForRotation,
         bool useObjectOffset);
-    virtual bool drawArc(XFANodeImpl& arc);
+    bool drawArc(XFANodeImpl& arc);
     bool drawArc(const XFAEdge& edge, const std::optional<XFAFillShape>& fill, XFAHand hand,
         double startAngle = 0, double sweepAngle = 360, bool isCircular = true);
-    virtual bool drawRectangle(const XFABorderLook& look);
+    bool drawRectangle(const XFABorderLook& look);
     bool drawRectangle(XFANodeImpl& node) { return drawRectangle(ReadXFABorderLook(node)); }
 
     // In bands of lines and circles, for devices that know no gradients. False for an empty box.
@@ -174,7 +203,6 @@ public:
     // Which glyphs of the next run are which characters of that text.
     virtual void clusterHook(const xqGfxClusterList&) { }
     virtual void rectangleHook(const xqMeasureRect&) { } // their clip, until the next one
-    virtual void lineBreak() { }
 
 protected:
     // The primitives. What a device leaves out is not drawn.
@@ -185,10 +213,6 @@ protected:
     // With the edge's colour. Fewer than three points are nothing.
     virtual bool fillPolygon(std::span<const xqMeasurePoint>, const XFAEdge&) { return false; }
     virtual bool fillSimpleRectangle(const XFAOutline& outline, const XFAFillShape& fill)
-    {
-        return fillRectangle(outline, fill);
-    }
-    virtual bool fillRoundRectangle(const XFAOutline& outline, const XFAFillShape& fill)
     {
         return fillRectangle(outline, fill);
     }
@@ -206,30 +230,38 @@ protected:
     virtual bool canFillPolygons() const { return false; }
     virtual bool usesLineBevels() const { return true; }
 
-    // The walk. An object's parts come in the order in which these stand here.
+    // The walk. Raises OutputError::cannotBeDrawn for what is no container, field or draw; `extras`
+    // draw nothing. A container that has left its model is passed over.
+    virtual void renderPageContent(XFALayoutNodeImpl& page) { renderChildren(page); }
+    virtual void renderChildren(XFALayoutNodeImpl& parent);
+    virtual void renderContainerNode(XFALayoutNodeImpl& node);
+    virtual void renderLeafNode(XFALayoutNodeImpl& node);
+    // Whether the device hears of containers, and not only of what is in them.
+    virtual bool wantsContainers() const { return true; }
+    xqMeasurePoint getCurrentOrigin() const; // of what is drawn now; 0,0 between pages
 
-    void beginRenderPass() override { }
-    bool endRenderPass() override { return true; }
-    void beginPage(const XFARenderedPage& page) override;
-    void endPage(const XFARenderedPage& page) override;
-    void pushState(XFANodeImpl& container) override;
-    void popState() override;
-    void beginSubform(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
-    void endSubform(XFALayoutNodeImpl&, const xqMeasurePoint&) override { }
-    void beginContentArea(XFALayoutNodeImpl&, const xqMeasurePoint&) override { }
-    void endContentArea(XFALayoutNodeImpl&, const xqMeasurePoint&) override { }
-    void beginArea(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
-    void endArea(XFALayoutNodeImpl&, const xqMeasurePoint&) override { }
-    void beginExclGroup(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
-    void endExclGroup(XFALayoutNodeImpl&, const xqMeasurePoint&) override { }
-    void drawContainerNode(XFALayoutNodeImpl& node, const xqMeasurePoint& origin,
-        const xqMeasurePoint& parentOrigin) override;
-    void drawLeafNode(XFALayoutNodeImpl& node, const xqMeasurePoint& origin,
-        const xqMeasurePoint& parentOrigin) override;
+    // What the walk tells, in its order.
+
+    virtual void beginRenderPass() { }
+    virtual bool endRenderPass() { return true; }
+    virtual void beginPage(const XFARenderedPage& page);
+    virtual void endPage(const XFARenderedPage& page);
+    void pushState(XFANodeImpl& container); // also around each leaf
+    void popState();
+    virtual void beginSubform(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
+    virtual void endSubform(XFALayoutNodeImpl&, const xqMeasurePoint&) { }
+    virtual void beginContentArea(XFALayoutNodeImpl&, const xqMeasurePoint&) { }
+    virtual void endContentArea(XFALayoutNodeImpl&, const xqMeasurePoint&) { }
+    virtual void beginArea(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
+    virtual void endArea(XFALayoutNodeImpl&, const xqMeasurePoint&) { }
+    virtual void beginExclGroup(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
+    virtual void endExclGroup(XFALayoutNodeImpl&, const xqMeasurePoint&) { }
+    // A field or a draw. Its parts come in the order in which these stand here.
+    virtual void drawLeafNode(
+        XFALayoutNodeImpl& node, const xqMeasurePoint& origin, const xqMeasurePoint& parentOrigin);
 
     virtual void beginField(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
     virtual void beginDraw(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
-    virtual void beginAppearance(XFALayoutNodeImpl&) { }
     virtual bool wantsNodeBorder(XFALayoutNodeImpl&) { return true; }
     virtual void drawNodeBorder(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
     virtual bool wantsWidgetBorder(XFALayoutNodeImpl&) { return true; } // and the value
@@ -240,28 +272,25 @@ protected:
     virtual bool drawDrawNode(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
     virtual void endField(XFALayoutNodeImpl&, const xqMeasurePoint&) { }
     virtual void endDraw(XFALayoutNodeImpl&, const xqMeasurePoint&) { }
-    virtual void endAppearance(XFALayoutNodeImpl&) { }
     virtual void drawOverflowIndicator(XFALayoutNodeImpl&, const xqMeasurePoint&) { }
 
     // What drawField draws, by the field's widget.
 
-    virtual bool drawButton(XFALayoutNodeImpl&, const xqMeasurePoint&) { return true; }
     virtual bool drawCheckButton(
         XFALayoutNodeImpl& node, const xqMeasurePoint& origin, bool isPressed);
     virtual bool drawChoiceList(
         XFALayoutNodeImpl& node, const xqMeasurePoint& origin, const xqMeasurement& xOffset);
-    virtual bool drawDateTimeEdit(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
-    virtual bool drawNumericEdit(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
     virtual bool drawPasswordEdit(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
-    virtual bool drawTextEdit(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
+    virtual bool drawTextEdit(
+        XFALayoutNodeImpl& node, const xqMeasurePoint& origin); // numbers, too
     virtual bool drawGraphic(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
 
     // Through the node's box, which hands the pieces to the handler.
     virtual bool drawBoxValue(XFALayoutNodeImpl& node, const xqMeasurePoint& origin,
         XFALayoutHandler& handler, const xqMeasurePoint& position, bool isLimited = false,
         const xqMeasureRect& clip = {});
-    virtual bool drawBoxCaption(XFALayoutNodeImpl& node, const xqMeasurePoint& origin,
-        XFALayoutHandler& handler, const xqMeasurePoint& position);
+    bool drawBoxCaption(
+        XFALayoutNodeImpl& node, XFALayoutHandler& handler, const xqMeasurePoint& position);
     // Whole, as one run in that format.
     enum class BoxText { value, caption };
     bool drawBoxText(const xqString& format, XFALayoutNodeImpl& node, BoxText which, bool isField);
@@ -269,7 +298,7 @@ protected:
     // The form's field can't be a live one: what it shows depends on where it stands.
     virtual bool isLayoutDependent();
     virtual bool isContentOverflowing(XFALayoutNodeImpl& node);
-    virtual void setCurrentFont(const xqFontInstance& font, XFARGB colour);
+    void setCurrentFont(const xqFontInstance& font, XFARGB colour);
     virtual XFARGB getPressedColour(XFARGB fill) const; // of a check button
 
     void drawCombDividers(XFALayoutNodeImpl& node, const xqMeasurePoint& origin);
@@ -298,15 +327,25 @@ protected:
     const TextPlace& getTextPlace() const { return textPlace_; }
     bool isFontChanged() const { return isFontChanged_; }
 
-    // What holds while one object is drawn, and is as before at its end.
-    class CurrentNodeScope;
+    // OutputError::fieldWithLayoutScript, cornerTooThick and the like, once for an object and
+    // driver, not at each redrawing. `about` may be null.
+    void logOnce(const xqMessage& message, std::int32_t severity, const XFANode& about);
+
+    XFALayout* layout_ = nullptr;
 
 private:
+    class OriginScope;
+    class CurrentNodeScope;
+
     struct ContainerRecord {
         XFANode container;
         XFAPresence presence;
     };
 
+    void renderNode(XFALayoutNodeImpl& node);
+    // A container's own look, before what is in it.
+    void drawContainerNode(
+        XFALayoutNodeImpl& node, const xqMeasurePoint& origin, const xqMeasurePoint& parentOrigin);
     bool drawBevel(const XFABorderLook& look, bool isOpenAbove, bool isOpenBelow);
     void clampCornerThickness(XFAOutlineCorner& corner, std::size_t number, XFAHand hand);
     bool drawBevelLines(const XFABorderLook& look, bool isOpenAbove, bool isOpenBelow);
@@ -319,6 +358,9 @@ private:
     void drawOwnLine(const xqMeasurePoint& from, const xqMeasurePoint& to, XFARGB colour,
         const xqMeasurement& thickness);
 
+    XFALogMessenger messenger_;
+    std::map<std::pair<std::uint16_t, const XFANodeImpl*>, XFANode>
+        logged_; // held: no other gets its address
     RenderOptions options_;
     xqRef<XFAAppModelImpl> appModel_;
     XFATemplateResolver resolver_;
@@ -332,6 +374,7 @@ private:
     std::optional<xqMeasurePoint> pageOffset_;
     xqMeasurement pageWidth_, pageHeight_;
     std::vector<ContainerRecord> containers_;
+    std::vector<xqMeasurePoint> origins_; // of containers and their contents, on the page
 
     XFALayoutNode node_;
     XFANode widget_, value_;

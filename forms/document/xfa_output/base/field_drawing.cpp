@@ -12,17 +12,15 @@ bool DeviceDriver::drawField(XFALayoutNodeImpl& node, const xqMeasurePoint& orig
         return true;
     switch (GetXFATag(widget_)) {
     case XFATag::button:
-        return drawButton(node, origin);
+        return true;
     case XFATag::checkButton:
         return drawCheckButton(node, origin, false);
     case XFATag::choiceList:
         return drawChoiceList(node, origin, {});
-    case XFATag::dateTimeEdit:
-        return drawDateTimeEdit(node, origin);
-    case XFATag::numericEdit:
-        return drawNumericEdit(node, origin);
     case XFATag::passwordEdit:
         return drawPasswordEdit(node, origin);
+    case XFATag::dateTimeEdit:
+    case XFATag::numericEdit:
     case XFATag::textEdit:
         return drawTextEdit(node, origin);
     case XFATag::barcode:
@@ -44,16 +42,6 @@ bool DeviceDriver::drawChoiceList(
     drawFieldText(node, origin, xOffset);
     box_ = box;
     return true;
-}
-
-bool DeviceDriver::drawDateTimeEdit(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
-{
-    return drawTextEdit(node, origin);
-}
-
-bool DeviceDriver::drawNumericEdit(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
-{
-    return drawTextEdit(node, origin);
 }
 
 bool DeviceDriver::drawPasswordEdit(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
@@ -101,8 +89,8 @@ bool DeviceDriver::drawBoxValue(XFALayoutNodeImpl& node, const xqMeasurePoint&,
         .clip = isOverprinted ? xqMeasureRect({}, {}, far, far) : clip});
 }
 
-bool DeviceDriver::drawBoxCaption(XFALayoutNodeImpl& node, const xqMeasurePoint&,
-    XFALayoutHandler& handler, const xqMeasurePoint& position)
+bool DeviceDriver::drawBoxCaption(
+    XFALayoutNodeImpl& node, XFALayoutHandler& handler, const xqMeasurePoint& position)
 {
     const XFABoxModel& box = node.getBoxModel();
     return box && box->drawCaption({.handler = handler, .origin = position});

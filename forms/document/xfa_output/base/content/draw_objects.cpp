@@ -91,7 +91,7 @@ void DeviceDriver::drawStaticText(XFALayoutNodeImpl& node, const xqMeasurePoint&
     box_ = XFADrawingBox::of(contentRect_);
     if (options_.drawTextMode == "formattedFragments"_xq) {
         PAStaticTextHandler handler(*this, formNode.getModel());
-        drawBoxCaption(node, origin, handler, contentRect_.getTopLeft());
+        drawBoxCaption(node, handler, contentRect_.getTopLeft());
     } else {
         drawBoxText(options_.drawTextMode, node, BoxText::caption, false);
     }

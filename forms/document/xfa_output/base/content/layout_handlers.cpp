@@ -50,11 +50,6 @@ void PAStaticTextHandler::setClipRect(const xqMeasureRect& rect)
     driver_.rectangleHook(rect);
 }
 
-void PAStaticTextHandler::beginParagraph()
-{
-    driver_.lineBreak();
-}
-
 void PAStaticTextHandler::setSourceText(std::u32string_view text)
 {
     driver_.textHook(text);

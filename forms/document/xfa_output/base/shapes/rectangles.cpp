@@ -135,8 +135,6 @@ bool DeviceDriver::drawRectangle(const XFABorderLook& look)
             return;
         if (outline.isSimple || outline.hasSquareFill)
             fillSimpleRectangle(outline, *look.fill);
-        else if (outline.hasRoundFill)
-            fillRoundRectangle(outline, *look.fill);
         else
             fillRectangle(outline, *look.fill);
     };

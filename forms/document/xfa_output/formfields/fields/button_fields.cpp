@@ -12,7 +12,7 @@
 bool AFDriver::FieldWriter::writeButtonField()
 {
     PDFRGraphicHandler handler(formNode_.getModel());
-    driver_.drawBoxCaption(node_, {}, handler, {});
+    driver_.drawBoxCaption(node_, handler, {});
     if (!handler.getFonts().empty()) {
         font_ = handler.getFonts().front();
         fontSize_ = driver_.toPoints(font_.getSize());

@@ -1,4 +1,4 @@
-#include "forms/document/xfa_output/base/renderer.h"
+#include "forms/document/xfa_output/base/device_driver.h"
 
 #include "forms/document/xfa_output/base/output_error_ids.h"
 #include "forms/engine/base/exceptions.h"
@@ -8,37 +8,31 @@
 #include "forms/xfa/template/containers/page_area.h"
 
 // An origin, and with an object its container record, for as long as something is drawn there.
-class Renderer::Scope {
+class DeviceDriver::OriginScope {
 public:
-    Scope(Renderer& renderer, const xqMeasurePoint& position, XFANodeImpl* object = nullptr)
-        : renderer_(renderer)
+    OriginScope(DeviceDriver& driver, const xqMeasurePoint& position, XFANodeImpl* object = nullptr)
+        : driver_(driver)
         , hasState_(object)
     {
-        renderer_.pushOrigin(position);
+        std::vector<xqMeasurePoint>& origins = driver_.origins_;
+        origins.push_back(origins.empty() ? position : origins.back() + position);
         if (object)
-            renderer_.pushState(*object);
+            driver_.pushState(*object);
     }
-    ~Scope()
+    ~OriginScope()
     {
         if (hasState_)
-            renderer_.popState();
-        renderer_.popOrigin();
+            driver_.popState();
+        driver_.origins_.pop_back();
     }
-    Scope(const Scope&) = delete;
+    OriginScope(const OriginScope&) = delete;
 
 private:
-    Renderer& renderer_;
+    DeviceDriver& driver_;
     bool hasState_;
 };
 
-Renderer::Renderer(XFALogMessenger messenger)
-    : messenger_(std::move(messenger))
-{
-}
-
-Renderer::~Renderer() = default;
-
-bool Renderer::render(XFALayout& layout)
+bool DeviceDriver::render(XFALayout& layout)
 {
     beginRenderPass();
     const std::size_t count = layout.getPageCount();
@@ -47,7 +41,7 @@ bool Renderer::render(XFALayout& layout)
     return endRenderPass();
 }
 
-void Renderer::renderPage(
+void DeviceDriver::renderPage(
     XFALayout& layout, std::size_t index, std::size_t number, std::size_t count)
 {
     layout_ = &layout;
@@ -63,19 +57,19 @@ void Renderer::renderPage(
         .number = number ? number : index + 1,
         .count = count ? count : layout.getPageCount()};
 
-    const Scope scope(*this, node->getPosition() + getPageOffset());
+    const OriginScope scope(*this, node->getPosition() + getPageOffset());
     beginPage(page);
     renderPageContent(*node);
     endPage(page);
 }
 
-void Renderer::renderChildren(XFALayoutNodeImpl& parent)
+void DeviceDriver::renderChildren(XFALayoutNodeImpl& parent)
 {
     for (XFALayoutNodeImpl* child : parent.children())
         renderNode(*child);
 }
 
-void Renderer::renderNode(XFALayoutNodeImpl& node)
+void DeviceDriver::renderNode(XFALayoutNodeImpl& node)
 {
     const XFANode& formNode = node.getFormNode();
     if (formNode->isKindOf(classDraw) || formNode->isKindOf(classField)) {
@@ -91,18 +85,18 @@ void Renderer::renderNode(XFALayoutNodeImpl& node)
     }
 }
 
-void Renderer::renderContainerNode(XFALayoutNodeImpl& node)
+void DeviceDriver::renderContainerNode(XFALayoutNodeImpl& node)
 {
-    using Hook = void (Renderer::*)(XFALayoutNodeImpl&, const xqMeasurePoint&);
+    using Hook = void (DeviceDriver::*)(XFALayoutNodeImpl&, const xqMeasurePoint&);
     struct Kind {
         XFATag tag;
         Hook begin, end;
     };
     static constexpr Kind kinds[]
-        = {{XFATag::subform, &Renderer::beginSubform, &Renderer::endSubform},
-            {XFATag::contentArea, &Renderer::beginContentArea, &Renderer::endContentArea},
-            {XFATag::area, &Renderer::beginArea, &Renderer::endArea},
-            {XFATag::exclGroup, &Renderer::beginExclGroup, &Renderer::endExclGroup}};
+        = {{XFATag::subform, &DeviceDriver::beginSubform, &DeviceDriver::endSubform},
+            {XFATag::contentArea, &DeviceDriver::beginContentArea, &DeviceDriver::endContentArea},
+            {XFATag::area, &DeviceDriver::beginArea, &DeviceDriver::endArea},
+            {XFATag::exclGroup, &DeviceDriver::beginExclGroup, &DeviceDriver::endExclGroup}};
 
     XFANodeImpl& formNode = *node.getFormNode();
     const Kind* kind = std::ranges::find(kinds, formNode.getTag(), &Kind::tag);
@@ -111,46 +105,33 @@ void Renderer::renderContainerNode(XFALayoutNodeImpl& node)
         kind = nullptr; // the form's root is no subform of anything
 
     const xqMeasurePoint parentOrigin = getCurrentOrigin();
-    const Scope scope(*this, node.getPosition(), &formNode);
+    const OriginScope scope(*this, node.getPosition(), &formNode);
     const xqMeasurePoint origin = getCurrentOrigin();
     if (kind)
         (this->*kind->begin)(node, origin);
     if (wantsContainers())
         drawContainerNode(node, origin, parentOrigin);
     {
-        const Scope content(*this, node.getContentExtent().getTopLeft());
+        const OriginScope content(*this, node.getContentExtent().getTopLeft());
         renderChildren(node);
     }
     if (kind)
         (this->*kind->end)(node, origin);
 }
 
-void Renderer::renderLeafNode(XFALayoutNodeImpl& node)
+void DeviceDriver::renderLeafNode(XFALayoutNodeImpl& node)
 {
     const xqMeasurePoint parentOrigin = getCurrentOrigin();
-    const Scope scope(*this, node.getPosition(), node.getFormNode().get());
+    const OriginScope scope(*this, node.getPosition(), node.getFormNode().get());
     drawLeafNode(node, getCurrentOrigin(), parentOrigin);
 }
 
-void Renderer::pushOrigin(const xqMeasurePoint& position)
-{
-    origins_.push_back(origins_.empty() ? position : origins_.back() + position);
-}
-
-xqMeasurePoint Renderer::popOrigin()
-{
-    const xqMeasurePoint origin = getCurrentOrigin();
-    if (!origins_.empty())
-        origins_.pop_back();
-    return origin;
-}
-
-xqMeasurePoint Renderer::getCurrentOrigin() const
+xqMeasurePoint DeviceDriver::getCurrentOrigin() const
 {
     return origins_.empty() ? xqMeasurePoint() : origins_.back();
 }
 
-void Renderer::logOnce(const xqMessage& message, std::int32_t severity, const XFANode& about)
+void DeviceDriver::logOnce(const xqMessage& message, std::int32_t severity, const XFANode& about)
 {
     if (!messenger_ || !logged_.try_emplace({message.getId(), about.get()}, about).second)
         return;
