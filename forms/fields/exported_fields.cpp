@@ -167,7 +167,7 @@ void ExportFieldEntries()
         [](CPDField* field) { return field ? field->getEntry("V"_atom) : Cos.getNullObject(); });
     exportEntry(Forms.getFieldFlags, getFieldFlags);
     exportEntry(Forms.getFieldName,
-        [](CPDField* field) { return field ? GetFormStringData(field->getFullName()) : nullptr; });
+        [](CPDField* field) { return field ? field->getFullName().data() : nullptr; });
     exportEntry(Forms.isMergedFieldWidget, isMergedFieldWidget);
     exportEntry(Forms.setFieldValue, setFieldValue);
     exportEntry(Forms.setFieldFlags, setFieldFlags);
@@ -188,6 +188,6 @@ void ExportFieldEntries()
     exportEntry(FormsPrivate.isDateTimeField, IsDateTimeField);
     exportEntry(FormsPrivate.setWidgetOnStateByIndex, [](PDAnnot annotation, CosObj value) {
         if (auto* widget = dynamic_cast<CChkBxBasedWidget*>(GetWidgetFromAnnot(annotation)))
-            widget->setExportValue(NewFormStringFromCosObj(value));
+            widget->setExportValue(FormString::fromCosObj(value));
     });
 }

@@ -37,7 +37,7 @@ TEST_F(ExportedFieldsTest, OtherPluginsReadFields)
     EXPECT_TRUE(Forms.isFieldValid(first) && Forms.fieldHasWidgets(first));
     EXPECT_TRUE(Forms.isMergedFieldWidget(first));
     EXPECT_EQ(Forms.getFieldFromCosObj(Forms.getFieldCosObj(first)), first);
-    EXPECT_EQ(bytesOf(NewFormStringFromCosObj(Forms.getFieldValue(first))), "one");
+    EXPECT_EQ(bytesOf(FormString::fromCosObj(Forms.getFieldValue(first))), "one");
     EXPECT_EQ(Forms.getFieldFlags(first, 1), 0U);
     EXPECT_EQ(Forms.getFieldFlags(first, 0), 4U);
     EXPECT_TRUE(Forms.hasZazoForm(document));

@@ -100,7 +100,7 @@ protected:
     std::string save() { return saveToNewFile(document, "saved.pdf"); }
     static std::string bytesOf(const FormString& text)
     {
-        return std::string{CloneFormStringAs(text, FormString::pdfText).bytes()};
+        return std::string{text.as(FormString::pdfText).bytes()};
     }
     static std::string valueOf(CPDField* field)
     {

@@ -46,7 +46,7 @@ FormString AskEnvelopePassword(PDDoc document)
         && ESHFT.callMethod(app, "response",
             ESHFT.newValueList(context, arguments, std::size(arguments), true), result)
         && ESHFT.getValueType(result) == ScriptType::string)
-        password = FormStringFromText(CAS::Text::own(ESHFT.toText(result)).handle());
+        password = FormString::fromText(CAS::Text::own(ESHFT.toText(result)).handle());
     return password;
 }
 
@@ -60,7 +60,7 @@ bool EnsureEnvelopePassword(PDDoc document)
 {
     if (remembered.empty()) {
         FormString answer = AskEnvelopePassword(document);
-        if (!IsFormStringEmpty(answer))
+        if (!answer.isEmpty())
             RememberEnvelopePassword(answer.bytes());
         answer.wipe();
     }

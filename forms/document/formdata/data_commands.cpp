@@ -172,8 +172,7 @@ void ImportTextDataFile(ViewDoc view, const CAS::Path& path)
     if (!view)
         return;
     const std::optional<TabTextRows> rows = ReadTabTextFile(path);
-    if (!rows || rows->size() < 2
-        || (rows->front().size() == 1 && IsFormStringEmpty(rows->front()[0])))
+    if (!rows || rows->size() < 2 || (rows->front().size() == 1 && rows->front()[0].isEmpty()))
         return ShowFormsError(view, IDS_IMPTXT_COULDNOTLOADDATA);
     EndEditBeforeImport(view);
     const std::optional<std::size_t> row = rows->size() == 2 ? 1 : RunImportTextDialog(*rows);

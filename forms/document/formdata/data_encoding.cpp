@@ -32,7 +32,7 @@ DataEncoding::DataEncoding(Atom name)
 DataEncoding DataEncoding::forText(const FormString& sample, const std::u16string& whole)
 {
     const std::int32_t wanted = ASExtra.getTextScript(
-        FormStringToText(sample).handle(), ASExtra.getEncodingScript(PeluView.getAppEncoding()));
+        sample.toText().handle(), ASExtra.getEncodingScript(PeluView.getAppEncoding()));
     CAS::Text text, readBack;
     text.setFromUnicode(whole);
     for (const auto& [name, script] : encodings) {
@@ -51,11 +51,11 @@ std::string DataEncoding::encode(const FormString& text) const
     if (!converts())
         return std::string{text.bytes()};
     if (name_ == "utf-8"_atom)
-        return FormStringToText(text).utf8();
+        return text.toText().utf8();
     if (name_ != "utf-16"_atom)
-        return FormStringToText(text).getBytesCopy(CAS::TextFormat::script, script_);
+        return text.toText().getBytesCopy(CAS::TextFormat::script, script_);
     std::string bytes;
-    for (const char16_t unit : GetFormStringUnits(text))
+    for (const char16_t unit : text.units())
         bytes += {static_cast<char>(unit >> 8), static_cast<char>(unit)};
     return bytes;
 }
@@ -70,5 +70,5 @@ FormString DataEncoding::decode(const FormString& bytes) const
     else
         text.setFromBytesEx(bytes.bytes(), CAS::TextFormat::unicode,
             name_ == "utf-8"_atom ? CAS::unicodeUTF8 : CAS::unicodeBigEndian);
-    return FormStringFromText(text.handle());
+    return FormString::fromText(text.handle());
 }

@@ -71,7 +71,7 @@ void resetFields(PDDoc document, CosObj fields, bool include)
     const bool hasList = IsArray(fields);
     Names listed;
     for (const CosObj name : GetArrayItems(fields))
-        listed.push_back(NewFormStringFromCosObj(name));
+        listed.push_back(FormString::fromCosObj(name));
 
     if (XFAUsesZazoFormLayout(document)) {
         // Without names, all of it would be reset, and a list that is there names none.

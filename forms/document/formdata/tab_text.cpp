@@ -37,7 +37,7 @@ std::u16string quoted(std::u16string_view text)
 // Names and states are quoted only where they could not be read back.
 std::u16string nameCell(const FormString& name)
 {
-    const std::u16string text = GetFormStringUnits(name);
+    const std::u16string text = name.units();
     return text.starts_with(u'"') || text.find_first_of(u"\t\r\n") != text.npos ? quoted(text)
                                                                                 : text;
 }
@@ -52,13 +52,13 @@ std::u16string valueCell(CPDField& field)
     switch (Cos.getObjectType(value)) {
     case CosKind::string:
     case CosKind::stream:
-        text = GetFormStringUnits(NewFormStringFromCosObj(value));
+        text = FormString::fromCosObj(value).units();
         return text.find_first_of(u"\t\r\n,\"") != text.npos ? quoted(text) : text;
     case CosKind::name:
-        return nameCell(NewFormStringFromCosObj(value));
+        return nameCell(FormString::fromCosObj(value));
     case CosKind::array:
         for (const CosObj item : GetArrayItems(value))
-            text += u'\r' + GetFormStringUnits(NewFormStringFromCosObj(item));
+            text += u'\r' + FormString::fromCosObj(item).units();
         return quoted(text.erase(0, 1));
     default:
         return {};
@@ -68,10 +68,10 @@ std::u16string valueCell(CPDField& field)
 FormString decodeCell(std::string_view bytes, bool isUTF8)
 {
     if (!isUTF8)
-        return CloneFormStringAs({bytes, FormString::hostEncoding}, FormString::pdfText);
+        return ({bytes, FormString::hostEncoding}).as(FormString::pdfText);
     CAS::Text text;
     text.setFromUTF8(bytes);
-    return FormStringFromText(text.handle());
+    return FormString::fromText(text.handle());
 }
 
 // Whether the field was too short for all of it.

@@ -61,7 +61,7 @@ protected:
     // As a file would have it, with the bytes of strings as they are and the data of streams.
     static std::string describe(CosObj object)
     {
-        const std::string bytes{NewFormStringFromCosObj(object).bytes()};
+        const std::string bytes{FormString::fromCosObj(object).bytes()};
         std::string inside;
         switch (Cos.getObjectType(object)) {
         case CosKind::name:

@@ -72,8 +72,7 @@ CAS::Text buttonTip(CPDField* field, CWidget* widget)
         return tip;
     }
     auto* button = dynamic_cast<CButtonBasedWidget*>(widget);
-    return button ? FormStringToText(button->getMKString("CA"_atom, FormString::pdfText))
-                  : CAS::Text();
+    return button ? button->getMKString("CA"_atom, FormString::pdfText).toText() : CAS::Text();
 }
 
 bool isOn(CWidget* widget)
@@ -97,14 +96,15 @@ CAS::Text valueText(CPDField* field, CWidget* widget)
     if (type == "RadioButton"_atom || type == "CheckBox"_atom)
         return uiText(isOn(widget) ? IDS_CHECKED : IDS_UNCHECKED);
     if (auto* choice = dynamic_cast<CChoiceBasedField*>(field))
-        return FormStringToText(choice->getDisplayText(FormString::pdfText));
+        return choice->getDisplayText(FormString::pdfText).toText();
     if (type == "Sig"_atom)
         return signatureInfo(field, widget->getAnnot(), WidgetInfo::value);
     if (type != "Tx"_atom)
         return {};
-    const CAS::Text value = FormStringToText(field->getFlags() & flagRichText
-            ? GetPlainValueText(*field, FormString::pdfText)
-            : field->getValueKey(FormString::pdfText));
+    const CAS::Text value
+        = (field->getFlags() & flagRichText ? GetPlainValueText(*field, FormString::pdfText)
+                                            : field->getValueKey(FormString::pdfText))
+              .toText();
     if (!(field->getFlags() & flagPassword))
         return value;
     CAS::Text hidden;
@@ -140,7 +140,7 @@ CAS::Text BuildWidgetToolTip(CPDField* field, CWidget* widget)
 {
     CAS::Text tip;
     tryHost([&] {
-        tip = FormStringToText(widget->getTooltip(FormString::pdfText));
+        tip = widget->getTooltip(FormString::pdfText).toText();
         if (field->getType() == "Sig"_atom)
             tip = signatureTip(field, widget, tip);
         else if (field->getType() == "Button"_atom && tip.isEmpty())

@@ -14,7 +14,7 @@ int ValidateSignature(PDDoc document, CPDField* field)
     const CES::Val object
         = CES::GetDocObject(document)
               .prop("getField")
-              .call1(CES::Val::fromText(context, FormStringToText(field->getFullName()).handle()));
+              .call1(CES::Val::fromText(context, field->getFullName().toText().handle()));
     const CES::Val security = CES::GetGlobalObject(context).prop("security").get();
     // Not every viewer checks signatures.
     if (object.typeCode() != ScriptType::object || security.typeCode() != ScriptType::object

@@ -114,9 +114,9 @@ protected:
     {
         CAS::Text result;
         result.setFromUTF8(utf8);
-        return FormStringFromText(result.handle());
+        return FormString::fromText(result.handle());
     }
-    static std::string utf8(const FormString& text) { return FormStringToText(text).utf8(); }
+    static std::string utf8(const FormString& text) { return text.toText().utf8(); }
 
     // An indirect object of the document.
     CosObj parse(const std::string& text)

@@ -116,7 +116,7 @@ bool isPDFDate(const CAS::Text& text)
 
 FieldAdaptor FindFieldAdaptor(PDDoc document, const CAS::Text& name)
 {
-    const FormString fullName = FormStringFromText(name.handle());
+    const FormString fullName = FormString::fromText(name.handle());
     piDocumentContext* context = FindDocumentContext(document);
     if (context) {
         if (XFANode node = FindXFAFieldNode(context, XQStringFromFormString(fullName)))

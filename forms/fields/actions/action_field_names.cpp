@@ -12,7 +12,7 @@ CosObj renamed(CosObj value, const FieldRenames& names)
 {
     if (Cos.getObjectType(value) != CosKind::string)
         return Cos.getNullObject();
-    const FormString* name = names.find(NewFormStringFromCosObj(value));
+    const FormString* name = names.find(FormString::fromCosObj(value));
     if (!name)
         return Cos.getNullObject();
     const std::string_view bytes = name->bytes();

@@ -10,11 +10,11 @@ class FieldRenames {
 public:
     void add(const FormString& oldName, FormString newName)
     {
-        names_.insert_or_assign(GetFormStringUnits(oldName), std::move(newName));
+        names_.insert_or_assign(oldName.units(), std::move(newName));
     }
     const FormString* find(const FormString& oldName) const // null when the name stays
     {
-        const auto name = names_.find(GetFormStringUnits(oldName));
+        const auto name = names_.find(oldName.units());
         return name == names_.end() ? nullptr : &name->second;
     }
 

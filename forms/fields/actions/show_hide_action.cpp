@@ -31,7 +31,7 @@ void showOrHide(CosObj target, bool hide, PDDoc document)
     if (IsDict(target))
         field = GetOrCreateFieldForDict(tree, target, true);
     else if (Cos.getObjectType(target) == CosKind::string)
-        field = FindFieldByName(tree, NewFormStringFromCosObj(target));
+        field = FindFieldByName(tree, FormString::fromCosObj(target));
     if (!field)
         return;
 
@@ -70,7 +70,7 @@ bool nameOfTarget(CosObj target, PDDoc document, FormString& name)
         return field != nullptr;
     }
     if (Cos.getObjectType(target) == CosKind::string)
-        name = NewFormStringFromCosObj(target);
+        name = FormString::fromCosObj(target);
     else if (!IsNull(target))
         return false;
     return true;
@@ -79,7 +79,7 @@ bool nameOfTarget(CosObj target, PDDoc document, FormString& name)
 void changeAction(CosObj action, const FormString& field, bool hide)
 {
     const CosDoc document = Cos.getObjectDoc(action);
-    const FormString name = CloneFormStringAs(field, FormString::pdfText);
+    const FormString name = field.as(FormString::pdfText);
     Cos.putDictEntry(action, "T"_atom,
         Cos.newString(
             document, false, name.bytes().data(), static_cast<std::int32_t>(name.bytes().size())));

@@ -30,7 +30,7 @@ protected:
         const ActionList list = ActionList::collect(widget, "U"_atom, true);
         std::string all;
         for (std::size_t i = 0; i < list.count(); ++i)
-            all += bytesOf(NewFormStringFromCosObj(
+            all += bytesOf(FormString::fromCosObj(
                 Cos.getDictEntry(PDModel.getActionCosObj(list.at(i)), "JS"_atom)));
         return all;
     }

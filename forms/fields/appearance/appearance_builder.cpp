@@ -26,7 +26,7 @@ constexpr Fixed usualSize = fixedFromInt(12);
 bool canDraw(const TextAttributes& attributes, const FormString& text)
 {
     return attributes.quadding <= 2 && attributes.renderingMode <= 3
-        && attributes.font != Atom::none && attributes.fontSize >= 0 && !IsFormStringBlank(text);
+        && attributes.font != Atom::none && attributes.fontSize >= 0 && !text.isBlank();
 }
 
 }
@@ -114,9 +114,8 @@ void AppearanceBuilder::drawTextLine(
     tryHost([&] {
         FormString shown = text;
         if (!metrics.isCJK) {
-            ConvertFormString(shown, FormString::utf16);
-            ReplaceInFormString(shown,
-                FormString{std::string_view{"\xFE\xFF\xFF\xE5"}, FormString::utf16},
+            shown.convertTo(FormString::utf16);
+            shown.replace(FormString{std::string_view{"\xFE\xFF\xFF\xE5"}, FormString::utf16},
                 FormString{std::string_view{"\xFE\xFF\x00\xA5", 4}, FormString::utf16});
         }
         ContentWriter& writer = appearance_.getWriter();
@@ -174,7 +173,7 @@ void AppearanceBuilder::drawIconAndCaption(Fixed borderInset, std::uint32_t plac
     const TextAttributes& attributes, const FormString& caption)
 {
     const bool hasIcon = !IsNull(icon);
-    const bool hasCaption = !IsFormStringBlank(caption);
+    const bool hasCaption = !caption.isBlank();
     if (hasIcon ? !hasCaption && place == captionOnly : !hasCaption || place == iconOnly)
         return;
     if (!hasIcon)
@@ -240,7 +239,7 @@ void AppearanceBuilder::drawUnicodeText(bool multiline, Fixed borderInset,
     writer.bindTextServices(appearance_.getDocument(), false, true, createFonts);
     FixedRect rect = appearance_.getBox();
     InsetFixedRect(rect, 2 * borderInset, 2 * borderInset);
-    const FormString shown = FormStringFromText(text);
+    const FormString shown = FormString::fromText(text);
     if (attrs.fontSize == 0)
         attrs.fontSize = writer.layoutText(
             shown, &attrs, widthOf(rect), heightOf(rect), multiline, minSize, maxSize);

@@ -21,7 +21,7 @@ void WidgetAppearanceContext::drawIconAndCaption(const IconFit& fit, Fixed borde
         || attributes.fontSize < 0 || (fit.members & 15) == 0)
         raiseHostError(errBadParameter);
     const bool hasIcon = !IsNull(icon);
-    const bool hasCaption = !IsFormStringBlank(caption);
+    const bool hasCaption = !caption.isBlank();
     if (hasIcon ? !hasCaption && place == captionOnly : !hasCaption || place == iconOnly)
         return;
     if (!hasIcon)
@@ -58,7 +58,7 @@ void WidgetAppearanceContext::drawPlainCaption(
         rect, (widthOf(area) - width) / 2, (heightOf(area) - atSize(heightOf(fontBox), size)) / 2);
     rect.top -= atSize(fontBox.bottom, size);
 
-    if (IsFormStringBlank(caption) || attributes.fillColor.isSpace(ColorSpec::transparent))
+    if (caption.isBlank() || attributes.fillColor.isSpace(ColorSpec::transparent))
         return;
     // What was written before an error stays.
     tryHost([&] {
@@ -97,8 +97,7 @@ void WidgetAppearanceContext::layOutIconAndCaption(const FixedRect& area, const 
     const IconAndCaption parts = ArrangeIconAndCaption(area, place, gap, width, height);
     if (parts.icon && !IsNull(icon))
         DrawIcon(writer_, icon, *parts.icon, fit);
-    if (place == iconOnly || IsFormStringBlank(caption)
-        || attrs.color.isSpace(ColorSpec::transparent))
+    if (place == iconOnly || caption.isBlank() || attrs.color.isSpace(ColorSpec::transparent))
         return;
     attrs.hAlign = TextEditAttrs::centre;
     writer_.drawTextRecord(caption, attrs, parts.caption, false);

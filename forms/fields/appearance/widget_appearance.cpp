@@ -187,7 +187,7 @@ void WidgetAppearanceContext::drawText(const FixedRect& insets, const TextEditAt
 {
     if (extent)
         *extent = {};
-    if (IsFormStringBlank(text) || attrs.color.isSpace(ColorSpec::transparent))
+    if (text.isBlank() || attrs.color.isSpace(ColorSpec::transparent))
         return;
     writer_.bindTextServices(document_, xfaDocument_, true);
     const FixedRect rect = without(box_, insets);
@@ -231,8 +231,7 @@ void WidgetAppearanceContext::drawRichText(const FormString& xhtml, TextEditAttr
         attrs.fontSize = GetDefaultTextSizeForUILanguage();
     if (!hasCharacteristics_)
         writer_.setTextServicesFont(attrs.fontName.handle(), attrs.fontSize);
-    writer_.drawLayoutText(
-        FormStringToText(xhtml).handle(), attrs, without(box_, insets), multiline);
+    writer_.drawLayoutText(xhtml.toText().handle(), attrs, without(box_, insets), multiline);
     if (extent)
         *extent = writer_.getLayoutExtent(false);
 }

@@ -93,7 +93,7 @@ void AddTextFieldToAutoFill(const CAutoFillDocState& state, PDDoc document, CPDF
         && recordsEntries(document)) {
         XFAFieldImpl* mirrored = AsXFAField(field.getXFANode(true));
         value = storedFormOf(mirrored ? NewASTextFromXQString(mirrored->getRawValueText())
-                                      : FormStringToText(NewFormStringFromCosObj(held)));
+                                      : FormString::fromCosObj(held).toText());
     }
     const std::string key = GetAutoFillFieldKey(field).utf8();
     // Too long a value isn't kept, but its field is there, or it would be added at each key.
@@ -204,7 +204,7 @@ bool fitsRect(const CAS::Text& text, PDFont font, const FixedRect& rect)
     double width = 0;
     if (font)
         tryHost([&] {
-            width = 12.0 * MeasureTextWidth(FormStringFromText(text.handle()), font, true);
+            width = 12.0 * MeasureTextWidth(FormString::fromText(text.handle()), font, true);
         });
     return width <= std::abs(static_cast<double>(rect.right) - rect.left);
 }

@@ -70,8 +70,8 @@ bool IsAutoFillStorableValue(const CAS::Text& value)
 
 CAS::Text GetAutoFillFieldKey(CPDField& field)
 {
-    CAS::Text key = FormStringToText(field.getMappingName(FormString::utf16));
+    CAS::Text key = field.getMappingName(FormString::utf16).toText();
     if (std::ranges::all_of(key.units(), u_isUWhiteSpace))
-        return FormStringToText(field.getFullName());
+        return field.getFullName().toText();
     return key;
 }

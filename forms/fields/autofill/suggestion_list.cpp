@@ -35,8 +35,8 @@ void AcceptAutoFillSuggestion(PageView pageView, PDAnnot annotation, const FormS
     if (!field)
         return;
     const FieldGuard guard{*field};
-    FormString proposed = CloneFormStringAs(chosen, FormString::utf16);
-    const std::u16string units = GetFormStringUnits(proposed);
+    FormString proposed = chosen.as(FormString::utf16);
+    const std::u16string units = proposed.units();
     if (!RunFieldKeystrokeValidate(proposed, LoadFieldScripts(field), "K"_atom, field, 0, 0)
         || !guard || !edit())
         return;

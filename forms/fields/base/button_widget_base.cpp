@@ -9,9 +9,9 @@ FormString CButtonBasedWidget::getMKString(Atom key, FormString::Kind kind)
     FormString caption("", FormString::pdfDocEncoding);
     if (CosObj characteristics = getMK(); IsDict(characteristics))
         if (const auto entry = GetDictValueOfType(characteristics, key, CosKind::string))
-            caption = NewFormStringFromCosObj(*entry);
+            caption = FormString::fromCosObj(*entry);
     if (kind != FormString::pdfText)
-        ConvertFormString(caption, kind);
+        caption.convertTo(kind);
     return caption;
 }
 

@@ -213,7 +213,7 @@ void CPDField::getChildren(std::vector<CPDField*>& children, bool sorted)
             children.push_back(child);
     if (sorted)
         std::sort(children.begin(), children.end(), [](const CPDField* a, const CPDField* b) {
-            return CompareFormStrings(a->fullName_, b->fullName_) < 0;
+            return a->fullName_.compare(b->fullName_) < 0;
         });
 }
 
@@ -229,8 +229,8 @@ bool CPDField::isSelfOrAncestorOf(const CPDField& other) const
 {
     if (&other == this)
         return true;
-    const std::u16string prefix = GetFormStringUnits(fullName_) + u'.';
-    const std::u16string name = GetFormStringUnits(other.fullName_);
+    const std::u16string prefix = fullName_.units() + u'.';
+    const std::u16string name = other.fullName_.units();
     return name.size() > prefix.size() && name.starts_with(prefix);
 }
 
@@ -241,8 +241,8 @@ void CPDField::getNameParts(std::vector<FormString>& parts) const
 
 FormString GetNameSeparator(const FormString& name)
 {
-    return CloneFormStringAs(FormString(".", FormString::pdfDocEncoding),
-        name.kind() == FormString::utf16 ? FormString::utf16 : FormString::pdfDocEncoding);
+    return FormString(".", FormString::pdfDocEncoding)
+        .as(name.kind() == FormString::utf16 ? FormString::utf16 : FormString::pdfDocEncoding);
 }
 
 void CPDField::forEachTerminal(const std::function<void(CPDField&)>& routine)

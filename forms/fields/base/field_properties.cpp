@@ -43,9 +43,9 @@ FormString textOf(CosObj entry, FormString::Kind kind)
 {
     FormString text("", FormString::pdfDocEncoding);
     if (Cos.getObjectType(entry) == CosKind::string)
-        text = NewFormStringFromCosObj(entry);
+        text = FormString::fromCosObj(entry);
     if (kind != FormString::pdfText)
-        ConvertFormString(text, kind);
+        text.convertTo(kind);
     return text;
 }
 
@@ -175,7 +175,7 @@ void CPDField::getProperties(CAgg& properties)
     properties.getEntry("T"_atom) = fullName_;
     properties.getEntry("FT"_atom) = getType();
     if (HasXFAForm(getDocument())) {
-        if (FormString value = getValueString(FormString::pdfText); !IsFormStringEmpty(value))
+        if (FormString value = getValueString(FormString::pdfText); !value.isEmpty())
             properties.getEntry("ValueInCAgg"_atom) = std::move(value);
         return;
     }
@@ -184,9 +184,9 @@ void CPDField::getProperties(CAgg& properties)
         properties.getEntry("Ff"_atom) = static_cast<std::int32_t>(flags);
     if (CosObj defaultValue = getDVKey(); !IsNull(defaultValue))
         properties.getEntry("DV"_atom) = LastingCopy(getDocument(), defaultValue);
-    if (FormString tooltip = getTooltip(FormString::pdfText); !IsFormStringEmpty(tooltip))
+    if (FormString tooltip = getTooltip(FormString::pdfText); !tooltip.isEmpty())
         properties.getEntry("TU"_atom) = std::move(tooltip);
-    if (FormString name = getMappingName(FormString::pdfText); !IsFormStringEmpty(name))
+    if (FormString name = getMappingName(FormString::pdfText); !name.isEmpty())
         properties.getEntry("TM"_atom) = std::move(name);
     for (int i = firstFieldTrigger; i <= lastFieldTrigger; ++i) {
         const PDAction action = GetTriggerAction(dictionary_, TriggerAtom(i), true);

@@ -233,8 +233,7 @@ TEST_F(FieldTest, NamesAreCleanedUp)
         EXPECT_EQ(NormalizeFieldName(name), *expected != 0);
         EXPECT_EQ(bytesOf(name), expected);
     }
-    FormString wide{"", FormString::utf16};
-    SetFormStringUTF16(wide, "\xD8\x42\xDF\xB7\0a\0b\0.", 10);
+    FormString wide{std::string_view("\xFE\xFF\xD8\x42\xDF\xB7\0a\0b\0.", 12), FormString::utf16};
     NormalizeFieldName(wide);
-    EXPECT_EQ(GetFormStringUnits(wide), u"𠮷ab");
+    EXPECT_EQ(wide.units(), u"𠮷ab");
 }

@@ -29,14 +29,14 @@ bool isText(CosObj object)
 FormString convertedTo(FormString::Kind kind, FormString text)
 {
     if (kind != FormString::pdfText)
-        ConvertFormString(text, kind);
+        text.convertTo(kind);
     return text;
 }
 
 void replaceCharacter(FormString& text, const char* character, const char* replacement)
 {
     const FormString from(character, FormString::pdfDocEncoding);
-    ReplaceInFormString(text, from, FormString(replacement, FormString::pdfDocEncoding));
+    text.replace(from, FormString(replacement, FormString::pdfDocEncoding));
 }
 
 }
@@ -44,8 +44,8 @@ void replaceCharacter(FormString& text, const char* character, const char* repla
 CosObj NewTextObject(CosDoc document, const FormString& text)
 {
     constexpr std::size_t longestString = 32765;
-    return IsFormStringEmpty(text) ? Cos.getNullObject()
-                                   : MakeCosStringOrStream(document, text.bytes(), longestString);
+    return text.isEmpty() ? Cos.getNullObject()
+                          : MakeCosStringOrStream(document, text.bytes(), longestString);
 }
 
 void TellOfValue(FormsNotification notification, FormsNotificationRecord& record)
@@ -76,15 +76,15 @@ bool CPDField::setValue(CosObj value, Atom key)
     record.document = document;
     record.field = this;
     if (isText(value))
-        record.value = NewFormStringFromCosObj(value);
+        record.value = FormString::fromCosObj(value);
     else
         record.value = FormString("", FormString::pdfDocEncoding);
-    ConvertFormString(record.value, FormString::utf16);
+    record.value.convertTo(FormString::utf16);
     const FormString proposed = record.value;
     TellOfValue(FormsNotification::FieldValueWillChange, record);
     if (record.result || !guard)
         return false;
-    if (CompareFormStringChars(record.value, proposed) != 0)
+    if (record.value.compareChars(proposed) != 0)
         value = newValueObject(record.value);
 
     Cos.putDictEntry(dictionary_, key, value); // the null object removes the entry
@@ -100,8 +100,7 @@ CosObj CPDField::newValueObject(const FormString& text)
 
 bool CPDField::setValueText(const FormString& text)
 {
-    CosObj value = NewTextObject(
-        Cos.getObjectDoc(dictionary_), CloneFormStringAs(text, FormString::pdfText));
+    CosObj value = NewTextObject(Cos.getObjectDoc(dictionary_), text.as(FormString::pdfText));
     if (setValue(value, "V"_atom))
         return true;
     Cos.destroyObject(value);
@@ -110,12 +109,12 @@ bool CPDField::setValueText(const FormString& text)
 
 bool CPDField::setValueFromText(HostText text)
 {
-    return setValueText(FormStringFromText(text));
+    return setValueText(FormString::fromText(text));
 }
 
 FormString CPDField::getValueKey(FormString::Kind kind)
 {
-    return convertedTo(kind, NewFormStringFromCosObj(getEntry("V"_atom)));
+    return convertedTo(kind, FormString::fromCosObj(getEntry("V"_atom)));
 }
 
 FormString CPDField::getValueString(FormString::Kind kind)
@@ -133,7 +132,7 @@ FormString CPDField::getValueString(FormString::Kind kind)
     const bool showsComma = ShowsDecimalComma(*this);
     FormString text = getValueKey(kind);
     // Other programs also write groups, as in 1.234,56.
-    if (showsComma && FindFormStringChar(text, U',', true) < 0)
+    if (showsComma && text.findChar(U',') < 0)
         replaceCharacter(text, ".", ",");
     return text;
 }
@@ -151,17 +150,17 @@ void CPDField::setDVKey(CosObj value)
 
 FormString CPDField::getDVText(FormString::Kind kind)
 {
-    return convertedTo(kind, NewFormStringFromCosObj(getDVKey()));
+    return convertedTo(kind, FormString::fromCosObj(getDVKey()));
 }
 
 void CPDField::setDVText(const FormString& text)
 {
-    setDVFromText(FormStringToText(text).handle());
+    setDVFromText(text.toText().handle());
 }
 
 void CPDField::setDVFromText(HostText text)
 {
-    setDVKey(NewTextObject(Cos.getObjectDoc(dictionary_), FormStringFromText(text)));
+    setDVKey(NewTextObject(Cos.getObjectDoc(dictionary_), FormString::fromText(text)));
 }
 
 FormString CPDField::getDisplayValue(const FormString& value)

@@ -159,9 +159,9 @@ FormString CWidget::getAnnotName(FormString::Kind kind)
 {
     FormString name("", FormString::pdfDocEncoding);
     if (const auto entry = GetDictValueOfType(getAnnotDict(), "NM"_atom, CosKind::string))
-        name = NewFormStringFromCosObj(*entry);
+        name = FormString::fromCosObj(*entry);
     if (kind != FormString::pdfText)
-        ConvertFormString(name, kind);
+        name.convertTo(kind);
     return name;
 }
 

@@ -69,7 +69,7 @@ private:
         const auto at = [&](std::size_t index) { return names_.begin() + std::ptrdiff_t(index); };
         std::rotate(at(first), at(up ? first + 1 : end - 1), at(end));
         for (std::size_t index = first; index < end; ++index) {
-            SetEntryTextFromText(entries_[index], FormStringToText(names_[index]).handle());
+            SetEntryTextFromText(entries_[index], names_[index].toText().handle());
             SetListEntrySelected(entries_[index], index != (up ? end - 1 : first));
         }
     }

@@ -76,7 +76,7 @@ public:
 private:
     static std::u16string shown(const FormString& cell)
     {
-        return CopyTextObjectToHostString(FormStringToText(cell).handle());
+        return CopyTextObjectToHostString(cell.toText().handle());
     }
 
     const Rows& rows_;

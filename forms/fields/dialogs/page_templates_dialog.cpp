@@ -135,16 +135,15 @@ private:
 
     FormString trimmedName() const
     {
-        FormString name = FormStringFromText(GetItemText(item("name"_id)).handle());
-        TrimFormString(name);
+        FormString name = FormString::fromText(GetItemText(item("name"_id)).handle());
+        name.trim();
         return name;
     }
 
     // Names are added without the blanks around them, but those of a file may have some.
     CTemplateEntryItem* findNamed() const
     {
-        for (const CAS::Text& name :
-            {GetItemText(item("name"_id)), FormStringToText(trimmedName())})
+        for (const CAS::Text& name : {GetItemText(item("name"_id)), trimmedName().toText()})
             if (const ListEntry entry = UITCORE.findEntryByText(
                     list(), CopyTextObjectToHostString(name.handle()).c_str()))
                 return CTemplateEntryItem::of(entry);
@@ -163,7 +162,7 @@ private:
     void refillAndSelect(const FormString& name)
     {
         fillList();
-        SelectListEntryByText(list(), FormStringToText(name).handle());
+        SelectListEntryByText(list(), name.toText().handle());
         updateButtons();
     }
 
@@ -194,7 +193,7 @@ private:
 
     bool addTemplate(const FormString& name)
     {
-        if (FormStringToText(name).isEmpty()) {
+        if (name.toText().isEmpty()) {
             ShowFormsMessageAlert(IDS_ERROR_INVALID_NAME);
             return false;
         }

@@ -119,7 +119,7 @@ private:
     {
         std::unordered_set<std::u16string> listed;
         for (const FormString& name : ReadFieldNameArray(request_.document, request_.fields))
-            listed.insert(GetFormStringUnits(name));
+            listed.insert(name.units());
         // A group that has no row of its own stands for its fields.
         const auto isListed = [&](std::u16string name) {
             while (!listed.contains(name)) {
@@ -140,7 +140,7 @@ private:
             AddListEntryFromFormString(list_, name);
             rows_.push_back({name});
             setTicked(static_cast<std::int32_t>(rows_.size() - 1),
-                isListed(GetFormStringUnits(name)) != ((request_.flags & excludes) != 0));
+                isListed(name.units()) != ((request_.flags & excludes) != 0));
             return true;
         });
     }
@@ -212,7 +212,7 @@ std::vector<FormString> ReadFieldNameArray(PDDoc document, CosObj fields)
          ++i) {
         const CosObj item = Cos.getArrayItem(fields, i);
         if (Cos.getObjectType(item) == CosKind::string)
-            names.push_back(NewFormStringFromCosObj(item));
+            names.push_back(FormString::fromCosObj(item));
         else if (const CPDField* field
             = tree && IsDict(item) ? GetOrCreateFieldForDict(tree, item, true) : nullptr)
             names.push_back(field->getFullName());
@@ -224,7 +224,7 @@ CosObj NewFieldNameArray(CosDoc document, std::span<const FormString> names)
 {
     const CosObj array = Cos.newArray(document, false, static_cast<std::int32_t>(names.size()));
     for (std::int32_t i = 0; const FormString& name : names)
-        Cos.putArrayItem(array, i++,
-            NewStringObject(document, CloneFormStringAs(name, FormString::pdfText).bytes()));
+        Cos.putArrayItem(
+            array, i++, NewStringObject(document, name.as(FormString::pdfText).bytes()));
     return array;
 }

@@ -26,7 +26,7 @@ public:
         if (CPDFieldTree* tree = GetAllFields(PeluView.getPDFDocument(parentWindow), true))
             tree->forEachField(true, [&](CPDField* each) {
                 const FormString& name = each->getFullName();
-                if (listed.insert(GetFormStringUnits(name)).second)
+                if (listed.insert(name.units()).second)
                     AddListEntryFromFormString(list, name, listed.size() == 1 || name == field);
                 return true;
             });
@@ -36,7 +36,7 @@ public:
     bool validate() override
     {
         if (const ListEntry entry = GetSelectedListEntry(item("list"_id)))
-            field = FormStringFromText(GetEntryText(entry).handle());
+            field = FormString::fromText(GetEntryText(entry).handle());
         hides = UITCORE.getItemBooleanValue(item("hide"_id));
         return true;
     }

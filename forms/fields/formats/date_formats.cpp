@@ -72,7 +72,7 @@ FormString ParseFieldDateToPDFDate(CPDField& field, const FormString& value)
     const auto picture = GetFieldDatePicture(field);
     if (!picture)
         return {};
-    const auto time = parseDate(field.getDocument(), FormStringToText(value), *picture);
+    const auto time = parseDate(field.getDocument(), value.toText(), *picture);
     if (!time)
         return {};
     const std::string shown = picture->utf8();

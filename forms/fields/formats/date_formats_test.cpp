@@ -12,7 +12,7 @@ const int zone = setenv("TZ", "Pacific/Auckland", true);
 
 class DateFormats : public FormScriptTest {
 protected:
-    static CAS::Text hostText(const std::string& utf8) { return FormStringToText(text(utf8)); }
+    static CAS::Text hostText(const std::string& utf8) { return text(utf8).toText(); }
     static std::string call(const std::string& picture)
     {
         return "AFDate_FormatEx(\"" + picture + "\");";

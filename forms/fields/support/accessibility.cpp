@@ -11,7 +11,7 @@ void ReportFieldValueToAccessibility(CPDField* field, const FormString& value)
     const AccessibleObject object = field && value ? field->getAccessibleObject() : nullptr;
     if (!object)
         return;
-    const std::string bytes = FormStringToText(value).utf8();
+    const std::string bytes = value.toText().utf8();
     AccessibleObjectDesc description;
     description.mask = AccessibleObjectDesc::valueField;
     description.value = bytes.c_str();

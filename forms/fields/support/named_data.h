@@ -42,10 +42,7 @@ private:
         Destroy destroy;
     };
     struct Order {
-        bool operator()(const FormString& a, const FormString& b) const
-        {
-            return CompareFormStrings(a, b) < 0;
-        }
+        bool operator()(const FormString& a, const FormString& b) const { return a.compare(b) < 0; }
     };
     std::map<FormString, Record, Order> records_;
 };

@@ -53,7 +53,7 @@ protected:
 
 FormString utf16(const std::string& text)
 {
-    return CloneFormStringAs(FormString(text, FormString::pdfDocEncoding), FormString::utf16);
+    return FormString(text, FormString::pdfDocEncoding).as(FormString::utf16);
 }
 
 }

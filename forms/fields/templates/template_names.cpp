@@ -25,9 +25,8 @@ bool isOfType(CosObj dictionary, Atom type)
 
 std::vector<FormString> storedForms(const FormString& name)
 {
-    std::vector<FormString> forms{CloneFormStringAs(name, FormString::utf16)};
-    if (FormString plain = CloneFormStringAs(name, FormString::pdfText);
-        plain.kind() != FormString::utf16)
+    std::vector<FormString> forms{name.as(FormString::utf16)};
+    if (FormString plain = name.as(FormString::pdfText); plain.kind() != FormString::utf16)
         forms.push_back(std::move(plain));
     return forms;
 }
@@ -35,7 +34,7 @@ std::vector<FormString> storedForms(const FormString& name)
 bool addName(CosObj name, CosObj value, void* names)
 {
     static_cast<std::vector<NamedTemplate>*>(names)->push_back(
-        {NewFormStringFromCosObj(name), value});
+        {FormString::fromCosObj(name), value});
     return true;
 }
 
@@ -58,7 +57,7 @@ CosObj FindTemplateName(PDDoc document, TemplateTree tree, const FormString& nam
 
 void PutTemplateName(PDDoc document, TemplateTree tree, const FormString& name, CosObj dictionary)
 {
-    const FormString stored = CloneFormStringAs(name, FormString::pdfText);
+    const FormString stored = name.as(FormString::pdfText);
     const std::string_view bytes = stored.bytes();
     CosObj string = Cos.newString(
         PDModel.getCosDoc(document), false, bytes.data(), static_cast<std::int32_t>(bytes.size()));

@@ -56,7 +56,7 @@ TEST_F(ChoiceFieldEditingTest, AComboBoxIsChosenFromByKeysAndPointer)
     std::vector<std::string> choices;
     const TestListener listener{
         FormsNotification::FieldValidateChange, [&](FormsNotificationRecord& record) {
-            choices.push_back(FormStringToText(record.change).utf8()
+            choices.push_back(record.change.toText().utf8()
                 + (record.selectionStart == 0x10000000        ? " by key"
                         : record.selectionStart == 0x20000000 ? " by pointer"
                                                               : " typed"));
@@ -179,7 +179,7 @@ TEST_F(ChoiceFieldEditingTest, ARefusedChoiceIsNotStored)
     showForm({{"fruit", combo() + "/V (2) /I [1]"}, {"text", "/FT /Tx"}});
     const TestListener noCherries{
         FormsNotification::FieldValidateChange, [](FormsNotificationRecord& record) {
-            record.result = FormStringToText(record.change).utf8() == "Cherry";
+            record.result = record.change.toText().utf8() == "Cherry";
         }};
     click("fruit");
     for (int i = 0; i < 3; ++i)

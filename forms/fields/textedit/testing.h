@@ -44,13 +44,11 @@ protected:
     std::string valueOf(const std::string& name)
     {
         CPDField* field = find(name);
-        return field ? FormStringToText(field->getValueString(FormString::utf16)).utf8() : "gone";
+        return field ? field->getValueString(FormString::utf16).toText().utf8() : "gone";
     }
     std::string entryOf(const std::string& name, Atom key)
     {
-        FormString text = FormString("", FormString::utf16);
-        PrintCosObjToFormString(text, Cos.getDictEntry(find(name)->getDict(), key));
-        return FormStringToText(text).utf8();
+        return FormString::fromCosObj(Cos.getDictEntry(find(name)->getDict(), key)).toText().utf8();
     }
 
     // In the middle of the widget, or so far from its left edge.

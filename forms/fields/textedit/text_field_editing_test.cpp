@@ -18,7 +18,7 @@ using TextFieldEditingTest = FormFillingTest;
 
 std::string utf8(const FormString& text)
 {
-    return FormStringToText(text).utf8();
+    return text.toText().utf8();
 }
 
 TEST_F(TextFieldEditingTest, WhatIsTypedStandsInTheSavedFile)

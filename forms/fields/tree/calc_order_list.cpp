@@ -10,7 +10,7 @@
 
 std::int32_t CalcOrderList::indexOfName(const FormString& fullName) const
 {
-    const FormString name = CloneFormStringAs(fullName, FormString::pdfText);
+    const FormString name = fullName.as(FormString::pdfText);
     const auto found = std::find_if(names_.begin(), names_.end(), [&](const FormString& other) {
         return other.hash() == name.hash() && other.bytes() == name.bytes();
     });
@@ -26,7 +26,7 @@ void CalcOrderList::insertField(std::int32_t position, const CPDField* field)
 {
     if (field && position >= 0)
         names_.insert(names_.begin() + std::min(position, count()),
-            CloneFormStringAs(field->getFullName(), FormString::pdfText));
+            field->getFullName().as(FormString::pdfText));
 }
 
 void CalcOrderList::removeAt(std::int32_t index)

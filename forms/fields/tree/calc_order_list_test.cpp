@@ -31,7 +31,7 @@ TEST_F(CalcOrderListTest, KeepsTheNamesOfFieldsAndWritesThoseThatExist)
     CalcOrderList list = ReadCalcOrder(document);
     EXPECT_EQ(names(list), "b a b ");
 
-    EXPECT_EQ(list.indexOfName(CloneFormStringAs(plain("a"), FormString::utf16)), 1);
+    EXPECT_EQ(list.indexOfName(plain("a").as(FormString::utf16)), 1);
     list.insertField(0, find("a"));
     list.insertField(CalcOrderList::atEnd, find("a"));
     list.insertField(-1, find("a"));

@@ -23,7 +23,7 @@ FormString withoutPrefix(const FormString& fullName, const FormString& prefix)
 {
     FormString name = fullName;
     if (prefix)
-        DropLeadingChars(name, GetFormStringCharCount(prefix));
+        name.dropChars(prefix.charCount());
     return name;
 }
 

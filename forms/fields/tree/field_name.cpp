@@ -2,20 +2,20 @@
 
 bool NormalizeFieldName(FormString& name)
 {
-    TrimFormString(name);
+    name.trim();
     if (name.kind() != FormString::utf16)
-        while (FindInFormString(name, FormString("..", FormString::pdfDocEncoding), 0) >= 0)
-            ReplaceInFormString(name, FormString("..", FormString::pdfDocEncoding),
+        while (name.find(FormString("..", FormString::pdfDocEncoding)) >= 0)
+            name.replace(FormString("..", FormString::pdfDocEncoding),
                 FormString(".", FormString::pdfDocEncoding));
 
-    for (bool changed = true; changed && !IsFormStringEmpty(name);) {
-        const int count = GetFormStringCharCount(name);
-        if (GetLastFormStringChar(name) == U'.')
-            name.setBytes(std::string{name.bytes().substr(0, LastCharOffset(name))}, name.kind());
-        if (GetFormStringChar(name, 0) == U'.')
-            DropLeadingChars(name, 1);
-        TrimFormString(name);
-        changed = GetFormStringCharCount(name) != count;
+    for (bool changed = true; changed && !name.isEmpty();) {
+        const int count = name.charCount();
+        if (name.lastChar() == U'.')
+            name.setBytes(std::string{name.bytes().substr(0, name.lastCharOffset())}, name.kind());
+        if (name.charAt(0) == U'.')
+            name.dropChars(1);
+        name.trim();
+        changed = name.charCount() != count;
     }
-    return !IsFormStringEmpty(name);
+    return !name.isEmpty();
 }

@@ -89,10 +89,9 @@ CPDField* CPDField::rename(const FormString& newName, PDAnnot widget, bool undoa
         return this;
     CPDFieldTree& tree = tree_;
     if (!hasWidgets()) {
-        const int prefix = GetFormStringCharCount(fullName_);
+        const int prefix = fullName_.charCount();
         forEachTerminal([&](CPDField& field) {
-            FormString name("", FormString::pdfDocEncoding);
-            SubFormString(name, field.getFullName(), prefix, -1);
+            const FormString name = field.getFullName().substring(prefix);
             field.rename(FormString{newName}.append(name), nullptr, undoable);
         });
         return FindFieldByName(&tree, newName);
@@ -158,6 +157,6 @@ CPDField* CPDField::moveWidgets(const FormString& newName, const std::vector<PDA
     for (const MovingWidget& last : moving)
         result = attach(tree, newName, type, last);
     if (result && type == "Barcode"_atom && !FindFieldByName(&tree, oldName))
-        RemovePMDFieldScript(document, FormStringToText(oldName));
+        RemovePMDFieldScript(document, oldName.toText());
     return result;
 }

@@ -19,7 +19,7 @@ namespace {
 bool IsValidFieldName(const FormString& name)
 {
     return name && std::ranges::none_of(SplitFieldName(name), [](const FormString& part) {
-        return IsFormStringEmpty(part);
+        return part.isEmpty();
     });
 }
 
@@ -85,7 +85,7 @@ void ExportFieldServiceEntries()
         [](PDDoc document, HostText name, const char* type, std::int32_t page, Fixed left,
             Fixed top, Fixed right, Fixed bottom) {
             return CreateFieldWithWidget(
-                document, FormStringFromText(name), type, page, {left, top, right, bottom});
+                document, FormString::fromText(name), type, page, {left, top, right, bottom});
         });
     exportEntry(FormsPrivate.deleteFieldByDict, [](PDDoc document, CosObj dictionary) {
         deleteField(document,
@@ -93,6 +93,6 @@ void ExportFieldServiceEntries()
     });
     exportEntry(FormsPrivate.deleteFieldByName, [](PDDoc document, HostText name) {
         deleteField(document,
-            [&](CPDFieldTree* tree) { return FindFieldByName(tree, FormStringFromText(name)); });
+            [&](CPDFieldTree* tree) { return FindFieldByName(tree, FormString::fromText(name)); });
     });
 }

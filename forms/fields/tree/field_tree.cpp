@@ -96,7 +96,7 @@ CPDField* CPDFieldTree::getRoot() const
 
 CPDField* CPDFieldTree::lookUpName(const FormString& fullName) const
 {
-    const auto entry = byName_.find(CloneFormStringAs(fullName, FormString::pdfText));
+    const auto entry = byName_.find(fullName.as(FormString::pdfText));
     return entry == byName_.end() ? nullptr : entry->second.get();
 }
 

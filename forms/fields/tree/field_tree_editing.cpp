@@ -50,13 +50,11 @@ bool OwnsWidget(const CPDField& field, CosObj widgetDict)
 std::vector<FormString> SplitFieldName(const FormString& fullName)
 {
     const auto part = [&](int start, int count) {
-        FormString text("", FormString::pdfDocEncoding);
-        SubFormString(text, fullName, start, count);
-        return CloneFormStringAs(text, FormString::pdfText);
+        return fullName.substring(start, count).as(FormString::pdfText);
     };
     std::vector<FormString> parts;
     int start = 0;
-    for (int end; (end = FindFormStringCharFrom(fullName, '.', start, true)) >= 0; start = end + 1)
+    for (int end; (end = fullName.findChar('.', start)) >= 0; start = end + 1)
         parts.push_back(part(start, end - start));
     parts.push_back(part(start, -1));
     return parts;
@@ -65,8 +63,8 @@ std::vector<FormString> SplitFieldName(const FormString& fullName)
 CPDField* FindNearestExistingAncestor(CPDFieldTree* tree, const FormString& fullName)
 {
     FormString name = fullName;
-    for (int end; (end = FindFormStringChar(name, '.', false)) > 0;) {
-        KeepFormStringChars(name, end);
+    for (int end; (end = name.findLastChar('.')) > 0;) {
+        name.keepChars(end);
         if (CPDField* field = FindFieldByName(tree, name))
             return field;
     }
@@ -180,7 +178,7 @@ CPDField* CPDFieldTree::addWidgetToField(const FormString& fullName, Atom type, 
         return nullptr;
     if (type == "Barcode"_atom) {
         const FieldGuard guard{*field};
-        InstallPMDVersionScripts(document_, FormStringToText(field->getFullName()), "6.02");
+        InstallPMDVersionScripts(document_, field->getFullName().toText(), "6.02");
         if (!guard)
             return nullptr;
     }

@@ -42,7 +42,7 @@ private:
             CosObj field = Cos.getArrayItem(fields, i);
             text += i ? " " : "";
             if (CosObj name = Cos.getDictEntry(field, "T"_atom); !IsNull(name))
-                text += bytesOf(NewFormStringFromCosObj(name));
+                text += bytesOf(FormString::fromCosObj(name));
             if (Cos.dictHasKey(field, "Subtype"_atom))
                 text += "*";
             if (CosObj kids = Cos.getDictEntry(field, "Kids"_atom); IsArray(kids))

@@ -19,12 +19,12 @@ FormString partialNameOf(CosObj dictionary)
     CosObj name = Cos.getDictEntry(dictionary, "T"_atom);
     if (Cos.getObjectType(name) != CosKind::string)
         return {};
-    return CloneFormStringAs(NewFormStringFromCosObj(name), FormString::pdfText);
+    return FormString::fromCosObj(name).as(FormString::pdfText);
 }
 
 FormString joinNames(const FormString& parent, const FormString& part)
 {
-    if (IsFormStringEmpty(parent))
+    if (parent.isEmpty())
         return part;
     FormString name = parent;
     return name.append(GetNameSeparator(name)).append(part);
@@ -133,7 +133,7 @@ private:
                     return tree_.setPendingError(errBadForm);
                 if (error)
                     raiseHostError(error);
-                if (!field && !IsFormStringEmpty(fullName))
+                if (!field && !fullName.isEmpty())
                     return;
             }
             walk(field, Cos.getDictEntry(kid, "Kids"_atom));
@@ -164,7 +164,7 @@ void CPDFieldTree::loadBelow(CPDField* field)
 
 CPDField* CPDFieldTree::createFieldObject(const FormString& fullName, CosObj dictionary)
 {
-    if (IsFormStringEmpty(fullName)) // that is the form itself
+    if (fullName.isEmpty()) // that is the form itself
         return nullptr;
     if (const auto known = byName_.find(fullName); known != byName_.end())
         return known->second.get();

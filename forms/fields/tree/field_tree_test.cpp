@@ -15,7 +15,7 @@ namespace {
 
 std::string utf8(const FormString& text)
 {
-    return FormStringToText(text).utf8();
+    return text.toText().utf8();
 }
 
 class FieldTreeTest : public FieldsTest {
@@ -123,7 +123,7 @@ TEST_F(FieldTreeTest, FieldsAreOneHoweverTheyAreFound)
         ASSERT_NE(field, nullptr);
         const FormString& name = field->getFullName();
         EXPECT_EQ(FindFieldByName(tree, name), field);
-        EXPECT_EQ(FindFieldByName(tree, CloneFormStringAs(name, FormString::utf16)), field);
+        EXPECT_EQ(FindFieldByName(tree, name.as(FormString::utf16)), field);
         EXPECT_EQ(GetOrCreateFieldForDict(tree, field->getDict(), false), field);
         EXPECT_EQ(GetWidgetFromAnnot(annotation), field->getWidget(0));
     }
@@ -208,7 +208,7 @@ TEST_F(FieldTreeTest, ADocumentWithoutAFormGetsOneAndStaysUnmodified)
     EXPECT_EQ(created, 1);
     CosObj form = tree->getFormDict();
     EXPECT_EQ(
-        bytesOf(NewFormStringFromCosObj(Cos.getDictEntry(form, "DA"_atom))), "/Helv 0 Tf 0 g ");
+        bytesOf(FormString::fromCosObj(Cos.getDictEntry(form, "DA"_atom))), "/Helv 0 Tf 0 g ");
     CosObj fonts = Cos.getDictEntry(Cos.getDictEntry(form, "DR"_atom), "Font"_atom);
     EXPECT_TRUE(Cos.dictHasKey(fonts, "Helv"_atom) && Cos.dictHasKey(fonts, "ZaDb"_atom));
     EXPECT_EQ(list(), "");

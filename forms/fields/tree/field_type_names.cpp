@@ -57,8 +57,7 @@ Atom textFieldType(CosObj dictionary)
 {
     CosObj name = Cos.getDictEntry(dictionary, "T"_atom);
     if (Cos.getObjectType(name) == CosKind::string) {
-        const FormString plain
-            = CloneFormStringAs(NewFormStringFromCosObj(name), FormString::pdfDocEncoding);
+        const FormString plain = FormString::fromCosObj(name).as(FormString::pdfDocEncoding);
         // The service marks each of its fields for the signer or for the sender.
         if (plain.bytes().find("_sv_s") != std::string::npos)
             for (FieldType& field : fieldTypes)

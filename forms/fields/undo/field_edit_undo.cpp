@@ -63,7 +63,7 @@ bool isBlank(CosObj value)
     const CosKind kind = Cos.getObjectType(value);
     return kind == CosKind::name
         ? Cos.getNameAtom(value) == "Off"_atom
-        : kind == CosKind::string && IsFormStringEmpty(NewFormStringFromCosObj(value));
+        : kind == CosKind::string && FormString::fromCosObj(value).isEmpty();
 }
 
 bool isPlainText(CWidget& widget, CosObj value)
@@ -272,7 +272,7 @@ private:
     template <bool isUndo> static void getTitle(UndoRecord undo, HostText text)
     {
         const CAS::Text quote = CAS::Text::fromChar('\'');
-        CAS::Text subject = CAS::Text::concat(quote, FormStringToText(of(undo).name_));
+        CAS::Text subject = CAS::Text::concat(quote, of(undo).name_.toText());
         subject.append(quote);
         ASExtra.copyText(text, makeTitle(titleOf(of(undo).kind_), isUndo, subject).handle());
     }
@@ -326,7 +326,7 @@ private:
             return false;
         if (kind_ == FieldEdit::deletion || kind_ == FieldEdit::creation)
             return checkOnly || remove(*widget);
-        if (CompareFormStringChars(snapshot_.name(), field->getFullName()) != 0
+        if (snapshot_.name().compareChars(field->getFullName()) != 0
             && !snapshot_.canHaveName(tree, field))
             return false;
         return checkOnly || swapWith(*widget);

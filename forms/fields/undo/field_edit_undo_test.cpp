@@ -32,12 +32,12 @@ protected:
             CPDField* own = widget->getField();
             std::ostringstream line;
             line << nameOf(annotation) << ' ' << Core.getAtomString(own->getType()) << " = "
-                 << FormStringToText(own->getValueKey(FormString::pdfText)).utf8()
+                 << own->getValueKey(FormString::pdfText).toText().utf8()
                  << Cos.dictHasKey(own->getDict(), "V"_atom) << " flags " << own->getFlags() << '/'
                  << widget->getAnnotFlags() << " page " << widget->getPageIndex() << " at "
                  << rectOf(annotation) << " turned " << widget->getRotation();
             if (auto* button = dynamic_cast<CChkBxBasedWidget*>(widget))
-                line << ' ' << FormStringToText(button->getExportValue()).utf8()
+                line << ' ' << button->getExportValue().toText().utf8()
                      << (button->getAppearanceState() == button->getOnState() ? " on" : " off");
             lines.insert(line.str());
         }
@@ -234,11 +234,11 @@ TEST_F(FieldEditUndoTest, TheFontOfAFieldMayBeMissing)
     const auto last = describeForm();
     menu("Undo");
     menu("Undo");
-    EXPECT_EQ(FormStringToText(field("name")->getValueKey(FormString::pdfText)).utf8(), "");
+    EXPECT_EQ(field("name")->getValueKey(FormString::pdfText).toText().utf8(), "");
     menu("Redo");
     menu("Redo");
     EXPECT_EQ(differences(last), "");
-    EXPECT_EQ(NewFormStringFromCosObj(field("name")->getWidget(0)->getDAEntry()).bytes(),
+    EXPECT_EQ(FormString::fromCosObj(field("name")->getWidget(0)->getDAEntry()).bytes(),
         "/F13 10 Tf 0 g");
 }
 
@@ -287,7 +287,7 @@ TEST_F(FieldEditUndoTest, CalculatesOnceAtTheEndOfAStep)
         NewJavaScriptAction(
             PDModel.getCosDoc(document), CAS::Text::fromBytes("event.value = +event.value + 1")));
     const auto runs
-        = [&] { return FormStringToText(field("runs")->getValueKey(FormString::pdfText)).toInt(); };
+        = [&] { return field("runs")->getValueKey(FormString::pdfText).toText().toInt(); };
     RunWidgetEdits(view, parts, [](PDAnnot, CPDField& each, CWidget&) {
         each.setValueText({"1", FormString::pdfDocEncoding});
     });

@@ -68,7 +68,7 @@ void SetItemTextFromText(DialogItem item, HostText text)
 
 void SetItemTextFromFormString(DialogItem item, const FormString& text)
 {
-    SetItemTextFromText(item, FormStringToText(text).handle());
+    SetItemTextFromText(item, text.toText().handle());
 }
 
 void SetItemTextFromResource(DialogItem item, std::int32_t stringId)
@@ -145,7 +145,7 @@ ListEntry AddListEntry(DialogItem item, HostText text, bool select, bool enable)
 ListEntry AddListEntryFromFormString(
     DialogItem item, const FormString& text, bool select, bool enable)
 {
-    return AddListEntry(item, FormStringToText(text).handle(), select, enable);
+    return AddListEntry(item, text.toText().handle(), select, enable);
 }
 
 ListEntry AddListEntryFromResource(DialogItem item, std::int32_t stringId, bool select, bool enable)

@@ -38,7 +38,7 @@ struct TokenWriter {
             && text.find_first_of(separators) == text.npos)
             return std::string(text);
         std::string token(mark);
-        for (const char16_t unit : GetFormStringUnits(value))
+        for (const char16_t unit : value.units())
             token += FormatString("%04x", unit);
         return token;
     }

@@ -25,9 +25,9 @@ void LoadUIStringBytes(std::int32_t id, char* buffer, std::size_t size)
     std::copy_n(bytes.begin(), std::min(bytes.size(), size - 1), buffer);
 }
 
-FormString NewFormStringFromResource(std::int32_t id)
+FormString FormString::fromResource(std::int32_t id)
 {
     CAS::Text text;
     LoadUIString(id, text.handle());
-    return FormStringFromText(text.handle());
+    return fromText(text.handle());
 }

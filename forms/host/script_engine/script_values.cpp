@@ -75,7 +75,7 @@ FormString ScriptValueToText(ScriptValue value)
 
 void SetScriptText(ScriptValue result, const FormString& text)
 {
-    ESHFT.setStringResult(result, GetFormStringData(CloneFormStringAs(text, FormString::utf16)));
+    ESHFT.setStringResult(result, text.as(FormString::utf16).data());
 }
 
 ScriptValue NewScriptText(ScriptContext context, const FormString& text)
@@ -114,7 +114,7 @@ std::vector<FormString> ScriptArrayToTexts(ScriptObject array)
 {
     std::vector<FormString> texts;
     ForEachScriptElement(array, [&](ScriptValue element) {
-        texts.push_back(CloneFormStringAs(ScriptValueToText(element), FormString::pdfText));
+        texts.push_back(ScriptValueToText(element).as(FormString::pdfText));
     });
     return texts;
 }
@@ -189,7 +189,7 @@ ValueTextKind ClassifyValueText(std::u16string_view text)
 
 ScriptValue NewScriptValueFromText(ScriptContext context, const FormString& text)
 {
-    const std::u16string units = GetFormStringUnits(text);
+    const std::u16string units = text.units();
     const ValueTextKind kind = ClassifyValueText(units);
     if (kind == ValueTextKind::text)
         return NewScriptText(context, text);

@@ -1,8 +1,8 @@
 #include "forms/host/script_engine/string_escapes.h"
 
 #include "forms/util/strings/marked_string.h"
-#include "forms/util/strings/numbers.h"
 #include "forms/util/strings/unicode_text.h"
+#include "pellumo/api/ascii.h"
 
 #include <optional>
 
@@ -23,7 +23,7 @@ std::optional<char32_t> takeHex(Units& rest, std::size_t digits)
         return {};
     char32_t number = 0;
     for (const char16_t unit : rest.substr(0, digits)) {
-        const int digit = unit < 0x80 ? HexDigitValue(static_cast<char>(unit)) : -1;
+        const int digit = hexDigitValue(unit);
         number = number * 16 + digit;
         if (digit < 0 || number > 0x10FFFF)
             return {};
@@ -94,5 +94,5 @@ std::u16string decode(Units rest)
 
 FormString DecodeScriptStringEscapes(const FormString& text)
 {
-    return {"\xFE\xFF" + toBigEndian(decode(GetFormStringUnits(text))), FormString::utf16};
+    return {"\xFE\xFF" + toBigEndian(decode(text.units())), FormString::utf16};
 }

@@ -1,7 +1,7 @@
 #include "forms/host/values/mem_blob.h"
 
 #include "forms/host/tables/chained_exception.h"
-#include "forms/util/strings/numbers.h"
+#include "pellumo/api/ascii.h"
 
 #include <algorithm>
 
@@ -21,7 +21,7 @@ CMemBlob decodeHexText(const IConstMem& source)
     std::uint8_t* out = blob.mutableData();
     std::uint32_t digits = 0;
     for (std::uint32_t i = 0; i < length; ++i) {
-        const int digit = HexDigitValue(static_cast<char>(text[i]));
+        const int digit = hexDigitValue(text[i]);
         if (digit < 0)
             continue;
         if (digits % 2 == 0)

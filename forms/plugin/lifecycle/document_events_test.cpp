@@ -29,7 +29,7 @@ protected:
         std::string names;
         const CosObj order = formEntry("CO"_atom);
         for (int i = 0; i < Cos.getArrayLength(order); ++i)
-            names += NewFormStringFromCosObj(Cos.getDictEntry(Cos.getArrayItem(order, i), "T"_atom))
+            names += FormString::fromCosObj(Cos.getDictEntry(Cos.getArrayItem(order, i), "T"_atom))
                          .bytes();
         return names;
     }

@@ -35,7 +35,7 @@ bool finishButton(CPDField* field)
     auto* widget = field ? dynamic_cast<CButtonBasedWidget*>(field->getWidget(0)) : nullptr;
     if (!widget)
         return false;
-    widget->setMKString("CA"_atom, NewFormStringFromResource(IDS_SHAREDWF_SUBMIT));
+    widget->setMKString("CA"_atom, FormString::fromResource(IDS_SHAREDWF_SUBMIT));
     ApplyNewFieldDefaults(*field, *widget);
     field->setFlags(CPDField::addAnnotFlags, annotHidden | annotPrint);
     field->setFlags(CPDField::clearAnnotFlags, annotNoView);
@@ -79,7 +79,7 @@ bool CreateSubmitButton(
         CreateFieldWithWidget(document, fullName, "button", pageIndex, rect);
     }
     if (name)
-        *name = FormStringToText(fullName);
+        *name = fullName.toText();
     return (form && form->needsDynamicRender(true))
         || finishButton(FindFieldByName(tree, fullName));
 }

@@ -23,7 +23,7 @@ HostNameRecord MakeNameRecord(const FormString& name)
 
 bool collectName(CosObj name, CosObj, void* names)
 {
-    static_cast<std::vector<FormString>*>(names)->push_back(NewFormStringFromCosObj(name));
+    static_cast<std::vector<FormString>*>(names)->push_back(FormString::fromCosObj(name));
     return true;
 }
 
@@ -49,10 +49,9 @@ bool PutEmbeddedFile(PDDoc document, const FormString& name, CosObj fileSpecific
             tree = PDModel.createNameTree(document, "EmbeddedFiles"_atom);
         if (!PDModel.isNameTreeValid(tree))
             return;
-        const FormString key = CloneFormStringAs(name, FormString::utf16);
+        const FormString key = name.as(FormString::utf16);
         PDModel.putNameTreeEntry(tree,
-            Cos.newString(
-                PDModel.getCosDoc(document), false, key.bytes().data(), GetFormStringLength(key)),
+            Cos.newString(PDModel.getCosDoc(document), false, key.bytes().data(), key.length()),
             fileSpecification);
         stored = true;
     });
@@ -64,7 +63,7 @@ PDFileSpec FindEmbeddedFile(PDDoc document, const FormString& name)
     const PDFileSpec file = CoreTool.findEmbeddedFile(document, MakeNameRecord(name));
     if (PDModel.isEmbeddedFileValid(file) || name.kind() == FormString::utf16)
         return file;
-    const FormString key = CloneFormStringAs(name, FormString::utf16);
+    const FormString key = name.as(FormString::utf16);
     return CoreTool.findEmbeddedFile(document, MakeNameRecord(key));
 }
 
@@ -79,12 +78,11 @@ bool RemoveEmbeddedFile(PDDoc document, const FormString& name)
         const PDNameTree tree = treeOf(document);
         if (!PDModel.isNameTreeValid(tree))
             return;
-        FormString key = CloneFormStringAs(name, FormString::utf16);
-        const CosObj entry
-            = PDModel.getNameTreeEntry(tree, key.bytes().data(), GetFormStringLength(key));
+        FormString key = name.as(FormString::utf16);
+        const CosObj entry = PDModel.getNameTreeEntry(tree, key.bytes().data(), key.length());
         if (Cos.getObjectType(entry) == CosKind::null)
-            ConvertFormString(key, FormString::pdfText);
-        PDModel.removeNameTreeEntry(tree, key.bytes().data(), GetFormStringLength(key));
+            key.convertTo(FormString::pdfText);
+        PDModel.removeNameTreeEntry(tree, key.bytes().data(), key.length());
     }) == 0;
 }
 

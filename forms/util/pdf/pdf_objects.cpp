@@ -33,7 +33,7 @@ public:
             return Cos.getNameAtom(a) == Cos.getNameAtom(b);
         case CosKind::string:
         case CosKind::stream:
-            return NewFormStringFromCosObj(a) == NewFormStringFromCosObj(b);
+            return FormString::fromCosObj(a) == FormString::fromCosObj(b);
         case CosKind::array: {
             std::int32_t i = Cos.getArrayLength(a);
             if (i != Cos.getArrayLength(b))
@@ -124,12 +124,11 @@ bool CosObjectsEquivalent(CosObj a, CosObj b)
 
 void PutTextEntry(CosObj dictionary, Atom key, const FormString& text)
 {
-    if (IsFormStringEmpty(text))
+    if (text.isEmpty())
         Cos.removeDictEntry(dictionary, key);
     else
         Cos.putDictEntry(dictionary, key,
-            NewStringObject(Cos.getObjectDoc(dictionary),
-                CloneFormStringAs(text, FormString::pdfText).bytes()));
+            NewStringObject(Cos.getObjectDoc(dictionary), text.as(FormString::pdfText).bytes()));
 }
 
 CosObj NewStringObject(CosDoc document, std::string_view bytes)

@@ -16,7 +16,7 @@ FormString plain(const char* text)
 
 std::string textOf(CosObj object)
 {
-    return std::string(NewFormStringFromCosObj(object).bytes());
+    return std::string(FormString::fromCosObj(object).bytes());
 }
 
 }

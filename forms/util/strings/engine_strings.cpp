@@ -2,12 +2,12 @@
 
 FormString NewFormStringFromXQString(const xqString& text)
 {
-    return FormStringFromText(NewASTextFromXQString(text).handle());
+    return FormString::fromText(NewASTextFromXQString(text).handle());
 }
 
 xqString XQStringFromFormString(const FormString& text)
 {
-    return xqString{FormStringToText(text).utf8()};
+    return xqString{text.toText().utf8()};
 }
 
 CAS::Text NewASTextFromXQString(const xqString& text)

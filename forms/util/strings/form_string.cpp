@@ -185,6 +185,16 @@ std::string_view FormString::bytes() const
                    : std::string_view("");
 }
 
+const char* FormString::data() const
+{
+    return record_ ? record_->storage.data() : nullptr;
+}
+
+int FormString::length() const
+{
+    return static_cast<int>(bytes().size());
+}
+
 std::uint16_t FormString::language() const
 {
     return record_ ? record_->language : 0;

@@ -2,7 +2,6 @@
 
 #include "pellumo/api/types.h"
 
-#include <initializer_list>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -59,12 +58,23 @@ public:
     FormString& operator=(FormString&& other) noexcept;
     ~FormString();
 
+    static FormString fromResource(std::int32_t uiStringId);
+    static FormString fromText(HostText text); // a null text gives an empty string
+    // Null and numbers, names and strings as their text; "<<dict>>", "[array]", the data of a
+    // stream.
+    static FormString fromCosObj(CosObj object);
+
     // Whether there is a string at all, be it empty.
     explicit operator bool() const { return record_ != nullptr; }
+    bool isEmpty() const;
+    bool isBlank() const; // empty, or starting with a zero character
 
     Kind kind() const; // never detect or pdfText; uiEncoding for null
     // The bytes in use, with the mark of UTF-16 text. A zero byte follows them, or a zero unit.
     std::string_view bytes() const;
+    const char* data() const; // null for a null string
+    int length() const; // in bytes, with the mark
+    std::u16string units() const; // as UTF-16, without the mark
     // ISO 639 and ISO 3166 codes, first letter in the high byte; 0 for none.
     std::uint16_t language() const;
     std::uint16_t country() const;
@@ -74,13 +84,67 @@ public:
     void setBytes(std::string_view bytes, Kind kind);
     void appendBytes(std::string_view bytes);
     void setLocale(std::uint16_t language, std::uint16_t country);
+    void clear(); // to an empty string of the same kind; null stays null
     // Makes the string null. Its bytes are overwritten as soon as no copy shares them.
     void wipe();
+
+    // Characters. Indexes count them (code points; bytes of other text than UTF-16) from 0, offsets
+    // count bytes. Single-byte characters are read as PDFDocEncoding.
+
+    int charCount() const;
+    char32_t charAt(int index) const; // 0 when out of range
+    char32_t lastChar() const; // 0 when empty
+    int lastCharOffset() const; // -1 when empty
+    int offsetOf(int index) const; // -1 when out of range
+    // Read the character at the cursor, an offset, and step over it or back; false at the ends.
+    bool nextChar(char32_t& character, int& cursor) const;
+    bool previousChar(char32_t& character, int& cursor) const;
+
+    // Searching: an index or -1.
+
+    int findChar(char32_t character, int start = 0) const;
+    int findLastChar(char32_t character) const;
+    int find(const FormString& pattern, int start = 0) const;
 
     // Appends text of any kind; a string without text takes over the other one. Null adds nothing.
     FormString& append(const FormString& other);
     FormString& appendCString(const char* text);
 
+    // Editing keeps the kind, to which other texts are converted. A null string stays null.
+
+    void appendAsOwnKind(const FormString& other);
+    void appendChar(char32_t character);
+    void prepend(const char* text);
+    void keepChars(int count); // 0 keeps all
+    void dropChars(int count); // from the start
+    void truncateUnits(int count);
+    void trim();
+    // Every occurrence; false when one of the three is null.
+    bool replace(const FormString& what, const FormString& by);
+    // Replaces the characters first to last, both included. False for kinds that are no PDF text.
+    bool replaceRange(const FormString& by, int first, int last);
+
+    // Parts, in the kind of the whole.
+
+    FormString substring(int start, int count = -1) const; // -1: all the rest
+    // The pieces between characters of `separators`. With maxPieces above 0 there are exactly that
+    // many, the last one holding all the rest.
+    std::vector<FormString> split(const FormString& separators, int maxPieces = 0) const;
+
+    // Encodings
+
+    // Characters that a single-byte kind can't hold become bullets; the result is then false.
+    bool convertTo(Kind kind);
+    FormString as(Kind kind) const; // a converted copy
+    Kind guessKind() const;
+    Kind bestKind(Kind wanted) const;
+    CAS::Text toText() const;
+
+    // Comparing: below 0, 0 or above 0; 0 when either is null.
+
+    int compareChars(const FormString& other) const;
+    int compareNoCase(const FormString& other) const;
+    int compare(const FormString& other) const; // by kind, then by characters
     // The same characters, whatever the kinds; null equals null alone.
     friend bool operator==(const FormString& a, const FormString& b);
 
@@ -93,91 +157,5 @@ private:
     Record* record_ = nullptr;
 };
 
-// Making strings
-
-FormString NewFormStringFromResource(std::int32_t uiStringId);
-FormString NewFormStringFromCosObj(CosObj object);
-FormString CloneFormStringAs(const FormString& s, FormString::Kind kind);
-
-void WipeAndFreeFormString(FormString& s);
-
-// Reading. Indexes count characters (code points; bytes of other text than UTF-16) from 0, offsets
-// count bytes. Single-byte characters are read as PDFDocEncoding.
-
-const char* GetFormStringData(const FormString& s); // null for a null string
-int GetFormStringLength(const FormString& s); // in bytes, with the mark
-FormString::Kind GetFormStringKind(const FormString& s);
-int GetFormStringCharCount(const FormString& s);
-bool IsFormStringEmpty(const FormString& s);
-bool IsFormStringBlank(const FormString& s); // empty, or starting with a zero character
-char32_t GetFormStringChar(const FormString& s, int index); // 0 when out of range
-char32_t GetLastFormStringChar(const FormString& s); // 0 when empty
-int LastCharOffset(const FormString& s); // -1 when empty
-int CharIndexToOffset(const FormString& s, int index); // -1 when out of range
-// Read the character at the cursor, an offset, and step over it or back; false at the ends.
-bool NextFormStringChar(const FormString& s, char32_t& character, int& cursor);
-bool PrevFormStringChar(const FormString& s, char32_t& character, int& cursor);
-bool IsHighSurrogateAt(const FormString& s, int offset);
-bool IsLowSurrogateAt(const FormString& s, int offset);
-// The index of the first equal character from the start on, or -1.
-int FindFormStringCharFrom(const FormString& s, char32_t character, int start, bool forward);
-int FindFormStringChar(const FormString& s, char32_t character, bool fromStart);
-std::u16string GetFormStringUnits(const FormString& s); // as UTF-16, without the mark
-std::uint32_t HashFormString(const FormString& s); // never 0 for a string
-
-// Setting makes a string of a null one; appending to it does nothing.
-
-void SetFormString(FormString& s, const char* bytes, FormString::Kind kind);
-void SetFormStringBytes(FormString& s, const char* bytes, FormString::Kind kind, int length);
-void SetFormStringUTF16(FormString& s, const char* bigEndianUnits, int byteCount);
-// Reads the same bytes in another way. Without the mark they can't be UTF-16.
-void SetFormStringKind(FormString& s, FormString::Kind kind);
-void ClearFormString(FormString& s);
-// Bytes behind FE FF go to UTF-16 text, others to text of another kind. A mismatch changes nothing
-// and answers false.
-bool AppendFormString(FormString& s, const char* bytes);
-// Converts each string to the kind of `s`. Nothing is appended when the first of them is empty.
-void AppendFormStrings(FormString& s, std::initializer_list<FormString> others);
-void PrependToFormString(FormString& s, const char* text);
-void AppendCharToFormString(FormString& s, char32_t character);
-// Replaces the contents by at most 4097 bytes. False, and no change, for null and UTF-16 strings.
-[[gnu::format(printf, 2, 3)]] bool FormStringPrintf(FormString& s, const char* format, ...);
-
-// Comparing: below 0, 0 or above 0; 0 when either is null.
-
-int CompareFormStringChars(const FormString& a, const FormString& b);
-int CompareFormStringsNoCase(const FormString& a, const FormString& b);
-int CompareFormStrings(const FormString& a, const FormString& b); // by kind, then by characters
-
-// Searching and editing
-
-int FindInFormString(const FormString& s, const FormString& pattern, int start); // index or -1
-bool ReplaceInFormString(FormString& s, const FormString& find, const FormString& replacement);
-// Replaces the characters first to last, both included. False for kinds that are no PDF text.
-bool ReplaceFormStringRange(FormString& s, const FormString& replacement, int first, int last);
-// -1 as count: all the rest. False when there is nothing to copy.
-bool SubFormString(FormString& destination, const FormString& source, int start, int count);
-void KeepFormStringChars(FormString& s, int count); // 0 keeps all
-void TruncateFormStringUnits(FormString& s, int count);
-void DropLeadingChars(FormString& s, int count);
-void TrimFormString(FormString& s);
-// The pieces between characters of `separators`. With maxPieces above 0 there are exactly that
-// many, the last one holding all the rest.
-std::vector<FormString> SplitFormString(
-    const FormString& s, const FormString& separators, int maxPieces);
-
-// Encodings
-
-// Characters that a single-byte kind can't hold become bullets; the result is then false.
-bool ConvertFormString(FormString& s, FormString::Kind kind);
 std::int32_t KindToHostEncoding(FormString::Kind kind);
 FormString::Kind HostEncodingToKind(std::int32_t encoding);
-FormString::Kind GuessFormStringKind(const FormString& s);
-FormString::Kind BestFormStringKind(const FormString& s, FormString::Kind wanted);
-
-// Host texts and PDF objects
-
-CAS::Text FormStringToText(const FormString& s);
-FormString FormStringFromText(HostText text); // a null text gives an empty string
-// Null and numbers, names and strings as their text; "<<dict>>", "[array]", the data of a stream.
-void PrintCosObjToFormString(FormString& s, CosObj object);

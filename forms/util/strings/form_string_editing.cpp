@@ -5,8 +5,6 @@
 #include "pellumo/api/core_tool.h"
 
 #include <algorithm>
-#include <cstdarg>
-#include <cstdio>
 #include <cstring>
 #include <string>
 
@@ -37,6 +35,10 @@ public:
             return fromPDFDocEncoding(text_[offset]);
         const char32_t first = unitAt(&text_[offset]);
         return isPairAt(offset) ? joinSurrogates(first, unitAt(&text_[offset + 2])) : first;
+    }
+    bool isCutPairAt(int offset) const // its second half is missing at the end of the text
+    {
+        return wide_ && offset + 2 == end() && isHighSurrogate(unitAt(&text_[offset]));
     }
     int offsetOf(int index) const
     {
@@ -93,8 +95,7 @@ private:
 // The text of `s` without the mark, in the given kind.
 std::string textIn(const FormString& s, FormString::Kind kind)
 {
-    return std::string(
-        CloneFormStringAs(s, kind).bytes().substr(kind == FormString::utf16 && s ? 2 : 0));
+    return std::string(s.as(kind).bytes().substr(kind == FormString::utf16 && s ? 2 : 0));
 }
 
 void replaceBytes(FormString& s, int from, int to, std::string_view by)
@@ -117,100 +118,67 @@ int compareAlike(const FormString& a, const FormString& b, int (*compare)(const 
     if (!a || !b)
         return 0;
     if (a.kind() == b.kind())
-        return compare(GetFormStringData(a), GetFormStringData(b));
-    return compare(GetFormStringData(CloneFormStringAs(a, FormString::utf16)),
-        GetFormStringData(CloneFormStringAs(b, FormString::utf16)));
+        return compare(a.data(), b.data());
+    return compare(a.as(FormString::utf16).data(), b.as(FormString::utf16).data());
 }
 
 }
 
-FormString& FormString::append(const FormString& other)
+bool FormString::isEmpty() const
 {
-    if (!other)
-        return *this;
-    if (IsFormStringBlank(*this))
-        return *this = other;
-    if (kind() != other.kind())
-        ConvertFormString(*this, utf16);
-    appendBytes(textIn(other, kind()));
-    return *this;
+    return length() <= (kind() == utf16 ? 2 : 0);
 }
 
-FormString& FormString::appendCString(const char* text)
+bool FormString::isBlank() const
 {
-    if (text && !IsFormStringBlank(*this) && kind() != utf16 && !IsMarkedString(text))
-        AppendFormString(*this, text);
-    else if (text)
-        append(FormString(text, detect));
-    return *this;
-}
-
-void WipeAndFreeFormString(FormString& s)
-{
-    s.wipe();
-}
-
-const char* GetFormStringData(const FormString& s)
-{
-    return s ? s.bytes().data() : nullptr;
-}
-
-int GetFormStringLength(const FormString& s)
-{
-    return static_cast<int>(s.bytes().size());
-}
-
-FormString::Kind GetFormStringKind(const FormString& s)
-{
-    return s.kind();
-}
-
-int GetFormStringCharCount(const FormString& s)
-{
-    return Characters(s).count();
-}
-
-bool IsFormStringEmpty(const FormString& s)
-{
-    return s.bytes().size() <= (s.kind() == FormString::utf16 ? 2 : 0);
-}
-
-bool IsFormStringBlank(const FormString& s)
-{
-    if (IsFormStringEmpty(s))
+    if (isEmpty())
         return true;
-    return s.kind() == FormString::utf16 ? unitAt(&s.bytes()[2]) == 0 : s.bytes()[0] == 0;
+    return kind() == utf16 ? unitAt(&bytes()[2]) == 0 : bytes()[0] == 0;
 }
 
-char32_t GetFormStringChar(const FormString& s, int index)
+std::u16string FormString::units() const
 {
-    const Characters characters(s);
+    return fromBigEndian(textIn(*this, utf16));
+}
+
+void FormString::clear()
+{
+    if (*this)
+        keepBytes(*this, Characters(*this).start());
+}
+
+int FormString::charCount() const
+{
+    return Characters(*this).count();
+}
+
+char32_t FormString::charAt(int index) const
+{
+    const Characters characters(*this);
     const int offset = characters.offsetOf(index);
-    if (offset < 0 || (IsHighSurrogateAt(s, offset) && offset + 2 == characters.end()))
-        return 0;
-    return characters.at(offset);
+    return offset < 0 || characters.isCutPairAt(offset) ? 0 : characters.at(offset);
 }
 
-char32_t GetLastFormStringChar(const FormString& s)
+char32_t FormString::lastChar() const
 {
-    const int offset = LastCharOffset(s);
-    return offset < 0 ? 0 : Characters(s).at(offset);
+    const int offset = lastCharOffset();
+    return offset < 0 ? 0 : Characters(*this).at(offset);
 }
 
-int LastCharOffset(const FormString& s)
+int FormString::lastCharOffset() const
 {
-    const Characters characters(s);
-    return IsFormStringEmpty(s) ? -1 : characters.before(characters.end());
+    const Characters characters(*this);
+    return isEmpty() ? -1 : characters.before(characters.end());
 }
 
-int CharIndexToOffset(const FormString& s, int index)
+int FormString::offsetOf(int index) const
 {
-    return Characters(s).offsetOf(index);
+    return Characters(*this).offsetOf(index);
 }
 
-bool NextFormStringChar(const FormString& s, char32_t& character, int& cursor)
+bool FormString::nextChar(char32_t& character, int& cursor) const
 {
-    const Characters characters(s);
+    const Characters characters(*this);
     cursor = std::max(cursor, characters.start());
     if (!characters.isIn(cursor))
         return false;
@@ -219,9 +187,9 @@ bool NextFormStringChar(const FormString& s, char32_t& character, int& cursor)
     return true;
 }
 
-bool PrevFormStringChar(const FormString& s, char32_t& character, int& cursor)
+bool FormString::previousChar(char32_t& character, int& cursor) const
 {
-    const Characters characters(s);
+    const Characters characters(*this);
     if (!characters.isIn(cursor))
         return false;
     character = characters.at(cursor);
@@ -229,284 +197,198 @@ bool PrevFormStringChar(const FormString& s, char32_t& character, int& cursor)
     return true;
 }
 
-bool IsHighSurrogateAt(const FormString& s, int offset)
+int FormString::findChar(char32_t character, int start) const
 {
-    return s.kind() == FormString::utf16 && Characters(s).isIn(offset)
-        && isHighSurrogate(unitAt(&s.bytes()[offset]));
-}
-
-bool IsLowSurrogateAt(const FormString& s, int offset)
-{
-    return s.kind() == FormString::utf16 && Characters(s).isIn(offset)
-        && isLowSurrogate(unitAt(&s.bytes()[offset]));
-}
-
-int FindFormStringCharFrom(const FormString& s, char32_t character, int start, bool forward)
-{
-    const Characters characters(s);
+    const Characters characters(*this);
     int offset = characters.offsetOf(start);
-    for (int index = start; offset >= 0 && characters.isIn(offset); index += forward ? 1 : -1) {
+    for (int index = start; offset >= 0 && characters.isIn(offset); ++index) {
         if (characters.at(offset) == character)
             return index;
-        offset = forward ? offset + characters.widthAt(offset) : characters.before(offset);
+        offset += characters.widthAt(offset);
     }
     return -1;
 }
 
-int FindFormStringChar(const FormString& s, char32_t character, bool fromStart)
+int FormString::findLastChar(char32_t character) const
 {
-    return FindFormStringCharFrom(
-        s, character, fromStart ? 0 : GetFormStringCharCount(s) - 1, fromStart);
+    const Characters characters(*this);
+    int index = characters.count() - 1;
+    for (int offset = characters.offsetOf(index); index >= 0 && characters.at(offset) != character;
+         --index)
+        offset = characters.before(offset);
+    return index;
 }
 
-std::u16string GetFormStringUnits(const FormString& s)
+int FormString::find(const FormString& pattern, int start) const
 {
-    return fromBigEndian(textIn(s, FormString::utf16));
-}
-
-std::uint32_t HashFormString(const FormString& s)
-{
-    return s.hash();
-}
-
-void SetFormString(FormString& s, const char* bytes, FormString::Kind kind)
-{
-    s = FormString(bytes, kind);
-}
-
-void SetFormStringBytes(FormString& s, const char* bytes, FormString::Kind kind, int length)
-{
-    s = bytes && length > 0 ? FormString(std::string_view(bytes, length), kind)
-                            : FormString(nullptr, kind);
-}
-
-void SetFormStringUTF16(FormString& s, const char* bigEndianUnits, int byteCount)
-{
-    std::string bytes = "\xFE\xFF";
-    if (bigEndianUnits)
-        bytes.append(bigEndianUnits, byteCount > 0 ? byteCount : UTF16ByteLength(bigEndianUnits));
-    s = FormString(bytes, FormString::utf16);
-}
-
-void SetFormStringKind(FormString& s, FormString::Kind kind)
-{
-    if (s)
-        s.setBytes(s.bytes(),
-            kind == FormString::utf16 && !IsMarkedString(GetFormStringData(s))
-                ? FormString::pdfDocEncoding
-                : kind);
-}
-
-void ClearFormString(FormString& s)
-{
-    if (s)
-        keepBytes(s, s.kind() == FormString::utf16 ? 2 : 0);
-}
-
-bool AppendFormString(FormString& s, const char* bytes)
-{
-    const bool marked = IsMarkedString(bytes);
-    if (!s || !bytes || marked != (s.kind() == FormString::utf16))
-        return false;
-    s.appendBytes({bytes + (marked ? 2 : 0), StringLength(bytes) - (marked ? 2 : 0)});
-    return true;
-}
-
-void AppendFormStrings(FormString& s, std::initializer_list<FormString> others)
-{
-    if (!s || others.size() == 0 || IsFormStringEmpty(*others.begin()))
-        return;
-    for (const FormString& other : others)
-        s.appendBytes(textIn(other, s.kind()));
-}
-
-void PrependToFormString(FormString& s, const char* text)
-{
-    if (s && text && *text) {
-        const int start = Characters(s).start();
-        replaceBytes(s, start, start, textIn(FormString(text, FormString::detect), s.kind()));
-    }
-}
-
-void AppendCharToFormString(FormString& s, char32_t character)
-{
-    if (!s)
-        return;
-    if (s.kind() != FormString::utf16) {
-        const char byte = static_cast<char>(character);
-        return s.appendBytes({&byte, 1});
-    }
-    char16_t units[2] = {static_cast<char16_t>(character)};
-    const bool pair = EncodeSurrogates(character, units[0], units[1]);
-    s.appendBytes(toBigEndian({units, pair ? 2u : 1u}));
-}
-
-bool FormStringPrintf(FormString& s, const char* format, ...)
-{
-    if (!s || s.kind() == FormString::utf16)
-        return false;
-    char buffer[4098];
-    std::va_list arguments;
-    va_start(arguments, format);
-    std::vsnprintf(buffer, sizeof buffer, format, arguments);
-    va_end(arguments);
-    s.setBytes(buffer, s.kind());
-    return true;
-}
-
-int CompareFormStringChars(const FormString& a, const FormString& b)
-{
-    return compareAlike(a, b, CompareStrings);
-}
-
-int CompareFormStringsNoCase(const FormString& a, const FormString& b)
-{
-    return compareAlike(a, b, CompareStringsNoCase);
-}
-
-int CompareFormStrings(const FormString& a, const FormString& b)
-{
-    if (!a || !b)
-        return 0;
-    if (a.kind() == b.kind())
-        return CompareFormStringChars(a, b);
-    if (a.kind() == FormString::utf16)
-        return 1;
-    return b.kind() == FormString::utf16 || a.kind() < b.kind() ? -1 : 1;
-}
-
-bool operator==(const FormString& a, const FormString& b)
-{
-    return a.record_ == b.record_ || (a && b && CompareFormStringChars(a, b) == 0);
-}
-
-int FindInFormString(const FormString& s, const FormString& pattern, int start)
-{
-    const Characters characters(s);
+    const Characters characters(*this);
     const int from = characters.offsetOf(start);
-    if (from < 0 || IsFormStringEmpty(pattern))
+    if (from < 0 || pattern.isEmpty())
         return -1;
-    const int found = characters.find(textIn(pattern, s.kind()), from);
+    const int found = characters.find(textIn(pattern, kind()), from);
     return found < 0 ? -1 : characters.countUpTo(found);
 }
 
-bool ReplaceInFormString(FormString& s, const FormString& find, const FormString& replacement)
+FormString& FormString::append(const FormString& other)
 {
-    if (!s || !find || !replacement)
+    if (!other)
+        return *this;
+    if (isBlank())
+        return *this = other;
+    if (kind() != other.kind())
+        convertTo(utf16);
+    appendBytes(textIn(other, kind()));
+    return *this;
+}
+
+FormString& FormString::appendCString(const char* text)
+{
+    if (text && !isBlank() && kind() != utf16 && !IsMarkedString(text))
+        appendBytes(text);
+    else if (text)
+        append(FormString(text, detect));
+    return *this;
+}
+
+void FormString::appendAsOwnKind(const FormString& other)
+{
+    if (*this)
+        appendBytes(textIn(other, kind()));
+}
+
+void FormString::appendChar(char32_t character)
+{
+    if (!*this)
+        return;
+    if (kind() != utf16) {
+        const char byte = static_cast<char>(character);
+        return appendBytes({&byte, 1});
+    }
+    char16_t units[2] = {static_cast<char16_t>(character)};
+    const bool pair = EncodeSurrogates(character, units[0], units[1]);
+    appendBytes(toBigEndian({units, pair ? 2u : 1u}));
+}
+
+void FormString::prepend(const char* text)
+{
+    if (*this && text && *text) {
+        const int start = Characters(*this).start();
+        replaceBytes(*this, start, start, textIn(FormString(text, detect), kind()));
+    }
+}
+
+void FormString::keepChars(int count)
+{
+    const int end = count > 0 ? offsetOf(count) : -1;
+    if (end >= 0)
+        keepBytes(*this, end);
+}
+
+void FormString::dropChars(int count)
+{
+    if (count <= 0)
+        return;
+    const Characters characters(*this);
+    const int from = characters.offsetOf(count);
+    if (from < 0)
+        clear();
+    else
+        replaceBytes(*this, characters.start(), from, "");
+}
+
+void FormString::truncateUnits(int count)
+{
+    const std::int64_t wanted = kind() == utf16 ? std::int64_t{2} * count + 2 : count;
+    if (count >= 0 && wanted < length())
+        keepBytes(*this, static_cast<int>(wanted));
+}
+
+void FormString::trim()
+{
+    if (!*this)
+        return;
+    std::string text(bytes());
+    text.append(2, 0);
+    TrimSpaces(text.data());
+    setBytes({text.data(), StringLength(text.data())}, kind());
+}
+
+bool FormString::replace(const FormString& what, const FormString& by)
+{
+    if (!*this || !what || !by)
         return false;
-    const std::string what = textIn(find, s.kind()), by = textIn(replacement, s.kind());
-    if (what.empty())
+    const std::string pattern = textIn(what, kind()), replacement = textIn(by, kind());
+    if (pattern.empty())
         return true;
-    const Characters characters(s);
-    const std::string_view old = s.bytes();
+    const Characters characters(*this);
+    const std::string_view old = bytes();
     std::string text;
     int done = 0;
-    for (int found; (found = characters.find(what, done)) >= 0;
-         done = found + static_cast<int>(what.size()))
-        text.append(old.substr(done, found - done)).append(by);
+    for (int found; (found = characters.find(pattern, done)) >= 0;
+         done = found + static_cast<int>(pattern.size()))
+        text.append(old.substr(done, found - done)).append(replacement);
     if (done > 0)
-        s.setBytes(text.append(old.substr(done)), s.kind());
+        setBytes(text.append(old.substr(done)), kind());
     return true;
 }
 
-bool ReplaceFormStringRange(FormString& s, const FormString& replacement, int first, int last)
+bool FormString::replaceRange(const FormString& by, int first, int last)
 {
-    const bool isPDFText = s.kind() == FormString::pdfDocEncoding || s.kind() == FormString::utf16;
-    const Characters characters(s);
+    const bool isPDFText = kind() == pdfDocEncoding || kind() == utf16;
+    const Characters characters(*this);
     const int count = characters.count();
-    if (!s || !replacement || !isPDFText || count == 0)
+    if (!*this || !by || !isPDFText || count == 0)
         return false;
     first = std::clamp(first, 0, count - 1);
     last = std::clamp(last, 0, count - 1);
     if (first > last)
         return false;
     const int lastOffset = characters.offsetOf(last);
-    replaceBytes(s, characters.offsetOf(first), lastOffset + characters.widthAt(lastOffset),
-        textIn(replacement, s.kind()));
+    replaceBytes(*this, characters.offsetOf(first), lastOffset + characters.widthAt(lastOffset),
+        textIn(by, kind()));
     return true;
 }
 
-bool SubFormString(FormString& destination, const FormString& source, int start, int count)
+FormString FormString::substring(int start, int count) const
 {
-    if (!destination || !source || count == 0)
-        return false;
-    const FormString whole = source; // the destination may be the source
-    const Characters characters(whole);
-    destination.setBytes(whole.bytes().substr(0, characters.start()), whole.kind());
+    FormString part(nullptr, kind());
+    const Characters characters(*this);
     const int from = characters.offsetOf(std::max(start, 0));
     if (from < 0)
-        return false;
+        return part;
     int to = from;
     for (; count-- != 0 && characters.isIn(to);)
         to += characters.widthAt(to);
-    destination.appendBytes(whole.bytes().substr(from, to - from));
-    return true;
+    part.appendBytes(bytes().substr(from, to - from));
+    return part;
 }
 
-void KeepFormStringChars(FormString& s, int count)
+std::vector<FormString> FormString::split(const FormString& separators, int maxPieces) const
 {
-    const int end = count > 0 ? CharIndexToOffset(s, count) : -1;
-    if (end >= 0)
-        keepBytes(s, end);
-}
-
-void TruncateFormStringUnits(FormString& s, int count)
-{
-    const std::int64_t length = s.kind() == FormString::utf16 ? std::int64_t{2} * count + 2 : count;
-    if (count >= 0 && length < GetFormStringLength(s))
-        keepBytes(s, static_cast<int>(length));
-}
-
-void DropLeadingChars(FormString& s, int count)
-{
-    if (count <= 0)
-        return;
-    const Characters characters(s);
-    const int from = characters.offsetOf(count);
-    if (from < 0)
-        ClearFormString(s);
-    else
-        replaceBytes(s, characters.start(), from, "");
-}
-
-void TrimFormString(FormString& s)
-{
-    if (!s)
-        return;
-    std::string text(s.bytes());
-    text.append(2, 0);
-    TrimSpaces(text.data());
-    s.setBytes({text.data(), StringLength(text.data())}, s.kind());
-}
-
-std::vector<FormString> SplitFormString(
-    const FormString& s, const FormString& separators, int maxPieces)
-{
-    const FormString emptyPiece(nullptr, s.kind());
-    const FormString breaks = CloneFormStringAs(separators, s.kind());
-    const Characters characters(s);
+    const FormString emptyPiece(nullptr, kind());
+    const FormString breaks = separators.as(kind());
+    const Characters characters(*this);
     std::vector<FormString> pieces;
     const auto isLastPiece = [&] { return static_cast<int>(pieces.size()) == maxPieces - 1; };
     const auto addPiece = [&](int from, int to) {
         pieces.push_back(emptyPiece);
-        pieces.back().appendBytes(s.bytes().substr(from, to - from));
+        pieces.back().appendBytes(bytes().substr(from, to - from));
     };
 
     int pieceStart = characters.start(), offset = pieceStart;
     while (characters.isIn(offset)) {
-        int separator
-            = isLastPiece() ? -1 : FindFormStringChar(breaks, characters.at(offset), true);
+        int separator = isLastPiece() ? -1 : breaks.findChar(characters.at(offset));
         if (separator < 0) {
             offset += characters.widthAt(offset);
             continue;
         }
         addPiece(pieceStart, offset);
         // Of a separator of several characters, such as a line end, the rest goes with it.
-        const int length = GetFormStringCharCount(breaks);
+        const int length = breaks.charCount();
         do
             offset += characters.widthAt(offset);
         while (++separator < length && characters.isIn(offset)
-            && characters.at(offset) == GetFormStringChar(breaks, separator));
+            && characters.at(offset) == breaks.charAt(separator));
         pieceStart = offset;
     }
     if (offset > pieceStart)
@@ -514,4 +396,30 @@ std::vector<FormString> SplitFormString(
     if (static_cast<int>(pieces.size()) < maxPieces)
         pieces.resize(maxPieces, emptyPiece);
     return pieces;
+}
+
+int FormString::compareChars(const FormString& other) const
+{
+    return compareAlike(*this, other, CompareStrings);
+}
+
+int FormString::compareNoCase(const FormString& other) const
+{
+    return compareAlike(*this, other, CompareStringsNoCase);
+}
+
+int FormString::compare(const FormString& other) const
+{
+    if (!*this || !other)
+        return 0;
+    if (kind() == other.kind())
+        return compareChars(other);
+    if (kind() == utf16)
+        return 1;
+    return other.kind() == utf16 || kind() < other.kind() ? -1 : 1;
+}
+
+bool operator==(const FormString& a, const FormString& b)
+{
+    return a.record_ == b.record_ || (a && b && a.compareChars(b) == 0);
 }

@@ -111,7 +111,7 @@ std::string ReplaceUnencodableChars(std::string_view units, std::int32_t encodin
 bool ConvertThroughUTF16(FormString& s, FormString::Kind kind)
 {
     const std::int32_t encoding = KindToHostEncoding(kind);
-    std::u16string units = GetFormStringUnits(s);
+    std::u16string units = s.units();
     // Older hosts read the Euro sign of some scripts as U+FF9B.
     if (encoding == pdfDocHostEncoding)
         std::replace(units.begin(), units.end(), u'\uFF9B', u'\u20AC');
@@ -128,7 +128,7 @@ void ConvertToPDFText(FormString& s)
 {
     if (s.kind() == FormString::pdfDocEncoding)
         return;
-    ConvertFormString(s, FormString::utf16);
+    s.convertTo(FormString::utf16);
     bool lossy;
     const std::string bytes = DecodeFromUTF16(s.bytes().substr(2), pdfDocHostEncoding, lossy);
     if (!lossy && !bytes.starts_with("\xFE\xFF"))
@@ -137,33 +137,31 @@ void ConvertToPDFText(FormString& s)
 
 }
 
-bool ConvertFormString(FormString& s, FormString::Kind kind)
+bool FormString::convertTo(Kind kind)
 {
-    if (!s || s.kind() == kind)
+    if (!*this || this->kind() == kind)
         return true;
-    if (kind == FormString::bestFit)
-        return ConvertFormString(s, GuessFormStringKind(s));
-    if (IsFormStringEmpty(s)) {
-        const bool isPDFText = kind == FormString::pdfText;
-        s.setBytes(kind == FormString::utf16 ? "\xFE\xFF" : "",
-            isPDFText ? FormString::pdfDocEncoding : kind);
+    if (kind == bestFit)
+        return convertTo(guessKind());
+    if (isEmpty()) {
+        setBytes(kind == utf16 ? "\xFE\xFF" : "", kind == pdfText ? pdfDocEncoding : kind);
         return true;
     }
     if (!haveCoreTool())
         return false;
-    if (kind == FormString::utf16)
-        s.setBytes("\xFE\xFF" + EncodeToUTF16(s.bytes(), KindToHostEncoding(s.kind())), kind);
-    else if (kind == FormString::pdfText)
-        ConvertToPDFText(s);
+    if (kind == utf16)
+        setBytes("\xFE\xFF" + EncodeToUTF16(bytes(), KindToHostEncoding(this->kind())), kind);
+    else if (kind == pdfText)
+        ConvertToPDFText(*this);
     else
-        return ConvertThroughUTF16(s, kind);
+        return ConvertThroughUTF16(*this, kind);
     return true;
 }
 
-FormString CloneFormStringAs(const FormString& s, FormString::Kind kind)
+FormString FormString::as(Kind kind) const
 {
-    FormString copy = s;
-    ConvertFormString(copy, kind);
+    FormString copy = *this;
+    copy.convertTo(kind);
     return copy;
 }
 
@@ -186,72 +184,72 @@ FormString::Kind HostEncodingToKind(std::int32_t encoding)
     return encoding == pdfDocHostEncoding ? FormString::pdfDocEncoding : FormString::uiEncoding;
 }
 
-FormString::Kind GuessFormStringKind(const FormString& s)
+FormString::Kind FormString::guessKind() const
 {
-    if (s.kind() == FormString::pdfDocEncoding)
-        return GuessFormStringKind(CloneFormStringAs(s, FormString::utf16));
-    if (s.kind() != FormString::utf16)
-        return s.kind();
+    if (kind() == pdfDocEncoding)
+        return as(utf16).guessKind();
+    if (kind() != utf16)
+        return kind();
     if (!haveScriptInterface())
-        return FormString::uiEncoding;
-    const std::string_view units = s.bytes().substr(2);
+        return uiEncoding;
+    const std::string_view units = bytes().substr(2);
     return HostEncodingToKind(
         CoreTool.guessUnicodeEncoding(units.data(), static_cast<std::int32_t>(units.size())));
 }
 
-FormString::Kind BestFormStringKind(const FormString& s, FormString::Kind wanted)
+FormString::Kind FormString::bestKind(Kind wanted) const
 {
-    if (wanted == FormString::bestFit)
-        return GuessFormStringKind(s);
-    const FormString text = CloneFormStringAs(s, FormString::utf16);
-    if (text.kind() != FormString::utf16 || !haveScriptInterface())
-        return FormString::uiEncoding;
+    if (wanted == bestFit)
+        return guessKind();
+    const FormString text = as(utf16);
+    if (text.kind() != utf16 || !haveScriptInterface())
+        return uiEncoding;
     const std::string_view units = text.bytes().substr(2);
     return HostEncodingToKind(PeluScriptInterface.bestEncoding(
         units.data(), static_cast<std::int32_t>(units.size()), KindToHostEncoding(wanted)));
 }
 
-CAS::Text FormStringToText(const FormString& s)
+CAS::Text FormString::toText() const
 {
     CAS::Text text;
-    if (IsFormStringEmpty(s))
+    if (isEmpty())
         return text;
-    switch (s.kind()) {
-    case FormString::uiEncoding:
-        text.setFromBytesEx(s.bytes(), CAS::TextFormat::userInterface);
+    switch (kind()) {
+    case uiEncoding:
+        text.setFromBytesEx(bytes(), CAS::TextFormat::userInterface);
         break;
-    case FormString::hostEncoding:
-        text.setFromBytesEx(s.bytes(), CAS::TextFormat::platform);
+    case hostEncoding:
+        text.setFromBytesEx(bytes(), CAS::TextFormat::platform);
         break;
-    case FormString::pdfDocEncoding:
-    case FormString::utf16:
-        text.setFromBytesEx(s.bytes(), CAS::TextFormat::pdf);
+    case pdfDocEncoding:
+    case utf16:
+        text.setFromBytesEx(bytes(), CAS::TextFormat::pdf);
         break;
     default:
-        text.setFromBytesEx(CloneFormStringAs(s, FormString::utf16).bytes(), CAS::TextFormat::pdf);
+        text.setFromBytesEx(as(utf16).bytes(), CAS::TextFormat::pdf);
     }
-    ASExtra.setTextLanguage(text.handle(), s.language());
-    ASExtra.setTextCountry(text.handle(), s.country());
+    ASExtra.setTextLanguage(text.handle(), language());
+    ASExtra.setTextCountry(text.handle(), country());
     return text;
 }
 
-FormString FormStringFromText(HostText text)
+FormString FormString::fromText(HostText text)
 {
     if (!text)
-        return FormString("", FormString::pdfDocEncoding);
+        return FormString("", pdfDocEncoding);
     std::int32_t length = 0;
     const HostMemory<char> bytes(ASExtra.copyTextPlainString(text, &length));
-    return FormString(std::string_view(bytes.get(), length), FormString::detect);
+    return FormString(std::string_view(bytes.get(), length), detect);
 }
 
-FormString NewFormStringFromCosObj(CosObj object)
+FormString FormString::fromCosObj(CosObj object)
 {
-    FormString s("", FormString::pdfDocEncoding);
+    FormString s("", pdfDocEncoding);
     switch (Cos.getObjectType(object)) {
     case CosKind::null:
         break;
     case CosKind::integer:
-        FormStringPrintf(s, "%d", Cos.getInteger(object));
+        s.appendBytes(std::to_string(Cos.getInteger(object)));
         break;
     case CosKind::fixed: {
         char digits[34];
@@ -280,9 +278,4 @@ FormString NewFormStringFromCosObj(CosObj object)
         return FormString(ReadStreamData(object), FormString::detect);
     }
     return s;
-}
-
-void PrintCosObjToFormString(FormString& s, CosObj object)
-{
-    s = NewFormStringFromCosObj(object);
 }

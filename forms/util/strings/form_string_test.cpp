@@ -29,7 +29,7 @@ FormString unicode(const std::u16string& text)
 std::vector<std::string> split(const char* text, const char* separators, int maxPieces = 0)
 {
     std::vector<std::string> pieces;
-    for (const FormString& piece : SplitFormString(plain(text), plain(separators), maxPieces))
+    for (const FormString& piece : plain(text).split(plain(separators), maxPieces))
         pieces.emplace_back(piece.bytes());
     return pieces;
 }
@@ -40,8 +40,8 @@ TEST_F(FormStringTest, BytesTellTheirKind)
 {
     const FormString marked("\xFE\xFF\0A\0"s.c_str(), FormString::detect);
     EXPECT_EQ(marked.kind(), FormString::utf16);
-    EXPECT_EQ(GetFormStringLength(marked), 4);
-    EXPECT_EQ(GetFormStringChar(marked, 0), U'A');
+    EXPECT_EQ(marked.length(), 4);
+    EXPECT_EQ(marked.charAt(0), U'A');
     EXPECT_EQ(FormString("abc", FormString::utf16).kind(), FormString::pdfDocEncoding);
     EXPECT_EQ(FormString(nullptr, FormString::utf16).bytes(), "\xFE\xFF");
     EXPECT_EQ(FormString("\xFE\xFF\0A\0"sv, FormString::detect).bytes(), "\xFE\xFF\0A"sv)
@@ -50,7 +50,7 @@ TEST_F(FormStringTest, BytesTellTheirKind)
     EXPECT_FALSE(FormString());
     EXPECT_TRUE(plain(""));
     EXPECT_NE(FormString(), plain(""));
-    EXPECT_TRUE(IsFormStringEmpty(FormString()));
+    EXPECT_TRUE(FormString().isEmpty());
 }
 
 TEST_F(FormStringTest, ALanguageEscapeBecomesLanguageAndCountry)
@@ -62,24 +62,24 @@ TEST_F(FormStringTest, ALanguageEscapeBecomesLanguageAndCountry)
     EXPECT_EQ(s.language(), 'e' << 8 | 'n');
     EXPECT_EQ(s.country(), 'U' << 8 | 'S');
     EXPECT_EQ(FormString("\xFE\xFF\0\x1B"sv, FormString::detect).bytes().size(), 4u);
-    EXPECT_EQ(CloneFormStringAs(s, FormString::pdfDocEncoding).language(), s.language());
+    EXPECT_EQ(s.as(FormString::pdfDocEncoding).language(), s.language());
 }
 
 TEST_F(FormStringTest, CopiesAreValues)
 {
     FormString a = plain("abc"), b = a;
     EXPECT_EQ(a.bytes().data(), b.bytes().data()) << "shared until one changes";
-    const std::uint32_t hash = HashFormString(a);
-    AppendFormString(b, "d");
+    const std::uint32_t hash = a.hash();
+    b.appendCString("d");
     EXPECT_EQ(a, plain("abc"));
     EXPECT_EQ(b, plain("abcd"));
-    EXPECT_EQ(HashFormString(a), hash);
-    EXPECT_NE(HashFormString(b), hash);
+    EXPECT_EQ(a.hash(), hash);
+    EXPECT_NE(b.hash(), hash);
     b = std::move(a);
     EXPECT_EQ(b, plain("abc"));
 
     FormString secret = b;
-    WipeAndFreeFormString(secret);
+    secret.wipe();
     EXPECT_FALSE(secret);
     EXPECT_EQ(b, plain("abc")) << "another owner keeps the text";
 }
@@ -87,46 +87,42 @@ TEST_F(FormStringTest, CopiesAreValues)
 TEST_F(FormStringTest, CharactersAreCodePoints)
 {
     const FormString s = unicode(u"a\U0001F600b");
-    EXPECT_EQ(GetFormStringCharCount(s), 3);
-    EXPECT_EQ(GetFormStringChar(s, 1), U'\U0001F600');
-    EXPECT_EQ(GetFormStringChar(s, 3), 0u);
-    EXPECT_EQ(CharIndexToOffset(s, 2), 8);
-    EXPECT_EQ(FindFormStringChar(s, U'a', false), 0);
-    EXPECT_EQ(GetFormStringChar(plain("\xA0"), 0), U'\u20AC') << "PDFDocEncoding";
+    EXPECT_EQ(s.charCount(), 3);
+    EXPECT_EQ(s.charAt(1), U'\U0001F600');
+    EXPECT_EQ(s.charAt(3), 0u);
+    EXPECT_EQ(s.offsetOf(2), 8);
+    EXPECT_EQ(s.findLastChar(U'a'), 0);
+    EXPECT_EQ(plain("\xA0").charAt(0), U'\u20AC') << "PDFDocEncoding";
 
     std::u32string backwards;
     char32_t c;
-    for (int cursor = LastCharOffset(s); PrevFormStringChar(s, c, cursor);)
+    for (int cursor = s.lastCharOffset(); s.previousChar(c, cursor);)
         backwards += c;
     EXPECT_EQ(backwards, U"b\U0001F600a");
 }
 
 TEST_F(FormStringTest, TextIsFoundAndReplaced)
 {
-    EXPECT_EQ(FindInFormString(plain("aab"), unicode(u"ab"), 0), 1);
-    EXPECT_EQ(FindInFormString(plain("xa"), plain("ab"), 0), -1);
-    EXPECT_EQ(FindInFormString(unicode(u"\u0141\u4100"), unicode(u"\u4141"), 0), -1)
-        << "not between two units";
+    EXPECT_EQ(plain("aab").find(unicode(u"ab")), 1);
+    EXPECT_EQ(plain("xa").find(plain("ab")), -1);
+    EXPECT_EQ(unicode(u"\u0141\u4100").find(unicode(u"\u4141")), -1) << "not between two units";
 
     FormString s = plain("aaaa");
-    EXPECT_TRUE(ReplaceInFormString(s, plain("aa"), plain("b")));
+    EXPECT_TRUE(s.replace(plain("aa"), plain("b")));
     EXPECT_EQ(s, plain("bb"));
-    EXPECT_TRUE(ReplaceFormStringRange(s, plain("xyz"), 1, 99));
+    EXPECT_TRUE(s.replaceRange(plain("xyz"), 1, 99));
     EXPECT_EQ(s, plain("bxyz"));
 
-    FormString part = plain("");
-    EXPECT_TRUE(SubFormString(part, unicode(u"a\U0001F600bc"), 1, 2));
-    EXPECT_EQ(part, unicode(u"\U0001F600b"));
-    EXPECT_FALSE(SubFormString(part, s, 9, 1));
-    EXPECT_EQ(part, plain(""));
+    EXPECT_EQ(unicode(u"a\U0001F600bc").substring(1, 2), unicode(u"\U0001F600b"));
+    EXPECT_EQ(s.substring(9, 1), plain(""));
 
     s = unicode(u"abc");
-    TruncateFormStringUnits(s, 1);
-    EXPECT_EQ(GetFormStringLength(s), 4);
+    s.truncateUnits(1);
+    EXPECT_EQ(s.length(), 4);
     s = unicode(u"\u3000a b\u3000");
-    TrimFormString(s);
+    s.trim();
     EXPECT_EQ(s, plain("a b"));
-    DropLeadingChars(s, 2);
+    s.dropChars(2);
     EXPECT_EQ(s, plain("b"));
 }
 
@@ -142,7 +138,6 @@ TEST_F(FormStringTest, SplittingKeepsEveryCharacterBetweenSeparators)
 TEST_F(FormStringTest, JoiningStringsOfDifferentKindsKeepsEveryCharacter)
 {
     FormString s = plain("a");
-    EXPECT_FALSE(AppendFormString(s, "\xFE\xFF\0b\0"));
     s.append(unicode(u"\u4E2D"));
     EXPECT_EQ(s, unicode(u"a\u4E2D"));
     s.appendCString("b").append(FormString());
@@ -150,23 +145,22 @@ TEST_F(FormStringTest, JoiningStringsOfDifferentKindsKeepsEveryCharacter)
     FormString none;
     none.appendCString("x");
     EXPECT_EQ(none, plain("x"));
-    PrependToFormString(s, "<");
-    EXPECT_EQ(GetFormStringChar(s, 0), U'<');
+    s.prepend("<");
+    EXPECT_EQ(s.charAt(0), U'<');
 }
 
 TEST_F(FormStringTest, ComparingMindsKindsOnlyWhereAsked)
 {
-    EXPECT_EQ(CompareFormStringChars(plain("b"), unicode(u"b")), 0);
-    EXPECT_LT(CompareFormStrings(plain("b"), unicode(u"a")), 0);
-    EXPECT_EQ(CompareFormStringsNoCase(plain("ABC"), unicode(u"abc")), 0);
-    EXPECT_EQ(CompareFormStrings(plain("b"), FormString()), 0);
+    EXPECT_EQ(plain("b").compareChars(unicode(u"b")), 0);
+    EXPECT_LT(plain("b").compare(unicode(u"a")), 0);
+    EXPECT_EQ(plain("ABC").compareNoCase(unicode(u"abc")), 0);
+    EXPECT_EQ(plain("b").compare(FormString()), 0);
 }
 
 TEST_F(FormStringTest, ConversionLosesOnlyWhatTheTargetLacks)
 {
-    const auto convert = [](const std::u16string& text, FormString::Kind kind) {
-        return CloneFormStringAs(unicode(text), kind);
-    };
+    const auto convert
+        = [](const std::u16string& text, FormString::Kind kind) { return unicode(text).as(kind); };
     EXPECT_EQ(convert(u"abc", FormString::pdfText).kind(), FormString::pdfDocEncoding);
     EXPECT_EQ(convert(u"\u20AC", FormString::pdfText).bytes(), "\xA0");
     EXPECT_EQ(convert(u"a\u4E2D", FormString::pdfText).kind(), FormString::utf16);
@@ -179,11 +173,11 @@ TEST_F(FormStringTest, ConversionLosesOnlyWhatTheTargetLacks)
         "B")
         << "one bullet";
     EXPECT_EQ(convert(u"", FormString::pdfText).bytes(), "");
-    EXPECT_EQ(CloneFormStringAs(plain(""), FormString::utf16).bytes(), "\xFE\xFF");
+    EXPECT_EQ(plain("").as(FormString::utf16).bytes(), "\xFE\xFF");
 
     FormString mixed = unicode(u"A\u4E2D");
-    EXPECT_FALSE(ConvertFormString(mixed, FormString::pdfDocEncoding)) << "it says so";
-    EXPECT_TRUE(ConvertFormString(mixed, FormString::roman));
+    EXPECT_FALSE(mixed.convertTo(FormString::pdfDocEncoding)) << "it says so";
+    EXPECT_TRUE(mixed.convertTo(FormString::roman));
 
     const std::u16string japanese = u"\u65E5\u672C\u8A9E abc";
     const FormString bytes = convert(japanese, FormString::japanese);
@@ -196,16 +190,16 @@ TEST_F(FormStringTest, ConversionLosesOnlyWhatTheTargetLacks)
 TEST_F(FormStringTest, HostTextsHoldTheSameCharacters)
 {
     for (const FormString& s : {plain("caf\xE9"), unicode(u"\u4E2D\U0001F600"), plain(""),
-             CloneFormStringAs(unicode(u"\u0416"), FormString::cyrillic)})
-        EXPECT_EQ(FormStringFromText(FormStringToText(s).handle()), s) << s.bytes();
-    EXPECT_EQ(FormStringFromText(nullptr), plain(""));
+             unicode(u"\u0416").as(FormString::cyrillic)})
+        EXPECT_EQ(FormString::fromText(s.toText().handle()), s) << s.bytes();
+    EXPECT_EQ(FormString::fromText(nullptr), plain(""));
 }
 
 TEST_F(FormStringTest, PdfObjectsHaveAText)
 {
     const CosDoc document = Cos.newDocument();
     const auto textOf
-        = [](CosObj object) { return std::string(NewFormStringFromCosObj(object).bytes()); };
+        = [](CosObj object) { return std::string(FormString::fromCosObj(object).bytes()); };
     EXPECT_EQ(textOf(Cos.getNullObject()), "");
     EXPECT_EQ(textOf(Cos.newInteger(document, false, -3)), "-3");
     EXPECT_EQ(textOf(Cos.newFixed(document, false, 0x18000)), "1.5");

@@ -118,8 +118,8 @@ bool AppendStringN(char* destination, const char* source, std::size_t size)
     requireStrings(destination, source);
     requireCount(size);
     const bool marked = IsMarkedString(destination);
-    const FormString converted = CloneFormStringAs(FormString(source, FormString::detect),
-        marked ? FormString::utf16 : FormString::pdfDocEncoding);
+    const FormString converted = FormString(source, FormString::detect)
+                                     .as(marked ? FormString::utf16 : FormString::pdfDocEncoding);
     const std::string_view text = converted.bytes().substr(marked ? 2 : 0);
     const std::size_t used = StringLength(destination);
     const std::size_t terminator = marked ? 2 : 1;

@@ -6,7 +6,7 @@
 
 std::int32_t StripNumberSuffix(FormString& name, char separator)
 {
-    const std::u16string text = GetFormStringUnits(name);
+    const std::u16string text = name.units();
     const std::size_t digits = text.find_last_not_of(u"0123456789") + 1;
     if (digits < 2 || digits == text.size() || text[digits - 1] != char16_t(separator))
         return -1;
@@ -18,6 +18,6 @@ std::int32_t StripNumberSuffix(FormString& name, char separator)
 
 void AppendNumberSuffix(FormString& name, std::int32_t number, char separator)
 {
-    AppendFormStrings(
-        name, {FormString(separator + std::to_string(number), FormString::pdfDocEncoding)});
+    name.appendAsOwnKind(
+        FormString(separator + std::to_string(number), FormString::pdfDocEncoding));
 }

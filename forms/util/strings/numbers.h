@@ -15,15 +15,6 @@ std::int32_t ParseInt(std::string_view text);
 double ParseDouble(std::string_view text);
 std::string FixedNotation(double value); // six decimals
 
-// -1 for any other character.
-constexpr int HexDigitValue(char c)
-{
-    if (c >= '0' && c <= '9')
-        return c - '0';
-    const int letter = c | 0x20;
-    return letter >= 'a' && letter <= 'f' ? letter - 'a' + 10 : -1;
-}
-
 std::string IntToStringUpper(std::int64_t value, int radix); // radix 2 to 36
 
 [[gnu::format(printf, 1, 2)]] std::string FormatString(const char* format, ...);

@@ -341,10 +341,10 @@ void CAgg::mergeFrom(CAgg source, bool deep)
 
 Atom AtomFromText(const FormString& text)
 {
-    const FormString name = CloneFormStringAs(text, FormString::pdfText);
+    const FormString name = text.as(FormString::pdfText);
     if (name.kind() != FormString::utf16)
         return Core.atomFromString(name.bytes().data());
-    return Core.atomFromString(FormStringToText(name).utf8().c_str());
+    return Core.atomFromString(name.toText().utf8().c_str());
 }
 
 FormString TextFromAtom(Atom atom)
@@ -355,7 +355,7 @@ FormString TextFromAtom(Atom atom)
         return text;
     CAS::Text unicode;
     unicode.setFromUTF8(text.bytes());
-    const FormString decoded = FormStringFromText(unicode.handle());
+    const FormString decoded = FormString::fromText(unicode.handle());
     const bool isUTF8 = decoded.kind() == FormString::utf16 && AtomFromText(decoded) == atom;
     return isUTF8 ? decoded : text;
 }

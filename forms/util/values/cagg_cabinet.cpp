@@ -28,7 +28,7 @@ bool isLetterOrDigit(char16_t unit)
 std::string EscapeCabKey(const FormString& key)
 {
     std::string escaped;
-    for (const char16_t unit : GetFormStringUnits(key)) {
+    for (const char16_t unit : key.units()) {
         if (isLetterOrDigit(unit))
             escaped += static_cast<char>(unit);
         else
@@ -50,8 +50,7 @@ FormString unescapeCabKey(std::string_view key)
             : static_cast<unsigned char>(key[0]);
         key.remove_prefix(isEscape ? 5 : 1);
     }
-    return CloneFormStringAs(
-        FormString("\xFE\xFF" + toBigEndian(units), FormString::utf16), FormString::pdfText);
+    return FormString("\xFE\xFF" + toBigEndian(units), FormString::utf16).as(FormString::pdfText);
 }
 
 // The cabinet's view of a stream is the handle; the value keeps the stream open for it.
@@ -81,7 +80,7 @@ void AddCabEntryToCAgg(HostCab cabinet, const char* key, CabType type, CAgg& tar
         entry() = FormString(ASExtra.getCabString(cabinet, key), FormString::detect);
         break;
     case CabType::text:
-        entry() = FormStringFromText(ASExtra.getCabText(cabinet, key));
+        entry() = FormString::fromText(ASExtra.getCabText(cabinet, key));
         break;
     case CabType::pointer:
         if (void* cell = ASExtra.getCabPointer(cabinet, key, "ASStm")) {
@@ -116,7 +115,7 @@ void PutCAggIntoCab(CAS::Cab& cabinet, const char* key, CAgg value)
         Type::Int, Type::Double, Type::Stream, Type::Icon});
     switch (value.getType()) {
     case Type::String:
-        ASExtra.putCabText(cabinet.handle(), key, FormStringToText(value.asFormString()).release());
+        ASExtra.putCabText(cabinet.handle(), key, value.asFormString().toText().release());
         break;
     case Type::Atom:
         ASExtra.putCabAtom(cabinet.handle(), key, value.asAtom());

@@ -173,7 +173,7 @@ struct CAgg::Conversion {
         if (wants(Type::Page))
             return pageOf(value);
         if (wants(Type::Text) || wants(Type::String))
-            return from(NewFormStringFromCosObj(value));
+            return from(FormString::fromCosObj(value));
         if (wants(Type::Int)) {
             if (kind == CosKind::fixed)
                 return static_cast<std::int32_t>(
@@ -190,7 +190,7 @@ struct CAgg::Conversion {
         if (wants(Type::Color))
             return GetColorArray(value);
         if (wants(Type::Date))
-            return from(NewFormStringFromCosObj(value));
+            return from(FormString::fromCosObj(value));
         if (wants(Type::FixedPoint) || wants(Type::FixedRect) || wants(Type::DoubleRect)
             || wants(Type::FixedMatrix) || wants(Type::FixedQuad) || wants(Type::Int4))
             return from(CopyOnWrite(elementsOf(value)));
@@ -291,29 +291,28 @@ struct CAgg::Conversion {
         for (const Type type : {Type::String, Type::CosObj, Type::CosObjShadow, Type::Int,
                  Type::Bool, Type::Atom, Type::Double, Type::Date})
             if (wants(type))
-                return from(FormStringFromText(value.read().handle()));
+                return from(FormString::fromText(value.read().handle()));
         return defaultValue();
     }
 
     CAgg from(const FormString& value) const
     {
-        const auto bytesIn = [&](FormString::Kind kind) { return CloneFormStringAs(value, kind); };
+        const auto bytesIn = [&](FormString::Kind kind) { return value.as(kind); };
         if (wants(Type::Text))
-            return FormStringToText(value);
+            return value.toText();
         if (wants(Type::String))
             return value;
         if (wantsObject()) {
             if (!document)
                 return defaultValue();
             const FormString text = bytesIn(FormString::pdfText);
-            return object(
-                Cos.newString(document, false, text.bytes().data(), GetFormStringLength(text)));
+            return object(Cos.newString(document, false, text.bytes().data(), text.length()));
         }
         if (wants(Type::Int))
             return ParseInt(bytesIn(FormString::uiEncoding).bytes());
         if (wants(Type::Bool))
             return value == plainText("1")
-                || (value && CompareFormStringsNoCase(value, plainText("true")) == 0);
+                || (value && value.compareNoCase(plainText("true")) == 0);
         if (wants(Type::Atom))
             return AtomFromText(value);
         if (wants(Type::Double))
@@ -577,7 +576,7 @@ struct CAgg::Conversion {
         if (wants(Type::Array)) {
             Array elements;
             for (auto& [key, entry] : entries)
-                placeAt(elements, CloneFormStringAs(key, FormString::uiEncoding), std::move(entry));
+                placeAt(elements, key.as(FormString::uiEncoding), std::move(entry));
             return elements;
         }
         return wantsObject() ? dictionaryFrom(entries, AtomFromText) : defaultValue();
@@ -649,7 +648,7 @@ struct CAgg::Conversion {
             return code < 3 ? static_cast<ColorSpec::Space>(code) : ColorSpec::transparent;
         }
         const auto isName = [&](const char* name) {
-            return CompareFormStringsNoCase(first.asFormString(), plainText(name)) == 0;
+            return first.asFormString().compareNoCase(plainText(name)) == 0;
         };
         return isName("RGB") ? ColorSpec::rgb
             : isName("CMYK") ? ColorSpec::cmyk

@@ -30,7 +30,7 @@ FormString unicode(const char* utf8)
 {
     CAS::Text text;
     text.setFromUTF8(utf8);
-    return FormStringFromText(text.handle());
+    return FormString::fromText(text.handle());
 }
 
 std::string asText(CAgg value)

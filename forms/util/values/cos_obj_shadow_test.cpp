@@ -15,7 +15,7 @@ using DocumentValuesTest = pellumo::ModelTest;
 
 std::string textOf(CosObj object)
 {
-    return std::string(NewFormStringFromCosObj(object).bytes());
+    return std::string(FormString::fromCosObj(object).bytes());
 }
 
 }

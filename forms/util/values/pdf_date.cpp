@@ -201,7 +201,7 @@ private:
         if (part.kind() == FormString::utf16)
             out_.append(part);
         else
-            AppendFormStrings(out_, {part});
+            out_.appendAsOwnKind(part);
     }
     void text(const std::string& ascii) { add(FormString(ascii, FormString::pdfDocEncoding)); }
     void number(const char* format, int value) { text(FormatString(format, value)); }
@@ -210,7 +210,7 @@ private:
         if (length <= 2)
             number(length == 1 ? format : "%02d", value);
     }
-    void uiString(UIStringId id) { add(NewFormStringFromResource(id)); }
+    void uiString(UIStringId id) { add(FormString::fromResource(id)); }
     void name(const UIStringId* keys, int index, int count)
     {
         if (index >= 0 && index < count)
@@ -242,11 +242,11 @@ private:
 bool showsHalfOfDay(const FormString& picture)
 {
     char32_t letter;
-    for (int cursor = 0; NextFormStringChar(picture, letter, cursor);) {
+    for (int cursor = 0; picture.nextChar(letter, cursor);) {
         if (letter == 't')
             return true;
         if (letter == '\\')
-            NextFormStringChar(picture, letter, cursor);
+            picture.nextChar(letter, cursor);
     }
     return false;
 }
@@ -319,20 +319,20 @@ FormString FormatDateByPicture(const HostTimeRec& record, const FormString& pict
     PictureWriter writer(record, showsHalfOfDay(picture), out);
     int cursor = 0;
     char32_t letter;
-    bool more = NextFormStringChar(picture, letter, cursor);
+    bool more = picture.nextChar(letter, cursor);
     while (more) {
         if (!writer.isItem(letter)) {
-            if (letter == '\\' && !NextFormStringChar(picture, letter, cursor))
+            if (letter == '\\' && !picture.nextChar(letter, cursor))
                 break;
-            AppendCharToFormString(out, letter);
-            more = NextFormStringChar(picture, letter, cursor);
+            out.appendChar(letter);
+            more = picture.nextChar(letter, cursor);
             continue;
         }
         const char32_t item = letter;
         int length = 0;
         do
             ++length;
-        while ((more = NextFormStringChar(picture, letter, cursor)) && letter == item);
+        while ((more = picture.nextChar(letter, cursor)) && letter == item);
         writer.write(static_cast<char>(item), length);
     }
     return out;
@@ -346,7 +346,7 @@ FormString FormatPDFDateToFormString(const HostTimeRec& record, DateForm form)
     const auto display = [](const HostTimeRec& date) {
         CAS::Text text;
         PeluView.formatDateText(&date, text.handle());
-        return text.isEmpty() ? FormString() : FormStringFromText(text.handle());
+        return text.isEmpty() ? FormString() : FormString::fromText(text.handle());
     };
     switch (form) {
     case DateForm::pdf:
@@ -376,5 +376,5 @@ FormString FormatPDFDateToFormString(const HostTimeRec& record, DateForm form)
 
 void FormatPDFDateToText(const HostTimeRec& record, DateForm form, CAS::Text& text)
 {
-    text = FormStringToText(FormatPDFDateToFormString(record, form));
+    text = FormatPDFDateToFormString(record, form).toText();
 }

@@ -1,7 +1,7 @@
 #include "forms/util/web/mailto.h"
 
 #include "forms/package/utf8_text.h"
-#include "forms/util/strings/numbers.h"
+#include "pellumo/api/ascii.h"
 
 #include <algorithm>
 #include <optional>
@@ -23,7 +23,7 @@ std::optional<char16_t> unitOf(std::u16string_view text, std::size_t digits)
         return std::nullopt;
     int unit = 0;
     for (const char16_t c : text.substr(0, digits)) {
-        const int digit = c < 0x80 ? HexDigitValue(static_cast<char>(c)) : -1;
+        const int digit = hexDigitValue(c);
         if (digit < 0)
             return std::nullopt;
         unit = unit * 16 + digit;

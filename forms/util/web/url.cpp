@@ -1,6 +1,6 @@
 #include "forms/util/web/url.h"
 
-#include "forms/util/strings/numbers.h"
+#include "pellumo/api/ascii.h"
 
 #include <algorithm>
 #include <arpa/inet.h>
@@ -273,7 +273,7 @@ std::string NormalizeFileURL(std::string url)
 std::string NormalizeURLPath(std::string path, bool lowerCaseEscapes)
 {
     for (std::size_t i = 0; lowerCaseEscapes && i + 2 < path.size(); ++i)
-        if (path[i] == '%' && HexDigitValue(path[i + 1]) >= 0 && HexDigitValue(path[i + 2]) >= 0) {
+        if (readPercentEscape(std::string_view(path).substr(i))) {
             path[i + 1] |= 0x20; // digits have that bit already
             path[i + 2] |= 0x20;
         }

@@ -1,17 +1,11 @@
 #include "forms/util/web/url_escape.h"
 
 #include "forms/host/values/text.h"
-#include "forms/util/strings/numbers.h"
+#include "pellumo/api/ascii.h"
 
 #include <bit>
 
 namespace {
-
-bool isEscape(std::string_view text)
-{
-    return text.size() >= 3 && text[0] == '%' && HexDigitValue(text[1]) >= 0
-        && HexDigitValue(text[2]) >= 0;
-}
 
 bool needsEscape(char c, URLEscape set)
 {
@@ -42,13 +36,10 @@ std::string EscapeURL(std::string_view bytes, URLEscape set)
     escaped.reserve(bytes.size());
     for (std::size_t i = 0; i < bytes.size(); ++i) {
         const char c = bytes[i];
-        if (!needsEscape(c, set) || isEscape(bytes.substr(i))) {
+        if (!needsEscape(c, set) || readPercentEscape(bytes.substr(i)))
             escaped += c;
-        } else {
-            constexpr char digits[] = "0123456789ABCDEF";
-            const auto byte = static_cast<unsigned char>(c);
-            escaped.append({'%', digits[byte >> 4], digits[byte & 0xF]});
-        }
+        else
+            escaped += percentEscape(c);
     }
     return escaped;
 }
@@ -58,10 +49,9 @@ std::optional<std::string> UnescapeURL(std::string_view escaped, bool keepASCII,
     std::string bytes;
     bytes.reserve(escaped.size());
     for (std::size_t i = 0; i < escaped.size(); ++i) {
-        if (isEscape(escaped.substr(i))) {
-            const int byte = HexDigitValue(escaped[i + 1]) * 16 + HexDigitValue(escaped[i + 2]);
-            if (!keepASCII || byte >= 0x80) {
-                bytes += static_cast<char>(byte);
+        if (const auto byte = readPercentEscape(escaped.substr(i))) {
+            if (!keepASCII || *byte & 0x80) {
+                bytes += *byte;
                 i += 2;
                 continue;
             }

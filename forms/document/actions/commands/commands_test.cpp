@@ -20,7 +20,7 @@ protected:
         CAS::Cab list = CAS::Cab::create(), parameters;
         for (const std::string& each : texts)
             ASExtra.putCabText(list.handle(), std::to_string(list.numKeys()).c_str(),
-                FormStringToText(text(each)).release());
+                text(each).toText().release());
         parameters.putCab("ParamArray", list);
         return handlerOf(command).setParams(command, parameters.handle());
     }

@@ -99,8 +99,7 @@ void fetchNamedForm(ConversionRecord& record, const CAS::Text& form)
 {
     const PDDoc document = record.requestingDoc.get();
     const FormString base = document ? GetDocumentBaseURI(document) : FormString{};
-    const auto address
-        = MakeAddressAbsolute(base ? GetFormStringData(base) : record.responseURL, form.utf8());
+    const auto address = MakeAddressAbsolute(base ? base.data() : record.responseURL, form.utf8());
     // What is not of the web is fetched by nobody, and the person told so.
     if (!address
         || (PeluViewUserInterface.canSubmitToURL(address->c_str())

@@ -73,15 +73,15 @@ FormString DescribeClickedButton(ViewDoc view, bool withCoordinates)
     if (!click.button)
         return {};
     FormString name = click.button->getMappingName(FormString::pdfText);
-    if (IsFormStringEmpty(name))
+    if (name.isEmpty())
         name = click.button->getFullName();
-    else if (GetFormStringUnits(name) == u" ")
-        ClearFormString(name);
+    else if (name.units() == u" ")
+        name.clear();
     if (!withCoordinates)
         return name;
 
     const DevicePoint place = placeInButton(click);
-    if (!IsFormStringEmpty(name))
+    if (!name.isEmpty())
         name.appendCString(".");
     FormString pairs = name;
     pairs.appendCString(FormatString("x=%d&", place.x).c_str());

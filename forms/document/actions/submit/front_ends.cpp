@@ -89,7 +89,7 @@ bool SubmitThroughInetAxes(PDDoc document, const std::string& address, CAS::File
     const std::string& contentType, bool byGet, bool silent)
 {
     const FormString base = GetDocumentBaseURI(document);
-    const auto target = base ? MakeAddressAbsolute(GetFormStringData(base), address) : address;
+    const auto target = base ? MakeAddressAbsolute(base.data(), address) : address;
     if (!target)
         return false;
     if (byGet && fitsIntoQuery(contentType))
@@ -105,10 +105,9 @@ bool SubmitThroughPeluSpider(ViewDoc view, const std::string& address, CAS::File
     std::optional<std::string> target = address;
     std::optional<std::string> referrer = page ? std::optional{page->address} : std::nullopt;
     if (const FormString base = GetDocumentBaseURI(document)) {
-        target = MakeAddressAbsolute(GetFormStringData(base), address);
+        target = MakeAddressAbsolute(base.data(), address);
         if (!page)
-            referrer = MakeAddressAbsolute(
-                GetFormStringData(base), GetDocFileNameText(document, false).utf8());
+            referrer = MakeAddressAbsolute(base.data(), GetDocFileNameText(document, false).utf8());
     } else if (page) {
         target = MakeAddressAbsolute(page->address, address);
     }

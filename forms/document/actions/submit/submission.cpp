@@ -343,8 +343,7 @@ void SubmitFormData(SubmitRequest& request)
     if (request.viewDoc)
         CommitFocusedListBox(request.viewDoc);
 
-    if (!writeData(
-            submission, format, IsFormStringEmpty(button) ? nullptr : GetFormStringData(button)))
+    if (!writeData(submission, format, button.isEmpty() ? nullptr : button.data()))
         return;
     submission.data.seek(0);
     if (request.xfaSubmit)

@@ -69,7 +69,7 @@ TEST_F(Submitting, MailAddressesAreTakenApart)
              {"mailto:?ui=false&ui=true", "|||||1"},
              {"mailto:ж?bcc=b&Subject=no&body=1&body=2", "ж||b||1|1"},
          }) {
-        const MailFields mail = ParseMailtoURL(FormStringToText(text(url)), false);
+        const MailFields mail = ParseMailtoURL(text(url).toText(), false);
         std::string found;
         for (const CAS::Text& part : {mail.to, mail.cc, mail.bcc, mail.subject, mail.body})
             found += part.utf8() + "|";

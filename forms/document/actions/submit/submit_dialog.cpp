@@ -213,7 +213,7 @@ private:
         CAS::Text text = GetItemText(item(address));
         text.removeSpaces(false);
         url_ = text.utf8();
-        const FormString url = FormStringFromText(text.handle());
+        const FormString url = FormString::fromText(text.handle());
         if (url_.empty() || std::ranges::count(recent_, url) > 0)
             return;
         recent_.insert(recent_.begin(), url);

@@ -145,9 +145,8 @@ private:
             return NewStringObject(data_, "");
         case CosKind::name:
             if (options_.encoding == "PDFDocEncoding"_atom && IsHostScriptJapanese())
-                return NewStringObject(data_,
-                    CloneFormStringAs(StateText(Cos.getNameAtom(value)), FormString::pdfText)
-                        .bytes());
+                return NewStringObject(
+                    data_, StateText(Cos.getNameAtom(value)).as(FormString::pdfText).bytes());
             return Cos.newName(data_, false, Cos.getNameAtom(value));
         case CosKind::string:
         case CosKind::stream:
@@ -159,7 +158,7 @@ private:
 
     CosObj convertText(CPDField& field, CosObj value)
     {
-        FormString text = NewFormStringFromCosObj(value);
+        FormString text = FormString::fromCosObj(value);
         if (options_.canonicalFormat)
             if (FormString canonical = ParseFieldDateToPDFDate(field, text))
                 text = std::move(canonical);
@@ -183,12 +182,12 @@ private:
         };
         CosObj siblings = fields_;
         std::size_t level = 0;
-        for (int dot; (dot = FindFormStringChar(name, U'.', true)) > 0; ++level) {
+        for (int dot; (dot = name.findChar(U'.')) > 0; ++level) {
             if (level + 1 == maxFieldLevels) // it could not be imported
                 RaiseFormDataError(FormDataError::exportFailed);
             FormString head = name;
-            KeepFormStringChars(head, dot);
-            DropLeadingChars(name, dot + 1);
+            head.keepChars(dot);
+            name.dropChars(dot + 1);
             if (level >= path_.size() || path_[level].name.bytes() != head.bytes()) {
                 const CosObj node = Cos.newDictionary(data_, false, 2);
                 setName(node, head);
@@ -224,7 +223,7 @@ void writeFields(
         = ChooseDataEncoding(options.encoding, document, records, Atom::none);
     std::reverse(records.begin(), records.end()); // of equal names the newest comes first
     std::stable_sort(records.begin(), records.end(),
-        [](const auto& a, const auto& b) { return CompareFormStrings(a.name, b.name) < 0; });
+        [](const auto& a, const auto& b) { return a.name.compare(b.name) < 0; });
     FieldsWriter writer{document, data, encoding, options};
     for (const FDFExportRecord& record : records)
         writer.write(record);
@@ -244,7 +243,7 @@ void writeFileName(PDDoc document, const CAS::Path& location, CosObj fdf)
     path.fromFile(file);
     Cos.putDictEntry(
         fdf, "F"_atom, NewStringObject(Cos.getObjectDoc(fdf), GetPathSpecString(path, location)));
-    PutTextEntry(fdf, "UF"_atom, FormStringFromText(GetPathDisplayText(path, location).handle()));
+    PutTextEntry(fdf, "UF"_atom, FormString::fromText(GetPathDisplayText(path, location).handle()));
 }
 
 void writeIdentifiers(PDDoc document, CosObj fdf)

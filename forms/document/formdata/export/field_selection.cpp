@@ -16,7 +16,7 @@ namespace {
 
 FormString nameOf(CosObj item)
 {
-    return NewFormStringFromCosObj(IsArray(item) ? Cos.getArrayItem(item, 0) : item);
+    return FormString::fromCosObj(IsArray(item) ? Cos.getArrayItem(item, 0) : item);
 }
 
 bool isAllFieldsKeyList(const std::vector<CosObj>& items)
@@ -57,7 +57,7 @@ private:
     // What has no text would find the form itself.
     CPDField* find(const FormString& name)
     {
-        return IsFormStringEmpty(name) ? nullptr : FindFieldByName(&tree_, name);
+        return name.isEmpty() ? nullptr : FindFieldByName(&tree_, name);
     }
 
     void visitListed(const std::vector<CosObj>& items)
@@ -74,9 +74,9 @@ private:
     {
         std::unordered_set<std::u16string> excluded;
         for (const CosObj item : items)
-            excluded.insert(GetFormStringUnits(nameOf(item)));
+            excluded.insert(nameOf(item).units());
         const auto isExcluded = [&](const FormString& fullName) {
-            const std::u16string name = GetFormStringUnits(fullName);
+            const std::u16string name = fullName.units();
             std::size_t dot = name.find(u'.');
             for (int level = 1; dot != name.npos && level < maxFieldLevels; ++level) {
                 if (excluded.contains(name.substr(0, dot)))
@@ -164,19 +164,19 @@ DataEncoding ChooseDataEncoding(Atom name, PDDoc document,
     if (const DataEncoding named{name}; named.isNamed())
         return named;
     FormString sample;
-    std::u16string whole = GetFormStringUnits(extraText);
+    std::u16string whole = extraText.units();
     for (const FDFExportRecord& record : records) {
         CPDField* field = FindExportedField(document, record);
         if (!field)
             continue;
-        whole += GetFormStringUnits(record.name);
-        whole += GetFormStringUnits(field->getMappingName(FormString::pdfText));
+        whole += record.name.units();
+        whole += field->getMappingName(FormString::pdfText).units();
         if (SelectsFile(*field))
             continue;
         const CosObj value = field->getEntry("V"_atom);
         for (const CosObj item : IsArray(value) ? GetArrayItems(value) : std::vector{value}) {
-            const FormString text = NewFormStringFromCosObj(item);
-            whole += GetFormStringUnits(text);
+            const FormString text = FormString::fromCosObj(item);
+            whole += text.units();
             if (!sample && text.kind() == FormString::utf16 && IsNull(record.keyList))
                 sample = text;
         }
@@ -197,8 +197,8 @@ CAS::Path GetChosenFile(CPDField& field)
     auto* textField = dynamic_cast<CTextField*>(&field);
     const FormString name = textField ? textField->getChosenFile() : FormString{};
     CAS::Path path;
-    if (!IsFormStringEmpty(name))
-        path = MakeDIPath(FormStringToText(name));
+    if (!name.isEmpty())
+        path = MakeDIPath(name.toText());
     return path;
 }
 

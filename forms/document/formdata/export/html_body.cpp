@@ -70,9 +70,9 @@ FormString plain(const char* text)
 
 FormString withCRLF(FormString text)
 {
-    ReplaceInFormString(text, plain("\r\n"), plain("\r"));
-    ReplaceInFormString(text, plain("\n"), plain("\r"));
-    ReplaceInFormString(text, plain("\r"), plain("\r\n"));
+    text.replace(plain("\r\n"), plain("\r"));
+    text.replace(plain("\n"), plain("\r"));
+    text.replace(plain("\r"), plain("\r\n"));
     return text;
 }
 
@@ -92,7 +92,7 @@ public:
     void writeField(CPDField& field)
     {
         FormString exportName = field.getMappingName(FormString::pdfText);
-        if (IsFormStringEmpty(exportName))
+        if (exportName.isEmpty())
             exportName = field.getFullName();
         const std::string name
             = encoding_.encode(boundary_.empty() ? withCRLF(exportName) : exportName);
@@ -104,7 +104,7 @@ public:
             = field.getType() == "ComboBox"_atom || field.getType() == "ListBox"_atom;
         CosObj value = field.getEntry("V"_atom);
         if (isChoice && Cos.getObjectType(value) == CosKind::string
-            && NewFormStringFromCosObj(value).bytes() == " ")
+            && FormString::fromCosObj(value).bytes() == " ")
             value = Cos.getNullObject();
         for (const CosObj item : IsArray(value) ? GetArrayItems(value) : std::vector{value})
             if (const auto bytes = guard ? GetHTMLFieldValueBytes(field, item) : std::nullopt)
@@ -148,11 +148,11 @@ private:
             return Core.getAtomString(Cos.getNameAtom(value));
         if (kind != CosKind::string && kind != CosKind::stream)
             return std::nullopt;
-        const FormString text = NewFormStringFromCosObj(value);
+        const FormString text = FormString::fromCosObj(value);
         if (const FormString canonical
             = canonicalFormat_ ? ParseFieldDateToPDFDate(field, text) : FormString{})
             return encoding_.encode(canonical);
-        return encoding_.encode(CloneFormStringAs(withCRLF(text), FormString::pdfText));
+        return encoding_.encode(withCRLF(text).as(FormString::pdfText));
     }
 
     void writePair(std::string_view name, std::string_view value)

@@ -21,8 +21,7 @@ bool IsOffState(CosObj value)
 bool CountsAsMissing(CosObj value)
 {
     return IsNull(value) || IsOffState(value)
-        || (Cos.getObjectType(value) == CosKind::string
-            && IsFormStringEmpty(NewFormStringFromCosObj(value)));
+        || (Cos.getObjectType(value) == CosKind::string && FormString::fromCosObj(value).isEmpty());
 }
 
 void CheckRequiredFieldsBeforeSubmit(ViewDoc view, PDDoc document, bool check)

@@ -93,7 +93,7 @@ void InstallFDFDocScripts(PDDoc document, CosObj pairs)
     const CosDoc objects = PDModel.getCosDoc(document);
     const PDNameTree tree = PDModel.createNameTree(document, "JavaScript"_atom);
     for (std::size_t i = 1; i < items.size(); i += 2) {
-        const FormString text = NewFormStringFromCosObj(items[i - 1]);
+        const FormString text = FormString::fromCosObj(items[i - 1]);
         const std::string_view name = text.bytes();
         const PDAction action = NewJavaScriptAction(objects, CAS::Text::fromCosObject(items[i]));
         PDModel.removeNameTreeEntry(tree, name.data(), static_cast<std::int32_t>(name.size()));
@@ -111,7 +111,7 @@ void RunFDFScript(PDDoc document, CosObj script)
     if (const CosKind kind = Cos.getObjectType(script);
         kind != CosKind::string && kind != CosKind::stream)
         return;
-    const FormString text = CloneFormStringAs(NewFormStringFromCosObj(script), FormString::utf16);
-    if (!IsFormStringEmpty(text))
-        ExecuteDocScript(document, GetFormStringData(text), nullptr, true);
+    const FormString text = FormString::fromCosObj(script).as(FormString::utf16);
+    if (!text.isEmpty())
+        ExecuteDocScript(document, text.data(), nullptr, true);
 }

@@ -129,7 +129,7 @@ void FieldMerge::listKids(
         if (!IsDict(entry) || !isString(Cos.getDictEntry(entry, "T"_atom)))
             RaiseFormDataError(FormDataError::badFDF);
         FormString name = parent;
-        name.append(encoding_.decode(NewFormStringFromCosObj(Cos.getDictEntry(entry, "T"_atom))));
+        name.append(encoding_.decode(FormString::fromCosObj(Cos.getDictEntry(entry, "T"_atom))));
         budget_.visit();
         budget_.spend(name.bytes().size());
         if (level == maxFieldLevels)
@@ -162,8 +162,7 @@ void FieldMerge::addEntry(FDFFieldEntry entry, std::vector<FDFFieldEntry>& entri
 // What has no name would find the form itself.
 CPDField* FieldMerge::findField(const FormString& fullName) const
 {
-    return IsFormStringEmpty(fullName) ? nullptr
-                                       : FindFieldByName(GetAllFields(document_, true), fullName);
+    return fullName.isEmpty() ? nullptr : FindFieldByName(GetAllFields(document_, true), fullName);
 }
 
 void FieldMerge::apply(const std::vector<FDFFieldEntry>& entries)
@@ -203,13 +202,12 @@ void FieldMerge::setValue(CPDField& field, const FieldGuard& guard, CosObj given
         field.setValue(value, "V"_atom);
         return;
     }
-    if (field.getType() == "Tx"_atom
-        && GetFormStringUnits(NewFormStringFromCosObj(value)).starts_with(u"D:"))
+    if (field.getType() == "Tx"_atom && FormString::fromCosObj(value).units().starts_with(u"D:"))
         if (const FieldScripts scripts = LoadFieldScripts(&field);
             scripts.category == "Date"_atom) {
             const CAS::Text shown
                 = FormatPDFDateByScript(CAS::Text::fromCosObject(value), scripts.format);
-            value = NewTextObject(objects_, FormStringFromText(shown.handle()));
+            value = NewTextObject(objects_, FormString::fromText(shown.handle()));
         }
     if (!guard)
         return;
@@ -221,7 +219,7 @@ CosObj FieldMerge::importValue(CosObj value) const
     if (encoding_.converts() && IsArray(value))
         return DecodeFDFStringArray(value);
     if (encoding_.converts() && (isString(value) || Cos.getObjectType(value) == CosKind::stream))
-        return NewTextObject(objects_, encoding_.decode(NewFormStringFromCosObj(value)));
+        return NewTextObject(objects_, encoding_.decode(FormString::fromCosObj(value)));
     return CopyCosObject(objects_, value, false, false);
 }
 
@@ -230,7 +228,7 @@ CosObj FieldMerge::DecodeFDFStringArray(CosObj array) const
     const auto decode = [&](CosObj string) {
         if (!isString(string))
             RaiseFormDataError(FormDataError::badFDF);
-        return NewStringObject(objects_, encoding_.decode(NewFormStringFromCosObj(string)).bytes());
+        return NewStringObject(objects_, encoding_.decode(FormString::fromCosObj(string)).bytes());
     };
     const CosObj decoded = Cos.newArray(objects_, false, Cos.getArrayLength(array));
     for (const CosObj item : GetArrayItems(array)) {

@@ -62,7 +62,7 @@ struct Spawning {
     {
         const CosObj reference = requireEntry(entry, "TRef"_atom, CosKind::dictionary);
         const FormString name
-            = NewFormStringFromCosObj(requireEntry(reference, "Name"_atom, CosKind::string));
+            = FormString::fromCosObj(requireEntry(reference, "Name"_atom, CosKind::string));
         const CosObj fields = Cos.getDictEntry(entry, "Fields"_atom);
         if ((!IsNull(fields) && !IsArray(fields)) || ++count > maxSpawnedTemplates)
             RaiseFormDataError(FormDataError::badFDF);

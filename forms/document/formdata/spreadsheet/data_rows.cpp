@@ -145,7 +145,7 @@ void CollectZazoFormFieldOrder(PDDoc document, OrderedTextSet& fieldOrder)
             const CPDField* field = nullptr;
             tryHost([&] { field = GetFieldFromAnnot(annotation, document); });
             if (field && field->getType() != "Button"_atom && field->getType() != "Barcode"_atom)
-                fieldOrder.add(FormStringToText(field->getFullName()));
+                fieldOrder.add(field->getFullName().toText());
         }
     }
 }

@@ -112,7 +112,7 @@ void DrawAuthoringBox(PageView pageView, PDAnnot annotation, CPDField* field, CW
     const LabelDrawing label{
         pageView, drawFrameAndChooseLabel(pageView, annotation, field, widget)};
     const DeviceRect box = PeluView.getAnnotRect(pageView, annotation);
-    const CAS::Text name = field ? FormStringToText(field->getFullName()) : CAS::Text();
+    const CAS::Text name = field ? field->getFullName().toText() : CAS::Text();
     const DeviceRect nameRect = placeName(box, label.measure(name));
     label.draw(nameRect, name);
 

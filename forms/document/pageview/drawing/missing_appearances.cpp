@@ -17,9 +17,8 @@ namespace {
 
 bool isBlank(CosObj value)
 {
-    return Cos.getObjectType(value) == CosKind::string
-        ? IsFormStringEmpty(NewFormStringFromCosObj(value))
-        : IsNull(value);
+    return Cos.getObjectType(value) == CosKind::string ? FormString::fromCosObj(value).isEmpty()
+                                                       : IsNull(value);
 }
 
 // Whether it shows nothing of a text or a choice.

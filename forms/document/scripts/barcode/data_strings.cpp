@@ -78,7 +78,7 @@ void nameForm(CosDoc data, const FormString& address)
 {
     const CosObj fdf = RequireFDFDict(data);
     // Without the mark of UTF-16, a file's name is read in the reader's own encoding.
-    const CAS::Text name = FormStringToText(address);
+    const CAS::Text name = address.toText();
     const bool isASCII = name.utf8().size() == name.utf16Length();
     Cos.putDictEntry(fdf, "F"_atom,
         NewStringObject(
@@ -127,7 +127,7 @@ template <DataFormat format> void ExportFormDataAsString(ScriptCall& call)
         = [&](const FormString& href) { text = exportThroughFile(call, fields.get(), how, href); };
     if (!address || tryHost([&] { exportWith(address); }))
         exportWith({});
-    call.answer(FormStringFromText(text.handle()));
+    call.answer(FormString::fromText(text.handle()));
 }
 
 // Makes an XDP package name another PDF. One that names none stays as it is.
@@ -165,10 +165,10 @@ void ExportXFADataAsString(ScriptCall& call)
     if (address) {
         call.reportHostErrorsAs(ScriptError::deadObject);
         std::string package = text.utf8();
-        setFormAddress(package, FormStringToText(address).utf8());
+        setFormAddress(package, address.toText().utf8());
         text.setFromUTF8(package);
     }
-    call.answer(FormStringFromText(text.handle()));
+    call.answer(FormString::fromText(text.handle()));
 }
 
 constexpr ScriptMember methods[] = {

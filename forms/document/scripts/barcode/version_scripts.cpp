@@ -160,7 +160,7 @@ void RemovePMDFieldScript(PDDoc document, const CAS::Text& fieldName)
         return;
     const CAS::Text name = fill(versionScripts[0].name, fieldName.utf8(), {});
     const bool isASCII = name.utf8().size() == name.utf16Length(); // else it is kept as UTF-16
-    const FormString key = CloneFormStringAs(FormStringFromText(name.handle()),
-        isASCII ? FormString::pdfDocEncoding : FormString::utf16);
-    PDModel.removeNameTreeEntry(scripts, key.bytes().data(), GetFormStringLength(key));
+    const FormString key = FormString::fromText(name.handle())
+                               .as(isASCII ? FormString::pdfDocEncoding : FormString::utf16);
+    PDModel.removeNameTreeEntry(scripts, key.bytes().data(), key.length());
 }

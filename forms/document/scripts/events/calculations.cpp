@@ -75,7 +75,7 @@ void calculate(PDDoc document, CPDField& field, const CalculationCause& cause)
         return;
 
     // The scripts of the commit can still reach this event.
-    const FormString result = CloneFormStringAs(value, FormString::utf16);
+    const FormString result = value.as(FormString::utf16);
     if (rich) {
         CAgg resultSpans = spans;
         if (result != before) {

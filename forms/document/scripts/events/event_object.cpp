@@ -193,7 +193,7 @@ void SetEventTargetName(ScriptObject event, const FormString& fullName)
 {
     const ScriptContext context = ESHFT.getObjectContext(event);
     const ScriptValue name = ESHFT.newUndefinedValue(context, true);
-    ESHFT.setStringResult(name, GetFormStringData(CloneFormStringAs(fullName, FormString::utf16)));
+    ESHFT.setStringResult(name, fullName.as(FormString::utf16).data());
     ESHFT.setProperty(event, ESHFT.newStringValue(context, true, "targetName"), name);
     ESHFT.setPropertyFlag(event, "targetName", true);
 }

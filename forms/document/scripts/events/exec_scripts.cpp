@@ -36,8 +36,8 @@ ExecResult execute(
         ScriptEvent event{document, type, "Exec"_atom};
         event.lend("esValue", value);
         const bool hasRun = event.run(FormString(script, FormString::detect));
-        if (event.isAccepted() && out && !IsFormStringEmpty(value))
-            *out = copyForCaller(CloneFormStringAs(value, outKind).bytes());
+        if (event.isAccepted() && out && !value.isEmpty())
+            *out = copyForCaller(value.as(outKind).bytes());
         result = {event.isAccepted(), hasRun};
     });
     return result;

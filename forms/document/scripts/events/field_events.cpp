@@ -87,7 +87,7 @@ void runKeystroke(FormsNotificationRecord& record)
     readSelection(event, record);
     record.changed = event.isModified();
     if (!record.result)
-        ConvertFormString(record.change, FormString::utf16);
+        record.change.convertTo(FormString::utf16);
 }
 
 void sendFocusBack(CPDField& field)
@@ -124,7 +124,7 @@ bool runCommitScript(FormsNotificationRecord& record, Atom trigger)
     // What the Keystroke script wrote counts, also when the Validate script leaves it alone.
     record.changed |= event.isModified();
     if (!record.result)
-        ConvertFormString(record.value, FormString::utf16);
+        record.value.convertTo(FormString::utf16);
     else if (guard)
         sendFocusBack(field);
     return !record.result;
@@ -143,7 +143,7 @@ bool tryScript(const FieldScripts& scripts, Atom trigger, CPDField* field, Prepa
     event.setTarget(field);
     event.putBool("bSilenceErrors", true);
     prepare(event);
-    event.run(FormStringFromText(script.handle()));
+    event.run(FormString::fromText(script.handle()));
     return event.isAccepted();
 }
 
@@ -213,7 +213,7 @@ void RunFieldFormatEvent(FormsNotificationRecord& record, bool force)
         event.setTarget(*record.field, script.action);
         event.run(script.text);
         record.changed = event.isModified();
-        ConvertFormString(record.value, FormString::pdfText);
+        record.value.convertTo(FormString::pdfText);
     });
 }
 

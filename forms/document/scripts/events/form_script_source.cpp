@@ -36,13 +36,12 @@ FormString fromUTF8(std::string_view bytes)
 {
     CAS::Text text;
     text.setFromUTF8(bytes);
-    return CloneFormStringAs(FormStringFromText(text.handle()), FormString::pdfText);
+    return FormString::fromText(text.handle()).as(FormString::pdfText);
 }
 
 FormString nameOf(const CPDField& field, const std::string& rest)
 {
-    return fromUTF8(
-        std::string{sourcePrefix} + FormStringToText(field.getFullName()).utf8() + ":" + rest);
+    return fromUTF8(std::string{sourcePrefix} + field.getFullName().toText().utf8() + ":" + rest);
 }
 
 void collectWidgetScripts(CPDField& field, std::uint32_t index, std::vector<NamedScript>& scripts)
@@ -117,7 +116,7 @@ bool EnumerateFormScripts(const char**, const char** name, PDAction* action, PDD
         return false;
     }
     const NamedScript& script = (*scriptList)[nextScript++];
-    *name = GetFormStringData(script.name);
+    *name = script.name.data();
     *action = script.action;
     return true;
 }
@@ -125,7 +124,7 @@ bool EnumerateFormScripts(const char**, const char** name, PDAction* action, PDD
 bool StoreFormScript(const char** script, const char** name, PDDoc document)
 {
     const FormString wanted(*name, FormString::detect);
-    const std::string whole = FormStringToText(wanted).utf8();
+    const std::string whole = wanted.toText().utf8();
     if (!whole.starts_with(sourcePrefix))
         return false;
     std::string_view rest = std::string_view{whole}.substr(sourcePrefix.size());
@@ -140,7 +139,7 @@ bool StoreFormScript(const char** script, const char** name, PDDoc document)
     CPDField* field = FindFieldByName(GetAllFields(document, true), fromUTF8(rest));
     if (!field)
         return false;
-    const CAS::Text text = FormStringToText(FormString(*script, FormString::detect));
+    const CAS::Text text = FormString(*script, FormString::detect).toText();
 
     if (!widget.empty()) {
         std::uint32_t number = 0;

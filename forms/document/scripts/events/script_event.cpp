@@ -78,9 +78,9 @@ void ScriptEvent::putInt(const char* key, std::int32_t value)
 
 bool ScriptEvent::run(const FormString& script)
 {
-    const FormString units = CloneFormStringAs(script, FormString::utf16);
+    const FormString units = script.as(FormString::utf16);
     return ESHFT.runScript(
-        document_, nullptr, units ? GetFormStringData(units) : "", event_, nullptr, true, true);
+        document_, nullptr, units ? units.data() : "", event_, nullptr, true, true);
 }
 
 void ScriptEvent::makeCurrent()
@@ -108,5 +108,5 @@ FieldScript::FieldScript(CPDField& field, Atom trigger)
     : action(GetTriggerAction(field.getDict(), trigger, true))
 {
     if (PDModel.isActionValid(action))
-        text = FormStringFromText(GetJavaScriptText(action).handle());
+        text = FormString::fromText(GetJavaScriptText(action).handle());
 }

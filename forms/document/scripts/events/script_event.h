@@ -50,7 +50,7 @@ private:
 // The script that a field has for one of its own triggers.
 struct FieldScript {
     FieldScript(CPDField& field, Atom trigger);
-    explicit operator bool() const { return !IsFormStringEmpty(text); }
+    explicit operator bool() const { return !text.isEmpty(); }
 
     PDAction action;
     FormString text;

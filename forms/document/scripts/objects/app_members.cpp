@@ -92,7 +92,7 @@ void setRuntimeHighlightColor(ScriptCall& call)
 CAS::Path pathOf(const FormString& text)
 {
     CAS::Path path;
-    path.fromText(FormStringToText(text).handle(), CAS::PathSyntax::deviceIndependent);
+    path.fromText(text.toText().handle(), CAS::PathSyntax::deviceIndependent);
     return path;
 }
 
@@ -105,7 +105,7 @@ void exportFiles(ScriptCall& call)
     bool toXML = false;
     call.parse({{"cOutFile", outputName, Parameter::required},
         {"aInputFiles", inputNames, Parameter::required}, {"bToXML", toXML}});
-    if (IsFormStringEmpty(outputName) || ESHFT.getValueType(inputNames) != ScriptType::object)
+    if (outputName.isEmpty() || ESHFT.getValueType(inputNames) != ScriptType::object)
         FailScriptCall(ScriptError::refusedArgument);
 
     std::vector<CAS::Path> inputs;

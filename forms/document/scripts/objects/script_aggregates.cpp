@@ -156,7 +156,7 @@ ScriptObject newDictionaryObject(ScriptContext context, const CAgg::StringDict& 
 {
     const ScriptObject object = ESHFT.newObjectOfClass(context, true, "Aggregate", nullptr);
     for (const auto& [key, entry] : entries)
-        setMember(object, GetFormStringData(CloneFormStringAs(key, FormString::utf16)), entry);
+        setMember(object, key.as(FormString::utf16).data(), entry);
     return object;
 }
 

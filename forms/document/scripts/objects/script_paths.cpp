@@ -10,8 +10,7 @@ CAS::Path resolve(FileSystem fileSystem, const FormString& name, Path base)
     if (!name)
         return {};
     return CAS::Path::own(
-        PeluSupport.makePathFromText(fileSystem, FormStringToText(name).handle(), base),
-        fileSystem);
+        PeluSupport.makePathFromText(fileSystem, name.toText().handle(), base), fileSystem);
 }
 
 bool isLocal(FileSystem fileSystem)

@@ -5,8 +5,8 @@
 #include "forms/host/script_engine/brackets.h"
 #include "forms/host/script_engine/script_values.h"
 #include "forms/host/tables/host_callback.h"
-#include "forms/util/strings/numbers.h"
 #include "forms/util/values/cagg.h"
+#include "pellumo/api/ascii.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_support.h"
 
@@ -34,7 +34,7 @@ std::string decodeHex(std::string_view text)
     std::string bytes;
     int high = -1;
     for (const char c : text) {
-        const int digit = HexDigitValue(c);
+        const int digit = hexDigitValue(c);
         if (digit >= 0 && high >= 0)
             bytes += static_cast<char>(std::exchange(high, -1) << 4 | digit);
         else if (digit >= 0)
@@ -52,11 +52,10 @@ void readBytes(ScriptCall& call)
 
     std::string text;
     if (const ByteStream stream = streamOf(call.object()); stream && count > 0) {
-        std::vector<unsigned char> bytes(count);
+        std::string bytes(count, 0);
         std::uint32_t got = 0;
         tryHost([&] { got = PeluSupport.readStream(bytes.data(), 1, count, stream); });
-        for (const unsigned char byte : std::span{bytes}.first(got))
-            text += {"0123456789abcdef"[byte >> 4], "0123456789abcdef"[byte & 15]};
+        text = toLowerHex({bytes.data(), got});
     }
     call.answer(text.c_str());
 }

@@ -54,15 +54,15 @@ FormString templateNameOf(const ScriptCall& call)
 // Null when the document has no such template.
 ScriptObject findTemplateObject(const ScriptCall& call, const FormString& name)
 {
-    TemplateRecord record{call.document(), GetFormStringData(name)};
+    TemplateRecord record{call.document(), name.data()};
     return name ? ESHFT.newObjectFromCreator(call.context(), "Template", &record) : nullptr;
 }
 
 FormString checkedName(const FormString& name)
 {
-    if (IsFormStringEmpty(name))
+    if (name.isEmpty())
         FailScriptCall(ScriptError::wrongType, "cName");
-    return CloneFormStringAs(name, FormString::pdfText);
+    return name.as(FormString::pdfText);
 }
 
 // Spawning
@@ -149,10 +149,10 @@ constexpr ScriptMember templateMembers[] = {
 ScriptObject CreateTemplateObject(ScriptContext context, void* data)
 {
     const auto [document, bytes] = *static_cast<const TemplateRecord*>(data);
-    const FormString name = CloneFormStringAs({bytes, FormString::detect}, FormString::pdfText);
+    const FormString name = ({bytes, FormString::detect}).as(FormString::pdfText);
     if (Cos.getObjectType(FindTemplate(document, name)) == CosKind::null)
         return nullptr;
-    CachedTemplate& cached = cache()[document][GetFormStringUnits(name)];
+    CachedTemplate& cached = cache()[document][name.units()];
     if (cached.object)
         return cached.object;
 
@@ -220,7 +220,7 @@ void removeTemplate(ScriptCall& call)
     call.requirePermission(permissionForm, spawnTemplateOperation);
     FormString name;
     call.parse({{"cName", name, Parameter::required}});
-    RemoveTemplateName(call.document(), CloneFormStringAs(name, FormString::pdfText));
+    RemoveTemplateName(call.document(), name.as(FormString::pdfText));
 }
 
 void getNumTemplates(ScriptCall& call)
@@ -244,7 +244,7 @@ void spawnPageFromTemplate(ScriptCall& call)
     std::vector<Parameter> parameters = how.parameters();
     parameters.insert(parameters.begin(), {"cTemplate", name, Parameter::required});
     call.parse(parameters);
-    SpawnTemplate(call, CloneFormStringAs(name, FormString::pdfText), how);
+    SpawnTemplate(call, name.as(FormString::pdfText), how);
 }
 
 constexpr ScriptMember docMembers[] = {

@@ -40,13 +40,13 @@ protected:
     // The entry of a field's widget, as a file has it.
     std::string entryOf(const std::string& name, const char* key, std::uint32_t widget = 0)
     {
-        return utf8(NewFormStringFromCosObj(Cos.getDictEntry(
+        return utf8(FormString::fromCosObj(Cos.getDictEntry(
             find(name)->getWidget(widget)->getAnnotDict(), Core.atomFromString(key))));
     }
     // The content of its normal appearance.
     std::string drawingOf(const std::string& name)
     {
-        return utf8(NewFormStringFromCosObj(find(name)->getWidget(0)->getCurrentAppearance()));
+        return utf8(FormString::fromCosObj(find(name)->getWidget(0)->getCurrentAppearance()));
     }
 
 private:

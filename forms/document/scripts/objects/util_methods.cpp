@@ -24,7 +24,7 @@ FormString printDayAlone(HostTimeRec time, DateForm form)
         time.hour = time.minute = time.second = -1;
         CAS::Text text;
         PeluView.formatDateText(&time, text.handle());
-        return FormStringFromText(text.handle());
+        return FormString::fromText(text.handle());
     }
     return FormatDateByPicture(
         time, {form == DateForm::plain ? "yyyy.mm.dd" : "D:yyyymmdd", FormString::pdfDocEncoding});
@@ -82,7 +82,7 @@ ScriptValue onlyArgument(const ScriptCall& call)
 
 void xmlToSpans(ScriptCall& call)
 {
-    const CAS::Text xml = FormStringToText(ScriptValueToText(onlyArgument(call)));
+    const CAS::Text xml = ScriptValueToText(onlyArgument(call)).toText();
     const CAS::Cab cabinet = CAS::Cab::create();
     bool isRead = false;
     tryHost([&] { isRead = CoreTool.parseRichTextXML(xml.handle(), cabinet.handle()); });
@@ -101,7 +101,7 @@ void spansToXML(ScriptCall& call)
     CAgg spans;
     ScriptValueToCAgg(spans, argument);
     const CAS::Text xml = CAS::Text::own(CoreTool.writeRichTextXML(spans.toCab().handle()));
-    call.answer(FormStringFromText(xml.handle()));
+    call.answer(FormString::fromText(xml.handle()));
 }
 
 constexpr ScriptMember utilMembers[] = {

@@ -122,7 +122,7 @@ private:
             progress_.report(static_cast<std::int32_t>(next_ + end), IDS_SHAREDWF_UPDATING_DATASET);
             for (const CAS::Text& name : copied)
                 archived_
-                    += RemoveEmbeddedFile(dataSet_.getPDDoc(), FormStringFromText(name.handle()));
+                    += RemoveEmbeddedFile(dataSet_.getPDDoc(), FormString::fromText(name.handle()));
             PDModel.saveDoc(dataSet_.getPDDoc(), appendChanges, nullptr, nullptr);
         });
         next_ = end;
@@ -148,7 +148,7 @@ private:
         const ScopedPermissionGrant grant{archive_.get(), permissionDocument, modifyOperation};
         const CosObj copy = Cos.copyObject(
             PDModel.getEmbeddedFileCosObj(response), PDModel.getCosDoc(archive_.get()), true);
-        if (!PutEmbeddedFile(archive_.get(), FormStringFromText(free.handle()), copy))
+        if (!PutEmbeddedFile(archive_.get(), FormString::fromText(free.handle()), copy))
             raiseHostError(errGeneral);
     }
 

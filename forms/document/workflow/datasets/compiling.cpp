@@ -61,7 +61,7 @@ void storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& name)
     const PDFileSpec file = PDModel.newEmbeddedFile(
         PDModel.getCosDoc(dataSet), PDModel.getDocFile(stored.get()), Atom::none);
     if (!PutEmbeddedFile(
-            dataSet, FormStringFromText(name.handle()), PDModel.getEmbeddedFileCosObj(file)))
+            dataSet, FormString::fromText(name.handle()), PDModel.getEmbeddedFileCosObj(file)))
         raiseHostError(errGeneral);
 }
 

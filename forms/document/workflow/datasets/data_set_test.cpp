@@ -41,7 +41,7 @@ protected:
     static std::string cell(PDDoc dataSet, const std::string& id, const char* column)
     {
         const CosObj file = PDModel.getEmbeddedFileCosObj(
-            FindEmbeddedFile(dataSet, FormStringFromText(text(id).handle())));
+            FindEmbeddedFile(dataSet, FormString::fromText(text(id).handle())));
         return CAS::Text::fromCosObject(
             Cos.getDictEntry(Cos.getDictEntry(file, "CI"_atom), Core.atomFromString(column)))
             .utf8();

@@ -54,7 +54,7 @@ std::optional<CAS::Text> textOfValue(CPDField& field)
 {
     const Atom type = field.getType();
     if (type == "CheckBox"_atom || type == "RadioButton"_atom)
-        return FormStringToText(field.getValueKey(FormString::utf16));
+        return field.getValueKey(FormString::utf16).toText();
     const CosObj value = isRichText(field) ? Cos.getDictEntry(field.getDict(), "V"_atom)
                                            : field.getEntry("V"_atom);
     switch (Cos.getObjectType(value)) {
@@ -143,7 +143,7 @@ std::vector<FieldAdaptor> CollectDataObjects(PDDoc document)
 CAS::Text GetDataName(const FieldAdaptor& field)
 {
     constexpr std::string_view formRoot = "xfa[0].form[0].";
-    const std::string name = FormStringToText(field.getName()).utf8();
+    const std::string name = field.getName().toText().utf8();
     return textFrom(
         std::string_view{name}.substr(name.starts_with(formRoot) ? formRoot.size() : 0));
 }

@@ -128,7 +128,7 @@ bool collectSubtype(CosObj key, CosObj column, void* subtypes)
 
 FormString keyOf(const CAS::Text& name)
 {
-    return CloneFormStringAs(FormStringFromText(name.handle()), FormString::utf16);
+    return FormString::fromText(name.handle()).as(FormString::utf16);
 }
 
 }

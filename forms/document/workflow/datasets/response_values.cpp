@@ -26,7 +26,7 @@ using Kind = FieldAdaptor::Kind;
 bool refuse(const FieldAdaptor& field, UIStringId reason)
 {
     CAS::Text message = MakeUIStringText(reason);
-    const CAS::Text name = FormStringToText(field.getName());
+    const CAS::Text name = field.getName().toText();
     for (const char* placeholder : {"%0", "%1"})
         message.replaceCString(placeholder, name);
     ShowAlertText(nullptr, message);
@@ -66,7 +66,7 @@ bool setText(const FieldAdaptor& field, const CAS::Text& given)
     if (const FieldScripts scripts = LoadFieldScripts(&own);
         scripts.category == "Date"_atom && given.units().starts_with(u"D:"))
         value = FormatPDFDateByScript(given, scripts.format);
-    if (FormStringToText(own.getValueKey(FormString::utf16)).compare(value) == 0)
+    if (own.getValueKey(FormString::utf16).toText().compare(value) == 0)
         return true;
     if (field.getKind() == Kind::text && breaksLine(field, value))
         return refuse(field, IDS_VUV_VALIDATE_WARNING_MESSAGE);
@@ -94,7 +94,7 @@ bool selectItems(const FieldAdaptor& field, const std::vector<CAS::Text>& values
 bool SetButtonFieldValue(const FieldAdaptor& field, const CAS::Text& value)
 {
     auto& button = static_cast<CChkBxBasedField&>(*field.getPDField());
-    const FormString text = FormStringFromText(value.handle());
+    const FormString text = FormString::fromText(value.handle());
     const std::string name = value.utf8();
     const bool turnsOff = field.getKind() == Kind::checkBox
         && (!strcasecmp(name.c_str(), "No") || !strcasecmp(name.c_str(), "Off"));

@@ -141,7 +141,7 @@ bool SuspendCertification(DocFormState& copy)
     tryHost([&] {
         const CosObj certified = DigSigHFT.getCertificationField(document);
         if (CPDField* field = IsDict(certified) ? Forms.getFieldFromCosObj(certified) : nullptr)
-            copy.setWorkflowText("certFieldName", FormStringToText(field->getFullName()));
+            copy.setWorkflowText("certFieldName", field->getFullName().toText());
     });
     tryHost([&] { DigSigPrivHFT.removeCertification(document); });
     return !CoreTool.isDocCertified(document);

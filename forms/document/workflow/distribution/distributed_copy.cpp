@@ -61,7 +61,7 @@ void settleSubmitButton(DocFormState& copy, const CAS::Text& added, CAS::Text& s
 {
     CAS::Text current;
     if (copy.survey.getSubmitKind() != SubmitKind::none && !copy.survey.getSubmitButtons().empty())
-        current = FormStringToText(copy.survey.getSubmitButtons().front().name);
+        current = copy.survey.getSubmitButtons().front().name.toText();
     const CAS::Text name = added.isEmpty() ? GetSubmitButtonName(copy, true) : added;
     const bool wasAdded = !name.isEmpty() && name.compare(current) == 0;
     SetSubmitButtonName(copy, current, wasAdded);

@@ -167,7 +167,7 @@ bool Distribution::ensureSubmitButton(DocFormState& copy, CAS::Text& added)
     // Viewers don't offer by themselves to return forms of the online service.
     if (GetWorkflowType(settings_) == WorkflowType::onlineService)
         if (CPDField* button = FindFieldByName(
-                GetAllFields(copy.getPDDoc(), true), FormStringFromText(added.handle())))
+                GetAllFields(copy.getPDDoc(), true), FormString::fromText(added.handle())))
             button->setFlags(CPDField::clearAnnotFlags, annotHidden | annotPrint);
     copy.survey.clearSubmitTargets();
     return copy.survey.getSubmitKind() == SubmitKind::email;

@@ -42,7 +42,7 @@ SubmitKind kindOfScriptButton(const DocFormState& state, const FormString& name,
         return known.name == name ? state.survey.getKnownSubmitKind() : SubmitKind::none;
     }
     // The note is asked for the one button that it names.
-    if (FormStringFromText(GetSubmitButtonName(state, false).handle()) != name)
+    if (FormString::fromText(GetSubmitButtonName(state, false).handle()) != name)
         return SubmitKind::none;
     const FormStateNote note = ReadFormStateNote(state);
     target = note.initiator;

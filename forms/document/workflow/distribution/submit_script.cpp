@@ -156,7 +156,7 @@ void replaceInDesign(const XFANode& button, const CAS::Text& script)
         }
         event->setOneOfChild(nullptr);
         const XFAEvent sending{*event};
-        sending.setScriptText(XQStringFromFormString(FormStringFromText(script.handle())));
+        sending.setScriptText(XQStringFromFormString(FormString::fromText(script.handle())));
         sending.setScriptLanguage("JavaScript"_xq);
     }
 }

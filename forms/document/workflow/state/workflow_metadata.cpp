@@ -31,8 +31,9 @@ int findNote(PDPage page)
     for (int i = 0; i < PDModel.getPageAnnotCount(page); ++i) {
         const PDAnnot annotation = PDModel.getPageAnnot(page, i);
         if (PDModel.getAnnotType(annotation) == "Text"_atom
-            && FormStringToText(NewFormStringFromCosObj(Cos.getDictEntry(
-                                    PDModel.getAnnotCosObj(annotation), "NM"_atom)))
+            && FormString::fromCosObj(
+                   Cos.getDictEntry(PDModel.getAnnotCosObj(annotation), "NM"_atom))
+                    .toText()
                     .utf8()
                 == noteName)
             return i;
@@ -44,8 +45,7 @@ HeaderCab parseNote(PDPage page, int index)
 {
     HeaderCab content{";"};
     const CosObj note = PDModel.getAnnotCosObj(PDModel.getPageAnnot(page, index));
-    content.parse(
-        FormStringToText(NewFormStringFromCosObj(Cos.getDictEntry(note, "Contents"_atom))).utf8());
+    content.parse(FormString::fromCosObj(Cos.getDictEntry(note, "Contents"_atom)).toText().utf8());
     return content;
 }
 
@@ -150,7 +150,7 @@ FormStateNote ReadFormStateNote(const DocFormState& state)
         const CAS::Text button = GetSubmitButtonName(state, false);
         if (!button.isEmpty())
             note.submitButton = FindFieldByName(
-                GetAllFields(state.getPDDoc(), true), FormStringFromText(button.handle()));
+                GetAllFields(state.getPDDoc(), true), FormString::fromText(button.handle()));
     });
     return note;
 }
@@ -181,7 +181,7 @@ void WriteFormStateNote(DocFormState& state, CAS::Cab& distribution)
     PutTextEntry(dictionary, "NM"_atom, FormString{noteName, FormString::pdfDocEncoding});
     CAS::Text text;
     text.setFromUTF8(content.serialize());
-    PutTextEntry(dictionary, "Contents"_atom, FormStringFromText(text.handle()));
+    PutTextEntry(dictionary, "Contents"_atom, FormString::fromText(text.handle()));
 }
 
 bool DocFormState::readAdhocFormState()

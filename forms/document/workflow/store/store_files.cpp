@@ -197,7 +197,7 @@ std::string EncodeStoreKey(const std::string& name)
     const FormString characters{name, FormString::detect};
     std::string key;
     int cursor = 0;
-    for (char32_t c; NextFormStringChar(characters, c, cursor);) {
+    for (char32_t c; characters.nextChar(c, cursor);) {
         const bool isPlain
             = (c >= U'0' && c <= U'9') || (c >= U'A' && c <= U'Z') || (c >= U'a' && c <= U'z');
         key += isPlain ? std::string(1, static_cast<char>(c))

@@ -42,7 +42,7 @@ struct CompareFolderNames {
     bool operator()(const FormString& a, const FormString& b) const
     {
         constexpr CompareStringDictKeys byKey;
-        return byKey(a, b) || (!byKey(b, a) && CompareFormStringChars(a, b) < 0);
+        return byKey(a, b) || (!byKey(b, a) && a.compareChars(b) < 0);
     }
 };
 
@@ -72,7 +72,7 @@ FormString titleOf(const CWorkflowInfo& workflow)
         title.resize(title.size() - suffix.size());
     CAS::Text text;
     text.setFromUnicode(title);
-    return FormStringFromText(text.handle());
+    return FormString::fromText(text.handle());
 }
 
 bool hasEnded(const CWorkflowInfo& workflow)
@@ -120,7 +120,7 @@ void CFormSource::postChannel()
 
 CAgg CFormSource::makeItem(CWorkflowInfo& workflow, std::int32_t date) const
 {
-    const FormString id = FormStringFromText(workflow.getWorkflowId().handle());
+    const FormString id = FormString::fromText(workflow.getWorkflowId().handle());
     CAgg item;
     item.getEntryByCString("Title") = titleOf(workflow);
     item.getEntryByCString("Guid") = id;
@@ -140,7 +140,7 @@ CAgg CFormSource::makeItem(CWorkflowInfo& workflow, std::int32_t date) const
         = ascii(workflow.getDriverType() == WorkflowType::email ? "NonSharedForm" : "SharedForm");
     ofForms("isInitiated") = role_ == CWorkflowInfo::initiated;
     if (const CAS::Text folder = workflow.getTrackerFolder(); !folder.isEmpty())
-        ofForms("folder") = FormStringFromText(folder.handle());
+        ofForms("folder") = FormString::fromText(folder.handle());
     ofInbox("feedUI") = ascii(TrackerURN::formsPage);
     ofInbox("icon") = ascii(
         hasEnded(workflow) ? "local://A_EndedReviewOrForm_Sm_N.png" : "local://C_PDF_Md_N.png");
@@ -155,7 +155,7 @@ CAgg CFormSource::buildChannel()
     WorkflowStore& workflows = GetWorkflowStore();
     Folders folders;
     for (const CAS::Text& folder : workflows.getFolders(role_))
-        folders[FormStringFromText(folder.handle())];
+        folders[FormString::fromText(folder.handle())];
     workflows.visitAllWorkflows([&](const CAS::Text& id) {
         CWorkflowInfo* workflow = workflows.getWorkflowInfo(id);
         if (!workflow || workflow->getUserRole() != role_ || workflow->isOnlineServiceWorkflow())
@@ -163,15 +163,15 @@ CAgg CFormSource::buildChannel()
         const auto time
             = role_ == CWorkflowInfo::initiated ? workflow->getSentDate() : workflow->getRoleDate();
         const std::int32_t date = time ? TimeRecToSeconds(*time) : 0;
-        folders[FormStringFromText(workflow->getTrackerFolder().handle())].push_back(
+        folders[FormString::fromText(workflow->getTrackerFolder().handle())].push_back(
             {date, makeItem(*workflow, date)});
         return true;
     });
 
     const bool isInitiated = role_ == CWorkflowInfo::initiated;
-    channel_.getEntryByCString("Title") = NewFormStringFromResource(
+    channel_.getEntryByCString("Title") = FormString::fromResource(
         isInitiated ? IDS_FORMS_TRACKER_MY_FORMS : IDS_FORMS_TRACKER_PARTICIPANT_FORMS);
-    channel_.getEntryByCString("Description") = NewFormStringFromResource(
+    channel_.getEntryByCString("Description") = FormString::fromResource(
         isInitiated ? IDS_FORMS_TRACKER_MY_FORMS_DESC : IDS_FORMS_TRACKER_PARTICIPANT_FORMS_DESC);
 
     CAgg::Array items;
@@ -237,13 +237,13 @@ void CFormsServersFeed::post()
         const auto set = [&](const char* name, CAgg value) {
             element(form, TrackerElement::workflows, name) = std::move(value);
         };
-        set("docID", FormStringFromText(id.handle()));
-        set("docTitle", FormStringFromText(workflow->getFormFileName().handle()));
+        set("docID", FormString::fromText(id.handle()));
+        set("docTitle", FormString::fromText(workflow->getFormFileName().handle()));
         set("docLink",
             MakeItemAddress(isInitiated ? TrackerURN::myForms : TrackerURN::participantForms, id));
         set("type", ascii("Form"));
         set("hasError", server->numErrors > 0);
-        servers[FormStringFromText(server->name.handle())].push_back(std::move(form));
+        servers[FormString::fromText(server->name.handle())].push_back(std::move(form));
         return true;
     });
     CAgg::Array items;

@@ -122,7 +122,7 @@ void OpenTracker(const CAS::Text& workflowId)
         container.pop_back(); // the slash
         openInternalURL(("pellumo:Inbox?container=" + container).c_str());
     } else {
-        openInternalURL(GetFormStringData(
-            MakeItemAddress(TrackerURN::myForms, workflowId, "&options=landedFromFIW:1")));
+        openInternalURL(
+            MakeItemAddress(TrackerURN::myForms, workflowId, "&options=landedFromFIW:1").data());
     }
 }

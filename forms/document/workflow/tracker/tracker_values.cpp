@@ -31,7 +31,7 @@ FormString FormatTimeRec(const HostTimeRec& time)
 {
     CAS::Text text;
     PeluView.formatDateText(&time, text.handle());
-    return FormStringFromText(text.handle());
+    return FormString::fromText(text.handle());
 }
 
 FormString MakeActionAddress(const char* action, const CAS::Text& workflowId)

@@ -123,7 +123,7 @@ CAgg ascii(const char* text)
 
 CAgg textOf(const CAS::Text& text)
 {
-    return FormStringFromText(text.handle());
+    return FormString::fromText(text.handle());
 }
 
 template <std::size_t count>
@@ -158,7 +158,7 @@ CAgg listRecipients(const CWorkflowInfo& workflow)
         const bool isAnonymous = email.isEmpty();
         CAgg& entry = recipients.getEntryByString(isAnonymous
                 ? FormString(anonymousRespondent, FormString::pdfDocEncoding)
-                : FormStringFromText(email.handle()));
+                : FormString::fromText(email.handle()));
         const auto set = [&](const char* name, CAgg value) {
             entry.getEntryByCString(name) = std::move(value);
         };
@@ -200,7 +200,7 @@ CAgg lastSubmission(const CWorkflowInfo& workflow)
             && (!last || TimeRecToSeconds(*submission.time) > TimeRecToSeconds(*last)))
             last = submission.time;
     return last ? dateText(last)
-                : CAgg{NewFormStringFromResource(IDS_FORMS_TRACKER_NOT_SUBMITTED_YET)};
+                : CAgg{FormString::fromResource(IDS_FORMS_TRACKER_NOT_SUBMITTED_YET)};
 }
 
 // The address of a form is escaped, a path isn't.
@@ -323,7 +323,7 @@ void sectionFeed(ScriptCall& call)
         const auto server = workflow.getServerInfo();
         if (server && workflow.getUserRole() == CWorkflowInfo::initiated
             && !workflow.isOnlineServiceWorkflow())
-            feed.getEntryByString(FormStringFromText(workflow.getFormFileName().handle()))
+            feed.getEntryByString(FormString::fromText(workflow.getFormFileName().handle()))
                 = summarize(workflow, *server);
         return true;
     });

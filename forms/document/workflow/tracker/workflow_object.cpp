@@ -18,7 +18,7 @@ namespace {
 
 CAS::Text textOf(const FormString& text)
 {
-    return FormStringToText(text);
+    return text.toText();
 }
 
 // Categories are the feeds. No role for any other.
@@ -67,7 +67,7 @@ void getNumberOfFormWorkflowsOnServer(ScriptCall& call)
     call.requireBatchOrConsole();
     FormString server;
     call.parse({{"cServer", server}});
-    if (IsFormStringBlank(server))
+    if (server.isBlank())
         FailScriptCall(ScriptError::refusedArgument);
     call.answer(GetWorkflowStore().getServerWorkflowCount(textOf(server)));
 }
@@ -80,7 +80,7 @@ void getFormWorkflowError(ScriptCall& call)
     CWorkflowInfo* workflow = findWorkflow(id);
     const auto server = workflow ? workflow->getServerInfo() : std::nullopt;
     call.answer(
-        server ? FormStringFromText(server->error.handle()) : FormString("", FormString::detect));
+        server ? FormString::fromText(server->error.handle()) : FormString("", FormString::detect));
 }
 
 void getFormWorkflowFolders(ScriptCall& call)
@@ -93,7 +93,7 @@ void getFormWorkflowFolders(ScriptCall& call)
     std::vector<FormString> folders;
     if (const auto role = roleOf(category))
         for (const CAS::Text& folder : GetWorkflowStore().getFolders(*role))
-            folders.push_back(FormStringFromText(folder.handle()));
+            folders.push_back(FormString::fromText(folder.handle()));
     call.answer(folders);
 }
 
@@ -146,7 +146,7 @@ Folder parseFolder(const ScriptCall& call)
 {
     FormString category, folder;
     call.parse({{"cCategory", category}, {"cFolder", folder}});
-    if (!category || IsFormStringBlank(folder))
+    if (!category || folder.isBlank())
         FailScriptCall(ScriptError::refusedArgument);
     return {roleOf(category), textOf(folder)};
 }
@@ -217,7 +217,7 @@ template <CWorkflowInfo::Role role> void listWorkflows(ScriptCall& call)
     GetWorkflowStore().visitAllWorkflows([&](const CAS::Text& id) {
         const CWorkflowInfo* workflow = GetWorkflowStore().getWorkflowInfo(id);
         if (workflow && workflow->getUserRole() == role && !workflow->isOnlineServiceWorkflow())
-            ids.push_back(FormStringFromText(id.handle()));
+            ids.push_back(FormString::fromText(id.handle()));
         return true;
     });
     call.answer(ids);

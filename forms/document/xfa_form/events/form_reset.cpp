@@ -24,7 +24,7 @@ bool CheckXFAResetPermission(piDocumentContext& context, CosObj fields, bool inc
     std::vector<xqString> named;
     if (IsArray(fields))
         for (const CosObj name : GetArrayItems(fields))
-            named.push_back(XQStringFromFormString(NewFormStringFromCosObj(name)));
+            named.push_back(XQStringFromFormString(FormString::fromCosObj(name)));
     if (!include && !named.empty()) {
         const std::unordered_set<xqString> spared(named.begin(), named.end());
         named.clear();

@@ -117,7 +117,7 @@ bool piValidate::asks(XFANodeImpl& node, XFATestLevel level, const xqString& tex
     xqString question = text;
     if (!hasOwnMessage)
         question.append("\n").append(withName(
-            XQStringFromFormString(NewFormStringFromResource(IDS_VUV_VALIDATE_WARNING_SUGGESTION)),
+            XQStringFromFormString(FormString::fromResource(IDS_VUV_VALIDATE_WARNING_SUGGESTION)),
             name));
     const CAS::Text message = NewASTextFromXQString(question);
     const CAS::Text change = MakeUIStringText(IDS_OK_BUTTON);

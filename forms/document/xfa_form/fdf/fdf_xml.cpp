@@ -40,10 +40,10 @@ void makeFileNameUnicode(CosDoc fdf)
     if (!dict || fileNameIn(dict).starts_with("\xFE\xFF"))
         return;
     FormString name{std::string{fileNameIn(dict)}.c_str(), FormString::hostEncoding};
-    if (IsFormStringBlank(name))
+    if (name.isBlank())
         return;
-    ConvertFormString(name, FormString::utf16);
-    if (GuessFormStringKind(name) != FormString::pdfDocEncoding)
+    name.convertTo(FormString::utf16);
+    if (name.guessKind() != FormString::pdfDocEncoding)
         Cos.putDictEntry(dict, "F"_atom, NewStringObject(fdf, name.bytes()));
 }
 
@@ -54,9 +54,9 @@ void giveFileNameBothForms(CosDoc fdf)
         return;
     const std::string original{fileNameIn(dict)};
     FormString name{original, FormString::detect};
-    if (IsFormStringBlank(name))
+    if (name.isBlank())
         return;
-    ConvertFormString(name, FormString::hostEncoding);
+    name.convertTo(FormString::hostEncoding);
     Cos.putDictEntry(dict, "F"_atom, NewStringObject(fdf, name.bytes()));
     Cos.putDictEntry(dict, "UF"_atom, NewStringObject(fdf, original));
 }

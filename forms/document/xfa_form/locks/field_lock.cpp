@@ -180,7 +180,7 @@ CosObj piFieldMDP::buildLockDictionary() const
         for (const XFANode& node : findFormNodes(findTemplateNodes(true))) {
             const FormString name = NewFormStringFromXQString(node->getSOMExpression(model.get()));
             Cos.putArrayItem(names, Cos.getArrayLength(names),
-                NewStringObject(document, CloneFormStringAs(name, FormString::pdfText).bytes()));
+                NewStringObject(document, name.as(FormString::pdfText).bytes()));
         }
         if (Cos.getArrayLength(names) == 0)
             ThrowEngineError(XFAError::invalidManifestAction);

@@ -43,8 +43,8 @@ bool haveSameItems(const ChoiceOptionList& a, const ChoiceOptionList& b)
 {
     return std::ranges::equal(
         a.options, b.options, [](const ChoiceOption& one, const ChoiceOption& other) {
-            return CompareFormStringChars(one.display, other.display) == 0
-                && CompareFormStringChars(one.key(), other.key()) == 0;
+            return one.display.compareChars(other.display) == 0
+                && one.key().compareChars(other.key()) == 0;
         });
 }
 

@@ -92,7 +92,7 @@ bool piXFAFieldAuthor::addFieldForWidget(std::int32_t page, const FixedRect& rec
     }
     FormString fullName = NewFormStringFromXQString(name);
     if (form_.isInteractiveFormsProfile())
-        ConvertFormString(fullName, FormString::pdfText);
+        fullName.convertTo(FormString::pdfText);
     return CreateFieldWithWidget(
         form_.getDocument(), fullName, isSignature ? "signature" : "button", page, rect);
 }
@@ -175,7 +175,7 @@ XFANode piXFAFieldAuthor::addTemplateField(
     if (isButton) {
         XFANodeImpl& caption = add(*field, XFATag::caption);
         castObject<XFATextImpl>(&add(add(caption, XFATag::value), XFATag::text))
-            ->setValue(XQStringFromFormString(NewFormStringFromResource(IDS_SHAREDWF_SUBMIT)));
+            ->setValue(XQStringFromFormString(FormString::fromResource(IDS_SHAREDWF_SUBMIT)));
         XFANodeImpl& para = add(caption, XFATag::para);
         para.setText("center"_xq, XFATag::hAlign);
         para.setText("middle"_xq, XFATag::vAlign);

@@ -21,7 +21,7 @@ class FieldAuthor : public LiveXFATest {
 protected:
     std::string add(const char* kind, FixedPoint corner, FixedPoint opposite)
     {
-        const CAS::Text wanted = FormStringToText(text(kind));
+        const CAS::Text wanted = text(kind).toText();
         CAS::Text name;
         const bool isMade
             = XFA.syncWidgetToXFA(document, 0, corner, opposite, wanted.handle(), name.handle());

@@ -202,7 +202,7 @@ XFANode XFAFieldMirror::findFormFieldForWidget(PDAnnot annotation, bool byName) 
     const CosObj name = Cos.getDictEntry(PDModel.getAnnotCosObj(annotation), "NM"_atom);
     if (Cos.getObjectType(name) == CosKind::string) {
         const XFANode named
-            = FindXFAFieldNode(&form_, XQStringFromFormString(NewFormStringFromCosObj(name)));
+            = FindXFAFieldNode(&form_, XQStringFromFormString(FormString::fromCosObj(name)));
         if (IsXFAKindOf(named, classFormField))
             return named;
     }

@@ -144,7 +144,7 @@ void piFieldValueBridge::setZazoFormValue(const xqString& value)
         return;
     const FormString text = NewFormStringFromXQString(value);
     if (isText && !isRichText(field_)
-        && CompareFormStringChars(field_.getValueKey(FormString::utf16), text) == 0)
+        && field_.getValueKey(FormString::utf16).compareChars(text) == 0)
         return;
     const XFAFieldMirror::ItemsChanging changing(form_.fields());
     const FieldGuard guard(field_);

@@ -46,7 +46,7 @@ void OnZazoFormValueDidChange(FormsNotificationRecord* record, void*)
         return;
     const bool isRich = field.getType() == "Tx"_atom && field.getFlags() & flagRichText;
     const xqString value = isRich
-        ? textOf(NewFormStringFromCosObj(Cos.getDictEntry(field.getDict(), "RV"_atom)))
+        ? textOf(FormString::fromCosObj(Cos.getDictEntry(field.getDict(), "RV"_atom)))
         : textOf(record->value);
     ReportingEngineErrors([&] { form->fields().applyValue(field, node, value); });
 }
@@ -93,7 +93,7 @@ void takeBack(
     record.selectionStart = event.selStart;
     record.selectionEnd = event.selEnd;
     record.changed = 1;
-    record.change = CloneFormStringAs(NewFormStringFromXQString(event.change), FormString::utf16);
+    record.change = NewFormStringFromXQString(event.change).as(FormString::utf16);
 }
 
 void OnZazoFormKeystroke(FormsNotificationRecord* record, void*)

@@ -140,6 +140,5 @@ XFAScriptValue XFAScriptRun::refusal(XFAActivityCode activity)
 
 bool RunScriptFromXQString(PDDoc document, const xqString& script, char** result)
 {
-    return ExecuteInternalScript(
-        document, GetFormStringData(NewFormStringFromXQString(script)), result);
+    return ExecuteInternalScript(document, NewFormStringFromXQString(script).data(), result);
 }

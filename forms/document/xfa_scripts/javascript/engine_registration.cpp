@@ -64,8 +64,8 @@ bool EnumerateXFAScripts(const char** script, const char** name, PDAction*, PDDo
             guardCallback([&] { listScripts(*model); });
     if (listing.empty())
         return false;
-    *script = GetFormStringData(listing.front().text);
-    *name = GetFormStringData(listing.front().label);
+    *script = listing.front().text.data();
+    *name = listing.front().label.data();
     return true;
 }
 

@@ -47,8 +47,8 @@ XFAScriptValue piEScriptHandler::execute(
         const ScriptObject scope
             = GetXFAScriptObject(context.get(), *node, appModel_, XFAWrapperUse::run);
         const ScriptValue value = ESHFT.newUndefinedValue(context.get(), true);
-        if (ESHFT.runScript(form_.getDocument(), scope,
-                GetFormStringData(NewFormStringFromXQString(script)), event, value, true, true)) {
+        if (ESHFT.runScript(form_.getDocument(), scope, NewFormStringFromXQString(script).data(),
+                event, value, true, true)) {
             result = ConvertScriptValueToXFA(value);
             if (result.getKind() == XFAScriptValue::Kind::pointer)
                 result = {}; // its object ends with the context's bracket

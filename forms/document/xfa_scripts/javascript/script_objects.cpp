@@ -59,7 +59,7 @@ void CompileXFAScriptObject(ScriptObject wrapper)
         ASExtra.putCabAtom(
             static_cast<HostCab>(ESHFT.getPrivateData(event, "Event")), "asName", "Init"_atom);
         ESHFT.runScript(form->getDocument(), library.scope,
-            GetFormStringData(NewFormStringFromXQString(library.text)), event, nullptr, true, true);
+            NewFormStringFromXQString(library.text).data(), event, nullptr, true, true);
     }
 }
 

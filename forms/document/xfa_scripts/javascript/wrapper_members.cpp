@@ -231,8 +231,8 @@ bool CallXFAScriptMethod(
             return false;
         if (value->getKind() == XFAScriptValue::Kind::expression)
             return ESHFT.runScript(ESHFT.getObjectDoc(wrapper), wrapper,
-                GetFormStringData(NewFormStringFromXQString(value->getExpression())), nullptr,
-                result, true, false);
+                NewFormStringFromXQString(value->getExpression()).data(), nullptr, result, true,
+                false);
         // The method may have closed the document.
         if (!ESHFT.getPrivateData(ESHFT.getGlobalObject(ESHFT.getValueContext(result)), "Dead"))
             ConvertXFAValueToScript(*value, result, *target.appModel);

@@ -49,7 +49,7 @@ std::span<const Substitution> substitutionsFor(PDFont font)
 FormString ConvertTextForFont(const FormString& text, PDFont font)
 {
     FormString line = text;
-    ConvertFormString(line, FormString::utf16);
+    line.convertTo(FormString::utf16);
     const std::span<const Substitution> substitutions = substitutionsFor(font);
     const std::string_view units = line.bytes();
     std::string shown;

@@ -235,7 +235,7 @@ std::string encodeInHostEncoding(char16_t unit, char16_t low, std::int32_t encod
 
 void applyByteMap(FormString& text, const ByteMap& map)
 {
-    ConvertFormString(text, FormString::pdfDocEncoding);
+    text.convertTo(FormString::pdfDocEncoding);
     std::string bytes{text.bytes()};
     for (char& byte : bytes)
         byte = static_cast<char>(map[static_cast<std::uint8_t>(byte)]);
@@ -358,22 +358,21 @@ void ConvertFormStringForFont(FormString& text, PDFont font)
         applyByteMap(text, *encoding.byteMap);
     } else if (encoding.codeMap || !encoding.glyphCodes.empty()) {
         std::string codes;
-        for (const char16_t unit : GetFormStringUnits(text))
+        for (const char16_t unit : text.units())
             codes += EncodeCharForFont(encoding, unit);
         text.setBytes(codes, FormString::uiEncoding);
     } else if (encoding.kind == FontTextEncoding::fontCodes) {
         ConvertToHostEncoding(text, encoding.hostEncoding);
     } else {
-        ConvertFormString(text,
-            encoding.kind == FontTextEncoding::unicode ? FormString::utf16
-                                                       : FormString::pdfDocEncoding);
+        text.convertTo(encoding.kind == FontTextEncoding::unicode ? FormString::utf16
+                                                                  : FormString::pdfDocEncoding);
     }
 }
 
 void ConvertToHostEncoding(FormString& text, std::int32_t encoding)
 {
-    ConvertFormString(text, FormString::utf16);
-    const std::string units = toBigEndian(GetFormStringUnits(text));
+    text.convertTo(FormString::utf16);
+    const std::string units = toBigEndian(text.units());
     const auto length = static_cast<std::int32_t>(units.size());
     std::int32_t status = 0;
     const std::int32_t size

@@ -38,8 +38,8 @@ FormString unicode(const char* utf8)
 {
     CAS::Text text;
     text.setFromUTF8(utf8);
-    FormString string = FormStringFromText(text.handle());
-    ConvertFormString(string, FormString::utf16);
+    FormString string = FormString::fromText(text.handle());
+    string.convertTo(FormString::utf16);
     return string;
 }
 
@@ -117,7 +117,7 @@ std::string shapeLine(ContentFont font, const char* file, unsigned index, const 
     hb_face_t* face = hb_face_create(blob, index);
     hb_font_t* shaper = hb_font_create(face);
     hb_buffer_t* buffer = hb_buffer_create();
-    const std::u16string units = GetFormStringUnits(unicode(text));
+    const std::u16string units = unicode(text).units();
     const std::u32string characters{units.begin(), units.end()};
     hb_buffer_add_codepoints(buffer, reinterpret_cast<const hb_codepoint_t*>(characters.data()),
         static_cast<int>(characters.size()), 0, -1);

@@ -92,9 +92,7 @@ TEST_F(CSSStyleTest, RunsEndWithTheirParagraph)
     SplitRunsAtParagraphMarks(runs);
     std::string found;
     for (CAgg& run : runs.asArray()) {
-        found += CloneFormStringAs(
-            run.getEntry("text"_atom).asFormString(), FormString::pdfDocEncoding)
-                     .bytes();
+        found += run.getEntry("text"_atom).asFormString().as(FormString::pdfDocEncoding).bytes();
         found += run.hasKey("endParagraph"_atom) ? "|" : ";";
         found += run.hasKey("endLineNum"_atom) ? "?" : "";
         found += run.hasKey("fontWeight"_atom) ? "B" : "";

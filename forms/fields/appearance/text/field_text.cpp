@@ -106,6 +106,6 @@ void GetFieldTextAttrs(CWidget& widget, TextEditAttrs& attrs)
 void JoinLines(FormString& text)
 {
     for (const char* lineBreak : {"\r\n", "\r", "\n"})
-        ReplaceInFormString(text, FormString(lineBreak, FormString::pdfDocEncoding),
+        text.replace(FormString(lineBreak, FormString::pdfDocEncoding),
             FormString(" ", FormString::pdfDocEncoding));
 }

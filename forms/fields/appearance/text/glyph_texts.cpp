@@ -64,6 +64,6 @@ std::string WriteActualText(std::u32string_view text)
     if (RunsRightToLeft(text))
         std::ranges::reverse(shown);
     FormString units = NewFormStringFromXQString(xqString(shown));
-    ConvertFormString(units, FormString::utf16);
+    units.convertTo(FormString::utf16);
     return std::string{units.bytes()};
 }

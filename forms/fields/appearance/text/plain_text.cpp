@@ -39,7 +39,7 @@ struct SizeFitting {
     bool multiline;
     FontHeights heights{font};
     Fixed widthAtOne = MeasureTextWidth(text, font, true);
-    bool endsWithNewLine = GetLastFormStringChar(text) == '\r';
+    bool endsWithNewLine = text.lastChar() == '\r';
 
     struct Need {
         Fixed width;

@@ -11,7 +11,7 @@ void SplitRunsAtParagraphMarks(CAgg& runs)
     for (CAgg& run : runs.asArray()) {
         run.convertTo(CAgg::Type::AtomDict);
         run.getEntry("changeMarker"_atom) = true;
-        const std::u16string text = GetFormStringUnits(run.getEntry("text"_atom).asFormString());
+        const std::u16string text = run.getEntry("text"_atom).asFormString().units();
         std::size_t start = 0;
         do {
             const std::size_t mark = text.find(u'\r', start);

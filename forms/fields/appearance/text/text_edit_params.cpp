@@ -93,7 +93,7 @@ void takeTextField(CTextField& field, Fixed sideInset, TextEditParams& params)
         FormString value = field.getValueKey(FormString::utf16);
         if (!(flags & (flagMultiline | flagRichText)) && !field.getXFANode(true))
             JoinLines(value);
-        params.value = OwnedText{FormStringToText(value).release()};
+        params.value = OwnedText{value.toText().release()};
     });
 }
 
@@ -102,7 +102,7 @@ void takeComboBox(CComboField& field, TextEditParams& params)
     const std::uint32_t flags = field.getFlags();
     set(params, Flags::editable, (flags & flagEdit) && !(flags & flagReadOnly));
     set(params, Flags::scrolls);
-    params.value = OwnedText{FormStringToText(field.getDisplayText(FormString::utf16)).release()};
+    params.value = OwnedText{field.getDisplayText(FormString::utf16).toText().release()};
 }
 
 // The XFA form that shows the field has its own say.
@@ -142,7 +142,7 @@ void takeFormField(CWidget& widget, const XFANode& formField, TextEditParams& pa
     const bool isRich = params.flags & Flags::richText;
     FormString text = NewFormStringFromXQString(box.getFormattedText(isRich ? "html" : "plain"));
     CopyLaidOutRichText(start, end, params.attrs, text, isRich, document);
-    params.value = OwnedText{FormStringToText(text).release()};
+    params.value = OwnedText{text.toText().release()};
 }
 
 }

@@ -7,7 +7,7 @@ namespace {
 
 CStringTraverser traverserOf(const FormString& text, PDFont font)
 {
-    return {GetFormStringUnits(text), font};
+    return {text.units(), font};
 }
 
 }

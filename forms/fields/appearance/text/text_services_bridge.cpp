@@ -64,7 +64,7 @@ void ContentWriter::measureTextRecord(
     PLTSLayoutContext* context = requireTextServices();
     requireSize(style);
     width = height = 0;
-    PeluTextServices.measureText(context, FormStringToText(text).handle(), &style, &width, &height);
+    PeluTextServices.measureText(context, text.toText().handle(), &style, &width, &height);
 }
 
 FixedRect ContentWriter::getLayoutExtent(bool withTrailingBlanks)
@@ -85,8 +85,8 @@ Fixed ContentWriter::layoutText(const FormString& text, const TextEditAttrs* sty
             maxSize == 0 ? height : std::min(height, maxSize), fixedFromInt(multiline ? 12 : 144));
         style = &sized;
     }
-    return PeluTextServices.fitTextSize(context, FormStringToText(text).handle(), style, &width,
-        &height, multiline, minSize, maxSize);
+    return PeluTextServices.fitTextSize(
+        context, text.toText().handle(), style, &width, &height, multiline, minSize, maxSize);
 }
 
 // The services' content expects the usual colours and lines.
@@ -95,7 +95,7 @@ template <class Draw> void ContentWriter::insertContent(Draw draw)
     PLTSLayoutContext* context = requireTextServices();
     resetGraphicsState();
     const CAS::Text content = CAS::Text::own(draw(context));
-    appendForeign(FormStringFromText(content.handle()).bytes());
+    appendForeign(FormString::fromText(content.handle()).bytes());
 }
 
 void ContentWriter::drawLaidOutText(const FixedRect& rect, bool multiline)
@@ -109,8 +109,7 @@ void ContentWriter::drawTextRecord(
     const FormString& text, const TextEditAttrs& style, const FixedRect& rect, bool multiline)
 {
     insertContent([&](PLTSLayoutContext* context) {
-        return PeluTextServices.drawText(
-            context, FormStringToText(text).handle(), &style, &rect, multiline);
+        return PeluTextServices.drawText(context, text.toText().handle(), &style, &rect, multiline);
     });
     inText_ = false;
 }

@@ -237,7 +237,7 @@ void GetXFAFieldTextAttrs(PDDoc document, const XFANode& field, TextEditAttrs& a
     takeHorizontalAlign(field, para, isComb, attrs);
     if (GetXFATag(ui) == XFATag::passwordEdit) {
         const FormString shown = NewFormStringFromXQString(ui->getText(XFATag::passwordChar));
-        attrs.passwordChar = IsFormStringEmpty(shown) ? U'*' : GetFormStringChar(shown, 0);
+        attrs.passwordChar = shown.isEmpty() ? U'*' : shown.charAt(0);
     }
     if (attrs.hasLineMetrics)
         return;

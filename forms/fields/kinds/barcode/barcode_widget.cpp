@@ -159,8 +159,8 @@ void CBarcodeWidget::buildAppearance(const FormString& value, bool)
 {
     if (getField()->isAppearanceDeferred())
         return;
-    CosObj appearance = PMDBarcode{}.renderWidgetAppearance(
-        getAnnot(), FormStringToText(value).handle(), getRotation());
+    CosObj appearance
+        = PMDBarcode{}.renderWidgetAppearance(getAnnot(), value.toText().handle(), getRotation());
     setAppearance("D"_atom, Atom::none, Cos.getNullObject());
     setAppearance("R"_atom, Atom::none, Cos.getNullObject());
     setNormalAppearance(Atom::none, appearance);
@@ -173,8 +173,7 @@ CosObj CBarcodeWidget::getStateAppearance(std::uint16_t)
 
 CAS::Text CBarcodeWidget::getEncodingError(const FormString& value)
 {
-    return PMDBarcode::getEncodingError(
-        getAnnot(), FormStringToText(value).handle(), getRotation());
+    return PMDBarcode::getEncodingError(getAnnot(), value.toText().handle(), getRotation());
 }
 
 // Parameters of the symbology

@@ -62,7 +62,7 @@ bool CChkBxField::setState(const FormString& value, bool notify)
             static_cast<CChkBxWidget*>(widget)->forgetTriState();
 
     const auto neutral = neutralValueOf(getXFANode(true));
-    if (!neutral || CompareFormStringChars(NewFormStringFromXQString(*neutral), value) != 0)
+    if (!neutral || NewFormStringFromXQString(*neutral).compareChars(value) != 0)
         return CChkBxBasedField::setState(value, notify);
     if (CChkBxBasedWidget* first = getButton(0))
         first->setAppearanceState("Off"_atom);
@@ -78,7 +78,7 @@ CChkBxWidget::CChkBxWidget(CChkBxField& field, PDAnnot annotation, std::uint32_t
 {
     onState_ = findOnState();
     if (onState_ == Atom::none)
-        onState_ = StateFromText(NewFormStringFromResource(IDS_ON));
+        onState_ = StateFromText(FormString::fromResource(IDS_ON));
 }
 
 CChkBxWidget::~CChkBxWidget()

@@ -26,14 +26,14 @@ Atom CChkBxBasedField::findOptIndexState(const FormString& exportValue)
     const std::int32_t count = IsArray(options) ? Cos.getArrayLength(options) : 0;
     for (std::int32_t i = 0; i < count; ++i)
         if (CosObj option = getOptString(i);
-            !IsNull(option) && NewFormStringFromCosObj(option) == exportValue)
+            !IsNull(option) && FormString::fromCosObj(option) == exportValue)
             return StateAtomForIndex(i);
     return Atom::none;
 }
 
 bool CChkBxBasedField::hasOptText(const CAS::Text& exportValue)
 {
-    return findOptIndexState(FormStringFromText(exportValue.handle())) != Atom::none;
+    return findOptIndexState(FormString::fromText(exportValue.handle())) != Atom::none;
 }
 
 Atom CChkBxBasedField::onStateForWidget(std::uint32_t index, const FormString& exportValue)

@@ -22,7 +22,7 @@ bool CChkBxBasedField::needsOpt()
         const FormString exportValue = widget->getExportValue();
         if (!CanNameState(exportValue))
             return true;
-        const FormString name = CloneFormStringAs(exportValue, FormString::pdfText);
+        const FormString name = exportValue.as(FormString::pdfText);
         if (!names.emplace(name.bytes()).second && mustDiffer)
             return true;
     }
@@ -90,8 +90,7 @@ bool CChkBxBasedField::rewriteExportValues(CosObj formerOpt)
             ? Cos.getArrayItem(formerOpt, static_cast<std::int32_t>(i))
             : Cos.getNullObject();
         const bool hadText = Cos.getObjectType(former) == CosKind::string;
-        widget->setExportValue(
-            hadText ? NewFormStringFromCosObj(former) : widget->getExportValue());
+        widget->setExportValue(hadText ? FormString::fromCosObj(former) : widget->getExportValue());
     }
     return bool{running.guard};
 }

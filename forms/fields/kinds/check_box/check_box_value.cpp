@@ -32,7 +32,7 @@ bool isOff(CosObj value)
 
 bool meansOff(const FormString& text)
 {
-    return IsFormStringEmpty(text) || StateFromText(text) == "Off"_atom;
+    return text.isEmpty() || StateFromText(text) == "Off"_atom;
 }
 
 }
@@ -51,7 +51,7 @@ Atom CChkBxBasedField::stateForText(const FormString& text)
         return option;
     // Other programs name their states in UTF-8, also where PDF's own encoding would do.
     const Atom plain = StateFromText(text);
-    const std::string utf8 = FormStringToText(text).utf8();
+    const std::string utf8 = text.toText().utf8();
     if (utf8 == Core.getAtomString(plain))
         return plain;
     Atom state = plain;
@@ -77,7 +77,7 @@ Atom CChkBxBasedField::stateOf(CosObj value)
     case CosKind::name:
         return Cos.getNameAtom(value);
     case CosKind::string:
-        return stateForText(NewFormStringFromCosObj(value));
+        return stateForText(FormString::fromCosObj(value));
     default:
         return Atom::none;
     }
@@ -186,7 +186,7 @@ bool CChkBxBasedField::changeValue(
     FormsNotificationRecord record;
     record.document = document;
     record.field = this;
-    record.value = CloneFormStringAs(exportValue, FormString::utf16);
+    record.value = exportValue.as(FormString::utf16);
     TellOfValue(FormsNotification::FieldValueWillChange, record);
     if (record.result || !guard)
         return false;
@@ -211,12 +211,11 @@ bool CChkBxBasedField::setState(const FormString& value, bool notify)
     }
 
     CosObj state = newState(stateForText(value));
-    if (!IsFormStringEmpty(value) && CosObjectsEquivalent(state, present))
+    if (!value.isEmpty() && CosObjectsEquivalent(state, present))
         return false;
     const auto off
         = IsXFAKindOf(node, classFormField) ? AsXFAField(node)->getOffValue() : std::nullopt;
-    const bool turnsOff
-        = IsFormStringEmpty(value) || (off && NewFormStringFromXQString(*off) == value);
+    const bool turnsOff = value.isEmpty() || (off && NewFormStringFromXQString(*off) == value);
     if (turnsOff) {
         Cos.removeDictEntry(getDict(), "V"_atom);
         return !IsNull(present) && !isOff(present);
@@ -236,7 +235,7 @@ Atom CChkBxBasedField::defaultState()
     if (chosen.widgets.empty() && !meansOff(name))
         for (std::uint32_t i = 0; i < getWidgetCount(); ++i)
             if (const CChkBxBasedWidget* widget = getButton(i);
-                widget && CompareFormStringsNoCase(StateText(widget->getOnState()), name) == 0)
+                widget && StateText(widget->getOnState()).compareNoCase(name) == 0)
                 return widget->getOnState();
     return chosen.state;
 }
@@ -288,7 +287,7 @@ void CChkBxBasedField::setDVKey(CosObj value)
 
 void CChkBxBasedField::setDVFromText(HostText text)
 {
-    setDVText(FormStringFromText(text));
+    setDVText(FormString::fromText(text));
 }
 
 void CChkBxBasedField::setDVText(const FormString& text)
@@ -304,7 +303,7 @@ void CChkBxBasedField::getProperties(CAgg& properties)
         return CPDField::getProperties(properties);
     properties.getEntry("T"_atom) = getFullName();
     properties.getEntry("FT"_atom) = getType();
-    if (FormString value = getValueKey(FormString::pdfText); !IsFormStringEmpty(value))
+    if (FormString value = getValueKey(FormString::pdfText); !value.isEmpty())
         properties.getEntry("ValueInCAgg"_atom) = std::move(value);
 }
 

@@ -91,7 +91,7 @@ FormString CChkBxBasedWidget::getTooltip(FormString::Kind kind, bool withGroup)
     if (!HasXFAForm(getDocument()) && IsArray(siblings) && Cos.getArrayLength(siblings) > 1)
         tooltip.appendCString(": ").append(getExportValue());
     if (kind != FormString::pdfText)
-        ConvertFormString(tooltip, kind);
+        tooltip.convertTo(kind);
     return tooltip;
 }
 
@@ -124,7 +124,7 @@ void CChkBxBasedWidget::setTextAttributes(const TextAttributes& attributes, std:
 
 char CChkBxBasedWidget::getStyleChar()
 {
-    return static_cast<char>(GetFormStringChar(getMKString("CA"_atom, FormString::pdfText), 0));
+    return static_cast<char>(getMKString("CA"_atom, FormString::pdfText).charAt(0));
 }
 
 void CChkBxBasedWidget::setStyleChar(char style)
@@ -149,7 +149,7 @@ void CChkBxBasedWidget::setStyleIndex(int index)
 FormString CChkBxBasedWidget::getExportValue()
 {
     CosObj option = getButtonField()->getOptString(getIndex());
-    return IsNull(option) ? StateText(onState_) : NewFormStringFromCosObj(option);
+    return IsNull(option) ? StateText(onState_) : FormString::fromCosObj(option);
 }
 
 void CChkBxBasedWidget::setExportValue(const FormString& value)
@@ -160,7 +160,7 @@ void CChkBxBasedWidget::setExportValue(const FormString& value)
         onState_ = StateFromText(value);
     } else {
         const WidgetGuard guard{*this};
-        const FormString stored = CloneFormStringAs(value, FormString::pdfText);
+        const FormString stored = value.as(FormString::pdfText);
         field.setExportValue(stored, getIndex());
         if (!guard)
             return;

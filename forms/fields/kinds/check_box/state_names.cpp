@@ -35,16 +35,16 @@ FormString StateText(Atom state)
 Atom StateFromText(const FormString& text)
 {
     if (IsHostScriptJapanese())
-        return Core.atomFromString(CloneFormStringAs(text, HostNameStringKind()).bytes().data());
+        return Core.atomFromString(text.as(HostNameStringKind()).bytes().data());
     return AtomFromText(text);
 }
 
 bool CanNameState(const FormString& exportValue)
 {
-    if (IsFormStringEmpty(exportValue) || StateFromText(exportValue) == "Off"_atom)
+    if (exportValue.isEmpty() || StateFromText(exportValue) == "Off"_atom)
         return false;
     return IsHostScriptJapanese()
-        || CloneFormStringAs(exportValue, FormString::pdfText).kind() != FormString::utf16;
+        || exportValue.as(FormString::pdfText).kind() != FormString::utf16;
 }
 
 Atom StateAtomForIndex(std::uint32_t index)
@@ -63,8 +63,8 @@ std::optional<std::uint32_t> IndexOfState(Atom state)
 FormString MakeValueString(CosObj value, FormString::Kind kind)
 {
     FormString text = Cos.getObjectType(value) == CosKind::name ? StateText(Cos.getNameAtom(value))
-                                                                : NewFormStringFromCosObj(value);
+                                                                : FormString::fromCosObj(value);
     if (kind != FormString::pdfText)
-        ConvertFormString(text, kind);
+        text.convertTo(kind);
     return text;
 }

@@ -132,14 +132,14 @@ void CLstBxField::createWidget(PDAnnot annotation, std::uint32_t index)
 
 bool CLstBxField::setValueText(const FormString& text)
 {
-    FormString lines = CloneFormStringAs(text, FormString::pdfText);
-    ReplaceInFormString(lines, plain("\r\n"), plain("\r"));
-    ReplaceInFormString(lines, plain("\n"), plain("\r"));
+    FormString lines = text.as(FormString::pdfText);
+    lines.replace(plain("\r\n"), plain("\r"));
+    lines.replace(plain("\n"), plain("\r"));
 
     const CosDoc objects = Cos.getObjectDoc(getDict());
     CosObj value;
-    if (getFlags() & flagMultiSelect && FindFormStringChar(lines, U'\r', true) >= 0) {
-        const std::vector<FormString> items = SplitFormString(lines, plain("\r"), 0);
+    if (getFlags() & flagMultiSelect && lines.findChar(U'\r') >= 0) {
+        const std::vector<FormString> items = lines.split(plain("\r"));
         value = Cos.newArray(objects, false, static_cast<std::int32_t>(items.size()));
         for (std::int32_t i = 0; const FormString& item : items)
             Cos.putArrayItem(value, i++, NewStringObject(objects, item.bytes()));

@@ -13,18 +13,18 @@ namespace {
 FormString convertedTo(FormString::Kind kind, FormString text)
 {
     if (kind != FormString::pdfText)
-        ConvertFormString(text, kind);
+        text.convertTo(kind);
     return text;
 }
 
 FormString textOf(CosObj object, FormString::Kind kind)
 {
-    return convertedTo(kind, NewFormStringFromCosObj(object));
+    return convertedTo(kind, FormString::fromCosObj(object));
 }
 
 FormString emptyText(FormString::Kind kind)
 {
-    return CloneFormStringAs(FormString("", FormString::pdfDocEncoding), kind);
+    return FormString("", FormString::pdfDocEncoding).as(kind);
 }
 
 ChoiceOption readOption(CosObj item, FormString::Kind kind)
@@ -67,10 +67,10 @@ std::vector<std::uint32_t> FindOptions(
 {
     std::unordered_set<std::u16string> wanted;
     for (const FormString& key : keys)
-        wanted.insert(GetFormStringUnits(key));
+        wanted.insert(key.units());
     std::vector<std::uint32_t> found;
     for (std::uint32_t i = 0; i < options.size() && !wanted.empty(); ++i)
-        if (wanted.erase(GetFormStringUnits(options[i].key())))
+        if (wanted.erase(options[i].key().units()))
             found.push_back(i);
     if (all)
         *all = wanted.empty();
@@ -137,7 +137,7 @@ ChoiceOptionList CChoiceBasedField::buildOptionList(FormString::Kind kind)
         const auto indices = getSelectedIndices();
         list.selected = indices ? *indices : FindOptions(list.options, values);
     }
-    if (const FormString byDefault = getDVText(kind); !IsFormStringEmpty(byDefault))
+    if (const FormString byDefault = getDVText(kind); !byDefault.isEmpty())
         if (const auto found = FindOptions(list.options, {byDefault}); !found.empty())
             list.defaultIndex = static_cast<std::int32_t>(found.front());
     return list;
@@ -150,13 +150,13 @@ ChoiceListContent CChoiceBasedField::getListContent()
     content.selected = std::move(list.selected);
     content.texts.reserve(list.options.size());
     for (const ChoiceOption& option : list.options)
-        content.texts.push_back(FormStringToText(option.display));
+        content.texts.push_back(option.display.toText());
     return content;
 }
 
 FormString CChoiceBasedField::exportValueForDisplay(const FormString& text, FormString::Kind kind)
 {
-    if (IsFormStringEmpty(text))
+    if (text.isEmpty())
         return emptyText(kind);
     for (const ChoiceOption& option : readOptions(getOptArray(), FormString::pdfText))
         if (option.display == text)
@@ -166,7 +166,7 @@ FormString CChoiceBasedField::exportValueForDisplay(const FormString& text, Form
 
 FormString CChoiceBasedField::displayValueForExport(const FormString& text, FormString::Kind kind)
 {
-    if (IsFormStringEmpty(text))
+    if (text.isEmpty())
         return emptyText(kind);
     for (const ChoiceOption& option : readOptions(getOptArray(), FormString::pdfText))
         if (option.exportValue && option.exportValue == text)

@@ -101,7 +101,7 @@ bool CChoiceBasedField::setValue(CosObj value, Atom)
 FormString CChoiceBasedField::getValueKey(FormString::Kind kind)
 {
     if (IsArray(getEntry("V"_atom)))
-        return CloneFormStringAs(FormString("", FormString::pdfDocEncoding), kind);
+        return FormString("", FormString::pdfDocEncoding).as(kind);
     return CPDField::getValueKey(kind);
 }
 
@@ -113,7 +113,7 @@ CChoiceBasedField::TextMatch CChoiceBasedField::selectByTexts(
         return TextMatch::tooMany;
     std::vector<FormString> keys;
     for (const CAS::Text& text : texts)
-        keys.push_back(FormStringFromText(text.handle()));
+        keys.push_back(FormString::fromText(text.handle()));
     bool all = false;
     std::vector<std::uint32_t> found
         = FindOptions(buildOptionList(FormString::pdfText).options, keys, &all);
@@ -142,8 +142,7 @@ bool CChoiceBasedField::commitSelection(std::vector<std::uint32_t> indices)
     const bool isSingle = keys.size() == 1;
     // What listeners hear of: the text for the person first, then the value; nothing of several.
     const auto announced = [&](const FormString& text) {
-        return CloneFormStringAs(
-            isSingle ? text : FormString("", FormString::pdfDocEncoding), FormString::utf16);
+        return (isSingle ? text : FormString("", FormString::pdfDocEncoding)).as(FormString::utf16);
     };
     FormsNotificationRecord record;
     record.document = document;
@@ -178,8 +177,7 @@ void CChoiceBasedField::setOptionList(const ChoiceOptionList& list)
     // What somebody typed into a combo box was none of the items, and doesn't go with them.
     const bool keepsValue = list.selected.empty() && !list.options.empty() && getFlags() & flagCombo
         && buildOptionList(FormString::pdfText).selected.empty();
-    const auto compact
-        = [](const FormString& text) { return CloneFormStringAs(text, FormString::pdfText); };
+    const auto compact = [](const FormString& text) { return text.as(FormString::pdfText); };
     CosObj items = Cos.newArray(objects, false, static_cast<std::int32_t>(list.options.size()));
     for (std::int32_t i = 0; const auto& [display, exportValue] : list.options)
         Cos.putArrayItem(items, i++,

@@ -58,7 +58,7 @@ void CComboWidget::drawContent(
     WidgetAppearanceContext& appearance, const FormString& given, const Look& look)
 {
     const FormString text = given ? given : field_.getDisplayText(FormString::pdfText);
-    if (IsFormStringEmpty(text))
+    if (text.isEmpty())
         return;
     BorderStyle border;
     getBorderStyle(border);

@@ -32,7 +32,7 @@ FormString toFormString(const std::u16string& units)
 {
     CAS::Text text;
     text.setFromUnicode(units);
-    return CloneFormStringAs(FormStringFromText(text.handle()), FormString::utf16);
+    return FormString::fromText(text.handle()).as(FormString::utf16);
 }
 
 void onPageViewChanged(PageView pageView, std::int32_t changes, void* client)
@@ -142,7 +142,7 @@ void WComboEditClient::chooseFromList(const FormString& text, bool byKey)
     PeluTextEditCtrl* edit = getControl();
     const PLTSPeluInteractiveContext::Call call{edit->getContext()}; // keeps this client too
     choiceMark_ = byKey ? chosenByKey : chosenByPointer;
-    edit->replaceFrom(FormStringToText(text), 0);
+    edit->replaceFrom(text.toText(), 0);
     choiceMark_ = 0;
     if (FindInPlaceEdit(pageView_, annotation_) != edit)
         return;
@@ -180,11 +180,11 @@ bool WComboEditClient::willChange(EditChangeRecord& change)
     if (const ComboDropDownState* state = FindComboDropDownState(pageView_); mark && state)
         chosenOption_ = state->list->getChosenOption();
 
-    text.replace(from, to - from, GetFormStringUnits(record.change));
+    text.replace(from, to - from, record.change.units());
     if (record.changed) {
         change.replaced = 1;
         if (record.change != proposed)
-            change.change = OwnedText{FormStringToText(record.change).release()};
+            change.change = OwnedText{record.change.toText().release()};
         // What is replaced stays; a listener says what is selected afterwards.
         if (!isChoiceMark(record.selectionStart) && record.selectionStart != start)
             change.newStart
@@ -212,8 +212,7 @@ void WComboEditClient::narrowList(CPDField& field, const std::u16string& typed)
     std::vector<std::uint32_t> indices;
     const ChoiceOptionList list = choice->buildOptionList(FormString::utf16);
     for (std::uint32_t i = 0; i < list.options.size(); ++i)
-        if (CAS::Text text = FormStringToText(list.options[i].display);
-            text.units().starts_with(typed)) {
+        if (CAS::Text text = list.options[i].display.toText(); text.units().starts_with(typed)) {
             texts.push_back(std::move(text));
             indices.push_back(i);
         }
@@ -267,8 +266,7 @@ void WComboEditClient::storeValue(ViewDoc view, const ComboDropDownState& dropDo
     XFAFieldCommit form{view, field};
     auto* choice = dynamic_cast<CChoiceBasedField*>(field);
     const CAS::Text text = edit.getText();
-    const auto isText
-        = [&](const FormString& other) { return text.compare(FormStringToText(other)) == 0; };
+    const auto isText = [&](const FormString& other) { return text.compare(other.toText()) == 0; };
     // A press beside an open list takes the choice back.
     const bool isTakenBack
         = !edit.isEditable() && dropDown.list && dropDown.list->getChosenOption() == -1;
@@ -287,8 +285,7 @@ void WComboEditClient::storeValue(ViewDoc view, const ComboDropDownState& dropDo
         return;
 
     FieldEditUndo undo{FieldEdit::valueChange, widget, view};
-    const bool isStored = form.takesValue()
-        ? form.setValue(option ? FormStringToText(option->key()) : text)
+    const bool isStored = form.takesValue() ? form.setValue(option ? option->key().toText() : text)
         : option ? choice->commitSelection({static_cast<std::uint32_t>(index)})
                  : field->setValueFromText(text.handle());
     if (!isStored || !guard)

@@ -145,8 +145,8 @@ Fixed ListBoxEditControl::fitFontSize(const ListBoxSetup& setup, bool fullWidthF
         for (const CAS::Text& text : texts_)
             if (size > smallest)
                 size = std::min(size,
-                    textWriter_.layoutText(FormStringFromText(text.handle()), &attrs, width, height,
-                        false, smallest, size));
+                    textWriter_.layoutText(FormString::fromText(text.handle()), &attrs, width,
+                        height, false, smallest, size));
     });
     return size;
 }
@@ -154,7 +154,7 @@ Fixed ListBoxEditControl::fitFontSize(const ListBoxSetup& setup, bool fullWidthF
 FixedPoint ListBoxEditControl::measure(const CAS::Text& text)
 {
     FixedPoint size;
-    textWriter_.measureTextRecord(FormStringFromText(text.handle()), rowText_, size.x, size.y);
+    textWriter_.measureTextRecord(FormString::fromText(text.handle()), rowText_, size.x, size.y);
     return size;
 }
 
@@ -170,7 +170,7 @@ void ListBoxEditControl::notifyListeners(bool byKey)
     if (current_ < 0)
         return;
     const auto index = static_cast<std::uint32_t>(current_);
-    const FormString text = FormStringFromText(texts_[index].handle());
+    const FormString text = FormString::fromText(texts_[index].handle());
     const std::set<std::uint32_t> selection = selection_;
     for (const ChangeListener& listener : std::vector{listeners_})
         listener({selection, index, text, byKey});

@@ -134,7 +134,7 @@ CosObj ListBoxEditControl::getRowXObject(std::uint32_t index, bool selected)
     ScratchForm& form = selected ? forms.selected : forms.normal;
     if (form.get())
         return form.get();
-    const FormString text = FormStringFromText(texts_[index].handle());
+    const FormString text = FormString::fromText(texts_[index].handle());
     if (const Fixed height = measure(texts_[index]).y;
         height > metrics_->getLineHeight() + fixedOne)
         metrics_->setItemHeight(index, height);

@@ -49,7 +49,7 @@ void selectionChanged(PDAnnot annotation, const ListBoxEditControl::Change& chan
     record.field = field;
     record.atom = static_cast<std::uint64_t>(field->getType());
     record.value = field->getValueKey(FormString::utf16);
-    record.change = CloneFormStringAs(change.currentText, FormString::utf16);
+    record.change = change.currentText.as(FormString::utf16);
     record.selectionStart = change.byKey ? chosenByKey : chosenByPointer;
     ReportFieldValueToAccessibility(field, record.change);
     BroadcastFormsNotification(FormsNotification::FieldValidateChange, record);

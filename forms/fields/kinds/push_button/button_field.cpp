@@ -12,7 +12,7 @@ FormString noText(FormString::Kind kind)
 {
     FormString text("", FormString::pdfDocEncoding);
     if (kind != FormString::pdfText)
-        ConvertFormString(text, kind);
+        text.convertTo(kind);
     return text;
 }
 

@@ -149,7 +149,7 @@ void CButtonWidget::getProperties(CAgg& properties, std::uint64_t forSubclasses)
     if (HasXFAForm(getDocument()))
         return;
     for (const Atom key : {"CA"_atom, "AC"_atom, "RC"_atom})
-        if (FormString caption = getMKString(key, FormString::pdfText); !IsFormStringEmpty(caption))
+        if (FormString caption = getMKString(key, FormString::pdfText); !caption.isEmpty())
             properties.getEntry(key) = std::move(caption);
     for (const Atom key : {"I"_atom, "IX"_atom, "RI"_atom})
         if (CosObj icon = getIcon(key); !IsNull(icon))

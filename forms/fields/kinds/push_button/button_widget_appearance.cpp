@@ -36,7 +36,7 @@ public:
         FormString caption;
         CosObj icon;
 
-        bool isEmpty() const { return IsFormStringEmpty(caption) && IsNull(icon); }
+        bool isEmpty() const { return caption.isEmpty() && IsNull(icon); }
     };
     Face getFace(Atom captionKey, Atom iconKey)
     {
@@ -138,7 +138,7 @@ void CButtonWidget::buildAppearance(const FormString&, bool)
             down.isEmpty() ? normal : down, {.pressed = IsNull(down.icon), .shifted = true});
         const FaceDrawing::Face rollover = drawing.getFace("RC"_atom, "RI"_atom);
         const bool hasOwnCaption
-            = !IsFormStringEmpty(rollover.caption) && rollover.caption != normal.caption;
+            = !rollover.caption.isEmpty() && rollover.caption != normal.caption;
         const bool hasOwnIcon
             = !IsNull(rollover.icon) && !Cos.objectsEqual(rollover.icon, normal.icon);
         if (hasOwnCaption || hasOwnIcon)

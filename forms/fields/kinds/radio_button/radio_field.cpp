@@ -75,8 +75,7 @@ std::uint32_t CRadioField::countWidgetsWithExportValue(const FormString& value)
 
 FormString CRadioField::nameNewButton()
 {
-    const FormString base
-        = CloneFormStringAs(NewFormStringFromResource(IDS_RADIO_ON), HostNameStringKind());
+    const FormString base = FormString::fromResource(IDS_RADIO_ON).as(HostNameStringKind());
     for (;; ++firstFreeNumber_) {
         FormString name = base;
         name.appendCString(std::to_string(firstFreeNumber_).c_str());

@@ -81,7 +81,7 @@ FormString CRadioWidget::getTooltip(FormString::Kind kind, bool withGroup)
     const XFANode node = context ? context->findNode(getAnnot()) : XFANode{};
     if (!node)
         return CChkBxBasedWidget::getTooltip(kind, withGroup);
-    return CloneFormStringAs(NewFormStringFromXQString(getSpokenText(node, withGroup)), kind);
+    return NewFormStringFromXQString(getSpokenText(node, withGroup)).as(kind);
 }
 
 char CRadioWidget::getStyleChar()

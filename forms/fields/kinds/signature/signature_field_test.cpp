@@ -105,8 +105,8 @@ TEST_F(SignatureFieldTest, TheBackgroundOfASignatureIsLeftOutOnTheScreen)
     EXPECT_NE(shown, appearance);
     CosObj cleared
         = Cos.getDictEntry(xObjects(Cos.getDictEntry(xObjects(shown), "FRM"_atom)), "n0"_atom);
-    EXPECT_NE(bytesOf(NewFormStringFromCosObj(cleared)).find("6 6 88 38 re"), std::string::npos)
-        << bytesOf(NewFormStringFromCosObj(cleared));
+    EXPECT_NE(bytesOf(FormString::fromCosObj(cleared)).find("6 6 88 38 re"), std::string::npos)
+        << bytesOf(FormString::fromCosObj(cleared));
     EXPECT_EQ(Cos.getDictEntry(xObjects(layers), "n0"_atom), background);
     EXPECT_EQ(widget.getStateAppearance(0), shown);
     EXPECT_EQ(widget.getStateAppearance(1), appearance);

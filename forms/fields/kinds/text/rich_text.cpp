@@ -6,7 +6,7 @@
 
 CAgg SpansFromRichText(const FormString& richText, const CAS::Cab& defaultStyle)
 {
-    const CAS::Text text = FormStringToText(richText);
+    const CAS::Text text = richText.toText();
     CAgg spans;
     spans.setFromCab(
         CAS::Cab::own(CoreTool.richTextToSpans(text.handle(), defaultStyle.handle())).handle());
@@ -20,19 +20,20 @@ FormString RichTextFromSpans(const CAgg& spans, const CAS::Cab& defaultStyle)
     const CAS::Cab cabinet = spans.toCab();
     const CAS::Text text = CAS::Text::own(
         CoreTool.spansToRichText(cabinet.handle(), defaultStyle.handle(), asWholeDocument));
-    return FormStringFromText(text.handle());
+    return FormString::fromText(text.handle());
 }
 
 // Without the spans of each paragraph: a small file may ask for millions.
 FormString PlainTextFromRichText(const FormString& richText)
 {
-    const CAS::Text text = FormStringToText(richText);
+    const CAS::Text text = richText.toText();
     const CAS::Cab spans = CAS::Cab::own(CoreTool.richTextToSpans(text.handle(), nullptr));
-    return FormStringFromText(CAS::Text::own(CoreTool.spansToPlainText(spans.handle())).handle());
+    return FormString::fromText(CAS::Text::own(CoreTool.spansToPlainText(spans.handle())).handle());
 }
 
 FormString PlainTextFromSpans(const CAgg& spans)
 {
     const CAS::Cab cabinet = spans.toCab();
-    return FormStringFromText(CAS::Text::own(CoreTool.spansToPlainText(cabinet.handle())).handle());
+    return FormString::fromText(
+        CAS::Text::own(CoreTool.spansToPlainText(cabinet.handle())).handle());
 }

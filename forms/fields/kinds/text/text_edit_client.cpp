@@ -143,7 +143,7 @@ bool WTextEditClient::willChange(EditChangeRecord& change)
         return true;
     change.replaced = 1;
     if (record.change != proposed) {
-        change.change = OwnedText{FormStringToText(record.change).release()};
+        change.change = OwnedText{record.change.toText().release()};
         change.richChange.clear();
     } else if (record.richChange) {
         change.richChange = richChange;
@@ -164,8 +164,8 @@ bool WTextEditClient::completeEntry(EditChangeRecord& change, FormsNotificationR
         return false;
 
     const ViewDoc view = PeluView.getPageViewDoc(pageView_);
-    const std::u16string before = GetFormStringUnits(record.value);
-    const std::u16string typed = GetFormStringUnits(record.change);
+    const std::u16string before = record.value.units();
+    const std::u16string typed = record.change.units();
     std::u16string text = before;
     const auto start = static_cast<std::uint32_t>(record.selectionStart);
     const auto end = static_cast<std::uint32_t>(record.selectionEnd);
@@ -179,8 +179,7 @@ bool WTextEditClient::completeEntry(EditChangeRecord& change, FormsNotificationR
                 continue;
             CAS::Text rest;
             rest.setFromUnicode(candidate.units().substr(start));
-            FormString accepted
-                = CloneFormStringAs(FormStringFromText(rest.handle()), FormString::utf16);
+            FormString accepted = FormString::fromText(rest.handle()).as(FormString::utf16);
             isCompleted = RunFieldKeystrokeValidate(
                 accepted, LoadFieldScripts(record.field), "K"_atom, record.field, start, end);
             if (!guard) {
@@ -242,8 +241,7 @@ void WTextEditClient::storeText(ViewDoc view)
     const FieldGuard guard{*field};
     XFAFieldCommit form{view, field};
     CAS::Text text = richText_ && edit.getTextLength() > 0 ? edit.getValueAsXML() : edit.getText();
-    if (!edit.isModified()
-        || text.compare(FormStringToText(field->getValueString(FormString::utf16))) == 0)
+    if (!edit.isModified() || text.compare(field->getValueString(FormString::utf16).toText()) == 0)
         return;
 
     const PDDoc document = field->getDocument();

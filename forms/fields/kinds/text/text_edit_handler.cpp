@@ -73,7 +73,7 @@ void proposeEntry(PeluTextEditCtrl& edit, CPDField* field, const FocusRecord& fo
     if (focus.origin != FocusRecord::tab || !IsAutoFillTextField(field)
         || !GetFormsBoolPreference(FormsPreference::InlineAutoComplete, field->getDocument())
         || !GetFormsBoolPreference(FormsPreference::AutoCompleteOnTab)
-        || !IsFormStringEmpty(field->getValueString(FormString::utf16)))
+        || !field->getValueString(FormString::utf16).isEmpty())
         return;
     constexpr std::size_t few = 10;
     constexpr double usual = 0.25;

@@ -105,9 +105,9 @@ bool IsRichTextField(CPDField& field)
 
 FormString GetPlainValueText(CPDField& field, FormString::Kind kind)
 {
-    FormString text = NewFormStringFromCosObj(Cos.getDictEntry(field.getDict(), "V"_atom));
+    FormString text = FormString::fromCosObj(Cos.getDictEntry(field.getDict(), "V"_atom));
     if (kind != FormString::pdfText)
-        ConvertFormString(text, kind);
+        text.convertTo(kind);
     return text;
 }
 
@@ -121,10 +121,10 @@ void CTextField::setDVKey(CosObj value)
 
 CosObj TruncateToMaxLen(CosObj value, std::uint32_t length)
 {
-    FormString text = NewFormStringFromCosObj(value);
-    if (length == 0 || static_cast<std::uint32_t>(GetFormStringCharCount(text)) <= length)
+    FormString text = FormString::fromCosObj(value);
+    if (length == 0 || static_cast<std::uint32_t>(text.charCount()) <= length)
         return value;
-    KeepFormStringChars(text, static_cast<int>(length));
+    text.keepChars(static_cast<int>(length));
     return NewTextObject(Cos.getObjectDoc(value), text);
 }
 

@@ -15,7 +15,7 @@ protected:
     }
     std::string entry(const char* key)
     {
-        return bytesOf(NewFormStringFromCosObj(
+        return bytesOf(FormString::fromCosObj(
             Cos.getDictEntry(find("a")->getDict(), Core.atomFromString(key))));
     }
 };

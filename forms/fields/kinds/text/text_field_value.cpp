@@ -27,24 +27,24 @@ bool isStringOrStream(CosObj object)
 
 void CTextField::normaliseLineBreaks(FormString& text)
 {
-    if (FindFormStringChar(text, U'\r', true) < 0 && FindFormStringChar(text, U'\n', true) < 0)
+    if (text.findChar(U'\r') < 0 && text.findChar(U'\n') < 0)
         return;
     if (getXFABarcodeType() && isXFAFeatureFlagSet(XFACompatibilityFlag::barcodeDataNormalization))
         return;
     const bool isMultiline = getFlags() & flagMultiline;
     const FormString lineBreak = plainText(isMultiline ? "\r" : " ");
-    ReplaceInFormString(text, plainText("\r\n"), lineBreak);
-    ReplaceInFormString(text, plainText("\n"), lineBreak);
+    text.replace(plainText("\r\n"), lineBreak);
+    text.replace(plainText("\n"), lineBreak);
     if (!isMultiline && !getXFANode(true))
-        ReplaceInFormString(text, plainText("\r"), lineBreak);
+        text.replace(plainText("\r"), lineBreak);
 }
 
 bool CTextField::setValueFromText(HostText text)
 {
-    FormString value = FormStringFromText(text);
+    FormString value = FormString::fromText(text);
     // With both in it the Keystroke script tells which is which.
-    if (FindFormStringChar(value, U'.', true) < 0 && ShowsDecimalComma(*this))
-        ReplaceInFormString(value, plainText(","), plainText("."));
+    if (value.findChar(U'.') < 0 && ShowsDecimalComma(*this))
+        value.replace(plainText(","), plainText("."));
     return setValueText(value);
 }
 
@@ -54,7 +54,7 @@ bool CTextField::setValue(CosObj value, Atom)
         spans_.reset();
     if (IsNull(value))
         return setValue(value, value);
-    FormString text = NewFormStringFromCosObj(value);
+    FormString text = FormString::fromCosObj(value);
     normaliseLineBreaks(text);
     CosObj stored = NewTextObject(Cos.getObjectDoc(getDict()), text);
     if (setValue(stored, Cos.getNullObject()))
@@ -69,7 +69,7 @@ bool CTextField::setValue(CosObj value, CosObj plainValue)
     // The scripts that run below are not the person.
     const bool isChosen = std::exchange(*acceptsFile_, false);
     if (getFlags() & flagFileSelect) {
-        chosenFile_ = isChosen ? NewFormStringFromCosObj(value) : FormString{};
+        chosenFile_ = isChosen ? FormString::fromCosObj(value) : FormString{};
         return CPDField::setValue(isChosen ? value : Cos.getNullObject(), "V"_atom);
     }
     if (CosObjectsEquivalent(value, readEntry(isRich ? "RV"_atom : "V"_atom)))
@@ -89,14 +89,14 @@ bool CTextField::setValue(CosObj value, CosObj plainValue)
         record.richValue = &spans;
 
     if (isStringOrStream(value) && !isRich) {
-        record.value = NewFormStringFromCosObj(value);
+        record.value = FormString::fromCosObj(value);
         plainValue = value;
     } else if (isStringOrStream(value) && !IsNull(plainValue)) {
         getRichValueSpans(spans);
-        record.value = NewFormStringFromCosObj(plainValue);
+        record.value = FormString::fromCosObj(plainValue);
         richValue = value;
     } else if (isStringOrStream(value)) {
-        const FormString text = NewFormStringFromCosObj(value);
+        const FormString text = FormString::fromCosObj(value);
         spans = SpansFromRichText(text, style);
         record.value = PlainTextFromSpans(spans);
         richValue = record.value == text ? NewTextObject(objects, RichTextFromSpans(spans, style))
@@ -104,7 +104,7 @@ bool CTextField::setValue(CosObj value, CosObj plainValue)
         plainValue = NewTextObject(objects, record.value);
     }
 
-    ConvertFormString(record.value, FormString::utf16);
+    record.value.convertTo(FormString::utf16);
     const FormString proposed = record.value;
     TellOfValue(FormsNotification::FieldValueWillChange, record);
     if (record.result || !guard)
@@ -127,7 +127,7 @@ bool CTextField::setValue(CosObj value, CosObj plainValue)
             plainValue = richValue;
     }
     Cos.putDictEntry(getDict(), "V"_atom, plainValue);
-    ConvertFormString(record.value, FormString::utf16);
+    record.value.convertTo(FormString::utf16);
     TellOfValue(FormsNotification::FieldValueDidChange, record);
     RunCalculations(document, guard ? this : nullptr);
     return true;
@@ -147,11 +147,11 @@ FormString CTextField::getDisplayValue(const FormString& value)
     record.document = getDocument();
     record.field = this;
     record.richValue = &spans;
-    if (value && IsFormStringBlank(value)) {
+    if (value && value.isBlank()) {
         record.value = value;
     } else {
         getRichValueSpans(spans, value);
-        record.value = CloneFormStringAs(PlainTextFromSpans(spans), FormString::utf16);
+        record.value = PlainTextFromSpans(spans).as(FormString::utf16);
     }
     if (!guard)
         return value;
@@ -182,11 +182,11 @@ void CTextField::syncRichValue()
         Cos.putDictEntry(getDict(), "RV"_atom, richValue);
     }
 
-    const FormString text = NewFormStringFromCosObj(value);
-    FormString richText = PlainTextFromRichText(NewFormStringFromCosObj(richValue));
+    const FormString text = FormString::fromCosObj(value);
+    FormString richText = PlainTextFromRichText(FormString::fromCosObj(richValue));
     if (text.kind() != FormString::utf16) {
         const char* noBreakSpace = "\xFE\xFF\x00\xA0";
-        ReplaceInFormString(richText,
+        richText.replace(
             FormString(std::string_view(noBreakSpace, 4), FormString::utf16), plainText(" "));
     }
     if (richText != text)
@@ -209,7 +209,7 @@ void CTextField::getRichValueSpans(CAgg& spans, const FormString& text)
     spans_.reset();
     if (!text && IsNull(richValue))
         return;
-    spans = SpansFromRichText(text ? text : NewFormStringFromCosObj(richValue), getDefaultStyle());
+    spans = SpansFromRichText(text ? text : FormString::fromCosObj(richValue), getDefaultStyle());
     if (!text) {
         spans_ = std::make_unique<CAgg>(spans);
         spansSource_ = richValue;
@@ -228,7 +228,7 @@ void CTextField::setRichValueFromSpans(const CAgg& spans)
     CAgg all = spans;
     const CAgg::Array& elements = all.asArray();
     const bool hasText = std::any_of(elements.begin(), elements.end(),
-        [](CAgg span) { return !IsFormStringBlank(span.getEntry("text"_atom).asFormString()); });
+        [](CAgg span) { return !span.getEntry("text"_atom).asFormString().isBlank(); });
     if (!hasText) {
         setValue(Cos.getNullObject(), "V"_atom);
         return;
@@ -252,5 +252,5 @@ void CTextField::setRichValueFromSpans(const CAgg& spans)
 
 bool CTextField::setRichValueFromText(HostText text)
 {
-    return isRichText() && setValueText(FormStringFromText(text));
+    return isRichText() && setValueText(FormString::fromText(text));
 }

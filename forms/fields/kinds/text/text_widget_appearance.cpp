@@ -177,7 +177,7 @@ CTextWidget::DrawnText CTextWidget::drawTextAppearance(
     DrawnText drawn{};
     if (formField && field_.getXFABarcodeType())
         TextPass{*this, field_, appearance, formField}.drawBarcode(value);
-    else if (!IsFormStringEmpty(value))
+    else if (!value.isEmpty())
         drawn.overflows = TextPass{*this, field_, appearance, formField}.draw(std::move(value));
 
     drawn.appearance = Cos.getNullObject();

@@ -65,7 +65,7 @@ CTextWidget::OverflowState CTextWidget::computeOverflowState()
     const DocFlagsGuard measuringDoesNotCount{getDocument()};
     const WidgetGuard guard{*this};
     FormString value = field_.getDisplayValue({});
-    if (!guard || IsFormStringEmpty(value))
+    if (!guard || value.isEmpty())
         return OverflowState::fits;
     const DrawnText drawn = drawTextAppearance(std::move(value), true, false);
     Cos.destroyObject(drawn.appearance);

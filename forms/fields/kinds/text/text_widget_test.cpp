@@ -76,7 +76,7 @@ TEST_F(TextWidgetTest, HelveticaStandsInWhereNoFontIsNamed)
         newForm({"<< /T (a) /FT /Tx /Subtype /Widget /Rect [10 10 90 30] /MK << >> /DA "
             + std::string{appearance} + " >>"});
         CPDField* field = find("a");
-        EXPECT_EQ(bytesOf(NewFormStringFromCosObj(field->getWidget(0)->getDAEntry())), expected);
+        EXPECT_EQ(bytesOf(FormString::fromCosObj(field->getWidget(0)->getDAEntry())), expected);
         field->setValueText(plain("Typed"));
         field->regenerateAppearances({}, false);
         EXPECT_LT(PagePicture{save()}.inkIn({10, 10, 90, 30}).left, 15);

@@ -47,10 +47,8 @@ TEST_F(EditControlTest, KeysTypedAheadGoInInBatchesAndNoneIsLost)
 {
     showForm({{"a", "/FT /Tx"}, {"b", "/FT /Tx"}});
     std::vector<std::string> changes;
-    const TestListener listener{
-        FormsNotification::FieldValidateChange, [&](FormsNotificationRecord& record) {
-            changes.push_back(FormStringToText(record.change).utf8());
-        }};
+    const TestListener listener{FormsNotification::FieldValidateChange,
+        [&](FormsNotificationRecord& record) { changes.push_back(record.change.toText().utf8()); }};
     click("a");
     typeAhead(u"abcdef");
     runInput();
@@ -85,7 +83,7 @@ TEST_F(EditControlTest, ScriptsCountUnitsWhereTheControlCountsCharacters)
     const TestListener listener{
         FormsNotification::FieldValidateChange, [&](FormsNotificationRecord& record) {
             starts.push_back(record.selectionStart);
-            if (FormStringToText(record.change).utf8() == "!") { // in the place of the last unit
+            if (record.change.toText().utf8() == "!") { // in the place of the last unit
                 --record.selectionStart;
                 record.changed = 1;
             }

@@ -79,7 +79,7 @@ TEST_F(EditorTest, TheClientMayRefuseOrRewriteAChange)
     edit(0, "/V (abcdef)");
     const TestListener listener{
         FormsNotification::FieldValidateChange, [](FormsNotificationRecord& record) {
-            record.result = FormStringToText(record.change).utf8() == "!";
+            record.result = record.change.toText().utf8() == "!";
             record.selectionStart = 99;
             record.selectionEnd = 2;
             record.changed = 1;

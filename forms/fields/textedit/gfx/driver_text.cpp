@@ -188,7 +188,7 @@ void PeluGfxDriver::absDrawText(const xqString& text)
         FormString string = NewFormStringFromXQString(part);
         if (!isSymbolic)
             return writer_.showText(string, pdfFont);
-        ConvertFormString(string, FormString::pdfDocEncoding);
+        string.convertTo(FormString::pdfDocEncoding);
         writer_.showTextBytes(string.bytes());
     };
 

@@ -71,7 +71,7 @@ protected:
     {
         CAS::Text host;
         host.setFromUTF8(text);
-        return FormStringFromText(host.handle());
+        return FormString::fromText(host.handle());
     }
 
     static PagePicture::Box inkOfLine(const PagePicture& page, int line)

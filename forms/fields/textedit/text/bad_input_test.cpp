@@ -48,7 +48,7 @@ TEST_F(BadInputTest, OneLineShowsAllOfItsValue)
 {
     showForm({{"a", "/FT /Tx /DA (/Helv -10 Tf) /V (a\\r\\nb\\nc\\rd)"}});
     find("a")->regenerateAppearances({}, false);
-    const FormString content = NewFormStringFromCosObj(
+    const FormString content = FormString::fromCosObj(
         Cos.getDictEntry(Cos.getDictEntry(find("a")->getDict(), "AP"_atom), "N"_atom));
     EXPECT_THAT(
         std::string(content.bytes()), AllOf(HasSubstr("/Helv 10 Tf"), HasSubstr("(a b c d)")));

@@ -310,7 +310,7 @@ TEST_F(EditModeTest, PanelNumbersAndTabKeyGoByThePagesList)
             pellumo::view::pressKey(pageView, tabKey);
             EXPECT_EQ(nameOf(PeluView.getFocusAnnot(pageView)), nameOf(widget)) << order;
             EXPECT_EQ(GetWidgetTabNumber(page(0).get(), widget), number);
-            EXPECT_EQ(FormStringToText(labels[++number]).utf8(), nameOf(widget)) << order;
+            EXPECT_EQ(labels[++number].toText().utf8(), nameOf(widget)) << order;
         }
         menu("PeluForm:EditLayout");
     }

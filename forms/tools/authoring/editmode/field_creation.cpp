@@ -88,13 +88,13 @@ FormString chooseName(Atom type, const CAS::Text& baseName, CPDFieldTree& tree, 
         return name;
     };
     if (type == "RadioButton"_atom && !state.radioGroupName.isEmpty())
-        return FormStringFromText(std::exchange(state.radioGroupName, {}).handle());
+        return FormString::fromText(std::exchange(state.radioGroupName, {}).handle());
     if (IsSivornFieldType(type))
-        return FormStringFromText(MakeSivornName(
+        return FormString::fromText(MakeSivornName(
             numbered(), MakeUIStringText(IDS_SIVORN_SIGNER), GetSivornTypeToken(type))
-                                      .handle());
+                                        .handle());
     for (;;)
-        if (FormString name = FormStringFromText(numbered().handle());
+        if (FormString name = FormString::fromText(numbered().handle());
             !FindFieldByName(&tree, name))
             return name;
 }

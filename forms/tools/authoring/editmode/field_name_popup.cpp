@@ -261,7 +261,7 @@ void FieldNamePopup::listChoices(CPDField& field)
     if (views_->groupCombo.view())
         field.getTree().forEachField(true, [&](CPDField* each) {
             if (each->getType() == "RadioButton"_atom)
-                views_->groupCombo.appendItem(FormStringToText(each->getFullName()).handle());
+                views_->groupCombo.appendItem(each->getFullName().toText().handle());
             return true;
         });
     for (const UIStringId role : {IDS_SIVORN_LABEL_ANYONE, IDS_SIVORN_LABEL_SENDER,
@@ -312,9 +312,9 @@ void FieldNamePopup::commitPending()
 void FieldNamePopup::commitName(const CAS::Text& text)
 {
     CPDField* field = findField();
-    FormString name = FormStringFromText(text.handle());
+    FormString name = FormString::fromText(text.handle());
     if (!field || !CanChangeWidget(widget_) || !NormalizeFieldName(name)
-        || CompareFormStringChars(name, field->getFullName()) == 0)
+        || name.compareChars(field->getFullName()) == 0)
         return;
     const ViewDoc view = PeluView.getPageViewDoc(pageView_);
     if (CheckFieldName(&field->getTree(), name, field->getType(), field)
@@ -330,14 +330,14 @@ void FieldNamePopup::commitName(const CAS::Text& text)
 
 void FieldNamePopup::commitValue(const CAS::Text& text)
 {
-    FormString value = FormStringFromText(text.handle());
-    ReplaceInFormString(value, FormString{"\r", FormString::pdfDocEncoding},
-        FormString{"", FormString::pdfDocEncoding});
-    TrimFormString(value);
+    FormString value = FormString::fromText(text.handle());
+    value.replace(
+        FormString{"\r", FormString::pdfDocEncoding}, FormString{"", FormString::pdfDocEncoding});
+    value.trim();
     auto* button
         = dynamic_cast<CChkBxBasedWidget*>(findField() ? GetWidgetFromAnnot(widget_) : nullptr);
-    if (!button || !CanChangeWidget(widget_) || IsFormStringEmpty(value)
-        || CompareFormStringChars(value, button->getExportValue()) == 0)
+    if (!button || !CanChangeWidget(widget_) || value.isEmpty()
+        || value.compareChars(button->getExportValue()) == 0)
         return;
     const PDAnnot widgets[] = {widget_};
     RunWidgetEdits(PeluView.getPageViewDoc(pageView_), widgets, [&](PDAnnot, CPDField&, CWidget&) {
@@ -353,7 +353,7 @@ void FieldNamePopup::commitRole(const CAS::Text& label)
     const CPDField* field = findField();
     if (!field)
         return;
-    CAS::Text name = FormStringToText(field->getFullName());
+    CAS::Text name = field->getFullName().toText();
     const CAS::Text token = GetSivornRoleToken(label);
     if (const CAS::Text present = FindSivornRoleToken(name); !present.isEmpty()) {
         name.replace(present, token);
@@ -388,7 +388,7 @@ void FieldNamePopup::addAnother()
     schedule<&FieldNamePopup::close>();
     DocFormState* state = GetOpenDocuments().getDocStateForView(PeluView.getPageViewDoc(pageView_));
     if (const CPDField* field = findField(); field && state)
-        state->radioGroupName = FormStringToText(field->getFullName());
+        state->radioGroupName = field->getFullName().toText();
     PeluView.setActiveTool(PeluView.getToolByType("RadioButton"_atom), true);
 }
 
@@ -407,13 +407,13 @@ void FieldNamePopup::refresh()
     views.nameEdit.setReadOnly(!canChange);
     views.valueEdit.setReadOnly(!canChange);
 
-    const CAS::Text name = FormStringToText(field->getFullName());
+    const CAS::Text name = field->getFullName().toText();
     views.requiredCheck.setChecked(field->getFlags() & flagRequired);
     views.nameEdit.fill(name);
     views.groupCombo.fill(name);
     views.roleCombo.fill(GetSivornRoleLabel(name));
     if (auto* button = dynamic_cast<CChkBxBasedWidget*>(field->findWidget(widget_)))
-        views.valueEdit.fill(FormStringToText(button->getExportValue()));
+        views.valueEdit.fill(button->getExportValue().toText());
     updateRadioWarning();
 }
 
@@ -426,7 +426,7 @@ void FieldNamePopup::updateRadioWarning()
         CAS::Text warning
             = MakeUIStringText(isAlone ? IDS_FIELD_RENAME_RADIO_WARNING_ONEBUTTON
                                        : IDS_FIELD_RENAME_RADIO_WARNING_DUPLICATE_VALUE);
-        warning.replaceCString("%VALUE%", FormStringToText(value));
+        warning.replaceCString("%VALUE%", value.toText());
         views_->warningText.setText(warning.handle());
         views_->warningRow.setVisible(isAlone || group->countWidgetsWithExportValue(value) > 1);
     }

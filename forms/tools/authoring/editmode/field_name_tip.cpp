@@ -31,7 +31,7 @@ std::optional<CAS::Text> buildText(PageView pageView, PDAnnot widget)
         return std::nullopt;
     const CurrentPage page{pageView, GetAnnotPageIndex(widget)};
     const DeviceRect room = InsetIntRect(PeluView.getAnnotRect(pageView, widget), 2, 2);
-    CAS::Text name = FormStringToText(field->getFullName());
+    CAS::Text name = field->getFullName().toText();
     const DrawContext context = PeluViewUserInterface.acquirePageViewContext(pageView);
     const AtEnd release{[&] { PeluViewUserInterface.releasePageViewContext(pageView, context); }};
     std::int32_t width = 0, height = 0;

@@ -82,7 +82,7 @@ protected:
     static std::string nameOf(PDAnnot widget)
     {
         const CPDField* own = GetFieldFromAnnot(widget);
-        return own ? FormStringToText(own->getFullName()).utf8() : "no field";
+        return own ? own->getFullName().toText().utf8() : "no field";
     }
     std::vector<PDAnnot> widgetsOn(int index)
     {

@@ -164,7 +164,7 @@ void CollectNodeLabels(
     const FieldsPanelController& panel, TreeNode parent, std::vector<FormString>& labels)
 {
     for (FieldPanelItem* item : panel.getChildItems(parent)) {
-        labels.push_back(FormStringFromText(item->getLabel().handle()));
+        labels.push_back(FormString::fromText(item->getLabel().handle()));
         CollectNodeLabels(panel, item->node, labels);
     }
 }

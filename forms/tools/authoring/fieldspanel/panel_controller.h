@@ -57,10 +57,7 @@ private:
         TreeNode relative;
     };
     struct NameOrder {
-        bool operator()(const FormString& a, const FormString& b) const
-        {
-            return CompareFormStrings(a, b) < 0;
-        }
+        bool operator()(const FormString& a, const FormString& b) const { return a.compare(b) < 0; }
     };
     // The children of one node that are known by their field's name. Equal names keep the order in
     // which they came, which is that of a field's widgets.

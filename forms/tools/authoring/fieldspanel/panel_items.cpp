@@ -79,7 +79,7 @@ FormString withoutBlanksAround(const CAS::Text& label)
 {
     CAS::Text trimmed = label;
     trimmed.removeSpaces(false);
-    return FormStringFromText(trimmed.handle());
+    return FormString::fromText(trimmed.handle());
 }
 
 }
@@ -190,7 +190,7 @@ bool FieldPanelItem::renameField(const CAS::Text& label)
         return false;
     };
     FormString name = withoutBlanksAround(label);
-    if (IsFormStringEmpty(name))
+    if (name.isEmpty())
         return refuse(IDS_ERROR_NULLNAME);
     StripNumberSuffix(name, '#');
     if (!NormalizeFieldName(name) || name == field->getFullName())
@@ -248,11 +248,11 @@ CAS::Text FieldPanelFieldItem::getLabel()
 {
     constexpr int longestName = 1014;
     FormString label = name_;
-    KeepFormStringChars(label, longestName);
+    label.keepChars(longestName);
     if (CPDField* field = annotation_ ? getField() : nullptr; field && field->getWidgetCount() > 1)
         if (const CWidget* widget = widgetOf(field, annotation_))
             AppendNumberSuffix(label, static_cast<std::int32_t>(widget->getIndex()), '#');
-    return FormStringToText(label);
+    return label.toText();
 }
 
 HostImage FieldPanelFieldItem::getIcon()
@@ -326,7 +326,7 @@ bool FieldPanelFieldItem::revealIfSelected()
 CAS::Text FieldPanelRadioItem::getLabel()
 {
     auto* button = dynamic_cast<CChkBxBasedWidget*>(widgetOf(getField(), getAnnot()));
-    return button ? FormStringToText(button->getExportValue()) : CAS::Text{};
+    return button ? button->getExportValue().toText() : CAS::Text{};
 }
 
 PanelStatus FieldPanelRadioItem::checkOperation(PanelOperation operation, bool skipLockTest)
@@ -338,7 +338,7 @@ bool FieldPanelRadioItem::rename(const CAS::Text& label)
 {
     const FormString value = withoutBlanksAround(label);
     auto* button = dynamic_cast<CChkBxBasedWidget*>(widgetOf(getField(), getAnnot()));
-    if (!button || IsFormStringEmpty(value))
+    if (!button || value.isEmpty())
         return false;
     if (value == button->getExportValue())
         return true;

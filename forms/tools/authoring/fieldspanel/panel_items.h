@@ -126,7 +126,7 @@ public:
     FieldPanelGroupItem(FieldsPanelController& panel, TreeNode node, const CPDField& field);
 
     Kind getKind() const override { return groupKind; }
-    CAS::Text getLabel() override { return FormStringToText(name_); }
+    CAS::Text getLabel() override { return name_.toText(); }
     HostImage getIcon() override;
     CPDField* getField() const override;
     PanelStatus checkOperation(PanelOperation operation, bool skipLockTest) override;

@@ -46,8 +46,8 @@ Atom CPropUtilsBasic::readWidget(ViewDoc view, PDAnnot annotation, GeneralValues
     values.visibility = visibilityOf(widget->getAnnotFlags());
     values.readOnly = field.getFlags() & flagReadOnly;
     values.required = field.getFlags() & flagRequired;
-    values.displayName = values.name = FormStringToText(field.getFullName());
-    values.tooltip = FormStringToText(field.getTooltip(FormString::pdfText));
+    values.displayName = values.name = field.getFullName().toText();
+    values.tooltip = field.getTooltip(FormString::pdfText).toText();
     values.orientation = OrientationIndexFromRotation(*widget, widget->getRotation());
     return field.getType();
 }

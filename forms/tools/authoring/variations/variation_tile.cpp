@@ -15,7 +15,7 @@ CAS::Text codePointsOf(std::u16string_view sequence)
     const FormString text("\xFE\xFF" + toBigEndian(sequence), FormString::utf16);
     std::string names;
     char32_t character = 0;
-    for (int i = 0; (character = GetFormStringChar(text, i)); ++i)
+    for (int i = 0; (character = text.charAt(i)); ++i)
         names += FormatString(i ? " U+%04X" : "U+%04X", static_cast<unsigned>(character));
     return CAS::Text::fromBytes(names.c_str());
 }

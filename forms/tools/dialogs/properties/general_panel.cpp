@@ -147,10 +147,10 @@ void CPropsBasic::onItemChanged(ItemId id)
 // What the item doesn't show of the name stays.
 void CPropsBasic::takeTypedName()
 {
-    FormString typed = FormStringFromText(getItemText("name"_id).handle());
+    FormString typed = FormString::fromText(getItemText("name"_id).handle());
     if (!NormalizeFieldName(typed))
         return;
-    CAS::Text name = FormStringToText(typed);
+    CAS::Text name = typed.toText();
     if (isSivorn_ && !HasSivornServiceName(name)) {
         CAS::Text hidden;
         hidden.setFromUnicode(values_.name.units().substr(values_.displayName.utf16Length()));
@@ -164,15 +164,16 @@ void CPropsBasic::takeTooltip()
     const CAS::Text tooltip = getItemText("ttip"_id);
     if (widgets.size() != 1 || tooltip.units() == values_.tooltip.units())
         return;
-    applyToWidgets(
-        [&](CPDField& field, CWidget&) { field.setTooltip(FormStringFromText(tooltip.handle())); });
+    applyToWidgets([&](CPDField& field, CWidget&) {
+        field.setTooltip(FormString::fromText(tooltip.handle()));
+    });
     values_.tooltip = tooltip;
 }
 
 void CPropsBasic::renameField(const CAS::Text& newName)
 {
     CPDField* field = widgets.size() == 1 ? getFirstField() : nullptr;
-    FormString name = FormStringFromText(newName.handle());
+    FormString name = FormString::fromText(newName.handle());
     if (!field || !NormalizeFieldName(name) || name == field->getFullName())
         return;
     if (CheckFieldName(&field->getTree(), name, field->getType(), field)

@@ -116,7 +116,7 @@ bool replaceWidgetRange(const SpellDomainRecord& record)
     CWidget* widget = field ? field->findWidget(place.annotation) : nullptr;
     if (!widget)
         return true;
-    const CAS::Text current = FormStringToText(field->getValueKey(FormString::utf16));
+    const CAS::Text current = field->getValueKey(FormString::utf16).toText();
     const CAS::Text corrected = correctBuffer(record).getXML();
     if (corrected.compare(current) == 0)
         return true;

@@ -51,7 +51,7 @@ bool walkWidgets(SpellDomainRecord& record, SpellCheckData& state)
 
 bool hasXFAText(SpellDomainRecord& record, const xqString& expression, const XFANode& node)
 {
-    if (IsFormStringBlank(StateOf(record).getXFAFieldText(node, FormString::utf16)))
+    if (StateOf(record).getXFAFieldText(node, FormString::utf16).isBlank())
         return false;
     if (!GetXFAFieldSpellValue(node, false).isRich)
         return true;

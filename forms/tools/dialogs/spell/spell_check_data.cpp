@@ -93,7 +93,7 @@ void SpellCheckData::dropRichTextBuffer()
 
 FormString SpellCheckData::getBufferText(FormString::Kind kind) const
 {
-    return CloneFormStringAs(FormStringFromText(buffer_->getText().handle()), kind);
+    return FormString::fromText(buffer_->getText().handle()).as(kind);
 }
 
 PDAnnot SpellCheckData::nextWidgetOnPage()
@@ -130,7 +130,7 @@ void SpellCheckData::setCurrentAnnot(PDAnnot annotation)
     GetFieldTextAttrs(*widget, style);
     if (const XFANode node = field->getXFANode(true))
         GetXFAFieldTextAttrs(field->getDocument(), node, style, false);
-    loadRichTextBuffer(style, FormStringToText(field->getValueKey(FormString::utf16)));
+    loadRichTextBuffer(style, field->getValueKey(FormString::utf16).toText());
 }
 
 FormString SpellCheckData::getFieldText(CPDField& field, FormString::Kind kind) const
@@ -143,7 +143,7 @@ FormString SpellCheckData::getFieldText(CPDField& field, FormString::Kind kind) 
 CAS::Text SpellCheckData::getCurrentText() const
 {
     CPDField* field = currentAnnot_.getField(record_.document);
-    return field ? FormStringToText(getFieldText(*field, FormString::utf16)) : CAS::Text{};
+    return field ? getFieldText(*field, FormString::utf16).toText() : CAS::Text{};
 }
 
 void SetCurrentText(SpellDomainRecord& record, CAS::Text text)
@@ -168,7 +168,7 @@ bool IsSpellCheckableField(CPDField* field)
 bool HasSpellCheckText(SpellDomainRecord& record, const SpellCheckData& state, PDAnnot annotation)
 {
     CPDField* field = CPDAnnotSpell{annotation}.getField(record.document);
-    if (!field || IsFormStringBlank(state.getFieldText(*field, FormString::utf16)))
+    if (!field || state.getFieldText(*field, FormString::utf16).isBlank())
         return false;
     if (!hasRichText(*field))
         return true;

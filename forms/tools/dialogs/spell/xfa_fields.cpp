@@ -117,8 +117,7 @@ FormString SpellCheckData::getXFAFieldText(const XFANode& node, FormString::Kind
 
 CAS::Text SpellCheckData::getCurrentXFAText() const
 {
-    return FormStringToText(
-        getXFAFieldText(currentXFANode_.resolve(record_.document), FormString::utf16));
+    return getXFAFieldText(currentXFANode_.resolve(record_.document), FormString::utf16).toText();
 }
 
 void SpellCheckData::setCurrentXFANode(const xqString& expression)

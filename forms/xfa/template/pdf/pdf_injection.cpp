@@ -18,8 +18,7 @@ namespace {
 
 std::string pdfTextOf(const xqString& text)
 {
-    return std::string(
-        CloneFormStringAs(NewFormStringFromXQString(text), FormString::pdfText).bytes());
+    return std::string(NewFormStringFromXQString(text).as(FormString::pdfText).bytes());
 }
 
 CosObj newFlateStream(CosDoc document, std::string_view bytes)
@@ -173,7 +172,7 @@ private:
     {
         const CosObj name = IsDict(field) ? Cos.getDictEntry(field, "T"_atom) : Cos.getNullObject();
         return Cos.getObjectType(name) != CosKind::string
-            || names_.insert(GetFormStringUnits(NewFormStringFromCosObj(name))).second;
+            || names_.insert(FormString::fromCosObj(name).units()).second;
     }
 
     void addToCalculationOrder(CosObj field)

@@ -27,8 +27,8 @@ FieldNames ReadFieldNames(ScriptValue fields)
     if (type == ScriptType::object)
         return ScriptArrayToTexts(ESHFT.toObject(fields, true));
     if (type == ScriptType::string)
-        if (const FormString name = ScriptValueToText(fields); !IsFormStringEmpty(name))
-            return std::vector{CloneFormStringAs(name, FormString::pdfText)};
+        if (const FormString name = ScriptValueToText(fields); !name.isEmpty())
+            return std::vector{name.as(FormString::pdfText)};
     return {};
 }
 

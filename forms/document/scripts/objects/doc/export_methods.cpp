@@ -196,7 +196,7 @@ void DocMethods::mailForm(ScriptCall& call)
         {"cSubject", subject}, {"cMsg", message}});
     if (!showsMail && !to)
         FailScriptCall(ScriptError::missingArgument, "cTo");
-    if (GetFormStringLength(subject) > longestText || GetFormStringLength(message) > longestText)
+    if (subject.length() > longestText || message.length() > longestText)
         FailScriptCall(ScriptError::refusedArgument);
     call.view();
     call.requirePermission(permissionForm, exportDataOperation);
@@ -210,7 +210,7 @@ void DocMethods::mailForm(ScriptCall& call)
     CAS::Cab mail = CAS::Cab::create();
     for (const auto& [key, text] :
         {std::pair{"to", to}, {"cc", cc}, {"bcc", bcc}, {"subject", subject}, {"message", message}})
-        mail.putText(key, FormStringToText(text));
+        mail.putText(key, text.toText());
     // No document sends a mail that the person has not seen.
     mail.putBool("silent", !showsMail && call.isFromBatchOrConsole());
     mail.putBool("nonPriv", true);

@@ -62,7 +62,7 @@ void DocMethods::getField(ScriptCall& call)
 {
     FormString name;
     call.parse({{"cName", name, Parameter::required}});
-    ConvertFormString(name, FormString::pdfText);
+    name.convertTo(FormString::pdfText);
     RefreshDynamicXFAFields(call.document());
     CPDFieldTree& tree = FieldTreeOf(call);
     if (!NormalizeFieldName(name))
@@ -102,7 +102,7 @@ void DocMethods::addField(ScriptCall& call)
     if (!rect)
         return call.answerNull();
     CPDField* field = CreateFieldWithWidget(
-        call.document(), CloneFormStringAs(name, FormString::pdfText), type, pageIndex, *rect);
+        call.document(), name.as(FormString::pdfText), type, pageIndex, *rect);
     call.checkAlive();
     call.answer(GetFieldObject(call.context(), field));
 }
@@ -113,7 +113,7 @@ void DocMethods::removeField(ScriptCall& call)
         call.requirePermission(permissionForm, removeOperation);
     FormString name;
     call.parse({{"cName", name, Parameter::required}});
-    ConvertFormString(name, FormString::pdfText);
+    name.convertTo(FormString::pdfText);
     if (!NormalizeFieldName(name))
         return;
     if (isNameOfEventTarget(name))
@@ -149,13 +149,13 @@ void DocMethods::getVariations(ScriptCall& call)
     FormString font, text;
     call.parse({{"nUTF32BaseChar", number, Parameter::required},
         {"cFontName", font, Parameter::required}, {"cBaseCharStr", text}});
-    const char32_t base = number ? static_cast<char32_t>(number) : GetFormStringChar(text, 0);
-    if (IsFormStringEmpty(font) || (!number && (base == 0 || base > 0xFFFF)))
+    const char32_t base = number ? static_cast<char32_t>(number) : text.charAt(0);
+    if (font.isEmpty() || (!number && (base == 0 || base > 0xFFFF)))
         FailScriptCall(ScriptError::refusedArgument);
 
     call.reportHostErrorsAs(ScriptError::cannotGet);
     std::vector<FormString> variations;
-    if (!GetVariationSequences(base, FormStringToText(font), variations))
+    if (!GetVariationSequences(base, font.toText(), variations))
         FailScriptCall(ScriptError::notPossibleNow);
     call.answer(variations);
 }

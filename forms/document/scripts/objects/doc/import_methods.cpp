@@ -106,7 +106,7 @@ TextImport importText(const ScriptCall& call, const FormString& name, std::optio
     const CAS::Path path = ResolveScriptPath(call.document(), name, PathBase::anyFile);
     if (!path.hasPath())
         return noPath;
-    requireFileAccess(call, FormStringToText(name));
+    requireFileAccess(call, name.toText());
     return importRow(call, path, dataRow);
 }
 

@@ -71,7 +71,7 @@ std::optional<std::string> usableCharset(const char* name)
 
 CAS::Text allowedURL(const ScriptCall& call, const FormString& text)
 {
-    CAS::Text url = FormStringToText(text);
+    CAS::Text url = text.toText();
     if (url.isEmpty())
         FailScriptCall(ScriptError::refusedArgument);
     const URLAccess kind = url.utf8().starts_with("mailto:") ? URLAccess::mail : URLAccess::network;

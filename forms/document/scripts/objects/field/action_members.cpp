@@ -34,7 +34,7 @@ void setAction(ScriptCall& call)
     FormString text;
     call.parse({{"cTrigger", name, Parameter::required}, {"cScript", text, Parameter::required}});
     const auto trigger = static_cast<int>(IndexOfWord(call, triggerNames, name));
-    const CAS::Text script = FormStringToText(text);
+    const CAS::Text script = text.toText();
     if (trigger >= firstFieldTrigger)
         SetFieldScriptText(&FieldOf(call), TriggerAtom(trigger), script);
     else if (CWidget* widget = FindOwnWidgetOf(call))

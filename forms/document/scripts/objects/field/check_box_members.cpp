@@ -52,8 +52,8 @@ void changeExportValues(const ScriptCall& call, ScriptObject array)
     values.resize(std::min<std::size_t>(values.size(), boxField(call).getWidgetCount()));
     for (int i = 0; i < std::ssize(values) && call.isAlive(); ++i) {
         if (IsUILanguageJapanese())
-            ConvertFormString(values[i], FormString::uiEncoding);
-        if (!IsFormStringEmpty(values[i]))
+            values[i].convertTo(FormString::uiEncoding);
+        if (!values[i].isEmpty())
             boxField(call).setWidgetExportValue(values[i], i);
     }
     RedrawField(call);

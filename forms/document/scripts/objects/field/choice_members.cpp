@@ -99,9 +99,9 @@ void insertItemAt(ScriptCall& call)
     call.parse({{"cName", item.display, Parameter::required}, {"cExport", item.exportValue},
         {"nIdx", index}});
     ChoiceOptionList list = choiceField(call).buildOptionList(FormString::pdfText);
-    if (IsFormStringEmpty(item.display))
+    if (item.display.isEmpty())
         FailScriptCall(ScriptError::refusedArgument);
-    if (IsFormStringEmpty(item.exportValue))
+    if (item.exportValue.isEmpty())
         item.exportValue = {};
     if (std::ranges::find(list.options, item.display, &ChoiceOption::display) != list.options.end())
         return;

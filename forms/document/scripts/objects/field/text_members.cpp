@@ -122,7 +122,7 @@ void browseForFileToSubmit(ScriptCall& call)
         return;
     CTextField& field = FieldOf<CTextField>(call);
     const CTextField::AcceptFile chosenByThePerson{field};
-    field.setValueText(FormStringFromText(path.getNameAsText(CAS::PathName::text).handle()));
+    field.setValueText(FormString::fromText(path.getNameAsText(CAS::PathName::text).handle()));
     RedrawField(call);
 }
 

@@ -77,7 +77,7 @@ bool setOneValue(const ScriptCall& call)
         return !item.empty();
     }
     if (auto* textField = dynamic_cast<CTextField*>(&field))
-        KeepFormStringChars(text, static_cast<int>(textField->getMaxLen()));
+        text.keepChars(static_cast<int>(textField->getMaxLen()));
     field.setValueText(text);
     return true;
 }
@@ -285,7 +285,7 @@ void getNumberFormat(ScriptCall& call)
     if (script.starts_with("AFNumber_Format")) {
         const NumberFormatSettings settings = ParseNumberFormatScript(scripts);
         style = settings.separatorStyle;
-        currency = FormStringFromText(settings.currency.handle());
+        currency = FormString::fromText(settings.currency.handle());
     } else if (script.starts_with("AFPercent_Format")) {
         style = ParsePercentFormatScript(scripts).separatorStyle;
     } else {

@@ -106,7 +106,7 @@ TEST_F(ServersTest, ADataSetFindsItsServerFromElsewhere)
     pellumo::sync::finishSynchronisation();
     EXPECT_EQ(responsesIn(dataSet), "second.pdf ");
 
-    EXPECT_TRUE(RemoveEmbeddedFile(dataSet, FormStringFromText(text("second.pdf").handle())));
+    EXPECT_TRUE(RemoveEmbeddedFile(dataSet, FormString::fromText(text("second.pdf").handle())));
     pellumo::sync::finishSynchronisation();
     EXPECT_FALSE(fs::exists(workspace / "Responses/second.pdf"));
     EXPECT_TRUE(RefreshWorkflow(workflowId));

@@ -42,7 +42,7 @@ void dumpMatrix(DumpFile& file, const FixedMatrix& matrix)
 void dumpString(DumpFile& file, CosObj dictionary, Atom key)
 {
     if (const auto text = GetDictValueOfType(dictionary, key, CosKind::string))
-        file.text() << ToDumpText(NewFormStringFromCosObj(*text));
+        file.text() << ToDumpText(FormString::fromCosObj(*text));
 }
 
 void dumpContent(DumpFile& file, PageContent content, std::size_t depth, const FixedMatrix& matrix);

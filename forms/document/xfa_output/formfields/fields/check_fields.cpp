@@ -42,7 +42,7 @@ bool AFDriver::FieldWriter::writeCheckField()
     FormString name = name_;
     if (group) {
         name = NewFormStringFromXQString(driver_.buildElementId(*group));
-        if (IsFormStringEmpty(name)) {
+        if (name.isEmpty()) {
             driver_.log(
                 xqMessage(OutputError::invalidFieldName, xqString(formNode_.getName())), logError);
             return false;

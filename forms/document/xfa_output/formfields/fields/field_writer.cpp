@@ -74,7 +74,7 @@ bool AFDriver::FieldWriter::writeWidget(const xqMeasurePoint& origin)
 
     name_ = NewFormStringFromXQString(driver_.buildElementId(formNode_));
     const auto* step = std::ranges::find(steps, ui_.getTag(), &std::pair<XFATag, Step>::first);
-    if (step == std::end(steps) || IsFormStringEmpty(name_)) {
+    if (step == std::end(steps) || name_.isEmpty()) {
         const bool isNamed = step == std::end(steps);
         driver_.log(isNamed
                 ? xqMessage(OutputError::cannotCreateField, XQStringFromFormString(name_))

@@ -129,8 +129,7 @@ CosObj newActivation(CosDoc document, const Media& media)
 
 std::string pdfTextOf(const xqString& text)
 {
-    return std::string(
-        CloneFormStringAs(NewFormStringFromXQString(text), FormString::pdfText).bytes());
+    return std::string(NewFormStringFromXQString(text).as(FormString::pdfText).bytes());
 }
 
 CosObj newText(CosDoc document, const std::string& bytes)

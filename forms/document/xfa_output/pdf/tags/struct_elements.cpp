@@ -25,7 +25,7 @@ template <class Entry> void setText(const Entry& entry, CosObj element, const xq
 
 FormString ToPDFText(const xqString& text)
 {
-    return CloneFormStringAs(NewFormStringFromXQString(text), FormString::pdfText);
+    return NewFormStringFromXQString(text).as(FormString::pdfText);
 }
 
 std::optional<xqString> GetXFAAssistRole(XFANodeImpl& formNode)

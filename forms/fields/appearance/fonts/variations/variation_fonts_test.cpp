@@ -29,7 +29,7 @@ TEST_F(VariationFontsTest, TheSequencesAreThoseThatFreeTypeFinds)
             std::vector<FormString> sequences;
             EXPECT_TRUE(GetVariationSequences(base, CAS::Text::fromBytes(name), sequences));
             for (const FormString& sequence : sequences)
-                found.push_back(GetFormStringUnits(sequence));
+                found.push_back(sequence.units());
             EXPECT_EQ(found, expected);
             EXPECT_EQ(found.empty(), base == U'A');
         }

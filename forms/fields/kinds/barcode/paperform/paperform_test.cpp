@@ -145,7 +145,7 @@ TEST_F(PaperFormTest, TheDocumentAsksForTheHighestVersionThatItsBarcodesNeed)
 
     const std::string hostile = "a\"); hacked = 1; (\"%version\\\n";
     run("ZRVK = {}");
-    InstallPMDVersionScripts(document, FormStringToText(text(hostile)), "9.5");
+    InstallPMDVersionScripts(document, text(hostile).toText(), "9.5");
     expect({{"ZRVK.PMD_Need_Version", "9.5"}, {"typeof hacked", "undefined"}});
     EXPECT_THAT(storedScripts(),
         AllOf(HasSubstr("FieldInit_" + hostile), HasSubstr("getField(\"a\\u0022); hacked"),

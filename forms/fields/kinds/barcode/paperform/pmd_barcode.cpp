@@ -133,7 +133,7 @@ void writeSymbolImage(CosDoc document, ContentWriter& writer, const Picture& pic
         writer.beginText();
         writer.moveText(0, 0);
         writer.addFont("Helv"_atom, Atom::none, font);
-        writer.drawFittedText(FormStringFromText(picture.caption.handle()), font,
+        writer.drawFittedText(FormString::fromText(picture.caption.handle()), font,
             {0, picture.band, picture.width, fixedOne}, centred, false, fixedFromInt(4),
             fixedFromInt(144));
         writer.endText();

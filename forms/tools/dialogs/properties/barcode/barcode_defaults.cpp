@@ -62,8 +62,7 @@ BarcodeOptions ReadBarcodeOptions(CBarcodeWidget& widget)
 BarcodeOptions ReadBarcodeDefaults()
 {
     if (const StoredDefault stored{"Barcode"_atom, "Barcode", "ls"}) {
-        const std::string text{
-            CloneFormStringAs(stored.get<FormString>(1), FormString::pdfDocEncoding).bytes()};
+        const std::string text{(stored.get<FormString>(1)).as(FormString::pdfDocEncoding).bytes()};
         if (const std::size_t tab = text.find('\t'); tab != text.npos)
             if (CAS::Cab params = deserialize(std::string_view{text}.substr(tab + 1));
                 params.handle())
@@ -126,5 +125,5 @@ void UpdateBarcodeNeedVersion(CBarcodeField& field)
                 CAS::Text::fromBytes(Core.getAtomString(symbology)), "PDF417"_atom);
     });
     InstallPMDVersionScripts(
-        field.getDocument(), FormStringToText(field.getFullName()), needsNewer ? "7.05" : "6.02");
+        field.getDocument(), field.getFullName().toText(), needsNewer ? "7.05" : "6.02");
 }

@@ -27,10 +27,7 @@ struct BarcodePanelsTest : LayoutTest {
         pick({widget->getAnnot()});
         chooseCommand("Properties");
     }
-    std::string value() const
-    {
-        return FormStringToText(code->getValueString(FormString::pdfText)).utf8();
-    }
+    std::string value() const { return code->getValueString(FormString::pdfText).toText().utf8(); }
 
     static constexpr const char* odd = "x\"], y\\";
     CBarcodeWidget* widget = nullptr;

@@ -213,8 +213,7 @@ void CPropsOptionsButton::showState()
         "clar"_id, !hidesIcon && (options_.icons[currentState_] || !agreed_.icon[currentState_]));
 
     const bool showsCaption = !hidesCaption && agreed_.caption[currentState_];
-    setItemText(
-        "text"_id, showsCaption ? FormStringToText(options_.captions[currentState_]) : CAS::Text{});
+    setItemText("text"_id, showsCaption ? options_.captions[currentState_].toText() : CAS::Text{});
     UITCORE.selectItemText(getItem("text"_id));
     iconPreview_->show(!hidesIcon && agreed_.icon[currentState_]
             ? GetWidgetFromAnnot(widgets.front(), getDocument())
@@ -283,9 +282,9 @@ void CPropsOptionsButton::setHighlight(std::uint32_t index)
 
 void CPropsOptionsButton::commitCaption()
 {
-    FormString caption = FormStringFromText(getItemText("text"_id).handle());
-    ReplaceInFormString(caption, FormString("\\r", FormString::pdfDocEncoding),
-        FormString("", FormString::pdfDocEncoding));
+    FormString caption = FormString::fromText(getItemText("text"_id).handle());
+    caption.replace(
+        FormString("\\r", FormString::pdfDocEncoding), FormString("", FormString::pdfDocEncoding));
     if (!agreed_.caption[currentState_] || caption != options_.captions[currentState_])
         editButtons([&](CButtonWidget& button) {
             button.setMKString(captionKeys[currentState_], caption);

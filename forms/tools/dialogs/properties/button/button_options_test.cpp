@@ -26,7 +26,7 @@ struct ButtonOptionsTest : LayoutTest {
     }
     static std::string captionOf(CButtonWidget& button, Atom key = "CA"_atom)
     {
-        return FormStringToText(button.getMKString(key, FormString::pdfText)).utf8();
+        return button.getMKString(key, FormString::pdfText).toText().utf8();
     }
     static void chooseIcon(
         const std::string& file, const std::function<void()>& look = [] {})

@@ -77,7 +77,7 @@ private:
             return;
         applyToButtons([&](CChkBxBasedWidget& button) {
             const WidgetGuard guard{button};
-            button.setExportValue(FormStringFromText(typed.handle()));
+            button.setExportValue(FormString::fromText(typed.handle()));
             if (guard)
                 button.regenerateAppearance();
         });

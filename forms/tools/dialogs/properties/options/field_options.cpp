@@ -31,7 +31,7 @@ std::optional<TextFieldOptions> ReadTextFieldOptions(PDAnnot annotation, ViewDoc
         return std::nullopt;
     const std::uint32_t flags = field->getFlags();
     TextFieldOptions options;
-    options.defaultValue = FormStringToText(field->getDVText(FormString::pdfText));
+    options.defaultValue = field->getDVText(FormString::pdfText).toText();
     options.alignment = static_cast<std::int32_t>(widget->getAlignment());
     options.formatCategory = LoadFieldScripts(field).category;
     options.multiLine = flags & flagMultiline;
@@ -90,7 +90,7 @@ std::optional<CheckFieldOptions> ReadCheckFieldOptions(PDAnnot annotation, ViewD
     return CheckFieldOptions{.checkedByDefault = IsWidgetStateDefaultValue(*widget),
         .inUnison = (widget->getField()->getFlags() & flagRadiosInUnison) != 0,
         .styleIndex = widget->getStyleIndex(),
-        .exportValue = FormStringToText(widget->getExportValue())};
+        .exportValue = widget->getExportValue().toText()};
 }
 
 void StoreCheckFieldDefaults(Atom fieldType, const CheckFieldOptions& options)

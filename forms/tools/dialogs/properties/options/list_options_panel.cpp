@@ -36,7 +36,7 @@ void sortItems(ChoiceOptionList& list)
 {
     std::vector<std::pair<CAS::Text, CAS::Text>> keys;
     for (const ChoiceOption& item : list.options)
-        keys.emplace_back(FormStringToText(item.display), FormStringToText(item.exportValue));
+        keys.emplace_back(item.display.toText(), item.exportValue.toText());
     std::vector<std::int32_t> order(keys.size());
     std::iota(order.begin(), order.end(), 0);
     std::ranges::stable_sort(order, [&](std::int32_t a, std::int32_t b) {
@@ -75,7 +75,7 @@ private:
     void onItemChanged(ItemId id) override;
     void onItemTyped(ItemId id) override;
 
-    FormString getTyped(ItemId id) const { return FormStringFromText(getItemText(id).handle()); }
+    FormString getTyped(ItemId id) const { return FormString::fromText(getItemText(id).handle()); }
     std::int32_t findTypedItem() const;
     bool canAdd() const;
     void showExportValue(const FormString& value);
@@ -134,7 +134,7 @@ void CPropsOptionsList::loadFromWidgets()
 std::int32_t CPropsOptionsList::findTypedItem() const
 {
     const FormString typed = getTyped(textItem);
-    if (IsFormStringEmpty(typed))
+    if (typed.isEmpty())
         return -1;
     if (shown_.defaultIndex >= 0 && shown_.options[shown_.defaultIndex].display == typed)
         return shown_.defaultIndex;
@@ -236,7 +236,7 @@ void CPropsOptionsList::editItems(const std::function<void(ChoiceOptionList&)>& 
 void CPropsOptionsList::addTypedItem()
 {
     const FormString value = getTyped(valueItem);
-    const ChoiceOption item{getTyped(textItem), IsFormStringEmpty(value) ? FormString{} : value};
+    const ChoiceOption item{getTyped(textItem), value.isEmpty() ? FormString{} : value};
     if (CheckValueWithFieldScripts(getDocument(), widgets, item.display, IDS_ERROR_LISTFORMATADD,
             IDS_ERROR_LISTVALIDATEADD))
         editItems([&](ChoiceOptionList& list) {
@@ -278,7 +278,7 @@ void CPropsOptionsList::takeExportValue()
     const FormString value = getTyped(valueItem);
     if (index >= 0)
         editItems([&](ChoiceOptionList& list) {
-            list.options[index].exportValue = IsFormStringEmpty(value) ? FormString{} : value;
+            list.options[index].exportValue = value.isEmpty() ? FormString{} : value;
         });
 }
 

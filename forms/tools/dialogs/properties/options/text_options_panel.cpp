@@ -63,8 +63,7 @@ bool mustDisable(const SelectedOptions<TextFieldOptions>& options, ItemId id)
 
 FormString onOneLine(FormString text)
 {
-    ReplaceInFormString(
-        text, {"\r", FormString::pdfDocEncoding}, {" ", FormString::pdfDocEncoding});
+    text.replace({"\r", FormString::pdfDocEncoding}, {" ", FormString::pdfDocEncoding});
     return text;
 }
 
@@ -82,7 +81,7 @@ bool followsDefaultToOtherLines(CTextField& field, bool multiLine)
 {
     const FormString value = GetPlainValueText(field, FormString::pdfText);
     const FormString byDefault = field.getDVText(FormString::pdfText);
-    return FindFormStringChar(byDefault, U'\r', true) >= 0
+    return byDefault.findChar(U'\r') >= 0
         && value == (multiLine ? onOneLine(byDefault) : byDefault);
 }
 
@@ -90,9 +89,9 @@ bool followsDefaultToOtherLines(CTextField& field, bool multiLine)
 std::uint32_t firstLimitOf(CTextField& field)
 {
     constexpr int usual = 10;
-    const int ofDefault = GetFormStringCharCount(field.getDVText(FormString::pdfText));
-    return static_cast<std::uint32_t>(std::max(ofDefault ? ofDefault : usual,
-        GetFormStringCharCount(GetPlainValueText(field, FormString::pdfText))));
+    const int ofDefault = field.getDVText(FormString::pdfText).charCount();
+    return static_cast<std::uint32_t>(std::max(
+        ofDefault ? ofDefault : usual, GetPlainValueText(field, FormString::pdfText).charCount()));
 }
 
 void applyOption(CTextField& field, ItemId id, bool on)
@@ -266,7 +265,7 @@ void CPropsOptionsText::takeDefaultValue()
     CAS::Text typed = getItemText(dflt);
     typed.replaceCString("\r\n", CAS::Text::fromChar('\r'));
     typed.replaceCString("\n", CAS::Text::fromChar('\r'));
-    const FormString value = FormStringFromText(typed.handle());
+    const FormString value = FormString::fromText(typed.handle());
     if (!typed.isEmpty()
         && !CheckValueWithFieldScripts(getDocument(), widgets, value, IDS_ERROR_TEXTDEFAULTFORMAT,
             IDS_ERROR_TEXTDEFAULTVALIDATE)) {

@@ -41,8 +41,8 @@ void tellOfRefusedValues(CPDField& field)
         return;
     }
     FormString value = field.getDVText(FormString::pdfText);
-    KeepFormStringChars(value, longestShown);
-    CAS::Text shown = FormStringToText(value);
+    value.keepChars(longestShown);
+    CAS::Text shown = value.toText();
     shown.replace(CAS::Text::fromChar('\r'), CAS::Text::fromChar(' '));
     ShowFormsMessageAlert(IDS_ERROR_WRONGFORMAT_TEXT, shown.handle());
 }
@@ -202,7 +202,7 @@ bool CPropsFormat::acceptsValuesOf(CPDField& field, const FieldGuard& guard)
                     && PassesValidateScript(item.display, scripts);
             });
     const FormString value = field.getDVText(FormString::pdfText);
-    return IsFormStringEmpty(value) || PassesKeystrokeScript(value, scripts);
+    return value.isEmpty() || PassesKeystrokeScript(value, scripts);
 }
 
 // Looks for the first of the special formats that fits.

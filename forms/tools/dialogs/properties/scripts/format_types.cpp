@@ -61,7 +61,7 @@ std::vector<CAS::Text> loadNumberedStrings(const std::string& prefix)
 
 CAS::Text withoutEscapes(const CAS::Text& text)
 {
-    return FormStringToText(DecodeScriptStringEscapes(FormStringFromText(text.handle())));
+    return DecodeScriptStringEscapes(FormString::fromText(text.handle())).toText();
 }
 
 // A script that fails leaves the value as it is.
@@ -71,8 +71,8 @@ CAS::Text runFormatScript(const FieldScripts& scripts, const char* value)
     ScriptEvent event{scripts.document, "Field"_atom, "Format"_atom};
     event.putBool("bWillCommit", true);
     event.lend("esValue", sample);
-    event.run(FormStringFromText(scripts.format.handle()));
-    return FormStringToText(sample);
+    event.run(FormString::fromText(scripts.format.handle()));
+    return sample.toText();
 }
 
 class CGeneralFormat : public CFormatType {

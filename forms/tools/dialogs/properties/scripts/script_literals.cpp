@@ -24,7 +24,7 @@ std::u16string QuoteFieldNames(std::span<const FormString> names)
 {
     std::u16string list;
     for (const FormString& name : names)
-        list.append(list.empty() ? u"" : u", ").append(QuoteForScript(GetFormStringUnits(name)));
+        list.append(list.empty() ? u"" : u", ").append(QuoteForScript(name.units()));
     return list;
 }
 
@@ -42,8 +42,8 @@ std::vector<FormString> ReadScriptStrings(std::u16string_view script)
             break;
         CAS::Text body;
         body.setFromUnicode(script.substr(start, at - start));
-        strings.push_back(CloneFormStringAs(
-            DecodeScriptStringEscapes(FormStringFromText(body.handle())), FormString::pdfText));
+        strings.push_back(
+            DecodeScriptStringEscapes(FormString::fromText(body.handle())).as(FormString::pdfText));
     }
     return strings;
 }

@@ -68,7 +68,7 @@ std::vector<FormString> CPropsScriptData::getExistingFieldNames()
         if (FindFieldByName(tree, name))
             existing.push_back(name);
         else
-            ShowFormsMessageAlert(IDS_ERROR_INVALID_FIELD, FormStringToText(name).handle());
+            ShowFormsMessageAlert(IDS_ERROR_INVALID_FIELD, name.toText().handle());
     }
     return existing;
 }
@@ -90,10 +90,10 @@ void CPropsScriptData::loadFieldNamesFromScript(const CAS::Text& script)
         return;
     fieldNames = ReadScriptStrings(std::u16string_view{call}.substr(list));
     if (!fieldNames.empty() && (call[list] == u'"' || call[list] == u'\'')) {
-        fieldNames = SplitFormString(fieldNames.front(), {",", FormString::pdfDocEncoding}, 0);
-        std::ranges::for_each(fieldNames, TrimFormString);
+        fieldNames = fieldNames.front().split({",", FormString::pdfDocEncoding});
+        std::ranges::for_each(fieldNames, &FormString::trim);
     }
-    std::erase_if(fieldNames, IsFormStringEmpty);
+    std::erase_if(fieldNames, [](const FormString& name) { return name.isEmpty(); });
 }
 
 void CPropsScriptData::showFieldNames()
@@ -101,7 +101,7 @@ void CPropsScriptData::showFieldNames()
     constexpr std::int32_t end = 32767;
     std::u16string names;
     for (const FormString& name : fieldNames)
-        names.append(names.empty() ? u"" : u", ").append(GetFormStringUnits(name));
+        names.append(names.empty() ? u"" : u", ").append(name.units());
     UITCORE.setItemText(getItem("flds"_id), names.c_str());
     UITCORE.setItemSelectionRange(getItem("flds"_id), end, end);
 }
@@ -123,9 +123,9 @@ bool CPropsScriptData::editScript(CAS::Text& script, ItemId shownIn, bool modal)
 {
     bool confirmed = false;
     tryHost([&] {
-        const FormString text = FormStringFromText(script.handle());
+        const FormString text = FormString::fromText(script.handle());
         char* bytes = nullptr;
-        confirmed = ESHFT && ESHFT.editScriptInEditor(GetFormStringData(text), &bytes, modal);
+        confirmed = ESHFT && ESHFT.editScriptInEditor(text.data(), &bytes, modal);
         const HostMemory<char> edited{bytes};
         if (confirmed)
             script = CAS::Text::fromBytes(edited.get());

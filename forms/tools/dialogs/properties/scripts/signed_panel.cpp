@@ -27,7 +27,7 @@ LockChoice choiceOfLock(CosObj lock)
 {
     const auto nameOf = [&](Atom key) {
         const auto name = GetDictValueOfType(lock, key, CosKind::name);
-        return name ? NewFormStringFromCosObj(*name) : FormString{};
+        return name ? FormString::fromCosObj(*name) : FormString{};
     };
     if (!IsDict(lock)
         || (Cos.dictHasKey(lock, "Type"_atom) && nameOf("Type"_atom).bytes() != "SigFieldLock"))

@@ -22,18 +22,16 @@ bool areScriptsOff()
 
 bool PassesKeystrokeScript(const FormString& value, const FieldScripts& scripts)
 {
-    FormString change = CloneFormStringAs(value, FormString::utf16);
+    FormString change = value.as(FormString::utf16);
     return areScriptsOff()
         || (RunFieldKeystrokeValidate(change, scripts, "K"_atom, nullptr, 0, 0)
-            && RunFieldCommitValidate(
-                CloneFormStringAs(value, FormString::utf16), scripts, "K"_atom, nullptr));
+            && RunFieldCommitValidate(value.as(FormString::utf16), scripts, "K"_atom, nullptr));
 }
 
 bool PassesValidateScript(const FormString& value, const FieldScripts& scripts)
 {
     return areScriptsOff()
-        || RunFieldCommitValidate(
-            CloneFormStringAs(value, FormString::utf16), scripts, "V"_atom, nullptr);
+        || RunFieldCommitValidate(value.as(FormString::utf16), scripts, "V"_atom, nullptr);
 }
 
 bool CheckValueWithFieldScripts(PDDoc document, std::span<const PDAnnot> widgets,
