@@ -39,14 +39,13 @@ public:
         Cos.insertArrayItem(
             GetOrCreateArrayEntry(tree->getFormDict(), "Fields"_atom), 0, dictionary);
         tree->load();
-        field = dynamic_cast<CChoiceBasedField*>(
-            FindFieldByName(tree, FormString("list", FormString::pdfDocEncoding)));
+        field = dynamic_cast<CChoiceBasedField*>(FindFieldByName(tree, FormString::plain("list")));
 
         ChoiceOptionList items;
         for (std::int64_t i = 0; i < itemCount; ++i) {
             const std::string text = "item " + std::to_string(i);
-            items.options.push_back({FormString(text, FormString::pdfDocEncoding),
-                i % 2 ? FormString("x" + text, FormString::pdfDocEncoding) : FormString{}});
+            items.options.push_back(
+                {FormString::plain(text), i % 2 ? FormString::plain("x" + text) : FormString{}});
         }
         field->setOptionList(items);
         view_ = PeluView.openDocWindow(document, nullptr);

@@ -99,8 +99,7 @@ void deleteFields(benchmark::State& state)
 {
     forEachName(state, [](PDDoc document, const std::string& name) {
         CPDFieldTree* tree = GetAllFields(document, true);
-        tree->deleteFieldAnnots(
-            FindFieldByName(tree, FormString(name, FormString::pdfDocEncoding)));
+        tree->deleteFieldAnnots(FindFieldByName(tree, FormString::plain(name)));
     });
 }
 BENCHMARK(deleteFields)->Arg(1'000)->Arg(10'000)->Unit(benchmark::kMillisecond);

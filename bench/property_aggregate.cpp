@@ -43,8 +43,7 @@ CAgg buildAggregate()
 {
     CAgg aggregate;
     for (const Property& property : properties())
-        aggregate.getEntry(property.key)
-            = FormString(std::string_view(property.value), FormString::pdfDocEncoding);
+        aggregate.getEntry(property.key) = FormString::plain(std::string_view(property.value));
     return aggregate;
 }
 

@@ -38,12 +38,10 @@ static void TypeValue(benchmark::State& state)
     startViewer();
     const ViewDoc shown = showFile(writeForm(state.range(0)));
     CPDFieldTree* tree = GetAllFields(view::getPDFDocument(shown), true);
-    CPDField* field
-        = FindFieldByName(tree, FormString("form[0].f0[0]", FormString::pdfDocEncoding));
+    CPDField* field = FindFieldByName(tree, FormString::plain("form[0].f0[0]"));
     int value = 0;
     for (auto _ : state)
-        field->setValueText(
-            FormString(std::to_string(++value).c_str(), FormString::pdfDocEncoding));
+        field->setValueText(FormString::plain(std::to_string(++value).c_str()));
     view::closeDoc(shown);
 }
 BENCHMARK(TypeValue)->Arg(1000)->Arg(10'000);

@@ -32,8 +32,8 @@ std::filesystem::path writeForm(std::int64_t fields)
 
 CPDField* find(PDDoc document, const std::string& name)
 {
-    return FindFieldByName(GetAllFields(document, true),
-        FormString(("form[0]." + name + "[0]").c_str(), FormString::pdfDocEncoding));
+    return FindFieldByName(
+        GetAllFields(document, true), FormString::plain(("form[0]." + name + "[0]").c_str()));
 }
 
 }

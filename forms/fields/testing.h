@@ -94,7 +94,7 @@ protected:
 
     CPDField* find(const std::string& name)
     {
-        return FindFieldByName(tree, FormString(name, FormString::pdfDocEncoding));
+        return FindFieldByName(tree, FormString::plain(name));
     }
 
     std::string save() { return saveToNewFile(document, "saved.pdf"); }
@@ -106,10 +106,7 @@ protected:
     {
         return field ? bytesOf(field->getValueKey(FormString::pdfText)) : "no field";
     }
-    static FormString plain(const std::string& text)
-    {
-        return FormString(text, FormString::pdfDocEncoding);
-    }
+    static FormString plain(const std::string& text) { return FormString::plain(text); }
 
     PDDoc document = nullptr;
     CPDFieldTree* tree = nullptr;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstddef>
+#include <cstdint>
 #include <optional>
 #include <string>
 #include <string_view>
@@ -19,6 +21,19 @@ constexpr bool isASCIILetter(char32_t c)
 constexpr bool isASCIILetterOrDigit(char32_t c)
 {
     return isASCIILetter(c) || isASCIIDigit(c);
+}
+
+constexpr char toASCIILower(char c)
+{
+    return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c;
+}
+
+inline std::string toASCIILower(std::string_view text)
+{
+    std::string lower(text);
+    for (char& c : lower)
+        c = toASCIILower(c);
+    return lower;
 }
 
 // -1 for what is no hexadecimal digit.
@@ -42,11 +57,28 @@ inline std::string toHex(std::string_view bytes)
 
 inline std::string toLowerHex(std::string_view bytes)
 {
-    std::string digits = toHex(bytes);
-    for (char& digit : digits)
-        digit |= 0x20; // which digits have already
-    return digits;
+    return toASCIILower(toHex(bytes));
 }
+
+// The number in so many digits, eight at most, that the text starts with; nothing when one of them
+// is none.
+template <class Char>
+constexpr std::optional<std::uint32_t> readHex(
+    std::basic_string_view<Char> text, std::size_t digits)
+{
+    if (text.size() < digits)
+        return std::nullopt;
+    std::uint32_t number = 0;
+    for (const Char c : text.substr(0, digits)) {
+        const int digit = hexDigitValue(c);
+        if (digit < 0)
+            return std::nullopt;
+        number = number << 4 | static_cast<std::uint32_t>(digit);
+    }
+    return number;
+}
+
+// Bytes in addresses.
 
 // "%2F"
 inline std::string percentEscape(char byte)
@@ -54,12 +86,16 @@ inline std::string percentEscape(char byte)
     return '%' + toHex({&byte, 1});
 }
 
-// The byte of the escape that the text starts with, if it does. What becomes of others is up to the
-// reader: most let them stand.
+// "%2f"
+inline std::string lowerPercentEscape(char byte)
+{
+    return '%' + toLowerHex({&byte, 1});
+}
+
+// The byte of the escape that the text starts with, if it does. What becomes of a "%" that begins
+// none is up to the reader.
 constexpr std::optional<char> readPercentEscape(std::string_view text)
 {
-    if (text.size() < 3 || text[0] != '%' || hexDigitValue(text[1]) < 0
-        || hexDigitValue(text[2]) < 0)
-        return std::nullopt;
-    return static_cast<char>(hexDigitValue(text[1]) * 16 + hexDigitValue(text[2]));
+    const auto byte = text.starts_with('%') ? readHex(text.substr(1), 2) : std::nullopt;
+    return byte ? std::optional(static_cast<char>(*byte)) : std::nullopt;
 }

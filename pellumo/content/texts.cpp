@@ -1,3 +1,4 @@
+#include "pellumo/api/ascii.h"
 #include "pellumo/content/new_elements.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/fonts/content_fonts.h"
@@ -12,21 +13,17 @@ using fonts::PdfFont;
 // As a string in parentheses where it is readable, else in hexadecimal.
 void appendString(std::string& operators, std::string_view bytes)
 {
-    constexpr char digits[] = "0123456789ABCDEF";
-    const bool isReadable
-        = std::ranges::all_of(bytes, [](char byte) { return byte >= ' ' && byte <= '~'; });
-    operators += isReadable ? '(' : '<';
+    if (!std::ranges::all_of(bytes, [](char byte) { return byte >= ' ' && byte <= '~'; })) {
+        operators.append("<").append(toHex(bytes)).append(">");
+        return;
+    }
+    operators += '(';
     for (const char byte : bytes) {
-        if (!isReadable) {
-            operators += digits[byte >> 4 & 0xF];
-            operators += digits[byte & 0xF];
-            continue;
-        }
         if (byte == '(' || byte == ')' || byte == '\\')
             operators += '\\';
         operators += byte;
     }
-    operators += isReadable ? ')' : '>';
+    operators += ')';
 }
 
 struct TextRun {

@@ -1,5 +1,6 @@
 #include "pellumo/cos/encryption.h"
 
+#include "pellumo/api/ascii.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/cos/objects.h"
 
@@ -74,14 +75,8 @@ std::string fileWith(const std::string& encryptDictionary, const std::string& id
     add("2 0 obj\n" + encryptDictionary + "\nendobj\n");
     const std::size_t start = file.size();
     file += table + "trailer\n<</Size 3/Root 1 0 R/Encrypt 2 0 R/ID[";
-    for (int i = 0; i < 2; ++i) {
-        file += '<';
-        for (const unsigned char byte : id) {
-            constexpr char digits[] = "0123456789ABCDEF";
-            file += {digits[byte >> 4], digits[byte & 15]};
-        }
-        file += '>';
-    }
+    for (int i = 0; i < 2; ++i)
+        file += '<' + toHex(id) + '>';
     return file + "]>>\nstartxref\n" + std::to_string(start) + "\n%%EOF\n";
 }
 

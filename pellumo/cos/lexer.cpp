@@ -1,5 +1,6 @@
 #include "pellumo/cos/lexer.h"
 
+#include "pellumo/api/ascii.h"
 #include "pellumo/cos/numbers.h"
 
 #include <algorithm>
@@ -22,17 +23,6 @@ constexpr auto charClasses = [] {
 CharClass classOf(char c)
 {
     return charClasses[static_cast<unsigned char>(c)];
-}
-
-int hexDigit(char c)
-{
-    if (c >= '0' && c <= '9')
-        return c - '0';
-    if (c >= 'a' && c <= 'f')
-        return c - 'a' + 10;
-    if (c >= 'A' && c <= 'F')
-        return c - 'A' + 10;
-    return -1;
 }
 
 }
@@ -160,11 +150,10 @@ std::string decodeName(std::string_view text)
 {
     std::string name;
     for (std::size_t i = 0; i < text.size(); ++i) {
-        const int high = text[i] == '#' && i + 2 < text.size() ? hexDigit(text[i + 1]) : -1;
-        const int low = high >= 0 ? hexDigit(text[i + 2]) : -1;
+        const auto code = text[i] == '#' ? readHex(text.substr(i + 1), 2) : std::nullopt;
         // A name can't hold a zero byte; that one stays as it is written.
-        if (low >= 0 && high * 16 + low != 0) {
-            name += static_cast<char>(high * 16 + low);
+        if (code.value_or(0) != 0) {
+            name += static_cast<char>(*code);
             i += 2;
         } else {
             name += text[i];
@@ -211,7 +200,7 @@ std::string decodeHexString(std::string_view text)
     result.reserve(text.size() / 2);
     int high = -1;
     for (const char c : text) {
-        const int digit = hexDigit(c);
+        const int digit = hexDigitValue(c);
         if (digit < 0)
             continue;
         if (high < 0) {

@@ -1,5 +1,6 @@
 #include "pellumo/cos/object_writer.h"
 
+#include "pellumo/api/ascii.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/cos/lexer.h"
@@ -13,8 +14,6 @@ namespace {
 // What the reader takes; deeper nesting is a mistake of whoever built it.
 constexpr int deepestObject = 500;
 
-constexpr char hexDigits[] = "0123456789ABCDEF";
-
 void writeName(std::string& out, Atom atom)
 {
     out += '/';
@@ -23,25 +22,26 @@ void writeName(std::string& out, Atom atom)
         if (byte > ' ' && byte < 0x7F && byte != '#' && !isDelimiter(*at))
             out += *at;
         else
-            out += {'#', hexDigits[byte >> 4], hexDigits[byte & 15]};
+            out += '#' + toHex({at, 1});
     }
 }
 
 void writeString(std::string& out, const std::string& bytes, bool hex)
 {
-    out += hex ? '<' : '(';
+    if (hex) {
+        out.append("<").append(toHex(bytes)).append(">");
+        return;
+    }
+    out += '(';
     for (const char c : bytes) {
-        const auto byte = static_cast<unsigned char>(c);
-        if (hex)
-            out += {hexDigits[byte >> 4], hexDigits[byte & 15]};
-        else if (c == '(' || c == ')' || c == '\\')
+        if (c == '(' || c == ')' || c == '\\')
             out += {'\\', c};
         else if (c == '\r') // bare, it would be read as a line feed
             out += "\\r";
         else
             out += c;
     }
-    out += hex ? '>' : ')';
+    out += ')';
 }
 
 class ValueWriter {

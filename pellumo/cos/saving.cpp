@@ -1,3 +1,4 @@
+#include "pellumo/api/ascii.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/cos/document.h"
@@ -230,18 +231,6 @@ void setSignatureValue(
     for (std::size_t i = 0; i < others.keys.size(); ++i)
         if (entries.find(others.keys[i]).tag() == Value::Tag::null)
             entries.put(others.keys[i], others.values[i]);
-}
-
-std::string toHex(std::string_view bytes)
-{
-    constexpr char digits[] = "0123456789ABCDEF";
-    std::string hex;
-    hex.reserve(2 * bytes.size());
-    for (const char c : bytes) {
-        const auto byte = static_cast<unsigned char>(c);
-        hex += {digits[byte >> 4], digits[byte & 15]};
-    }
-    return hex;
 }
 
 // The document is what the file now holds.

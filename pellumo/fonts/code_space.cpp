@@ -1,9 +1,9 @@
 #include "pellumo/fonts/code_space.h"
 
+#include "pellumo/api/ascii.h"
 #include "system/bundle.h"
 
 #include <algorithm>
-#include <charconv>
 #include <map>
 
 namespace pellumo::fonts {
@@ -12,11 +12,8 @@ namespace {
 std::string bytesOfHex(std::string_view digits)
 {
     std::string bytes;
-    for (std::size_t i = 0; i + 1 < digits.size(); i += 2) {
-        unsigned char byte = 0;
-        std::from_chars(digits.data() + i, digits.data() + i + 2, byte, 16);
-        bytes += static_cast<char>(byte);
-    }
+    for (std::size_t i = 0; i + 1 < digits.size(); i += 2)
+        bytes += static_cast<char>(readHex(digits.substr(i), 2).value_or(0));
     return bytes;
 }
 

@@ -1,5 +1,6 @@
 #include "pellumo/fonts/font_making.h"
 
+#include "pellumo/api/ascii.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/cos/stream_data.h"
 #include "pellumo/fonts/font_dictionary.h"
@@ -251,7 +252,6 @@ void putCompressedStream(CosObj dictionary, Atom key, DictionaryWriter&& attribu
 std::string hexOfText(std::u32string_view text)
 {
     constexpr std::int16_t bigEndian = 0;
-    std::string digits;
     std::u16string units;
     for (const char32_t character : text) {
         if (character >= 0x10000) {
@@ -261,12 +261,7 @@ std::string hexOfText(std::u32string_view text)
             units += static_cast<char16_t>(character);
         }
     }
-    for (const char unit : encodeUnicode(units, bigEndian)) {
-        char pair[3];
-        std::snprintf(pair, sizeof pair, "%02X", static_cast<unsigned char>(unit));
-        digits += pair;
-    }
-    return digits;
+    return toHex(encodeUnicode(units, bigEndian));
 }
 
 struct CodeMap {

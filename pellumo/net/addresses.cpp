@@ -1,5 +1,6 @@
 #include "pellumo/net/addresses.h"
 
+#include "pellumo/api/ascii.h"
 #include "pellumo/net/curl_library.h"
 
 #include <algorithm>
@@ -20,13 +21,12 @@ std::string inLowerCase(std::string_view text)
 // Browsers read a backslash as a slash and the library doesn't: escaped, it is one for neither.
 std::string escaped(std::string_view address)
 {
-    constexpr char digits[] = "0123456789ABCDEF";
     std::string result;
-    for (const unsigned char c : address)
+    for (const char c : address)
         if (c > ' ' && c < 0x7F && c != '\\')
-            result += static_cast<char>(c);
+            result += c;
         else
-            result += {'%', digits[c >> 4], digits[c & 15]};
+            result += percentEscape(c);
     return result;
 }
 

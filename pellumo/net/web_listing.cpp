@@ -1,5 +1,7 @@
 #include "pellumo/net/web_listing.h"
 
+#include "pellumo/api/ascii.h"
+
 #include <expat.h>
 
 #include <cctype>
@@ -136,14 +138,13 @@ std::optional<std::vector<WebItem>> readListing(
 
 std::string makeItemAddress(std::string folder, const std::string& name)
 {
-    constexpr char digits[] = "0123456789ABCDEF";
     if (!folder.ends_with('/'))
         folder += '/';
     for (const unsigned char c : name)
         if (c < 0x80 && (std::isalnum(c) || std::strchr("-._~!'()*,:@", c)))
             folder += static_cast<char>(c);
         else
-            folder += {'%', digits[c >> 4], digits[c & 15]};
+            folder += percentEscape(static_cast<char>(c));
     return folder;
 }
 
@@ -151,16 +152,9 @@ std::string unescapeAddress(std::string_view address)
 {
     std::string plain;
     for (std::size_t i = 0; i < address.size(); ++i) {
-        unsigned char byte = 0;
-        const std::string_view digits = address.substr(i + 1, 2);
-        if (address[i] == '%' && digits.size() == 2
-            && std::from_chars(digits.data(), digits.data() + 2, byte, 16).ptr == digits.data() + 2
-            && byte) {
-            plain += static_cast<char>(byte);
-            i += 2;
-        } else {
-            plain += address[i];
-        }
+        const char byte = readPercentEscape(address.substr(i)).value_or('\0');
+        plain += byte ? byte : address[i];
+        i += byte ? 2 : 0;
     }
     return plain;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "pellumo/api/ascii.h"
 #include "pellumo/support/memory.h"
 
 #include <memory>
@@ -24,17 +25,6 @@ inline const unsigned char* bytesOf(std::string_view text)
 inline unsigned char* roomOf(std::string& text)
 {
     return reinterpret_cast<unsigned char*>(text.data());
-}
-
-inline std::string toHex(std::string_view bytes)
-{
-    constexpr char digits[] = "0123456789ABCDEF";
-    std::string hex;
-    for (const char c : bytes) {
-        const auto byte = static_cast<unsigned char>(c);
-        hex += {digits[byte >> 4], digits[byte & 15]};
-    }
-    return hex;
 }
 
 // The DER of an object, by its i2d routine.

@@ -1,5 +1,7 @@
 #include "pellumo/speller/hyphenation_dictionary.h"
 
+#include "pellumo/api/ascii.h"
+
 #include <algorithm>
 #include <cstdlib>
 #include <filesystem>
@@ -19,7 +21,7 @@ std::string comparable(std::string_view locale)
 {
     std::string name{locale};
     for (char& letter : name)
-        letter = letter == '-' ? '_' : letter >= 'A' && letter <= 'Z' ? letter + 'a' - 'A' : letter;
+        letter = letter == '-' ? '_' : toASCIILower(letter);
     return name;
 }
 

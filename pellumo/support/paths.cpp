@@ -1,3 +1,4 @@
+#include "pellumo/api/ascii.h"
 #include "pellumo/api/inet_axes.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/core/errors.h"
@@ -12,7 +13,6 @@
 #include "system/folders.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cstring>
 #include <optional>
 
@@ -76,12 +76,10 @@ std::optional<std::string> pathFromFileURL(std::string_view url)
             continue;
         std::string path{url.substr(start.size() - 1)};
         for (std::size_t at = 0; (at = path.find('%', at)) != std::string::npos; ++at) {
-            unsigned char byte = 0;
-            const char* digits = path.c_str() + at + 1;
-            if (std::strlen(digits) < 2
-                || std::from_chars(digits, digits + 2, byte, 16).ptr != digits + 2 || !byte)
+            const char byte = readPercentEscape(std::string_view{path}.substr(at)).value_or('\0');
+            if (!byte)
                 return std::nullopt;
-            path.replace(at, 3, 1, static_cast<char>(byte));
+            path.replace(at, 3, 1, byte);
         }
         return path;
     }
@@ -237,11 +235,10 @@ char* getFileURL(HostFile file)
         return copyForCaller(file->path.file.string());
     std::string url = "file://";
     for (const unsigned char byte : file->path.file.string()) {
-        constexpr char digits[] = "0123456789ABCDEF";
         if (byte < 0x80 && (std::isalnum(byte) || std::strchr("/-._~", byte)))
             url += static_cast<char>(byte);
         else
-            url += {'%', digits[byte >> 4], digits[byte & 15]};
+            url += percentEscape(static_cast<char>(byte));
     }
     return copyForCaller(url);
 }

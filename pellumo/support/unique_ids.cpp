@@ -1,3 +1,4 @@
+#include "pellumo/api/ascii.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/support/memory.h"
 #include "pellumo/support/random.h"
@@ -18,11 +19,7 @@ void generateUniqueId(UniqueId* id)
 
 char* uniqueIdToString(const UniqueId* id)
 {
-    constexpr char digits[] = "0123456789abcdef";
-    std::string text;
-    for (const std::uint8_t byte : id->bytes)
-        text.append({digits[byte >> 4], digits[byte & 0xF]});
-    return copyForCaller(text);
+    return copyForCaller(toLowerHex({reinterpret_cast<const char*>(id->bytes), sizeof id->bytes}));
 }
 
 }

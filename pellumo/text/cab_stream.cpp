@@ -1,3 +1,4 @@
+#include "pellumo/api/ascii.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/support/byte_stream.h"
@@ -21,15 +22,6 @@ namespace {
 
 constexpr std::string_view mark = "cab1";
 constexpr int deepest = 250;
-
-std::string hexDigits(std::string_view bytes)
-{
-    constexpr char digits[] = "0123456789abcdef";
-    std::string text;
-    for (const char byte : bytes)
-        text.append({digits[static_cast<unsigned char>(byte) >> 4], digits[byte & 0xF]});
-    return text;
-}
 
 class Writer {
 public:
@@ -78,7 +70,7 @@ public:
     void operator()(const CabBinary& value)
     {
         text += 'x';
-        writeString(hexDigits(value.view()));
+        writeString(toLowerHex(value.view()));
     }
     void operator()(const CabPointer&) { }
     void operator()(const CabCabinet& value) { write(*value); }
@@ -204,10 +196,10 @@ private:
     {
         std::string bytes;
         for (std::size_t i = 0; i + 2 <= digits.size(); i += 2) {
-            unsigned char byte = 0;
-            if (std::from_chars(&digits[i], &digits[i] + 2, byte, 16).ptr != &digits[i] + 2)
+            const auto byte = readHex(std::string_view{digits}.substr(i), 2);
+            if (!byte)
                 return std::nullopt;
-            bytes += static_cast<char>(byte);
+            bytes += static_cast<char>(*byte);
         }
         return CabBinary{std::unique_ptr<void, FreeMemory>{copyForCaller(bytes)},
             static_cast<std::int32_t>(bytes.size())};

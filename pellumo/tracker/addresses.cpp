@@ -1,13 +1,11 @@
 #include "pellumo/tracker/addresses.h"
 
+#include "pellumo/api/ascii.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/text/cab_record.h"
 #include "pellumo/tracker/panel.h"
 #include "pellumo/ui/host_commands.h"
 #include "pellumo/view/call_out.h"
-
-#include <charconv>
-#include <cstdio>
 
 namespace pellumo::tracker {
 namespace {
@@ -31,13 +29,8 @@ bool isURLCommand(HostCommand command)
 std::string escape(std::string_view text)
 {
     std::string escaped;
-    for (const char c : text) {
-        char code[4];
-        std::snprintf(code, sizeof code, "%%%02X", static_cast<unsigned char>(c));
-        const bool isPlain
-            = (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
-        escaped += isPlain ? std::string(1, c) : code;
-    }
+    for (const char c : text)
+        escaped += isASCIILetterOrDigit(c) ? std::string(1, c) : percentEscape(c);
     return escaped;
 }
 
@@ -45,15 +38,9 @@ std::string unescape(std::string_view text)
 {
     std::string plain;
     for (std::size_t i = 0; i < text.size(); ++i) {
-        unsigned byte = 0;
-        const char* digits = text.data() + i + 1;
-        if (text[i] == '%' && i + 2 < text.size()
-            && std::from_chars(digits, digits + 2, byte, 16).ptr == digits + 2) {
-            plain += static_cast<char>(byte);
-            i += 2;
-        } else {
-            plain += text[i];
-        }
+        const auto byte = readPercentEscape(text.substr(i));
+        plain += byte.value_or(text[i]);
+        i += byte ? 2 : 0;
     }
     return plain;
 }

@@ -1,5 +1,6 @@
 #include "pellumo/tracker/feeds.h"
 
+#include "pellumo/api/ascii.h"
 #include "pellumo/api/workflow_names.h"
 #include "pellumo/text/cab_record.h"
 #include "pellumo/tracker/nodes.h"
@@ -22,11 +23,9 @@ std::string keyOf(const char* space, const char* name)
 {
     std::string key;
     for (const char c : std::string{space} + name) {
-        const bool isPlain
-            = (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
         char escaped[6];
         std::snprintf(escaped, sizeof escaped, "_%04x", static_cast<unsigned char>(c));
-        key += isPlain ? std::string(1, c) : escaped;
+        key += isASCIILetterOrDigit(c) ? std::string(1, c) : escaped;
     }
     return key;
 }

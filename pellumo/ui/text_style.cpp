@@ -1,5 +1,6 @@
 #include "pellumo/ui/text_style.h"
 
+#include "pellumo/api/ascii.h"
 #include "pellumo/api/limits.h"
 
 #include <algorithm>
@@ -17,14 +18,6 @@ std::string_view trim(std::string_view text)
     const std::size_t start = text.find_first_not_of(whiteSpace);
     return start == text.npos ? std::string_view{}
                               : text.substr(start, text.find_last_not_of(whiteSpace) - start + 1);
-}
-
-std::string lowerCase(std::string_view text)
-{
-    std::string lower{text};
-    std::transform(lower.begin(), lower.end(), lower.begin(),
-        [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; });
-    return lower;
 }
 
 // The parts between separators that stand in no quotes; empty parts are left out.
@@ -112,7 +105,7 @@ void applyFont(TextStyle& style, std::string_view text)
 {
     std::string families;
     for (const std::string_view word : split(text, whiteSpace)) {
-        const std::string lower = lowerCase(word);
+        const std::string lower = toASCIILower(word);
         if (lower == "italic" || lower == "oblique")
             style.posture = "italic";
         else if (lower == "normal")
@@ -137,7 +130,7 @@ void applyVerticalAlign(TextStyle& style, const std::string& value)
 
 void applyDeclaration(TextStyle& style, const std::string& name, std::string_view text)
 {
-    const std::string value = lowerCase(text);
+    const std::string value = toASCIILower(text);
     if (name == "font")
         applyFont(style, text);
     else if (name == "font-family")
@@ -174,7 +167,7 @@ void applyCSS(TextStyle& style, std::string_view declarations)
 {
     for (const std::string_view declaration : split(declarations, ";"))
         if (const std::size_t colon = declaration.find(':'); colon != declaration.npos)
-            applyDeclaration(style, lowerCase(trim(declaration.substr(0, colon))),
+            applyDeclaration(style, toASCIILower(trim(declaration.substr(0, colon))),
                 trim(declaration.substr(colon + 1)));
 }
 

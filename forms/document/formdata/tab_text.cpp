@@ -68,7 +68,7 @@ std::u16string valueCell(CPDField& field)
 FormString decodeCell(std::string_view bytes, bool isUTF8)
 {
     if (!isUTF8)
-        return ({bytes, FormString::hostEncoding}).as(FormString::pdfText);
+        return FormString(bytes, FormString::hostEncoding).as(FormString::pdfText);
     CAS::Text text;
     text.setFromUTF8(bytes);
     return FormString::fromText(text.handle());

@@ -5,9 +5,9 @@
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/url.h"
 #include "forms/package/utf8_text.h"
+#include "pellumo/api/ascii.h"
 
 #include <algorithm>
-#include <charconv>
 
 namespace {
 
@@ -15,15 +15,6 @@ constexpr std::string_view transportHeaders[] = {"accept-charset", "accept-encod
     "access-control-request-headers", "access-control-request-method", "connection",
     "content-length", "cookie", "cookie2", "date", "dnt", "expect", "host", "keep-alive", "origin",
     "referer", "te", "trailer", "transfer-encoding", "upgrade", "user-agent", "via"};
-
-std::string lowerCase(std::string_view text)
-{
-    std::string lower(text);
-    for (char& byte : lower)
-        if (byte >= 'A' && byte <= 'Z')
-            byte = static_cast<char>(byte - 'A' + 'a');
-    return lower;
-}
 
 std::string_view trimmed(std::string_view text, std::string_view marks)
 {
@@ -35,7 +26,7 @@ bool mayBeSetByScript(std::string_view line)
 {
     if (const std::size_t start = line.find_first_not_of(':'); start != line.npos)
         line = line.substr(start, line.find(':', start) - start);
-    const std::string name = lowerCase(trimmed(line, " \t\v\f"));
+    const std::string name = toASCIILower(trimmed(line, " \t\v\f"));
     return !name.empty() && !name.starts_with("proxy-") && !name.starts_with("sec-")
         && std::ranges::count(transportHeaders, name) == 0;
 }
@@ -73,7 +64,7 @@ xqString DecodeReply(std::string_view bytes, std::string_view contentType)
 {
     constexpr std::string_view key = "charset=";
     std::unique_ptr<xqCharConverter> converter;
-    if (const std::size_t start = lowerCase(contentType).find(key); start != contentType.npos) {
+    if (const std::size_t start = toASCIILower(contentType).find(key); start != contentType.npos) {
         const std::string_view value = contentType.substr(start + key.size());
         converter
             = xqCharConverter::createConverter(trimmed(value.substr(0, value.find(';')), " \t\"'"));
@@ -89,14 +80,9 @@ xqString PercentDecode(std::string_view text)
 {
     std::string decoded;
     for (std::size_t i = 0; i < text.size() && (text[i] != '%' || i + 2 < text.size()); ++i) {
-        unsigned char byte = text[i] == '+' ? ' ' : static_cast<unsigned char>(text[i]);
-        const char* digits = text.data() + i + 1;
-        unsigned char escaped = 0;
-        if (byte == '%' && std::from_chars(digits, digits + 2, escaped, 16).ptr == digits + 2) {
-            byte = escaped;
-            i += 2;
-        }
-        decoded += static_cast<char>(byte);
+        const auto escaped = readPercentEscape(text.substr(i));
+        decoded += escaped ? *escaped : text[i] == '+' ? ' ' : text[i];
+        i += escaped ? 2 : 0;
     }
     return xqString(decoded);
 }

@@ -1,8 +1,8 @@
-#include "forms/engine/barcodes/digits.h"
 #include "forms/engine/barcodes/drawers.h"
 #include "forms/engine/barcodes/postal.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/messages.h"
+#include "pellumo/api/ascii.h"
 
 // Bars are written as the digits of their kinds.
 
@@ -30,7 +30,7 @@ constexpr std::size_t sortingDigits = 8;
 
 std::string_view encodeDigit(char32_t character)
 {
-    return numericTable[IsBarcodeDigit(character) ? character - '0' : 0];
+    return numericTable[isASCIIDigit(character) ? character - '0' : 0];
 }
 
 std::string_view encodeCharacter(char32_t character)

@@ -1,8 +1,8 @@
 #include "forms/engine/barcodes/code_128.h"
 
 #include "forms/engine/barcodes/barcode_embed.h"
-#include "forms/engine/barcodes/digits.h"
 #include "forms/engine/barcodes/drawers.h"
+#include "pellumo/api/ascii.h"
 
 namespace {
 
@@ -56,7 +56,7 @@ const ControlSequence* findControlSequence(std::u32string_view text) // at its s
 std::optional<int> valueIn(CodeSet codeSet, char32_t character)
 {
     if (codeSet == CodeSet::c)
-        return IsBarcodeDigit(character) ? std::optional<int>(character - '0') : std::nullopt;
+        return isASCIIDigit(character) ? std::optional<int>(character - '0') : std::nullopt;
     if (character < 32)
         return codeSet == CodeSet::a ? std::optional<int>(character + 64) : std::nullopt;
     const char32_t last = codeSet == CodeSet::a ? 95 : 127;

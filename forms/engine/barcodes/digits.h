@@ -3,11 +3,6 @@
 #include <string_view>
 #include <utility>
 
-inline bool IsBarcodeDigit(char32_t character)
-{
-    return character >= '0' && character <= '9';
-}
-
 // The digit that brings the sum to a multiple of ten. The two weights take turns, from the left.
 inline char32_t GetCheckDigit(std::u32string_view digits, unsigned weight, unsigned nextWeight)
 {

@@ -2,6 +2,7 @@
 
 #include "forms/engine/barcodes/digits.h"
 #include "forms/engine/barcodes/drawers.h"
+#include "pellumo/api/ascii.h"
 
 #include <algorithm>
 
@@ -76,7 +77,7 @@ xqBcEanUpc::xqBcEanUpc(bool hasCheck, const xqString& data, const Shape& shape)
 
 bool xqBcEanUpc::isValidChar(char32_t character) const
 {
-    return IsBarcodeDigit(character);
+    return isASCIIDigit(character);
 }
 
 bool xqBcEanUpc::filterText(std::u32string& text) const

@@ -1,6 +1,6 @@
-#include "forms/engine/barcodes/digits.h"
 #include "forms/engine/barcodes/drawers.h"
 #include "forms/engine/barcodes/postal.h"
+#include "pellumo/api/ascii.h"
 
 #include <algorithm>
 #include <bit>
@@ -71,7 +71,7 @@ std::optional<Value> routingOffset(std::size_t digits)
 bool isValid(std::u32string_view text)
 {
     return text.size() >= trackingDigits && routingOffset(text.size() - trackingDigits)
-        && std::ranges::all_of(text, IsBarcodeDigit) && text[1] <= '4';
+        && std::ranges::all_of(text, isASCIIDigit) && text[1] <= '4';
 }
 
 Value toValue(std::u32string_view text)
@@ -138,7 +138,7 @@ void xqBcUSPostImb::resetDimensions()
 
 bool xqBcUSPostImb::isValidChar(char32_t character) const
 {
-    return IsBarcodeDigit(character);
+    return isASCIIDigit(character);
 }
 
 bool xqBcUSPostImb::filterText(std::u32string& text) const

@@ -1,6 +1,7 @@
 #include "forms/engine/barcodes/digits.h"
 #include "forms/engine/barcodes/drawers.h"
 #include "forms/engine/barcodes/postal.h"
+#include "pellumo/api/ascii.h"
 
 namespace {
 
@@ -27,7 +28,7 @@ void xqBcPostal::resetDimensions()
 
 bool xqBcPostal::isValidChar(char32_t character) const
 {
-    return IsBarcodeDigit(character);
+    return isASCIIDigit(character);
 }
 
 bool xqBcPostal::filterText(std::u32string& text) const

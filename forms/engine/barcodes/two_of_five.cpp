@@ -2,6 +2,7 @@
 
 #include "forms/engine/barcodes/digits.h"
 #include "forms/engine/barcodes/drawers.h"
+#include "pellumo/api/ascii.h"
 
 #include <cmath>
 
@@ -35,7 +36,7 @@ xqBc25::xqBc25(bool hasCheck, const xqString& data)
 
 bool xqBc25::isValidChar(char32_t character) const
 {
-    return IsBarcodeDigit(character);
+    return isASCIIDigit(character);
 }
 
 std::u32string xqBc25::computeCheckText(std::u32string_view digits) const

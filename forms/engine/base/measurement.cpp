@@ -3,6 +3,7 @@
 #include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/messages.h"
+#include "pellumo/api/ascii.h"
 
 #include <algorithm>
 #include <array>
@@ -90,20 +91,12 @@ const Unit& getUnit(MeasureUnit code)
     throwUnknownUnit(code);
 }
 
-constexpr char lower(char c)
-{
-    return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
-}
-constexpr bool isDigit(char c)
-{
-    return c >= '0' && c <= '9';
-}
-
 const Unit* findUnit(std::string_view symbol)
 {
     const auto* unit = std::ranges::find_if(units, [&](const Unit& candidate) {
         return !candidate.symbol.empty()
-            && std::ranges::equal(candidate.symbol, symbol, {}, {}, lower);
+            && std::ranges::equal(
+                candidate.symbol, symbol, {}, {}, [](char c) { return toASCIILower(c); });
     });
     return unit == std::end(units) ? nullptr : unit;
 }
@@ -222,7 +215,7 @@ bool xqMeasurement::parse(const xqString& text, MeasureUnit defaultUnit, bool is
         if (c == '/')
             isPerUnit = true;
         else if (gaps.find(c) == std::string_view::npos)
-            name += lower(c);
+            name += toASCIILower(c);
         else if (!name.empty())
             break;
         if (name.size() == 6)
@@ -249,7 +242,7 @@ bool xqMeasurement::parse(const xqString& text, MeasureUnit defaultUnit, bool is
     const std::size_t point = std::min(number.find('.'), number.size());
     steps_ = 0;
     for (const char c : number.substr(0, point)) {
-        if (!isDigit(c))
+        if (!isASCIIDigit(c))
             continue;
         steps_ = saturated(Wide{steps_} * 10 + (c - '0') * steps);
         if (steps_ == largest)
@@ -258,7 +251,7 @@ bool xqMeasurement::parse(const xqString& text, MeasureUnit defaultUnit, bool is
     std::int64_t tenths = 0; // of a step
     std::int64_t scale = 1;
     for (const char c : number.substr(point)) {
-        if (!isDigit(c) || scale > 10 * steps)
+        if (!isASCIIDigit(c) || scale > 10 * steps)
             continue;
         tenths += (c - '0') * steps / scale;
         scale *= 10;
@@ -400,10 +393,10 @@ bool ParseMeasurementText(MeasurementParseRecord& record, const xqString& text,
             state = sign;
         } else if (c == '.' && state <= integer) {
             state = state == integer ? fraction : point;
-        } else if (isDigit(c) && state <= integer) {
+        } else if (isASCIIDigit(c) && state <= integer) {
             record.value = saturated(Wide{record.value} * 10 + (c - '0'));
             state = integer;
-        } else if (isDigit(c) && (state == point || state == fraction)) {
+        } else if (isASCIIDigit(c) && (state == point || state == fraction)) {
             if (record.fractionScale <= 10000000) {
                 record.fraction = record.fraction * 10 + (c - '0');
                 record.fractionScale *= 10;
@@ -415,7 +408,8 @@ bool ParseMeasurementText(MeasurementParseRecord& record, const xqString& text,
         } else if (c == '%' && isAfterDigits && allowsPercent) {
             record.isPercent = true;
             state = trailing;
-        } else if (lower(c) >= 'a' && lower(c) <= 'z' && (isAfterDigits || state == symbol)) {
+        } else if (toASCIILower(c) >= 'a' && toASCIILower(c) <= 'z'
+            && (isAfterDigits || state == symbol)) {
             letters += c;
             state = symbol;
         } else {
@@ -455,7 +449,7 @@ xqString NormalizeMeasurementText(const xqString& text, bool allowsNegative)
     const std::size_t unitEnd = std::min(all.find_first_of(gaps, unit), all.size());
 
     bool isStored = end > 0 && unitEnd - unit >= 2
-        && std::string_view("cimp").find(lower(all[unit])) != std::string_view::npos;
+        && std::string_view("cimp").find(toASCIILower(all[unit])) != std::string_view::npos;
     int points = 0;
     for (std::size_t i = 0; isStored && i < number.size(); ++i) {
         if (number[i] == '-' && !allowsNegative)

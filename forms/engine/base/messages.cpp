@@ -3,6 +3,7 @@
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/values/text.h"
 #include "pellumo/api/as_extra.h"
+#include "pellumo/api/ascii.h"
 
 #include <algorithm>
 #include <array>
@@ -144,7 +145,7 @@ void xqMessage::preparePlaceholders()
         const char next = text[++i];
         const bool isLong = next == 'l' && i + 1 < text.size()
             && conversions.find(text[i + 1]) != std::string_view::npos;
-        if (next >= '0' && next <= '9')
+        if (isASCIIDigit(next))
             order_.push_back(static_cast<std::size_t>(next - '0'));
         else if (isLong || conversions.find(next) != std::string_view::npos)
             order_.push_back(order_.size());

@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
+#include "pellumo/api/ascii.h"
 
 #include <algorithm>
 #include <chrono>
@@ -92,13 +93,8 @@ xqUUID xqUUID::random()
 
 xqString xqUUID::toString() const
 {
-    constexpr char digits[] = "0123456789abcdef";
-    std::string text;
-    for (std::size_t i = 0; i < bytes.size(); ++i) {
-        if (i == 4 || i == 6 || i == 8 || i == 10)
-            text += '-';
-        text += digits[bytes[i] >> 4];
-        text += digits[bytes[i] & 15];
-    }
+    std::string text = toLowerHex({reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+    for (const std::size_t place : {8, 13, 18, 23})
+        text.insert(place, 1, '-');
     return xqString(text);
 }

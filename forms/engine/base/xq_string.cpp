@@ -6,6 +6,7 @@
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/unicode.h"
 #include "forms/engine/locale/char_classes.h"
+#include "pellumo/api/ascii.h"
 
 #include <algorithm>
 #include <array>
@@ -93,14 +94,9 @@ bool separatesWords(char32_t c)
         || c == 0x3000 || c == 0xFEFF;
 }
 
-constexpr char toLower(char byte)
-{
-    return byte >= 'A' && byte <= 'Z' ? byte + ('a' - 'A') : byte;
-}
-
 constexpr bool equalsNoCase(char a, char b)
 {
-    return toLower(a) == toLower(b);
+    return toASCIILower(a) == toASCIILower(b);
 }
 
 std::string_view cut(std::string_view text, std::size_t limit)
@@ -508,7 +504,7 @@ xqString& xqString::toLowerRange(std::size_t start, std::size_t count)
     count = std::min<std::size_t>(count, length_ - start);
     if (count > 0) {
         char* text = makeWritable(length_) + start;
-        std::transform(text, text + count, text, toLower);
+        std::transform(text, text + count, text, [](char c) { return toASCIILower(c); });
     }
     return *this;
 }
@@ -660,7 +656,8 @@ int xqString::compareNoCase(std::string_view other, std::size_t limit) const noe
     const auto [inA, inB] = std::mismatch(a.begin(), a.end(), b.begin(), b.end(), equalsNoCase);
     if (inA == a.end() || inB == b.end())
         return (inA != a.end()) - (inB != b.end());
-    return static_cast<unsigned char>(toLower(*inA)) < static_cast<unsigned char>(toLower(*inB))
+    return static_cast<unsigned char>(toASCIILower(*inA))
+            < static_cast<unsigned char>(toASCIILower(*inB))
         ? -1
         : 1;
 }

@@ -3,6 +3,7 @@
 #include "forms/engine/base/unicode.h"
 #include "forms/engine/formcalc/number_conversions.h"
 #include "forms/engine/locale/char_classes.h"
+#include "pellumo/api/ascii.h"
 
 #include <algorithm>
 #include <array>
@@ -46,10 +47,6 @@ constexpr auto keywords = std::to_array<std::pair<std::string_view, CalcToken>>(
     {"while", CalcToken::while_},
 });
 
-bool isDigit(char c)
-{
-    return c >= '0' && c <= '9';
-}
 bool isAscii(char c)
 {
     return static_cast<signed char>(c) >= 0;
@@ -67,8 +64,7 @@ CalcToken keywordOf(std::string_view name)
     std::array<char, 8> lower{};
     if (name.size() > lower.size())
         return CalcToken::identifier;
-    std::ranges::transform(name, lower.begin(),
-        [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c; });
+    std::ranges::transform(name, lower.begin(), [](char c) { return toASCIILower(c); });
     const std::string_view word(lower.data(), name.size());
     const auto found
         = std::ranges::lower_bound(keywords, word, {}, [](auto& k) { return k.first; });
@@ -158,7 +154,7 @@ CalcToken LexerImpl::scan()
     case ',':
         return take(1, CalcToken::comma);
     default:
-        return isDigit(c) ? scanNumber() : scanName();
+        return isASCIIDigit(c) ? scanNumber() : scanName();
     }
 }
 
@@ -180,7 +176,7 @@ CalcToken LexerImpl::scanDot()
     case '*':
         return take(2, CalcToken::dotStar);
     default:
-        return isDigit(peek(1)) ? scanNumber() : take(1, CalcToken::dot);
+        return isASCIIDigit(peek(1)) ? scanNumber() : take(1, CalcToken::dot);
     }
 }
 
@@ -188,7 +184,7 @@ CalcToken LexerImpl::scanNumber()
 {
     std::size_t length = 0;
     const auto skipDigits = [&] {
-        while (isDigit(peek(length)))
+        while (isASCIIDigit(peek(length)))
             ++length;
     };
     CalcToken token = CalcToken::integer;
@@ -200,7 +196,7 @@ CalcToken LexerImpl::scanNumber()
     }
     if (peek(length) == 'e' || peek(length) == 'E') {
         const std::size_t sign = peek(length + 1) == '+' || peek(length + 1) == '-' ? 1 : 0;
-        if (isDigit(peek(length + 1 + sign))) {
+        if (isASCIIDigit(peek(length + 1 + sign))) {
             token = CalcToken::real;
             length += 1 + sign;
             skipDigits();
@@ -232,7 +228,7 @@ CalcToken LexerImpl::scanName()
         if (isAscii(c)) {
             const bool isLetter = ToLowerLatin1(static_cast<unsigned char>(c)) >= 'a'
                 && ToLowerLatin1(static_cast<unsigned char>(c)) <= 'z';
-            if (!isLetter && c != '_' && c != '$' && !(length ? isDigit(c) : c == '!'))
+            if (!isLetter && c != '_' && c != '$' && !(length ? isASCIIDigit(c) : c == '!'))
                 break;
             ++length;
             continue;

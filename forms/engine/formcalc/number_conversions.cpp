@@ -2,6 +2,7 @@
 
 #include "forms/engine/locale/char_classes.h"
 #include "forms/util/strings/unicode_text.h"
+#include "pellumo/api/ascii.h"
 
 #include <algorithm>
 #include <array>
@@ -125,19 +126,6 @@ bool IsNumeric(const CalcValue& value)
     return value.holdsNumber() || (value.isText() && IsNumericText(value.text()));
 }
 
-namespace {
-
-std::optional<std::uint32_t> readHexDigits(std::string_view text, std::size_t count)
-{
-    std::uint32_t value = 0;
-    if (text.size() < count)
-        return std::nullopt;
-    const auto end = std::from_chars(text.begin(), text.begin() + count, value, 16);
-    return end.ptr == text.begin() + count ? std::optional(value) : std::nullopt;
-}
-
-}
-
 std::optional<xqString> DecodeStringLiteral(std::string_view literal, bool separateSurrogates)
 {
     std::string_view rest = literal.substr(1, literal.size() - 2);
@@ -148,7 +136,7 @@ std::optional<xqString> DecodeStringLiteral(std::string_view literal, bool separ
         std::optional<std::uint32_t> escaped;
         if (rest.starts_with("\\u") || rest.starts_with("\\U")) {
             const std::size_t digits = rest[1] == 'u' ? 4 : 8;
-            if ((escaped = readHexDigits(rest.substr(2), digits)))
+            if ((escaped = readHex(rest.substr(2), digits)))
                 rest.remove_prefix(2 + digits);
         }
         if (escaped && !separateSurrogates && isLowSurrogate(*escaped) && waitingHigh) {

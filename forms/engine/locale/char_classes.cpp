@@ -1,5 +1,7 @@
 #include "forms/engine/locale/char_classes.h"
 
+#include "pellumo/api/ascii.h"
+
 #include <algorithm>
 #include <iterator>
 
@@ -24,11 +26,6 @@ template <std::size_t count> bool contains(const Range (&ranges)[count], char32_
     return range != std::end(ranges) && range->first <= c;
 }
 
-bool isAsciiLetter(char32_t c)
-{
-    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
-}
-
 }
 
 bool IsSpaceChar(char32_t c) noexcept
@@ -38,12 +35,12 @@ bool IsSpaceChar(char32_t c) noexcept
 
 bool IsDigitChar(char32_t c) noexcept
 {
-    return c < 0x80 ? c >= '0' && c <= '9' : contains(digits, c);
+    return c < 0x80 ? isASCIIDigit(c) : contains(digits, c);
 }
 
 bool IsLetter(char32_t c) noexcept
 {
-    return c < 0x80 ? isAsciiLetter(c) : contains(letters, c);
+    return c < 0x80 ? isASCIILetter(c) : contains(letters, c);
 }
 
 bool IsLetterOrMark(char32_t c) noexcept

@@ -1,5 +1,6 @@
 #include "forms/engine/base/unicode.h"
 #include "forms/engine/locale/fallback_list.h"
+#include "pellumo/api/ascii.h"
 
 #include <algorithm>
 #include <string>
@@ -15,10 +16,6 @@ constexpr bool isDigitSymbol(char c)
 constexpr bool isRadixSymbol(char c)
 {
     return c == '.' || c == 'v' || c == 'V';
-}
-constexpr bool isLetter(char c)
-{
-    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
 }
 
 // The picture of a number style, made of the locale's pattern.
@@ -145,7 +142,7 @@ xqString TranslatePatternLetters(
                 isQuoted = !isQuoted;
         } else if (isQuoted) {
             result.appendChar(c);
-        } else if (isLetter(c)) {
+        } else if (isASCIILetter(c)) {
             result.appendCodePoint(MapPatternLetter(c, letters, fields));
         } else {
             result.appendChar(c == '*' || c == '+' || c == '?' ? ' ' : c);

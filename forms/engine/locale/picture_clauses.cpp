@@ -6,10 +6,10 @@
 #include "forms/engine/locale/lc_time.h"
 #include "forms/engine/locale/picture.h"
 #include "forms/engine/locale/picture_items.h"
+#include "pellumo/api/ascii.h"
 
 #include <algorithm>
 #include <array>
-#include <charconv>
 #include <string>
 
 // The grammar of picture clauses, and what it says of a picture.
@@ -303,14 +303,7 @@ std::optional<xqPicture::DateTimeParts> DateTimeSplitter::split(const xqString& 
 // The UTF-16 unit of an escape, "\u0041"; nothing for any other text.
 std::optional<char32_t> readEscape(std::string_view text)
 {
-    constexpr std::size_t length = 6;
-    if (!text.starts_with("\\u") || text.size() < length)
-        return std::nullopt;
-    std::uint32_t unit = 0;
-    const char* const end = text.data() + length;
-    if (std::from_chars(text.data() + 2, end, unit, 16).ptr != end)
-        return std::nullopt;
-    return unit;
+    return text.starts_with("\\u") ? readHex(text.substr(2), 4) : std::nullopt;
 }
 
 }

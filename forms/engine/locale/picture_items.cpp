@@ -2,15 +2,15 @@
 
 #include "forms/engine/base/digits.h"
 #include "forms/engine/locale/char_classes.h"
+#include "pellumo/api/ascii.h"
 
 std::optional<std::vector<PictureItem>> ReadPictureItems(
     const xqString& body, const xqString& symbols)
 {
     if (body.length() > maxPictureLength)
         return std::nullopt;
-    const auto isSymbol = [&](char32_t c) {
-        return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || ContainsPictureChar(symbols, c);
-    };
+    const auto isSymbol
+        = [&](char32_t c) { return isASCIILetter(c) || ContainsPictureChar(symbols, c); };
     std::vector<PictureItem> items;
     items.reserve(body.length());
     bool isQuoted = false;

@@ -1,5 +1,7 @@
 #include "forms/engine/locale/plain_digits.h"
 
+#include "pellumo/api/ascii.h"
+
 std::optional<xqString> FromPlainDigits(
     const xqString& text, const xqLocaleFallbackList& locale, bool isNumber)
 {
@@ -10,7 +12,7 @@ std::optional<xqString> FromPlainDigits(
     bool isAfterDigit = false;
     for (std::size_t position = 0; position < text.length();) {
         const char32_t c = text.nextCodePoint(position);
-        const bool isDigit = c >= '0' && c <= '9';
+        const bool isDigit = isASCIIDigit(c);
         if (isDigit)
             result.appendCodePoint(zero + (c - '0'));
         else if (isNumber && isAfterDigit && c == '.')

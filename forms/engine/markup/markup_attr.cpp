@@ -1,12 +1,11 @@
 #include "forms/engine/markup/markup_attr.h"
 
 #include "forms/engine/base/unicode.h"
+#include "pellumo/api/ascii.h"
 
 bool xqMarkupAttr::isDelimiter(char c) const
 {
-    const bool isLetterOrDigit
-        = (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || (c >= '0' && c <= '9');
-    return !isLetterOrDigit && std::string_view("\"'*-").find(c) == std::string_view::npos;
+    return !isASCIILetterOrDigit(c) && std::string_view("\"'*-").find(c) == std::string_view::npos;
 }
 
 std::u32string_view xqMarkupAttr::getWhitespace() const

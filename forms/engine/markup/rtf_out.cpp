@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/char_sets.h"
 #include "forms/engine/locale/locale_id.h"
+#include "pellumo/api/ascii.h"
 
 #include <algorithm>
 
@@ -94,10 +95,7 @@ xqString xqMarkupRtfOut::charToMarkup(char32_t c)
     // For what it can't show, a converter may answer a substitute of its own.
     if (bytes.empty() || converter_->toUCS4(bytes) != std::u32string_view(&c, 1))
         return "?"_xq;
-    xqString text = "\\'";
-    for (const unsigned char byte : bytes)
-        text.appendChar("0123456789abcdef"[byte >> 4]).appendChar("0123456789abcdef"[byte & 15]);
-    return text;
+    return xqString("\\'" + toLowerHex(bytes));
 }
 
 xqString xqMarkupRtfOut::formatColourTable() const

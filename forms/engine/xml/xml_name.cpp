@@ -5,6 +5,7 @@
 #include "forms/engine/base/messages.h"
 #include "forms/engine/locale/char_classes.h"
 #include "forms/engine/xml/xml_error_ids.h"
+#include "pellumo/api/ascii.h"
 
 #include <unordered_map>
 
@@ -66,11 +67,6 @@ const XMLName* findOrMakeName(const NameKey& key)
     return &names.emplace(key, makeName(key)).first->second;
 }
 
-constexpr bool isDigit(char c)
-{
-    return c >= '0' && c <= '9';
-}
-
 }
 
 const XMLName* GetXMLName(xqAtom namespaceURI, xqAtom qualifiedName)
@@ -98,8 +94,8 @@ xqAtom GetNamespaceFamily(xqAtom namespaceURI)
 {
     const std::string_view uri = namespaceURI.view();
     const std::size_t size = uri.size();
-    const bool hasVersion = size >= 4 && uri[size - 1] == '/' && isDigit(uri[size - 2])
-        && uri[size - 3] == '.' && isDigit(uri[size - 4]);
+    const bool hasVersion = size >= 4 && uri[size - 1] == '/' && isASCIIDigit(uri[size - 2])
+        && uri[size - 3] == '.' && isASCIIDigit(uri[size - 4]);
     return hasVersion ? InternAtom(uri.substr(0, size - 4)) : namespaceURI;
 }
 

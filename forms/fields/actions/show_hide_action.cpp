@@ -62,7 +62,7 @@ void PerformShowHideAction(void*, PDAction action, ViewDoc view)
 // False when the target is nothing that the dialog can show.
 bool nameOfTarget(CosObj target, PDDoc document, FormString& name)
 {
-    name = FormString("", FormString::pdfDocEncoding);
+    name = FormString::plain("");
     if (IsDict(target)) {
         CPDField* field = GetOrCreateFieldForDict(GetAllFields(document, true), target, true);
         if (field)

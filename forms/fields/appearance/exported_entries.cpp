@@ -66,7 +66,7 @@ void drawText(AppearanceBuilder* builder, bool multiline, std::int16_t, const Bo
     if (multiline) {
         builder->drawTextLines(inset, copyAttributes(attributes), shown, minSize, maxSize);
     } else {
-        shown.replace(FormString{"\n", FormString::pdfDocEncoding}, {});
+        shown.replace(FormString::plain("\n"), {});
         builder->drawTextLine(inset, copyAttributes(attributes), shown);
     }
     builder->endClip();

@@ -20,7 +20,7 @@ constexpr ColorSpec black{};
 
 FormString text(const char* characters)
 {
-    return {characters, FormString::pdfDocEncoding};
+    return FormString::plain(characters);
 }
 
 class WidgetAppearanceTest : public AppearanceTest {

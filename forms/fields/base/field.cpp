@@ -162,7 +162,7 @@ Atom CPDField::getType() const
 
 FormString CPDField::getScriptTypeName() const
 {
-    return FormString("", FormString::pdfDocEncoding);
+    return FormString::plain("");
 }
 
 bool CPDField::canChangeValue(bool, void*)
@@ -241,8 +241,8 @@ void CPDField::getNameParts(std::vector<FormString>& parts) const
 
 FormString GetNameSeparator(const FormString& name)
 {
-    return FormString(".", FormString::pdfDocEncoding)
-        .as(name.kind() == FormString::utf16 ? FormString::utf16 : FormString::pdfDocEncoding);
+    return FormString::plain(".").as(
+        name.kind() == FormString::utf16 ? FormString::utf16 : FormString::pdfDocEncoding);
 }
 
 void CPDField::forEachTerminal(const std::function<void(CPDField&)>& routine)

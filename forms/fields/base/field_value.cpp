@@ -36,7 +36,7 @@ FormString convertedTo(FormString::Kind kind, FormString text)
 void replaceCharacter(FormString& text, const char* character, const char* replacement)
 {
     const FormString from(character, FormString::pdfDocEncoding);
-    text.replace(from, FormString(replacement, FormString::pdfDocEncoding));
+    text.replace(from, FormString::plain(replacement));
 }
 
 }
@@ -78,7 +78,7 @@ bool CPDField::setValue(CosObj value, Atom key)
     if (isText(value))
         record.value = FormString::fromCosObj(value);
     else
-        record.value = FormString("", FormString::pdfDocEncoding);
+        record.value = FormString::plain("");
     record.value.convertTo(FormString::utf16);
     const FormString proposed = record.value;
     TellOfValue(FormsNotification::FieldValueWillChange, record);

@@ -123,8 +123,7 @@ TEST_F(FontListTest, SpecialEntriesComeAndGoAndAChosenFontJoinsTheForm)
 TEST_F(FontListTest, AFontThatIsChosenForAFieldIsInTheSavedFile)
 {
     CKWTFontNameWidget widget{list, Widget::withStandardFonts | Widget::withSystemFonts, objects};
-    CPDField* field = FindFieldByName(
-        GetAllFields(document, true), FormString("first", FormString::pdfDocEncoding));
+    CPDField* field = FindFieldByName(GetAllFields(document, true), FormString::plain("first"));
     ASSERT_TRUE(field);
     field->setValueFromText(CAS::Text::fromBytes("Jane").handle());
     const std::string file = std::filesystem::temp_directory_path()

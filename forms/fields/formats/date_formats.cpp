@@ -79,7 +79,7 @@ FormString ParseFieldDateToPDFDate(CPDField& field, const FormString& value)
     std::string canonical = "D:yyyymmdd";
     if (shown.find_first_of("Hh") != shown.npos)
         canonical += shown.find('M') != shown.npos ? "HHMM" : "HH";
-    return FormatDateByPicture(*time, {canonical, FormString::pdfDocEncoding});
+    return FormatDateByPicture(*time, FormString::plain(canonical));
 }
 
 CAS::Text FormatPDFDateByScript(const CAS::Text& date, const CAS::Text& script)

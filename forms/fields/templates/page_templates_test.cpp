@@ -53,7 +53,7 @@ protected:
 
 FormString utf16(const std::string& text)
 {
-    return FormString(text, FormString::pdfDocEncoding).as(FormString::utf16);
+    return FormString::plain(text).as(FormString::utf16);
 }
 
 }

@@ -157,7 +157,7 @@ TEST_F(ChoiceFieldEditingTest, ListenersRefuseReplaceAndDeleteInComboBoxes)
             [&, event = std::string{event}](FormsNotificationRecord& record) {
                 record.result = event == "refuse";
                 if (event == "replace") {
-                    record.change = FormString("Plum", FormString::pdfDocEncoding);
+                    record.change = FormString::plain("Plum");
                     record.changed = 1;
                 } else if (event == "delete") {
                     remove("fruit");
@@ -205,7 +205,7 @@ TEST_F(ChoiceFieldEditingTest, AListBoxKeepsWhatIsSelectedWhenItIsLeft)
         EXPECT_TRUE(valueOf("fruit") == "2" || keys.ends_with(escapeKey));
         leave();
         const std::string value = valueOf("fruit");
-        find("fruit")->setValueText(FormString("2", FormString::pdfDocEncoding));
+        find("fruit")->setValueText(FormString::plain("2"));
         return value;
     };
     EXPECT_EQ(select({downKey}), "3");

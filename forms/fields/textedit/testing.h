@@ -37,8 +37,7 @@ protected:
 
     CPDField* find(const std::string& name)
     {
-        return FindFieldByName(
-            GetAllFields(document, true), FormString(name, FormString::pdfDocEncoding));
+        return FindFieldByName(GetAllFields(document, true), FormString::plain(name));
     }
     PDAnnot widgetOf(const std::string& name) { return find(name)->getWidget(0)->getAnnot(); }
     std::string valueOf(const std::string& name)

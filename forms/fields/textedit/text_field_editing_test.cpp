@@ -54,7 +54,7 @@ TEST_F(TextFieldEditingTest, ListenersRefuseAndRewriteChanges)
             if (utf8(record.change) == "x")
                 record.result = 1;
             if (utf8(record.change) == "r") {
-                record.change = FormString("[R]", FormString::pdfDocEncoding);
+                record.change = FormString::plain("[R]");
                 record.changed = 1;
             }
             if (utf8(record.change) == "0") { // in the place of all that is there
@@ -190,7 +190,7 @@ TEST_F(TextFieldEditingTest, KeysMoveTheCaretAndSelect)
             {{upKey}, 0, "one|\rtwo"}, {{homeKey, upKey, downKey}, 0, "one\r|two"},
             {{homeKey}, shiftKey, "one\r|"}, {{leftKey, leftKey}, shiftKey, "one\rt|"},
             {{backspaceKey, backspaceKey}, 0, "one\rt|"}}) {
-        find("a")->setValueText(FormString("one\rtwo", FormString::pdfDocEncoding));
+        find("a")->setValueText(FormString::plain("one\rtwo"));
         const FocusRecord atEnd;
         PeluView.setFocusAnnot(pageView, widgetOf("a"), &atEnd);
         for (const char16_t key : keys)

@@ -4,9 +4,8 @@ bool NormalizeFieldName(FormString& name)
 {
     name.trim();
     if (name.kind() != FormString::utf16)
-        while (name.find(FormString("..", FormString::pdfDocEncoding)) >= 0)
-            name.replace(FormString("..", FormString::pdfDocEncoding),
-                FormString(".", FormString::pdfDocEncoding));
+        while (name.find(FormString::plain("..")) >= 0)
+            name.replace(FormString::plain(".."), FormString::plain("."));
 
     for (bool changed = true; changed && !name.isEmpty();) {
         const int count = name.charCount();

@@ -261,7 +261,7 @@ TEST_F(FieldEditUndoTest, ADeletedFieldDoesNotComeBackUnderANameOfAnotherType)
     const PDAnnot other
         = PDModel.createPageAnnot(page(0).get(), -2, "Widget"_atom, box(0, 0, 9, 9));
     GetAllFields(document, true)
-        ->addWidgetToField({"name", FormString::pdfDocEncoding}, "CheckBox"_atom, other);
+        ->addWidgetToField(FormString::plain("name"), "CheckBox"_atom, other);
     EXPECT_EQ(refusalOf([] { menu("Undo"); }), "'Undo' is disabled");
 }
 
@@ -288,9 +288,8 @@ TEST_F(FieldEditUndoTest, CalculatesOnceAtTheEndOfAStep)
             PDModel.getCosDoc(document), CAS::Text::fromBytes("event.value = +event.value + 1")));
     const auto runs
         = [&] { return field("runs")->getValueKey(FormString::pdfText).toText().toInt(); };
-    RunWidgetEdits(view, parts, [](PDAnnot, CPDField& each, CWidget&) {
-        each.setValueText({"1", FormString::pdfDocEncoding});
-    });
+    RunWidgetEdits(view, parts,
+        [](PDAnnot, CPDField& each, CWidget&) { each.setValueText(FormString::plain("1")); });
     EXPECT_EQ(runs(), 2);
     menu("Undo");
     EXPECT_EQ(runs(), 3);

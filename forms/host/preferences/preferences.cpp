@@ -47,7 +47,7 @@ struct TokenWriter {
 FormString readString(std::string_view token)
 {
     if (!token.starts_with(mark))
-        return FormString(token, FormString::pdfDocEncoding);
+        return FormString::plain(token);
     std::u16string units;
     for (token.remove_prefix(mark.size()); token.size() >= 4; token.remove_prefix(4))
         units += static_cast<char16_t>(

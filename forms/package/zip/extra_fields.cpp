@@ -2,6 +2,7 @@
 
 #include "forms/package/zip/hex_strings.h"
 #include "forms/package/zip/little_endian.h"
+#include "pellumo/api/ascii.h"
 
 namespace pkg::zip {
 namespace {
@@ -36,7 +37,7 @@ std::string clientDataOf(std::uint16_t id, std::string_view data)
 {
     const bool isOurs = id == packageField && data.starts_with(packageMark)
         && data.size() >= packageMark.size() + clientDataSize;
-    return isOurs ? bytesToHex(data.substr(packageMark.size(), clientDataSize)) : std::string();
+    return isOurs ? ::toHex(data.substr(packageMark.size(), clientDataSize)) : std::string();
 }
 
 std::string packageFieldFrom(std::string_view storedClientData)

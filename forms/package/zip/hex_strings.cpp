@@ -1,5 +1,7 @@
 #include "forms/package/zip/hex_strings.h"
 
+#include "pellumo/api/ascii.h"
+
 namespace pkg {
 namespace {
 
@@ -8,17 +10,6 @@ unsigned valueOf(char digit)
     return static_cast<unsigned char>(digit > '@' ? digit - 'A' + 10 : digit - '0') & 15;
 }
 
-}
-
-std::string bytesToHex(std::string_view bytes)
-{
-    std::string text;
-    text.reserve(2 * bytes.size());
-    for (const unsigned char byte : bytes) {
-        text += "0123456789ABCDEF"[byte >> 4];
-        text += "0123456789ABCDEF"[byte & 15];
-    }
-    return text;
 }
 
 std::string hexToBytes(std::string_view text)

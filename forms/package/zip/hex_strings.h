@@ -1,5 +1,7 @@
 #pragma once
 
+#include "pellumo/api/ascii.h"
+
 #include <concepts>
 #include <cstring>
 #include <string>
@@ -10,13 +12,12 @@
 
 namespace pkg {
 
-std::string bytesToHex(std::string_view bytes);
 // A trailing odd digit counts for nothing.
 std::string hexToBytes(std::string_view text);
 
 template <std::integral Number> std::string toHex(Number value)
 {
-    return bytesToHex({reinterpret_cast<const char*>(&value), sizeof value});
+    return ::toHex({reinterpret_cast<const char*>(&value), sizeof value});
 }
 
 // A short text fills the low bytes, of a long one the rest is ignored.

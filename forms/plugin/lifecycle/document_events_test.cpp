@@ -21,7 +21,7 @@ protected:
 
     void type(const char* name, const char* text)
     {
-        ASSERT_TRUE(find(name)->setValueText(FormString(text, FormString::pdfDocEncoding)));
+        ASSERT_TRUE(find(name)->setValueText(FormString::plain(text)));
     }
 
     std::string calculationOrder()

@@ -231,7 +231,7 @@ private:
     {
         for (const auto& [axis, index] : {std::pair{&rows_, row}, std::pair{&columns_, column}})
             if (axis->count > 1)
-                name.append(FormString{"." + std::to_string(index), FormString::pdfDocEncoding});
+                name.append(FormString::plain("." + std::to_string(index)));
         return name;
     }
 

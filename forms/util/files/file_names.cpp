@@ -2,7 +2,7 @@
 
 #include "forms/host/tables/atoms.h"
 #include "forms/host/values/host_memory.h"
-#include "forms/util/strings/numbers.h"
+#include "pellumo/api/ascii.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 
@@ -14,11 +14,6 @@ namespace {
 Path usableBase(const CAS::Path& base, FileSystem fileSystem)
 {
     return base.hasPath() && base.fileSystem() == fileSystem ? base.handle() : nullptr;
-}
-
-bool isLetterOrDigit(char c)
-{
-    return (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z') || (c >= 'a' && c <= 'z');
 }
 
 }
@@ -110,10 +105,10 @@ std::string EncodeNameChars(std::string_view name, bool lowerCase)
 {
     std::string encoded;
     for (const char c : name) {
-        if (!isLetterOrDigit(c))
-            encoded += FormatString("_%02X", static_cast<unsigned char>(c));
+        if (!isASCIILetterOrDigit(c))
+            encoded += '_' + toHex({&c, 1});
         else
-            encoded += lowerCase && c >= 'A' && c <= 'Z' ? static_cast<char>(c + 'a' - 'A') : c;
+            encoded += lowerCase ? toASCIILower(c) : c;
     }
     return encoded;
 }

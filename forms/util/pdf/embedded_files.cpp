@@ -94,7 +94,6 @@ int CountEmbeddedFiles(PDDoc document)
 FormString GetEmbeddedFileName(PDDoc document, int index)
 {
     const std::vector<FormString> names = namesIn(document);
-    return index >= 0 && index < static_cast<int>(names.size())
-        ? names[index]
-        : FormString("", FormString::pdfDocEncoding);
+    return index >= 0 && index < static_cast<int>(names.size()) ? names[index]
+                                                                : FormString::plain("");
 }

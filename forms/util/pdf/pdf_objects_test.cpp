@@ -11,7 +11,7 @@ using PdfObjectsTest = pellumo::ModelTest;
 
 FormString plain(const char* text)
 {
-    return FormString(text, FormString::pdfDocEncoding);
+    return FormString::plain(text);
 }
 
 std::string textOf(CosObj object)

@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/base64.h"
 #include "forms/host/tables/host_callback.h"
+#include "pellumo/api/ascii.h"
 #include "pellumo/api/pelu_support.h"
 
 #include <algorithm>
@@ -36,14 +37,7 @@ private:
 
 class CHexEncoder final : public CFilter {
 public:
-    std::string filter(std::string_view input) override
-    {
-        constexpr char digits[] = "0123456789ABCDEF";
-        std::string output;
-        for (const char c : input)
-            output.append({digits[static_cast<unsigned char>(c) >> 4], digits[c & 0xF]});
-        return output;
-    }
+    std::string filter(std::string_view input) override { return toHex(input); }
 };
 
 struct EncodingStream {

@@ -3,6 +3,7 @@
 #include "forms/util/strings/bounded_string.h"
 #include "forms/util/strings/marked_string.h"
 #include "forms/util/strings/unicode_text.h"
+#include "pellumo/api/ascii.h"
 
 #include <cstdint>
 #include <string.h>
@@ -48,8 +49,8 @@ constexpr std::string_view mark = "\xFE\xFF";
 
 std::uint16_t letterPairAt(std::string_view bytes, std::size_t offset)
 {
-    const auto isLetter = [](char c) { return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z'); };
-    return offset + 2 <= bytes.size() && isLetter(bytes[offset]) && isLetter(bytes[offset + 1])
+    return offset + 2 <= bytes.size() && isASCIILetter(bytes[offset])
+            && isASCIILetter(bytes[offset + 1])
         ? unitAt(&bytes[offset])
         : 0;
 }

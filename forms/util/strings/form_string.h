@@ -58,6 +58,9 @@ public:
     FormString& operator=(FormString&& other) noexcept;
     ~FormString();
 
+    // In PDFDocEncoding, such as words of our own.
+    static FormString plain(const char* text) { return {text, pdfDocEncoding}; }
+    static FormString plain(std::string_view text) { return {text, pdfDocEncoding}; }
     static FormString fromResource(std::int32_t uiStringId);
     static FormString fromText(HostText text); // a null text gives an empty string
     // Null and numbers, names and strings as their text; "<<dict>>", "[array]", the data of a

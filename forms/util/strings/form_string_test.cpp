@@ -15,7 +15,7 @@ using FormStringTest = pellumo::HostTest;
 
 FormString plain(const char* text)
 {
-    return FormString(text, FormString::pdfDocEncoding);
+    return FormString::plain(text);
 }
 
 FormString unicode(const std::u16string& text)

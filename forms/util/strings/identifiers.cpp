@@ -3,8 +3,8 @@
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/util/files/network_volumes.h"
 #include "forms/util/strings/marked_string.h"
-#include "forms/util/strings/numbers.h"
 #include "forms/util/web/url_escape.h"
+#include "pellumo/api/ascii.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/soap.h"
 #include "system/network.h"
@@ -19,12 +19,9 @@ CAS::Text fromASCII(const std::string& text)
     return CAS::Text::fromBytes(text.c_str());
 }
 
-std::string hexDigits(std::span<const std::uint8_t> bytes, const char* format)
+std::string_view viewOf(std::span<const std::uint8_t> bytes)
 {
-    std::string digits;
-    for (const std::uint8_t byte : bytes)
-        digits += FormatString(format, byte);
-    return digits;
+    return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
 }
 
 int statusMessage(std::int32_t status)
@@ -54,14 +51,14 @@ int statusMessage(std::int32_t status)
 
 CAS::Text BytesToHexText(std::span<const std::uint8_t> bytes)
 {
-    return fromASCII(hexDigits(bytes, "%02X"));
+    return fromASCII(toHex(viewOf(bytes)));
 }
 
 CAS::Text NewUniqueIdText()
 {
     UniqueId id;
     PeluSupport.generateUniqueId(&id);
-    return fromASCII(hexDigits(id.bytes, "%02x"));
+    return fromASCII(toLowerHex(viewOf(id.bytes)));
 }
 
 CAS::Text GetPrimaryMACAddressText()

@@ -18,6 +18,5 @@ std::int32_t StripNumberSuffix(FormString& name, char separator)
 
 void AppendNumberSuffix(FormString& name, std::int32_t number, char separator)
 {
-    name.appendAsOwnKind(
-        FormString(separator + std::to_string(number), FormString::pdfDocEncoding));
+    name.appendAsOwnKind(FormString::plain(separator + std::to_string(number)));
 }

@@ -82,9 +82,9 @@ TEST_F(WorkflowTextsTest, NamesEndInNumbers)
     EXPECT_EQ(strip("Text1.12"), "Text1 12");
     for (const char* name : {"Text1", "a.b", ".5", "12", "a.", ""})
         EXPECT_EQ(strip(name), std::string(name) + " -1");
-    FormString name = FormString("T", FormString::pdfDocEncoding).as(FormString::utf16);
+    FormString name = FormString::plain("T").as(FormString::utf16);
     AppendNumberSuffix(name, -2, '.');
-    EXPECT_EQ(name, FormString("T.-2", FormString::pdfDocEncoding));
+    EXPECT_EQ(name, FormString::plain("T.-2"));
 }
 
 TEST_F(WorkflowTextsTest, EqualKeysStandBehindTheFirst)

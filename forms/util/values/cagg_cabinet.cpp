@@ -7,6 +7,7 @@
 #include "forms/util/strings/numbers.h"
 #include "forms/util/values/cab_entries.h"
 #include "pellumo/api/as_extra.h"
+#include "pellumo/api/ascii.h"
 
 #include <string>
 #include <string_view>
@@ -18,18 +19,12 @@ using Type = CAgg::Type;
 
 constexpr const char* emptyKey = "_sSs_";
 
-bool isLetterOrDigit(char16_t unit)
-{
-    return (unit >= u'0' && unit <= u'9') || (unit >= u'A' && unit <= u'Z')
-        || (unit >= u'a' && unit <= u'z');
-}
-
 // ASCII letters and digits stand for themselves, every other UTF-16 unit is written as "_%04x".
 std::string EscapeCabKey(const FormString& key)
 {
     std::string escaped;
     for (const char16_t unit : key.units()) {
-        if (isLetterOrDigit(unit))
+        if (isASCIILetterOrDigit(unit))
             escaped += static_cast<char>(unit);
         else
             escaped += FormatString("_%04x", unit);
@@ -43,12 +38,9 @@ FormString unescapeCabKey(std::string_view key)
     if (key == emptyKey)
         key = {};
     while (!key.empty()) {
-        const bool isEscape = key[0] == '_' && key.size() >= 5
-            && key.substr(1, 4).find_first_not_of("0123456789abcdefABCDEF") == key.npos;
-        units += isEscape
-            ? static_cast<char16_t>(std::stoi(std::string(key.substr(1, 4)), nullptr, 16))
-            : static_cast<unsigned char>(key[0]);
-        key.remove_prefix(isEscape ? 5 : 1);
+        const auto unit = key[0] == '_' ? readHex(key.substr(1), 4) : std::nullopt;
+        units += static_cast<char16_t>(unit.value_or(static_cast<unsigned char>(key[0])));
+        key.remove_prefix(unit ? 5 : 1);
     }
     return FormString("\xFE\xFF" + toBigEndian(units), FormString::utf16).as(FormString::pdfText);
 }

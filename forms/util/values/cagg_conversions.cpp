@@ -87,7 +87,7 @@ struct CAgg::Conversion {
         case Type::Text:
             return CAS::Text();
         case Type::String:
-            return FormString("", FormString::pdfDocEncoding);
+            return FormString::plain("");
         case Type::Atom:
             return Atom::none;
         case Type::Date:
@@ -408,7 +408,7 @@ struct CAgg::Conversion {
         for (const auto& [space, name, components] : spaces) {
             if (space != value.space)
                 continue;
-            elements.push_back(FormString(name, FormString::pdfDocEncoding));
+            elements.push_back(FormString::plain(name));
             for (int i = 0; i < components; ++i)
                 elements.push_back(toDouble(value.components[i]));
         }
@@ -591,8 +591,7 @@ struct CAgg::Conversion {
         if (wants(Type::StringDict) || wants(Type::AtomDict)) {
             StringDict entries;
             for (std::size_t i = 0; i < elements.size(); ++i)
-                entries[FormString(std::to_string(i).c_str(), FormString::pdfDocEncoding)]
-                    = std::move(elements[i]);
+                entries[FormString::plain(std::to_string(i).c_str())] = std::move(elements[i]);
             return wants(Type::StringDict) ? CAgg(std::move(entries))
                                            : from(CopyOnWrite(std::move(entries)));
         }

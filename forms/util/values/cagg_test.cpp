@@ -23,7 +23,7 @@ using Type = CAgg::Type;
 
 FormString plain(const char* text)
 {
-    return FormString(text, FormString::pdfDocEncoding);
+    return FormString::plain(text);
 }
 
 FormString unicode(const char* utf8)

@@ -203,7 +203,7 @@ private:
         else
             out_.appendAsOwnKind(part);
     }
-    void text(const std::string& ascii) { add(FormString(ascii, FormString::pdfDocEncoding)); }
+    void text(const std::string& ascii) { add(FormString::plain(ascii)); }
     void number(const char* format, int value) { text(FormatString(format, value)); }
     void clock(const char* format, int value, int length)
     {
@@ -341,7 +341,7 @@ FormString FormatDateByPicture(const HostTimeRec& record, const FormString& pict
 FormString FormatPDFDateToFormString(const HostTimeRec& record, DateForm form)
 {
     const auto byPicture = [&](const char* picture) {
-        return FormatDateByPicture(record, FormString(picture, FormString::pdfDocEncoding));
+        return FormatDateByPicture(record, FormString::plain(picture));
     };
     const auto display = [](const HostTimeRec& date) {
         CAS::Text text;

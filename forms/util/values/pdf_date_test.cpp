@@ -37,8 +37,7 @@ std::string describe(const HostTimeRec& r)
 
 std::string format(const HostTimeRec& date, const char* picture)
 {
-    return std::string(
-        FormatDateByPicture(date, FormString(picture, FormString::pdfDocEncoding)).bytes());
+    return std::string(FormatDateByPicture(date, FormString::plain(picture)).bytes());
 }
 
 }

@@ -17,26 +17,12 @@ std::u16string_view takeUntil(std::u16string_view& text, char16_t separator)
     return piece;
 }
 
-std::optional<char16_t> unitOf(std::u16string_view text, std::size_t digits)
-{
-    if (text.size() < digits)
-        return std::nullopt;
-    int unit = 0;
-    for (const char16_t c : text.substr(0, digits)) {
-        const int digit = hexDigitValue(c);
-        if (digit < 0)
-            return std::nullopt;
-        unit = unit * 16 + digit;
-    }
-    return static_cast<char16_t>(unit);
-}
-
 // The bytes of the escapes "%41" that the text starts with, three characters each.
 std::string leadingBytes(std::u16string_view text)
 {
     std::string bytes;
     for (; text.starts_with(u'%'); text.remove_prefix(3))
-        if (const auto byte = unitOf(text.substr(1), 2))
+        if (const auto byte = readHex(text.substr(1), 2))
             bytes += static_cast<char>(*byte);
         else
             break;
@@ -76,13 +62,13 @@ std::u16string PercentDecodeText(std::u16string_view text)
             text.remove_prefix(bytes.size() * 3);
             continue;
         }
-        std::optional<char16_t> unit;
+        std::optional<std::uint32_t> unit;
         std::size_t length = 1;
         if (text.starts_with(u"%%"))
             length = 2;
-        else if (text.starts_with(u"%u") && (unit = unitOf(text.substr(2), 4)))
+        else if (text.starts_with(u"%u") && (unit = readHex(text.substr(2), 4)))
             length = 6;
-        decoded += unit.value_or(text.front());
+        decoded += static_cast<char16_t>(unit.value_or(text.front()));
         text.remove_prefix(length);
     }
     return decoded;

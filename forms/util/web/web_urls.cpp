@@ -34,7 +34,7 @@ FormString GetDocumentBaseURI(PDDoc document)
     std::string address;
     for (const char byte : std::string_view(bytes, length))
         address += byte ? std::string{byte} : "%00";
-    return {address, FormString::pdfDocEncoding};
+    return FormString::plain(address);
 }
 
 bool AreURLsAccessAllowed(

@@ -1,3 +1,4 @@
+#include "pellumo/api/ascii.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/cos/document.h"
@@ -375,8 +376,7 @@ void XMLWriter::writeHex(std::string_view bytes)
 {
     if (out_.size() + 2 * bytes.size() > maxXMLBytes)
         raiseError(errBadForm, "the objects unfold to too much XML");
-    for (const unsigned char byte : bytes)
-        out_ += {"0123456789ABCDEF"[byte >> 4], "0123456789ABCDEF"[byte & 15]};
+    out_ += toHex(bytes);
 }
 
 }

@@ -1,20 +1,12 @@
 #include "pellumo/fonts/engine/font_set.h"
 
+#include "pellumo/api/ascii.h"
 #include "pellumo/core/atoms.h"
 
 #include <algorithm>
 
 namespace pellumo::fonts {
 namespace {
-
-std::string lowered(std::string_view name)
-{
-    std::string result{name};
-    for (char& letter : result)
-        if (letter >= 'A' && letter <= 'Z')
-            letter += 'a' - 'A';
-    return result;
-}
 
 std::string_view fontNameOfScript(std::int32_t script)
 {
@@ -72,7 +64,7 @@ void FontSet::add(Counted<InstalledFont> source, const StandardFont* standard)
     EngineFont* font = fonts_.emplace_back(new EngineFont{std::move(source), standard}).get();
     byName_.emplace(atomName(font->source().name), font);
     byName_.emplace(font->name(), font); // ZapfDingbats has two
-    byFamily_[lowered(font->source().menuFamily)].push_back(font);
+    byFamily_[toASCIILower(font->source().menuFamily)].push_back(font);
 }
 
 EngineFont* FontSet::findByName(std::string_view name)
@@ -83,7 +75,7 @@ EngineFont* FontSet::findByName(std::string_view name)
 
 EngineFont* FontSet::findByFamily(std::string_view family, std::int32_t weight, bool italic)
 {
-    const auto members = byFamily_.find(lowered(family));
+    const auto members = byFamily_.find(toASCIILower(family));
     if (members == byFamily_.end())
         return nullptr;
     // Some fonts list more than four styles under one menu name.

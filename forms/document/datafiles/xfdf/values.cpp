@@ -4,9 +4,9 @@
 #include "forms/engine/base/number_text.h"
 #include "forms/engine/base/unicode.h"
 #include "forms/engine/base/xml_text.h"
+#include "pellumo/api/ascii.h"
 
 #include <algorithm>
-#include <charconv>
 #include <cstdio>
 
 namespace {
@@ -16,8 +16,7 @@ std::string decodeDigits(std::string_view digits)
 {
     std::string bytes((digits.size() + 1) / 2, '\0');
     for (std::size_t i = 0; i < digits.size(); ++i) {
-        int digit = 0;
-        std::from_chars(&digits[i], &digits[i] + 1, digit, 16);
+        const int digit = std::max(hexDigitValue(digits[i]), 0);
         bytes[i / 2] |= static_cast<char>(i % 2 ? digit : digit << 4);
     }
     return bytes;

@@ -9,34 +9,25 @@
 #include "forms/host/resources/cursors.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/files/file_writing.h"
+#include "pellumo/api/ascii.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
 
 #include <algorithm>
-#include <cstdio>
 
 namespace {
-
-void appendEscape(std::string& out, const char* format, unsigned char byte)
-{
-    char escape[4];
-    std::snprintf(escape, sizeof escape, format, byte);
-    out += escape;
-}
 
 void AppendURLEncoded(std::string& out, std::string_view bytes)
 {
     for (const char byte : bytes) {
-        const bool isLetter = (byte | 0x20) >= 'a' && (byte | 0x20) <= 'z';
-        if (isLetter || (byte >= '0' && byte <= '9') || byte == '*' || byte == '-' || byte == '.'
-            || byte == '_')
+        if (isASCIILetterOrDigit(byte) || byte == '*' || byte == '-' || byte == '.' || byte == '_')
             out += byte;
         else if (byte == ' ')
             out += '+';
         else
-            appendEscape(out, "%%%02x", byte);
+            out += lowerPercentEscape(byte);
     }
 }
 
@@ -46,7 +37,7 @@ std::string quotedForHeader(std::string_view bytes)
     std::string out = "\"";
     for (const char byte : bytes)
         if (byte == '"' || byte == '\r' || byte == '\n')
-            appendEscape(out, "%%%02X", byte);
+            out += percentEscape(byte);
         else
             out += byte;
     return out + '"';
@@ -63,16 +54,11 @@ std::string newBoundary()
     return boundary;
 }
 
-FormString plain(const char* text)
-{
-    return {text, FormString::pdfDocEncoding};
-}
-
 FormString withCRLF(FormString text)
 {
-    text.replace(plain("\r\n"), plain("\r"));
-    text.replace(plain("\n"), plain("\r"));
-    text.replace(plain("\r"), plain("\r\n"));
+    text.replace(FormString::plain("\r\n"), FormString::plain("\r"));
+    text.replace(FormString::plain("\n"), FormString::plain("\r"));
+    text.replace(FormString::plain("\r"), FormString::plain("\r\n"));
     return text;
 }
 

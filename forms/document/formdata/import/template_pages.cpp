@@ -33,9 +33,7 @@ CosObj requireEntry(CosObj dictionary, Atom key, CosKind kind)
 // "P0.order_0."
 FormString renamePrefix(std::int32_t page, const FormString& name, std::int32_t index)
 {
-    const auto plain = [](const std::string& text) {
-        return FormString{text, FormString::pdfDocEncoding};
-    };
+    const auto plain = [](const std::string& text) { return FormString::plain(text); };
     return plain('P' + std::to_string(page) + '.')
         .append(name)
         .append(plain('_' + std::to_string(index) + '.'));

@@ -37,11 +37,6 @@ std::unordered_map<PDDoc, std::map<std::u16string, CachedTemplate>>& cache()
     return *all;
 }
 
-FormString ascii(const std::string& text)
-{
-    return {text, FormString::pdfDocEncoding};
-}
-
 FormString templateNameOf(const ScriptCall& call)
 {
     const auto* name
@@ -91,7 +86,7 @@ void SpawnTemplate(ScriptCall& call, const FormString& name, Spawning how)
 
     FormString prefix;
     if (how.rename) {
-        prefix = ascii("P" + std::to_string(how.page) + ".");
+        prefix = FormString::plain("P" + std::to_string(how.page) + ".");
         prefix.append(name).append(GetNameSeparator(name));
     }
     CosObj content = GetScriptObjectCosObj(how.content);
@@ -135,7 +130,8 @@ void spawn(ScriptCall& call)
 
 void describe(ScriptCall& call)
 {
-    call.answer(ascii("[object Template=\"").append(templateNameOf(call)).appendCString("\"]"));
+    call.answer(
+        FormString::plain("[object Template=\"").append(templateNameOf(call)).appendCString("\"]"));
 }
 
 constexpr ScriptMember templateMembers[] = {
@@ -149,7 +145,7 @@ constexpr ScriptMember templateMembers[] = {
 ScriptObject CreateTemplateObject(ScriptContext context, void* data)
 {
     const auto [document, bytes] = *static_cast<const TemplateRecord*>(data);
-    const FormString name = ({bytes, FormString::detect}).as(FormString::pdfText);
+    const FormString name = FormString(bytes, FormString::detect).as(FormString::pdfText);
     if (Cos.getObjectType(FindTemplate(document, name)) == CosKind::null)
         return nullptr;
     CachedTemplate& cached = cache()[document][name.units()];

@@ -27,7 +27,7 @@ FormString printDayAlone(HostTimeRec time, DateForm form)
         return FormString::fromText(text.handle());
     }
     return FormatDateByPicture(
-        time, {form == DateForm::plain ? "yyyy.mm.dd" : "D:yyyymmdd", FormString::pdfDocEncoding});
+        time, FormString::plain(form == DateForm::plain ? "yyyy.mm.dd" : "D:yyyymmdd"));
 }
 
 FormString printByNumber(std::int32_t format, ScriptValue date)

@@ -6,6 +6,7 @@
 #include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/content/items.h"
 #include "forms/xfa/template/content/value.h"
+#include "pellumo/api/ascii.h"
 
 // What these members select is stored by its shown text, not by the value that is saved.
 
@@ -111,12 +112,7 @@ void getCurrentValueIndices(ScriptCall& call)
     if (selected.empty())
         return call.answer(-1);
 
-    const auto folded = [](const xqString& text) {
-        std::string bytes(text.view());
-        for (char& byte : bytes)
-            byte = byte >= 'A' && byte <= 'Z' ? static_cast<char>(byte - 'A' + 'a') : byte;
-        return bytes;
-    };
+    const auto folded = [](const xqString& text) { return toASCIILower(text.view()); };
     std::unordered_map<std::string, double> places;
     for (double index = 0; const xqString& text : textsOf(*items))
         places.emplace(folded(text), index++);

@@ -258,7 +258,7 @@ FormString GetXFAFieldName(PDDoc document, std::int32_t index)
 {
     const std::vector<XFANodeImpl*>& fields = listFields(document);
     if (index < 0 || index >= std::ssize(fields))
-        return {"", FormString::pdfDocEncoding};
+        return FormString::plain("");
     return NewFormStringFromXQString(fields[static_cast<std::size_t>(index)]->getSOMExpression());
 }
 

@@ -188,10 +188,10 @@ TEST_F(DataSetsTest, AReturnedFormThatOpensIsOfferedToADataSetWhichThenShowsIt)
     EXPECT_EQ(edit("name", ""), "Anna");
     const CAS::Path inside = GetResponsePath(dataSet, text("id Ann"));
     const FormFile response{inside};
-    CPDField* amount = FindFieldByName(
-        GetAllFields(response.get(), true), FormString{"amount", FormString::pdfDocEncoding});
+    CPDField* amount
+        = FindFieldByName(GetAllFields(response.get(), true), FormString::plain("amount"));
     EXPECT_EQ(amount->getValueString(FormString::pdfDocEncoding).bytes(), "7.25");
-    amount->setValueText(FormString{"8", FormString::pdfDocEncoding});
+    amount->setValueText(FormString::plain("8"));
     EXPECT_THAT(tableOf(dataSet), HasSubstr("Anna 8 "));
     pellumo::view::closeDoc(shown);
 }

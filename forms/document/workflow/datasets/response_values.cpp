@@ -105,7 +105,7 @@ bool SetButtonFieldValue(const FieldAdaptor& field, const CAS::Text& value)
     }
     if (!isKnown && !turnsOff)
         return refuse(field, IDS_ERROR_VALUE_NOT_MATCH_CHOICES);
-    const FormString wanted = isKnown ? text : FormString("Off", FormString::pdfDocEncoding);
+    const FormString wanted = isKnown ? text : FormString::plain("Off");
     return button.setState(wanted, true) || button.getValueKey(FormString::utf16) == wanted;
 }
 

@@ -127,8 +127,7 @@ TEST_F(DistributionTest, OneScriptTakesThePlaceOfWhatSubmitsAndNoAddressEndsItsS
     EXPECT_FALSE(FormSubmitsAsPDF(state));
     ASSERT_TRUE(ReplaceSubmitActions(state, text("\");evil(\"@y.z?cc=w&x")));
     const CosObj widget
-        = FindFieldByName(GetAllFields(form, true), FormString{"a", FormString::pdfDocEncoding})
-              ->getDict();
+        = FindFieldByName(GetAllFields(form, true), FormString::plain("a"))->getDict();
     const auto scriptsOf = [&](Atom trigger) {
         std::vector<std::string> scripts;
         const ActionList actions = ActionList::collect(widget, trigger, true);

@@ -1,5 +1,7 @@
 #include "forms/document/workflow/online/service_answers.h"
 
+#include "pellumo/api/ascii.h"
+
 #include <expat.h>
 
 #include <algorithm>
@@ -153,9 +155,7 @@ std::uint32_t ParticipantAccess::parseRights(std::string_view words)
     std::uint32_t rights = none;
     for (std::size_t start = 0; start < words.size();) {
         const std::size_t end = std::min(words.find(',', start), words.size());
-        std::string word;
-        for (const char c : words.substr(start, end - start))
-            word += c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c;
+        std::string word = toASCIILower(words.substr(start, end - start));
         constexpr const char* blanks = " \t\r\n";
         word.erase(0, std::min(word.find_first_not_of(blanks), word.size()));
         word.erase(word.find_last_not_of(blanks) + 1);

@@ -101,10 +101,9 @@ TEST_F(FormStateTest, ANoteFromAnotherViewerMakesTheFormAReturnedOne)
     const CosObj note
         = PDModel.getAnnotCosObj(PDModel.getPageAnnot(page, PDModel.getPageAnnotCount(page) - 1));
     PutTextEntry(note, "Contents"_atom,
-        FormString{"wfState: "
-                   "returned;wfType:shared;respondentEmail:ann@example."
-                   "org;workflowId:w2",
-            FormString::pdfDocEncoding});
+        FormString::plain("wfState: "
+                          "returned;wfType:shared;respondentEmail:ann@example."
+                          "org;workflowId:w2"));
     EXPECT_TRUE(stateOf(form).readAdhocFormState());
     EXPECT_EQ(PDModel.getPageAnnotCount(page), 1);
     PDModel.releasePage(page);

@@ -178,7 +178,7 @@ void WriteFormStateNote(DocFormState& state, CAS::Cab& distribution)
         : PDModel.createPageAnnot(page.get(), atEnd, "Text"_atom, hardlyThere);
     PDModel.setAnnotFlags(note, PDModel.getAnnotFlags(note) | annotHidden);
     const CosObj dictionary = PDModel.getAnnotCosObj(note);
-    PutTextEntry(dictionary, "NM"_atom, FormString{noteName, FormString::pdfDocEncoding});
+    PutTextEntry(dictionary, "NM"_atom, FormString::plain(noteName));
     CAS::Text text;
     text.setFromUTF8(content.serialize());
     PutTextEntry(dictionary, "Contents"_atom, FormString::fromText(text.handle()));

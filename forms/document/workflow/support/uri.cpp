@@ -1,19 +1,12 @@
 #include "forms/document/workflow/support/uri.h"
 
+#include "forms/util/web/url_escape.h"
+#include "pellumo/api/ascii.h"
+
 #include <algorithm>
 #include <cstring>
 
 namespace {
-
-bool isLetter(char c)
-{
-    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z');
-}
-
-bool isLetterOrDigit(char c)
-{
-    return isLetter(c) || (c >= '0' && c <= '9');
-}
 
 bool isOneOf(char c, const char* characters)
 {
@@ -22,54 +15,28 @@ bool isOneOf(char c, const char* characters)
 
 bool isUnreserved(char c)
 {
-    return isLetterOrDigit(c) || isOneOf(c, "-._~");
-}
-
-int digitValue(char c)
-{
-    return c >= '0' && c <= '9' ? c - '0'
-        : c >= 'a' && c <= 'f'  ? c - 'a' + 10
-        : c >= 'A' && c <= 'F'  ? c - 'A' + 10
-                                : -1;
-}
-
-// The byte of the escape at the start; -1 when there is none.
-int readEscape(std::string_view text)
-{
-    if (text.size() < 3 || text[0] != '%' || digitValue(text[1]) < 0 || digitValue(text[2]) < 0)
-        return -1;
-    return digitValue(text[1]) * 16 + digitValue(text[2]);
-}
-
-void appendEscape(std::string& text, unsigned char byte, const char* digits)
-{
-    text += {'%', digits[byte >> 4], digits[byte & 15]};
+    return isASCIILetterOrDigit(c) || isOneOf(c, "-._~");
 }
 
 void makeLowerCase(std::string& text, std::size_t start = 0)
 {
     std::transform(text.begin() + static_cast<std::ptrdiff_t>(start), text.end(),
-        text.begin() + static_cast<std::ptrdiff_t>(start),
-        [](char c) { return c >= 'A' && c <= 'Z' ? static_cast<char>(c + 32) : c; });
+        text.begin() + static_cast<std::ptrdiff_t>(start), [](char c) { return toASCIILower(c); });
 }
 
 // With every escape in its one form. Nothing for an illegal character, unless it is escaped.
 std::optional<std::string> normalizeEscapes(std::string_view text, bool escapesIllegal)
 {
-    constexpr const char* digits = "0123456789ABCDEF";
     std::string normal;
     for (std::size_t i = 0; i < text.size(); ++i) {
         const char c = text[i];
-        if (const int byte = readEscape(text.substr(i)); byte >= 0) {
-            if (isUnreserved(static_cast<char>(byte)))
-                normal += static_cast<char>(byte);
-            else
-                appendEscape(normal, static_cast<unsigned char>(byte), digits);
+        if (const auto byte = readPercentEscape(text.substr(i))) {
+            normal += isUnreserved(*byte) ? std::string(1, *byte) : percentEscape(*byte);
             i += 2;
         } else if (isUnreserved(c) || isOneOf(c, "!$&'()*+,;=:@/?#[]")) {
             normal += c;
         } else if (escapesIllegal) {
-            appendEscape(normal, static_cast<unsigned char>(c), digits);
+            normal += percentEscape(c);
         } else {
             return std::nullopt;
         }
@@ -118,9 +85,9 @@ std::optional<URIReference> URIReference::parse(std::string_view text, bool esca
     parsed.fragment = splitAt(rest, '#');
     parsed.query = splitAt(rest, '?');
     const std::size_t colon = rest.find(':');
-    if (colon != rest.npos && isLetter(rest[0])
+    if (colon != rest.npos && isASCIILetter(rest[0])
         && std::all_of(rest.begin(), rest.begin() + static_cast<std::ptrdiff_t>(colon),
-            [](char c) { return isLetterOrDigit(c) || isOneOf(c, "+-."); })) {
+            [](char c) { return isASCIILetterOrDigit(c) || isOneOf(c, "+-."); })) {
         parsed.scheme = rest.substr(0, colon);
         makeLowerCase(*parsed.scheme);
         rest.erase(0, colon + 1);
@@ -148,24 +115,16 @@ std::string URIEscape(std::string_view bytes)
 {
     std::string escaped;
     for (const char c : bytes)
-        if (isLetterOrDigit(c) || isOneOf(c, "!'()*,-./:_~"))
+        if (isASCIILetterOrDigit(c) || isOneOf(c, "!'()*,-./:_~"))
             escaped += c;
         else
-            appendEscape(escaped, static_cast<unsigned char>(c), "0123456789abcdef");
+            escaped += lowerPercentEscape(c);
     return escaped;
 }
 
 std::optional<std::string> URIUnescape(std::string_view text)
 {
-    std::string plain;
-    for (std::size_t i = 0; i < text.size(); ++i) {
-        const int byte = readEscape(text.substr(i));
-        if (byte < 0 && text[i] == '%')
-            return std::nullopt;
-        plain += byte < 0 ? text[i] : static_cast<char>(byte);
-        i += byte < 0 ? 0 : 2;
-    }
-    return plain;
+    return UnescapeURL(text, false, true);
 }
 
 std::string URIAppendPath(std::string url, std::string_view segment)

@@ -27,14 +27,9 @@ constexpr const char* supplement[] = {"main.css", "add_reviewer.gif", "email_all
     "turnOnNotificationInPellumo.gif", "turnOffNotificationInPellumo.gif",
     "turnOnNotificationInTray.gif", "turnOffNotificationInTray.gif"};
 
-FormString ascii(const std::string& text)
-{
-    return FormString(text, FormString::pdfDocEncoding);
-}
-
 CAgg& element(CAgg& extension, const char* space, const char* name)
 {
-    return extension.getEntryByString(ascii(std::string{space} + name));
+    return extension.getEntryByString(FormString::plain(std::string{space} + name));
 }
 
 // As dictionaries order their keys, but "7" and "007" are two folders.
@@ -136,13 +131,13 @@ CAgg CFormSource::makeItem(CWorkflowInfo& workflow, std::int32_t date) const
     if (workflow.getNumNewResponses() > 0)
         ofInbox("highlight") = true;
     ofForms("docID") = id;
-    ofForms("method")
-        = ascii(workflow.getDriverType() == WorkflowType::email ? "NonSharedForm" : "SharedForm");
+    ofForms("method") = FormString::plain(
+        workflow.getDriverType() == WorkflowType::email ? "NonSharedForm" : "SharedForm");
     ofForms("isInitiated") = role_ == CWorkflowInfo::initiated;
     if (const CAS::Text folder = workflow.getTrackerFolder(); !folder.isEmpty())
         ofForms("folder") = FormString::fromText(folder.handle());
-    ofInbox("feedUI") = ascii(TrackerURN::formsPage);
-    ofInbox("icon") = ascii(
+    ofInbox("feedUI") = FormString::plain(TrackerURN::formsPage);
+    ofInbox("icon") = FormString::plain(
         hasEnded(workflow) ? "local://A_EndedReviewOrForm_Sm_N.png" : "local://C_PDF_Md_N.png");
     ofForms("sentrecvdDateTime") = date;
     return item;
@@ -194,15 +189,15 @@ CAgg CFormSource::buildChannel()
     const auto ofInbox = [&](const char* name) -> CAgg& {
         return element(extension, TrackerElement::inbox, name);
     };
-    ofInbox("feedUI") = ascii(TrackerURN::formsPage);
-    ofInbox("markUnread") = ascii("false");
-    ofInbox("icon") = ascii(
+    ofInbox("feedUI") = FormString::plain(TrackerURN::formsPage);
+    ofInbox("markUnread") = FormString::plain("false");
+    ofInbox("icon") = FormString::plain(
         isInitiated ? "local://A_FormsDistributed_Sm_N.png" : "local://A_FormsReceived_Sm_N.png");
     if (!folders.empty())
-        ofInbox("groupBy") = ascii(std::string{TrackerElement::forms} + "folder");
+        ofInbox("groupBy") = FormString::plain(std::string{TrackerElement::forms} + "folder");
     CAgg::Array files;
     for (const char* file : supplement)
-        files.push_back(ascii(std::string{"../Resources/Tracker/"} + file));
+        files.push_back(FormString::plain(std::string{"../Resources/Tracker/"} + file));
     ofInbox("supplement") = std::move(files);
     return channel_;
 }
@@ -241,7 +236,7 @@ void CFormsServersFeed::post()
         set("docTitle", FormString::fromText(workflow->getFormFileName().handle()));
         set("docLink",
             MakeItemAddress(isInitiated ? TrackerURN::myForms : TrackerURN::participantForms, id));
-        set("type", ascii("Form"));
+        set("type", FormString::plain("Form"));
         set("hasError", server->numErrors > 0);
         servers[FormString::fromText(server->name.handle())].push_back(std::move(form));
         return true;

@@ -1,7 +1,7 @@
 #include "forms/document/workflow/tracker/tracker_values.h"
 
 #include "forms/host/values/host_time.h"
-#include "forms/util/strings/numbers.h"
+#include "pellumo/api/ascii.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/workflow_names.h"
 
@@ -12,10 +12,9 @@ std::string escapeId(const CAS::Text& workflowId)
 {
     std::string escaped;
     for (const char c : workflowId.utf8()) {
-        const bool isPlain = (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z')
-            || (c >= 'a' && c <= 'z') || std::string_view{"-_.:"}.find(c) != std::string_view::npos;
-        escaped
-            += isPlain ? std::string(1, c) : FormatString("%%%02X", static_cast<unsigned char>(c));
+        const bool isPlain
+            = isASCIILetterOrDigit(c) || std::string_view{"-_.:"}.find(c) != std::string_view::npos;
+        escaped += isPlain ? std::string(1, c) : percentEscape(c);
     }
     return escaped;
 }
@@ -36,14 +35,12 @@ FormString FormatTimeRec(const HostTimeRec& time)
 
 FormString MakeActionAddress(const char* action, const CAS::Text& workflowId)
 {
-    return FormString(
-        std::string{"pellumo:Forms?action="} + action + "&workflow=" + escapeId(workflowId),
-        FormString::pdfDocEncoding);
+    return FormString::plain(
+        std::string{"pellumo:Forms?action="} + action + "&workflow=" + escapeId(workflowId));
 }
 
 FormString MakeItemAddress(const char* feed, const CAS::Text& workflowId, const char* options)
 {
-    return FormString(std::string{"pellumo:Inbox?container="} + TrackerURN::forms
-            + "&selectFeed=" + feed + "#" + escapeId(workflowId) + options,
-        FormString::pdfDocEncoding);
+    return FormString::plain(std::string{"pellumo:Inbox?container="} + TrackerURN::forms
+        + "&selectFeed=" + feed + "#" + escapeId(workflowId) + options);
 }

@@ -118,7 +118,7 @@ private:
 
 CAgg ascii(const char* text)
 {
-    return FormString(text, FormString::pdfDocEncoding);
+    return FormString::plain(text);
 }
 
 CAgg textOf(const CAS::Text& text)
@@ -156,9 +156,9 @@ CAgg listRecipients(const CWorkflowInfo& workflow)
     workflow.enumerateResponses([&](const CWorkflowInfo::CRecipientInfo& recipient) {
         const CAS::Text& email = recipient.user.email;
         const bool isAnonymous = email.isEmpty();
-        CAgg& entry = recipients.getEntryByString(isAnonymous
-                ? FormString(anonymousRespondent, FormString::pdfDocEncoding)
-                : FormString::fromText(email.handle()));
+        CAgg& entry
+            = recipients.getEntryByString(isAnonymous ? FormString::plain(anonymousRespondent)
+                                                      : FormString::fromText(email.handle()));
         const auto set = [&](const char* name, CAgg value) {
             entry.getEntryByCString(name) = std::move(value);
         };

@@ -11,6 +11,7 @@
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/security/base/algorithms.h"
 #include "forms/xfa/security/pki/host_pki.h"
+#include "pellumo/api/ascii.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
 
@@ -18,15 +19,6 @@
 #include <sstream>
 
 namespace {
-
-std::string hexOf(std::string_view bytes)
-{
-    std::string digits;
-    for (const char byte : bytes)
-        for (const int shift : {4, 0})
-            digits += "0123456789ABCDEF"[(byte >> shift) & 15];
-    return digits;
-}
 
 xqString oneLineOf(xqString text)
 {
@@ -95,12 +87,12 @@ bool ConfirmDataConnection(piDocumentContext& form, const xqString& connectionTe
 {
     const PDDoc document = form.getDocument();
     const std::string id
-        = document ? hexOf(GetDocIdBytes(document, DocIdPart::permanent)) : std::string();
+        = document ? toHex(GetDocIdBytes(document, DocIdPart::permanent)) : std::string();
     const xqString line = oneLineOf(connectionText);
     const std::string key = id + ", " + line.c_str();
     const std::string digest = id.empty()
         ? std::string()
-        : hexOf(form.getPKI().digestWithAlgorithm(key, GetDigestURI(DigestCode::sha256)));
+        : toHex(form.getPKI().digestWithAlgorithm(key, GetDigestURI(DigestCode::sha256)));
 
     Answer answer;
     if (document && asksUser) {

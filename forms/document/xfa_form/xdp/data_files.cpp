@@ -14,6 +14,7 @@
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/dom/storage/xml_storage.h"
 #include "forms/xfa/security/xenc/encrypted_data_node.h"
+#include "pellumo/api/ascii.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 
@@ -59,17 +60,9 @@ std::string percentEncode(std::string_view bytes)
 {
     std::string encoded;
     for (const char c : bytes) {
-        const auto byte = static_cast<unsigned char>(c);
-        const bool isPlain = (c >= '0' && c <= '9') || (c >= 'A' && c <= 'Z')
-            || (c >= 'a' && c <= 'z')
+        const bool isPlain = isASCIILetterOrDigit(c)
             || (c && std::string_view("!$'()*,-._").find(c) != std::string_view::npos);
-        if (isPlain) {
-            encoded += c;
-        } else {
-            constexpr char digits[] = "0123456789abcdef";
-            (encoded += '%') += digits[byte >> 4];
-            encoded += digits[byte & 15];
-        }
+        encoded += isPlain ? std::string(1, c) : lowerPercentEscape(c);
     }
     return encoded;
 }

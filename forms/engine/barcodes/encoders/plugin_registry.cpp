@@ -4,18 +4,12 @@
 #include "forms/host/files/folder_walker.h"
 #include "forms/host/files/path.h"
 #include "forms/host/tables/atoms.h"
+#include "pellumo/api/ascii.h"
 #include "system/bundle.h"
 
 #include <algorithm>
 
 namespace {
-
-std::string lowered(std::string text)
-{
-    for (char& c : text)
-        c = c >= 'A' && c <= 'Z' ? c - 'A' + 'a' : c;
-    return text;
-}
 
 // The paths of the files and folders with this extension, those in sub-folders too.
 std::vector<std::string> listItems(const std::string& folderName, std::string_view extension)
@@ -42,10 +36,11 @@ std::vector<std::string> listItems(const std::string& folderName, std::string_vi
 const PaperMetaPlugin* PaperMetaPluginRegistry::findBySymbology(std::string_view symbology)
 {
     scanFolder();
-    const std::string name = lowered(std::string{symbology});
-    const auto find = [&, key = lowered(pmpSoftwareNamePrefix + name + pmpSoftwareNameSuffix)] {
-        return std::ranges::find(entries_, key, &PaperMetaPluginEntry::softwareName);
-    };
+    const std::string name = toASCIILower(std::string{symbology});
+    const auto find
+        = [&, key = toASCIILower(pmpSoftwareNamePrefix + name + pmpSoftwareNameSuffix)] {
+              return std::ranges::find(entries_, key, &PaperMetaPluginEntry::softwareName);
+          };
     if (find() == entries_.end())
         loadByName(name);
     const auto entry = find();
@@ -83,7 +78,7 @@ void PaperMetaPluginRegistry::addLibrary(const std::string& path)
     if (entry.library.entryPoint(pmpInterfaceVersion, noResources, &table) != 1)
         return;
     try {
-        entry.softwareName = lowered(PaperMetaPlugin::readText(table.getSoftwareName));
+        entry.softwareName = toASCIILower(PaperMetaPlugin::readText(table.getSoftwareName));
         if (table.getState() != pmpStateUnusable)
             entry.plugin.emplace(table, callbacks_);
     } catch (const PaperMetaPluginException&) {

@@ -3,6 +3,7 @@
 #include "forms/engine/base/unicode.h"
 #include "forms/engine/formcalc/parser_impl.h"
 #include "forms/util/strings/unicode_text.h"
+#include "pellumo/api/ascii.h"
 
 #include <algorithm>
 #include <array>
@@ -210,10 +211,8 @@ xqString decodeUrl(std::string_view text, bool wholeCharacters)
         if (text.front() == '%') {
             if (text.size() < 3)
                 break;
-            std::uint8_t byte = 0;
-            if (std::from_chars(text.begin() + 1, text.begin() + 3, byte, 16).ptr
-                == text.begin() + 3) {
-                escaped += static_cast<char>(byte);
+            if (const auto byte = readPercentEscape(text)) {
+                escaped += *byte;
                 text.remove_prefix(3);
                 continue;
             }

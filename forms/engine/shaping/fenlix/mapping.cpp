@@ -3,6 +3,7 @@
 #include "forms/engine/shaping/fonts/font_info.h"
 #include "forms/engine/shaping/scripts/cursive_scripts.h"
 #include "forms/engine/shaping/unicode/languages.h"
+#include "pellumo/api/ascii.h"
 
 namespace shaping {
 
@@ -10,16 +11,11 @@ namespace {
 
 constexpr DigitSet europeanDigits = 1, persianDigits = 3, easternDigits = 4;
 
-bool isAsciiDigit(char32_t code)
-{
-    return code >= '0' && code <= '9';
-}
-
 // `codeAt` gives 0 outside the text.
 template <class CodeAt> bool belongsToNumber(char32_t code, int index, CodeAt codeAt)
 {
-    return isAsciiDigit(code) || code == '%'
-        || (code == '.' && isAsciiDigit(codeAt(index - 1)) && isAsciiDigit(codeAt(index + 1)));
+    return isASCIIDigit(code) || code == '%'
+        || (code == '.' && isASCIIDigit(codeAt(index - 1)) && isASCIIDigit(codeAt(index + 1)));
 }
 
 FontChoice choiceOfDefaultFont(ScriptCode script)

@@ -1,5 +1,7 @@
 #include "forms/engine/shaping/fonts/font_lists.h"
 
+#include "pellumo/api/ascii.h"
+
 #include <algorithm>
 
 namespace shaping {
@@ -8,8 +10,7 @@ namespace {
 
 bool equalsInAnyCase(std::string_view a, std::string_view b)
 {
-    const auto lower
-        = [](char letter) { return letter >= 'A' && letter <= 'Z' ? letter + 'a' - 'A' : letter; };
+    const auto lower = [](char letter) { return toASCIILower(letter); };
     return std::ranges::equal(a, b, {}, lower, lower);
 }
 

@@ -2,6 +2,7 @@
 #include "forms/engine/base/messages.h"
 #include "forms/engine/xml/query/xpath_expression.h"
 #include "forms/engine/xml/xml_error_ids.h"
+#include "pellumo/api/ascii.h"
 
 #include <algorithm>
 #include <charconv>
@@ -65,18 +66,13 @@ constexpr BinaryOperator binaryOperators[] = {
 };
 constexpr int unaryLevel = 6;
 
-constexpr bool isDigit(char c)
-{
-    return c >= '0' && c <= '9';
-}
 constexpr bool isNameStart(char c)
 {
-    return (c >= 'a' && c <= 'z') || (c >= 'A' && c <= 'Z') || c == '_'
-        || static_cast<unsigned char>(c) >= 0x80;
+    return isASCIILetter(c) || c == '_' || static_cast<unsigned char>(c) >= 0x80;
 }
 constexpr bool isNameChar(char c)
 {
-    return isNameStart(c) || isDigit(c) || c == '-' || c == '.';
+    return isNameStart(c) || isASCIIDigit(c) || c == '-' || c == '.';
 }
 
 class XPathParser {
@@ -207,10 +203,10 @@ private:
         if (text.empty())
             fail();
         const char first = text[0];
-        if (first == '(' || first == '"' || first == '\'' || first == '$' || isDigit(first))
+        if (first == '(' || first == '"' || first == '\'' || first == '$' || isASCIIDigit(first))
             return true;
         if (first == '.')
-            return text.size() > 1 && isDigit(text[1]);
+            return text.size() > 1 && isASCIIDigit(text[1]);
         // A function, unless the name is that of a node type.
         const std::size_t start = position_;
         std::string_view name = takeName();
@@ -261,7 +257,7 @@ private:
         }
         if (first == '$')
             ThrowXPathError(XPathError::unknownVariable, rest());
-        if (first == '.' || isDigit(first)) {
+        if (first == '.' || isASCIIDigit(first)) {
             auto value = make(XPathOperator::number);
             const auto end = std::from_chars(text_.data() + position_, text_.data() + text_.size(),
                 value->number, std::chars_format::fixed);

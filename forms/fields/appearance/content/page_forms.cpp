@@ -7,6 +7,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/stream_data.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "pellumo/api/ascii.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/form_flags.h"
 #include "pellumo/api/pd_model.h"
@@ -266,13 +267,12 @@ std::string MakeXObjectPlacement(CosObj pageDictionary, const char* xobjectName)
         content.append(std::to_string((std::int64_t{number} + fixedOne / 2) >> 16)).append(" ");
     content += "cm /";
     for (const char c : std::string_view{xobjectName}) {
-        constexpr char hexDigits[] = "0123456789ABCDEF";
         const auto byte = static_cast<unsigned char>(c);
         if (byte >= 33 && byte <= 126
             && std::string_view{"#%()/<>[]{}"}.find(c) == std::string::npos)
             content += c;
         else
-            content.append({'#', hexDigits[byte >> 4], hexDigits[byte & 15]});
+            content.append("#").append(toHex({&c, 1}));
     }
     return content + " Do Q";
 }

@@ -1,13 +1,11 @@
 #include "forms/fields/appearance/content/pdf_text.h"
 
+#include "pellumo/api/ascii.h"
 #include "pellumo/api/core.h"
 
 #include <algorithm>
-#include <charconv>
 
 namespace {
-
-constexpr char hexDigits[] = "0123456789ABCDEF";
 
 constexpr bool isLeftOut(char c)
 {
@@ -32,7 +30,7 @@ void AppendPDFName(std::string& text, Atom name)
         if (std::string_view{"%()<>[]{}/#"}.find(c) == std::string_view::npos)
             text += c;
         else
-            text.append({'#', hexDigits[c >> 4], hexDigits[c & 15]});
+            text.append("#").append(toHex({&c, 1}));
     }
 }
 
@@ -52,11 +50,9 @@ Atom ReadPDFName(std::string_view text)
         return Atom::none;
     std::string name;
     for (std::size_t i = 1; i < text.size(); ++i) {
-        unsigned code = 0;
-        const char* digits = text.data() + i + 1;
-        if (text[i] == '#' && i + 2 < text.size()
-            && std::from_chars(digits, digits + 2, code, 16).ptr == digits + 2) {
-            name += static_cast<char>(code);
+        const auto code = text[i] == '#' ? readHex(text.substr(i + 1), 2) : std::nullopt;
+        if (code) {
+            name += static_cast<char>(*code);
             i += 2;
         } else {
             name += text[i];
@@ -81,10 +77,5 @@ void AppendPDFString(std::string& text, std::string_view bytes)
 
 void AppendPDFHexString(std::string& text, std::string_view bytes)
 {
-    text += '<';
-    for (const char c : bytes) {
-        const auto byte = static_cast<unsigned char>(c);
-        text.append({hexDigits[byte >> 4], hexDigits[byte & 15]});
-    }
-    text += '>';
+    text.append("<").append(toHex(bytes)).append(">");
 }

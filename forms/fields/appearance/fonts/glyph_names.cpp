@@ -1,5 +1,8 @@
 #include "forms/fields/appearance/fonts/glyph_names.h"
 
+#include "pellumo/api/ascii.h"
+
+#include <algorithm>
 #include <unordered_map>
 
 namespace {
@@ -27,15 +30,6 @@ const GlyphList& glyphList()
     return list;
 }
 
-// Other characters count as 0.
-constexpr int hexValue(char c)
-{
-    return c >= '0' && c <= '9' ? c - '0'
-        : c >= 'a' && c <= 'f'  ? c - 'a' + 10
-        : c >= 'A' && c <= 'F'  ? c - 'A' + 10
-                                : 0;
-}
-
 }
 
 char16_t GlyphCharacter(std::string_view name)
@@ -46,6 +40,6 @@ char16_t GlyphCharacter(std::string_view name)
         return 0;
     int value = 0;
     for (const char digit : name.substr(3))
-        value = value << 4 | hexValue(digit);
+        value = value << 4 | std::max(hexDigitValue(digit), 0);
     return static_cast<char16_t>(value);
 }

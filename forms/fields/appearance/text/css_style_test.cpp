@@ -83,9 +83,7 @@ TEST_F(CSSStyleTest, StylesFindTheirFont)
 
 TEST_F(CSSStyleTest, RunsEndWithTheirParagraph)
 {
-    const auto text = [](const char* characters) {
-        return FormString{characters, FormString::pdfDocEncoding};
-    };
+    const auto text = [](const char* characters) { return FormString::plain(characters); };
     CAgg runs{CAgg::Array{attributes({{"text"_atom, text("a\r\rb")}, {"endLineNum"_atom, 3},
                               {"endParagraph"_atom, true}, {"fontWeight"_atom, 700}}),
         attributes({{"text"_atom, text("c\r")}}), attributes({})}};

@@ -106,6 +106,5 @@ void GetFieldTextAttrs(CWidget& widget, TextEditAttrs& attrs)
 void JoinLines(FormString& text)
 {
     for (const char* lineBreak : {"\r\n", "\r", "\n"})
-        text.replace(FormString(lineBreak, FormString::pdfDocEncoding),
-            FormString(" ", FormString::pdfDocEncoding));
+        text.replace(FormString::plain(lineBreak), FormString::plain(" "));
 }

@@ -1,6 +1,6 @@
 #include "forms/fields/autofill/engine/field_heuristics.h"
 
-#include "forms/fields/autofill/engine/ascii.h"
+#include "pellumo/api/ascii.h"
 
 #include <cmath>
 
@@ -67,8 +67,8 @@ std::string AFFieldSimilarNamesHeuristic::normalize(std::string_view fieldName)
 {
     std::string kept;
     for (const char c : fieldName)
-        if (!af::isDigit(c) && c != ' ' && c != '-' && c != '.' && c != '_')
-            kept += af::isCapital(c) ? static_cast<char>(c - 'A' + 'a') : c;
+        if (!isASCIIDigit(c) && c != ' ' && c != '-' && c != '.' && c != '_')
+            kept += toASCIILower(c);
     return kept;
 }
 

@@ -1,6 +1,6 @@
 #include "forms/fields/autofill/engine/model.h"
 
-#include "forms/fields/autofill/engine/ascii.h"
+#include "pellumo/api/ascii.h"
 
 #include <algorithm>
 
@@ -23,8 +23,9 @@ bool AFValueCompare::operator()(std::string_view one, std::string_view other) co
     const auto [mine, theirs] = std::ranges::mismatch(one, other);
     if (mine == one.end() || theirs == other.end())
         return theirs != other.end();
-    const auto folded
-        = [](char c) { return static_cast<unsigned char>(af::isSmall(c) ? c - 'a' + 'A' : c); };
+    const auto folded = [](char c) {
+        return static_cast<unsigned char>(c >= 'a' && c <= 'z' ? c - 'a' + 'A' : c);
+    };
     return folded(*mine) != folded(*theirs) ? folded(*mine) < folded(*theirs) : *mine > *theirs;
 }
 
@@ -56,9 +57,9 @@ AFValueType AFValue::classify(std::string_view text)
             return isMain(c) || separators.find(c) != std::string_view::npos;
         });
     };
-    if (consistsOf(af::isDigit, " ,-.()"))
+    if (consistsOf(isASCIIDigit, " ,-.()"))
         return AFValueType::Numeric;
-    return consistsOf(af::isLetter, " ,-.") ? AFValueType::Alphabetic : AFValueType::Other;
+    return consistsOf(isASCIILetter, " ,-.") ? AFValueType::Alphabetic : AFValueType::Other;
 }
 
 void AFValue::markUsed()

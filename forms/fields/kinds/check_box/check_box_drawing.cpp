@@ -30,7 +30,7 @@ void CChkBxBasedWidget::drawMark(WidgetAppearanceContext& appearance, const Stat
         appearance.drawCross(room, attributes.fillColor);
     else
         appearance.drawIconAndCaption({}, inset, 0, Cos.getNullObject(), attributes,
-            FormString(std::string_view{&style, 1}, FormString::pdfDocEncoding), true);
+            FormString::plain(std::string_view{&style, 1}), true);
     if (look.neutral)
         appearance.fillBackground(fadingOpacity, nullptr, false);
     appearance.restoreState();

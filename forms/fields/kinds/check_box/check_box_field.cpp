@@ -37,7 +37,7 @@ Atom CChkBxField::getType() const
 
 FormString CChkBxField::getScriptTypeName() const
 {
-    return FormString("checkbox", FormString::pdfDocEncoding);
+    return FormString::plain("checkbox");
 }
 
 void CChkBxField::createWidget(PDAnnot annotation, std::uint32_t index)

@@ -129,7 +129,7 @@ char CChkBxBasedWidget::getStyleChar()
 
 void CChkBxBasedWidget::setStyleChar(char style)
 {
-    setMKString("CA"_atom, FormString(std::string_view{&style, 1}, FormString::pdfDocEncoding));
+    setMKString("CA"_atom, FormString::plain(std::string_view{&style, 1}));
 }
 
 int CChkBxBasedWidget::getStyleIndex()

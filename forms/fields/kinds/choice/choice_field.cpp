@@ -8,15 +8,6 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/values/cagg.h"
 
-namespace {
-
-FormString plain(const char* text)
-{
-    return FormString(text, FormString::pdfDocEncoding);
-}
-
-}
-
 // What both kinds share
 
 void CChoiceBasedField::getProperties(CAgg& properties)
@@ -76,7 +67,7 @@ Atom CComboField::getType() const
 
 FormString CComboField::getScriptTypeName() const
 {
-    return plain("combobox");
+    return FormString::plain("combobox");
 }
 
 void CComboField::getDefaultWidgetSize(Fixed& width, Fixed& height)
@@ -111,7 +102,7 @@ Atom CLstBxField::getType() const
 
 FormString CLstBxField::getScriptTypeName() const
 {
-    return plain("listbox");
+    return FormString::plain("listbox");
 }
 
 bool CLstBxField::supportsRequired() const
@@ -133,13 +124,13 @@ void CLstBxField::createWidget(PDAnnot annotation, std::uint32_t index)
 bool CLstBxField::setValueText(const FormString& text)
 {
     FormString lines = text.as(FormString::pdfText);
-    lines.replace(plain("\r\n"), plain("\r"));
-    lines.replace(plain("\n"), plain("\r"));
+    lines.replace(FormString::plain("\r\n"), FormString::plain("\r"));
+    lines.replace(FormString::plain("\n"), FormString::plain("\r"));
 
     const CosDoc objects = Cos.getObjectDoc(getDict());
     CosObj value;
     if (getFlags() & flagMultiSelect && lines.findChar(U'\r') >= 0) {
-        const std::vector<FormString> items = lines.split(plain("\r"));
+        const std::vector<FormString> items = lines.split(FormString::plain("\r"));
         value = Cos.newArray(objects, false, static_cast<std::int32_t>(items.size()));
         for (std::int32_t i = 0; const FormString& item : items)
             Cos.putArrayItem(value, i++, NewStringObject(objects, item.bytes()));

@@ -24,7 +24,7 @@ FormString textOf(CosObj object, FormString::Kind kind)
 
 FormString emptyText(FormString::Kind kind)
 {
-    return FormString("", FormString::pdfDocEncoding).as(kind);
+    return FormString::plain("").as(kind);
 }
 
 ChoiceOption readOption(CosObj item, FormString::Kind kind)

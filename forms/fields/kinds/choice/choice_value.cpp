@@ -101,7 +101,7 @@ bool CChoiceBasedField::setValue(CosObj value, Atom)
 FormString CChoiceBasedField::getValueKey(FormString::Kind kind)
 {
     if (IsArray(getEntry("V"_atom)))
-        return FormString("", FormString::pdfDocEncoding).as(kind);
+        return FormString::plain("").as(kind);
     return CPDField::getValueKey(kind);
 }
 
@@ -142,7 +142,7 @@ bool CChoiceBasedField::commitSelection(std::vector<std::uint32_t> indices)
     const bool isSingle = keys.size() == 1;
     // What listeners hear of: the text for the person first, then the value; nothing of several.
     const auto announced = [&](const FormString& text) {
-        return (isSingle ? text : FormString("", FormString::pdfDocEncoding)).as(FormString::utf16);
+        return (isSingle ? text : FormString::plain("")).as(FormString::utf16);
     };
     FormsNotificationRecord record;
     record.document = document;

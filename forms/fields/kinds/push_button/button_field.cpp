@@ -39,7 +39,7 @@ Atom CButtonField::getType() const
 
 FormString CButtonField::getScriptTypeName() const
 {
-    return FormString("button", FormString::pdfDocEncoding);
+    return FormString::plain("button");
 }
 
 void CButtonField::setFlags(std::uint32_t operation, std::uint32_t bits)

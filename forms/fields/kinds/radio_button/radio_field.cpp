@@ -26,7 +26,7 @@ Atom CRadioField::getType() const
 
 FormString CRadioField::getScriptTypeName() const
 {
-    return FormString("radiobutton", FormString::pdfDocEncoding);
+    return FormString::plain("radiobutton");
 }
 
 bool CRadioField::resetToDefault(bool checkPermissions)

@@ -44,7 +44,7 @@ Atom CSigField::getType() const
 
 FormString CSigField::getScriptTypeName() const
 {
-    return FormString("signature", FormString::pdfDocEncoding);
+    return FormString::plain("signature");
 }
 
 bool CSigField::canChangeValue(bool addingWidget, void* extra)

@@ -14,11 +14,6 @@
 
 namespace {
 
-FormString plain(const char* text)
-{
-    return FormString(text, FormString::pdfDocEncoding);
-}
-
 CAgg integerEntry(CosObj dictionary, Atom key)
 {
     CosObj entry = Cos.getDictEntry(dictionary, key);
@@ -40,7 +35,7 @@ Atom CTextField::getType() const
 
 FormString CTextField::getScriptTypeName() const
 {
-    return plain("text");
+    return FormString::plain("text");
 }
 
 void CTextField::getDefaultWidgetSize(Fixed& width, Fixed& height)

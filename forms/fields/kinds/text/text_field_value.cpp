@@ -12,11 +12,6 @@
 
 namespace {
 
-FormString plainText(const char* text)
-{
-    return FormString(text, FormString::pdfDocEncoding);
-}
-
 bool isStringOrStream(CosObj object)
 {
     const CosKind kind = Cos.getObjectType(object);
@@ -32,11 +27,11 @@ void CTextField::normaliseLineBreaks(FormString& text)
     if (getXFABarcodeType() && isXFAFeatureFlagSet(XFACompatibilityFlag::barcodeDataNormalization))
         return;
     const bool isMultiline = getFlags() & flagMultiline;
-    const FormString lineBreak = plainText(isMultiline ? "\r" : " ");
-    text.replace(plainText("\r\n"), lineBreak);
-    text.replace(plainText("\n"), lineBreak);
+    const FormString lineBreak = FormString::plain(isMultiline ? "\r" : " ");
+    text.replace(FormString::plain("\r\n"), lineBreak);
+    text.replace(FormString::plain("\n"), lineBreak);
     if (!isMultiline && !getXFANode(true))
-        text.replace(plainText("\r"), lineBreak);
+        text.replace(FormString::plain("\r"), lineBreak);
 }
 
 bool CTextField::setValueFromText(HostText text)
@@ -44,7 +39,7 @@ bool CTextField::setValueFromText(HostText text)
     FormString value = FormString::fromText(text);
     // With both in it the Keystroke script tells which is which.
     if (value.findChar(U'.') < 0 && ShowsDecimalComma(*this))
-        value.replace(plainText(","), plainText("."));
+        value.replace(FormString::plain(","), FormString::plain("."));
     return setValueText(value);
 }
 
@@ -84,7 +79,7 @@ bool CTextField::setValue(CosObj value, CosObj plainValue)
     FormsNotificationRecord record;
     record.document = document;
     record.field = this;
-    record.value = plainText("");
+    record.value = FormString::plain("");
     if (isRich)
         record.richValue = &spans;
 
@@ -186,8 +181,8 @@ void CTextField::syncRichValue()
     FormString richText = PlainTextFromRichText(FormString::fromCosObj(richValue));
     if (text.kind() != FormString::utf16) {
         const char* noBreakSpace = "\xFE\xFF\x00\xA0";
-        richText.replace(
-            FormString(std::string_view(noBreakSpace, 4), FormString::utf16), plainText(" "));
+        richText.replace(FormString(std::string_view(noBreakSpace, 4), FormString::utf16),
+            FormString::plain(" "));
     }
     if (richText != text)
         setValue(Cos.copyObject(value, document, false), "V"_atom);

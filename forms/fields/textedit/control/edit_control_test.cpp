@@ -65,7 +65,7 @@ TEST_F(EditControlTest, KeysTypedAheadGoInInBatchesAndNoneIsLost)
     };
     for (auto [event, value] : endings) {
         leave();
-        find("a")->setValueText(FormString("", FormString::pdfDocEncoding));
+        find("a")->setValueText(FormString::plain(""));
         click("a");
         typeAhead(u"xyz");
         event.isTypedAhead = true;

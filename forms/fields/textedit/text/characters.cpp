@@ -3,6 +3,7 @@
 #include "forms/engine/text/model/items.h"
 #include "forms/engine/text/model/range.h"
 #include "forms/engine/text/unicode/char_properties.h"
+#include "pellumo/api/ascii.h"
 
 #include <algorithm>
 
@@ -20,11 +21,6 @@ std::vector<std::size_t> findObjects(const xqTextStream& stream, std::size_t end
         index += item.getCount();
     });
     return objects;
-}
-
-bool isDigit(char32_t character)
-{
-    return character >= U'0' && character <= U'9';
 }
 
 bool changesDigits(char32_t zero)
@@ -77,12 +73,12 @@ void TruncateToChars(xqString& text, std::size_t count)
 
 void SubstituteDigits(xqString& text, char32_t zero)
 {
-    if (!changesDigits(zero) || std::ranges::none_of(text.view(), isDigit))
+    if (!changesDigits(zero) || std::ranges::none_of(text.view(), isASCIIDigit))
         return;
     xqString shown;
     for (std::size_t position = 0; position < text.length();) {
         const char32_t character = text.nextCodePoint(position);
-        shown.appendCodePoint(isDigit(character) ? character - U'0' + zero : character);
+        shown.appendCodePoint(isASCIIDigit(character) ? character - U'0' + zero : character);
     }
     text = shown;
 }
@@ -92,7 +88,7 @@ void SubstituteStreamDigits(xqTextStream& stream, char32_t zero)
     for (std::size_t index = 0; changesDigits(zero) && index < stream.getCharCount(); ++index) {
         char32_t character = 0;
         xqTextPosnBase(&stream, index).peekNext(0, &character);
-        if (isDigit(character))
+        if (isASCIIDigit(character))
             replaceAt(stream, index, 1, character - U'0' + zero);
     }
 }

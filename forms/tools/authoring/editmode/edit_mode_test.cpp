@@ -85,7 +85,7 @@ TEST_F(EditModeTest, ANewBarcodeGrowsUntilItHoldsTheForm)
 {
     newDocument({180});
     draw("Tx", "name");
-    field("name")->setValueText({"Ann", FormString::pdfDocEncoding});
+    field("name")->setValueText(FormString::plain("Ann"));
     const PDAnnot barcode = draw("Barcode", "", 400, 300);
     const FixedRect rect = PDModel.getAnnotRect(barcode);
     EXPECT_EQ(rect.right, fixedFromInt(400));
@@ -199,14 +199,14 @@ TEST_F(EditModeTest, ACopyOutlivesItsDocumentAndLeavesTheValueOfAFieldThatItJoin
     newDocument();
     draw("Tx", "name", 440, 700);
     draw("CheckBox", "box", 500, 600);
-    field("name")->setValueText({"copied", FormString::pdfDocEncoding});
+    field("name")->setValueText(FormString::plain("copied"));
     menu("SelectAll");
     menu("Copy");
     pellumo::view::closeDoc(view);
 
     newDocument();
     draw("Tx", "name");
-    field("name")->setValueText({"own", FormString::pdfDocEncoding});
+    field("name")->setValueText(FormString::plain("own"));
     PDModel.setCropBox(page(0).get(), box(0, 0, 500, 800));
     pick({});
     menu("Paste");
@@ -443,7 +443,7 @@ TEST_F(EditModeTest, ThePopupRefusesClashesAndFollowsItsField)
     EXPECT_EQ(field("name")->getFlags(), flagRequired);
     menu("Undo");
     EXPECT_EQ(valueOf("freq"), "off");
-    field("name")->rename({"other", FormString::pdfDocEncoding}, nullptr, false);
+    field("name")->rename(FormString::plain("other"), nullptr, false);
     EXPECT_EQ(valueOf("fnam"), "other");
     PDModel.setAnnotFlags(made, 128);
     EXPECT_NE(refusalOf([] { setItem("fnam", "locked"); }), "");

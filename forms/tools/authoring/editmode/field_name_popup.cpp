@@ -331,8 +331,7 @@ void FieldNamePopup::commitName(const CAS::Text& text)
 void FieldNamePopup::commitValue(const CAS::Text& text)
 {
     FormString value = FormString::fromText(text.handle());
-    value.replace(
-        FormString{"\r", FormString::pdfDocEncoding}, FormString{"", FormString::pdfDocEncoding});
+    value.replace(FormString::plain("\r"), FormString::plain(""));
     value.trim();
     auto* button
         = dynamic_cast<CChkBxBasedWidget*>(findField() ? GetWidgetFromAnnot(widget_) : nullptr);

@@ -76,8 +76,7 @@ protected:
 
     CPDField* field(const std::string& name)
     {
-        return FindFieldByName(
-            GetAllFields(document, true), FormString{name, FormString::pdfDocEncoding});
+        return FindFieldByName(GetAllFields(document, true), FormString::plain(name));
     }
     static std::string nameOf(PDAnnot widget)
     {

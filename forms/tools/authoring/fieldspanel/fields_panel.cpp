@@ -258,10 +258,7 @@ bool FieldsPanelExists(ViewDoc view)
 bool FieldsPanelGetSortBy(ViewDoc view, FormString& mode)
 {
     const FieldsPanelController* panel = FieldsPanelController::of(view);
-    mode = FormString(!panel       ? ""
-            : showsTabOrder(panel) ? "tab"
-                                   : "alphabetic",
-        FormString::pdfDocEncoding);
+    mode = FormString::plain(!panel ? "" : showsTabOrder(panel) ? "tab" : "alphabetic");
     return panel;
 }
 

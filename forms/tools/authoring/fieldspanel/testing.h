@@ -32,7 +32,7 @@ protected:
         PeluViewUserInterface.setFormEditMode(view, 0);
     }
 
-    static FormString plain(const std::string& text) { return {text, FormString::pdfDocEncoding}; }
+    static FormString plain(const std::string& text) { return FormString::plain(text); }
     CPDField* field(const std::string& name) const
     {
         return FindFieldByName(GetAllFields(document, true), plain(name));

@@ -9,6 +9,7 @@
 #include "forms/xfa/form/events/form_events.h"
 #include "forms/xfa/form/events/security_dispatchers.h"
 #include "forms/xfa/template/model/template_model.h"
+#include "pellumo/api/ascii.h"
 
 void ScriptRunAtDispatcher::dispatch()
 {
@@ -50,11 +51,8 @@ XFASubmitRequest SubmitDispatcher::makeRequest(XFANodeImpl& owner) const
         .textEncoding = element_->getText(XFATag::textEncoding),
         .embedsPDF = element_->getFlag(XFATag::embedPDF),
         .certificate = PeekXFAText(element_, {XFATag::encrypt, XFATag::certificate})};
-    if (std::string encoding(request.textEncoding.view()); encoding.starts_with("UTF")) {
-        for (char& letter : encoding)
-            letter += letter >= 'A' && letter <= 'Z' ? 'a' - 'A' : 0;
-        request.textEncoding = xqString(encoding);
-    }
+    if (const std::string_view encoding = request.textEncoding.view(); encoding.starts_with("UTF"))
+        request.textEncoding = xqString(toASCIILower(encoding));
 
     xqString packets = element_->getText(XFATag::xdpContent);
     if (packets.isEmpty())

@@ -5,6 +5,7 @@
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/template/content/content_members.h"
+#include "pellumo/api/ascii.h"
 
 #include <cmath>
 #include <limits>
@@ -15,11 +16,6 @@ using enum XFACompatibilityFlag;
 
 constexpr std::int32_t anyDigits = -1;
 constexpr std::int32_t floatDecimals = 8;
-
-bool isDigit(char letter)
-{
-    return letter >= '0' && letter <= '9';
-}
 
 bool fitsInteger(std::int64_t value)
 {
@@ -46,7 +42,7 @@ bool isLongNumber(std::string_view text)
 {
     text.remove_prefix(text.starts_with('-'));
     text.remove_prefix(std::min(text.find_first_not_of("0."), text.size()));
-    const auto digits = std::ranges::count_if(text, isDigit);
+    const auto digits = std::ranges::count_if(text, isASCIIDigit);
     const auto points = std::ranges::count(text, '.');
     return digits > std::numeric_limits<double>::digits10 && points <= 1
         && static_cast<std::size_t>(digits + points) == text.size();
@@ -66,7 +62,7 @@ xqString roundLongNumber(std::string_view number, std::size_t decimals)
     while (roundsUp && place > 0 && (text[place - 1] == '9' || text[place - 1] == '.'))
         if (text[--place] != '.')
             text[place] = '0';
-    if (roundsUp && place > 0 && isDigit(text[place - 1]))
+    if (roundsUp && place > 0 && isASCIIDigit(text[place - 1]))
         ++text[place - 1];
     else if (roundsUp)
         text.insert(place, 1, '1');
@@ -171,7 +167,7 @@ bool XFADecimalImpl::exceedsDigitLimits()
         return true;
     const auto exceeds = [&](std::string_view digits, XFATag tag) {
         const std::int32_t limit = getInteger(tag);
-        const auto count = std::ranges::count_if(digits, isDigit);
+        const auto count = std::ranges::count_if(digits, isASCIIDigit);
         return limit != anyDigits && count > 0 && count > limit;
     };
     const xqString text = getValue();

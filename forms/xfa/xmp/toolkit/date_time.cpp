@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/dates.h"
 #include "forms/xfa/xmp/toolkit/error.h"
+#include "pellumo/api/ascii.h"
 
 #include <algorithm>
 #include <chrono>
@@ -18,7 +19,7 @@ public:
 
     [[noreturn]] static void fail() { throw XMP_Error{XMP_Error::badValue, "Invalid date"}; }
     bool isAtEnd() const { return text_.empty(); }
-    bool isAtDigit() const { return !isAtEnd() && text_[0] >= '0' && text_[0] <= '9'; }
+    bool isAtDigit() const { return !isAtEnd() && isASCIIDigit(text_[0]); }
     bool take(char c)
     {
         const bool isThere = text_.starts_with(c);

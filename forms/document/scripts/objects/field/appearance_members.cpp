@@ -5,6 +5,7 @@
 #include "forms/host/script_engine/script_values.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/util/values/cagg.h"
+#include "pellumo/api/ascii.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
 
@@ -103,10 +104,7 @@ void getBorderStyle(ScriptCall& call)
 void setBorderStyle(ScriptCall& call)
 {
     RequireChangeAllowed(call);
-    std::string word = call.toString();
-    for (char& c : word)
-        if (c >= 'A' && c <= 'Z')
-            c += 'a' - 'A';
+    const std::string word = toASCIILower(call.toString());
     changeBorder(call, {IndexOfWord(call, borderStyles, word), BorderStyle::keepWidth});
 }
 

@@ -27,8 +27,7 @@ FormString valueTextOf(CPDField& field)
 // Null clears a value, instead of spelling itself out.
 FormString newValueText(const ScriptCall& call)
 {
-    return call.type() == ScriptType::null ? FormString{"", FormString::pdfDocEncoding}
-                                           : call.toText();
+    return call.type() == ScriptType::null ? FormString::plain("") : call.toText();
 }
 
 // Null for a field that takes any text.

@@ -221,8 +221,8 @@ TEST_F(XFAFormFields, EachWidgetOfALongTextKnowsItsPiece)
                         "<ui><textEdit multiLine='1'/></ui><value><text>"
         + text + "</text></value></field></subform>");
     form.write();
-    CPDField* const field = FindFieldByName(GetAllFields(form.document, false),
-        FormString("form[0].#subform[0].long[0]", FormString::pdfDocEncoding));
+    CPDField* const field = FindFieldByName(
+        GetAllFields(form.document, false), FormString::plain("form[0].#subform[0].long[0]"));
     ASSERT_TRUE(field);
     std::string joined;
     std::uint32_t count = 0;
@@ -242,8 +242,8 @@ TEST_F(XFAFormFields, AFieldThatCannotBeWrittenLeavesTheOthers)
         + field(1, "taken", "<textEdit/>") + field(2, "last", "<textEdit/>"));
     CPDFieldTree& tree = *GetAllFields(form.document, true);
     const PDPage page = PDModel.createPage(form.document, -1, {0, 100, 100, 0});
-    tree.addWidgetToField(FormString("form[0].taken[0].inner", FormString::pdfDocEncoding),
-        "Tx"_atom, PDModel.addNewAnnot(page, "Widget"_atom, {0, 10, 10, 0}));
+    tree.addWidgetToField(FormString::plain("form[0].taken[0].inner"), "Tx"_atom,
+        PDModel.addNewAnnot(page, "Widget"_atom, {0, 10, 10, 0}));
     PDModel.releasePage(page);
     form.write();
     form.save(bench.folder / "form.pdf");

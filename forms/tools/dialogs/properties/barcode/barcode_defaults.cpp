@@ -85,7 +85,7 @@ void SaveBarcodeDefaults(const BarcodeOptions& options)
     const std::string text
         = Core.getAtomString(options.symbology) + ("\t" + serialize(options.renderParams));
     WritePref(TypeDefaultsSection("Barcode"_atom).c_str(), "Barcode",
-        {options.compress, FormString(text, FormString::pdfDocEncoding)});
+        {options.compress, FormString::plain(text)});
 }
 
 void SetNewBarcodeFieldValueScript(CBarcodeField& field)

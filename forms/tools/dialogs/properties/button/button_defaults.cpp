@@ -8,5 +8,5 @@ void SaveButtonPropertyDefaults(Atom highlightMode, std::uint32_t layout)
 {
     WritePref(TypeDefaultsSection("Button"_atom).c_str(), "Button",
         {std::int32_t{static_cast<std::int16_t>(layout)},
-            FormString(Core.getAtomString(highlightMode), FormString::pdfDocEncoding)});
+            FormString::plain(Core.getAtomString(highlightMode))});
 }

@@ -283,8 +283,7 @@ void CPropsOptionsButton::setHighlight(std::uint32_t index)
 void CPropsOptionsButton::commitCaption()
 {
     FormString caption = FormString::fromText(getItemText("text"_id).handle());
-    caption.replace(
-        FormString("\\r", FormString::pdfDocEncoding), FormString("", FormString::pdfDocEncoding));
+    caption.replace(FormString::plain("\\r"), FormString::plain(""));
     if (!agreed_.caption[currentState_] || caption != options_.captions[currentState_])
         editButtons([&](CButtonWidget& button) {
             button.setMKString(captionKeys[currentState_], caption);

@@ -63,7 +63,7 @@ bool mustDisable(const SelectedOptions<TextFieldOptions>& options, ItemId id)
 
 FormString onOneLine(FormString text)
 {
-    text.replace({"\r", FormString::pdfDocEncoding}, {" ", FormString::pdfDocEncoding});
+    text.replace(FormString::plain("\r"), FormString::plain(" "));
     return text;
 }
 

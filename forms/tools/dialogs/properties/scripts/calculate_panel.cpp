@@ -110,8 +110,7 @@ private:
         if (ClassifySimpleCalculateScript(scripts) == ScriptKind::builtIn) {
             const std::vector<FormString> strings = ReadScriptStrings(script);
             for (std::int32_t i = 0; i < std::ssize(operations) && !strings.empty(); ++i)
-                if (strings.front().compareNoCase({operations[i].name, FormString::pdfDocEncoding})
-                    == 0)
+                if (strings.front().compareNoCase(FormString::plain(operations[i].name)) == 0)
                     selectListEntry("pop1"_id, i);
             loadFieldNamesFromScript(scripts.calculate);
             return simple;

@@ -90,7 +90,7 @@ void CPropsScriptData::loadFieldNamesFromScript(const CAS::Text& script)
         return;
     fieldNames = ReadScriptStrings(std::u16string_view{call}.substr(list));
     if (!fieldNames.empty() && (call[list] == u'"' || call[list] == u'\'')) {
-        fieldNames = fieldNames.front().split({",", FormString::pdfDocEncoding});
+        fieldNames = fieldNames.front().split(FormString::plain(","));
         std::ranges::for_each(fieldNames, &FormString::trim);
     }
     std::erase_if(fieldNames, [](const FormString& name) { return name.isEmpty(); });

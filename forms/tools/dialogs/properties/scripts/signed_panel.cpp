@@ -18,7 +18,7 @@ constexpr const char* scriptKeywords[] = {"ALL", "EXCEPT", "THESE"};
 LockChoice findChoice(std::span<const char* const> words, const FormString& word, LockChoice none)
 {
     for (std::int32_t i = 0; i < std::ssize(words); ++i)
-        if (word == FormString{words[i], FormString::pdfDocEncoding})
+        if (word == FormString::plain(words[i]))
             return LockChoice{i};
     return none;
 }
