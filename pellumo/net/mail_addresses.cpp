@@ -1,16 +1,13 @@
 #include "pellumo/net/mail_addresses.h"
 
+#include "pellumo/api/ascii.h"
+
 #include <algorithm>
 
 namespace pellumo::net {
 namespace {
 
-std::string_view trimmed(std::string_view text)
-{
-    constexpr const char* blanks = " \t\r\n";
-    text.remove_prefix(std::min(text.find_first_not_of(blanks), text.size()));
-    return text.substr(0, text.find_last_not_of(blanks) + 1);
-}
+constexpr std::string_view blanks = " \t\r\n";
 
 std::string withoutQuotes(std::string_view name)
 {
@@ -28,10 +25,10 @@ std::string withoutQuotes(std::string_view name)
 MailAddress parseOne(std::string_view entry, std::size_t bracket)
 {
     if (bracket == entry.npos)
-        return {{}, std::string{trimmed(entry)}};
+        return {{}, std::string{trimmed(entry, blanks)}};
     const std::string_view address = entry.substr(bracket + 1);
-    return {withoutQuotes(trimmed(entry.substr(0, bracket))),
-        std::string{trimmed(address.substr(0, address.find('>')))}};
+    return {withoutQuotes(trimmed(entry.substr(0, bracket), blanks)),
+        std::string{trimmed(address.substr(0, address.find('>')), blanks)}};
 }
 
 }

@@ -27,21 +27,6 @@ const char* extensionOf(std::uint32_t formats)
     return "tmp";
 }
 
-CAS::Text fromUTF8(std::string_view bytes)
-{
-    CAS::Text text;
-    text.setFromUTF8(bytes);
-    return text;
-}
-
-CAS::Path pathOf(PDDoc document)
-{
-    CAS::Path path;
-    if (const HostFile file = PDModel.getDocFile(document))
-        path.fromFile(file);
-    return path;
-}
-
 CAS::Path placeInNewFolder(CAS::Text name, DataFormat format, const char* extension, bool addSuffix)
 {
     SetDataFileNameAndExtension(name, format, extension, addSuffix);
@@ -86,7 +71,7 @@ CAS::Text SuggestDataFileName(ViewDoc view, std::uint32_t formats)
 
 CAS::Text GetDocFileNameText(PDDoc document, bool fullName)
 {
-    const CAS::Path path = pathOf(document);
+    const CAS::Path path = GetPathOfDocument(document);
     if (!path.hasPath())
         return {};
     const std::string shown = GetPathDisplayText(path).utf8();
@@ -97,7 +82,7 @@ CAS::Text GetDocFileNameText(PDDoc document, bool fullName)
             name.remove_prefix(name.rfind('\\') + 1); // 0 when there is none
     }
     if (fullName)
-        return fromUTF8(name);
+        return CAS::Text::fromUTF8(name);
     return IsDocInAttachmentFileSystem(document)
         ? path.getNameAsText(CAS::PathName::deviceIndependentText)
         : GetURLLastComponent(name);
@@ -126,7 +111,7 @@ CAS::Text GetFileSpecNameText(CosObj fileSpecification, bool fullName, bool isUn
 CAS::Text GetURLLastComponent(std::string_view url)
 {
     url = url.substr(0, url.find('?'));
-    return fromUTF8(url.substr(url.rfind('/') + 1));
+    return CAS::Text::fromUTF8(url.substr(url.rfind('/') + 1));
 }
 
 CAS::Path MakeTempDataFilePath(DataFormat format, const char* extension)
@@ -142,7 +127,8 @@ CAS::Path MakeDocNamedTempPath(PDDoc document, DataFormat format, bool addSuffix
     // The last part alone: a period in the name of a folder starts no extension.
     CAS::Text name;
     tryHost([&] {
-        if (const CAS::Path path = document ? pathOf(document) : CAS::Path{}; path.hasPath())
+        if (const CAS::Path path = document ? GetPathOfDocument(document) : CAS::Path{};
+            path.hasPath())
             name = GetFileName(path);
     });
     return makeNamedTempPath(name, format, addSuffix);

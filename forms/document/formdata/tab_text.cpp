@@ -69,8 +69,7 @@ FormString decodeCell(std::string_view bytes, bool isUTF8)
 {
     if (!isUTF8)
         return FormString(bytes, FormString::hostEncoding).as(FormString::pdfText);
-    CAS::Text text;
-    text.setFromUTF8(bytes);
+    CAS::Text text = CAS::Text::fromUTF8(bytes);
     return FormString::fromText(text.handle());
 }
 

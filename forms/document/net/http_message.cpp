@@ -16,12 +16,6 @@ constexpr std::string_view transportHeaders[] = {"accept-charset", "accept-encod
     "content-length", "cookie", "cookie2", "date", "dnt", "expect", "host", "keep-alive", "origin",
     "referer", "te", "trailer", "transfer-encoding", "upgrade", "user-agent", "via"};
 
-std::string_view trimmed(std::string_view text, std::string_view marks)
-{
-    text.remove_prefix(std::min(text.find_first_not_of(marks), text.size()));
-    return text.substr(0, text.find_last_not_of(marks) + 1);
-}
-
 bool mayBeSetByScript(std::string_view line)
 {
     if (const std::size_t start = line.find_first_not_of(':'); start != line.npos)

@@ -1,6 +1,7 @@
 #include "forms/fields/appearance/exported_entries.h"
 
 #include "forms/fields/appearance/appearance_builder.h"
+#include "forms/fields/appearance/content/default_appearance.h"
 #include "forms/fields/appearance/content/page_forms.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/widget.h"
@@ -24,16 +25,9 @@ std::size_t knownSize(std::int32_t size)
         static_cast<std::size_t>(std::max(size, 0)), 0, sizeof(TextAttributes));
 }
 
-TextAttributes defaultAttributes()
-{
-    TextAttributes attributes;
-    attributes.font = "Helvetica"_atom;
-    return attributes;
-}
-
 TextAttributes copyAttributes(const TextAttributes* known, std::size_t size = classicSize)
 {
-    TextAttributes attributes = defaultAttributes();
+    TextAttributes attributes = DefaultTextAttributes();
     std::memcpy(static_cast<void*>(&attributes), known, size);
     return attributes;
 }
@@ -106,7 +100,7 @@ void ExportAppearanceEntries()
     });
     exportEntry(
         Forms.getDefaultAppearanceEx, [](CPDField* field, TextAttributes* out, std::int32_t size) {
-            const TextAttributes fallback = defaultAttributes(); // stays there after an error
+            const TextAttributes fallback = DefaultTextAttributes(); // stays there after an error
             std::memcpy(static_cast<void*>(out), &fallback, knownSize(size));
             getDefaultAppearance(field, out, knownSize(size));
         });

@@ -71,13 +71,6 @@ std::string storedFormOf(const CAS::Text& value)
     return IsAutoFillStorableValue(value) ? value.utf8() : std::string{AUTOFILL_NO_VALUE};
 }
 
-CAS::Text textOf(std::string_view utf8)
-{
-    CAS::Text text;
-    text.setFromUTF8(utf8);
-    return text;
-}
-
 std::string keyOf(XFAFieldImpl& field)
 {
     return NewASTextFromXQString(field.getSOMExpression()).utf8();
@@ -162,7 +155,7 @@ std::vector<CAS::Text> suggest(const CAutoFillDocState& state, const std::string
     AFGetSuggestions(state.form, key, atMost, suggestions);
     std::vector<CAS::Text> texts;
     for (const AFSuggestion& suggestion : suggestions)
-        if (CAS::Text text = textOf(suggestion.text);
+        if (CAS::Text text = CAS::Text::fromUTF8(suggestion.text);
             suggestion.weight >= minimumWeight && fits(text))
             texts.push_back(std::move(text));
     return texts;

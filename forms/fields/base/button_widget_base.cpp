@@ -10,9 +10,7 @@ FormString CButtonBasedWidget::getMKString(Atom key, FormString::Kind kind)
     if (CosObj characteristics = getMK(); IsDict(characteristics))
         if (const auto entry = GetDictValueOfType(characteristics, key, CosKind::string))
             caption = FormString::fromCosObj(*entry);
-    if (kind != FormString::pdfText)
-        caption.convertTo(kind);
-    return caption;
+    return caption.storedAs(kind);
 }
 
 void CButtonBasedWidget::setMKString(Atom key, const FormString& caption)

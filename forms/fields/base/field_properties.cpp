@@ -44,9 +44,7 @@ FormString textOf(CosObj entry, FormString::Kind kind)
     FormString text("", FormString::pdfDocEncoding);
     if (Cos.getObjectType(entry) == CosKind::string)
         text = FormString::fromCosObj(entry);
-    if (kind != FormString::pdfText)
-        text.convertTo(kind);
-    return text;
+    return text.storedAs(kind);
 }
 
 CAgg valueOf(const CAgg& properties, Atom key)

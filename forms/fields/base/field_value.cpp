@@ -26,13 +26,6 @@ bool isText(CosObj object)
     return kind == CosKind::name || kind == CosKind::string || kind == CosKind::stream;
 }
 
-FormString convertedTo(FormString::Kind kind, FormString text)
-{
-    if (kind != FormString::pdfText)
-        text.convertTo(kind);
-    return text;
-}
-
 void replaceCharacter(FormString& text, const char* character, const char* replacement)
 {
     const FormString from(character, FormString::pdfDocEncoding);
@@ -114,7 +107,7 @@ bool CPDField::setValueFromText(HostText text)
 
 FormString CPDField::getValueKey(FormString::Kind kind)
 {
-    return convertedTo(kind, FormString::fromCosObj(getEntry("V"_atom)));
+    return FormString::fromCosObj(getEntry("V"_atom)).storedAs(kind);
 }
 
 FormString CPDField::getValueString(FormString::Kind kind)
@@ -127,7 +120,7 @@ FormString CPDField::getValueString(FormString::Kind kind)
             text = *markup;
         else if (const xqString plain = GetXFARawValueText(*node); !plain.isEmpty())
             text = PlainTextToXHTML(plain, true);
-        return convertedTo(kind, NewFormStringFromXQString(text));
+        return NewFormStringFromXQString(text).storedAs(kind);
     }
     const bool showsComma = ShowsDecimalComma(*this);
     FormString text = getValueKey(kind);
@@ -150,7 +143,7 @@ void CPDField::setDVKey(CosObj value)
 
 FormString CPDField::getDVText(FormString::Kind kind)
 {
-    return convertedTo(kind, FormString::fromCosObj(getDVKey()));
+    return FormString::fromCosObj(getDVKey()).storedAs(kind);
 }
 
 void CPDField::setDVText(const FormString& text)

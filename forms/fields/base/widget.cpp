@@ -160,9 +160,7 @@ FormString CWidget::getAnnotName(FormString::Kind kind)
     FormString name("", FormString::pdfDocEncoding);
     if (const auto entry = GetDictValueOfType(getAnnotDict(), "NM"_atom, CosKind::string))
         name = FormString::fromCosObj(*entry);
-    if (kind != FormString::pdfText)
-        name.convertTo(kind);
-    return name;
+    return name.storedAs(kind);
 }
 
 void CWidget::setAnnotName(const FormString& name)

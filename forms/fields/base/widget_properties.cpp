@@ -2,6 +2,7 @@
 
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/actions/trigger_actions.h"
+#include "forms/fields/appearance/content/default_appearance.h"
 #include "forms/fields/appearance/fonts/default_resources.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/host/tables/host_calls.h"
@@ -17,16 +18,9 @@ CAgg valueOf(const CAgg& properties, Atom key, CAgg missing = {})
     return value ? *value : missing;
 }
 
-TextAttributes defaultTextAttributes()
-{
-    TextAttributes attributes;
-    attributes.font = "Helvetica"_atom;
-    return attributes;
-}
-
 void getTextProperties(CWidget& widget, CAgg& properties)
 {
-    const TextAttributes defaults = defaultTextAttributes();
+    const TextAttributes defaults = DefaultTextAttributes();
     TextAttributes attributes;
     widget.getTextAttributes(attributes);
     const auto put = [&](Atom key, auto value, const auto& normal) {
@@ -57,7 +51,7 @@ bool isFontThere(CWidget& widget, Atom font)
 
 void setTextProperties(CWidget& widget, const CAgg& properties)
 {
-    TextAttributes attributes = defaultTextAttributes();
+    TextAttributes attributes = DefaultTextAttributes();
     attributes.fillColor = valueOf(properties, "TextColor"_atom, attributes.fillColor).asColor();
     if (properties.hasKey("Font"_atom)) {
         attributes.font = valueOf(properties, "Font"_atom).asAtom();

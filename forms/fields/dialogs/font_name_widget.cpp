@@ -18,9 +18,7 @@ using FontEntry = CFontNameWidget::FontEntry;
 CAS::Text textOf(Atom name, std::size_t longest = std::string_view::npos)
 {
     const char* bytes = Core.getAtomString(name);
-    CAS::Text text;
-    text.setFromUTF8(std::string_view{bytes ? bytes : ""}.substr(0, longest));
-    return text;
+    return CAS::Text::fromUTF8(std::string_view{bytes ? bytes : ""}.substr(0, longest));
 }
 
 void sortAndDropRepeats(std::vector<FontEntry>& group)

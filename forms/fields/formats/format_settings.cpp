@@ -31,16 +31,9 @@ constexpr std::string_view secureMaskPrefix
       "event.value = AFSecureMasked_Format(event.value, ";
 constexpr std::string_view callEnd = ");";
 
-CAS::Text textOf(std::string_view utf8)
-{
-    CAS::Text text;
-    text.setFromUTF8(utf8);
-    return text;
-}
-
 CAS::Text callOf(const std::string& function, const std::string& arguments)
 {
-    return textOf(function + "(" + arguments + ");");
+    return CAS::Text::fromUTF8(function + "(" + arguments + ");");
 }
 
 // Patterns are shown as their scripts have them, with escapes. Only what would end the literal too
@@ -71,7 +64,8 @@ public:
     std::optional<CAS::Text> take(const char* before, const char* after)
     {
         CAS::Text piece;
-        const std::int32_t end = call_.splitAtLength(offset_, textOf(before), textOf(after), piece);
+        const std::int32_t end = call_.splitAtLength(
+            offset_, CAS::Text::fromUTF8(before), CAS::Text::fromUTF8(after), piece);
         if (!end)
             return {};
         offset_ = end;
@@ -136,11 +130,11 @@ void readCurrency(std::string_view arguments, NumberFormatSettings& settings)
     if (at == arguments.size())
         return;
     const std::size_t flag = std::min(arguments.find_first_not_of(", ", at + 1), arguments.size());
-    const bool isBefore = IsTrueArgument(textOf(arguments.substr(flag)));
+    const bool isBefore = IsTrueArgument(CAS::Text::fromUTF8(arguments.substr(flag)));
     const bool isSpaced = isBefore ? symbol.ends_with(' ') : symbol.starts_with(' ');
     if (isSpaced)
         symbol.erase(isBefore ? symbol.size() - 1 : 0, 1);
-    settings.currency = textOf(symbol);
+    settings.currency = CAS::Text::fromUTF8(symbol);
     if (!symbol.empty())
         settings.currencyPosition
             = isBefore ? (isSpaced ? spacedBefore : before) : (isSpaced ? spacedAfter : after);
@@ -158,12 +152,12 @@ std::optional<CAS::Text> parsePicture(
         std::size_t end = start + 1;
         while (end < call.size() && call[end] != call[start])
             end += call[end] == '\\' ? 2 : 1;
-        return textOf(call.substr(start + 1, end - start - 1));
+        return CAS::Text::fromUTF8(call.substr(start + 1, end - start - 1));
     }
     if (call.starts_with(function + "Ex"))
         return CAS::Text{};
     const auto index = static_cast<std::size_t>(CallReader{script}.takeNumber("(", ")", 0));
-    return index < table.size() ? textOf(table[index]) : CAS::Text{};
+    return index < table.size() ? CAS::Text::fromUTF8(table[index]) : CAS::Text{};
 }
 
 CAS::Text pictureOr(const std::optional<CAS::Text>& picture, UIStringId byDefault)
@@ -266,7 +260,8 @@ SpecialFormatSettings ParseSpecialFormatScript(const FieldScripts& scripts)
         return {};
     const std::size_t first = call.find('"'), last = call.rfind('"');
     return {SpecialFormatSettings::arbitraryMask,
-        first == last ? CAS::Text{} : textOf(call.substr(first + 1, last - first - 1))};
+        first == last ? CAS::Text{}
+                      : CAS::Text::fromUTF8(call.substr(first + 1, last - first - 1))};
 }
 
 void BuildSpecialFormatScripts(std::int32_t kind, FieldScripts& scripts)
@@ -323,7 +318,7 @@ SecureMaskSettings ParseSecureMaskedFormatScript(const FieldScripts& scripts)
     if (end == 0 || end == rest.npos || end + callEnd.size() != rest.size())
         return settings;
 
-    CallReader arguments{textOf(rest.substr(0, end))};
+    CallReader arguments{CAS::Text::fromUTF8(rest.substr(0, end))};
     const auto character = arguments.take("'", "',");
     settings.maskCharacter = character.value_or(CAS::Text{});
     if (const auto start = character ? arguments.take(" ", ",") : std::nullopt) {
@@ -335,7 +330,7 @@ SecureMaskSettings ParseSecureMaskedFormatScript(const FieldScripts& scripts)
 
 void BuildSecureMaskedFormatScript(const SecureMaskSettings& settings, FieldScripts& scripts)
 {
-    scripts.format = textOf(std::string{secureMaskPrefix}
+    scripts.format = CAS::Text::fromUTF8(std::string{secureMaskPrefix}
         + FormatString("%s, %d, %d);", quoted(settings.maskCharacter, '\'').c_str(),
             settings.clearAtStart, settings.clearAtEnd));
 }

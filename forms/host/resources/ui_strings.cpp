@@ -76,3 +76,10 @@ CAS::Text MakeUIStringText(std::int32_t id)
         });
     return text;
 }
+
+CAS::Text MakeUIStringTextByKey(const std::string& key)
+{
+    CAS::Text text;
+    LoadUIStringGuarded(key.c_str(), text.handle());
+    return text;
+}

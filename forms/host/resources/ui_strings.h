@@ -17,3 +17,4 @@ char* LoadUIStringToBuffer(std::int32_t index, char* buffer, std::uint16_t size)
 
 // The user-interface string of that number. No text for a number below 1 or when the host fails.
 CAS::Text MakeUIStringText(std::int32_t id);
+CAS::Text MakeUIStringTextByKey(const std::string& key); // as LoadUIStringGuarded finds it

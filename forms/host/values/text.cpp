@@ -128,6 +128,13 @@ Text Text::fromBytes(const char* bytes, TextFormat format, std::int32_t code)
     return text;
 }
 
+Text Text::fromUTF8(std::string_view bytes)
+{
+    Text text;
+    text.setFromUTF8(bytes);
+    return text;
+}
+
 Text Text::fromInt(std::int32_t value)
 {
     return Text{ASExtra.newTextFromInt(value)};

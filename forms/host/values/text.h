@@ -44,6 +44,7 @@ public:
     static Text own(HostText text); // the text itself
     static Text fromBytes(
         const char* bytes, TextFormat format = TextFormat::pdf, std::int32_t code = 0);
+    static Text fromUTF8(std::string_view bytes);
     static Text fromInt(std::int32_t value);
     static Text fromChar(char c);
     static Text concat(const Text& first, const Text& second);

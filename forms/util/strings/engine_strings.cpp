@@ -12,7 +12,5 @@ xqString XQStringFromFormString(const FormString& text)
 
 CAS::Text NewASTextFromXQString(const xqString& text)
 {
-    CAS::Text hostText;
-    hostText.setFromUTF8(text.view());
-    return hostText;
+    return CAS::Text::fromUTF8(text.view());
 }

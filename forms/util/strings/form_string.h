@@ -139,6 +139,8 @@ public:
     // Characters that a single-byte kind can't hold become bullets; the result is then false.
     bool convertTo(Kind kind);
     FormString as(Kind kind) const; // a converted copy
+    // The same of a text that comes from a PDF object; pdfText leaves it as it is stored.
+    FormString storedAs(Kind kind) const { return kind == pdfText ? *this : as(kind); }
     Kind guessKind() const;
     Kind bestKind(Kind wanted) const;
     CAS::Text toText() const;

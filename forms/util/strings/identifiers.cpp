@@ -92,8 +92,7 @@ bool GetServerNameFromURL(std::string_view url, CAS::Text& name)
 
 CAS::Text GetHostDisplayName(std::string_view host)
 {
-    CAS::Text name;
-    name.setFromUTF8(host);
+    CAS::Text name = CAS::Text::fromUTF8(host);
     if (SOAP) {
         CAS::Text shown = CAS::Text::own(SOAP.getHostDisplayName(name.handle()));
         if (!shown.isEmpty())

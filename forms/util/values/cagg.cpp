@@ -353,8 +353,7 @@ FormString TextFromAtom(Atom atom)
     const FormString text(name, FormString::pdfDocEncoding);
     if (std::all_of(name, name + text.bytes().size(), [](char c) { return c > 0; }))
         return text;
-    CAS::Text unicode;
-    unicode.setFromUTF8(text.bytes());
+    CAS::Text unicode = CAS::Text::fromUTF8(text.bytes());
     const FormString decoded = FormString::fromText(unicode.handle());
     const bool isUTF8 = decoded.kind() == FormString::utf16 && AtomFromText(decoded) == atom;
     return isUTF8 ? decoded : text;

@@ -1,5 +1,7 @@
 #include "forms/util/values/geometry.h"
 
+#include "pellumo/api/pelu_support.h"
+
 #include <algorithm>
 #include <cstdint>
 
@@ -69,4 +71,38 @@ FixedRect IntRectToFixedRect(const DeviceRect& rect)
 DeviceRect FixedRectToInt(const FixedRect& rect)
 {
     return {rect.left >> 16, rect.top >> 16, rect.right >> 16, rect.bottom >> 16};
+}
+
+Fixed AddFixed(Fixed a, Fixed b)
+{
+    return static_cast<Fixed>(std::clamp<std::int64_t>(std::int64_t{a} + b, INT32_MIN, INT32_MAX));
+}
+
+FixedRect Mapped(const FixedRect& rect, const FixedMatrix& matrix)
+{
+    FixedRect result;
+    PeluSupport.transformRect(&result, &matrix, &rect);
+    return result;
+}
+
+FixedPoint Mapped(FixedPoint point, const FixedMatrix& matrix)
+{
+    FixedPoint result;
+    PeluSupport.transformPoint(&result, &matrix, &point);
+    return result;
+}
+
+FixedRect UprightInsets(const FixedRect& insets, int rotation)
+{
+    const auto [left, top, right, bottom] = insets;
+    switch (rotation) {
+    case 90:
+        return {bottom, left, top, right};
+    case 180:
+        return {right, bottom, left, top};
+    case 270:
+        return {top, right, bottom, left};
+    default:
+        return insets;
+    }
 }

@@ -20,3 +20,10 @@ FixedRect IntRectToFixed(const DeviceRect& rect);
 // The same with the larger number as the top, as in page space.
 FixedRect IntRectToFixedRect(const DeviceRect& rect);
 DeviceRect FixedRectToInt(const FixedRect& rect); // rounded down
+
+Fixed AddFixed(Fixed a, Fixed b); // the largest there is of the right sign for what doesn't fit
+// The box around it, with the larger y as its top.
+FixedRect Mapped(const FixedRect& rect, const FixedMatrix& matrix);
+FixedPoint Mapped(FixedPoint point, const FixedMatrix& matrix);
+// The insets of a widget as its text sees them, which is turned by 0, 90, 180 or 270 degrees.
+FixedRect UprightInsets(const FixedRect& insets, int rotation);

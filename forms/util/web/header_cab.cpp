@@ -23,8 +23,7 @@ void HeaderCab::parse(const std::string& utf8)
         const char* value = colon + 1 + std::strspn(colon + 1, blanks);
         if (!*value)
             continue;
-        CAS::Text valueText;
-        valueText.setFromUTF8(value);
+        CAS::Text valueText = CAS::Text::fromUTF8(value);
         entries_.putText(line, valueText);
     }
 }

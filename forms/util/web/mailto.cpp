@@ -32,8 +32,7 @@ std::string leadingBytes(std::u16string_view text)
 std::u16string textOfBytes(const std::string& bytes)
 {
     if (pkg::isUTF8(bytes)) {
-        CAS::Text text;
-        text.setFromUTF8(bytes);
+        CAS::Text text = CAS::Text::fromUTF8(bytes);
         return std::u16string{text.units()};
     }
     std::u16string latin1;

@@ -1,5 +1,6 @@
 #include "pellumo/ui/controls/items.h"
 
+#include "pellumo/api/ascii.h"
 #include "pellumo/api/keys.h"
 
 #include <algorithm>
@@ -21,12 +22,6 @@ constexpr Unit unitTable[]
 constexpr std::int32_t usualDecimals = 4;
 constexpr std::int32_t mostDecimals = 10;
 constexpr std::int32_t lineHeight = 16;
-
-std::string_view trimmed(std::string_view text)
-{
-    text.remove_prefix(std::min(text.find_first_not_of(' '), text.size()));
-    return text.substr(0, text.find_last_not_of(' ') + 1);
-}
 
 }
 

@@ -334,8 +334,7 @@ void EFSRequest::showPlainText() const
     char start[1024];
     CAS::File file;
     file.open(*responsePath_, fileOpenRead);
-    CAS::Text text;
-    text.setFromUTF8({start, file.read(start, sizeof start)});
+    CAS::Text text = CAS::Text::fromUTF8({start, file.read(start, sizeof start)});
     CAVAlert{view()}.run(CAVAlert::note, AlertRecord::ok, text.handle());
 }
 

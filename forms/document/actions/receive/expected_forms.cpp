@@ -148,8 +148,7 @@ void WF_FormDidOpen(ViewDoc view)
     if (form == expectedForms().end())
         return AddExpectedForm(document, address, nullptr);
 
-    CAS::Text addressText;
-    addressText.setFromUTF8(address);
+    CAS::Text addressText = CAS::Text::fromUTF8(address);
     ESHFT.checkURLAccess(document, URLAccess::file, addressText.handle(), false, false);
     form->document = document;
     for (WaitingFile& waiting : std::exchange(form->files, {}))

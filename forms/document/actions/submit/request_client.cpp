@@ -40,7 +40,5 @@ void AFEWHRequestClient::EWHDoneProc(std::int32_t result, void* client, void*)
 
 CAS::Text AFEWHRequestClient::responseText() const
 {
-    CAS::Text text;
-    text.setFromUTF8(body_);
-    return text;
+    return CAS::Text::fromUTF8(body_);
 }

@@ -48,8 +48,7 @@ public:
             takeAllFields();
         alignWithSelectionGroup();
         loadRecentURLs();
-        CAS::Text url;
-        url.setFromUTF8(url_);
+        CAS::Text url = CAS::Text::fromUTF8(url_);
         SetItemTextFromText(item(address), url.handle());
         turn(standardDates, flags_ & submitCanonicalFormat);
 

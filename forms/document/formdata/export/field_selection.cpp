@@ -4,6 +4,7 @@
 #include "forms/document/formdata/export/required_fields.h"
 #include "forms/fields/above/workflow.h"
 #include "forms/fields/actions/action_entries.h"
+#include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/field_tree.h"

@@ -3,6 +3,7 @@
 #include "forms/document/datafiles/data_errors.h"
 #include "forms/fields/above/workflow.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -11,11 +12,6 @@ bool NeedsValue(CPDField& field)
 {
     return (field.getFlags() & flagRequired) && field.getType() != "Button"_atom
         && field.getType() != "CheckBox"_atom;
-}
-
-bool IsOffState(CosObj value)
-{
-    return Cos.getObjectType(value) == CosKind::name && Cos.getNameAtom(value) == "Off"_atom;
 }
 
 bool CountsAsMissing(CosObj value)

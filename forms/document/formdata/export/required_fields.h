@@ -6,7 +6,6 @@ class CPDField;
 class FormInWorkflow;
 
 bool NeedsValue(CPDField& field); // a check box never does: off is an answer too
-bool IsOffState(CosObj value);
 bool CountsAsMissing(CosObj value); // none, off, or the empty string
 
 // With `check`, an empty required field is reported. The view may be null.

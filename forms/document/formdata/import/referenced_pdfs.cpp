@@ -46,8 +46,7 @@ std::string allowedAddress(PDDoc document, std::string address, const std::strin
     if (std::int32_t size = sizeof buffer;
         !base.empty() && InetAxes.resolveURL(base.c_str(), address.c_str(), buffer, &size, nullptr))
         address = buffer;
-    CAS::Text text;
-    text.setFromUTF8(address);
+    CAS::Text text = CAS::Text::fromUTF8(address);
     CAS::Cab question = CAS::Cab::create();
     question.putText("URL", text);
     if (!PeluViewUserInterface.openURLWithParams(document, 0, question.handle()))

@@ -22,13 +22,6 @@ namespace {
 constexpr std::string_view dataRoot = "xfa[0].datasets[0].data[0].";
 constexpr std::string_view formRoot = "xfa[0].form[0].";
 
-CAS::Text textOf(std::string_view utf8)
-{
-    CAS::Text text;
-    text.setFromUTF8(utf8);
-    return text;
-}
-
 // The value of rich text has its paragraphs run together.
 xqString plainTextOf(XFADataValueImpl& value)
 {
@@ -69,7 +62,7 @@ private:
         if (node.getTag() == XFATag::dataGroup) {
             collectChildren(node, name, level + 1);
         } else if (auto* value = castObject<XFADataValueImpl>(&node)) {
-            const CAS::Text column = textOf(name);
+            const CAS::Text column = CAS::Text::fromUTF8(name);
             CAS::Text cell;
             cell.setFromUnicode(QuoteCell(NewASTextFromXQString(plainTextOf(*value)).units()));
             columns_.add(column);
@@ -163,6 +156,6 @@ void CollectXFAFieldOrder(PDDoc document, OrderedTextSet& fieldOrder)
         XFANodeImpl* data = field ? dataOf(*field) : nullptr;
         const xqString name = data ? data->getSOMExpression() : xqString{};
         if (name.view().size() > dataRoot.size())
-            fieldOrder.add(textOf(name.view().substr(dataRoot.size())));
+            fieldOrder.add(CAS::Text::fromUTF8(name.view().substr(dataRoot.size())));
     }
 }

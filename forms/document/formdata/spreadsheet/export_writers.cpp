@@ -95,8 +95,7 @@ void ExportFormDataAsCSV(CAS::File& output, const CAS::Path& outputPath,
         sheet.addHeading(u""); // the first separator is always there
     sheet.endHeadings();
     for (const auto& [key, row] : collected.rows) {
-        CAS::Text title;
-        title.setFromUTF8(key);
+        CAS::Text title = CAS::Text::fromUTF8(key);
         sheet.addRow(title, row, columns);
     }
     sheet.writeTo(output);

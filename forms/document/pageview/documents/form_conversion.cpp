@@ -4,6 +4,7 @@
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
+#include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/calc_order_list.h"
 #include "forms/fields/tree/field_type_names.h"
@@ -122,9 +123,7 @@ bool joinFieldOfSameName(CPDFieldTree& tree, PDAnnot widget)
 
     for (const Atom key : {"V"_atom, "DV"_atom, "RV"_atom}) {
         const CosObj present = GetInheritedEntry(field->getDict(), key);
-        const bool isOff
-            = Cos.getObjectType(present) == CosKind::name && Cos.getNameAtom(present) == "Off"_atom;
-        if ((IsNull(present) || isOff) && Cos.dictHasKey(named, key))
+        if ((IsNull(present) || IsOffState(present)) && Cos.dictHasKey(named, key))
             CopyDictEntry(named, key, field->getDict());
         Cos.removeDictEntry(dictionary, key);
     }

@@ -95,9 +95,7 @@ CAS::Text fill(std::string_view pattern, std::string_view field, std::string_vie
         pattern.remove_prefix(next.first.size());
         filled += next.second;
     }
-    CAS::Text text;
-    text.setFromUTF8(filled);
-    return text;
+    return CAS::Text::fromUTF8(filled);
 }
 
 // The text as it stands between the double quotes of a script.

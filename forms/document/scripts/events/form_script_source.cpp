@@ -34,8 +34,7 @@ std::size_t nextScript = 0;
 
 FormString fromUTF8(std::string_view bytes)
 {
-    CAS::Text text;
-    text.setFromUTF8(bytes);
+    CAS::Text text = CAS::Text::fromUTF8(bytes);
     return FormString::fromText(text.handle()).as(FormString::pdfText);
 }
 

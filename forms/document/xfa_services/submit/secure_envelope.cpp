@@ -61,9 +61,9 @@ CAS::File saveEnvelope(PDDoc envelope, PDDoc submitted)
     CAS::Path original, path;
     original.fromFile(PDModel.getDocFile(submitted));
     const CAS::KnownExtensionsScope withoutExtension;
-    CAS::Text name;
-    name.setFromUTF8(std::string(original.getNameAsText(CAS::PathName::fileName).utf8()) + "_"
-        + std::string(MakeUIStringText(IDS_SECURE_SUBMIT_SUFFIX).utf8()));
+    CAS::Text name
+        = CAS::Text::fromUTF8(std::string(original.getNameAsText(CAS::PathName::fileName).utf8())
+            + "_" + std::string(MakeUIStringText(IDS_SECURE_SUBMIT_SUFFIX).utf8()));
     require(path.fromHostFolder(0, privateTemporaryFolder, true) == 0);
     path.fromFolderAndName(name.handle(), "pdf");
     CAS::File file;
@@ -96,8 +96,7 @@ CAS::File piSubmit::makeSecureEnvelope(const CAS::Path& data, const XFASubmitReq
     require(PubSecHFT.buildSecureEnvelope(name.handle(), location.handle(), certificate.data(),
         static_cast<std::int32_t>(certificate.size()), envelope));
     if (request.format == XFASubmitFormat::pdf) {
-        CAS::Text key;
-        key.setFromUTF8(data.toPathStringBuffered());
+        CAS::Text key = CAS::Text::fromUTF8(data.toPathStringBuffered());
         SetEnvelopeInitialDocument(envelope, key);
     }
     return saveEnvelope(envelope, submitted);

@@ -23,8 +23,7 @@ xqString displayName(const CAS::Path& path)
 
 CAS::Path pathOf(const xqString& name)
 {
-    CAS::Text text;
-    text.setFromUTF8(name);
+    CAS::Text text = CAS::Text::fromUTF8(name);
     CAS::Path path;
     path.fromText(text.handle(), CAS::PathSyntax::deviceIndependent);
     return path;

@@ -1,5 +1,6 @@
 #include "forms/engine/formcalc/functions/functions.h"
 
+#include "forms/engine/base/digits.h"
 #include "forms/engine/base/uuid.h"
 #include "forms/engine/formcalc/functions/arguments.h"
 #include "forms/engine/formcalc/number_conversions.h"
@@ -17,9 +18,8 @@ constexpr std::int32_t maxPadding = 1 << 24;
 // The position so many characters further on, or the end of the text.
 std::size_t advance(const xqString& text, std::size_t position, std::int64_t characters)
 {
-    for (; characters > 0 && position < text.length(); --characters)
-        text.nextCodePoint(position);
-    return position;
+    return AdvanceCodePoints(
+        text, position, static_cast<std::size_t>(std::max<std::int64_t>(characters, 0)));
 }
 
 struct Span {

@@ -60,10 +60,16 @@ std::string replaceInFontOperators(
 
 }
 
+TextAttributes DefaultTextAttributes()
+{
+    TextAttributes attributes;
+    attributes.font = "Helvetica"_atom;
+    return attributes;
+}
+
 void ParseDefaultAppearance(CosObj string, TextAttributes& attributes)
 {
-    attributes = {};
-    attributes.font = "Helvetica"_atom;
+    attributes = DefaultTextAttributes();
     if (Cos.getObjectType(string) != CosKind::string)
         raiseHostError(errBadParameter);
     ContentOpParser{}.parseInto(string, attributes);

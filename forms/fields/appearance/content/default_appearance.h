@@ -9,6 +9,8 @@ struct TextAttributes;
 
 // Default appearances: the strings that say how the text of a field looks.
 
+TextAttributes DefaultTextAttributes(); // Helvetica
+
 // Raises errBadParameter when the object is no string, errNoDAFont when the string names no font,
 // and the errors of ContentOpParser. Only the font's resource is read; its base font is Helvetica
 // until the caller asks MapFontAliasToBaseName.

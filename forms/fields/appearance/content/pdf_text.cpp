@@ -13,18 +13,18 @@ constexpr bool isLeftOut(char c)
     return byte <= 0x20 || byte >= 0x7F;
 }
 
-std::string_view textOf(Atom name)
+}
+
+std::string_view TextOfName(Atom name)
 {
     const char* text = Core.getAtomString(name);
     return text ? text : "";
 }
 
-}
-
 void AppendPDFName(std::string& text, Atom name)
 {
     text += '/';
-    for (const char c : textOf(name)) {
+    for (const char c : TextOfName(name)) {
         if (isLeftOut(c))
             continue;
         if (std::string_view{"%()<>[]{}/#"}.find(c) == std::string_view::npos)
@@ -36,7 +36,7 @@ void AppendPDFName(std::string& text, Atom name)
 
 Atom GetWrittenName(Atom name)
 {
-    const std::string_view full = textOf(name);
+    const std::string_view full = TextOfName(name);
     if (std::none_of(full.begin(), full.end(), isLeftOut))
         return name;
     std::string written{full};

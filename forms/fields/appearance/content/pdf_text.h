@@ -7,6 +7,7 @@
 
 // Names and strings as page content spells them.
 
+std::string_view TextOfName(Atom name); // empty for Atom::none
 // With its slash. Blanks, control characters and all beyond ASCII are left out, so that readers of
 // the file see another name: the one of GetWrittenName, under which a resource has to stand.
 void AppendPDFName(std::string& text, Atom name);

@@ -24,12 +24,6 @@ enum CreateFlags : std::uint32_t {
     noFlags = 0xFFFFFFFF,
 };
 
-std::string_view textOf(Atom name)
-{
-    const char* text = Core.getAtomString(name);
-    return text ? text : "";
-}
-
 void putName(CosObj dictionary, Atom key, Atom name)
 {
     Cos.putDictEntry(dictionary, key, Cos.newName(Cos.getObjectDoc(dictionary), false, name));
@@ -74,7 +68,7 @@ struct SysFontName {
 
 SysFontName readSysFontName(Atom name)
 {
-    const std::string_view text = textOf(name);
+    const std::string_view text = TextOfName(name);
     const std::size_t plus = text.rfind('+');
     if (!text.starts_with("WinCP") || plus == text.npos)
         return {name};
@@ -128,7 +122,7 @@ bool isLanguageError(std::int32_t error)
 
 std::int32_t languageErrorOf(Atom ordering, std::int32_t otherwise)
 {
-    const std::string_view name = textOf(ordering);
+    const std::string_view name = TextOfName(ordering);
     return name.starts_with("Japan") ? errNoJapanese
         : name.starts_with("CNS")    ? errNoTraditionalChinese
         : name.starts_with("GB")     ? errNoSimplifiedChinese

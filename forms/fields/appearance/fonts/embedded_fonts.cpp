@@ -1,6 +1,7 @@
 #include "forms/fields/appearance/fonts/form_fonts.h"
 
 #include "forms/fields/appearance/content/default_appearance.h"
+#include "forms/fields/appearance/content/pdf_text.h"
 #include "forms/fields/appearance/fonts/default_resources.h"
 #include "forms/fields/appearance/fonts/system_fonts.h"
 #include "forms/fields/appearance/inherited_entries.h"
@@ -22,12 +23,6 @@ struct Programs {
     bool type1 = false;
     bool trueType = false;
 };
-
-std::string_view nameOf(Atom name)
-{
-    const char* text = Core.getAtomString(name);
-    return text ? text : "";
-}
 
 // The null object for a composite font, whose program belongs to its descendant.
 CosObj descriptorOf(CosObj fontDictionary)
@@ -174,7 +169,7 @@ void RemoveEmbeddedFontProgram(CosObj font)
 
 std::string GetSubsetTagPrefix(Atom name)
 {
-    const std::string_view text = nameOf(name);
+    const std::string_view text = TextOfName(name);
     const bool isTagged = text.size() >= prefixLength && (text[6] == '+' || text[6] == '-')
         && std::ranges::all_of(text.substr(0, 6), [](char c) { return c >= 'A' && c <= 'Z'; });
     return std::string{isTagged ? text.substr(0, prefixLength) : ""};
@@ -191,12 +186,12 @@ std::string MakeRandomFontPrefix()
 
 Atom PrefixAtom(Atom name, const std::string& prefix)
 {
-    return Core.atomFromString((prefix + std::string{nameOf(name)}).c_str());
+    return Core.atomFromString((prefix + std::string{TextOfName(name)}).c_str());
 }
 
 Atom StripAtomPrefix(Atom name, const std::string& prefix)
 {
-    const std::string_view text = nameOf(name);
+    const std::string_view text = TextOfName(name);
     return text.starts_with(prefix)
         ? Core.atomFromString(std::string{text.substr(prefix.size())}.c_str())
         : Atom::none;

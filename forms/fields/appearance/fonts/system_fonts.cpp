@@ -238,8 +238,7 @@ void ApplyFontStyleRecord(CosObj font, const FontStyleRecord& style)
     };
     if (style.family != Atom::none)
         putMissing("FontFamily"_atom, [&] {
-            CAS::Text family;
-            family.setFromUTF8(Core.getAtomString(style.family));
+            CAS::Text family = CAS::Text::fromUTF8(Core.getAtomString(style.family));
             const std::string_view bytes = family.getBytes(CAS::TextFormat::pdf);
             return Cos.newString(
                 document, false, bytes.data(), static_cast<std::int32_t>(bytes.size()));

@@ -35,9 +35,7 @@ CAS::Text fontFamiliesOf(const CAS::Cab& style)
             names += ',';
         names += Core.getAtomString(families.getAtom(i, Atom::none));
     }
-    CAS::Text text;
-    text.setFromUTF8(names);
-    return text;
+    return CAS::Text::fromUTF8(names);
 }
 
 void takeDefaultStyle(CTextField& field, TextEditAttrs& attrs)
@@ -72,8 +70,7 @@ void GetFieldTextAttrs(CWidget& widget, TextEditAttrs& attrs)
     attrs.hAlign = look.quadding == 1 ? TextEditAttrs::centre
         : look.quadding == 2          ? TextEditAttrs::right
                                       : TextEditAttrs::left;
-    CAS::Text fontName;
-    fontName.setFromUTF8(Core.getAtomString(look.font));
+    CAS::Text fontName = CAS::Text::fromUTF8(Core.getAtomString(look.font));
     attrs.fontName = OwnedText{fontName.release()};
     attrs.rtlOptions = look.rightToLeftOptions & 1;
     attrs.nativeZeroDigit = look.nativeZeroDigit;

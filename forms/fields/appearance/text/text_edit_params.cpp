@@ -12,6 +12,7 @@
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/strings/engine_strings.h"
+#include "forms/util/values/geometry.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
@@ -45,22 +46,6 @@ Fixed& topInset(TextEditParams& params)
         return params.insets.right;
     default:
         return params.insets.top;
-    }
-}
-
-// The distances from the sides of the widget, of those from the sides of its text.
-FixedRect turned(const FixedRect& insets, int rotation)
-{
-    const auto [left, top, right, bottom] = insets;
-    switch (rotation) {
-    case 90:
-        return {top, right, bottom, left};
-    case 180:
-        return {right, bottom, left, top};
-    case 270:
-        return {bottom, left, top, right};
-    default:
-        return insets;
     }
 }
 
@@ -124,7 +109,7 @@ void takeFormField(CWidget& widget, const XFANode& formField, TextEditParams& pa
     if (!params.attrs.hasLineMetrics) {
         FixedRect upright;
         GetXFAWidgetInsets(document, formField, widget.getLayoutId(), upright);
-        params.insets = turned(upright, params.rotation);
+        params.insets = UprightInsets(upright, 360 - params.rotation);
     }
 
     XFATemplateModelImpl* design = GetXFATemplateModel(document);

@@ -25,11 +25,6 @@
 
 namespace {
 
-bool isOff(CosObj value)
-{
-    return Cos.getObjectType(value) == CosKind::name && Cos.getNameAtom(value) == "Off"_atom;
-}
-
 bool meansOff(const FormString& text)
 {
     return text.isEmpty() || StateFromText(text) == "Off"_atom;
@@ -101,7 +96,7 @@ CosObj CChkBxBasedField::resolveValue(CosObj value)
 // In an XFA form, being off may be a value too.
 CosObj CChkBxBasedField::orXFAOffValue(CosObj value)
 {
-    const XFANode node = isOff(value) ? getXFANode(true) : XFANode{};
+    const XFANode node = IsOffState(value) ? getXFANode(true) : XFANode{};
     if (IsXFAKindOf(node, classExclGroup))
         return Cos.getNullObject();
     const auto off
@@ -218,7 +213,7 @@ bool CChkBxBasedField::setState(const FormString& value, bool notify)
     const bool turnsOff = value.isEmpty() || (off && NewFormStringFromXQString(*off) == value);
     if (turnsOff) {
         Cos.removeDictEntry(getDict(), "V"_atom);
-        return !IsNull(present) && !isOff(present);
+        return !IsNull(present) && !IsOffState(present);
     }
     const auto write = [&] { Cos.putDictEntry(getDict(), "V"_atom, state); };
     if (notify && !CosObjectsEquivalent(getEntry("V"_atom), state))

@@ -90,9 +90,7 @@ FormString CChkBxBasedWidget::getTooltip(FormString::Kind kind, bool withGroup)
     CosObj siblings = IsDict(parent) ? Cos.getDictEntry(parent, "Kids"_atom) : Cos.getNullObject();
     if (!HasXFAForm(getDocument()) && IsArray(siblings) && Cos.getArrayLength(siblings) > 1)
         tooltip.appendCString(": ").append(getExportValue());
-    if (kind != FormString::pdfText)
-        tooltip.convertTo(kind);
-    return tooltip;
+    return tooltip.storedAs(kind);
 }
 
 Atom CChkBxBasedWidget::getHighlightMode()

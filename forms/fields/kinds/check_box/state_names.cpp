@@ -32,6 +32,11 @@ FormString StateText(Atom state)
     return TextFromAtom(state);
 }
 
+bool IsOffState(CosObj value)
+{
+    return Cos.getObjectType(value) == CosKind::name && Cos.getNameAtom(value) == "Off"_atom;
+}
+
 Atom StateFromText(const FormString& text)
 {
     if (IsHostScriptJapanese())
@@ -62,9 +67,8 @@ std::optional<std::uint32_t> IndexOfState(Atom state)
 
 FormString MakeValueString(CosObj value, FormString::Kind kind)
 {
-    FormString text = Cos.getObjectType(value) == CosKind::name ? StateText(Cos.getNameAtom(value))
-                                                                : FormString::fromCosObj(value);
-    if (kind != FormString::pdfText)
-        text.convertTo(kind);
-    return text;
+    const FormString text = Cos.getObjectType(value) == CosKind::name
+        ? StateText(Cos.getNameAtom(value))
+        : FormString::fromCosObj(value);
+    return text.storedAs(kind);
 }

@@ -13,6 +13,7 @@ FormString::Kind HostNameStringKind();
 
 FormString StateText(Atom state); // empty for Atom::none
 Atom StateFromText(const FormString& text);
+bool IsOffState(CosObj value); // the name "Off"
 // Whether the state of a widget that exports this text can have it for its name.
 bool CanNameState(const FormString& exportValue);
 

@@ -10,16 +10,9 @@
 
 namespace {
 
-FormString convertedTo(FormString::Kind kind, FormString text)
-{
-    if (kind != FormString::pdfText)
-        text.convertTo(kind);
-    return text;
-}
-
 FormString textOf(CosObj object, FormString::Kind kind)
 {
-    return convertedTo(kind, FormString::fromCosObj(object));
+    return FormString::fromCosObj(object).storedAs(kind);
 }
 
 FormString emptyText(FormString::Kind kind)
@@ -160,7 +153,7 @@ FormString CChoiceBasedField::exportValueForDisplay(const FormString& text, Form
         return emptyText(kind);
     for (const ChoiceOption& option : readOptions(getOptArray(), FormString::pdfText))
         if (option.display == text)
-            return convertedTo(kind, option.key());
+            return option.key().storedAs(kind);
     return {};
 }
 
@@ -170,7 +163,7 @@ FormString CChoiceBasedField::displayValueForExport(const FormString& text, Form
         return emptyText(kind);
     for (const ChoiceOption& option : readOptions(getOptArray(), FormString::pdfText))
         if (option.exportValue && option.exportValue == text)
-            return convertedTo(kind, option.display);
+            return option.display.storedAs(kind);
     return {};
 }
 

@@ -10,10 +10,7 @@ namespace {
 // A push button has no value.
 FormString noText(FormString::Kind kind)
 {
-    FormString text("", FormString::pdfDocEncoding);
-    if (kind != FormString::pdfText)
-        text.convertTo(kind);
-    return text;
+    return FormString::plain("").storedAs(kind);
 }
 
 template <class Change> void forEachButton(CButtonField& field, const Change& change)

@@ -100,10 +100,7 @@ bool IsRichTextField(CPDField& field)
 
 FormString GetPlainValueText(CPDField& field, FormString::Kind kind)
 {
-    FormString text = FormString::fromCosObj(Cos.getDictEntry(field.getDict(), "V"_atom));
-    if (kind != FormString::pdfText)
-        text.convertTo(kind);
-    return text;
+    return FormString::fromCosObj(Cos.getDictEntry(field.getDict(), "V"_atom)).storedAs(kind);
 }
 
 void CTextField::setDVKey(CosObj value)

@@ -3,6 +3,7 @@
 #include "forms/fields/textedit/control/watches.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/values/geometry.h"
+#include "pellumo/api/pelu_support.h"
 
 #include <cmath>
 

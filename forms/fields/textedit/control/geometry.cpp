@@ -7,6 +7,7 @@
 #include "forms/fields/textedit/text/scrolling.h"
 #include "forms/fields/textedit/text/text_handler.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "pellumo/api/pelu_support.h"
 
 namespace {
 

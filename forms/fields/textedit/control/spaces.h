@@ -1,25 +1,10 @@
 #pragma once
 
-#include "pellumo/api/pelu_support.h"
+#include "forms/util/values/geometry.h"
 
 #include <algorithm>
 
 // Between page space, text space and the device.
-
-// The box around it, with the larger y as its top.
-inline FixedRect Mapped(const FixedRect& rect, const FixedMatrix& matrix)
-{
-    FixedRect result;
-    PeluSupport.transformRect(&result, &matrix, &rect);
-    return result;
-}
-
-inline FixedPoint Mapped(FixedPoint point, const FixedMatrix& matrix)
-{
-    FixedPoint result;
-    PeluSupport.transformPoint(&result, &matrix, &point);
-    return result;
-}
 
 // Sums of lengths from files end at the largest number there is.
 inline Fixed Sum(std::int64_t a, std::int64_t b)
@@ -41,20 +26,4 @@ inline DevicePoint ClampPointToRect(DevicePoint point, const DeviceRect& rect)
 inline std::int16_t ToRightAngle(int degrees)
 {
     return static_cast<std::int16_t>(degrees % 90 == 0 ? (degrees % 360 + 360) % 360 : 0);
-}
-
-// The insets of a widget as its text sees them.
-inline FixedRect UprightInsets(const FixedRect& insets, int rotation)
-{
-    const auto [left, top, right, bottom] = insets;
-    switch (rotation) {
-    case 90:
-        return {bottom, left, top, right};
-    case 180:
-        return {right, bottom, left, top};
-    case 270:
-        return {top, right, bottom, left};
-    default:
-        return insets;
-    }
 }

@@ -9,6 +9,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/strings/digit_sets.h"
 #include "forms/util/strings/numbers.h"
+#include "forms/util/values/geometry.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
@@ -28,12 +29,6 @@ CAS::Text withOneDecimal(Fixed size)
     char digits[34] = "";
     PeluSupport.fixedToString(size, digits, sizeof digits, 1);
     return CAS::Text::fromBytes(digits);
-}
-
-Fixed boundedSum(Fixed edge, Fixed extent)
-{
-    return static_cast<Fixed>(
-        std::clamp<std::int64_t>(std::int64_t{edge} + extent, INT32_MIN, INT32_MAX));
 }
 
 }
@@ -169,9 +164,8 @@ void SetWidgetRect(CWidget& widget, const RectEdit& edit)
     FixedRect rect;
     rect.left = edit.left.value_or(before.left);
     rect.bottom = edit.bottom.value_or(before.bottom);
-    rect.right
-        = edit.width ? boundedSum(rect.left, *edit.width) : edit.right.value_or(before.right);
-    rect.top = edit.height ? boundedSum(rect.bottom, *edit.height) : edit.top.value_or(before.top);
+    rect.right = edit.width ? AddFixed(rect.left, *edit.width) : edit.right.value_or(before.right);
+    rect.top = edit.height ? AddFixed(rect.bottom, *edit.height) : edit.top.value_or(before.top);
     PDModel.setAnnotRect(widget.getAnnot(), rect);
     if (widthOf(rect) != widthOf(before) || heightOf(rect) != heightOf(before))
         RedrawResizedWidget(widget);

@@ -2,6 +2,7 @@
 #include "forms/tools/dialogs/checker/doc_checker.h"
 #include "forms/util/pdf/held_page.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/values/geometry.h"
 #include "pellumo/api/page_pde_content.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pdf_edit_read.h"
@@ -12,11 +13,6 @@
 // The checker's walks over the content and the annotations of the pages.
 
 namespace {
-
-Fixed addWithinRange(Fixed a, Fixed b)
-{
-    return static_cast<Fixed>(std::clamp<std::int64_t>(std::int64_t{a} + b, INT32_MIN, INT32_MAX));
-}
 
 xqString stringEntry(CosObj dictionary, Atom key)
 {
@@ -111,8 +107,8 @@ void CDynamicDocChecker::dumpForm(
     registerObject(name, "XObject- PDEContent", object);
     if (!IsNull(GetEntryOrNull(object, "Matrix"_atom))) {
         const FixedMatrix own = GetMatrixEntry(object, "Matrix"_atom);
-        matrix.h = addWithinRange(matrix.h, own.h);
-        matrix.v = addWithinRange(matrix.v, own.v);
+        matrix.h = AddFixed(matrix.h, own.h);
+        matrix.v = AddFixed(matrix.v, own.v);
         WriteMatrixOffset(output_, matrix);
     }
     WriteFixedRect(output_, PDFEditRead.getElementBBox(form), "BBox ");

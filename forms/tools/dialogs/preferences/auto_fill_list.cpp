@@ -51,8 +51,7 @@ private:
              status = AFNextValue(*value, value)) {
             if (value->empty())
                 continue;
-            CAS::Text text;
-            text.setFromUTF8(*value);
+            CAS::Text text = CAS::Text::fromUTF8(*value);
             UITCORE.setEntryId(AddListEntry(list(), text.handle()), std::ssize(values_));
             values_.push_back(*value);
         }

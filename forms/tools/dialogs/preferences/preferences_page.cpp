@@ -77,13 +77,6 @@ bool isLocked()
     return GetFormsBoolPreference(AutoFillIsLocked);
 }
 
-CAS::Text textOfKey(const char* key)
-{
-    CAS::Text text;
-    LoadUIStringGuarded(key, text.handle());
-    return text;
-}
-
 bool redrawViewDoc(ViewDoc view, void*)
 {
     for (std::int32_t i = 0; i < PeluView.getPageViewCount(view); ++i) {
@@ -147,7 +140,7 @@ private:
 
         UITCORE.setItemEnabled(item("acpu"_id), !isLocked());
         for (const auto& mode : modeTexts)
-            AddListEntry(item("acpu"_id), textOfKey(mode.name).handle());
+            AddListEntry(item("acpu"_id), MakeUIStringTextByKey(mode.name).handle());
         SelectListEntryByIndex(item("acpu"_id), storedMode());
         storesNumbers_ = GetFormsBoolPreference(StoreNumericEntries);
         updateEntriesButton();
@@ -205,7 +198,8 @@ private:
     void updateAutoCompleteState()
     {
         const Mode mode = chosenMode();
-        SetItemTextFromText(item("acst"_id), textOfKey(modeTexts[mode].description).handle());
+        SetItemTextFromText(
+            item("acst"_id), MakeUIStringTextByKey(modeTexts[mode].description).handle());
         const bool completes = !isLocked() && mode != off;
         turn("acc4"_id, completes && storesNumbers_);
         UITCORE.setItemEnabled(item("acc4"_id), completes);

@@ -1,6 +1,7 @@
 #include "forms/xfa/dom/som/steps.h"
 
 #include "forms/engine/base/number_text.h"
+#include "pellumo/api/ascii.h"
 
 #include <algorithm>
 #include <cmath>
@@ -10,12 +11,6 @@ namespace {
 
 constexpr std::string_view blanks = " \t\n\v\f\r";
 constexpr auto npos = std::string_view::npos;
-
-std::string_view trimmed(std::string_view text)
-{
-    text.remove_prefix(std::min(text.find_first_not_of(blanks), text.size()));
-    return text.substr(0, text.find_last_not_of(blanks) + 1);
-}
 
 bool contains(std::string_view text, std::string_view anyOf)
 {
@@ -49,12 +44,12 @@ std::optional<std::int64_t> takeNumber(std::string_view& text)
 
 std::optional<SOMIndex> parseIndex(std::string_view text)
 {
-    text = trimmed(text);
+    text = trimmed(text, blanks);
     if (text == "*")
         return SOMIndex{SOMIndex::Kind::all};
     const bool isNegative = take(text, "-");
     const bool isRelative = isNegative || take(text, "+");
-    text = trimmed(text);
+    text = trimmed(text, blanks);
     const auto number = takeNumber(text);
     if (!number || !text.empty())
         return std::nullopt;
@@ -144,7 +139,7 @@ std::optional<std::size_t> FindNextSOMStep(std::string_view expression, std::siz
 
 std::optional<SOMStep> ParseSOMStep(std::string_view text)
 {
-    text = trimmed(text);
+    text = trimmed(text, blanks);
     SOMStep step;
     std::string_view name = text;
     if (const auto dot = FindSOMChar(text, '.')) {
@@ -162,7 +157,7 @@ std::optional<SOMStep> ParseSOMStep(std::string_view text)
         const auto index = inside ? parseIndex(*inside) : std::nullopt;
         if (!index)
             return std::nullopt;
-        name = trimmed(text.substr(0, *open));
+        name = trimmed(text.substr(0, *open), blanks);
         step.index = *index;
     }
     if (name.empty() || !isPlainName(name))
@@ -179,8 +174,8 @@ std::optional<SOMMethodCall> ParseSOMMethodCall(
     const auto inside = bracketedRest(name, open);
     if (!inside)
         return std::nullopt;
-    SOMMethodCall call{xqString(trimmed(name.substr(0, open)))};
-    std::string_view rest = trimmed(*inside);
+    SOMMethodCall call{xqString(trimmed(name.substr(0, open), blanks))};
+    std::string_view rest = trimmed(*inside, blanks);
     while (!rest.empty()) {
         if (!call.arguments.empty() && !take(rest, ","))
             return std::nullopt;

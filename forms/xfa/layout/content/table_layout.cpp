@@ -53,21 +53,7 @@ void XFATableLayout::layoutContainer(XFALayoutPageState& state)
     }
     hasUnresolvedColumns_ = false;
 
-    const XFALayoutNode node = getLayout().createLayoutNode(table);
-    node->placeByAnchor();
-    state.appendToTop(*node);
-    state.pushNode(node);
-    beginPiece(node, state);
-    setActive(true, false);
-    isKeptIntact_ = readKeepIntact();
-    if (hasBookend(XFALeaderKind::leader))
-        insertLeader(state, XFALeaderKind::leader, XFALeaderOwner::bookend, false);
-    placeItems(state);
-    if (hasBookend(XFALeaderKind::trailer))
-        insertLeader(state, XFALeaderKind::trailer, XFALeaderOwner::bookend, false);
-    state.popNode();
-    isKeptIntact_ = false;
-    setActive(false, true);
+    layoutBetweenBookends(state, [&] { placeItems(state); });
 }
 
 void XFATableLayout::collectChild(XFALayoutPageState& state, XFANodeImpl& child)

@@ -57,8 +57,17 @@ void XFAFlowLayout::layoutLeaf(XFALayoutPageState& state)
 
 void XFAFlowLayout::layoutContainer(XFALayoutPageState& state)
 {
-    XFANodeImpl& container = *getNode();
-    const XFALayoutNode node = getLayout().createLayoutNode(container);
+    layoutBetweenBookends(state, [&] {
+        for (const XFANode& child : getChildrenToLayOut(*getNode()))
+            if (IsNodeInModel(child))
+                layoutChild(state, *child);
+    });
+}
+
+void XFAFlowLayout::layoutBetweenBookends(
+    XFALayoutPageState& state, const std::function<void()>& placeContent)
+{
+    const XFALayoutNode node = getLayout().createLayoutNode(*getNode());
     node->placeByAnchor();
     state.appendToTop(*node);
     state.pushNode(node);
@@ -68,9 +77,7 @@ void XFAFlowLayout::layoutContainer(XFALayoutPageState& state)
 
     if (hasBookend(XFALeaderKind::leader))
         insertLeader(state, XFALeaderKind::leader, XFALeaderOwner::bookend, false);
-    for (const XFANode& child : getChildrenToLayOut(container))
-        if (IsNodeInModel(child))
-            layoutChild(state, *child);
+    placeContent();
     if (hasBookend(XFALeaderKind::trailer))
         insertLeader(state, XFALeaderKind::trailer, XFALeaderOwner::bookend, false);
 

@@ -4,6 +4,8 @@
 #include "forms/xfa/layout/flow/flow_container.h"
 #include "forms/xfa/layout/flow/keep_chain.h"
 
+#include <functional>
+
 // Places the children of a container one after another, and goes on in a new piece wherever a
 // content area is full. Rows and tables are made of it, too.
 class XFAFlowLayout : public XFABaseLayout {
@@ -31,6 +33,9 @@ public:
 protected:
     void layoutLeaf(XFALayoutPageState& state) override;
     void layoutContainer(XFALayoutPageState& state) override;
+    // The container's node, and in it what `placeContent` places between its leader and trailer.
+    void layoutBetweenBookends(
+        XFALayoutPageState& state, const std::function<void()>& placeContent);
     void prepare() override;
     void finish() override; // gives all pieces and their children their final places
     void insertBreakLeader(

@@ -10,6 +10,7 @@
 #include "forms/host/script_engine/script_values.h"
 #include "forms/util/screen/annot_views.h"
 #include "forms/util/strings/number_suffix.h"
+#include "forms/util/values/geometry.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 
@@ -160,18 +161,11 @@ FixedMatrix pageMatrixOf(const CWidget& widget)
     return PDModel.getPageDefaultMatrix(page.get());
 }
 
-FixedRect transformed(const FixedRect& rect, const FixedMatrix& matrix)
-{
-    FixedRect result;
-    PeluSupport.transformRect(&result, &matrix, &rect);
-    return result;
-}
-
 void getRect(ScriptCall& call)
 {
     const CWidget& widget = WidgetOf(call);
     const auto [left, top, right, bottom]
-        = transformed(PDModel.getAnnotRect(widget.getAnnot()), pageMatrixOf(widget));
+        = Mapped(PDModel.getAnnotRect(widget.getAnnot()), pageMatrixOf(widget));
     constexpr double one = fixedOne;
     call.answer(std::vector{left / one, top / one, right / one, bottom / one});
 }
@@ -185,7 +179,7 @@ void setRect(ScriptCall& call)
     CWidget& widget = WidgetOf(call);
     FixedMatrix matrix = pageMatrixOf(widget);
     PeluSupport.invertMatrix(&matrix, &matrix);
-    const FixedRect box = transformed(*rect, matrix);
+    const FixedRect box = Mapped(*rect, matrix);
     if (box == PDModel.getAnnotRect(widget.getAnnot()))
         return;
     const WidgetGuard guard{widget};

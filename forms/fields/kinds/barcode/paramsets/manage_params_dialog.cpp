@@ -20,9 +20,7 @@ namespace {
 
 CAS::Text dialogText(const std::string& name)
 {
-    CAS::Text text;
-    LoadUIStringGuarded(("$$$/Dialogs/ManageBarcodeParams/" + name).c_str(), text.handle());
-    return text;
+    return MakeUIStringTextByKey("$$$/Dialogs/ManageBarcodeParams/" + name);
 }
 
 CAS::Text reasonOf(CParamSetParser::Error::Code error)

@@ -102,8 +102,7 @@ private:
 
     void putText(const CAS::CabKey& key, std::string_view utf8)
     {
-        CAS::Text text;
-        text.setFromUTF8(utf8);
+        CAS::Text text = CAS::Text::fromUTF8(utf8);
         set_.putTextAdopt(key, std::move(text));
     }
 

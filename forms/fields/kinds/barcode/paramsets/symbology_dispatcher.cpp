@@ -210,8 +210,7 @@ CAS::Text FormatSymbolDimension(std::int32_t value)
     const std::intptr_t setting = PeluView.getAppPref(pageUnits);
     const Unit& unit = setting >= 0 && setting < std::ssize(units) ? units[setting] : inches;
 
-    CAS::Text text;
-    text.setFromUTF8(
+    CAS::Text text = CAS::Text::fromUTF8(
         NumberLocale::ofHost().formatFixed(value * unit.perInch / 300, unit.decimals) + " ");
     text.append(MakeUIStringText(unit.label));
     return text;

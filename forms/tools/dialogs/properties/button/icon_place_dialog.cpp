@@ -42,8 +42,7 @@ void paintIcon(DrawContext context, std::int32_t width, std::int32_t height)
 {
     constexpr std::int32_t dialogFontSize = -13;
     paintButton(context, width, height);
-    const CAS::Text word;
-    LoadUIStringGuarded("$$$/Dialogs/IconPlace/Icon", word.handle());
+    const CAS::Text word = MakeUIStringTextByKey("$$$/Dialogs/IconPlace/Icon");
     PeluViewUserInterface.drawText(context, word.handle(),
         PeluViewUserInterface.getUIFont(dialogFontSize, 0), (width - 2) / 2 - 12,
         (height - 2) / 2 - 8);

@@ -40,19 +40,12 @@ constexpr ItemId currencyItem = "c0p3"_id, positionItem = "c0p4"_id;
 constexpr ItemId parenthesesItem = "c0b1"_id, redItem = "c0b2"_id;
 constexpr ItemId listItem = "c1l1"_id, patternItem = "c1e1"_id;
 
-CAS::Text loadString(const std::string& key)
-{
-    CAS::Text text;
-    LoadUIStringGuarded(key.c_str(), text.handle());
-    return text;
-}
-
 // The strings PREFIX1, PREFIX2 and so on, as far as they go.
 std::vector<CAS::Text> loadNumberedStrings(const std::string& prefix)
 {
     std::vector<CAS::Text> texts;
     for (;;) {
-        CAS::Text text = loadString(prefix + std::to_string(texts.size() + 1));
+        CAS::Text text = MakeUIStringTextByKey(prefix + std::to_string(texts.size() + 1));
         if (text.isEmpty())
             return texts;
         texts.push_back(std::move(text));
@@ -90,9 +83,9 @@ public:
         constexpr const char* prefix = "IDS_PNFCS_MENU_";
         for (const CAS::Text& label : loadNumberedStrings(prefix)) {
             const std::string key = prefix + std::to_string(currencies_.size() + 1);
-            const CAS::Text inScript = loadString(key + "_SYM");
-            const Currency& added = currencies_.emplace_back(Currency{
-                inScript, withoutEscapes(inScript), withoutEscapes(loadString(key + "_LEGACYJ"))});
+            const CAS::Text inScript = MakeUIStringTextByKey(key + "_SYM");
+            const Currency& added = currencies_.emplace_back(Currency{inScript,
+                withoutEscapes(inScript), withoutEscapes(MakeUIStringTextByKey(key + "_LEGACYJ"))});
             AddListEntry(
                 tab.getItem(currencyItem), (inScript.isEmpty() ? label : added.symbol).handle());
         }
