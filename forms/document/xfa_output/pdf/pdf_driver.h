@@ -22,8 +22,8 @@ struct PDFExtent {
 // read it aloud.
 //
 // It is made through the drivers that derive from it. Whoever writes a document of its own calls
-// applyOutputOptions and newPdfDocument when it opens, and at its end the fonts'
-// releaseFontCache and closePdfDocument.
+// applyOutputOptions and newPdfDocument when it opens, and at its end the fonts' releaseFontCache
+// and closePdfDocument.
 //
 // A pass that an exception ends leaves its page half written, but nothing open for the next.
 class PDFRDriverBase : public DeviceDriver {
