@@ -35,7 +35,7 @@
 #include "forms/document/xfa_output/base/testing.h"
 #include "forms/xfa/form/testing.h"
 #include "forms/xfa/layout/nodes/hits.h"
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 #include "fuzz/engine.h"
 #include "fuzz/impatient_scripts.h"
 
@@ -76,7 +76,7 @@ void layOutAndChange(std::string_view text)
     form.xfa->addScriptHandler(ImpatientHandler(*form.xfa));
     const XFAFormModel model = &form.model(); // a script may take it out of the document
     errorOf([&] { form.open(); });
-    const auto layout = XFALiveFormLayout::create({}, form.xfa.get());
+    const auto layout = XFAFormLayout::create({}, form.xfa.get());
     errorOf([&] { layout->createLayoutPseudoModel(false); });
     errorOf([&] { layout->runLayout(true); });
     const auto draw = [&] {

@@ -20,7 +20,7 @@
 #include "forms/xfa/config/sources/source_set.h"
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/form/model/form_model.h"
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/security/pki/host_pki.h"
 #include "pellumo/api/pd_model.h"
 
@@ -275,7 +275,7 @@ const XFALayout& piDocumentContext::getLayout() const
 
 XFABoxModel piDocumentContext::findLayoutBox(std::uint32_t layoutId) const
 {
-    const XFALiveFormLayout* layout = rendering_->getLayout();
+    const XFAFormLayout* layout = rendering_->getLayout();
     const XFALiveLayoutNode node = layout ? layout->findNodeById(layoutId) : nullptr;
     return node ? node->getBoxModel() : XFABoxModel{};
 }

@@ -5,7 +5,7 @@
 #include "forms/xfa/form/testing.h"
 #include "forms/xfa/layout/images/image_service.h"
 #include "forms/xfa/layout/nodes/hidden_object_peer.h"
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 #include "system/bundle.h"
 
 #include <sstream>
@@ -75,12 +75,12 @@ struct OutputDevice : Document {
 struct LaidOutForm : Form {
     LayoutFonts fonts;
     XFAImageService images{nullptr};
-    std::shared_ptr<XFALiveFormLayout> layout;
+    std::shared_ptr<XFAFormLayout> layout;
 
     explicit LaidOutForm(
         const std::string& content, const std::string& data = {}, const Options& options = plain())
         : Form(content, data, options)
-        , layout(XFALiveFormLayout::create({.fonts = &fonts, .images = &images}, xfa.get()))
+        , layout(XFAFormLayout::create({.fonts = &fonts, .images = &images}, xfa.get()))
     {
         images.outputSettings
             = {.grayPolarity = true, .colourOutputA = true, .colourOutputB = true};

@@ -4,7 +4,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/engine/base/at_end.h"
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/layout/traversal/traversal_service.h"
 #include "pellumo/api/pelu_support.h"
 
@@ -46,8 +46,7 @@ struct piXFAAccessibilityTagger::State {
     bool isBuilding = false;
 };
 
-piXFAAccessibilityTagger::piXFAAccessibilityTagger(
-    XFALiveFormLayout& layout, piDocumentContext& form)
+piXFAAccessibilityTagger::piXFAAccessibilityTagger(XFAFormLayout& layout, piDocumentContext& form)
     : layout_(layout)
     , form_(form)
     , state_(std::make_unique<State>())

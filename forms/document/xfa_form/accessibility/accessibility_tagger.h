@@ -6,7 +6,7 @@
 #include <memory>
 #include <optional>
 
-class XFALiveFormLayout;
+class XFAFormLayout;
 class piDocumentContext;
 
 // The page views that show the form. Who shows it implements this.
@@ -30,7 +30,7 @@ protected:
 class piXFAAccessibilityTagger {
 public:
     // Both must outlive it.
-    piXFAAccessibilityTagger(XFALiveFormLayout& layout, piDocumentContext& form);
+    piXFAAccessibilityTagger(XFAFormLayout& layout, piDocumentContext& form);
     ~piXFAAccessibilityTagger(); // with all its objects
     piXFAAccessibilityTagger(const piXFAAccessibilityTagger&) = delete;
     piXFAAccessibilityTagger& operator=(const piXFAAccessibilityTagger&) = delete;
@@ -66,7 +66,7 @@ public:
 private:
     struct State;
 
-    XFALiveFormLayout& layout_;
+    XFAFormLayout& layout_;
     piDocumentContext& form_;
     XFAAccessibleView* view_ = nullptr;
     std::int32_t page_ = 0;

@@ -6,7 +6,7 @@
 #include "forms/document/xfa_form/testing.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/widgets/list_widget.h"
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/template/fields/field.h"
 #include "pellumo/testing/replaced.h"
 #include "pellumo/view/accessibility.h"

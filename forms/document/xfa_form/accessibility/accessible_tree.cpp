@@ -4,7 +4,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_output/pdf/tags/struct_elements.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/layout/traversal/traversal_service.h"
 #include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/queries/captions.h"
@@ -64,7 +64,7 @@ bool AccessibleSwitch::namesTexts()
     return isOn;
 }
 
-XFAAccessibleTree::XFAAccessibleTree(XFALiveFormLayout& layout, piDocumentContext& form,
+XFAAccessibleTree::XFAAccessibleTree(XFAFormLayout& layout, piDocumentContext& form,
     XFAAccessibleView* view, XFAAccessibleObjects& objects)
     : layout_(layout)
     , form_(form)

@@ -7,7 +7,7 @@
 
 class XFAAccessibleView;
 class XFAFieldImpl;
-class XFALiveFormLayout;
+class XFAFormLayout;
 class piDocumentContext;
 class xqStyleAnchor;
 class xqTextStream;
@@ -17,7 +17,7 @@ class xqTextStream;
 class XFAAccessibleTree {
 public:
     // The view may be null.
-    XFAAccessibleTree(XFALiveFormLayout& layout, piDocumentContext& form, XFAAccessibleView* view,
+    XFAAccessibleTree(XFAFormLayout& layout, piDocumentContext& form, XFAAccessibleView* view,
         XFAAccessibleObjects& objects);
 
     void build(AccessibleObject root, std::int32_t page); // -1 for all pages
@@ -63,7 +63,7 @@ private:
     XFAAccessibleDescription describePart(XFALayoutNodeImpl& node, AccessibleObject parent,
         std::uint32_t role, std::uint32_t state = 0) const;
 
-    XFALiveFormLayout& layout_;
+    XFAFormLayout& layout_;
     piDocumentContext& form_;
     XFAAccessibleView* view_;
     XFAAccessibleObjects& objects_;

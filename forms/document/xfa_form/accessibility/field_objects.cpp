@@ -4,7 +4,7 @@
 #include "forms/fields/above/accessible_form.h"
 #include "forms/fields/base/field.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 
 AccessibleObject FindAccessibleFormObject(CPDField& field)
 {

@@ -4,7 +4,7 @@
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/values/cab.h"
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 #include "pellumo/api/as_extra.h"
 
 // What assistive technology can do with a field. The host may ask for it when the document has long

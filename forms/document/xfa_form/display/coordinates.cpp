@@ -4,7 +4,7 @@
 #include "forms/util/screen/current_page.h"
 #include "forms/util/values/geometry.h"
 #include "forms/xfa/layout/layout_queries.h"
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 

@@ -12,7 +12,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/environment/layout_handler.h"
 #include "forms/xfa/layout/nodes/live_layout_node.h"
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/queries/widget_queries.h"
@@ -241,7 +241,7 @@ private:
 bool ProvideXFAPageText(PDPage page, TextFinder finder, PageTextCallback callback)
 {
     const xqRef form{FindDocumentContext(PDModel.getPageDoc(page))};
-    XFALiveFormLayout* layout = form ? form->rendering().getLayout() : nullptr;
+    XFAFormLayout* layout = form ? form->rendering().getLayout() : nullptr;
     if (!layout || !form->rendering().isDisplayEnabled())
         return false;
     if (callback)

@@ -1,5 +1,5 @@
 #include "forms/document/xfa_form/testing.h"
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 #include "pellumo/view/accessibility.h"
 
 #include <array>

@@ -10,12 +10,12 @@
 #include "forms/fields/access/form_permissions.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/xfa/layout/layout_queries.h"
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 #include "pellumo/api/notifications.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
 std::shared_ptr<piXFADisplay> piXFADisplay::create(piDocumentContext& form,
-    const RenderOptions& options, std::shared_ptr<XFALiveFormLayout> layout,
+    const RenderOptions& options, std::shared_ptr<XFAFormLayout> layout,
     XFATemplateResolver resolver, std::vector<std::shared_ptr<void>> services)
 {
     const std::shared_ptr<piXFADisplay> display(
@@ -24,7 +24,7 @@ std::shared_ptr<piXFADisplay> piXFADisplay::create(piDocumentContext& form,
     return display;
 }
 
-piXFADisplay::piXFADisplay(piDocumentContext& form, std::shared_ptr<XFALiveFormLayout> layout,
+piXFADisplay::piXFADisplay(piDocumentContext& form, std::shared_ptr<XFAFormLayout> layout,
     std::vector<std::shared_ptr<void>> services)
     : form_(form)
     , services_(std::move(services))

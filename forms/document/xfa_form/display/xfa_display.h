@@ -11,10 +11,10 @@
 #include <vector>
 
 class ReconDriver;
-class piDocumentContext;
 class TOQDriver;
-class piTOQWidgetDrawer;
 class XFAClientManager;
+class piDocumentContext;
+class piTOQWidgetDrawer;
 
 // Shows a form whose pages the document doesn't have: they are drawn from their layout, in the page
 // views and on paper, and what people do there goes to the editors of the form's fields.
@@ -26,7 +26,7 @@ class piXFADisplay final : public std::enable_shared_from_this<piXFADisplay>,
 public:
     // The services of the layout live as long as the display.
     static std::shared_ptr<piXFADisplay> create(piDocumentContext& form,
-        const RenderOptions& options, std::shared_ptr<XFALiveFormLayout> layout,
+        const RenderOptions& options, std::shared_ptr<XFAFormLayout> layout,
         XFATemplateResolver resolver, std::vector<std::shared_ptr<void>> services);
     ~piXFADisplay();
     void detach(); // from the host and the form, before either goes
@@ -37,7 +37,7 @@ public:
     bool keepsFocusOnPageChange = false; // an editor scrolls the page view itself
 
     piDocumentContext& getForm() const { return form_; }
-    XFALiveFormLayout& getLayout() const { return *layout_; }
+    XFAFormLayout& getLayout() const { return *layout_; }
     XFAClientManager* getClientManager() const { return manager_.get(); } // or null
     TOQDriver& getScreenDriver() const { return *screenDriver_; } // takes the display's options
     piXFAAccessibilityTagger* getAccessibilityTagger() const { return tagger_.get(); } // or null
@@ -80,7 +80,7 @@ public:
     void registerFieldActions();
 
 private:
-    piXFADisplay(piDocumentContext& form, std::shared_ptr<XFALiveFormLayout> layout,
+    piXFADisplay(piDocumentContext& form, std::shared_ptr<XFAFormLayout> layout,
         std::vector<std::shared_ptr<void>> services);
     void attachToPageViews(const RenderOptions& options, XFATemplateResolver resolver);
     void registerHandlers(bool isOn);
@@ -123,7 +123,7 @@ private:
 
     piDocumentContext& form_;
     std::vector<std::shared_ptr<void>> services_;
-    std::shared_ptr<XFALiveFormLayout> layout_;
+    std::shared_ptr<XFAFormLayout> layout_;
     std::unique_ptr<TOQDriver> screenDriver_, printDriver_;
     std::unique_ptr<ReconDriver> reconDriver_;
     std::unique_ptr<XFAClientManager> manager_;

@@ -15,7 +15,7 @@
 #include "forms/util/screen/page_drawing.h"
 #include "forms/util/values/geometry.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view_user_interface.h"

@@ -5,7 +5,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/layout/box/box_model.h"
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/template/queries/captions.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 

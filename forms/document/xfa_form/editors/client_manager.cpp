@@ -12,7 +12,7 @@
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/layout/layout_queries.h"
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/template/queries/display_state.h"
 
 namespace {

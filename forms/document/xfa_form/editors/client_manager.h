@@ -12,8 +12,8 @@
 
 class XFABarcodeResolver;
 class XFAClientEditor;
+class XFAFormLayout;
 class XFAFormModelImpl;
-class XFALiveFormLayout;
 class piXFADisplay;
 class xqGfxColour;
 
@@ -41,7 +41,7 @@ public:
     XFAClientManager(const XFAClientManager&) = delete;
 
     piXFADisplay& getDisplay() const { return display_; }
-    XFALiveFormLayout& getLayout() const { return layout_; }
+    XFAFormLayout& getLayout() const { return layout_; }
     const XFABarcodeResolver* barcodeResolver = nullptr;
 
     // Of several that accept a field, the last one added edits it. The default one tells at which
@@ -183,7 +183,7 @@ private:
     void redraw(const xqMeasureRect& rect, std::size_t page, const xqWidget* widget);
 
     piXFADisplay& display_;
-    XFALiveFormLayout& layout_;
+    XFAFormLayout& layout_;
     std::vector<std::unique_ptr<XFAClientEditor>> editors_;
     XFAClientEditor* activeEditor_ = nullptr;
     XFAClientEditor* preferredEditor_ = nullptr; // of one call of setFocus

@@ -21,7 +21,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/choice_font_size.h"
 #include "forms/xfa/layout/layout_queries.h"
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/queries/display_state.h"

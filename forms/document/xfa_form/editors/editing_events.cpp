@@ -10,7 +10,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/layout/layout_queries.h"
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 
 namespace {
 

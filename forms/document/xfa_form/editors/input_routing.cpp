@@ -7,7 +7,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/layout_queries.h"
 #include "forms/xfa/layout/nodes/hits.h"
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/layout/traversal/traversal_service.h"
 #include "forms/xfa/template/barcodes/barcode_resolver.h"
 #include "forms/xfa/template/containers/excl_group.h"

@@ -3,7 +3,7 @@
 #include "forms/document/xfa_form/editors/client_editor.h"
 #include "forms/engine/graphics/colour.h"
 #include "forms/host/tables/host_callback.h"
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 #include "pellumo/api/pelu_view.h"
 
 namespace {

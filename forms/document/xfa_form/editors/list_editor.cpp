@@ -10,7 +10,7 @@
 #include "forms/xfa/layout/box/box_model.h"
 #include "forms/xfa/layout/choice_font_size.h"
 #include "forms/xfa/layout/layout_queries.h"
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/content/value.h"

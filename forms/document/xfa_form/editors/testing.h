@@ -2,7 +2,7 @@
 
 #include "forms/document/xfa_form/editors/client_editor.h"
 #include "forms/document/xfa_form/testing.h"
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 #include "pellumo/view/input.h"
 
 // Somebody fills in a form that is drawn live, with pointer and keys. What stands in the root

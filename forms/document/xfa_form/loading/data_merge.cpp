@@ -12,7 +12,7 @@
 #include "forms/util/screen/error_reports.h"
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/form/model/form_model.h"
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/security/pki/host_pki.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "system/memory_limit.h"
@@ -92,7 +92,7 @@ void XFAFormLoading::prepareMerge(XFAFormModelImpl& model)
 {
     form_.fields().resetFieldSync();
     isMergePending = false;
-    if (XFALiveFormLayout* layout = form_.rendering().getLayout())
+    if (XFAFormLayout* layout = form_.rendering().getLayout())
         layout->clearPages();
     if (!model.getSubmitService())
         InstallXFAWebServices(form_);
@@ -175,7 +175,7 @@ void XFAFormLoading::followMerge()
     if (!form_.getDocument())
         return;
     if (form_.isInteractiveForm())
-        if (XFALiveFormLayout* layout = form_.rendering().getLayout())
+        if (XFAFormLayout* layout = form_.rendering().getLayout())
             layout->requestFullRelayout();
     form_.events().reportModelErrors();
     form_.applyDataChanges(false);

@@ -28,7 +28,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/images/href_service.h"
 #include "forms/xfa/layout/images/image_service.h"
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
@@ -69,7 +69,7 @@ struct XFAFormRendering::State {
     std::shared_ptr<XFAImageService> images;
     std::shared_ptr<XFAHrefService> hrefs;
     XDCBarcodeResolver barcodes;
-    std::shared_ptr<XFALiveFormLayout> layout;
+    std::shared_ptr<XFAFormLayout> layout;
     XFATemplateResolver resolver{new XFATemplateResolverImpl};
     std::unique_ptr<XFAPageWriter> pages; // of a form whose pages are written into the document
     std::shared_ptr<piXFADisplay> display; // of one whose pages are drawn live
@@ -106,7 +106,7 @@ void XFAFormRendering::close()
     state_->barcodes = {};
 }
 
-XFALiveFormLayout* XFAFormRendering::getLayout() const
+XFAFormLayout* XFAFormRendering::getLayout() const
 {
     return state_->layout.get();
 }
@@ -148,7 +148,7 @@ void XFAFormRendering::setupRendering()
         return;
     PeluFontService& fonts = GetFontServiceForDocument(form_.getDocument(), true);
     if (!state_->layout) {
-        state_->layout = XFALiveFormLayout::create(
+        state_->layout = XFAFormLayout::create(
             {.fonts = &fonts, .images = state_->images.get(), .hrefs = state_->hrefs.get()},
             &appModel);
         state_->layout->createLayoutPseudoModel(false);
@@ -185,7 +185,7 @@ void XFAFormRendering::setupRendering()
 
 void XFAFormRendering::requestRelayout(bool isFull, bool isForced)
 {
-    const std::shared_ptr<XFALiveFormLayout> layout = state_->layout; // scripts run
+    const std::shared_ptr<XFAFormLayout> layout = state_->layout; // scripts run
     if (!layout)
         return;
     const bool isInteractive = form_.isInteractiveForm();

@@ -9,9 +9,9 @@
 
 class XFABarcodeResolver;
 class XFAClientManager;
+class XFAFormLayout;
 class XFAImageService;
 class XFANodeImpl;
-class XFALiveFormLayout;
 class piDocumentContext;
 class piXFAAccessibilityTagger;
 class xqExFull;
@@ -26,7 +26,7 @@ public:
     // Makes what is missing of the layout, its services and the drivers.
     void setupRendering();
     void close(); // before the document goes
-    XFALiveFormLayout* getLayout() const; // null until it is set up
+    XFAFormLayout* getLayout() const; // null until it is set up
     XFAImageService* getImageService() const; // may be null
     const XFABarcodeResolver* getBarcodeResolver() const; // may be null
 

@@ -15,7 +15,7 @@
 #include "forms/util/screen/error_reports.h"
 #include "forms/xfa/dom/kinds/generic_node.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
@@ -116,7 +116,7 @@ void XFAPageWriter::applyDeferredFocus(void* self)
         tryHost([&] { PeluView.setFocusAnnot(pageView, annotation, form->deferredFocusRecord); });
 }
 
-void XFAPageWriter::write(XFALiveFormLayout& layout)
+void XFAPageWriter::write(XFAFormLayout& layout)
 {
     if (isWriting_)
         return;

@@ -5,7 +5,7 @@
 
 #include <memory>
 
-class XFALiveFormLayout;
+class XFAFormLayout;
 class piDocumentContext;
 
 // Writes the pages of a form into its document, and leaves the person where he was: on the same
@@ -16,7 +16,7 @@ public:
     ~XFAPageWriter();
 
     // What the layout has changed since the last time. Nothing inside another such pass.
-    void write(XFALiveFormLayout& layout);
+    void write(XFAFormLayout& layout);
 
 private:
     class View;

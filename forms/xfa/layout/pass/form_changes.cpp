@@ -2,7 +2,7 @@
 #include "forms/xfa/dom/kinds/text_node.h"
 #include "forms/xfa/dom/names/codes.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/template/barcodes/barcode_resolver.h"
 #include "forms/xfa/template/content/content.h"
 
@@ -187,7 +187,7 @@ Change classifyChange(XFANodeImpl& container, std::uint32_t event, const xqStrin
 
 }
 
-void XFALiveFormLayout::noteFormChange(Node& firstPiece, xqPeerImpl& source, std::uint32_t event,
+void XFAFormLayout::noteFormChange(Node& firstPiece, xqPeerImpl& source, std::uint32_t event,
     const xqString& argument, xqObjImpl* object)
 {
     auto* const container = castObject<XFANodeImpl>(&source);

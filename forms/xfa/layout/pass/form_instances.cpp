@@ -1,5 +1,5 @@
 #include "forms/xfa/layout/incremental/relayout.h"
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 
 #include <algorithm>
 
@@ -58,7 +58,7 @@ Place findInsertionPoint(Node* container, XFANodeImpl& instance, const XFALayout
 
 }
 
-Node* XFALiveFormLayout::findLaidOutAncestor(XFANodeImpl& node) const
+Node* XFAFormLayout::findLaidOutAncestor(XFANodeImpl& node) const
 {
     for (const XFANodeImpl* parent = node.getParent(); parent; parent = parent->getParent())
         if (Node* const laidOut = FindLiveLayoutNode(*parent, *this))
@@ -67,7 +67,7 @@ Node* XFALiveFormLayout::findLaidOutAncestor(XFANodeImpl& node) const
 }
 
 // Where there is nothing to mark, everything is laid out anew.
-void XFALiveFormLayout::noteInstanceChange(XFANodeImpl& instance, unsigned damage)
+void XFAFormLayout::noteInstanceChange(XFANodeImpl& instance, unsigned damage)
 {
     Node* const container = findLaidOutAncestor(instance);
     if (container)
@@ -77,12 +77,12 @@ void XFALiveFormLayout::noteInstanceChange(XFANodeImpl& instance, unsigned damag
     needsFullRelayout_ |= !container || instance.getTag() == XFATag::subformSet;
 }
 
-void XFALiveFormLayout::willAddInstance()
+void XFAFormLayout::willAddInstance()
 {
     ++instanceChanges_;
 }
 
-void XFALiveFormLayout::didAddInstance(XFANodeImpl* instance)
+void XFAFormLayout::didAddInstance(XFANodeImpl* instance)
 {
     --instanceChanges_;
     if (!instance)
@@ -94,7 +94,7 @@ void XFALiveFormLayout::didAddInstance(XFANodeImpl* instance)
         pendingInstances_.emplace_back(instance);
 }
 
-void XFALiveFormLayout::willRemoveInstance(XFANodeImpl& instance)
+void XFAFormLayout::willRemoveInstance(XFANodeImpl& instance)
 {
     ++instanceChanges_;
     noteInstanceChange(instance, Node::ChildRemoveDamage);
@@ -115,24 +115,24 @@ void XFALiveFormLayout::willRemoveInstance(XFANodeImpl& instance)
     instance.removePeer(first.get());
 }
 
-void XFALiveFormLayout::didRemoveInstance(XFANodeImpl&)
+void XFAFormLayout::didRemoveInstance(XFANodeImpl&)
 {
     --instanceChanges_;
 }
 
-void XFALiveFormLayout::willMoveInstance(XFANodeImpl& instance)
+void XFAFormLayout::willMoveInstance(XFANodeImpl& instance)
 {
     ++instanceChanges_;
     noteInstanceChange(instance, Node::ChildAddedDamage);
 }
 
-void XFALiveFormLayout::didMoveInstance(XFANodeImpl&)
+void XFAFormLayout::didMoveInstance(XFANodeImpl&)
 {
     --instanceChanges_;
     needsFullRelayout_ = true;
 }
 
-bool XFALiveFormLayout::insertPendingInstances()
+bool XFAFormLayout::insertPendingInstances()
 {
     for (const XFANode& instance : std::vector<XFANode>(pendingInstances_)) {
         if (ContainsXFABreak(*instance) || HasXFAKeep(*instance))

@@ -1,4 +1,4 @@
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 
 #include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
@@ -60,7 +60,7 @@ std::int32_t findFirstPageNumber(const XFALayoutPass& pass)
 
 }
 
-XFALiveFormLayout::XFALiveFormLayout(const XFALayoutServices& services, XFAAppModelImpl* appModel)
+XFAFormLayout::XFAFormLayout(const XFALayoutServices& services, XFAAppModelImpl* appModel)
     : XFALayoutPass(appModel)
     , env_(services, &driver_)
     , textResolver_(appModel)
@@ -72,13 +72,13 @@ XFALiveFormLayout::XFALiveFormLayout(const XFALayoutServices& services, XFAAppMo
     textResolver_.setLayout(this);
 }
 
-std::shared_ptr<XFALiveFormLayout> XFALiveFormLayout::create(
+std::shared_ptr<XFAFormLayout> XFAFormLayout::create(
     const XFALayoutServices& services, XFAAppModelImpl* appModel)
 {
-    return std::shared_ptr<XFALiveFormLayout>(new XFALiveFormLayout(services, appModel));
+    return std::shared_ptr<XFAFormLayout>(new XFAFormLayout(services, appModel));
 }
 
-XFALiveFormLayout::~XFALiveFormLayout()
+XFAFormLayout::~XFAFormLayout()
 {
     for (const XFAFormInstanceManager& manager : managers_)
         if (manager->getInstanceListener() == this)
@@ -88,14 +88,14 @@ XFALiveFormLayout::~XFALiveFormLayout()
     removeLayoutPseudoModel();
 }
 
-XFAFormModelImpl* XFALiveFormLayout::getFormModel() const
+XFAFormModelImpl* XFAFormLayout::getFormModel() const
 {
     return GetXFAFormModel(getAppModel());
 }
 
 // The order of a pass
 
-void XFALiveFormLayout::runLayout(bool isFull)
+void XFAFormLayout::runLayout(bool isFull)
 {
     if (keepsPages)
         return;
@@ -126,13 +126,13 @@ void XFALiveFormLayout::runLayout(bool isFull)
     layoutFinished();
 }
 
-bool XFALiveFormLayout::hasDirtyNodes() const
+bool XFAFormLayout::hasDirtyNodes() const
 {
     return hiddenObjects_->hasNodes() || needsFullRelayout_ || !pendingInstances_.empty()
         || hasRemovedNodes_ || XFALayoutPass::hasDirtyNodes();
 }
 
-bool XFALiveFormLayout::repairPages()
+bool XFAFormLayout::repairPages()
 {
     try {
         const auto repair = [this](XFAPagePart part) {
@@ -159,7 +159,7 @@ bool XFALiveFormLayout::repairPages()
     }
 }
 
-bool XFALiveFormLayout::canRepairPages()
+bool XFAFormLayout::canRepairPages()
 {
     damageAlwaysMeasured();
     hasLayoutChanged |= hasRemovedNodes_ || !pendingInstances_.empty();
@@ -171,7 +171,7 @@ bool XFALiveFormLayout::canRepairPages()
         && !needsFullRelayout_;
 }
 
-void XFALiveFormLayout::prepareLayout()
+void XFAFormLayout::prepareLayout()
 {
     textResolver_.beginPass();
     XFAModelImpl* const design
@@ -188,7 +188,7 @@ void XFALiveFormLayout::prepareLayout()
     env_.isLegacySplitOverridden = hasLayoutOverride(XFALayoutOverride::streamLineLayout);
 }
 
-void XFALiveFormLayout::resetLayout(bool isFull)
+void XFAFormLayout::resetLayout(bool isFull)
 {
     // Objects that were hidden before may stand in nodes that are used again, where no pass comes
     // by: they stay watched, and so do the managers of rows.
@@ -218,7 +218,7 @@ void XFALiveFormLayout::resetLayout(bool isFull)
     env_.setFormModel(form.get());
 }
 
-void XFALiveFormLayout::layoutRootContent(XFANodeImpl& root)
+void XFAFormLayout::layoutRootContent(XFANodeImpl& root)
 {
     XFALayoutPageState state;
     if (isHidden(root))
@@ -240,7 +240,7 @@ void XFALiveFormLayout::layoutRootContent(XFANodeImpl& root)
     }
 }
 
-void XFALiveFormLayout::endRootLayout(XFANodeImpl& root, XFALayoutPageState& state)
+void XFAFormLayout::endRootLayout(XFANodeImpl& root, XFALayoutPageState& state)
 {
     const auto layout = CreateXFALayout(XFALayoutStrategy::position, *this, nullptr);
     layout->applyBreaksAfter(state, root, false);
@@ -251,13 +251,13 @@ void XFALiveFormLayout::endRootLayout(XFANodeImpl& root, XFALayoutPageState& sta
     endContainer(root);
 }
 
-void XFALiveFormLayout::addCurrentPage(XFALayoutPageState& state)
+void XFAFormLayout::addCurrentPage(XFALayoutPageState& state)
 {
     addPage(state.getPage(), state.getSide() != XFAPageSide::even);
     state.reset();
 }
 
-void XFALiveFormLayout::layoutFinished()
+void XFAFormLayout::layoutFinished()
 {
     reusableNodes_.clear();
     hasReusedNodes_ = hasRemovedNodes_ = false;
@@ -286,14 +286,14 @@ void XFALiveFormLayout::layoutFinished()
         refreshDirtyPages();
 }
 
-void XFALiveFormLayout::refreshDirtyPages()
+void XFAFormLayout::refreshDirtyPages()
 {
     damageAlwaysMeasured();
     for (std::size_t i = 0; const XFALayoutNode page = getPage(i); ++i)
         refreshDirtyNode(Node::of(*page));
 }
 
-void XFALiveFormLayout::refreshDirtyNode(Node& node)
+void XFAFormLayout::refreshDirtyNode(Node& node)
 {
     if (!node.isDirty(true) || !node.getBoxModel())
         return;
@@ -313,7 +313,7 @@ void XFALiveFormLayout::refreshDirtyNode(Node& node)
 
 // Page sets, page areas, leaders
 
-void XFALiveFormLayout::enterPageSet(XFANodeImpl& set)
+void XFAFormLayout::enterPageSet(XFANodeImpl& set)
 {
     if (set.getTag() == XFATag::subformSet)
         subformSets_->watch(set);
@@ -321,21 +321,20 @@ void XFALiveFormLayout::enterPageSet(XFANodeImpl& set)
         getFormModel()->createPageSet(*pageSet);
 }
 
-void XFALiveFormLayout::beginContainer(XFANodeImpl& container)
+void XFAFormLayout::beginContainer(XFANodeImpl& container)
 {
     if (XFANodeImpl* const pageSet
         = container.getTag() == XFATag::subform ? findPageSet(container) : nullptr)
         iterator_->enterPageSet(*pageSet);
 }
 
-void XFALiveFormLayout::endContainer(XFANodeImpl& container)
+void XFAFormLayout::endContainer(XFANodeImpl& container)
 {
     if (container.getTag() == XFATag::subform && findPageSet(container))
         iterator_->leavePageSet();
 }
 
-XFANode XFALiveFormLayout::resolveLeader(
-    const xqString& reference, XFANodeImpl& context, bool peeks)
+XFANode XFAFormLayout::resolveLeader(const xqString& reference, XFANodeImpl& context, bool peeks)
 {
     const XFAFormModel form = getFormModel();
     if (!form || !peeks)
@@ -346,7 +345,7 @@ XFANode XFALiveFormLayout::resolveLeader(
     return sample;
 }
 
-void XFALiveFormLayout::discardPageArea(XFANodeImpl& pageArea)
+void XFAFormLayout::discardPageArea(XFANodeImpl& pageArea)
 {
     const XFANode held(&pageArea);
     const XFAFormModel form = getFormModel();
@@ -356,7 +355,7 @@ void XFALiveFormLayout::discardPageArea(XFANodeImpl& pageArea)
     form->detachNode(pageArea);
 }
 
-void XFALiveFormLayout::relayoutPageAreaContent(std::size_t pageIndex)
+void XFAFormLayout::relayoutPageAreaContent(std::size_t pageIndex)
 {
     const XFALayoutNode page = getPage(pageIndex);
     if (!page || keepsPages)
@@ -368,7 +367,7 @@ void XFALiveFormLayout::relayoutPageAreaContent(std::size_t pageIndex)
 
 // $layout
 
-void XFALiveFormLayout::createLayoutPseudoModel(bool isReady)
+void XFAFormLayout::createLayoutPseudoModel(bool isReady)
 {
     if (pseudoModel_ || !getAppModel())
         return;
@@ -383,7 +382,7 @@ void XFALiveFormLayout::createLayoutPseudoModel(bool isReady)
         pseudoModel_->setReady(true);
 }
 
-void XFALiveFormLayout::removeLayoutPseudoModel()
+void XFAFormLayout::removeLayoutPseudoModel()
 {
     if (!pseudoModel_)
         return;
@@ -393,7 +392,7 @@ void XFALiveFormLayout::removeLayoutPseudoModel()
 
 // Pages and their numbers
 
-void XFALiveFormLayout::addPage(const XFALayoutNode& page, bool isOdd)
+void XFAFormLayout::addPage(const XFALayoutNode& page, bool isOdd)
 {
     if (!page)
         return;
@@ -403,13 +402,13 @@ void XFALiveFormLayout::addPage(const XFALayoutNode& page, bool isOdd)
         numbered, isOdd, counts_.needsFirstNumber(numbered) ? findFirstPageNumber(*this) : 0);
 }
 
-void XFALiveFormLayout::removeLastPage()
+void XFAFormLayout::removeLastPage()
 {
     counts_.removeLastPage(getPageCount() > 0 && isOddPage(getPageCount() - 1));
     XFALayoutPass::removeLastPage();
 }
 
-void XFALiveFormLayout::clearPages()
+void XFAFormLayout::clearPages()
 {
     XFALayoutPass::clearPages();
     counts_.clearPages();
@@ -417,7 +416,7 @@ void XFALiveFormLayout::clearPages()
 
 // What the template brings to be drawn shows the design: an object of the form that states
 // something of its own looks different.
-bool XFALiveFormLayout::useRenderProxy(XFANodeImpl& node)
+bool XFAFormLayout::useRenderProxy(XFANodeImpl& node)
 {
     if (!XFALayoutPass::useRenderProxy(node))
         return false;

@@ -1,4 +1,4 @@
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/box/plain_boxes.h"
@@ -14,31 +14,31 @@ using Node = XFALiveLayoutNodeImpl;
 
 // Nodes
 
-std::uint32_t XFALiveFormLayout::addNode(Node& node)
+std::uint32_t XFAFormLayout::addNode(Node& node)
 {
     nodes_.emplace(++lastNodeId_, &node);
     return lastNodeId_;
 }
 
-void XFALiveFormLayout::removeNode(Node& node)
+void XFAFormLayout::removeNode(Node& node)
 {
     nodes_.erase(node.getNodeId());
     alwaysMeasured_.erase(&node);
     removedNodeIds_.push_back(node.getNodeId());
 }
 
-XFALiveLayoutNode XFALiveFormLayout::findNodeById(std::uint32_t id) const
+XFALiveLayoutNode XFAFormLayout::findNodeById(std::uint32_t id) const
 {
     const auto found = nodes_.find(id);
     return found != nodes_.end() && getPageIndex(*found->second) ? found->second : nullptr;
 }
 
-XFABoxModel XFALiveFormLayout::createBox(XFANodeImpl& formNode)
+XFABoxModel XFAFormLayout::createBox(XFANodeImpl& formNode)
 {
     return CreateXFABoxModel(formNode, getLayoutEnv(), false);
 }
 
-void XFALiveFormLayout::noteBox(Node& node)
+void XFAFormLayout::noteBox(Node& node)
 {
     if (node.getBoxModel() && node.getBoxModel()->hasResolvedReferences())
         alwaysMeasured_.insert(&node);
@@ -46,7 +46,7 @@ void XFALiveFormLayout::noteBox(Node& node)
         alwaysMeasured_.erase(&node);
 }
 
-void XFALiveFormLayout::damageAlwaysMeasured()
+void XFAFormLayout::damageAlwaysMeasured()
 {
     for (Node* node : alwaysMeasured_)
         node->addLayoutDamage(Node::ValueDamage);
@@ -68,7 +68,7 @@ static bool usesLayoutProxy(XFALayoutPass& pass, XFANodeImpl& node)
             && pass.isCompatibilityFlagSet(XFACompatibilityFlag::v27Layout));
 }
 
-XFALayoutNode XFALiveFormLayout::createLayoutNode(XFANodeImpl& formNode)
+XFALayoutNode XFAFormLayout::createLayoutNode(XFANodeImpl& formNode)
 {
     if (auto* const design = castObject<XFAPageAreaImpl>(&formNode)) {
         const xqRef<XFAPageAreaImpl> pageArea = getFormModel()->createPageArea(*design);
@@ -85,21 +85,20 @@ XFALayoutNode XFALiveFormLayout::createLayoutNode(XFANodeImpl& formNode)
     return createLayoutNodeWithBoxModel(formNode, std::move(box));
 }
 
-XFALayoutNode XFALiveFormLayout::createLayoutNodeWithBoxModel(
-    XFANodeImpl& formNode, XFABoxModel box)
+XFALayoutNode XFAFormLayout::createLayoutNodeWithBoxModel(XFANodeImpl& formNode, XFABoxModel box)
 {
     return new Node(formNode, std::move(box), this);
 }
 
 // Damage to draw or write
 
-bool XFALiveFormLayout::isPageDirty(std::size_t pageIndex) const
+bool XFAFormLayout::isPageDirty(std::size_t pageIndex) const
 {
     const XFALayoutNode page = getPage(pageIndex);
     return page && Node::of(*page).isRenderDamaged();
 }
 
-bool XFALiveFormLayout::isDirty() const
+bool XFAFormLayout::isDirty() const
 {
     if (subformSets_->hasChanged)
         return true;
@@ -109,13 +108,13 @@ bool XFALiveFormLayout::isDirty() const
     return getPageCount() == 0 && isTruncated;
 }
 
-void XFALiveFormLayout::clearPageDirty(std::size_t pageIndex)
+void XFAFormLayout::clearPageDirty(std::size_t pageIndex)
 {
     if (const XFALayoutNode page = getPage(pageIndex))
         Node::of(*page).clearRenderDamage(true);
 }
 
-void XFALiveFormLayout::clearDirty()
+void XFAFormLayout::clearDirty()
 {
     for (std::size_t i = 0; i < getPageCount(); ++i)
         clearPageDirty(i);
@@ -126,12 +125,12 @@ void XFALiveFormLayout::clearDirty()
 
 // What the pass comes by
 
-void XFALiveFormLayout::noteHiddenNode(XFANodeImpl& node)
+void XFAFormLayout::noteHiddenNode(XFANodeImpl& node)
 {
     hiddenObjects_->watch(node);
 }
 
-void XFALiveFormLayout::noteSkippedNode(XFANodeImpl& node)
+void XFAFormLayout::noteSkippedNode(XFANodeImpl& node)
 {
     auto* const manager = castObject<XFAFormInstanceManagerImpl>(&node);
     if (!manager || manager->getInstanceListener() == this)
@@ -140,7 +139,7 @@ void XFALiveFormLayout::noteSkippedNode(XFANodeImpl& node)
     managers_.emplace_back(manager);
 }
 
-void XFALiveFormLayout::noteNodePair(XFANodeImpl& host, XFANodeImpl& embedded)
+void XFAFormLayout::noteNodePair(XFANodeImpl& host, XFANodeImpl& embedded)
 {
     if (&host != &embedded && !isCompatibilityFlagSet(XFACompatibilityFlag::v29Layout))
         embeddedObjects_->addPair(host, embedded);
@@ -170,7 +169,7 @@ static bool isLayoutUnchanged(Node& node)
             [](XFALayoutNodeImpl* child) { return isLayoutUnchanged(Node::of(*child)); });
 }
 
-void XFALiveFormLayout::keepReusableNodes(XFALayoutNodeImpl& node)
+void XFAFormLayout::keepReusableNodes(XFALayoutNodeImpl& node)
 {
     XFANodeImpl& formNode = *node.getFormNode();
     if (formNode.getModel() && !canSplit(formNode) && isLayoutUnchanged(Node::of(node))) {
@@ -194,7 +193,7 @@ void XFALiveFormLayout::keepReusableNodes(XFALayoutNodeImpl& node)
     }
 }
 
-XFALayoutNode XFALiveFormLayout::findExistingLayoutNode(XFANodeImpl& formNode)
+XFALayoutNode XFAFormLayout::findExistingLayoutNode(XFANodeImpl& formNode)
 {
     const auto found = reusableNodes_.find(&formNode);
     if (found == reusableNodes_.end())

@@ -6,7 +6,7 @@
 #include "forms/xfa/dom/script/script_class.h"
 #include "forms/xfa/dom/tree/lists.h"
 #include "forms/xfa/form/model/scoped.h"
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 
 #include <algorithm>
 
@@ -25,7 +25,7 @@ public:
     }
     xqClassId getClassId() const override { return classId; }
 
-    explicit LayoutObject(XFALiveFormLayout& layout)
+    explicit LayoutObject(XFAFormLayout& layout)
         : XFALayoutPseudoModelImpl("layoutPseudoModel"_xa)
         , layout_(&layout)
     {
@@ -93,7 +93,7 @@ private:
         return inBatch ? layout_->getPageCounts().getAll() : layout_->getPageCounts().getCurrent();
     }
 
-    XFALiveFormLayout* layout_; // null once it has ended
+    XFAFormLayout* layout_; // null once it has ended
     bool isReady_ = false;
     bool isRelayouting_ = false;
 };
@@ -277,7 +277,7 @@ const XFAScriptClass& LayoutObject::scriptClass()
 
 }
 
-xqRef<XFALayoutPseudoModelImpl> CreateXFALayoutPseudoModel(XFALiveFormLayout& layout)
+xqRef<XFALayoutPseudoModelImpl> CreateXFALayoutPseudoModel(XFAFormLayout& layout)
 {
     return new LayoutObject(layout);
 }

@@ -2,7 +2,7 @@
 
 #include "forms/xfa/dom/script/object.h"
 
-class XFALiveFormLayout;
+class XFAFormLayout;
 
 // `$layout`: on which pages the objects of a form are, and where. It knows nothing while it isn't
 // ready. The object outlives the layout, and then stays so.
@@ -16,4 +16,4 @@ protected:
 };
 
 // Not ready yet.
-xqRef<XFALayoutPseudoModelImpl> CreateXFALayoutPseudoModel(XFALiveFormLayout& layout);
+xqRef<XFALayoutPseudoModelImpl> CreateXFALayoutPseudoModel(XFAFormLayout& layout);

@@ -7,7 +7,7 @@
 #include "forms/xfa/layout/box/text_look.h"
 #include "forms/xfa/layout/environment/interactive_env.h"
 #include "forms/xfa/layout/environment/text_display.h"
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/template/barcodes/barcode_resolver.h"
 #include "forms/xfa/template/fields/field.h"
 

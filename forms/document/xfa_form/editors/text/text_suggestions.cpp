@@ -11,7 +11,7 @@
 #include "forms/host/preferences/forms_preferences.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/layout/choice_font_size.h"
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 
 namespace {
 

@@ -5,7 +5,7 @@
 #include "forms/xfa/data/nodes/data_xml.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/template/containers/container.h"
 
 namespace {
@@ -151,7 +151,7 @@ std::optional<std::int64_t> piCompareXFAVersions::findPage(XFANodeImpl& containe
         return -1;
     const piDocumentContext& form
         = container.getModel() == first_.getFormModel().get() ? first_ : second_;
-    const XFALiveFormLayout* layout = form.rendering().getLayout();
+    const XFAFormLayout* layout = form.rendering().getLayout();
     const XFALayoutNode piece = layout ? layout->getFirstLayoutNode(container) : nullptr;
     const auto page = piece ? layout->getPageIndex(*piece) : std::nullopt;
     return page ? std::optional(static_cast<std::int64_t>(*page)) : std::nullopt;

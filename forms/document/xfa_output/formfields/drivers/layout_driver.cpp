@@ -14,7 +14,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/layout/layout_queries.h"
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 #include "pellumo/api/pd_model.h"
 
 #include <filesystem>
@@ -97,9 +97,9 @@ bool AFLayoutDriver::render(XFALayout& layout)
     return AFDriver::render(layout);
 }
 
-XFALiveFormLayout* AFLayoutDriver::getFormLayout()
+XFAFormLayout* AFLayoutDriver::getFormLayout()
 {
-    return dynamic_cast<XFALiveFormLayout*>(getLayout());
+    return dynamic_cast<XFAFormLayout*>(getLayout());
 }
 
 void AFLayoutDriver::beginRenderPass()
@@ -107,7 +107,7 @@ void AFLayoutDriver::beginRenderPass()
     AFDriver::beginRenderPass();
     for (AFLayoutInfo* record : std::exchange(made_, {}))
         record->isBeingMade = false; // an error has ended the pass before
-    XFALiveFormLayout* layout = getFormLayout();
+    XFAFormLayout* layout = getFormLayout();
     if (!layout)
         raise(xqMessage(OutputError::wrongPageLayout));
     // Their names are free for those that take their places. A widget that had the focus tells of
@@ -123,7 +123,7 @@ void AFLayoutDriver::beginRenderPass()
 
 bool AFLayoutDriver::endRenderPass()
 {
-    XFALiveFormLayout& layout = *getFormLayout();
+    XFAFormLayout& layout = *getFormLayout();
     store_.trimPages(layout.getPageCount());
     store_.deleteFormerPages(getPdfDocument());
     removeEndedNodes(layout.getRemovedNodeIds());

@@ -6,7 +6,7 @@
 
 #include <map>
 
-class XFALiveFormLayout;
+class XFAFormLayout;
 
 // Writes a form that is laid out anew while people fill it in. It knows what it has written for
 // each object of the layout, and so changes, moves and removes only what is no longer right. What
@@ -45,7 +45,7 @@ protected:
     bool mustRegenerateLeaf(XFALayoutNodeImpl& node) override;
 
 private:
-    XFALiveFormLayout* getFormLayout();
+    XFAFormLayout* getFormLayout();
     void writeDumps(const XFALayout& layout);
 
     // Records

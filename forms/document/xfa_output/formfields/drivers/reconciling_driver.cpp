@@ -22,7 +22,7 @@
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/layout/images/image_service.h"
 #include "forms/xfa/layout/layout_queries.h"
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 #include "pellumo/api/pd_model.h"
@@ -115,7 +115,7 @@ bool ReconDriver::render(XFALayout& layout)
 void ReconDriver::addEmptyPage(XFALayout& layout)
 {
     pageCount_ = PDModel.getPageCount(getPdfDocument());
-    const auto* const pass = dynamic_cast<const XFALiveFormLayout*>(&layout);
+    const auto* const pass = dynamic_cast<const XFAFormLayout*>(&layout);
     XFAFormModelImpl* const form = pass ? pass->getFormModel() : nullptr;
     XFANodeImpl* const root = form ? form->getFormRoot() : nullptr;
     if (!root || !pass->isTruncated
@@ -401,7 +401,7 @@ void ReconDriver::removeMedia(const Placed& placed)
 
 void ReconDriver::forgetEndedNodes()
 {
-    const auto* const layout = dynamic_cast<const XFALiveFormLayout*>(getLayout());
+    const auto* const layout = dynamic_cast<const XFAFormLayout*>(getLayout());
     std::erase_if(placed_, [&](const auto& entry) {
         if (layout && layout->findNodeById(entry.first))
             return false;

@@ -2,7 +2,7 @@
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/support/form_writing.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/layout/pass/live_form_layout.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 
 // What a pass writes again. The walk goes over all of a damaged page, since the tree of tags is
 // made anew for it, but there is output only where the layout has left damage.
@@ -30,7 +30,7 @@ bool AFDriver::render(XFALayout& layout)
     scope_ = {};
     setAppearanceFlags(true, true);
     beginRenderPass();
-    auto* const pass = dynamic_cast<XFALiveFormLayout*>(&layout);
+    auto* const pass = dynamic_cast<XFAFormLayout*>(&layout);
     const AtEnd end([&, before = pass && pass->keepsPages] {
         if (pass)
             pass->keepsPages = before;

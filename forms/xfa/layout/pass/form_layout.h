@@ -25,15 +25,15 @@ class XFALayoutSubformSetObjPeerImpl;
 //
 // A script may run another pass inside this one, or let go of the layout: hold it by a shared_ptr,
 // and it lives until its pass has returned.
-class XFALiveFormLayout final : public XFALayoutPass,
-                                public std::enable_shared_from_this<XFALiveFormLayout>,
-                                private XFALayoutNodeOwner,
-                                private XFAFormInstanceManagerImpl::InstanceListener {
+class XFAFormLayout final : public XFALayoutPass,
+                            public std::enable_shared_from_this<XFAFormLayout>,
+                            private XFALayoutNodeOwner,
+                            private XFAFormInstanceManagerImpl::InstanceListener {
 public:
     // What the services are must outlive it. Nodes may outlive it themselves.
-    static std::shared_ptr<XFALiveFormLayout> create(
+    static std::shared_ptr<XFAFormLayout> create(
         const XFALayoutServices& services, XFAAppModelImpl* appModel);
-    ~XFALiveFormLayout() override;
+    ~XFAFormLayout() override;
 
     // Not fully: repairs what is there, if that is enough. Raises XFAError::noRootSubform without a
     // subform, and noPageSet without a page set. A form that has no more room ends with the pages
@@ -93,7 +93,7 @@ public:
     bool useRenderProxy(XFANodeImpl& node) override;
 
 private:
-    XFALiveFormLayout(const XFALayoutServices& services, XFAAppModelImpl* appModel);
+    XFAFormLayout(const XFALayoutServices& services, XFAAppModelImpl* appModel);
 
     // The steps of a pass.
 
