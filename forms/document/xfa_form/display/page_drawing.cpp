@@ -38,7 +38,7 @@ void piXFADisplay::drawPageContent(
         if (!isForPaper)
             display->takeViewerColours();
         // The selection belongs to the editor's text alone.
-        XFAInteractiveLayoutEnv& env = display->layout_->getInteractiveEnv();
+        XFAInteractiveLayoutEnv& env = display->layout_->getLayoutEnv();
         const AtEnd end([&] { env.isDeviceDrawing = false; });
         env.isDeviceDrawing = true;
         display->renderPage(static_cast<std::size_t>(PDModel.getPageNumber(page)),

@@ -118,7 +118,7 @@ void piTOQWidgetDrawer::drawSpellingMarks(PageView pageView, const XFAClientEdit
 
 void piTOQWidgetDrawer::drawCaret(PageView pageView, const DeviceRect& update)
 {
-    xqGfxDriver& driver = display_.getLayout().getInteractiveEnv().requireDriver();
+    xqGfxDriver& driver = display_.getLayout().getLayoutEnv().requireDriver();
     const auto* const text = dynamic_cast<const XFAClientLayoutDriver*>(&driver);
     const std::optional<xqMeasureRect> caret = text ? text->getCaretRect() : std::nullopt;
     if (!caret)

@@ -25,7 +25,7 @@ XFAClientLayoutDriver::~XFAClientLayoutDriver()
 XFAInteractiveLayoutEnv& XFAClientLayoutDriver::attachToEnv(xqWidget& widget)
 {
     detachFromEnv();
-    XFAInteractiveLayoutEnv& env = editor_.getManager().getLayout().getInteractiveEnv();
+    XFAInteractiveLayoutEnv& env = editor_.getManager().getLayout().getLayoutEnv();
     xqGfxColour text, background;
     editor_.getManager().getHighlightColours(text, background);
     env.setup(true, &widget, &text, &background);

@@ -375,8 +375,6 @@ void XFAFormLayout::createLayoutPseudoModel(bool isReady)
     if (getAppModel()->getPseudoModel(name))
         ThrowEngineError(XFAError::layoutInUse);
     pseudoModel_ = CreateXFALayoutPseudoModel(*this);
-    if (!pseudoModel_)
-        return;
     getAppModel()->addPseudoModel(name, pseudoModel_.get());
     if (isReady)
         pseudoModel_->setReady(true);

@@ -48,7 +48,6 @@ public:
     void relayoutPageAreaContent(std::size_t pageIndex);
 
     XFAFormModelImpl* getFormModel() const; // or null
-    XFAInteractiveLayoutEnv& getInteractiveEnv() { return env_; }
     // The node with this id on any of its pages; else null.
     XFALiveLayoutNode findNodeById(std::uint32_t id) const;
 
@@ -76,7 +75,7 @@ public:
     void removeLastPage() override;
     void clearPages() override;
 
-    XFALayoutEnv& getLayoutEnv() override { return env_; }
+    XFAInteractiveLayoutEnv& getLayoutEnv() override { return env_; }
     XFALayoutPageIterator* getPageIterator() override { return iterator_.get(); }
     XFALayoutReferences& getReferences() override { return references_; }
     XFALayoutNode createLayoutNode(XFANodeImpl& formNode) override;

@@ -28,7 +28,7 @@ bool piXFABarcodeEditor::isInteractive(
 std::unique_ptr<xqTextRegion> piXFABarcodeEditor::createEditedText(const XFALayoutNode& node) const
 {
     XFANodeImpl& field = *node->getFormNode();
-    XFAInteractiveLayoutEnv& env = getManager().getLayout().getInteractiveEnv();
+    XFAInteractiveLayoutEnv& env = getManager().getLayout().getLayoutEnv();
     XFAOMRADisplayImpl model(env, {});
     auto text = std::make_unique<xqTextRegion>();
     text->setContext(model.getRegion().getContext());

@@ -182,7 +182,7 @@ void XFATextEditor::commit()
     value->setEnum(XFAFlag::on, XFATag::override);
     if (getTextWidget()->isRichText()) {
         SetXFARichText(
-            *value, WriteXFARichText(*text_, *field, getManager().getLayout().getInteractiveEnv()));
+            *value, WriteXFARichText(*text_, *field, getManager().getLayout().getLayoutEnv()));
     } else {
         const xqString text = WithLineFeeds(getTextWidget()->getText());
         if (text == WithLineFeeds(field->getEditValue()))
