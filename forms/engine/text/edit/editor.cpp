@@ -387,7 +387,7 @@ bool xqTextEditor::moveToPoint(
     return true;
 }
 
-xqTextEventHandler* xqTextEditor::dispatchEventAtPoint(int event, xqMeasurePoint point)
+xqTextNestedStream* xqTextEditor::dispatchEventAtPoint(int event, xqMeasurePoint point)
 {
     toTextCoords(caretEnvironment_, point);
     return xqTextPosnBase(getStream()).dispatchEventAt(event, &point);

@@ -92,7 +92,7 @@ public:
     // whole; a style that takes the event for itself leaves the selection as it is.
     bool moveToPoint(xqMeasurePoint point, bool extend, bool reportNested = false,
         std::optional<int> event = std::nullopt, Atomic = Atomic::never);
-    xqTextEventHandler* dispatchEventAtPoint(int event, xqMeasurePoint point); // null for none
+    xqTextNestedStream* dispatchEventAtPoint(int event, xqMeasurePoint point); // null for none
     void applyCaretMove(
         const xqTextPosnBase& focus, bool extend, Atomic, const xqTextStream* nested = nullptr);
 

@@ -383,11 +383,11 @@ std::size_t xqTextPosnBase::indexInAncestor(const xqTextStream* ancestor, std::s
         : 0;
 }
 
-xqTextEventHandler* xqTextPosnBase::dispatchEventAt(int event, const xqMeasurePoint* point)
+xqTextNestedStream* xqTextPosnBase::dispatchEventAt(int event, const xqMeasurePoint* point)
 {
     if (point && !setFromPoint(*point))
         return nullptr;
-    xqTextEventHandler* handler = nullptr;
+    xqTextNestedStream* handler = nullptr;
     visitStyles(*this, [&](xqTextNestedStream& style, const xqTextPosnBase& inner) {
         handler = style.queryEvent(inner, event) ? &style : nullptr;
         return handler != nullptr;

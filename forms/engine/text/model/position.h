@@ -8,7 +8,6 @@
 #include <optional>
 
 class xqGfxEnv;
-class xqTextEventHandler;
 class xqTextFrame;
 class xqTextPosn;
 class xqTextRange;
@@ -167,7 +166,7 @@ public:
     // All of a field's content stands at the field's index. 0 for a stream that is no ancestor.
     std::size_t indexInAncestor(const xqTextStream* ancestor, std::size_t base = 0) const;
     // The innermost style that wants the event, here or at the point.
-    xqTextEventHandler* dispatchEventAt(int event, const xqMeasurePoint* point = nullptr);
+    xqTextNestedStream* dispatchEventAt(int event, const xqMeasurePoint* point = nullptr);
     int queryEventAt(int event) const;
 
     // The display.

@@ -25,13 +25,6 @@ private:
     mutable xqTextPosnBase parentPosn_;
 };
 
-class xqTextEventHandler {
-public:
-    virtual ~xqTextEventHandler() = default;
-    virtual int queryEvent(const xqTextPosnBase&, int /* event */) { return 0; } // 0: not for it
-    virtual int handleEvent(const xqTextPosnBase&, int /* event */) { return 0; }
-};
-
 // Where another style may go with respect to one.
 enum class StyleRelation {
     noOpinion = -1,
@@ -45,7 +38,7 @@ enum class StyleRelation {
 };
 
 // A span with a style, whose characters count in its parent as well.
-class xqTextNestedStream : public xqTextChildStream, public xqTextEventHandler, public xqGfxStyle {
+class xqTextNestedStream : public xqTextChildStream, public xqGfxStyle {
 public:
     static constexpr xqClassId classId = 18562;
     enum class DisplayKind { none, block, listItem, singleParagraph, inlineText };
@@ -73,6 +66,8 @@ public:
     }
     virtual bool isNeutral() const { return false; }
     virtual bool selectsAsUnit() const { return false; }
+    virtual int queryEvent(const xqTextPosnBase&, int /* event */) { return 0; } // 0: not for it
+    virtual int handleEvent(const xqTextPosnBase&, int /* event */) { return 0; }
 
     // Gives its content the look that the sheet has for it, and takes that from a span that has
     // left it.
