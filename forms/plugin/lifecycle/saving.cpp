@@ -29,8 +29,7 @@
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
 
-// In the order in which the host calls it. When it saves by itself, it tells nobody, and only what
-// has to do with writing is called.
+// In the order in which the host calls it. When it saves by itself, there are no steps 2, 3 and 5.
 
 namespace {
 
@@ -43,8 +42,8 @@ bool isLocal(PDDoc document)
     return !view || !PeluView.isViewDocExternal(view);
 }
 
-// A form that is laid out anew whenever it is shown is saved whole, together with its state. All
-// other steps happen within this one.
+// A form that is laid out anew whenever it is shown is saved whole, together with its state.
+// Steps 2 to 5 happen within this one.
 void SaveWithParamsHook(PDDoc document, SaveParams* params)
 {
     const piDocumentContext* context = FindDocumentContext(document);

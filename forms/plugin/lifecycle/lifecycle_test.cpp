@@ -7,7 +7,7 @@
 
 namespace {
 
-class DocumentEventsTest : public FormFileTest {
+class LifecycleTest : public FormFileTest {
 protected:
     // The bytes of a copy, which takes the place of the file.
     std::string save()
@@ -42,7 +42,7 @@ protected:
 
 }
 
-TEST_F(DocumentEventsTest, NoFieldGetsIntoThePageTree)
+TEST_F(LifecycleTest, NoFieldGetsIntoThePageTree)
 {
     for (const std::string fields : {"4 0 R 5 0 R", "2 0 R 5 0 R", "5 0 R"}) {
         openForm("/NeedAppearances true /Fields [" + fields + "]",
@@ -54,14 +54,14 @@ TEST_F(DocumentEventsTest, NoFieldGetsIntoThePageTree)
     }
 }
 
-TEST_F(DocumentEventsTest, ThePageTreeOutlivesAFieldThatNamesItAsAKid)
+TEST_F(LifecycleTest, ThePageTreeOutlivesAFieldThatNamesItAsAKid)
 {
     openForm("/Fields [4 0 R]", {"/FT /Tx /T (a) /Kids [5 0 R 2 0 R]", "$ /Parent 4 0 R"});
     EXPECT_EQ(find("a")->getWidgetCount(), 1u);
     EXPECT_NE(save().find("/Count 1"), std::string::npos);
 }
 
-TEST_F(DocumentEventsTest, APageKeepsItsWidgetsWhenItsAnnotationsAreAlsoTheFields)
+TEST_F(LifecycleTest, APageKeepsItsWidgetsWhenItsAnnotationsAreAlsoTheFields)
 {
     openForm("/NeedAppearances true /Fields 6 0 R",
         {"$ /FT /Tx /T (a)", "$ /FT /Tx /T (a)", "[4 0 R 5 0 R]"}, "/Annots 6 0 R");
@@ -69,7 +69,7 @@ TEST_F(DocumentEventsTest, APageKeepsItsWidgetsWhenItsAnnotationsAreAlsoTheField
     EXPECT_EQ(annotationCount(), 2);
 }
 
-TEST_F(DocumentEventsTest, AFormThatNeedsAppearancesIsCompletedAndLosesNothing)
+TEST_F(LifecycleTest, AFormThatNeedsAppearancesIsCompletedAndLosesNothing)
 {
     openForm(
         "/NeedAppearances true /Fields [4 0 R 5 0 R 6 0 R 8 0 R 11 0 R] /CO [6 0 R 5 0 R 4 0 R]",
@@ -100,7 +100,7 @@ TEST_F(DocumentEventsTest, AFormThatNeedsAppearancesIsCompletedAndLosesNothing)
     EXPECT_EQ(annotationCount(), 7);
 }
 
-TEST_F(DocumentEventsTest, ABoxThatIsTickedByItsValueAloneIsTickedOnThePage)
+TEST_F(LifecycleTest, ABoxThatIsTickedByItsValueAloneIsTickedOnThePage)
 {
     openForm("/NeedAppearances true /Fields [4 0 R]",
         {"$ /FT /Btn /T (a) /V /Yes /AS /Off /AP <</N <</Yes 5 0 R>> >>", "/Length 0"});
@@ -110,14 +110,14 @@ TEST_F(DocumentEventsTest, ABoxThatIsTickedByItsValueAloneIsTickedOnThePage)
     EXPECT_EQ(valueOf("a"), "Yes");
 }
 
-TEST_F(DocumentEventsTest, OtherFormsAreLeftAsTheyAre)
+TEST_F(LifecycleTest, OtherFormsAreLeftAsTheyAre)
 {
     openForm("/NeedAppearances false /Fields [4 0 R]", {"$ /FT /Tx /T (a)", "$ /FT /Tx /T (b)"});
     EXPECT_EQ(Cos.getArrayLength(formEntry("Fields"_atom)), 1);
     EXPECT_FALSE(PDModel.getDocFlags(document) & docModified);
 }
 
-TEST_F(DocumentEventsTest, AFileShowsTheValuesThatAProgramHasOnlyStored)
+TEST_F(LifecycleTest, AFileShowsTheValuesThatAProgramHasOnlyStored)
 {
     openForm("/Fields [4 0 R 5 0 R 6 0 R]",
         {"$ /FT /Tx /T (a) /V (x)", "$ /FT /Ch /T (b) /Opt [(x) (y)] /V (y)", "$ /FT /Tx /T (c)"});
@@ -127,7 +127,7 @@ TEST_F(DocumentEventsTest, AFileShowsTheValuesThatAProgramHasOnlyStored)
     EXPECT_FALSE(isDrawn(find("c")));
 }
 
-TEST_F(DocumentEventsTest, ADamagedFormIsCompletedAndItsDamageStillTold)
+TEST_F(LifecycleTest, ADamagedFormIsCompletedAndItsDamageStillTold)
 {
     openForm("/NeedAppearances true /Fields [4 0 R 5 0 R]",
         {"/T (loop) /Kids [4 0 R]", "$ /FT /Tx /T (a) /V (x)", "$ /FT /Tx /T (b) /Parent 6 0 R"});
@@ -136,14 +136,14 @@ TEST_F(DocumentEventsTest, ADamagedFormIsCompletedAndItsDamageStillTold)
     EXPECT_TRUE(isDrawn(find("a")));
 }
 
-TEST_F(DocumentEventsTest, AStateThatIsNoStreamIsDrawnWhenItIsChosen)
+TEST_F(LifecycleTest, AStateThatIsNoStreamIsDrawnWhenItIsChosen)
 {
     openForm("/Fields [4 0 R]", {"$ /FT /Btn /T (a) /MK <</CA (4)>> /AP <</N <</Yes <<>> >> >>"});
     static_cast<CChkBxBasedWidget*>(find("a")->getWidget(0))->toggle();
     EXPECT_TRUE(isDrawn(find("a")));
 }
 
-TEST_F(DocumentEventsTest, NothingKeepsAPasswordInTheFile)
+TEST_F(LifecycleTest, NothingKeepsAPasswordInTheFile)
 {
     openForm("/Fields [4 0 R 5 0 R 6 0 R]",
         {"$ /FT /Tx /T (plain)", "$ /FT /Tx /T (secret) /Ff 8192",
@@ -172,7 +172,7 @@ TEST_F(DocumentEventsTest, NothingKeepsAPasswordInTheFile)
     EXPECT_EQ(save().find("hunter2"), std::string::npos) << "when the field must have a value";
 }
 
-TEST_F(DocumentEventsTest, AChangedCalculationOrderIsSaved)
+TEST_F(LifecycleTest, AChangedCalculationOrderIsSaved)
 {
     openForm("/Fields [4 0 R 5 0 R] /CO [4 0 R]", {"$ /FT /Tx /T (a)", "$ /FT /Tx /T (b)"});
     GetCalcOrderList(document).insertField(0, find("b"));

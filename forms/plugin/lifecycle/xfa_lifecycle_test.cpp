@@ -7,9 +7,9 @@
 using namespace testing;
 
 // What the host asks and tells about documents with XFA forms.
-using XFAHooksTest = StaticXFATest;
+using XFALifecycleTest = StaticXFATest;
 
-TEST_F(XFAHooksTest, PagesThatAFormLaysOutAreNotChangedByOthers)
+TEST_F(XFALifecycleTest, PagesThatAFormLaysOutAreNotChangedByOthers)
 {
     const auto refuses = [&](std::int32_t object, std::int32_t operation) {
         return PDModel.checkDocPermission(document, object, operation, nullptr) != 0;
@@ -23,7 +23,7 @@ TEST_F(XFAHooksTest, PagesThatAFormLaysOutAreNotChangedByOthers)
     EXPECT_FALSE(refuses(permissionPage, createOperation));
 }
 
-TEST_F(XFAHooksTest, WhatTheViewerSavesByItselfHasNoPassword)
+TEST_F(XFALifecycleTest, WhatTheViewerSavesByItselfHasNoPassword)
 {
     openXFA("<field name='code'><ui><passwordEdit/></ui></field><field name='who'/>", {},
         "<config xmlns='http://www.xfa.org/schema/xci/3.1/'><present><pdf><interactive>1"
