@@ -17,8 +17,7 @@ CAS::Path UniqueFilePath(const CAS::Path& model, const CAS::Text& suffix, const 
         char counter[16] = "";
         if (count > 0)
             std::snprintf(counter, sizeof counter, "_%04u", count);
-        CAS::Text name;
-        name.setFromUTF8(base + counter + ending);
+        CAS::Text name = CAS::Text::fromUTF8(base + counter + ending);
         CAS::Path candidate = model.parent();
         candidate.fromFolderAndName(name.handle());
         if (!candidate.isFile() && !candidate.isFolder())

@@ -35,8 +35,7 @@ void setTitle(PDDoc document, const CAS::Text& title)
     } catch (const XMP_Error&) {
         return; // a title isn't worth more
     }
-    CAS::Text packet;
-    packet.setFromUTF8(metadata.serialize());
+    CAS::Text packet = CAS::Text::fromUTF8(metadata.serialize());
     PDMetadata.setDocXMP(document, packet.handle());
 }
 

@@ -40,8 +40,7 @@ ExportTarget askTarget(const DocFormState& dataSet)
     const CAS::Path folder = file.parent();
     std::string name = GetFileName(file).utf8();
     name.resize(std::min(name.rfind('.'), name.size()));
-    CAS::Text proposal;
-    proposal.setFromUTF8(name);
+    CAS::Text proposal = CAS::Text::fromUTF8(name);
 
     FileDialogRecord record;
     record.flags = FileDialogRecord::showFilters;

@@ -31,13 +31,6 @@ bool holdsData(const FieldAdaptor& field)
     }
 }
 
-CAS::Text textFrom(std::string_view utf8)
-{
-    CAS::Text text;
-    text.setFromUTF8(utf8);
-    return text;
-}
-
 std::string withEscapedCommas(std::string value)
 {
     for (std::size_t at = 0; (at = value.find(',', at)) != value.npos; at += 2)
@@ -69,7 +62,7 @@ std::optional<CAS::Text> textOfValue(CPDField& field)
         for (std::int32_t i = 0; i < Cos.getArrayLength(value); ++i)
             list += (i ? "," : "")
                 + withEscapedCommas(CAS::Text::fromCosObject(Cos.getArrayItem(value, i)).utf8());
-        return textFrom(list);
+        return CAS::Text::fromUTF8(list);
     }
     default:
         return std::nullopt;
@@ -90,7 +83,7 @@ CAS::Text textOfXFAValue(const FieldAdaptor& adaptor)
         return NewASTextFromXQString(raw);
     std::string list = withEscapedCommas(std::string{raw.view()});
     std::ranges::replace(list, '\n', ',');
-    return textFrom(list);
+    return CAS::Text::fromUTF8(list);
 }
 
 bool isCalculated(const FieldAdaptor& field)
@@ -144,7 +137,7 @@ CAS::Text GetDataName(const FieldAdaptor& field)
 {
     constexpr std::string_view formRoot = "xfa[0].form[0].";
     const std::string name = field.getName().toText().utf8();
-    return textFrom(
+    return CAS::Text::fromUTF8(
         std::string_view{name}.substr(name.starts_with(formRoot) ? formRoot.size() : 0));
 }
 

@@ -69,8 +69,7 @@ CAS::Text nameArrivedFile(const CAS::Text& dataName, const CAS::Text& respondent
     std::string name = dataName.utf8();
     name.resize(std::min(name.rfind('.'), name.size()));
     name.resize(std::min(name.rfind('_'), name.size()));
-    CAS::Text whole;
-    whole.setFromUTF8(name);
+    CAS::Text whole = CAS::Text::fromUTF8(name);
     whole.append(MakeUIStringText(IDS_SHAREDWF_UNDERLINE));
     whole.append(respondent.isEmpty() ? MakeUIStringText(IDS_SHAREDWF_ANONYMOUS_USER) : respondent);
     CheckFileNameChars(whole, true);
@@ -152,8 +151,7 @@ public:
         if (extension == ".xfdf" || extension == ".XFDF" || extension == ".xml"
             || extension == ".XML")
             return addData(response);
-        CAS::Text shown;
-        shown.setFromUTF8(extension.substr(extension.empty() ? 0 : 1));
+        CAS::Text shown = CAS::Text::fromUTF8(extension.substr(extension.empty() ? 0 : 1));
         ShowAlertText(
             nullptr, MakeMessageWith(IDS_ERROR_UNSUPPORTED_DATA_FORMAT_IN_DATASET, shown));
         return false;

@@ -15,13 +15,6 @@ namespace {
 
 constexpr const char* submitButtonPlaceholder = "%AUTO_GEN_SUBMIT_NAME%";
 
-CAS::Text dialogText(const char* key)
-{
-    CAS::Text text;
-    LoadUIStringGuarded(key, text.handle());
-    return text;
-}
-
 // What the dialogs of other viewers say.
 void fillInTexts(CAS::Text& script, const CAS::Text& initiator)
 {
@@ -37,7 +30,7 @@ void fillInTexts(CAS::Text& script, const CAS::Text& initiator)
             {"%STR_ATTACHMENT_LABEL%", "$$$/Dialogs/AskUserIdent/txtAttachment"},
             {"%STR_FROM_LABEL%", "$$$/Dialogs/AskUserIdent/txtFrom"},
         })
-        script.replaceCString(placeholder, EscapeForScript(dialogText(key)));
+        script.replaceCString(placeholder, EscapeForScript(MakeUIStringTextByKey(key)));
     for (const auto& [placeholder, id] : std::initializer_list<std::pair<const char*, UIStringId>>{
              {"%STR_ERROR_EMAIL_REQUIRED%", IDS_ERROR_EMAIL_REQUIRED},
              {"%STR_ERROR_NAME_REQUIRED%", IDS_ERROR_SUBMIT_NAME_REQUIRED},

@@ -75,8 +75,7 @@ void DocFormState::recordSubmission(const SubmitRequest& request)
         submission.entries().putText("time", now);
         submission.entries().putText(
             "status", CAS::Text::fromInt(CWorkflowInfo::CSubmissionInfo::accepted));
-        CAS::Text entry;
-        entry.setFromUTF8(submission.serialize());
+        CAS::Text entry = CAS::Text::fromUTF8(submission.serialize());
         GetOrCreateCab(record, "submitHistory").putText(EncodeNameChars(now.utf8()), entry);
         workflows.commitStore();
     }
@@ -96,8 +95,7 @@ void DocFormState::submitToCollection(CAS::File& data, const CAS::Text& submissi
         url += "Responses/";
     url += URIEscape(form.getNameAsText(CAS::PathName::fileName).utf8() + "_" + submissionId.utf8()
         + dataName.substr(std::min(dataName.rfind('.'), dataName.size())));
-    CAS::Text address;
-    address.setFromUTF8(url);
+    CAS::Text address = CAS::Text::fromUTF8(url);
     if (QueueSubmission(getWorkflowText("workflowId"), data, address))
         messageBar.showNotice(MakeUIStringText(IDS_SHAREDWF_DATA_QUEUED));
     else

@@ -79,8 +79,7 @@ SubmitKind detectInNode(XFANodeImpl& field, CAS::Text& target)
             continue;
         if (action->getTag() == XFATag::submit)
             return kindOfTarget(action->getText(XFATag::target).c_str(), target);
-        CAS::Text script;
-        script.setFromUTF8(PeekXFAText(XFANode{action}));
+        CAS::Text script = CAS::Text::fromUTF8(PeekXFAText(XFANode{action}));
         if (action->getTag() == XFATag::script && FindSubmitMarker(script, target))
             return SubmitKind::email;
     }

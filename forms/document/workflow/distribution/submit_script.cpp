@@ -22,13 +22,6 @@
 
 namespace {
 
-CAS::Text uiText(const char* key)
-{
-    CAS::Text text;
-    LoadUIStringGuarded(key, text.handle());
-    return text;
-}
-
 // As one part of a mail address: what would begin another part is escaped.
 CAS::Text asMailPart(const CAS::Text& text)
 {
@@ -43,7 +36,7 @@ CAS::Text makeReturnURL(const DocFormState& state, const CAS::Text& returnAddres
 {
     CAS::Text body;
     if (state.getWorkflowType() != WorkflowType::email) {
-        body = uiText("$$$/Dialogs/AddToDataSet/txtFromOldOvelin");
+        body = MakeUIStringTextByKey("$$$/Dialogs/AddToDataSet/txtFromOldOvelin");
         body.append(CAS::Text::fromBytes("\n\n"));
     }
     body.append(MakeUIStringText(IDS_TOOLBAR_SUBMIT_BODY_WF));
@@ -51,7 +44,7 @@ CAS::Text makeReturnURL(const DocFormState& state, const CAS::Text& returnAddres
     CAS::Text url = CAS::Text::fromBytes("mailto:");
     url.append(asMailPart(returnAddress));
     url.append(CAS::Text::fromBytes("?subject="));
-    url.append(asMailPart(uiText("$$$/Dialogs/AskUserIdent/txtSubjText")));
+    url.append(asMailPart(MakeUIStringTextByKey("$$$/Dialogs/AskUserIdent/txtSubjText")));
     url.append(CAS::Text::fromBytes("&body="));
     url.append(asMailPart(body));
     url.append(CAS::Text::fromBytes("&ui=false"));

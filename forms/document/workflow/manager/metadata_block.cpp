@@ -66,9 +66,7 @@ CAS::Text BuildFormsMetadataBlock(PDDoc document, const CAS::Text& respondentNam
         for (const std::string& name : CollectCabKeys(others.entries().handle()))
             add(name.c_str(), others.entries().getText(name).utf8());
     }
-    CAS::Text text;
-    text.setFromUTF8(block);
-    return text;
+    return CAS::Text::fromUTF8(block);
 }
 
 CAS::Cab ParseFormsMetadataBlock(const std::string& comment)
@@ -79,8 +77,7 @@ CAS::Cab ParseFormsMetadataBlock(const std::string& comment)
     lines.parse(comment.substr(blockMarker.size()));
     CAS::Cab values = CAS::Cab::create();
     for (const std::string& name : CollectCabKeys(lines.entries().handle())) {
-        CAS::Text value;
-        value.setFromUTF8(unescapeValue(lines.entries().getText(name).utf8()));
+        CAS::Text value = CAS::Text::fromUTF8(unescapeValue(lines.entries().getText(name).utf8()));
         values.putText(name, value);
     }
     return values;

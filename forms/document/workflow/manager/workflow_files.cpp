@@ -191,8 +191,7 @@ bool ConfirmWorkflowDeletion(const CAS::Text& workflowId, std::int32_t question)
     if (name.size() > extension.size()
         && !strcasecmp(name.c_str() + name.size() - extension.size(), extension.data()))
         name.resize(name.size() - extension.size());
-    CAS::Text shown;
-    shown.setFromUTF8(name);
+    CAS::Text shown = CAS::Text::fromUTF8(name);
     CAS::Text text = MakeUIStringText(question);
     text.replaceCString("%formname%", shown);
     return AskYesNo(nullptr, text, true) == 1;

@@ -229,9 +229,7 @@ std::string RespondentKey(const CAS::Text& email)
 
 CAS::Text RespondentAddress(const std::string& key)
 {
-    CAS::Text address;
-    address.setFromUTF8(DecodeNameChars(key));
-    return address;
+    return CAS::Text::fromUTF8(DecodeNameChars(key));
 }
 
 CAS::Text CurrentDateText()
@@ -263,9 +261,7 @@ CAS::Text MakeRecipientWorkflowId(const CAS::Text& workflowId)
 CAS::Text GetPlainWorkflowId(const CAS::Text& id)
 {
     const std::string whole = id.utf8();
-    CAS::Text plain;
-    plain.setFromUTF8(whole.substr(0, whole.find(recipientMark)));
-    return plain;
+    return CAS::Text::fromUTF8(whole.substr(0, whole.find(recipientMark)));
 }
 
 CAS::Text MakeRecordPath(const CAS::Path& path)
@@ -307,8 +303,7 @@ CAS::Text MakeFormLink(const CAS::Cab& record, const CAS::Text& fileName)
         link.append(fileName);
         return link;
     }
-    CAS::Text escaped;
-    escaped.setFromUTF8(URIEscape(fileName.utf8()));
+    CAS::Text escaped = CAS::Text::fromUTF8(URIEscape(fileName.utf8()));
     link.append(escaped);
     return link;
 }

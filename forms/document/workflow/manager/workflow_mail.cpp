@@ -54,8 +54,7 @@ std::string listRespondents(const CAS::Cab& responses, bool everyone)
 CAS::Cab writeLetter(const CAS::Cab& record, const std::string& recipients)
 {
     CAS::Cab letter = CAS::Cab::create();
-    CAS::Text to;
-    to.setFromUTF8(recipients);
+    CAS::Text to = CAS::Text::fromUTF8(recipients);
     if (!to.isEmpty())
         letter.putText("to", to);
     CAS::Text subject = MakeUIStringText(IDS_SHAREDWF_DEFAULT_REMIND_SUBJ);

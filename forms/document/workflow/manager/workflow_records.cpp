@@ -16,9 +16,7 @@ const char* foldersOfRole(int role)
 
 CAS::Text textOfKey(const std::string& key)
 {
-    CAS::Text text;
-    text.setFromUTF8(DecodeNameChars(key));
-    return text;
+    return CAS::Text::fromUTF8(DecodeNameChars(key));
 }
 
 }

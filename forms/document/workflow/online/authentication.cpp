@@ -12,24 +12,17 @@ namespace {
 constexpr std::int32_t isIn = 200, badAddress = 400, refused = 401, needsPayment = 402,
                        notAllowed = 405;
 
-CAS::Text textOf(const std::string& utf8)
-{
-    CAS::Text text;
-    text.setFromUTF8(utf8);
-    return text;
-}
-
 CAS::Cab makeParameters(const ServerCredentials& credentials, const AuthenticationWishes& wishes)
 {
     CAS::Cab parameters = CAS::Cab::create();
-    parameters.putText("username", textOf(credentials.user));
+    parameters.putText("username", CAS::Text::fromUTF8(credentials.user));
     parameters.putBool("getRMTToken", wishes.getRMTToken);
     if (credentials.authToken.empty()) {
-        parameters.putText("password", textOf(credentials.password));
+        parameters.putText("password", CAS::Text::fromUTF8(credentials.password));
     } else {
-        parameters.putText("authtoken", textOf(credentials.authToken));
-        parameters.putText("authtokentype", textOf(credentials.authTokenType));
-        parameters.putText("timeStamp", textOf(credentials.timeStamp));
+        parameters.putText("authtoken", CAS::Text::fromUTF8(credentials.authToken));
+        parameters.putText("authtokentype", CAS::Text::fromUTF8(credentials.authTokenType));
+        parameters.putText("timeStamp", CAS::Text::fromUTF8(credentials.timeStamp));
     }
     parameters.putBool("useTesso", wishes.useTesso);
     parameters.putBool("validateEmail", wishes.validateEmail);
@@ -58,7 +51,7 @@ std::int32_t mountWithLogin(const std::string& url)
         HostText packed = nullptr;
         const bool goesOn = COMMENTS
             && COMMENTS.askServerCredentials(
-                textOf(url).handle(), CAS::Text::fromBytes("smb").handle(), &packed);
+                CAS::Text::fromUTF8(url).handle(), CAS::Text::fromBytes("smb").handle(), &packed);
         const CAS::Text answer = CAS::Text::own(packed);
         if (!goesOn || !packed)
             return refused;

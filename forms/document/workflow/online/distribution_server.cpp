@@ -37,8 +37,7 @@ DocCtrWorkflow::DocCtrWorkflow(CAS::Cab ownSettings)
 
 void DocCtrWorkflow::setSetting(const char* key, const std::string& value)
 {
-    CAS::Text text;
-    text.setFromUTF8(value);
+    CAS::Text text = CAS::Text::fromUTF8(value);
     settings.putText(key, text);
 }
 

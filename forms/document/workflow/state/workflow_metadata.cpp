@@ -179,8 +179,7 @@ void WriteFormStateNote(DocFormState& state, CAS::Cab& distribution)
     PDModel.setAnnotFlags(note, PDModel.getAnnotFlags(note) | annotHidden);
     const CosObj dictionary = PDModel.getAnnotCosObj(note);
     PutTextEntry(dictionary, "NM"_atom, FormString::plain(noteName));
-    CAS::Text text;
-    text.setFromUTF8(content.serialize());
+    CAS::Text text = CAS::Text::fromUTF8(content.serialize());
     PutTextEntry(dictionary, "Contents"_atom, FormString::fromText(text.handle()));
 }
 

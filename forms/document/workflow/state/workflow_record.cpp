@@ -58,8 +58,7 @@ const WorkflowProperty* findWorkflowProperty(std::string_view name)
 // Earlier versions wrote some characters so. The order is part of the format.
 CAS::Text unescapeWorkflowText(std::string_view value)
 {
-    CAS::Text text;
-    text.setFromUTF8(value);
+    CAS::Text text = CAS::Text::fromUTF8(value);
     for (const auto& [escape, character] : std::initializer_list<std::pair<const char*, char>>{
              {"%25%", '%'},
              {"%0D%", '\r'},
@@ -89,8 +88,7 @@ XMPMetadata readMetadata(PDDoc document)
 
 void writeMetadata(PDDoc document, const XMPMetadata& metadata)
 {
-    CAS::Text packet;
-    packet.setFromUTF8(metadata.serialize());
+    CAS::Text packet = CAS::Text::fromUTF8(metadata.serialize());
     const ScopedPermissionGrant grant{document, permissionDocument, modifyOperation};
     PDMetadata.setDocXMP(document, packet.handle());
 }
@@ -255,9 +253,7 @@ CAS::Text ListForeignWorkflowProperties(const DocFormState& state)
         } catch (const XMP_Error&) { // what can't be read says nothing
         }
     });
-    CAS::Text text;
-    text.setFromUTF8(lines);
-    return text;
+    return CAS::Text::fromUTF8(lines);
 }
 
 void MarkAsWorkflowEnvelope(PDDoc envelope)

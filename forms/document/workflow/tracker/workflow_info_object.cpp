@@ -210,8 +210,7 @@ CAgg formLocation(const CWorkflowInfo& workflow)
     const std::string plain = path.utf8();
     if (plain.find("://") == plain.npos)
         return textOf(path);
-    CAS::Text shown;
-    shown.setFromUTF8(UnescapeURL(plain).value_or(plain));
+    CAS::Text shown = CAS::Text::fromUTF8(UnescapeURL(plain).value_or(plain));
     return textOf(shown);
 }
 

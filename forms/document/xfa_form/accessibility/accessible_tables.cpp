@@ -1,22 +1,14 @@
 #include "forms/document/xfa_form/accessibility/accessible_tables.h"
 
 #include "forms/xfa/dom/node/node.h"
+#include "forms/xfa/template/queries/widget_queries.h"
 
 #include <algorithm>
 
 namespace {
 
-constexpr std::size_t toEndOfRow = static_cast<std::size_t>(-1);
 // The most header rows of one piece of a table; further ones are no headers to the cells below.
 constexpr std::size_t maxHeaderRows = 100;
-
-std::size_t getColumnSpan(XFANodeImpl& cell)
-{
-    if (!cell.isValidAttribute(XFATag::colSpan))
-        return 1;
-    const std::int32_t span = cell.getInteger(XFATag::colSpan);
-    return span == -1 ? toEndOfRow : static_cast<std::size_t>(std::max(span, 1));
-}
 
 }
 
@@ -53,7 +45,7 @@ auto XFAAccessibleTables::getCellColumns(XFALayoutNodeImpl& cell) -> Span
         return known->second;
     std::size_t column = 0;
     for (XFALayoutNodeImpl* each : cell.getParent()->children()) {
-        const std::size_t span = getColumnSpan(*each->getFormNode());
+        const std::size_t span = GetColumnSpan(*each->getFormNode());
         const std::size_t end = span == toEndOfRow ? toEndOfRow : column + span;
         columns_[each] = {column, end};
         column = span == toEndOfRow ? column + 1 : end;

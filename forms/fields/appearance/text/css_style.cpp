@@ -174,7 +174,5 @@ CAS::Text CSSStyleData::toCSSText(Fixed shownSize) const
         css += "underline";
     if (lineThrough)
         css += " line-through";
-    CAS::Text text;
-    text.setFromUTF8(css + " ");
-    return text;
+    return CAS::Text::fromUTF8(css + " ");
 }

@@ -3,6 +3,8 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/containers/occur.h"
 
+#include <algorithm>
+
 namespace {
 
 bool isFieldWith(const XFANode& node, XFATag widget)
@@ -10,12 +12,20 @@ bool isFieldWith(const XFANode& node, XFATag widget)
     return IsXFAKindOf(node, classField) && GetXFATag(PeekXFAChoice(node, XFATag::ui)) == widget;
 }
 
-bool is3D(XFAStroke stroke)
+}
+
+std::size_t GetColumnSpan(XFANodeImpl& cell)
+{
+    if (!cell.isValidAttribute(XFATag::colSpan))
+        return 1;
+    const std::int32_t span = cell.getInteger(XFATag::colSpan);
+    return span == -1 ? toEndOfRow : static_cast<std::size_t>(std::max(span, 1));
+}
+
+bool IsBevelled(XFAStroke stroke)
 {
     return stroke == XFAStroke::lowered || stroke == XFAStroke::raised
         || stroke == XFAStroke::etched || stroke == XFAStroke::embossed;
-}
-
 }
 
 bool IsSignatureField(const XFANode& node)
@@ -75,7 +85,7 @@ XFABorderThicknesses GetBorderEdgeThicknesses(const XFANode& node)
             result.edges[side] = result.edges[side == 3 ? 1 : 0];
             continue;
         }
-        const bool isDoubled = is3D(edge->getEnum<XFAStroke>(XFATag::stroke));
+        const bool isDoubled = IsBevelled(edge->getEnum<XFAStroke>(XFATag::stroke));
         result.edges[side]
             = ScaleMeasurement(edge->getMeasurement(XFATag::thickness), isDoubled ? 2 : 1);
         result.is3D |= isDoubled;

@@ -18,6 +18,11 @@ bool IsInRepeatableContainer(const XFANode& node);
 enum class XFAFontOf : bool { object, caption };
 bool IsFontSizeZero(const XFANode& node, XFAFontOf which); // false where there is no such font
 
+// How many columns the cell of a table takes, or all that are left.
+std::size_t GetColumnSpan(XFANodeImpl& cell);
+inline constexpr std::size_t toEndOfRow = static_cast<std::size_t>(-1);
+
+bool IsBevelled(XFAStroke stroke); // drawn with light and shadow
 struct XFABorderThicknesses {
     std::array<xqMeasurement, 4> edges; // top, right, bottom, left
     bool is3D = false; // one of them is, and takes twice its thickness

@@ -50,8 +50,7 @@ private:
         std::string shown = subject.prop("cn").get().toStdString();
         if (const std::string email = subject.prop("e").get().toStdString(); !email.empty())
             shown += " <" + email + "> ";
-        CAS::Text text;
-        text.setFromUTF8(shown);
+        CAS::Text text = CAS::Text::fromUTF8(shown);
         const DialogItem list = item("list"_id);
         if (!UITCORE.findEntryByText(list, CopyTextObjectToHostString(text.handle()).c_str()))
             UITCORE.setEntryId(AddListEntry(list, text.handle()), index);

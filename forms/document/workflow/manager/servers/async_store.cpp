@@ -28,13 +28,6 @@ constexpr const char* responsesFolder = "Responses";
 constexpr const char* infoFolder = "WorkflowInfo";
 constexpr const char* infoFile = "workflowInfo.xml";
 
-CAS::Text textOf(const std::string& utf8)
-{
-    CAS::Text text;
-    text.setFromUTF8(utf8);
-    return text;
-}
-
 std::string withEndSlash(std::string url)
 {
     return url.empty() || url.ends_with('/') ? url : url + '/';
@@ -62,7 +55,7 @@ CAS::Text nameOf(TrackerNode node)
     const HostMemory<char> address{SOAP.getTrackerNodeUri(node)};
     const std::string whole = address ? address.get() : "";
     const std::string name = whole.substr(whole.rfind('/') + 1);
-    return textOf(URIUnescape(name).value_or(name));
+    return CAS::Text::fromUTF8(URIUnescape(name).value_or(name));
 }
 
 bool hasResponse(PDDoc dataSet, const CAS::Text& name)
@@ -84,7 +77,7 @@ void recordSubmission(
         submission.entries().putText("time", CurrentDateText());
         submission.entries().putText("status", CAS::Text::fromInt(status));
         GetOrCreateCab(record, "submitHistory")
-            .putText(static_cast<std::int32_t>(file), textOf(submission.serialize()));
+            .putText(static_cast<std::int32_t>(file), CAS::Text::fromUTF8(submission.serialize()));
         if (status == CWorkflowInfo::CSubmissionInfo::queued)
             record.putInt("submissionQueued", static_cast<std::int32_t>(file));
         workflows.commitStore();
@@ -155,7 +148,7 @@ bool CAsyncWFStore::writeDestination(const std::string& url)
         DocFormState* state = GetOpenDocuments().getDocStateForDocument(form.get());
         if (!state)
             raiseHostError(errGeneral);
-        state->setWorkflowText("destUrl", textOf(url));
+        state->setWorkflowText("destUrl", CAS::Text::fromUTF8(url));
         PDModel.saveDoc(form.get(), appendChanges, nullptr, nullptr);
     });
     if (error)
@@ -171,11 +164,13 @@ bool CAsyncWFStore::addNodes(const char* rootUrn, const std::string& url, Tracke
     root_ = SOAP.findTrackerGroup(rootUrn);
     group_ = SOAP.findTrackerNode(groupUrn.c_str());
     if (group_ == noTrackerNode)
-        group_ = SOAP.addTrackerNode(root_, textOf(groupUrn).handle(), 0, TrackerNodeKind::group);
+        group_ = SOAP.addTrackerNode(
+            root_, CAS::Text::fromUTF8(groupUrn).handle(), 0, TrackerNodeKind::group);
     node = SOAP.findTrackerNode(url.c_str());
     const bool isNew = node == noTrackerNode;
     if (isNew && group_ != noTrackerNode)
-        node = SOAP.addTrackerNode(group_, textOf(url).handle(), 0, TrackerNodeKind::remote);
+        node = SOAP.addTrackerNode(
+            group_, CAS::Text::fromUTF8(url).handle(), 0, TrackerNodeKind::remote);
     if (node == noTrackerNode) {
         ShowAlertByCode(nullptr, IDS_ERROR_CREATE_RESOURCE);
         return false;
@@ -234,7 +229,8 @@ bool CAsyncWFStore::submitResponse(CAS::File& data, const CAS::Text& url)
     root_ = SOAP.findTrackerGroup(WorkflowGroup::submit);
     group_ = SOAP.findTrackerNode(groupUrn.c_str());
     if (group_ == noTrackerNode)
-        group_ = SOAP.addTrackerNode(root_, textOf(groupUrn).handle(), 0, TrackerNodeKind::group);
+        group_ = SOAP.addTrackerNode(
+            root_, CAS::Text::fromUTF8(groupUrn).handle(), 0, TrackerNodeKind::group);
     const TrackerNode file = group_ == noTrackerNode
         ? noTrackerNode
         : SOAP.addTrackerNode(group_, url.handle(), 0, TrackerNodeKind::group);
@@ -416,7 +412,7 @@ std::optional<std::vector<ArrivedResponse>> CAsyncWFStore::fetchAll(
         const std::string address = path.getNameAsText(CAS::PathName::text).utf8();
         const std::string last = address.substr(address.rfind('/') + 1);
         const bool isWeb = address.find("://") != address.npos;
-        const CAS::Text name = textOf(isWeb ? URIUnescape(last).value_or(last) : last);
+        const CAS::Text name = CAS::Text::fromUTF8(isWeb ? URIUnescape(last).value_or(last) : last);
         if (info.kind || hasResponse(dataSet, name))
             continue;
         CAS::Path copy = folder;

@@ -139,8 +139,7 @@ CAS::Cab describeWorkflow(
     settings.putInt("distributionMethod", published.getInt("distributionMethod", 0));
     settings.putBool("allowAnonymous", published.getBool("allowAnonymous", false));
     settings.putText("workflowId", dataSet.getWorkflowText("workflowId"));
-    CAS::Text workspace;
-    workspace.setFromUTF8(infoURL.substr(0, infoURL.rfind("WorkflowInfo/")));
+    CAS::Text workspace = CAS::Text::fromUTF8(infoURL.substr(0, infoURL.rfind("WorkflowInfo/")));
     settings.putText("workspaceURL", workspace);
     settings.putText("formFilePath", MakeFormLink(settings, settings.getText("formFileName")));
     CAS::Path file;
@@ -194,8 +193,7 @@ void setHistoryStatus(CAS::Cab& record, TrackerNode file, std::int32_t status)
     HeaderCab entry{";"};
     entry.parse(history.getText(key).utf8());
     entry.entries().putText("status", CAS::Text::fromInt(status));
-    CAS::Text text;
-    text.setFromUTF8(entry.serialize());
+    CAS::Text text = CAS::Text::fromUTF8(entry.serialize());
     history.putText(key, text);
 }
 
@@ -322,8 +320,7 @@ void RefreshInitiatedCounts()
         const CAS::Cab entries = CAS::Cab::own(feed);
         for (const std::string& key : CollectCabKeys(feed)) {
             const std::string url = entries.getCab(key).getText("URL").utf8();
-            CAS::Text id;
-            id.setFromUTF8(url.substr(url.rfind('/') + 1));
+            CAS::Text id = CAS::Text::fromUTF8(url.substr(url.rfind('/') + 1));
             if (CAS::Cab record = workflows.findWorkflowRecord(id); record.handle())
                 work(entries.getCab(key), record);
         }

@@ -250,8 +250,7 @@ bool ConnectServerWorkflow(CAS::Cab& distribution)
         return false;
     }
     CAS::Cab settings{distribution};
-    CAS::Text start;
-    start.setFromUTF8(url);
+    CAS::Text start = CAS::Text::fromUTF8(url);
     settings.putText("initiationURL", start);
     settings.putText("invitees", withInitiator(distribution));
     ServerCredentials credentials;

@@ -3,16 +3,11 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/queries/widget_queries.h"
 
 namespace {
 
 constexpr std::int32_t stateOff = 2, stateNeutral = 3;
-
-bool isBevelled(XFAStroke stroke)
-{
-    return stroke == XFAStroke::lowered || stroke == XFAStroke::raised
-        || stroke == XFAStroke::etched || stroke == XFAStroke::embossed;
-}
 
 std::optional<xqString> textOf(XFANodeImpl* content)
 {
@@ -33,7 +28,7 @@ XFADrawingBox insideOf(
 {
     const XFAEdge edge = look.edges.empty() ? ReadXFAEdge(nullptr) : look.edges.front();
     double lines = 0;
-    if (isBevelled(edge.stroke))
+    if (IsBevelled(edge.stroke))
         lines = 2;
     else if (look.hand == XFAHand::even || isRound)
         lines = 0.5;

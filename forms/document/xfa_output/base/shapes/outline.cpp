@@ -1,6 +1,7 @@
 #include "forms/document/xfa_output/base/shapes/outline.h"
 
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/queries/widget_queries.h"
 
 #include <algorithm>
 
@@ -12,12 +13,6 @@ XFARGB colourOf(XFANodeImpl& element, XFARGB missing)
 {
     auto* colour = castObject<XFAColorImpl>(element.peekElement(XFATag::color));
     return colour ? colour->getRGB() : missing;
-}
-
-bool isBevel(XFAStroke stroke)
-{
-    return stroke == XFAStroke::lowered || stroke == XFAStroke::raised
-        || stroke == XFAStroke::etched || stroke == XFAStroke::embossed;
 }
 
 }
@@ -89,7 +84,7 @@ bool XFABorderLook::hasUniformBevelStroke() const
         if (corner.presence == XFAPresence::visible && corner.radius.getValue() != 0
             && differs(corner.stroke))
             return false;
-    return shared && isBevel(*shared);
+    return shared && IsBevelled(*shared);
 }
 
 double XFAArcShape::getScaleX() const

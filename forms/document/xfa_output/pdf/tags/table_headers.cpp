@@ -1,27 +1,18 @@
 #include "forms/document/xfa_output/pdf/tags/table_headers.h"
 
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/queries/widget_queries.h"
 
 #include <algorithm>
 
 namespace {
-
-constexpr std::size_t toEndOfRow = static_cast<std::size_t>(-1);
-
-std::size_t countColumns(XFANodeImpl& cell)
-{
-    if (!cell.isValidAttribute(XFATag::colSpan))
-        return 1;
-    const std::int32_t span = cell.getInteger(XFATag::colSpan);
-    return span == -1 ? toEndOfRow : static_cast<std::size_t>(std::max(span, 1));
-}
 
 std::size_t columnOf(XFALayoutNodeImpl& cell)
 {
     std::size_t column = 0;
     for (XFALayoutNodeImpl* before = cell.getPreviousSibling(); before;
          before = before->getPreviousSibling()) {
-        const std::size_t count = countColumns(*before->getFormNode());
+        const std::size_t count = GetColumnSpan(*before->getFormNode());
         column += count == toEndOfRow ? 1 : count;
     }
     return column;
@@ -44,7 +35,7 @@ void PDFTableHeaders::addRow(XFALayoutNodeImpl& row, const Identify& identify)
     std::size_t column = 0;
     for (XFALayoutNodeImpl* cell : row.children()) {
         const XFANode& formNode = cell->getFormNode();
-        const std::size_t count = countColumns(*formNode);
+        const std::size_t count = GetColumnSpan(*formNode);
         column = count == toEndOfRow ? toEndOfRow : column + count;
         const bool hasId = IsXFAKindOf(formNode, classDraw) || IsXFAKindOf(formNode, classField);
         added.cells.push_back({column, formNode, hasId ? identify(*formNode) : xqString()});
