@@ -19,6 +19,12 @@ CListBoxMetrics::CListBoxMetrics(const ListBoxSetup& setup, PageView pageView, b
     layOutScrollBar();
 }
 
+void CListBoxMetrics::setRect(const FixedRect& rect)
+{
+    CPDTEMetrics::setRect(rect);
+    layOutScrollBar();
+}
+
 FixedRect CListBoxMetrics::getBorderRect() const
 {
     FixedRect rect = getLocalRect();

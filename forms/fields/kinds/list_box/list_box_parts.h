@@ -8,6 +8,7 @@ class CListBoxMetrics : public CPDTEMetrics {
 public:
     CListBoxMetrics(const ListBoxSetup& setup, PageView pageView, bool rightToLeft);
 
+    void setRect(const FixedRect& rect); // and lays out the scroll bar
     // What the margins leave, in local space: for the rows, and for the text in them.
     FixedRect getBorderRect() const;
     FixedRect getContentRect() const;
