@@ -89,6 +89,37 @@ TEST_F(XFATyping, NumericFieldsTakeNumbersAlone)
         "12");
 }
 
+TEST_F(XFATyping, NumbersNeedNotBeWrittenAsTheirPictureAsks)
+{
+    const std::string edit = "num{z,zzz,zz9.99}";
+    const auto amount = [](const std::string& name, const std::string& ui) {
+        return "<field name='" + name + "'><ui><numericEdit/><picture>" + ui
+            + "</picture></ui><value><decimal/></value></field>";
+    };
+    const std::string fields = amount("sum", edit) + amount("price", "num.currency{}");
+    openXFA("<subform name='de' locale='de_DE'>" + fields + "</subform>"
+        + "<subform name='fr' locale='fr_FR'>" + fields + "</subform>"
+        + "<subform name='en' locale='en_US'>" + fields + "</subform>");
+    for (const auto& [name, keys, stored] :
+        std::initializer_list<std::tuple<std::string, std::u16string, std::string>>{
+            {"de[0].sum", u"1.500", "1500"},
+            {"de[0].sum", u"12,5", "12.5"},
+            {"de[0].sum", u"1.500,5", "1500.5"},
+            {"de[0].sum", u"12.5", "12.5"},
+            {"de[0].price", u"7", "7"},
+            {"fr[0].sum", u"0,5", "0.5"},
+            {"en[0].sum", u"1,500", "1500"},
+            {"en[0].sum", u"1,500.5", "1500.5"},
+            {"en[0].price", u"12.50", "12.5"},
+        }) {
+        enter(name);
+        pressKey(pageView(), endKey);
+        pellumo::view::typeText(pageView(), std::u16string(12, backspaceKey) + keys);
+        leave();
+        EXPECT_EQ(inForm(name), stored) << name;
+    }
+}
+
 TEST_F(XFATyping, APickedDayIsStored)
 {
     openXFA(dateField("plain", dateEdit)

@@ -15,6 +15,7 @@
 #include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/fields/typed_numbers.h"
 #include "forms/xfa/template/properties/picture.h"
 #include "forms/xfa/template/queries/rich_values.h"
 
@@ -58,16 +59,11 @@ void markTyped(XFANodeImpl& field)
     field.getElement(XFATag::value)->setEnum(XFAFlag::on, XFATag::override);
 }
 
-// An edit may begin with what the field shows, and the person change a part of that alone: the day
-// of a date, or an amount behind its currency.
-bool isWrittenAsShown(XFANodeImpl& field, const xqString& text)
+bool isReadByPicture(XFANodeImpl& field, XFATag owner, const xqString& text)
 {
-    const auto isReadBy = [&](XFATag owner) {
-        auto* picture = castObject<XFAPictureImpl>(PeekXFAPath(&field, {owner, XFATag::picture}));
-        return picture && !picture->getPattern().isEmpty()
-            && picture->parseValue(text, field.resolveLocale()).isMatch;
-    };
-    return !isReadBy(XFATag::ui) && isReadBy(XFATag::format);
+    auto* picture = castObject<XFAPictureImpl>(PeekXFAPath(&field, {owner, XFATag::picture}));
+    return picture && !picture->getPattern().isEmpty()
+        && picture->parseValue(text, field.resolveLocale()).isMatch;
 }
 
 xqString withReturns(xqString text)
@@ -100,10 +96,17 @@ void SetXFARichText(XFANodeImpl& value, const xqString& text)
 
 void SetXFATypedValue(XFAFieldImpl& field, const xqString& text)
 {
-    if (isWrittenAsShown(field, text))
-        field.setFormattedValue(text);
-    else
-        field.setEditValue(text);
+    if (isReadByPicture(field, XFATag::ui, text))
+        return field.setEditValue(text);
+    // An edit may begin with what the field shows, and the person change a part of that alone: the
+    // day of a date, or an amount behind its currency.
+    if (isReadByPicture(field, XFATag::format, text))
+        return field.setFormattedValue(text);
+    // Pictures ask for groups and decimals that nobody types, and "1.500" is no 1.5 in every
+    // language.
+    if (const xqString number = ReadXFATypedNumber(field, text); !number.isEmpty())
+        return field.setRawValue(number);
+    field.setEditValue(text);
 }
 
 xqString piFieldValueBridge::getValueText() const

@@ -6,6 +6,7 @@
 #include "forms/xfa/template/content/numbers.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/fields/typed_numbers.h"
 #include "forms/xfa/template/properties/picture.h"
 
 #include <charconv>
@@ -111,17 +112,23 @@ xqString writeByLocale(XFAFieldImpl& field, const xqString& raw, View view)
     return text.isEmpty() ? raw : text;
 }
 
+// What is edited may be written as the page shows it, too.
+xqString readByLocale(XFAFieldImpl& field, const xqString& text, View view)
+{
+    XFANodeImpl* const content = &GetXFAValueContent(field);
+    const xqString raw = convertByLocale(field, content, text, view, Way::reading);
+    return raw.isEmpty() && view == View::edited
+        ? convertByLocale(field, content, text, View::shown, Way::reading)
+        : raw;
+}
+
 void readInto(XFAFieldImpl& field, const xqString& text, XFAPictureImpl* picture, View view)
 {
     xqString raw;
     if (picture)
         raw = picture->parseValue(text, field.resolveLocale()).text;
-    else if (!text.isEmpty()) {
-        XFANodeImpl* const content = &GetXFAValueContent(field);
-        raw = convertByLocale(field, content, text, view, Way::reading);
-        if (raw.isEmpty() && view == View::edited) // then it may be as the page shows it
-            raw = convertByLocale(field, content, text, View::shown, Way::reading);
-    }
+    else if (!text.isEmpty())
+        raw = readByLocale(field, text, view);
     field.setRawValue(raw.isEmpty() ? text : raw);
 }
 
@@ -172,6 +179,22 @@ bool storeBoolean(XFABooleanImpl& boolean, const xqString& text)
     return true;
 }
 
+}
+
+xqString ReadXFATypedNumber(XFAFieldImpl& field, const xqString& text)
+{
+    if (!isNumeric(&GetXFAValueContent(field)))
+        return {};
+    const xqLocaleFallbackList locale = field.resolveLocale();
+    xqString number = text;
+    for (const xqString& sign : {locale.getCurrencySymbol(), locale.getCurrencyCode()})
+        if (!sign.isEmpty())
+            number.replaceAll(sign, "");
+    number.replaceAll("\u00A0", " ").replaceAll("\u202F", " ").trimBlank();
+    // Some languages write a blank between groups, which is a special one in their patterns.
+    if (const xqString group = locale.getGroupingSymbol(); group == "\u00A0" || group == "\u202F")
+        number.replaceAll(" ", group);
+    return number.isEmpty() ? xqString() : readByLocale(field, number, View::edited);
 }
 
 XFAScriptValue XFAFieldImpl::getRawValue()
