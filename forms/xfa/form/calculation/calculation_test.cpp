@@ -63,10 +63,36 @@ TEST_F(XFACalculation, RowsKeepTheirNumbersInOrder)
     EXPECT_EQ(form.value("Row[0].n") + form.value("Row[1].n"), "12");
 }
 
+// A savings plan, whose columns stand in another order than that of their calculation.
+TEST_F(XFACalculation, ATableThatReadsTheRowAboveIsSettledToItsEnd)
+{
+    constexpr int months = 400;
+    std::string rows;
+    for (int i = 0; i < months; ++i)
+        rows += "<Row><saved>1</saved></Row>";
+    Form form(fieldOf("factor")
+            + fieldOf("last", calculation("Row[" + std::to_string(months - 1) + "].end"))
+            + rowsOf(logged("end", "start + interest + saved")
+                + logged("interest", "start * factor") + fieldOf("saved")
+                + logged("start",
+                    "if ($.parent.index == 0) then 0 else Row[$.parent.index - 1].end endif")),
+        "<factor>0</factor>" + rows);
+    EXPECT_EQ(form.value("last"), "400");
+    EXPECT_LT(form.takeLog().size(), 3 * 3 * months);
+    form.type("Row[0].saved", "11");
+    EXPECT_EQ(form.value("last"), "410");
+    form.type("Row[200].saved", "2");
+    EXPECT_EQ(form.value("last"), "411");
+    EXPECT_LT(form.takeLog().size(), 2 * 3 * 3 * months);
+    form.run("_Row.removeInstance(0)");
+    EXPECT_EQ(form.value("Row[398].end"), "400");
+}
+
 TEST_F(XFACalculation, RunsEndWhateverScriptsDo)
 {
     Form circle(logged("a", "b + 1") + logged("b", "a + 1"));
     EXPECT_EQ(circle.takeLog().size(), 22);
+    EXPECT_EQ(circle.value("a") + circle.value("b"), "2122");
 
     Form failing(logged("a", "nowhere") + fieldOf("b", calculation("2")));
     EXPECT_EQ(failing.takeLog().size(), 11);

@@ -7,6 +7,7 @@
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/calculation/reading_order.h"
 #include "forms/xfa/form/calculation/script_dispatchers.h"
 #include "forms/xfa/form/events/form_events.h"
 #include "forms/xfa/form/merge/form_merge.h"
@@ -179,10 +180,34 @@ private:
     Scoped<XFAValidateService*> handler_;
 };
 
-void XFAFormQueues::Queue::add(XFANodeImpl& node)
+void XFAFormQueues::Queue::add(XFANodeImpl& node, bool isRetry)
 {
-    entries_.emplace_back(&node);
-    ++turns_[&node].due;
+    Turns& turns = turns_[&node];
+    const bool isAgain = followsReading_ && (isRetry || turns.taken > 0);
+    ++turns.due;
+    entries_.push_back({&node, running_, isRetry});
+    const std::size_t place = entries_.size() - 1;
+    if (isAgain)
+        again_.emplace(numberOf(entries_.back()), place);
+    else
+        first_.push_back(place);
+}
+
+// What has failed may need anything else that is due.
+std::size_t XFAFormQueues::Queue::numberOf(const Entry& entry) const
+{
+    if (entry.isRetry)
+        return std::numeric_limits<std::size_t>::max();
+    const auto known = numbers_.find(entry.node.get());
+    return known == numbers_.end() ? 0 : known->second;
+}
+
+bool XFAFormQueues::Queue::isCausedBy(const XFANodeImpl& node) const
+{
+    for (std::optional<std::size_t> cause = running_; cause; cause = entries_[*cause].cause)
+        if (entries_[*cause].node == &node)
+            return true;
+    return false;
 }
 
 bool XFAFormQueues::Queue::admits(const XFANodeImpl& node, bool isRetry) const
@@ -190,20 +215,29 @@ bool XFAFormQueues::Queue::admits(const XFANodeImpl& node, bool isRetry) const
     const auto found = turns_.find(&node);
     if (found == turns_.end())
         return true;
-    const std::uint32_t running = isRetry && isDue() && entries_[position_] == &node;
-    return found->second.due == running && found->second.taken + running < mostTurns;
+    const std::uint32_t running = isRetry && running_ && entries_[*running_].node == &node;
+    return found->second.due == running
+        && (found->second.taken + running < mostTurns
+            || (followsReading_ && !isRetry && !isCausedBy(node)));
 }
 
 template <class Work> void XFAFormQueues::Queue::runNext(const Work& run)
 {
-    const XFANode node = entries_[position_];
+    const std::size_t place = first_.empty() ? again_.begin()->second : first_.front();
+    if (first_.empty())
+        again_.erase(again_.begin());
+    else
+        first_.pop_front();
+    const XFANode node = entries_[place].node;
+    running_ = place;
     const AtEnd advance([&, generation = generation_] {
         if (generation != generation_)
             return;
         Turns& turns = turns_[node.get()];
         --turns.due;
         ++turns.taken;
-        ++position_;
+        ++turnsSinceSorted_;
+        running_.reset();
     });
     run(*node);
 }
@@ -211,19 +245,40 @@ template <class Work> void XFAFormQueues::Queue::runNext(const Work& run)
 void XFAFormQueues::Queue::clear()
 {
     const std::uint64_t next = generation_ + 1;
-    *this = Queue();
+    *this = Queue(followsReading_);
     generation_ = next;
 }
 
 void XFAFormQueues::Queue::dropFinished()
 {
-    if (position_ == 0)
+    if (entries_.size() == first_.size())
         return;
-    const std::vector<XFANode> entries = std::move(entries_);
-    const std::size_t position = position_;
+    std::vector<std::size_t> places(first_.begin(), first_.end());
+    for (const auto& waiting : again_)
+        places.push_back(waiting.second);
+    const std::vector<Entry> entries = std::move(entries_);
     clear();
-    for (const XFANode& node : std::span(entries).subspan(position))
-        add(*node);
+    for (const std::size_t place : places)
+        add(*entries[place].node);
+}
+
+// Scripts may read other things each time. Sorting as often as there were turns for what was sorted
+// costs no more than these.
+std::vector<const XFANodeImpl*> XFAFormQueues::Queue::getUnsorted() const
+{
+    std::vector<const XFANodeImpl*> nodes;
+    if (first_.empty() && again_.size() > 1 && turnsSinceSorted_ >= numbers_.size())
+        for (const auto& waiting : again_)
+            nodes.push_back(entries_[waiting.second].node.get());
+    return nodes;
+}
+
+void XFAFormQueues::Queue::sort(std::unordered_map<const XFANodeImpl*, std::size_t> numbers)
+{
+    numbers_ = std::move(numbers);
+    turnsSinceSorted_ = 0;
+    for (const auto& waiting : std::exchange(again_, {}))
+        again_.emplace(numberOf(entries_[waiting.second]), waiting.second);
 }
 
 XFAFormQueues::XFAFormQueues(XFAFormModelImpl& form)
@@ -301,12 +356,30 @@ bool XFAFormQueues::retryCalculation(XFANodeImpl& node)
 {
     if (!canQueue(node, calculations_, true) || !hasCalculation(node))
         return false;
-    calculations_.add(node);
+    calculations_.add(node, true);
     return true;
+}
+
+std::vector<const XFANodeImpl*> XFAFormQueues::getReaders(const XFANodeImpl& node)
+{
+    std::vector<const XFANodeImpl*> readers;
+    const Scoped asking(readers_, &readers);
+    if (const auto found = watches_.find(&node); found != watches_.end())
+        xqRef(found->second)->notifyPeers(0, xqString::getEmpty(), nullptr);
+    return readers;
+}
+
+void XFAFormQueues::sortCalculations()
+{
+    if (const auto nodes = calculations_.getUnsorted(); !nodes.empty())
+        calculations_.sort(NumberInReadingOrder(
+            nodes, [this](const XFANodeImpl& node) { return getReaders(node); }));
 }
 
 void XFAFormQueues::collectScripts(XFANodeImpl& node)
 {
+    if (readers_)
+        return readers_->push_back(&node);
     if (HasMergedChildren(node) && (isCollecting_ || node.getTag() != XFATag::exclGroup))
         for (XFANodeImpl* child : node.children())
             collectScripts(*child);
@@ -355,6 +428,7 @@ bool XFAFormQueues::runPasses()
     const auto drain = [&](Queue& queue, const auto& run) {
         const bool isDue = queue.isDue() && mergesInRun_ < mostTurns;
         while (queue.isDue() && mergesInRun_ < mostTurns) {
+            sortCalculations();
             queue.runNext([&](XFANodeImpl& node) { hasRun |= run(node); });
             ++progress_;
         }

@@ -2,11 +2,15 @@
 
 #include "forms/xfa/form/model/form_model.h"
 
+#include <deque>
+#include <optional>
+#include <set>
 #include <unordered_map>
 
 // The calculations and validations that are due, and the runs that work them off. In one run a node
-// is calculated eleven times at most, and validated as often: that ends scripts that read each
-// other, and also cuts a long chain in which each reads the one behind it.
+// is validated eleven times at most, and calculated as often where it has become due through its
+// own result or after an error: that ends scripts that read each other. A table in which each row
+// reads the one above is settled, however long it is.
 class XFAFormQueues {
 public:
     explicit XFAFormQueues(XFAFormModelImpl& form);
@@ -41,25 +45,48 @@ public:
     std::uint64_t beginReading() { return ++readings_; }
 
 private:
+    // First turns are taken in the order in which they have become due. Calculations that are due
+    // again wait for those, and then for what they read.
     class Queue {
     public:
-        void add(XFANodeImpl& node);
+        explicit Queue(bool followsReading)
+            : followsReading_(followsReading)
+        {
+        }
+        void add(XFANodeImpl& node, bool isRetry = false);
         // The entry that is running is due still, unless it asks for itself.
         bool admits(const XFANodeImpl& node, bool isRetry = false) const;
-        bool isDue() const { return position_ < entries_.size(); }
+        bool isDue() const { return !first_.empty() || !again_.empty(); }
         // Runs the next entry. The queue may be cleared meanwhile.
         template <class Work> void runNext(const Work& run);
         void clear();
         void dropFinished();
 
+        // What is due again, when its order has to be found anew; else nothing.
+        std::vector<const XFANodeImpl*> getUnsorted() const;
+        void sort(std::unordered_map<const XFANodeImpl*, std::size_t> numbers);
+
     private:
+        struct Entry {
+            XFANode node;
+            std::optional<std::size_t> cause; // during whose turn it has become due
+            bool isRetry;
+        };
         struct Turns {
             std::uint32_t due = 0;
             std::uint32_t taken = 0;
         };
-        std::vector<XFANode> entries_;
-        std::size_t position_ = 0;
+        bool isCausedBy(const XFANodeImpl& node) const;
+        std::size_t numberOf(const Entry& entry) const;
+
+        bool followsReading_;
+        std::vector<Entry> entries_;
+        std::deque<std::size_t> first_;
+        std::set<std::pair<std::size_t, std::size_t>> again_; // by number, then by place
+        std::optional<std::size_t> running_;
         std::unordered_map<const XFANodeImpl*, Turns> turns_;
+        std::unordered_map<const XFANodeImpl*, std::size_t> numbers_;
+        std::size_t turnsSinceSorted_ = 0;
         std::uint64_t generation_ = 0;
     };
     class Watch;
@@ -73,9 +100,11 @@ private:
     bool calculate(XFANodeImpl& node);
     bool runPasses();
     bool validateSubtree(XFANodeImpl& node, XFADepth depth);
+    void sortCalculations();
+    std::vector<const XFANodeImpl*> getReaders(const XFANodeImpl& node);
 
     XFAFormModelImpl& form_;
-    Queue calculations_, validations_;
+    Queue calculations_{true}, validations_{false};
     std::vector<XFANode> newValidations_, changedStates_;
     XFAValidateService* handler_ = nullptr;
     std::size_t depth_ = 0;
@@ -87,6 +116,7 @@ private:
 
     std::unordered_map<const xqPeerImpl*, xqRef<Watch>> watches_;
     xqRef<Waker> waker_;
+    std::vector<const XFANodeImpl*>* readers_ = nullptr; // while listeners only say who they are
     std::uint64_t readings_ = 0;
     std::uint64_t progress_ = 1; // grows whenever an entry leaves a queue
 };
