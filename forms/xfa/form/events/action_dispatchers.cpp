@@ -1,6 +1,7 @@
 #include "forms/xfa/form/events/action_dispatchers.h"
 
 #include "forms/engine/base/at_end.h"
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/xfa/dom/events/event_manager.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
@@ -10,6 +11,23 @@
 #include "forms/xfa/form/events/security_dispatchers.h"
 #include "forms/xfa/template/model/template_model.h"
 #include "pellumo/api/ascii.h"
+
+namespace {
+
+// An action that fails costs itself alone, as a script does, and not the form that is being opened.
+template <class Action> void runReportingTo(const XFAFormModel& form, const Action& action)
+{
+    try {
+        action();
+    } catch (const xqExFull& error) {
+        if (!form || error.getFirstMessageId() == EngineError::internal)
+            throw;
+        if (error.getMessageCount() > 0)
+            form->addError(error);
+    }
+}
+
+}
 
 void ScriptRunAtDispatcher::dispatch()
 {
@@ -22,12 +40,17 @@ void ScriptRunAtDispatcher::dispatch()
         node->evaluateScript(
             getScriptText(), getContentType(), XFAScriptHandler::getActivityCode(activity));
     else if (form->settings.runScripts == XFARunScripts::client)
-        form->events().runEventOnServer(*node, activity);
+        runReportingTo(form, [&] { form->events().runEventOnServer(*node, activity); });
 }
 
 XFAFormModel XFAActionDispatcher::getForm() const
 {
     return element_->getAppModel() ? XFAFormModelImpl::of(getOwnerNode()) : nullptr;
+}
+
+void XFAActionDispatcher::dispatch()
+{
+    runReportingTo(getForm(), [this] { run(); });
 }
 
 bool XFAActionDispatcher::passesValidation(XFAFormModelImpl& form, std::uint16_t messageId) const
@@ -93,7 +116,7 @@ void SubmitDispatcher::submit(XFAFormModelImpl& form, XFANodeImpl& owner, XFASub
     service->submit(request);
 }
 
-void SubmitDispatcher::dispatch()
+void SubmitDispatcher::run()
 {
     const XFANode owner = getOwnerNode();
     const XFAFormModel form = getForm();
@@ -106,7 +129,7 @@ void SubmitDispatcher::dispatch()
     form->executeEvent("postSubmit"_xq, form.get());
 }
 
-void ExecuteDispatcher::dispatch()
+void ExecuteDispatcher::run()
 {
     const XFANode owner = getOwnerNode();
     const XFAFormModel form = getForm();

@@ -30,8 +30,10 @@ public:
     {
     }
     xqString getActivityName() const override { return element_->getClassName(); }
+    void dispatch() final; // the form gets the message of what fails
 
 protected:
+    virtual void run() = 0;
     // Null once the node or the element has left the form, or the form its document.
     xqRef<XFAFormModelImpl> getForm() const;
     // Logs the message where the form was to be valid and is not.
@@ -48,10 +50,10 @@ class SubmitDispatcher final : public XFAActionDispatcher {
 public:
     using XFAActionDispatcher::XFAActionDispatcher;
 
-    void dispatch() override;
     xqString getParameter(std::size_t index) const override; // the target
 
 private:
+    void run() override;
     void submit(XFAFormModelImpl& form, XFANodeImpl& owner, XFASubmitRequest request);
     XFASubmitRequest makeRequest(XFANodeImpl& owner) const;
 };
@@ -60,5 +62,6 @@ class ExecuteDispatcher final : public XFAActionDispatcher {
 public:
     using XFAActionDispatcher::XFAActionDispatcher;
 
-    void dispatch() override;
+private:
+    void run() override;
 };

@@ -113,11 +113,31 @@ TEST(XFAFormEvents, ASubmissionIsAnnouncedValidatedAndCanBeCancelled)
         EXPECT_EQ(request.textEncoding, "utf-16");
         ThrowEngineError(XFAError::untrustedAddress);
     };
-    EXPECT_EQ(errorOf([&] { click("x"); }), XFAError::untrustedAddress);
-    EXPECT_THAT(form.takeLog(),
+    EXPECT_THAT(click("x"),
         ElementsAre("<execEvent context='$form' activity='preSubmit'/>",
             "submit v datasets execEvent pdf"));
+    EXPECT_THAT(form.takeErrors(), ElementsAre(XFAError::untrustedAddress));
     EXPECT_THAT(form.save(), Not(HasSubstr("execEvent")));
+}
+
+TEST(XFAFormEvents, AnActionThatFailsCostsItselfAlone)
+{
+    for (const char* action : {"<submit/>", "<execute connection='ws'/>",
+             "<encryptData operation='decrypt' target='gone'/>",
+             "<script runAt='server'>1</script>"}) {
+        Form form(Form::packetsOf(
+            fieldOf("a", std::string("<event activity='initialize'>") + action + "</event>")
+            + fieldOf("b", logs("initialize") + calculation("2"))));
+        form.onExecute = [] { ThrowEngineError(XFAError::untrustedAddress); };
+        form.onSubmit = [](const XFASubmitRequest&) { ThrowEngineError(XFAError::notSubmitted); };
+        form.server = [](const std::string&) -> std::string {
+            ThrowEngineError(XFAError::untrustedAddress);
+        };
+        form.open();
+        EXPECT_EQ(form.value("b"), "2") << action;
+        EXPECT_THAT(form.takeLog(), testing::Contains("initialize b")) << action;
+        EXPECT_EQ(form.takeErrors().size(), 1) << action;
+    }
 }
 
 TEST(XFAFormEvents, EventsThatCauseEachOtherEnd)
@@ -177,7 +197,8 @@ TEST(XFAFormEvents, TheServerRunsWhatIsMeantForIt)
 
     form.server
         = [](const std::string&) -> std::string { ThrowEngineError(XFAError::untrustedAddress); };
-    EXPECT_EQ(errorOf([&] { form.fire("click", "go"); }), XFAError::untrustedAddress);
+    form.fire("click", "go");
+    EXPECT_THAT(form.takeErrors(), ElementsAre(XFAError::untrustedAddress));
     EXPECT_THAT(form.save(), Not(HasSubstr("execEvent")));
     EXPECT_THAT(
         Form("", "", {.packets = "<execEvent context='gone' activity='click'/>"}).takeErrors(),
@@ -202,8 +223,10 @@ TEST_F(XFAFormSecurity, AButtonSignsWhatAnotherProgramVerifies)
         "<a>Bob</a>");
     form.xfa->addPseudoModel(
         "$signature"_xa, makeRef<XFASignaturePseudoModelImpl>(form.xfa.get(), pki));
-    EXPECT_EQ(errorOf([&] { form.fire("click", "field"); }), XFAError::cannotBeSecured);
-    EXPECT_EQ(errorOf([&] { form.fire("click", "none"); }), XFAError::refersToNothing);
+    form.fire("click", "field");
+    form.fire("click", "none");
+    EXPECT_THAT(
+        form.takeErrors(), ElementsAre(XFAError::cannotBeSecured, XFAError::refersToNothing));
     form.fire("click", "sign");
     EXPECT_THAT(form.takeLog(), ElementsAre("preSign sign", "postSign sign"));
     xqMemoryStreamFile saved;
@@ -243,7 +266,8 @@ TEST_F(XFAFormSecurity, EncryptedDataLeavesTheFormAndComesBack)
         const auto encryption = makeRef<Encryption>(form.xfa.get(), &pki);
         encryption->recipient = certificate("bob");
         form.xfa->addPseudoModel("$encryption"_xa, encryption);
-        EXPECT_EQ(errorOf([&] { form.fire("click", "show"); }), XFAError::cannotPlaceDecrypted);
+        form.fire("click", "show");
+        EXPECT_THAT(form.takeErrors(), ElementsAre(XFAError::cannotPlaceDecrypted));
         form.fire("click", "hide");
         EXPECT_EQ(form.outline(), "(S(secret= too=) hide= show=)");
         EXPECT_EQ(form.at("$record").getChildCount(), 1);

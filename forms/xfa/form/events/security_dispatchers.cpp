@@ -143,7 +143,7 @@ SignDispatcher::Status SignDispatcher::markSignatureNode(bool isLeftOut)
     });
 }
 
-void SignDispatcher::dispatch()
+void SignDispatcher::run()
 {
     if (!getForm() || !getSignaturePseudoModel())
         return;
@@ -210,7 +210,7 @@ EncryptDispatcher::Replacements EncryptDispatcher::decryptNodes(std::span<const 
     return replacements;
 }
 
-void EncryptDispatcher::dispatch()
+void EncryptDispatcher::run()
 {
     const XFAFormModel form = getForm();
     if (!form)

@@ -34,9 +34,8 @@ public:
     Status clearSignature(bool isInteractive, XFATreeListImpl* made = nullptr);
     Status markSignatureNode(bool isLeftOut); // of what is saved
 
-    void dispatch() override;
-
 private:
+    void run() override;
     DSigOptions buildParameters(XFASignatureFilter& settings, bool isInteractive) const;
     Status withSignature(
         const std::function<bool(XFASignaturePseudoModelImpl&, XFADSigDataImpl&)>& work) const;
@@ -60,9 +59,8 @@ public:
     const std::vector<XFANode>& getPlainNodes() const { return plain_; }
     const std::vector<XFANode>& getEncryptedNodes() const { return encrypted_; }
 
-    void dispatch() override; // puts the results in, and merges anew
-
 private:
+    void run() override; // puts the results in, and merges anew
     XFAEncryptionPseudoModelImpl& requirePseudoModel(std::uint16_t messageId) const;
 
     std::vector<XFANode> plain_, encrypted_;
