@@ -9,6 +9,24 @@ make()
     python3 "$xfa/to_pdf.py" "$xfa/$1.xdp" "$work/$1.pdf" "${@:2}" || fail "$1.pdf is not made"
 }
 
+# form NAME CONTENT DATA [OPTION]: a form of that content, as a PDF.
+form()
+{
+    cat >"$work/$1.xdp" <<END
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/"><subform name="f" layout="tb">
+<pageSet><pageArea><contentArea w="500pt" h="700pt"/><medium short="595pt" long="842pt"/></pageArea></pageSet>
+$2</subform></template>
+<xfa:datasets xmlns:xfa="http://www.xfa.org/schema/xfa-data/1.0/"><xfa:data><f>$3</f></xfa:data></xfa:datasets></xfa>
+END
+    python3 "$xfa/to_pdf.py" "$work/$1.xdp" "$work/$1.pdf" "${@:4}" || fail "$1.pdf is not made"
+}
+
+# button NAME SCRIPT
+button()
+{
+    echo "<field name='$1' w='80pt' h='20pt'><ui><button/></ui><bind match='none'/><event activity='click'><script>$2</script></event></field>"
+}
+
 # data FILE EXPRESSION: what XPath finds in the data that the file stores.
 data()
 {
@@ -177,5 +195,16 @@ grep -q hunter2 "$work/plain.pdf" && fail 'a password is in the file'
 sed s,xfa-template/3.6,xfa-template/2.4, "$xfa/visit.xdp" >"$work/old.xdp"
 python3 "$xfa/to_pdf.py" "$work/old.xdp" "$work/old.pdf" --dynamic
 expect 0 'country\[0\]	dropdown	JP' "$work/old.pdf" choose 'visit[0].country[0]' Japan fields
+
+# A script resets what it names, and nothing if that isn't there.
+for kind in '' --dynamic; do
+    form reset "<field name='a'/><field name='b'/>$(button one 'xfa.host.resetData("xfa.form.f.a")')
+        $(button none 'xfa.host.resetData("xfa.form.f.gone")')$(button all 'xfa.host.resetData()')" \
+        '<a>1</a><b>2</b>' $kind
+    expect 0 '^f\[0\].a\[0\]	text	1$' "$work/reset.pdf" press 'f[0].none[0]' fields
+    expect 0 '^f\[0\].a\[0\]	text	$' "$work/reset.pdf" press 'f[0].one[0]' fields
+    grep -qxF 'f[0].b[0]	text	2' "$work/out" || fail 'more is reset than was named'
+    expect 0 '^f\[0\].b\[0\]	text	$' "$work/reset.pdf" press 'f[0].all[0]' fields
+done
 
 finish

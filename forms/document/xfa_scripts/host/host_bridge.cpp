@@ -361,7 +361,10 @@ void piPseudoModel::resetData(std::span<const xqString> expressions)
     if (const XFANode model = form->getFormModel())
         for (const xqString& expression : expressions)
             if (const XFANode node = firstNodeOf(*model, expression); holdsValues(GetXFATag(node)))
-                names.push_back(node->getSOMExpression());
+                names.push_back(node->getSOMExpression(model.get()));
+    // An empty list would reset all.
+    if (names.empty() && !expressions.empty())
+        return;
     ask(*form, [&](const Viewer& viewer) {
         const CES::Val list = viewer.newArray();
         for (std::int32_t index = 0; const xqString& name : names)
