@@ -315,6 +315,7 @@ void EndAutoFillForDocument(ViewDoc view)
             isAbandoned = PDModel.getDocFlags(PeluView.getPDFDocument(view)) & docModified;
         });
     AFCloseForm(state.form, state.recorded && !isAbandoned);
+    AFStoreChanges();
 }
 
 std::vector<CAS::Text> GetAutoFillSuggestions(

@@ -1,6 +1,7 @@
 #include "forms/fields/autofill/engine/engine.h"
 
 #include "forms/fields/autofill/engine/data_file.h"
+#include "system/file_lock.h"
 #include "system/replacement.h"
 
 #include <fcntl.h>
@@ -44,6 +45,22 @@ void keepToOwner(const std::filesystem::path& path)
     close(file);
     if (!isKept)
         RaiseAutoFillIOFailure();
+}
+
+// The values that were not used for longest go.
+void pruneModel(AFModel& model, std::uint64_t limit)
+{
+    if (model.memoryInUse() <= limit)
+        return;
+    const auto target = static_cast<std::uint64_t>(0.7f * static_cast<float>(limit));
+    const auto all = model.values() | std::views::values;
+    std::vector<AFRef<AFValue>> values{all.begin(), all.end()};
+    std::ranges::stable_sort(values, {}, [](const AFValue* value) { return value->lastForm; });
+    for (AFRef<AFValue>& value : values) {
+        if (model.memoryInUse() <= target)
+            break;
+        std::exchange(value, nullptr)->forget();
+    }
 }
 
 }
@@ -112,7 +129,34 @@ void AFEngine::save()
     if (dataPath_.empty())
         return;
     keepToOwner(dataPath_);
-    replaceFile(dataPath_, WriteAutoFillData(model_));
+    storeChanges();
+}
+
+void AFEngine::storeChanges()
+{
+    if (changes_.empty() || dataPath_.empty())
+        return;
+    const os::FileLock lock{dataPath_.string() + ".lock"};
+    if (!lock)
+        RaiseAutoFillIOFailure();
+    keepToOwner(dataPath_);
+    AFModel stored;
+    try {
+        if (const std::optional<std::string> text = readFile(dataPath_); text && !text->empty())
+            ReadAutoFillData(stored, *text);
+    } catch (const std::ios_base::failure&) {
+        // What stands behind the damage can never be read.
+    } catch (const AFError&) {
+    }
+    for (const Change& change : changes_)
+        if (change.isForm)
+            ReadAutoFillData(stored, change.text);
+        else if (const auto found = stored.values().find(change.text);
+                 found != stored.values().end())
+            found->second->forget();
+    pruneModel(stored, memoryLimit_);
+    replaceFile(dataPath_, WriteAutoFillData(stored));
+    changes_.clear();
 }
 
 void AFEngine::appendForm(const AFActiveForm& form) const
@@ -149,6 +193,8 @@ void AFEngine::closeForm(AFFormHandle handle, bool learns)
     form.dropGuesses();
     if (appends_)
         appendForm(form);
+    else if (std::string text = WriteAutoFillForm(form); !text.empty())
+        changes_.push_back({true, std::move(text)});
     form.learn();
 }
 
@@ -168,6 +214,7 @@ std::vector<AFSuggestion> AFEngine::suggest(AFActiveForm& form, std::string_view
 
 void AFEngine::forget(AFValue& value)
 {
+    changes_.push_back({false, value.text()});
     value.forget();
     appends_ = false; // the file still has it
 }
@@ -182,13 +229,6 @@ void AFEngine::prune()
 {
     if (model_.memoryInUse() <= memoryLimit_)
         return;
-    const auto target = static_cast<std::uint64_t>(0.7f * static_cast<float>(memoryLimit_));
-    const auto all = model_.values() | std::views::values;
-    std::vector<AFRef<AFValue>> values{all.begin(), all.end()};
-    std::ranges::stable_sort(values, {}, [](const AFValue* value) { return value->lastForm; });
-    for (AFRef<AFValue>& value : values) {
-        if (model_.memoryInUse() <= target)
-            break;
-        forget(*std::exchange(value, nullptr));
-    }
+    pruneModel(model_, memoryLimit_);
+    appends_ = false; // the file still has them
 }

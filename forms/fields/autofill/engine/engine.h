@@ -16,6 +16,9 @@ public:
     // With `appends`, each learnt form is added to the data file, and saving leaves that alone.
     void load(std::filesystem::path data, std::filesystem::path heuristics, bool appends);
     void save(); // unless it appends, the open forms are dropped
+    // Brings what was learnt and forgotten here since the last time into the data file, as that is
+    // now: other programs of the same person write it, too. Open forms stay open.
+    void storeChanges();
 
     AFFormHandle openForm();
     AFActiveForm* findForm(AFFormHandle handle);
@@ -23,11 +26,16 @@ public:
     std::vector<AFSuggestion> suggest(AFActiveForm& form, std::string_view name);
     void setHierarchicalNames(bool on) { hierarchicalNames_ = on; }
 
-    void forget(AFValue& value);
+    void forget(AFValue& value); // on behalf of the person
     void setMemoryLimit(std::uint64_t bytes);
     void prune(); // when the budget is exceeded: the values that were not used for longest
 
 private:
+    struct Change {
+        bool isForm; // else a value that was forgotten
+        std::string text;
+    };
+
     void loadHeuristics();
     void readData();
     void saveHeuristics() const;
@@ -41,6 +49,7 @@ private:
     AFFieldTypeHeuristic typeHeuristic_;
     AFAggregateValueHeuristic valueHeuristic_;
     std::filesystem::path dataPath_, heuristicsPath_;
+    std::vector<Change> changes_; // that the data file doesn't have yet
     bool appends_ = false;
     bool hierarchicalNames_ = false;
     std::uint64_t memoryLimit_ = std::numeric_limits<std::uint64_t>::max();

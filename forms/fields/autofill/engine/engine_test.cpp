@@ -202,6 +202,28 @@ TEST_F(EngineTest, SavesPrivatelyAndReadsTheSameBack)
     }
 }
 
+TEST_F(EngineTest, ProgramsThatRunAtOnceKeepWhatEachWasTold)
+{
+    learn({{"Name", "Jane"}});
+    learn({{"Name", "Bob"}});
+    engine->storeChanges();
+    AFEngine other;
+    other.load(data, heuristics, false);
+    const AFFormHandle open = other.openForm();
+    other.findForm(open)->addField("Name", "Ann");
+
+    engine->forget(*engine->model().values().at("Jane"));
+    engine->storeChanges();
+    other.closeForm(open, true);
+    other.storeChanges();
+    engine->save();
+    other.save();
+    restart();
+    EXPECT_FALSE(engine->model().values().contains("Jane"));
+    EXPECT_TRUE(engine->model().values().contains("Bob"));
+    EXPECT_TRUE(engine->model().values().contains("Ann"));
+}
+
 TEST_F(EngineTest, DamagedDataGivesWhatCanBeRead)
 {
     learn({{"Name", "Jane"}, {"City", "Oslo"}});

@@ -69,6 +69,11 @@ AFStatus AFSave()
     return guarded([] { engine().save(); });
 }
 
+AFStatus AFStoreChanges()
+{
+    return guarded([] { engine().storeChanges(); });
+}
+
 AFStatus AFSetMemoryLimit(std::uint64_t bytes)
 {
     cache.reset();

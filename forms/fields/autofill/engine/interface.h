@@ -15,6 +15,7 @@ enum AFStatus : std::int32_t {
 
 AFStatus AFLoad(const std::string& dataPath, const std::string& heuristicsPath, bool appends);
 AFStatus AFSave(); // unless it appends, the open forms are dropped
+AFStatus AFStoreChanges(); // what was learnt and deleted since, while the forms stay open
 AFStatus AFSetMemoryLimit(std::uint64_t bytes);
 
 // In alphabetical order; nothing at the end.

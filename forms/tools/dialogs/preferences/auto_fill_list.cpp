@@ -74,6 +74,7 @@ private:
         if (id == "clea"_id && askToRemove(IDS_QUESTION_REMOVEALL, "pform_afentries_removeall"))
             while (const ListEntry entry = UITCORE.getListEntry(list(), 0))
                 remove(entry);
+        AFStoreChanges();
         updateButtons();
     }
 
