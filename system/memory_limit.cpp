@@ -72,15 +72,20 @@ void noteFileSize(std::uint64_t bytes)
     largestFile = std::max(largestFile, static_cast<std::int64_t>(std::min(bytes, most)));
 }
 
-void countAllocation(std::size_t size)
+bool mayAllocate(std::size_t size)
 {
     const std::int64_t left = untilNextLook.load(std::memory_order_relaxed);
     if (size < static_cast<std::size_t>(std::max<std::int64_t>(left, 0))) {
         untilNextLook.store(left - static_cast<std::int64_t>(size), std::memory_order_relaxed);
-        return;
+        return true;
     }
     untilNextLook.store(lookInterval, std::memory_order_relaxed);
-    if (innermost && std::this_thread::get_id() == watched && !innermost->isWithin(size))
+    return !innermost || std::this_thread::get_id() != watched || innermost->isWithin(size);
+}
+
+void countAllocation(std::size_t size)
+{
+    if (!mayAllocate(size))
         throw std::bad_alloc{};
 }
 

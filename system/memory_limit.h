@@ -18,7 +18,7 @@ public:
     bool isPassed() const { return isPassed_; }
 
 private:
-    friend void countAllocation(std::size_t size);
+    friend bool mayAllocate(std::size_t size);
     bool isWithin(std::size_t more);
 
     MemoryLimit* const outer_;
@@ -31,5 +31,7 @@ void noteFileSize(std::uint64_t bytes);
 
 // For the program's `new`.
 void countAllocation(std::size_t size);
+// For libraries that have their own ways to memory, and through which no exception may go.
+bool mayAllocate(std::size_t size);
 
 }

@@ -18,6 +18,7 @@
 #include "pellumo/view/opening.h"
 #include "pellumo/view/saving.h"
 #include "pellumo/view/view.h"
+#include "system/evaluation_time.h"
 #include "system/memory_limit.h"
 
 #include <algorithm>
@@ -126,6 +127,7 @@ void FormUser::run(const Command& command)
         sync::finishSynchronisation();
     }
     script::countRunsAnew();
+    os::EvaluationTime::countAnew();
     const os::MemoryLimit limit;
     const std::optional<std::string> openField = openField_;
     std::optional<ScriptWatch> scripts;

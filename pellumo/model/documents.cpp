@@ -10,6 +10,7 @@
 #include "pellumo/script/script.h"
 #include "pellumo/support/path_record.h"
 #include "pellumo/support/support.h"
+#include "system/evaluation_time.h"
 
 #include <memory>
 #include <string>
@@ -165,6 +166,7 @@ PDDoc openDocForWindow(Path path, FileSystem fileSystem, bool (*authorize)(PDDoc
     if (result != cos::OpenResult::opened)
         raiseError(result == cos::OpenResult::wrongPassword ? errNotPermitted : errUnreadableDoc);
     const PDDoc opened = addDocument(std::move(document));
+    os::EvaluationTime::countAnew();
     hostNotifications().send(HostNotification::didOpenDoc, opened);
     return opened;
 }

@@ -1,6 +1,14 @@
 #include "pellumo/xml/xslt.h"
 
+#include "pellumo/script/limits.h"
+#include "system/evaluation_time.h"
+#include "system/memory_limit.h"
+
+#include <csignal>
 #include <cstdarg>
+#include <cstdlib>
+#include <cstring>
+#include <ctime>
 #include <libxml/parser.h>
 #include <libxml/uri.h>
 #include <libxslt/documents.h>
@@ -25,7 +33,86 @@ struct FreeText {
 };
 using Text = std::unique_ptr<char, FreeText>;
 
-constexpr int parseOptions = XML_PARSE_NOENT | XML_PARSE_DTDATTR | XML_PARSE_NOCDATA | XML_PARSE_NONET;
+// While a stylesheet runs. Once it has had its share of time or memory, it ends at its next step.
+class Watch {
+public:
+    explicit Watch(xsltTransformContext& context)
+        : context_(context)
+        , outer_(std::exchange(current, this))
+    {
+        static const bool isInstalled
+            = xmlMemSetup(std::free, allocate, reallocate, duplicate) == 0;
+        static_cast<void>(isInstalled);
+        // Some functions on long texts can't be interrupted.
+        sigevent event{};
+        event.sigev_notify = SIGEV_THREAD;
+        event.sigev_notify_function = endProcess;
+        hasGuard_ = ::timer_create(CLOCK_THREAD_CPUTIME_ID, &event, &guard_) == 0;
+        const auto seconds
+            = std::chrono::duration_cast<std::chrono::seconds>(os::EvaluationTime::limit);
+        const itimerspec wait{{}, {seconds.count() + graceSeconds, 0}};
+        if (hasGuard_)
+            ::timer_settime(guard_, 0, &wait, nullptr);
+    }
+    ~Watch()
+    {
+        if (hasGuard_)
+            ::timer_delete(guard_);
+        current = outer_;
+    }
+    Watch(const Watch&) = delete;
+
+    static bool hasStopped() { return current && current->hasStopped_; }
+
+private:
+    static constexpr std::time_t graceSeconds = 15;
+    // The library ends well when it gets no memory for a text or a set of nodes, which are all that
+    // grows fast; smaller pieces it always gets.
+    static constexpr std::size_t large = 1 << 20;
+
+    static void endProcess(sigval)
+    {
+        pellumo::script::lastGuard()("a stylesheet was stopped: it took too long");
+        std::_Exit(1);
+    }
+
+    static bool mayTake(std::size_t size)
+    {
+        if (!current)
+            return true;
+        if (!current->hasStopped_ && (!os::mayAllocate(size) || os::EvaluationTime::isUp()))
+            current->stop();
+        return !current->hasStopped_ || size < large;
+    }
+    void stop()
+    {
+        hasStopped_ = true;
+        context_.state = XSLT_STATE_STOPPED;
+        context_.opLimit = context_.xpathCtxt->opLimit = 1;
+        context_.opCount = context_.xpathCtxt->opCount = 2;
+    }
+
+    static void* allocate(std::size_t size) { return mayTake(size) ? std::malloc(size) : nullptr; }
+    static void* reallocate(void* memory, std::size_t size)
+    {
+        return mayTake(size) ? std::realloc(memory, size) : nullptr;
+    }
+    static char* duplicate(const char* text)
+    {
+        return mayTake(std::strlen(text) + 1) ? ::strdup(text) : nullptr;
+    }
+
+    static inline thread_local Watch* current = nullptr;
+
+    xsltTransformContext& context_;
+    Watch* const outer_;
+    timer_t guard_{};
+    bool hasGuard_ = false;
+    bool hasStopped_ = false;
+};
+
+constexpr int parseOptions
+    = XML_PARSE_NOENT | XML_PARSE_DTDATTR | XML_PARSE_NOCDATA | XML_PARSE_NONET;
 
 // libxml2 and libxslt know only one error handler and one loader in the whole process. These stand
 // in while a client is served.
@@ -63,6 +150,8 @@ public:
 private:
     static void report(const XSLTError& error)
     {
+        if (Watch::hasStopped())
+            return; // what it misses now tells nothing
         current->client_.reportError(current->client_.data, &error);
     }
 
@@ -104,7 +193,8 @@ private:
         std::string text;
         if (!read(name, text))
             return nullptr;
-        return xmlReadMemory(text.data(), static_cast<int>(text.size()), name, nullptr, parseOptions);
+        return xmlReadMemory(
+            text.data(), static_cast<int>(text.size()), name, nullptr, parseOptions);
     }
 
     static inline Service* current = nullptr;
@@ -114,15 +204,15 @@ private:
     xmlExternalEntityLoader outerEntityLoader_;
 };
 
-// The base is that of a folder. The query tells texts of one folder apart, without which document('')
-// would take the input for the stylesheet.
+// The base is that of a folder. The query tells texts of one folder apart, without which
+// document('') would take the input for the stylesheet.
 Document parse(const XSLTText& text, const char* query)
 {
     const Text base(reinterpret_cast<char*>(xmlURIEscapeStr(
         reinterpret_cast<const xmlChar*>(text.baseURL), reinterpret_cast<const xmlChar*>(":/"))));
     const std::string url = std::string(base ? base.get() : "") + query;
-    return Document(xmlReadMemory(
-        text.bytes, static_cast<int>(text.size), url.c_str(), nullptr, parseOptions));
+    return Document(
+        xmlReadMemory(text.bytes, static_cast<int>(text.size), url.c_str(), nullptr, parseOptions));
 }
 
 XSLTStylesheet compile(const XSLTText* text, const XSLTClient* client)
@@ -161,8 +251,8 @@ xsltSecurityPrefs* security()
     return preferences;
 }
 
-bool transform(XSLTStylesheet handle, const XSLTText* input, const XSLTSink* output,
-    const XSLTClient* client)
+bool transform(
+    XSLTStylesheet handle, const XSLTText* input, const XSLTSink* output, const XSLTClient* client)
 {
     const Service service(*client);
     auto* stylesheet = reinterpret_cast<xsltStylesheet*>(handle);
@@ -173,15 +263,30 @@ bool transform(XSLTStylesheet handle, const XSLTText* input, const XSLTSink* out
         xsltNewTransformContext(stylesheet, document.get()));
     if (!context || xsltSetCtxtSecurityPrefs(security(), context.get()) != 0)
         return false;
-    const Document result(xsltApplyStylesheetUser(
-        stylesheet, document.get(), nullptr, nullptr, nullptr, context.get()));
-    if (!result || context->state != XSLT_STATE_OK)
-        return false;
+    const os::EvaluationTime time;
+    const os::MemoryLimit memory;
+    Document result;
     xmlChar* text = nullptr;
     int size = 0;
-    if (xsltSaveResultToString(&text, &size, result.get(), stylesheet) != 0)
+    bool hasStopped = false, isDone = false;
+    {
+        const Watch watch(*context);
+        result.reset(xsltApplyStylesheetUser(
+            stylesheet, document.get(), nullptr, nullptr, nullptr, context.get()));
+        isDone = result && context->state == XSLT_STATE_OK
+            && xsltSaveResultToString(&text, &size, result.get(), stylesheet) == 0;
+        hasStopped = Watch::hasStopped();
+    }
+    if (hasStopped) {
+        xmlFree(text);
+        const XSLTError error{.message = "the stylesheet takes too much time or memory"};
+        client->reportError(client->data, &error);
         return false;
-    output->write(output->data, reinterpret_cast<const char*>(text), static_cast<std::size_t>(size));
+    }
+    if (!isDone)
+        return false;
+    output->write(
+        output->data, reinterpret_cast<const char*>(text), static_cast<std::size_t>(size));
     xmlFree(text);
     return true;
 }

@@ -95,9 +95,11 @@ CAS::Cab describeSignatures(xqDocumentImpl& document, const xqString& id, bool i
     DomSignature service(pki);
     std::int32_t next = 0;
     for (const xqNode& signature : signatures)
-        if (CAS::Cab info = CollectXMLSignatureInfo(service, signature.get(), isInteractive);
-            info.handle())
-            report.putCab(next++, std::move(info));
+        ReportingEngineErrors([&] { // one that can't be checked hides no other
+            if (CAS::Cab info = CollectXMLSignatureInfo(service, signature.get(), isInteractive);
+                info.handle())
+                report.putCab(next++, std::move(info));
+        });
     return report;
 }
 

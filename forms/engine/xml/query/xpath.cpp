@@ -5,15 +5,18 @@
 #include "forms/engine/xml/io/xml_loader.h"
 #include "forms/engine/xml/query/document_order.h"
 #include "forms/engine/xml/query/xpath_expression.h"
+#include "system/evaluation_time.h"
 
 #include <algorithm>
 #include <array>
 #include <charconv>
 #include <cmath>
+#include <cstring>
 #include <functional>
 #include <limits>
 #include <numeric>
 #include <optional>
+#include <unordered_map>
 #include <unordered_set>
 #include <utility>
 #include <variant>
@@ -26,8 +29,15 @@ using Value = std::variant<double, std::string, bool, Nodes>;
 constexpr double notANumber = std::numeric_limits<double>::quiet_NaN();
 constexpr std::string_view blanks = " \t\r\n";
 
+void requireTime()
+{
+    if (os::EvaluationTime::isUp())
+        ThrowXPathError(XPathError::tooSlow, "it takes too long");
+}
+
 std::string stringOf(const xqNodeImpl& node)
 {
+    requireTime();
     if (!node.isElement() && node.getNodeType() != XMLNodeType::document
         && node.getNodeType() != XMLNodeType::documentFragment)
         return std::string(node.getNodeValue().view());
@@ -173,15 +183,23 @@ bool compare(XPathOperator op, const Value& a, const Value& b)
     return holds(op, std::get<std::string>(a), std::get<std::string>(b));
 }
 
+// In linear time, which the library's own search doesn't promise.
+std::size_t findPart(const std::string& text, const std::string& part)
+{
+    const void* found = ::memmem(text.data(), text.size(), part.data(), part.size());
+    return found ? static_cast<std::size_t>(static_cast<const char*>(found) - text.data())
+                 : std::string::npos;
+}
+
 std::string substringBefore(const std::string& text, const std::string& part)
 {
-    const std::size_t found = text.find(part);
+    const std::size_t found = findPart(text, part);
     return found == std::string::npos ? "" : text.substr(0, found);
 }
 
 std::string substringAfter(const std::string& text, const std::string& part)
 {
-    const std::size_t found = text.find(part);
+    const std::size_t found = findPart(text, part);
     return found == std::string::npos ? "" : text.substr(found + part.size());
 }
 
@@ -236,14 +254,16 @@ std::string normalizeSpace(std::string_view text)
 std::string translate(const std::string& text, const std::string& from, const std::string& to)
 {
     const std::u32string targets = UTF8ToUCS4(to);
-    const std::u32string sources = UTF8ToUCS4(from);
+    std::unordered_map<char32_t, std::size_t> places; // the first of a character counts
+    for (std::size_t place = 0; const char32_t character : UTF8ToUCS4(from))
+        places.emplace(character, place++);
     std::string result;
     for (const char32_t character : UTF8ToUCS4(text)) {
-        const std::size_t place = sources.find(character);
-        if (place == std::u32string::npos)
+        const auto place = places.find(character);
+        if (place == places.end())
             AppendUTF8Char(result, character);
-        else if (place < targets.size())
-            AppendUTF8Char(result, targets[place]);
+        else if (place->second < targets.size())
+            AppendUTF8Char(result, targets[place->second]);
     }
     return result;
 }
@@ -269,6 +289,7 @@ public:
 
     Value evaluate(const XPathExpression& expression, const Context& context)
     {
+        requireTime();
         using enum XPathOperator;
         const auto operand
             = [&](std::size_t index) { return evaluate(*expression.operands[index], context); };
@@ -340,6 +361,7 @@ private:
             Nodes next;
             Nodes found;
             for (xqNodeImpl* node : nodes) {
+                requireTime();
                 found.clear();
                 collect(step, uri, *node, neededNodes(step), found);
                 for (const XPathExpressionRef& predicate : step.predicates)
@@ -688,7 +710,7 @@ const std::array<XPathEvaluation::Function, 29> XPathEvaluation::functions{{
                 return std::move(text) + stringOf(value);
             })),
     FUNCTION("starts-with", 2, 2, stringOf(a[0]).starts_with(stringOf(a[1]))),
-    FUNCTION("contains", 2, 2, stringOf(a[0]).find(stringOf(a[1])) != std::string::npos),
+    FUNCTION("contains", 2, 2, findPart(stringOf(a[0]), stringOf(a[1])) != std::string::npos),
     FUNCTION("substring-before", 2, 2, substringBefore(stringOf(a[0]), stringOf(a[1]))),
     FUNCTION("substring-after", 2, 2, substringAfter(stringOf(a[0]), stringOf(a[1]))),
     FUNCTION("substring", 2, 3,
@@ -725,6 +747,7 @@ xqXPathResult xqXPathEvaluatorImpl::evaluate(const xqString& expression, xqNodeI
     }
     const std::shared_ptr<const XPathExpression> tree = parsed->second;
 
+    const os::EvaluationTime time;
     const auto result = makeRef<xqXPathResultImpl>();
     const Value value = XPathEvaluation(resolver, here, *result).evaluate(*tree, {&context, 1, 1});
     result->boolean_ = booleanOf(value);

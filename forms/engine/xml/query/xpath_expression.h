@@ -78,7 +78,8 @@ enum class XPathError {
     unknownPrefix,
     unknownFunction,
     unknownVariable,
-    wrongType
+    wrongType,
+    tooSlow,
 };
 // Raises XMLError::xpathFailed.
 [[noreturn]] void ThrowXPathError(XPathError error, std::string_view text);

@@ -4,9 +4,11 @@
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/xml/io/xml_loader.h"
+#include "system/evaluation_time.h"
 
 #include <gtest/gtest.h>
 #include <string>
+#include <utility>
 
 namespace {
 
@@ -114,6 +116,22 @@ TEST(XPath, WrongExpressionsTellWhy)
         }
     }
     EXPECT_EQ(xpath.evaluate("/r/a", *document)->getNodes().size(), 2U);
+}
+
+TEST(XPath, WhatTakesTooLongEnds)
+{
+    std::string xml = "<r>";
+    for (int i = 0; i < 2000; ++i)
+        xml += "<a>b</a>";
+    const xqDocument document = read(xml + "</r>");
+    const auto usual = std::exchange(os::EvaluationTime::limit, std::chrono::milliseconds{100});
+    for (const char* expression : {"//*[//*[//*[. = 'c']]]", "//a[//a[//r = 'c']]"}) {
+        os::EvaluationTime::countAnew();
+        EXPECT_THROW(document->getXPathEvaluator().evaluate(expression, *document), xqExFull);
+    }
+    os::EvaluationTime::limit = usual;
+    os::EvaluationTime::countAnew();
+    EXPECT_EQ(document->getXPathEvaluator().evaluate("//a", *document)->getNodes().size(), 2000U);
 }
 
 TEST(XPath, PathsAndValueTables)

@@ -6,6 +6,7 @@
 #include "forms/engine/base/io/testing.h"
 #include "forms/engine/xml/io/xml_loader.h"
 #include "pellumo/testing/plugin_test.h"
+#include "system/evaluation_time.h"
 
 #include <filesystem>
 #include <fstream>
@@ -61,6 +62,35 @@ TEST_F(XSLT, TransformsAndTellsWhatIsWrong)
         for (int run = 0; run < 2; ++run)
             EXPECT_FALSE(errorOf(broken, "<a/>").starts_with("no error")) << bad;
     }
+}
+
+TEST_F(XSLT, EndsWhatTakesTooMuchTimeOrMemory)
+{
+    const auto usual = std::exchange(os::EvaluationTime::limit, std::chrono::milliseconds{300});
+    const std::string head = "<xsl:template match='/'><xsl:call-template name='t'/></xsl:template>"
+                             "<xsl:template name='t'><xsl:param name='n' select='0'/>"
+                             "<xsl:param name='x' select=\"'0123456789abcdef'\"/>";
+    const std::string call
+        = "<xsl:call-template name='t'><xsl:with-param name='n' select='$n + 1'/>"
+          "<xsl:with-param name='x' select='";
+    const std::string end = "'/></xsl:call-template>";
+    for (const std::string& body : {head + call + "concat($x, $x)" + end + "</xsl:template>",
+             head + "<xsl:if test='$n &lt; 60'>" + call + "$x" + end + call + "$x" + end
+                 + "</xsl:if></xsl:template>",
+             std::string("<xsl:template match='/'><xsl:value-of select=\"count(//*[count(//*[count("
+                         "//*[count(//*) > 1]) > 1]) > 1])\"/></xsl:template>")}) {
+        os::EvaluationTime::countAnew();
+        const std::string text = stylesheet(body);
+        xqFixedMemoryStreamFile source(text);
+        xqCompiledStylesheet compiled(source);
+        std::string input = "<a>";
+        for (int i = 0; i < 1000; ++i)
+            input += "<i/>";
+        EXPECT_TRUE(xqString(errorOf(compiled, input + "</a>")).find("too much time or memory"))
+            << body;
+    }
+    os::EvaluationTime::limit = usual;
+    os::EvaluationTime::countAnew();
 }
 
 TEST_F(XSLT, OnlyFilesReadOtherFiles)

@@ -28,7 +28,8 @@ public:
 
     // A signature that lacks a part is invalid. Algorithms that aren't known raise
     // SecurityError::unknownCanonicalisation, unknownDigestMethod, unknownSignatureMethod or
-    // EngineError::notSupported.
+    // EngineError::notSupported, and references that take too much time or memory
+    // XMLError::transformationFailed, xpathFailed or EngineError::outOfMemory.
     SignatureStatus verify(const xqNodeImpl* signature, const DSigOptions& options,
         const xqElementImpl* keyInfoOverride = nullptr);
     bool verifyReferences(const xqElementImpl& signedInfo);

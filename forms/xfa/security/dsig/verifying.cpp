@@ -1,11 +1,15 @@
 #include "forms/xfa/security/dsig/dom_signature.h"
 
 #include "forms/engine/base/base64.h"
+#include "forms/engine/base/engine_error_ids.h"
+#include "forms/engine/base/exceptions.h"
 #include "forms/xfa/security/base/algorithms.h"
 #include "forms/xfa/security/base/elements.h"
 #include "forms/xfa/security/dsig/elements_by_id.h"
+#include "system/memory_limit.h"
 
 #include <algorithm>
+#include <new>
 
 namespace {
 
@@ -81,10 +85,16 @@ SignatureStatus DomSignature::verify(
 
 bool DomSignature::verifyReferences(const xqElementImpl& signedInfo)
 {
-    ElementsById ids(signedInfo);
-    return std::ranges::all_of(
-        signedInfo.getElementsByTagNameNS(GetDSigNamespace(), "Reference"_xa),
-        [&](const xqElement& reference) { return verifyReference(*reference, ids); });
+    // With a limit of its own, no signature keeps its form from opening.
+    const os::MemoryLimit limit;
+    try {
+        ElementsById ids(signedInfo);
+        return std::ranges::all_of(
+            signedInfo.getElementsByTagNameNS(GetDSigNamespace(), "Reference"_xa),
+            [&](const xqElement& reference) { return verifyReference(*reference, ids); });
+    } catch (const std::bad_alloc&) {
+        ThrowEngineError(EngineError::outOfMemory);
+    }
 }
 
 bool DomSignature::verifyReference(const xqElementImpl& reference, ElementsById& ids)

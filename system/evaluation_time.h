@@ -1,0 +1,22 @@
+#pragma once
+
+#include <chrono>
+
+namespace os {
+
+// Forms bring paths into their XML and stylesheets, and a few lines of these can run for years.
+// All that is evaluated for one document, or for one thing that the person does, shares this much
+// processor time. Whoever evaluates has one of these meanwhile, asks it often, and gives up.
+class EvaluationTime {
+public:
+    EvaluationTime();
+    ~EvaluationTime();
+    EvaluationTime(const EvaluationTime&) = delete;
+
+    static bool isUp(); // as cheap as a few additions
+    static void countAnew();
+
+    static inline std::chrono::milliseconds limit{15'000};
+};
+
+}
