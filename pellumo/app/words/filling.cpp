@@ -165,7 +165,8 @@ void press(FormUser& user, Arguments arguments)
     user.clickOn(*widget);
     requireScriptsWentWell();
     watch.requireNone();
-    if (keepsNoState || view::isViewDocDead(user.document()))
+    // Its script may have taken it away, which is no failure of the press.
+    if (keepsNoState || view::isViewDocDead(user.document()) || !lookUpField(user.document(), name))
         return;
     const std::string after = state(*widget);
     const bool isChosen = type == FieldType::radioButtons && after == onState(*widget);
@@ -221,11 +222,12 @@ void pick(FormUser& user, Arguments arguments, bool beside)
     PDAnnot widget = firstWidget(user.document(), field, name);
     if (type == FieldType::dropDown)
         user.clickOn(widget);
+    requireField(user.document(), name); // whatever runs scripts may take it away
     const view::CurrentPage current{pageView, view::annotPage(pageView, widget)};
     const DropDown items{pageView, widget};
     if (type == FieldType::dropDown)
         view::pressKey(pageView, downKey); // opens the list, which scripts may fill meanwhile
-    const std::vector<Option> options = optionsOf(field);
+    const std::vector<Option> options = optionsOf(requireField(user.document(), name));
     const auto option = std::find_if(
         options.begin(), options.end(), [&](const Option& one) { return one.shown == item; });
     if (option == options.end())
@@ -243,7 +245,9 @@ void pick(FormUser& user, Arguments arguments, bool beside)
         // A click would choose the item under the pointer; Tab chooses none.
         FocusRecord request;
         request.origin = FocusRecord::tab;
-        if (!view::setFocusAnnot(pageView, widget, &request))
+        const bool hasFocus = view::setFocusAnnot(pageView, widget, &request);
+        requireField(user.document(), name);
+        if (!hasFocus)
             throw Refusal{inQuotes(name) + " does not take the focus"};
         const DeviceRect place = view::getAnnotRect(pageView, widget);
         const auto list = [&] { return lastAppearance(pageView, &place); };

@@ -62,6 +62,15 @@ expect 0 $'^workshops\tlist\tBridles and knots$' "$work/focus.pdf" choose worksh
 expect 0 '' resources/letter.pdf draw ComboBox group.town 1 72,700 \
     script 'getField("group.town").setAction("Format", "this.removeField(\"group\")")' save "$work/group.pdf"
 expect 0 '' "$work/group.pdf" picture "$work/group.png"
+for case in 'ComboBox OnFocus' 'ComboBox Format' 'ListBox OnFocus'; do
+    expect 0 '' resources/letter.pdf draw ${case% *} group.town 1 72,600 script "
+        getField('group.town').setItems(['Oslo', 'Bergen']);
+        getField('group.town').setAction('${case#* }', 'this.removeField(\"group\")')" save "$work/group.pdf"
+    expect 1 "no field 'group.town'" "$work/group.pdf" choose group.town Oslo
+done
+expect 0 '' resources/letter.pdf draw Tx group.town 1 72,600 script "getField('group.town').value = 'Oslo';
+    getField('group.town').setAction('Format', 'this.resetForm()')" save "$work/group.pdf"
+expect 1 "does not take 'Bergen'" "$work/group.pdf" type group.town Bergen
 
 # A form without scripts doesn't load the engine, whatever is done with it.
 LD_DEBUG=files "$program" $sample type name Jane press agree press clear choose country Japan show name \

@@ -45,17 +45,20 @@ void beginEdit(PDAnnot annotation, PageView pageView, const FocusRecord* focus)
         CreateInPlaceEdit(params, pageView, std::move(client), annotation, true,
             HasXFAForm(field->getDocument()));
     });
-    PeluTextEditCtrl* edit = FindInPlaceEdit(pageView, annotation);
-    if (!edit) {
+    // Listeners hear of each step, and any of them may end the edit.
+    const auto edit = [&] { return FindInPlaceEdit(pageView, annotation); };
+    if (!edit()) {
         OfferMissingLanguage(pageView, error, IDS_SELFHEAL_FORM_ACTION);
         return;
     }
     EndEditAfterError(pageView, tryHost([&] {
         FindComboDropDownState(pageView)->client->fitTextArea();
-        edit->setActive(true);
-        edit->setVisible(true, true);
-        if (focus && focus->origin != FocusRecord::pointer)
-            edit->selectAll();
+        if (edit())
+            edit()->setActive(true);
+        if (edit())
+            edit()->setVisible(true, true);
+        if (edit() && focus && focus->origin != FocusRecord::pointer)
+            edit()->selectAll();
     }));
 }
 

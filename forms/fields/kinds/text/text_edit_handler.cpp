@@ -101,12 +101,15 @@ void startEditing(PDAnnot annotation, PageView pageView, const FocusRecord* focu
     const auto edit = [&] { return FindInPlaceEdit(pageView, annotation); };
     edit()->setActive(true);
     if (focus && focus->origin == FocusRecord::pointer) {
-        placeCaretOnLaidOutText(*edit());
-        edit()->setVisible(true, false);
-        edit()->trackMouse(focus->x, focus->y, 1);
+        if (edit())
+            placeCaretOnLaidOutText(*edit());
+        if (edit())
+            edit()->setVisible(true, false);
+        if (edit())
+            edit()->trackMouse(focus->x, focus->y, 1);
         return;
     }
-    if (focus) {
+    if (focus && edit()) {
         CPDField* field = GetFieldFromAnnot(annotation);
         const bool isMultiline = field->getFlags() & flagMultiline;
         proposeEntry(*edit(), field, *focus);
