@@ -42,9 +42,10 @@ TEST_F(LibraryTest, FormatsNumbers)
          "'-'].map("
          "v => commit(v, 'AFNumber_Format(2, 1, 0, 0, \"Fr.\", false)')).join(' ')",
             "1234.56Fr. 1234.00Fr. 1.50Fr. -1234.50Fr. -1234.00Fr. 7.00Fr. 1234.56Fr. 1,23,4 -"},
-        {"['1.234,56 €', '1.234', '1.234.567', '1,234', '1,234.5', '1 234,5'].map("
+        {"['1.234,56 €', '1.234', '1.234 €', '0.123 €', '1.234.567', '1,234', '1,234.5', '1 "
+         "234,5'].map("
          "v => commit(v, 'AFNumber_Format(2, 2)')).join(' ')",
-            "1.234,56 1,23 1.234.567,00 1,23 1.234,50 1.234,50"},
+            "1.234,56 1,23 1.234,00 0,12 1.234.567,00 1,23 1.234,50 1.234,50"},
         {"util.printf('%,2.2f|%+05d|%-4s|%#x|%.1s|%%|%f', 1234.567, 42.9, 'a', 255, 'xy', 1)",
             "1.234,57|+0042|a   |0xFF|x|%|1.000000"},
     });
@@ -59,6 +60,11 @@ TEST_F(LibraryTest, ChecksKeysAndValues)
             "1, refused refused"},
         {"['', '1.5', '-', '1.250,5'].map(v => commit(v, 'AFNumber_Keystroke(2, 2)'))",
             ",1.5,refused,1250.5"},
+        {"['80,50', '15%', '5'].map(v => commit(v, 'AFPercent_Keystroke(2, 2)'))", "80.50,0.15,5"},
+        {"['15%', '0.15'].map(v => commit(v, 'AFPercent_Format(0, 0)'))", "15%,15%"},
+        {"['1.500,00 €', '(5,00)', '1.500'].map(k => key('', k, 'AFNumber_Keystroke(2, 3)') || "
+         "'taken')",
+            "taken,taken,taken"},
         {"['1,250.00', '$1,250', '1,5', '1.50'].map(v => commit(v, 'AFNumber_Keystroke(2, 0)'))",
             "1250.00,1250,refused,1.50"},
         {"['1,250.00', '$1', '1x', ',1'].map(k => key('', k, 'AFNumber_Keystroke(2, 0)') || "

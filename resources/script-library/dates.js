@@ -98,6 +98,17 @@
         return date;
     }
 
+    // Scripts get a value that reads as a number as one, so that "010126" loses its first digit and
+    // "10.30" its last. In the picture's own form it stays a text, unless that is a number, too.
+    function writeApart(text, picture, date) {
+        if (Number.isNaN(Number(text)))
+            return text;
+        const withWholeYear = picture.replace(/(?<!y)yy(?!y)/, "yyyy");
+        const written = [picture, withWholeYear].map(form => util.printd(form, date));
+        const same = written.find(form => parseDate(form, picture)?.getTime() === date.getTime()) ?? written[0];
+        return Number.isNaN(Number(same)) ? same : text;
+    }
+
     function define(kind, pictures, noun) {
         const pictureOf = given => (/^\d+$/.test(given) ? pictures[given] ?? pictures[0] : textOf(given));
         scope[`AF${kind}_Format`] = scope[`AF${kind}_FormatEx`] = given => {
@@ -106,8 +117,16 @@
                 event.value = util.printd(pictureOf(given), date);
         };
         scope[`AF${kind}_Keystroke`] = scope[`AF${kind}_KeystrokeEx`] = given => {
-            if (event.willCommit && textOf(event.value).trim() !== "" && !parseDate(event.value, pictureOf(given)))
-                refuseValue(`${noun} of the form ${pictureOf(given)}`);
+            const text = textOf(event.value);
+            if (!event.willCommit || text.trim() === "")
+                return;
+            const picture = pictureOf(given);
+            const date = parseDate(text, picture);
+            const stored = date && writeApart(text, picture, date);
+            if (!date)
+                refuseValue(`${noun} of the form ${picture}`);
+            else if (stored !== text)
+                event.value = stored;
         };
     }
 

@@ -31,25 +31,38 @@
 
     // What people and spreadsheets write, as values are stored: without groups or currency, and with a
     // decimal point; null for what is no number. A lone point is the decimal point in every style, for
-    // stored values have it.
+    // stored values have it; but these have no currency.
     function plainNumber(value, style, currency) {
         const parts = /^(\D*?)([.,]?\d(?:.*\d)?[.,]?)(\D*)$/s.exec(textOf(value));
         if (!parts)
             return null;
         const [, before, digits, after] = parts;
-        const sign = signs[(before + after).replace(textOf(currency).trim(), "").replace(/[\p{Sc}\s]/gu, "")];
+        const around = (before + after).replace(/\s/g, "");
+        const unsigned = around.replace(textOf(currency).replace(/\s/g, ""), "").replace(/\p{Sc}/gu, "");
+        const sign = signs[unsigned];
         if (sign === undefined)
             return null;
         const readWith = mark => (grouped[mark]?.test(digits)
             ? digits.split(mark).map(part => part.replace(/\D/g, "")).join(".") : null);
-        const plain = (/^\d+\.\d+$/.test(digits) ? null : readWith(separatorStyles[style]?.mark))
+        const isStored = /^\d+\.\d+$/.test(digits) && (unsigned === around || digits.startsWith("0"));
+        const plain = (isStored ? null : readWith(separatorStyles[style]?.mark))
             ?? (makeNumber(digits) === null ? null : digits.replace(",", "."))
             ?? readWith(".") ?? readWith(",");
         return plain === null ? null : sign + plain;
     }
 
-    const readNumber = (value, style, currency) =>
-        makeNumber(typeof value === "number" ? value : plainNumber(value, style, currency));
+    // A percentage without its sign is stored as it counts: 0.15.
+    function plainPercentage(value, style) {
+        const text = textOf(value);
+        const plain = plainNumber(text.replace("%", ""), style);
+        return plain === null || !text.includes("%") ? plain : String(Number((plain / 100).toPrecision(15)));
+    }
+
+    function readNumber(value, style, currency, isPercentage) {
+        if (typeof value === "number")
+            return makeNumber(value);
+        return makeNumber(isPercentage ? plainPercentage(value, style) : plainNumber(value, style, currency));
+    }
 
     // A value of the field, in the field's own format. Most are numbers already.
     const readValueOf = (field, value) =>
@@ -73,20 +86,22 @@
         };
     }
 
-    function checkKeystroke(decimals, separators, negative, unused, currency) {
+    function checkKeystroke(separators, currency, isPercentage) {
         const text = mergeChange(event).trim();
-        const plain = plainNumber(text, separators, currency);
+        const plain = isPercentage ? plainPercentage(text, separators) : plainNumber(text, separators, currency);
         const { group, mark } = separatorsOf(separators);
+        const hasOtherMark = mark === "." && !text.includes(".") && plain?.includes(".") && !text.includes("%");
+        const isReadable = plain !== null && !hasOtherMark;
         if (!event.willCommit) {
             // What was calculated or stored with a point can still be shortened.
-            const typed = text.replace(/\p{Sc}\s*/u, "");
-            if (event.change !== "" && !new RegExp(`^[+-]?(\\d[\\d${group}]*)?([${mark}]\\d*)?$`).test(typed))
+            const typed = text.replace(isPercentage ? /\s*%\s*/ : /\s*\p{Sc}\s*/u, "");
+            const isPasted = textOf(event.change).length > 1 && isReadable;
+            if (event.change !== "" && !isPasted && !new RegExp(`^[+-]?(\\d[\\d${group}]*)?([${mark}]\\d*)?$`).test(typed))
                 refuseKey();
         } else if (text !== "") {
-            const hasOtherMark = mark === "." && !text.includes(".") && plain?.includes(".");
-            if (plain === null || hasOtherMark)
+            if (!isReadable)
                 refuseValue("a number");
-            else if (makeNumber(text) !== makeNumber(plain))
+            else if (Number(text) !== Number(plain)) // as other scripts read it
                 event.value = plain;
         }
     }
@@ -110,8 +125,8 @@
     Object.assign(library, { digitsOf });
     Object.assign(scope, {
         AFMakeNumber: makeNumber,
-        AFNumber_Keystroke: checkKeystroke,
-        AFPercent_Keystroke: checkKeystroke,
+        AFNumber_Keystroke: (decimals, separators, negative, unused, currency) => checkKeystroke(separators, currency),
+        AFPercent_Keystroke: (decimals, separators) => checkKeystroke(separators, "", true),
 
         AFNumber_Format(decimals, separators, negative, unused, currency, before) {
             const style = negativeStyles[negative] ?? Number(negative);
@@ -133,7 +148,7 @@
         },
 
         AFPercent_Format(decimals, separators, signFirst) {
-            const number = readNumber(event.value, separators);
+            const number = readNumber(event.value, separators, "", true);
             if (number === null)
                 return;
             const { text, isNegative } = digitsOf(number, decimals, separators, 2);

@@ -52,10 +52,33 @@ bool ShowsDecimalComma(CPDField& field)
     if (IsNull(field.getDict()) || !Cos.dictHasKey(field.getDict(), "AA"_atom))
         return false;
     const FieldScripts scripts = LoadFieldScripts(&field);
-    if (scripts.category != "Number"_atom)
+    const bool isPercent = scripts.category == "Percent"_atom;
+    if (!isPercent && scripts.category != "Number"_atom)
         return false;
-    const std::int32_t style = ParseNumberFormatScript(scripts).separatorStyle;
+    const std::int32_t style = isPercent ? ParsePercentFormatScript(scripts).separatorStyle
+                                         : ParseNumberFormatScript(scripts).separatorStyle;
     return style == 2 || style == 3;
+}
+
+void RemoveTypedGroups(CPDField& field, CAS::Text& text)
+{
+    constexpr std::u16string_view digits = u"0123456789";
+    std::u16string units{text.units()};
+    const std::size_t start = units.find_first_of(digits);
+    if (start == units.npos || units[start] == u'0')
+        return;
+    // A sign or a currency may stand around them.
+    const std::size_t end = units.find_last_of(digits) + 1;
+    const std::size_t first = std::min(units.find_first_not_of(digits, start), end);
+    if (first == end || first - start > 3 || (end - first) % 4 != 0)
+        return;
+    for (std::size_t i = first; i < end; ++i)
+        if ((i - first) % 4 == 0 ? units[i] != u'.' : digits.find(units[i]) == digits.npos)
+            return;
+    if (!ShowsDecimalComma(field))
+        return;
+    units.erase(std::remove(units.begin() + first, units.begin() + end, u'.'), units.begin() + end);
+    text.setFromUnicode(units);
 }
 
 bool CPDField::setValue(CosObj value, Atom key)

@@ -17,3 +17,6 @@ CosObj LastingCopy(PDDoc document, CosObj object);
 
 // Whether the field shows its number with a comma as the decimal mark. Its value has a point.
 bool ShowsDecimalComma(CPDField& field);
+
+// What a person types as "1.500" has groups in such a field; a value of that text is 1.5.
+void RemoveTypedGroups(CPDField& field, CAS::Text& text);

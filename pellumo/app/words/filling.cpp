@@ -31,6 +31,7 @@ void type(FormUser& user, Arguments arguments)
     const std::string before = valueOf(field);
     const bool isSecret = isPassword(field);
     const ScriptWatch scripts{fullNameOf(field)};
+    const auto beeps = view::beepCount();
     {
         const view::InputToCome untilTheFieldIsLeft;
         typeOver(user, firstWidget(user.document(), field, name), name, text);
@@ -42,14 +43,18 @@ void type(FormUser& user, Arguments arguments)
     const std::string after = valueOf(requireField(user.document(), name));
     std::string withPoint = text;
     std::ranges::replace(withPoint, ',', '.');
+    // And 1500 for "1.500", unless the point was refused.
+    std::string withoutGroups = text;
+    std::erase(withoutGroups, '.');
+    const bool hadGroups = after == withoutGroups && view::beepCount() == beeps;
     const auto isHeld = [&] {
         const std::vector<std::string> held = readFormValue(user.document(), name);
         return !text.empty()
             && (std::ranges::count(held, text) > 0
                 || (!held.empty() && isSameNumber(held.front(), text)));
     };
-    const bool isTaken = scripts.hasRewritten || after == text || after == withPoint || isHeld()
-        || (after != before && !isRest(after, text));
+    const bool isTaken = scripts.hasRewritten || after == text || after == withPoint || hadGroups
+        || isHeld() || (after != before && !isRest(after, text));
     if (scripts.hasRefused || !isTaken)
         throw Refusal{inQuotes(name) + " does not take "
             + (isSecret ? "that password" : inQuotes(onOneLine(text)))};

@@ -75,8 +75,10 @@ void takeTextField(CTextField& field, Fixed sideInset, TextEditParams& params)
     // A value that can't be read is edited as an empty one. Reading may mend a rich one.
     const DocFlagsGuard unchanged{field.getDocument()};
     tryHost([&] {
-        FormString value = field.getValueKey(FormString::utf16);
-        if (!(flags & (flagMultiline | flagRichText)) && !field.getXFANode(true))
+        const bool isPlain = !field.getXFANode(true);
+        FormString value = isPlain ? field.getValueString(FormString::utf16)
+                                   : field.getValueKey(FormString::utf16);
+        if (isPlain && !(flags & (flagMultiline | flagRichText)))
             JoinLines(value);
         params.value = OwnedText{value.toText().release()};
     });
@@ -87,7 +89,14 @@ void takeComboBox(CComboField& field, TextEditParams& params)
     const std::uint32_t flags = field.getFlags();
     set(params, Flags::editable, (flags & flagEdit) && !(flags & flagReadOnly));
     set(params, Flags::scrolls);
-    params.value = OwnedText{field.getDisplayText(FormString::utf16).toText().release()};
+    // A number that is none of the items is typed on in the field's own form.
+    const FormString value = field.getValueKey(FormString::pdfText);
+    const bool isItem
+        = !FindOptions(field.buildOptionList(FormString::pdfText).options, {value}).empty();
+    const FormString text = isItem || field.getXFANode(true)
+        ? field.getDisplayText(FormString::utf16)
+        : field.getValueString(FormString::utf16);
+    params.value = OwnedText{text.toText().release()};
 }
 
 // The XFA form that shows the field has its own say.

@@ -3,6 +3,7 @@
 #include "forms/fields/above/xfa_field_edits.h"
 #include "forms/fields/appearance/text/field_text.h"
 #include "forms/fields/base/field_edit_handler.h"
+#include "forms/fields/base/field_value.h"
 #include "forms/fields/base/in_place_edit.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/kinds/combo_box/combo_button.h"
@@ -284,10 +285,15 @@ void WComboEditClient::storeValue(ViewDoc view, const ComboDropDownState& dropDo
                              : field->getValueString(FormString::utf16))))
         return;
 
+    CAS::Text typed = text;
+    const bool isItem = std::ranges::any_of(list.options,
+        [&](const ChoiceOption& item) { return isText(item.display) || isText(item.key()); });
+    if (!isItem)
+        RemoveTypedGroups(*field, typed);
     FieldEditUndo undo{FieldEdit::valueChange, widget, view};
     const bool isStored = form.takesValue() ? form.setValue(option ? option->key().toText() : text)
         : option ? choice->commitSelection({static_cast<std::uint32_t>(index)})
-                 : field->setValueFromText(text.handle());
+                 : field->setValueFromText(typed.handle());
     if (!isStored || !guard)
         return;
     edit.getContext().addFontsToForm(field->getDocument());

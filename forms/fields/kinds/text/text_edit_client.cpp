@@ -6,6 +6,7 @@
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/autofill/auto_fill.h"
+#include "forms/fields/base/field_value.h"
 #include "forms/fields/base/in_place_edit.h"
 #include "forms/fields/base/script_record.h"
 #include "forms/fields/kinds/text/numeric_input_filter.h"
@@ -247,6 +248,8 @@ void WTextEditClient::storeText(ViewDoc view)
     const PDDoc document = field->getDocument();
     if (formatted_ && !HasXFAForm(document))
         text.convertDigits(static_cast<char16_t>(nativeZeroDigit_), u'0');
+    if (!form.takesValue())
+        RemoveTypedGroups(*field, text);
     FieldEditUndo undo{FieldEdit::valueChange, widget, view};
     const auto storeInField = [&] {
         const CTextField::AcceptFile userTypedIt{*field};

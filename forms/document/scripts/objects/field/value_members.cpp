@@ -268,24 +268,27 @@ void getArray(ScriptCall& call)
 }
 
 // For the script library, which reads what other programs have put into the field: the separator
-// style and the currency of its built-in format; nothing for another one.
+// style and the currency of its built-in format, and whether it is a percentage; nothing for
+// another one.
 void getNumberFormat(ScriptCall& call)
 {
     const FieldScripts scripts = LoadFieldScripts(&FieldOf(call));
     const std::string script = scripts.format.utf8();
     std::int32_t style = 0;
     FormString currency;
+    const bool isPercent = script.starts_with("AFPercent_Format");
     if (script.starts_with("AFNumber_Format")) {
         const NumberFormatSettings settings = ParseNumberFormatScript(scripts);
         style = settings.separatorStyle;
         currency = FormString::fromText(settings.currency.handle());
-    } else if (script.starts_with("AFPercent_Format")) {
+    } else if (isPercent) {
         style = ParsePercentFormatScript(scripts).separatorStyle;
     } else {
         return call.answer(std::vector<ScriptValue>{});
     }
-    call.answer(std::vector{
-        ESHFT.newIntValue(call.context(), true, style), NewScriptText(call.context(), currency)});
+    call.answer(std::vector{ESHFT.newIntValue(call.context(), true, style),
+        NewScriptText(call.context(), currency),
+        ESHFT.newIntValue(call.context(), true, isPercent)});
 }
 
 constexpr ScriptMember valueMembers[] = {

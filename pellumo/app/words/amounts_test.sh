@@ -1,0 +1,26 @@
+#!/usr/bin/env bash
+# What scripts calculate with is what people see in the fields that they have filled in.
+. pellumo/app/testing.sh
+
+# With a decimal comma points stand between groups; a stored point is the decimal one.
+expect 0 '^double	text	3$' resources/letter.pdf draw Tx amount 1 300,400 draw Tx double 1 300,300 script '
+    for (const event of ["Keystroke", "Format"])
+        getField("amount").setAction(event, "AFNumber_" + event + "(3, 2, 0, 0, \"\", true)");
+    getField("double").setAction("Calculate", "event.value = getField(\"amount\").value * 2");
+    getField("amount").value = "1.500"' save "$work/german.pdf" fields
+for entry in 1.500:3000 12.345:24690 1.234.567:2469134 1,5:3 0.5:1 1.500,5:3001; do
+    expect 0 "^double	text	${entry#*:}$" "$work/german.pdf" type amount "${entry%:*}" fields
+done
+expect 0 '^double	text	161$' "$work/german.pdf" script 'getField("amount").value = "80,50"' fields
+expect 0 '^double	text	3000$' "$work/german.pdf" script 'getField("amount").value = "1.500 €"' fields
+
+# So with dates and times that are typed as digits.
+expect 0 '^seen	text	01.01.2026 10:30$' resources/letter.pdf draw Tx day 1 300,400 \
+    draw Tx time 1 300,300 draw Tx seen 1 300,200 script '
+    getField("day").setAction("Keystroke", "AFDate_KeystrokeEx(\"dd.mm.yyyy\")");
+    getField("time").setAction("Keystroke", "AFTime_Keystroke(0)");
+    getField("seen").setAction("Calculate",
+        "event.value = getField(\"day\").value + \" \" + getField(\"time\").value")' \
+    type day 010126 type time 10.30 fields
+
+finish
