@@ -80,6 +80,12 @@ void CancelShowAnnot(ViewDoc document)
         PeluView.unregisterIdleProc(hostCallback<onIdle>(), document);
 }
 
+PDAnnot GetAnnotToShow(ViewDoc document)
+{
+    const auto request = pendingRequests().find(document);
+    return request == pendingRequests().end() ? nullptr : request->second;
+}
+
 bool HasFieldFocus(ViewDoc document)
 {
     return PeluView.getSelectionType(document) == GetTextSelectionType()

@@ -8,6 +8,7 @@
 // a time: the latest.
 void ScheduleShowAnnot(ViewDoc document, PDAnnot annotation);
 void CancelShowAnnot(ViewDoc document);
+PDAnnot GetAnnotToShow(ViewDoc document); // null when none waits
 
 bool HasFieldFocus(ViewDoc document);
 // Takes over what is being typed into a field of that type and ends the edit. The field keeps the

@@ -116,6 +116,32 @@ TEST_F(WidgetHandlerTest, AFieldThatLosesTheFocusAtOnceIsNotEdited)
     view::closeDoc(shown);
 }
 
+TEST_F(WidgetHandlerTest, AClickThatEndsARefusedEditOrFindsItsWidgetLockedDoesNoMore)
+{
+    stopSpying();
+    add("text", "/FT /Tx");
+    add("send", pushButton);
+    setTrigger(
+        "text", "V"_atom, "<</S /JavaScript /JS (event.rc = event.value.indexOf('x') < 0)>>");
+    showForm();
+    const auto sends = [&](std::u16string_view typed) {
+        click("text");
+        view::typeText(pageView, typed);
+        takeLog();
+        click("send");
+        const std::vector<std::string> lines = takeLog();
+        return std::ranges::count(lines, "send.U") == 1;
+    };
+    EXPECT_TRUE(sends(u"a"));
+    EXPECT_FALSE(sends(u"x"));
+    view::runIdle();
+    EXPECT_TRUE(PeluView.isFocusAnnot(pageView, widgets["text"]));
+    EXPECT_TRUE(sends(u"b"));
+    when["text.Bl"]
+        = [&] { GetFieldFromAnnot(widgets["send"])->setFlags(CPDField::addFlags, flagReadOnly); };
+    EXPECT_FALSE(sends(u"c"));
+}
+
 TEST_F(WidgetHandlerTest, APageViewThatGoesEndsThePressAndTakesNoMoreKeys)
 {
     for (const char* name : {"D", "Fo"})

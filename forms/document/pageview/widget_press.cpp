@@ -1,5 +1,6 @@
 #include "forms/document/pageview/widget_press.h"
 
+#include "forms/document/pageview/annot_focus.h"
 #include "forms/document/pageview/pointer_tracking.h"
 #include "forms/document/pageview/widget_target.h"
 #include "forms/document/pageview/widget_triggers.h"
@@ -12,6 +13,7 @@
 #include "forms/fields/base/field_edit_handler.h"
 #include "forms/fields/base/widget.h"
 #include "forms/fields/textedit/text_edit.h"
+#include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/screen/page_view_watcher.h"
@@ -43,6 +45,10 @@ private:
     bool isWidgetThere() const { return pageView_ && findWidget(); }
     CWidget* findWidget() const { return FindLiveWidget(target_.view, annotation_); }
     bool isText() const { return target_.type == "Tx"_atom || target_.type == "Text"_atom; }
+
+    CPDField* findFocusedField() const;
+    bool isAwaitedBy(const CPDField* left) const;
+    bool isStillOpen();
 
     bool firePress(bool reportErrors);
     bool takeFocus();
@@ -82,7 +88,11 @@ void WidgetPress::run(std::int16_t modifiers, std::int16_t clickCount, bool repo
 
     if (!firePress(reportErrors))
         return;
+    const CPDField* const left = hadFocus ? nullptr : findFocusedField();
     const bool skipClick = !hadFocus && takeFocus();
+    // Leaving the other field has run its scripts.
+    if (!hadFocus && (isAwaitedBy(left) || !isStillOpen()))
+        return;
     if (!isWidgetThere() || (handler.tracksPress && !followPointer()))
         return;
     if (!skipClick && handler.mouseDown)
@@ -93,6 +103,29 @@ void WidgetPress::run(std::int16_t modifiers, std::int16_t clickCount, bool repo
     if (!hadFocus && (isText() || target_.type == "ComboBox"_atom) && !isPointerOnWidget())
         return;
     fireRelease();
+}
+
+CPDField* WidgetPress::findFocusedField() const
+{
+    const PDAnnot focus = PeluView.getFocusAnnot(pageView_);
+    return focus ? GetFieldFromAnnot(focus) : nullptr;
+}
+
+// A field that refuses what was typed gets the focus back: a button beside it would act on the old
+// value.
+bool WidgetPress::isAwaitedBy(const CPDField* left) const
+{
+    const PDAnnot awaiting = left && pageView_ ? GetAnnotToShow(target_.view) : nullptr;
+    return awaiting && PDModel.isAnnotValid(awaiting) && GetFieldFromAnnot(awaiting) == left;
+}
+
+// Not when a script has just hidden or locked the widget.
+bool WidgetPress::isStillOpen()
+{
+    if (!isWidgetThere())
+        return false;
+    target_ = FindHandledWidgetTarget(pageView_, annotation_);
+    return isAccepted();
 }
 
 // False ends the gesture.
