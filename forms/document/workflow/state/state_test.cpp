@@ -50,6 +50,7 @@ TEST_F(FormStateTest, TheRecordStaysInTheDocumentWithWhatOthersAdd)
     EXPECT_FALSE(stateOf(form).hasWorkflowRecord());
     stateOf(form).setWorkflowText("respondentName", text("Zo\xC3\xAB <\"&"));
     stateOf(form).setWorkflowText("submitButtonInfo", text("AUTO;Submit"));
+    stateOf(form).setWorkflowText("destUrl", text("https://x.org/Club%20%C3%9Cbung"));
     stateOf(form).setWorkflowInt("state", 3);
     std::string xmp = xmpOf(form);
     EXPECT_THAT(xmp, HasSubstr("1.1"));
@@ -72,6 +73,7 @@ TEST_F(FormStateTest, TheRecordStaysInTheDocumentWithWhatOthersAdd)
     EXPECT_EQ(state.getWorkflowState(), WorkflowState::distributedForm);
     EXPECT_EQ(state.getWorkflowText("respondentName").utf8(), "Zo\xC3\xAB <\"&");
     EXPECT_EQ(state.getWorkflowText("workflowId").utf8(), "\n");
+    EXPECT_EQ(state.getWorkflowText("destUrl").utf8(), "https://x.org/Club%20%C3%9Cbung");
     EXPECT_FALSE(state.getWorkflowBool("isEnvelope"));
     state.setWorkflowInt("state", 4);
     EXPECT_THAT(xmpOf(form), HasSubstr("1.0"));

@@ -55,7 +55,8 @@ const WorkflowProperty* findWorkflowProperty(std::string_view name)
     return found == std::end(workflowProperties) ? nullptr : found;
 }
 
-// Earlier versions wrote some characters so. The order is part of the format.
+// Earlier versions wrote some characters so, but never in addresses, where "%20%" may be a blank
+// and the start of the next character. The order is part of the format.
 CAS::Text unescapeWorkflowText(std::string_view value)
 {
     CAS::Text text = CAS::Text::fromUTF8(value);
@@ -97,7 +98,11 @@ void writeMetadata(PDDoc document, const XMPMetadata& metadata)
 bool takeProperty(CAS::Cab& record, const WorkflowProperty& property, const xqString& value)
 {
     const std::string key{property.name};
-    if (property.type == CabType::text)
+    if (property.name == "destUrl" || property.name == "workflowInfoUrl") {
+        CAS::Text address;
+        address.setFromUTF8(value);
+        record.putText(key, address);
+    } else if (property.type == CabType::text)
         record.putText(key, unescapeWorkflowText(value));
     else if (property.type == CabType::integer)
         record.putInt(key, static_cast<std::int32_t>(std::strtol(value.c_str(), nullptr, 10)));
