@@ -76,6 +76,7 @@ cat >"$work/order.xdp" <<'XDP'
 <pageSet><pageArea><contentArea w="500pt" h="700pt"/><medium short="612pt" long="792pt"/></pageArea></pageSet>
 <field name="customer" w="99pt" h="20pt"><ui><textEdit/></ui></field>
 <field name="guests" w="99pt" h="20pt"><ui><numericEdit/></ui><value><integer/></value></field>
+<field name="days" w="99pt" h="60pt"><ui><choiceList open="multiSelect"/></ui><items><text>Mon</text><text>Tue</text></items></field>
 <!-- BUTTON --></subform></template></xfa>
 XDP
 button='<field name="send" w="99pt" h="20pt"><ui><button/></ui><event activity="click"><submit format="xdp" target="mailto:shop@example.org"/></event></field>'
@@ -89,13 +90,15 @@ for option in '' --dynamic; do
     deliver "$work/received.pdf"
     as ann
     expect 0 '' "$work/received.pdf" type 'order[0].customer[0]' 'Ann Lee' type 'order[0].guests[0]' 12 \
-        answer Allow menu 'Submit Form' set name Ann set emal ann@example.org answer Send click Submit
+        choose 'order[0].days[0]' Mon add 'order[0].days[0]' Tue answer Allow menu 'Submit Form' set name Ann set emal ann@example.org answer Send click Submit
     deliver "$work/returned.pdf"
     grep -qx 'jane@example.org None' "$work/out" || fail "the XFA form returns elsewhere"
     as jane
-    expect 0 '^1	Ann	.*	Ann Lee	12$' "$work/order_responses.pdf" menu 'Compile Returned Forms...' \
+    expect 0 '^1	Ann	.*	Ann Lee	12	Mon,Tue$' "$work/order_responses.pdf" menu 'Compile Returned Forms...' \
         answer "$work/returned.pdf" click addf click OK rows
     expect 0 'order\[0\].guests\[0\]	text	7' "$work/order_responses.pdf" cell 1 guests 7 open 1 fields
+    expect 0 '' "$work/order_responses.pdf" answer "$work/order.csv" menu 'Export Responses...'
+    tr '\r' '\n' <"$work/order.csv" | grep -qF ',"Mon,Tue"' || fail 'the exported table lacks a choice'
 done
 
 # A certified form goes out certified, and stays so when people fill it in. The author signs it himself

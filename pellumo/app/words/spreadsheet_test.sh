@@ -89,6 +89,20 @@ merge 1 "$work/no/folder.csv" "$in/x.pdf"
 merge 1 "$in/other/../x.fdf" "$in/x.pdf" "$in/x.fdf"
 [ "$before" = "$(find "$in" -type f | sort | xargs -d '\n' cat | cksum)" ] || fail "an input has changed"
 
+# XFA forms and the XML of a plain form stand beside plain forms with all their values.
+python3 "$forms/xfa/to_pdf.py" "$forms/xfa/order-formcalc.xdp" "$work/order.pdf"
+expect 0 '' "$in/x.pdf" export "$work/x.xml"
+merge 0 "$work/mixed.csv" "$in/x.pdf" "$work/order.pdf" "$work/x.xml"
+python3 - "$work" <<'EOF' >"$work/out" 2>"$work/err" || fail "forms of several kinds don't go together"
+import csv, sys
+work = sys.argv[1]
+head, *lines = csv.reader(open(work + "/mixed.csv", encoding="utf-8-sig", newline=""))
+assert "push" not in head and len(set(head)) == len(head), head
+rows = {line[0].removeprefix(work + "/"): dict(zip(head[1:], line[1:])) for line in lines}
+assert any(rows["order.pdf"].values()), rows
+assert rows["x.xml"] == rows["in/x.pdf"], rows
+EOF
+
 # XML of any shape; none of it gets at another file.
 echo -n 'my secret' >"$work/secret"
 printf '<?xml version="1.0" encoding="ISO-8859-1"?><f><n>Gr\xfcn</n><g a="1"><n>1.5</n></g></f>' >"$work/a--b.xml"

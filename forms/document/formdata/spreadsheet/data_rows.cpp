@@ -59,15 +59,40 @@ private:
         if (name.starts_with(root))
             name.erase(0, root.size());
 
-        if (node.getTag() == XFATag::dataGroup) {
+        auto* value = castObject<XFADataValueImpl>(&node);
+        if (value)
+            addCell(name, NewASTextFromXQString(plainTextOf(*value)));
+        else if (names_ == ColumnNames::ofForm && isOfField(node))
+            addCell(name, joinChoices(node));
+        else if (node.getTag() == XFATag::dataGroup)
             collectChildren(node, name, level + 1);
-        } else if (auto* value = castObject<XFADataValueImpl>(&node)) {
-            const CAS::Text column = CAS::Text::fromUTF8(name);
-            CAS::Text cell;
-            cell.setFromUnicode(QuoteCell(NewASTextFromXQString(plainTextOf(*value)).units()));
-            columns_.add(column);
-            row.emplace(column, std::move(cell));
-        }
+    }
+
+    void addCell(const std::string& name, const CAS::Text& value)
+    {
+        const CAS::Text column = CAS::Text::fromUTF8(name);
+        CAS::Text cell;
+        cell.setFromUnicode(QuoteCell(value.units()));
+        columns_.add(column);
+        row.emplace(column, std::move(cell));
+    }
+
+    // A list in which several items can be chosen has a group, with a value for each.
+    static bool isOfField(XFANodeImpl& node)
+    {
+        const auto* data = dynamic_cast<XFADataNodeImpl*>(&node);
+        return data && node.getTag() == XFATag::dataGroup && !data->formNodes.empty()
+            && dynamic_cast<XFAFormFieldImpl*>(data->formNodes.back());
+    }
+
+    static CAS::Text joinChoices(XFANodeImpl& group)
+    {
+        std::string choices;
+        for (XFANodeImpl* child : group.children())
+            if (auto* value = castObject<XFADataValueImpl>(child); value && child->getXMLElement())
+                choices += (choices.empty() ? "" : ",")
+                    + EscapeChoice(std::string{value->getValue().view()});
+        return CAS::Text::fromUTF8(choices);
     }
 
     std::string nameOf(XFANodeImpl& node, const std::string& prefix) const
@@ -126,7 +151,14 @@ void CollectDataModelRow(XFADataModelImpl* dataModel, const std::string& rowKey,
     rows[rowKey] = std::move(collector.row);
 }
 
-void CollectZazoFormFieldOrder(PDDoc document, OrderedTextSet& fieldOrder)
+std::string EscapeChoice(std::string choice)
+{
+    for (std::size_t at = 0; (at = choice.find(',', at)) != choice.npos; at += 2)
+        choice.insert(at, 1, '\\');
+    return choice;
+}
+
+void CollectZazoFormFieldOrder(PDDoc document, OrderedTextSet& fieldOrder, OrderedTextSet& leftOut)
 {
     for (std::int32_t index = 0, pages = PDModel.getPageCount(document); index < pages; ++index) {
         const HeldPage page = HeldPage::own(PDModel.acquirePage(document, index));
@@ -137,8 +169,11 @@ void CollectZazoFormFieldOrder(PDDoc document, OrderedTextSet& fieldOrder)
             // A damaged field raises an error, and must not cost the sound ones their columns.
             const CPDField* field = nullptr;
             tryHost([&] { field = GetFieldFromAnnot(annotation, document); });
-            if (field && field->getType() != "Button"_atom && field->getType() != "Barcode"_atom)
-                fieldOrder.add(field->getFullName().toText());
+            if (!field)
+                continue;
+            const bool isLeftOut
+                = field->getType() == "Button"_atom || field->getType() == "Barcode"_atom;
+            (isLeftOut ? leftOut : fieldOrder).add(field->getFullName().toText());
         }
     }
 }

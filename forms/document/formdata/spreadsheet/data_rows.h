@@ -44,6 +44,10 @@ std::u16string QuoteCell(std::u16string_view text);
 void CollectDataModelRow(XFADataModelImpl* dataModel, const std::string& rowKey,
     OrderedTextSet& columns, ExportRowTable& rows, ColumnNames names);
 
-// They append the names that the form's columns have, in the order of its pages.
-void CollectZazoFormFieldOrder(PDDoc document, OrderedTextSet& fieldOrder);
+// One of several choices, as it stands between commas.
+std::string EscapeChoice(std::string choice);
+
+// They append the names that the form's columns have, in the order of its pages. Push buttons and
+// barcodes are no columns.
+void CollectZazoFormFieldOrder(PDDoc document, OrderedTextSet& fieldOrder, OrderedTextSet& leftOut);
 void CollectXFAFieldOrder(PDDoc document, OrderedTextSet& fieldOrder);

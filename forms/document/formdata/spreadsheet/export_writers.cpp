@@ -67,14 +67,17 @@ void finish(CAS::File& output, const CAS::Path& path, const char* creator)
     output.close();
 }
 
-// Where a form has told its fields, they alone are columns, and in its order.
+// Those that a form has told come first, in its order. Others are there, too: an XFA form may be
+// among plain ones, or data of a newer form, which has a field more.
 std::vector<CAS::Text> chooseColumns(const CollectedFiles& collected)
 {
-    std::vector<CAS::Text> columns = collected.fieldOrder.texts();
-    if (columns.empty())
-        return collected.columns.texts();
-    std::erase_if(
-        columns, [&](const CAS::Text& name) { return !collected.columns.contains(name); });
+    std::vector<CAS::Text> columns;
+    for (const CAS::Text& name : collected.fieldOrder.texts())
+        if (collected.columns.contains(name))
+            columns.push_back(name);
+    for (const CAS::Text& name : collected.columns.texts())
+        if (!collected.fieldOrder.contains(name) && !collected.leftOut.contains(name))
+            columns.push_back(name);
     return columns;
 }
 

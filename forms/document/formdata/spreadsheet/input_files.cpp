@@ -64,6 +64,13 @@ xqDocument loadFile(const CAS::Path& path)
     return LoadInputXML(file);
 }
 
+// Such data have a root of this name, and elsewhere the names of fields as they are in the form.
+bool isOfPlainForm(const xqDocumentImpl& data)
+{
+    const xqElementImpl* root = data.getDocumentElement();
+    return root && root->getLocalName() == "fields"_xa && root->getNamespaceURI().isEmpty();
+}
+
 void collectXMLRow(const xqDocument& data, const std::string& rowKey, OrderedTextSet& columns,
     ExportRowTable& rows, ColumnNames names)
 {
@@ -100,7 +107,7 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
             if (CPDFieldTree* fields = GetAllFields(input.form(), true))
                 fields->load();
         });
-        CollectZazoFormFieldOrder(input.form(), collected.fieldOrder);
+        CollectZazoFormFieldOrder(input.form(), collected.fieldOrder, collected.leftOut);
         return collect(
             collected.stylesheet.apply(MakeXFDFOfFields(input.form(), RichTextInXFDF::never)));
     }
@@ -110,6 +117,10 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
     case InputKind::xfdf:
         return collect(collected.stylesheet.apply(loadFile(path)));
     case InputKind::xml:
+        if (const xqDocument data = loadFile(path); isOfPlainForm(*data))
+            return collect(collected.stylesheet.apply(ConvertXDPToXFDF(*data, false)));
+        else
+            return collect(data);
     case InputKind::xdp:
         return collect(loadFile(path));
     case InputKind::other:

@@ -50,6 +50,7 @@ struct CollectedFiles {
     ExportRowTable rows; // by their whole paths, in UTF-8
     OrderedTextSet columns;
     OrderedTextSet fieldOrder;
+    OrderedTextSet leftOut; // push buttons and barcodes
     std::set<std::string> exportedPaths;
     XFDFStylesheet stylesheet;
 };

@@ -1,5 +1,6 @@
 #include "forms/document/workflow/datasets/form_data.h"
 
+#include "forms/document/formdata/spreadsheet/data_rows.h"
 #include "forms/document/workflow/data_sets.h"
 #include "forms/document/workflow/doc_form_state.h"
 #include "forms/document/workflow/state/field_survey.h"
@@ -31,13 +32,6 @@ bool holdsData(const FieldAdaptor& field)
     }
 }
 
-std::string withEscapedCommas(std::string value)
-{
-    for (std::size_t at = 0; (at = value.find(',', at)) != value.npos; at += 2)
-        value.insert(at, 1, '\\');
-    return value;
-}
-
 bool isRichText(CPDField& field)
 {
     return field.getType() == "Tx"_atom && field.getFlags() & flagRichText;
@@ -61,7 +55,7 @@ std::optional<CAS::Text> textOfValue(CPDField& field)
         std::string list;
         for (std::int32_t i = 0; i < Cos.getArrayLength(value); ++i)
             list += (i ? "," : "")
-                + withEscapedCommas(CAS::Text::fromCosObject(Cos.getArrayItem(value, i)).utf8());
+                + EscapeChoice(CAS::Text::fromCosObject(Cos.getArrayItem(value, i)).utf8());
         return CAS::Text::fromUTF8(list);
     }
     default:
@@ -81,7 +75,7 @@ CAS::Text textOfXFAValue(const FieldAdaptor& adaptor)
             return NewASTextFromXQString(shown);
     if (kind != Kind::listBox)
         return NewASTextFromXQString(raw);
-    std::string list = withEscapedCommas(std::string{raw.view()});
+    std::string list = EscapeChoice(std::string{raw.view()});
     std::ranges::replace(list, '\n', ',');
     return CAS::Text::fromUTF8(list);
 }
