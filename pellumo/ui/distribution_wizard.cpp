@@ -11,6 +11,7 @@
 #include "pellumo/support/support.h"
 #include "pellumo/sync/places.h"
 #include "pellumo/text/cab_record.h"
+#include "pellumo/ui/controls/items.h"
 #include "pellumo/ui/dialog/dialog.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/identity.h"
@@ -152,8 +153,8 @@ public:
         put(settings, "invitees", tidyInvitees(valueOf("to"_id)));
         put(settings, "subject", valueOf("subj"_id));
         put(settings, "body", valueOf("mess"_id));
-        text::putCabInt(
-            settings, "distributionMethod", item("save"_id).isMarked() ? onlySave : byMail);
+        const auto& saves = static_cast<const Button&>(item("save"_id));
+        text::putCabInt(settings, "distributionMethod", saves.isOn() ? onlySave : byMail);
     }
 
 private:

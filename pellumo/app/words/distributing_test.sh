@@ -69,6 +69,12 @@ expect 0 '^name	text	Anna$' "$work/day_responses.pdf" cell 1 name Anna open 1 fi
 expect 0 'Archive Responses' "$work/day_responses.pdf" rows 1 menus
 expect 1 'no row' "$work/day_responses.pdf" open 2
 
+# A form that is only saved goes to nobody.
+before=$(ls "$work/jane/pellumo/outbox")
+cp "$sample" "$work/kept.pdf"
+expect 0 '' "$work/kept.pdf" menu 'Distribute Form...' click Continue set to ann@example.org set save on click Distribute
+[ "$before" = "$(ls "$work/jane/pellumo/outbox")" ] && [ -e "$work/kept_distributed.pdf" ] || fail 'a form that was to be kept went out'
+
 # So do XFA forms. One has no button to send it and no layout, another lays out its own pages and sends its data to
 # somebody else.
 cat >"$work/order.xdp" <<'XDP'
