@@ -69,6 +69,16 @@ expect 0 '^name	text	Anna$' "$work/day_responses.pdf" cell 1 name Anna open 1 fi
 expect 0 'Archive Responses' "$work/day_responses.pdf" rows 1 menus
 expect 1 'no row' "$work/day_responses.pdf" open 2
 
+# Of a form whose invitation can't be written, nothing is left.
+mv "$work/jane/pellumo/outbox" "$work/outbox"
+touch "$work/jane/pellumo/outbox"
+cp "$sample" "$work/lost.pdf"
+"$program" "$work/lost.pdf" menu 'Distribute Form...' click Continue set to ann@example.org click Distribute >"$work/out" 2>"$work/err"
+[ $? -eq 1 ] && grep -q 'could not be sent' "$work/err" && [ "$(cd "$work" && echo lost*)" = lost.pdf ] ||
+    fail 'a form without its invitation is there, or nobody hears of it'
+rm "$work/jane/pellumo/outbox"
+mv "$work/outbox" "$work/jane/pellumo/outbox"
+
 # A form that is only saved goes to nobody.
 before=$(ls "$work/jane/pellumo/outbox")
 cp "$sample" "$work/kept.pdf"

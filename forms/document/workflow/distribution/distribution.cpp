@@ -92,10 +92,11 @@ private:
 
 Distribution::~Distribution()
 {
-    if (isRecorded_ && !isDone_)
-        tryHost([&] { RemoveWorkflow(workflowId(), true); });
+    // The files go first: on a full disk they leave room to write that the workflow is gone.
     discard(copy_, isDone_ ? CAS::Path{} : copyPath_);
     discard(dataSet_, isDone_ ? CAS::Path{} : dataSetPath_);
+    if (isRecorded_ && !isDone_)
+        tryHost([&] { RemoveWorkflow(workflowId(), true); });
 }
 
 // Closes the document, and removes the file where there is one to remove.

@@ -91,6 +91,10 @@ TEST_F(WorkflowActionsTest, RemindersGoToThosePeopleAndNobodyElse)
     EXPECT_THAT(all, HasSubstr(R"("Lee, \"A\"; <x@y.z>" <ann@x.org>)"));
     EXPECT_THAT(all, testing::Not(HasSubstr("zzzid")));
     EXPECT_FALSE(SendReminder(text("none"), true));
+
+    std::ofstream{dataFolder() / "outbox"} << "no folder";
+    EXPECT_FALSE(SendReminder(text("w"), true));
+    EXPECT_THAT(told, HasSubstr("reminder"));
 }
 
 TEST_F(WorkflowActionsTest, MorePeopleAreInvitedAndRecorded)

@@ -81,8 +81,10 @@ bool SendLetter(const CAS::Cab& letter, std::int32_t failureMessage)
     CAS::Text reason = letter.getText("error");
     if (!error && reason.isEmpty())
         return true;
-    if (reason.isEmpty())
+    if (reason.isEmpty()) {
+        reason.ensure();
         PeluSupport.getErrorText(error, reason.handle());
+    }
     CAS::Text alert = MakeUIStringText(failureMessage);
     alert.replaceCString("%1", reason);
     ShowAlertWithType(nullptr, alert, true);
