@@ -105,7 +105,7 @@ TEST_F(DataFiles, TabTextIsReadCellByCell)
              "Жé",
                 "Жé|/"},
             {"José\tЖ\n", "José|Ж|/"}, {"\xFF\xFE\x16\x04\t\0b\0"s, "Ж|b|/"},
-            {"\xFE\xFF\x04\x16\0\t\0b"s, "Ж|b|/"}, {"\x8E", "é|/"}}) {
+            {"\xFE\xFF\x04\x16\0\t\0b"s, "Ж|b|/"}, {"M\xFCller \x96 \x80", "Müller – €|/"}}) {
         bench.write("a.txt", bytes);
         std::string read;
         for (const TabTextRows rows = *ReadTabTextFile(pathOf("a.txt")); const auto& row : rows) {

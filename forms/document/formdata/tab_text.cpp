@@ -7,6 +7,7 @@
 #include "forms/document/formdata/tab_text_reader.h"
 #include "forms/document/pageview/annot_focus.h"
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/engine/base/char_sets.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/fields/support/form_objects.h"
@@ -18,6 +19,9 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/node/node.h"
 #include "pellumo/api/pelu_view.h"
+
+#include <clocale>
+#include <langinfo.h>
 
 namespace {
 
@@ -65,12 +69,24 @@ std::u16string valueCell(CPDField& field)
     }
 }
 
-FormString decodeCell(std::string_view bytes, bool isUTF8)
+// Spreadsheets that don't write Unicode write the encoding of their system. Where ours is Unicode
+// or ASCII, the text most likely comes from Windows.
+std::string decodeOlderText(std::string_view bytes)
 {
-    if (!isUTF8)
-        return FormString(bytes, FormString::hostEncoding).as(FormString::pdfText);
-    CAS::Text text = CAS::Text::fromUTF8(bytes);
-    return FormString::fromText(text.handle());
+    const locale_t locale = newlocale(LC_CTYPE_MASK, "", nullptr);
+    const std::string own = locale ? nl_langinfo_l(CODESET, locale) : "";
+    if (locale)
+        freelocale(locale);
+    const auto converter = own == "UTF-8" || own.starts_with("ANSI")
+        ? nullptr
+        : xqCharConverter::createConverter(own);
+    return GetUTF8Converter().convert(
+        converter ? *converter : xqCharConverter{"windows-1252"}, bytes);
+}
+
+FormString decodeCell(std::string_view utf8)
+{
+    return FormString::fromText(CAS::Text::fromUTF8(utf8).handle());
 }
 
 // Whether the field was too short for all of it.
@@ -127,14 +143,14 @@ std::optional<TabTextRows> ReadTabTextFile(const CAS::Path& path)
         return std::nullopt;
     const std::string_view bytes{reinterpret_cast<const char*>(content.data()), content.size()};
     const std::optional<std::string> unicode = DecodeTextFile(bytes);
+    const std::string text = unicode ? *unicode : decodeOlderText(bytes);
 
     TabTextRows rows;
     const FormString empty{"", FormString::pdfDocEncoding};
-    const bool isWhole
-        = ParseTabText(unicode ? *unicode : bytes, [&](std::string_view cell, bool startsRow) {
-              (startsRow ? rows.emplace_back() : rows.back())
-                  .push_back(cell.empty() ? empty : decodeCell(cell, unicode.has_value()));
-          });
+    const bool isWhole = ParseTabText(text, [&](std::string_view cell, bool startsRow) {
+        (startsRow ? rows.emplace_back() : rows.back())
+            .push_back(cell.empty() ? empty : decodeCell(cell));
+    });
     return isWhole ? std::optional{std::move(rows)} : std::nullopt;
 }
 
