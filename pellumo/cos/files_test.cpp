@@ -316,6 +316,29 @@ TEST_F(PdfFiles, KeepTheBytesThatWereSigned)
     }
 }
 
+TEST_F(PdfFiles, ChangedCopiesAreOtherFiles)
+{
+    const std::string source = write("source.pdf", hybridFile()), copy = path("copy.pdf");
+    saveWhole(openFile(source), source); // with an identifier
+    for (const bool isSigned : {false, true}) {
+        if (isSigned)
+            write("source.pdf", *readWholeFile(source) + "%/ByteRange");
+        const CosDoc document = openFile(source);
+        const DocumentId own = getDocumentId(document);
+        saveCopy(document, copy);
+        EXPECT_EQ(getDocumentId(openFile(copy)).changing, own.changing);
+        std::string last = own.changing;
+        for (const char* value : {"Ann", "Ben"}) {
+            putDictEntry(field(document, 0), key("V"), string(document, value));
+            saveCopy(document, copy);
+            const DocumentId id = getDocumentId(openFile(copy));
+            EXPECT_EQ(id.permanent, own.permanent);
+            EXPECT_NE(std::exchange(last, id.changing), id.changing);
+            EXPECT_EQ(getDocumentId(document).changing, own.changing);
+        }
+    }
+}
+
 TEST_F(PdfFiles, TellWhyTheyDontOpen)
 {
     const std::string locked = convert("reportlab.pdf", "--encrypt us er 256 --");

@@ -156,6 +156,42 @@ std::string wholeFile(
     return writer.takeBytes();
 }
 
+// Whether a save would write something else than the last one did.
+bool hasChanges(const CosDocRecord& document)
+{
+    return isChangedSince(document.trailer, document.revision)
+        || std::ranges::any_of(document.objects, [&](const IndirectObject& object) {
+               return object.isSaved
+                   && (object.state == IndirectObject::State::destroyed
+                       || (object.node && isChangedSince(object.node, document.revision)));
+           });
+}
+
+// As long as it lives, a changed document has the changing identifier of the copy that is made of
+// it: another file must not be taken for the one that was opened.
+class IdentifierOfCopy {
+public:
+    explicit IdentifierOfCopy(CosDocRecord& document)
+        : trailer_{*dictionaryOf(document.trailer)}
+        , own_{trailer_.find(key_)}
+    {
+        if (!own_.isNull() && hasChanges(document))
+            renewDocumentId(&document);
+    }
+    ~IdentifierOfCopy()
+    {
+        if (!own_.isNull())
+            trailer_.put(key_, own_);
+    }
+    IdentifierOfCopy(const IdentifierOfCopy&) = delete;
+    IdentifierOfCopy& operator=(const IdentifierOfCopy&) = delete;
+
+private:
+    const Atom key_ = internAtom("ID");
+    Dictionary& trailer_;
+    const Value own_;
+};
+
 // What was changed since the last save. False when nothing was.
 bool writeChanges(CosDocRecord& document, FileWriter& writer)
 {
@@ -263,6 +299,7 @@ void saveCopy(CosDoc document, const std::string& path)
     if (!document)
         raiseError(errBadParameter);
     mendDocumentId(document);
+    const IdentifierOfCopy identifier{*document};
     if (!isSigned(*document)) {
         FileWriter writer{*document, 0};
         return put(path, {wholeFile(*document, writer, usesStreams(*document))});
