@@ -13,14 +13,6 @@
 #include <new>
 
 namespace pellumo::view {
-namespace {
-
-bool unlock(PDDoc document)
-{
-    const auto& ask = documentPasswordQuestion();
-    const std::optional<std::string> password = ask ? ask() : std::nullopt;
-    return password && model::unlockDoc(document, *password);
-}
 
 ViewDoc findShownFile(Path path, FileSystem fileSystem)
 {
@@ -49,6 +41,15 @@ ViewDoc findShownFile(Path path, FileSystem fileSystem)
         },
         &search);
     return search.found;
+}
+
+namespace {
+
+bool unlock(PDDoc document)
+{
+    const auto& ask = documentPasswordQuestion();
+    const std::optional<std::string> password = ask ? ask() : std::nullopt;
+    return password && model::unlockDoc(document, *password);
 }
 
 ViewDoc openDocWithParams(Path path, FileSystem fileSystem, HostText title, OpenDocParams*)

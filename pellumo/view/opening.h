@@ -15,6 +15,9 @@ namespace pellumo::view {
 // one has opened nothing; raises what keeps a document from opening.
 ViewDoc openFile(Path path, FileSystem fileSystem, HostText title = nullptr);
 
+// The window that shows the file, or null.
+ViewDoc findShownFile(Path path, FileSystem fileSystem);
+
 // Asked for the password of a document, and again while it is wrong, until there is no answer.
 std::function<std::optional<std::string>()>& documentPasswordQuestion();
 

@@ -69,6 +69,32 @@ expect 0 '^name	text	Anna$' "$work/day_responses.pdf" cell 1 name Anna open 1 fi
 expect 0 'Archive Responses' "$work/day_responses.pdf" rows 1 menus
 expect 1 'no row' "$work/day_responses.pdf" open 2
 
+# People also save the form and send the file themselves. A response that is changed goes back among the others.
+as ann
+for name in Ben Eve; do "$program" "$work/received.pdf" type name $name save "$work/$name.pdf"; done
+as jane
+expect 0 'New responses added: 2' "$work/day_responses.pdf" menu 'Compile Returned Forms...' \
+    answer "$work/Ben.pdf" click addf answer "$work/Eve.pdf" click addf click OK dialog
+expect 1 'another document' "$work/day.pdf" menu 'Track Forms...' set feed day_responses click 'View Responses' save "$work/day.pdf"
+expect 0 '' "$work/day_responses.pdf" open 1 type name Anna save "$work/day_responses.pdf"
+expect 0 '' "$work/day_responses.pdf" rows
+[ "$(grep -c '^[1-3]	' "$work/out")" -eq 3 ] && [ "$(grep -c '	Anna	' "$work/out")" -eq 1 ] ||
+    fail 'the changed response is not among the others'
+expect 0 '^name	text	Anna$' "$work/day_responses.pdf" open 1 fields
+
+# Programs that gather at once add to what the others have saved.
+as ann
+for name in Gil Hal Ida Jo; do "$program" "$work/received.pdf" type name $name save "$work/$name.pdf"; done
+as jane
+adding=()
+for name in Gil Hal Ida Jo; do
+    "$program" "$work/day_responses.pdf" menu 'Compile Returned Forms...' answer "$work/$name.pdf" click addf click OK \
+        >"$work/$name" 2>&1 </dev/null &
+    adding+=($!)
+done
+for program_id in "${adding[@]}"; do wait "$program_id" || fail 'one of several programs fails'; done
+expect 0 '^7	' "$work/day_responses.pdf" rows
+
 # Of a form whose invitation can't be written, nothing is left.
 mv "$work/jane/pellumo/outbox" "$work/outbox"
 touch "$work/jane/pellumo/outbox"

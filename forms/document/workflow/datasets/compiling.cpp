@@ -13,6 +13,7 @@
 #include "forms/host/values/host_time.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/files/temp_files.h"
+#include "forms/util/pdf/document_ids.h"
 #include "forms/util/pdf/embedded_files.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/alerts.h"
@@ -224,10 +225,43 @@ bool ResponseCompiler::save()
 {
     if (counted_.empty())
         return !hadChanges_;
+    const WorkflowStoreLock lock; // other programs may be gathering, too
     if (!hadChanges_)
-        PDModel.saveDoc(document_, appendChanges, nullptr, nullptr);
+        PDModel.saveDoc(
+            document_, takeOverNewerFile() ? writeAnew : appendChanges, nullptr, nullptr);
     countResponses();
     return !hadChanges_;
+}
+
+// Another program may have saved the file since it was read here. Then its responses hold, and
+// those that were added here come on top. False when there is no newer file.
+bool ResponseCompiler::takeOverNewerFile()
+{
+    const CAS::Path path = GetPathOfDocument(document_);
+    std::optional<FormFile> file;
+    const auto idOf = [](PDDoc document) { return GetDocIdBytes(document, DocIdPart::changing); };
+    if (tryHost(
+            [&] { file.emplace(PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true)); })
+        || !file->get() || idOf(file->get()) == idOf(document_))
+        return false;
+    const auto isAddedHere = [&](const CAS::Text& name) {
+        return std::ranges::any_of(counted_,
+            [&](const RecordedResponse& response) { return response.id.compare(name) == 0; });
+    };
+    const ScopedPermissionGrant grant{document_, permissionDocument, modifyOperation};
+    for (const CAS::Text& name : ListResponses(document_))
+        if (!isAddedHere(name) && !PDModel.isEmbeddedFileValid(FindResponse(file->get(), name)))
+            RemoveEmbeddedFile(document_, FormString::fromText(name.handle()));
+    for (const CAS::Text& name : ListResponses(file->get())) {
+        if (isAddedHere(name))
+            continue;
+        const CosObj copy
+            = Cos.copyObject(PDModel.getEmbeddedFileCosObj(FindResponse(file->get(), name)),
+                PDModel.getCosDoc(document_), true);
+        if (!PutEmbeddedFile(document_, FormString::fromText(name.handle()), copy))
+            raiseHostError(errGeneral);
+    }
+    return true;
 }
 
 void ResponseCompiler::countResponses()

@@ -38,6 +38,7 @@ public:
 private:
     bool acceptsFieldsOf(DocFormState& form);
     void addMissingColumns();
+    bool takeOverNewerFile();
     void countResponses();
 
     DocFormState& dataSet_;
