@@ -40,6 +40,7 @@ using net::WebItem;
 constexpr std::size_t longestFile = std::size_t{1} << 30;
 constexpr std::int32_t fetched = 200;
 
+constexpr std::int32_t tooLarge = 413;
 constexpr std::int32_t senseless = 502; // an answer that is none, or without end
 
 bool isGood(std::int32_t status)
@@ -211,7 +212,7 @@ private:
         if (!node)
             return;
         if (body.size() > longest)
-            status = senseless;
+            status = node->address.ends_with('/') ? senseless : tooLarge;
         if (status == 409) // the folder around the file is gone
             status = 404;
         if (node->task != ServerNode::none || !isGood(status))
@@ -265,21 +266,21 @@ private:
             fs::rename(part, nodes.copyOf(id), error);
             status = isWritten && !error ? fetched : statusOfError(ENOSPC);
         }
+        setAside_.insert(id); // until the next run, unless it can be written that this is done
         NodeFile::Change change{nodes};
         const ServerNode* known = nodes.find(id);
         if (!known)
             return;
         ServerNode node = *known;
         const bool isSent = node.task == ServerNode::send;
-        if (status == trackerNoConnection) {
-            setAside_.insert(id);
-        } else {
+        if (status != trackerNoConnection)
             node.task = ServerNode::none;
-        }
         node.status = status;
         ++node.transfers;
         change.put(node);
         change.commit();
+        if (status != trackerNoConnection)
+            setAside_.erase(id);
         std::error_code error;
         if (isSent && node.task == ServerNode::none)
             fs::remove(nodes.copyOf(id), error);
@@ -306,7 +307,8 @@ private:
                 continue;
             }
             const std::string& version = found->second->version;
-            if (child.version != version && child.task == ServerNode::none
+            const bool hasFailed = !isGood(child.status) && child.status != tooLarge;
+            if ((child.version != version || hasFailed) && child.task == ServerNode::none
                 && child.state != TrackerNodeState::deleted) {
                 child.version = version;
                 child.task = ServerNode::fetch;

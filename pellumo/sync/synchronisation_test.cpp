@@ -92,6 +92,34 @@ TEST_F(SynchronisationTest, FetchesWhatIsNewInAFolder)
     EXPECT_EQ(text::getCabInt(text::getCabCab(feed, "0"), "NewChildren", -1), 1);
     text::destroyCab(feed);
 
+    // What a server has refused once, it may give the next time.
+    const TrackerNode second = SOAP.findTrackerNode(server.url("/in%20it/c.txt").c_str());
+    const fs::path list = os::dataFolder() / "pellumo/nodes";
+    const auto leaveWith = [&](std::int32_t status, sync::ServerNode::Task task) {
+        sync::NodeFile file{list};
+        sync::NodeFile::Change change{file};
+        sync::ServerNode node = *file.find(second);
+        node.status = status;
+        node.task = task;
+        change.put(node);
+        change.commit();
+        SOAP.findTrackerNode(""); // which reads the list
+    };
+    leaveWith(503, sync::ServerNode::none);
+    SOAP.setTrackerNodeFlag(folder, 0);
+    EXPECT_THAT(takeHeard(), ElementsAre("in%20it/ 200 2", "c.txt 200 0"));
+
+    // On a full disk nobody can write that a file is there, and it is not fetched for ever.
+    leaveWith(trackerNoAnswerYet, sync::ServerNode::fetch);
+    const auto before = server.count("GET");
+    fs::remove(list / "lock");
+    fs::create_directory(list / "lock");
+    EXPECT_THAT(takeHeard(), ElementsAre());
+    EXPECT_EQ(server.count("GET"), before + 1);
+    fs::remove(list / "lock");
+    SOAP.setTrackerNodeFlag(second, 0);
+    EXPECT_THAT(takeHeard(), ElementsAre("c.txt 200 0"));
+
     SOAP.setTrackerNodeState(first, TrackerNodeState::deleted);
     EXPECT_THAT(takeHeard(), ElementsAre("a%26b.txt 204 0"));
     EXPECT_FALSE(fs::exists(server.folder / "files/in it/a&b.txt"));
