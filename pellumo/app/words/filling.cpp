@@ -15,6 +15,7 @@
 #include "pellumo/view/view.h"
 
 #include <algorithm>
+#include <cctype>
 
 namespace pellumo {
 namespace {
@@ -47,14 +48,17 @@ void type(FormUser& user, Arguments arguments)
     std::string withoutGroups = text;
     std::erase(withoutGroups, '.');
     const bool hadGroups = after == withoutGroups && view::beepCount() == beeps;
+    // "1e3" without its letter is another number.
+    const bool lacksLetters = view::beepCount() != beeps
+        && std::ranges::any_of(text, [](unsigned char c) { return std::isalpha(c); });
     const auto isHeld = [&] {
         const std::vector<std::string> held = readFormValue(user.document(), name);
         return !text.empty()
             && (std::ranges::count(held, text) > 0
-                || (!held.empty() && isSameNumber(held.front(), text)));
+                || (!held.empty() && !lacksLetters && isSameNumber(held.front(), text)));
     };
     const bool isTaken = scripts.hasRewritten || after == text || after == withPoint || hadGroups
-        || isHeld() || (after != before && !isRest(after, text));
+        || isHeld() || (after != before && !isRest(after, text) && !isRest(after, withPoint));
     if (scripts.hasRefused || !isTaken)
         throw Refusal{inQuotes(name) + " does not take "
             + (isSecret ? "that password" : inQuotes(onOneLine(text)))};

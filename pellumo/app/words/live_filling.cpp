@@ -78,7 +78,10 @@ bool isTaken(const LiveField& before, const LiveField& after, const std::string&
         || (text.ends_with('%') && !after.shown.ends_with('%')))
         return false;
     const std::string number = plainNumber(after.value, after.value.find('.'));
-    return isSameNumber(number, text) || (isChanged && !isRest(number, text));
+    std::string withPoint = text;
+    std::ranges::replace(withPoint, ',', '.');
+    return isSameNumber(number, text)
+        || (isChanged && !isRest(number, text) && !isRest(number, withPoint));
 }
 
 }

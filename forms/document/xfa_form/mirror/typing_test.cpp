@@ -75,9 +75,8 @@ TEST_F(XFATyping, NumericFieldsTakeNumbersAlone)
             "rate", "<decimal>1080</decimal>", "<format><picture>num{$z,zz9.99}</picture></format>")
         + "<subform name='de' locale='de_DE'>" + number("preis", "<decimal/>")
         + number("summe", "<decimal/>") + number("teil", "<decimal/>") + "</subform>");
-    EXPECT_EQ(typed("count", u"-1x2.3"), "-123");
-    EXPECT_EQ(typed("price", u"1234.567-"), "123.56");
-    EXPECT_EQ(typed("de[0].preis", u"1.2,5"), "1.25");
+    EXPECT_EQ(typed("count", u"-1x23"), "-123");
+    EXPECT_EQ(typed("price", u"1234.567"), "123.56");
     EXPECT_EQ(typed("de[0].summe", u"1.234,56"), "1234.56");
     EXPECT_EQ(typed("de[0].teil", u"0.123"), "0.12");
     // A part of what the field shows can be changed.
@@ -87,6 +86,40 @@ TEST_F(XFATyping, NumericFieldsTakeNumbersAlone)
                   u"\x04\x08\x08\x08\x08\x08\x08"
                   u"12.345\x08\x08\x08"),
         "12");
+}
+
+TEST_F(XFATyping, ASeparatorThatDoesNotBelongThereRefusesTheWholeNumber)
+{
+    const std::string fields
+        = "<field name='sum'><ui><numericEdit/></ui><value><decimal>7</decimal>"
+          "</value></field><field name='count'><ui><numericEdit/></ui><value>"
+          "<integer>7</integer></value></field>";
+    openXFA("<subform name='de' locale='de_DE'>" + fields + "</subform>"
+        + "<subform name='en' locale='en_US'>" + fields + "</subform>");
+    for (const auto& [name, keys] :
+        std::initializer_list<std::pair<std::string, std::u16string>>{{"en[0].sum", u"0,5"},
+            {"en[0].sum", u"1.234,56"}, {"en[0].sum", u"(5)"}, {"en[0].sum", u"5-"},
+            {"en[0].count", u"1234.56"}, {"de[0].count", u"2,75"}, {"de[0].sum", u"1.2,5"}}) {
+        enter(name);
+        pressKey(pageView(), endKey);
+        pellumo::view::typeText(pageView(), u"\x08" + keys);
+        leave();
+        EXPECT_EQ(inForm(name), "7") << name;
+    }
+}
+
+TEST_F(XFATyping, APercentSignCountsWhereTheFieldShowsOne)
+{
+    openXFA("<field name='rate'><ui><numericEdit/></ui><value><decimal fracDigits='4'/></value>"
+            "<format><picture>num{zz9.9%}</picture></format></field>");
+    for (const auto& [keys, stored] : std::initializer_list<std::pair<std::u16string, std::string>>{
+             {u"5%", "0.05"}, {u"12.5%", "0.125"}, {u"5", "5"}}) {
+        enter("rate");
+        pressKey(pageView(), endKey);
+        pellumo::view::typeText(pageView(), std::u16string(9, backspaceKey) + keys);
+        leave();
+        EXPECT_EQ(inForm("rate"), stored);
+    }
 }
 
 TEST_F(XFATyping, NumbersNeedNotBeWrittenAsTheirPictureAsks)

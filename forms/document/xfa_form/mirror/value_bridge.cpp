@@ -10,6 +10,9 @@
 #include "forms/fields/kinds/push_button/button_field.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/dom/model/model.h"
+#include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/ex_data.h"
@@ -17,6 +20,7 @@
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/typed_numbers.h"
 #include "forms/xfa/template/properties/picture.h"
+#include "forms/xfa/template/queries/captions.h"
 #include "forms/xfa/template/queries/rich_values.h"
 
 namespace {
@@ -104,9 +108,15 @@ void SetXFATypedValue(XFAFieldImpl& field, const xqString& text)
         return field.setFormattedValue(text);
     // Pictures ask for groups and decimals that nobody types, and "1.500" is no 1.5 in every
     // language.
-    if (const xqString number = ReadXFATypedNumber(field, text); !number.isEmpty())
-        return field.setRawValue(number);
-    field.setEditValue(text);
+    const auto number = text.isEmpty() ? std::nullopt : ReadXFATypedNumber(field, text);
+    if (!number)
+        return field.setEditValue(text);
+    if (!number->isEmpty())
+        return field.setRawValue(*number);
+    // Storing it would leave nothing, or a part of it, in forms of older templates.
+    const xqString caption = GetNodeCaptionText(&field);
+    field.requireModel().addError(MakeXFAError(XFAError::invalidNumber,
+        {caption.isEmpty() ? field.getText(XFATag::name) : caption, text}, xfaWarning));
 }
 
 xqString piFieldValueBridge::getValueText() const

@@ -38,6 +38,10 @@ NumericInputFilter::NumericInputFilter(const XFANode& value, const xqLocaleFallb
     }
     if (locale.getId() && locale.getId() != xqLocaleFallbackList::getDefault().getId())
         alternatives_.push_back(symbolsOf(locale));
+    XFANodeImpl* const owner = value->getParent();
+    if (PeekXFAText(owner ? owner->getParent() : nullptr, {XFATag::format, XFATag::picture})
+            .containsChar('%'))
+        percent_ = firstOf(locale.getPercentSymbol());
     // Or "1.234,5" would lose its comma on the way, and be little more than one.
     alternatives_.back().grouping = firstOf(locale.getGroupingSymbol());
 }
@@ -56,18 +60,26 @@ NumericInputFilter::Symbols NumericInputFilter::symbolsOf(const xqLocaleFallback
     return symbols;
 }
 
-bool NumericInputFilter::accepts(const EditChangeRecord& change) const
+NumericInputFilter::Change::Change(const EditChangeRecord& record)
+    : typed(codePointsOf(CAS::Text::fromTextHandle(record.change.handle()).units()))
 {
-    const std::u32string typed
-        = codePointsOf(CAS::Text::fromTextHandle(change.change.handle()).units());
+    const CAS::Text before = CAS::Text::fromTextHandle(record.textBefore.handle());
+    const std::u16string_view units = before.units();
+    const std::size_t start = UnitIndexOf(units, record.start);
+    left = codePointsOf(units.substr(0, start));
+    right
+        = codePointsOf(units.substr(std::max<std::size_t>(start, UnitIndexOf(units, record.end))));
+}
+
+bool NumericInputFilter::accepts(const EditChangeRecord& record) const
+{
+    Change change(record);
+    if (percent_)
+        for (std::u32string* part : {&change.left, &change.typed, &change.right})
+            std::erase(*part, percent_);
+    const auto& [left, typed, right] = change;
     if (typed.empty())
         return true;
-    const CAS::Text before = CAS::Text::fromTextHandle(change.textBefore.handle());
-    const std::u16string_view units = before.units();
-    const std::size_t start = UnitIndexOf(units, change.start);
-    const std::size_t end = std::max<std::size_t>(start, UnitIndexOf(units, change.end));
-    const std::u32string left = codePointsOf(units.substr(0, start));
-    const std::u32string right = codePointsOf(units.substr(end));
     // An edit begins with what the field shows, such as "$1,234.50". As long as that stands there,
     // the picture that wrote it tells whether the whole is a number.
     const bool isShownByPicture = std::ranges::none_of(alternatives_,
@@ -80,11 +92,30 @@ bool NumericInputFilter::accepts(const EditChangeRecord& change) const
     });
 }
 
+bool NumericInputFilter::keeps(const EditChangeRecord& record) const
+{
+    constexpr std::u32string_view marks = U".,-\u2212()";
+    const Change change(record);
+    const bool isWritten = std::ranges::all_of(change.typed, [&](char32_t c) {
+        return marks.find(c) != marks.npos
+            || std::ranges::any_of(alternatives_,
+                [&](const Symbols& symbols) { return c >= symbols.zero && c < symbols.zero + 10; });
+    });
+    // Digits beyond the limits stay out of what is still a number.
+    NumericInputFilter anyLength = *this;
+    anyLength.leadDigits_ = anyLength.fractionDigits_ = anyDigits;
+    return isWritten && !anyLength.acceptsWhole(change.left + change.typed + change.right);
+}
+
 bool NumericInputFilter::acceptsWhole(const CAS::Text& text) const
 {
-    const std::u32string whole = codePointsOf(text.units());
+    return acceptsWhole(codePointsOf(text.units()));
+}
+
+bool NumericInputFilter::acceptsWhole(std::u32string_view text) const
+{
     return std::ranges::any_of(
-        alternatives_, [&](const Symbols& symbols) { return isNumber(symbols, whole); });
+        alternatives_, [&](const Symbols& symbols) { return isNumber(symbols, text); });
 }
 
 bool NumericInputFilter::isWrittenWith(const Symbols& symbols, std::u32string_view text) const

@@ -18,9 +18,17 @@ public:
 
     // A change that only deletes always passes, or a wrong number could never be taken back.
     bool accepts(const EditChangeRecord& change) const;
+    // What it doesn't accept is let in with a beep all the same where it is a separator or a sign,
+    // or stands behind one: left out, it would join the digits around it, and "0,5" become 5.
+    bool keeps(const EditChangeRecord& change) const;
     bool acceptsWhole(const CAS::Text& text) const; // in an empty field
 
 private:
+    struct Change {
+        explicit Change(const EditChangeRecord& record);
+
+        std::u32string left, typed, right;
+    };
     struct Symbols {
         enum Negative { signBefore, signAfter, parentheses };
 
@@ -30,6 +38,7 @@ private:
         Negative negative;
         char32_t grouping = 0; // between thousands; 0 where none may stand
     };
+    bool acceptsWhole(std::u32string_view text) const;
     static Symbols symbolsOf(const xqLocaleFallbackList& locale);
     bool isWrittenWith(const Symbols& symbols, std::u32string_view text) const; // without grouping
     bool isNumber(const Symbols& symbols, std::u32string_view text) const;
@@ -38,5 +47,6 @@ private:
     std::int32_t leadDigits_ = anyDigits;
     std::int32_t fractionDigits_ = anyDigits;
     bool isInteger_ = false;
+    char32_t percent_ = 0; // where the field shows percentages
     std::vector<Symbols> alternatives_;
 };

@@ -107,7 +107,8 @@ bool WTextEditClient::willChange(EditChangeRecord& change)
         return false;
     if (numericFilter_ && !numericFilter_->accepts(change)) {
         PeluView.beep(0);
-        return false;
+        if (!numericFilter_->keeps(change))
+            return false;
     }
 
     FormsNotificationRecord record;

@@ -132,6 +132,20 @@ void readInto(XFAFieldImpl& field, const xqString& text, XFAPictureImpl* picture
     field.setRawValue(raw.isEmpty() ? text : raw);
 }
 
+// In its digits: a double would add some.
+xqString divideByHundred(std::string_view number)
+{
+    const bool isNegative = number.starts_with('-');
+    number.remove_prefix(isNegative);
+    const std::size_t point = std::min(number.find('.'), number.size());
+    std::string digits(number.substr(0, point));
+    digits.insert(0, digits.size() < 3 ? 3 - digits.size() : 0, '0');
+    digits.insert(digits.size() - 2, 1, '.');
+    if (point < number.size())
+        digits += number.substr(point + 1);
+    return xqString((isNegative ? "-" : "") + digits);
+}
+
 XFAScriptValue getNumericValue(XFAContentImpl& content, bool forcesNumber)
 {
     const xqString text = content.getValue();
@@ -181,12 +195,18 @@ bool storeBoolean(XFABooleanImpl& boolean, const xqString& text)
 
 }
 
-xqString ReadXFATypedNumber(XFAFieldImpl& field, const xqString& text)
+std::optional<xqString> ReadXFATypedNumber(XFAFieldImpl& field, const xqString& text)
 {
-    if (!isNumeric(&GetXFAValueContent(field)))
-        return {};
+    XFANodeImpl& content = GetXFAValueContent(field);
+    if (!isNumeric(&content))
+        return std::nullopt;
     const xqLocaleFallbackList locale = field.resolveLocale();
     xqString number = text;
+    XFAPictureImpl* const shown = peekFormatPicture(field);
+    const bool isPercentage
+        = shown && shown->getPattern().containsChar('%') && number.find(locale.getPercentSymbol());
+    if (isPercentage)
+        number.replaceAll(locale.getPercentSymbol(), "");
     for (const xqString& sign : {locale.getCurrencySymbol(), locale.getCurrencyCode()})
         if (!sign.isEmpty())
             number.replaceAll(sign, "");
@@ -194,7 +214,16 @@ xqString ReadXFATypedNumber(XFAFieldImpl& field, const xqString& text)
     // Some languages write a blank between groups, which is a special one in their patterns.
     if (const xqString group = locale.getGroupingSymbol(); group == "\u00A0" || group == "\u202F")
         number.replaceAll(" ", group);
-    return number.isEmpty() ? xqString() : readByLocale(field, number, View::edited);
+    if (number.isEmpty())
+        return xqString();
+    const xqString read = readByLocale(field, number, View::edited);
+    if (!read.isEmpty())
+        number = read;
+    std::int64_t whole = 0;
+    if (content.getTag() == XFATag::integer ? !number.toLong(whole)
+                                            : !std::isfinite(ParseEngineNumber(number, true)))
+        return xqString();
+    return isPercentage ? divideByHundred(number.view()) : number;
 }
 
 XFAScriptValue XFAFieldImpl::getRawValue()

@@ -2,9 +2,11 @@
 
 #include "forms/engine/base/xq_string.h"
 
+#include <optional>
+
 class XFAFieldImpl;
 
 // The canonical form of a number as the field's language writes it, with or without groups and a
-// currency sign, whatever pictures the field has. Empty for another text, and for a field of
-// another type.
-xqString ReadXFATypedNumber(XFAFieldImpl& field, const xqString& text);
+// currency sign, whatever pictures the field has. Empty for a text that isn't wholly a number of
+// the field; nothing for a field of another type.
+std::optional<xqString> ReadXFATypedNumber(XFAFieldImpl& field, const xqString& text);

@@ -239,11 +239,13 @@ bool piTextWidget::notifyTextWillChange(xqWidgetTextChange& change)
         EditChangeRecord record = DescribeWidgetTextChange(change);
         record.textBefore = OwnedText{NewASTextFromXQString(getText()).release()};
         if (!numericFilter->accepts(record)) {
-            // Nothing of it is left: what was selected stays, too.
             PeluView.beep(0);
-            change.clearText();
-            change.setSelectionChars(record.end, record.end);
-            return true;
+            if (!numericFilter->keeps(record)) {
+                // Nothing of it is left: what was selected stays, too.
+                change.clearText();
+                change.setSelectionChars(record.end, record.end);
+                return true;
+            }
         }
     }
     return xqTextWidget::notifyTextWillChange(change);
