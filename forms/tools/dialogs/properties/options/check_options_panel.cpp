@@ -5,8 +5,25 @@
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/tools/dialogs/properties/options/field_options.h"
 #include "forms/tools/dialogs/properties/options/selected_options.h"
+#include "forms/util/pdf/pdf_objects.h"
+
+#include <map>
 
 namespace {
+
+// Whether nobody has given the field a value of his own.
+bool showsDefaultState(CPDField& field)
+{
+    bool isDefault = true, isOff = true;
+    field.forEachWidget([&](CWidget& widget) {
+        if (auto* button = dynamic_cast<CChkBxBasedWidget*>(&widget)) {
+            const bool isOn = IsWidgetStateCurrentValue(*button);
+            isDefault &= isOn == IsWidgetStateDefaultValue(*button);
+            isOff &= !isOn;
+        }
+    });
+    return isDefault || (isOff && IsNull(field.getEntry("V"_atom)));
+}
 
 class CPropsOptionsCheckBasedWidget : public CFieldPropertyPanel {
 public:
@@ -46,9 +63,14 @@ private:
     {
         switch (id) {
         case "chec"_id:
-            return applyToButtons([on = isItemChecked(id)](CChkBxBasedWidget& button) {
+            return applyToButtons([on = isItemChecked(id), followers = std::map<CPDField*, bool>{}](
+                                      CChkBxBasedWidget& button) mutable {
+                CPDField* field = button.getField();
+                if (!followers.contains(field)) // before the first of its buttons changes it
+                    followers.emplace(field, showsDefaultState(*field));
+                const bool follows = followers.at(field);
                 button.setDefaultChecked(on);
-                if (on && !IsWidgetStateCurrentValue(button))
+                if (on && follows && !IsWidgetStateCurrentValue(button))
                     button.toggle();
             });
         case "expt"_id:

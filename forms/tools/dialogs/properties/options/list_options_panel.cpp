@@ -5,7 +5,7 @@
 #include "forms/tools/dialogs/properties/options/field_options.h"
 #include "forms/tools/dialogs/properties/options/selected_options.h"
 #include "forms/tools/dialogs/properties/scripts/value_checks.h"
-#include "pellumo/api/cos.h"
+#include "forms/util/pdf/pdf_objects.h"
 
 #include <numeric>
 #include <set>
@@ -31,7 +31,7 @@ constexpr FlagOption flagOptions[] = {
     {"comt"_id, &Options::commitOnSelChange, flagCommitOnSelChange},
 };
 
-// By their texts, then by their export values. The default item stays the default.
+// By their texts, then by their export values. What is chosen or the default stays so.
 void sortItems(ChoiceOptionList& list)
 {
     std::vector<std::pair<CAS::Text, CAS::Text>> keys;
@@ -43,10 +43,13 @@ void sortItems(ChoiceOptionList& list)
         const int byText = keys[a].first.compare(keys[b].first);
         return (byText ? byText : keys[a].second.compare(keys[b].second)) < 0;
     });
+    const std::set<std::uint32_t> selected{list.selected.begin(), list.selected.end()};
     ChoiceOptionList sorted;
     for (const std::int32_t index : order) {
         if (index == list.defaultIndex)
             sorted.defaultIndex = static_cast<std::int32_t>(sorted.options.size());
+        if (selected.contains(static_cast<std::uint32_t>(index)))
+            sorted.selected.push_back(static_cast<std::uint32_t>(sorted.options.size()));
         sorted.options.push_back(list.options[index]);
     }
     list = std::move(sorted);
@@ -58,11 +61,12 @@ std::vector<std::uint32_t> selectionOf(std::int32_t index)
                      : std::vector{static_cast<std::uint32_t>(index)};
 }
 
-// The field shows its default item afterwards.
-void writeItems(CChoiceBasedField& field, ChoiceOptionList list)
+// Whether nobody has given the field a value of his own.
+bool showsDefaultItem(CChoiceBasedField& field)
 {
-    list.selected = selectionOf(list.defaultIndex);
-    field.setOptionList(list);
+    const std::vector<FormString> values = field.getValueStrings(FormString::pdfText);
+    return IsNull(field.getEntry("V"_atom))
+        || (values.size() == 1 && values.front() == field.getDVText(FormString::pdfText));
 }
 
 class CPropsOptionsList : public CFieldPropertyPanel {
@@ -215,21 +219,25 @@ void CPropsOptionsList::applyToFields(
     reload();
 }
 
-// The edit gets the items as the tab shows them, with the default of each field.
+// The edit gets the items as the tab shows them, with the default and the choice of each field.
+// Only a choice whose item is gone gives way to the default.
 void CPropsOptionsList::editItems(const std::function<void(ChoiceOptionList&)>& edit)
 {
     applyToFields([&](CChoiceBasedField& field, const FieldGuard&) {
-        ChoiceOptionList list;
-        if (itemsAgree_)
-            list = field.buildOptionList(FormString::pdfText);
+        ChoiceOptionList list = field.buildOptionList(FormString::pdfText);
+        const bool follows = showsDefaultItem(field), hasChosen = !list.selected.empty();
         if (sorted_)
             sortItems(list);
-        if (list.options != shown_.options) // a script has changed them
+        if (list.options != shown_.options) { // the fields differ, or a script has changed them
             list = shown_;
+            list.selected = FindOptions(list.options, field.getValueStrings(FormString::pdfText));
+        }
         edit(list);
         if (sorted_)
             sortItems(list);
-        writeItems(field, std::move(list));
+        if (follows || (hasChosen && list.selected.empty()))
+            list.selected = selectionOf(list.defaultIndex);
+        field.setOptionList(list);
     });
 }
 
@@ -255,6 +263,9 @@ void CPropsOptionsList::deleteTypedItem()
         return;
     editItems([&](ChoiceOptionList& list) {
         list.options.erase(list.options.begin() + index);
+        std::erase(list.selected, static_cast<std::uint32_t>(index));
+        for (std::uint32_t& selected : list.selected)
+            selected -= selected > static_cast<std::uint32_t>(index);
         list.defaultIndex = std::min(std::max(list.defaultIndex - (index < list.defaultIndex), 0),
             static_cast<std::int32_t>(list.options.size()) - 1);
     });
@@ -269,6 +280,10 @@ void CPropsOptionsList::moveItem(std::int32_t step)
         std::swap(list.options[from], list.options[to]);
         if (list.defaultIndex == from || list.defaultIndex == to)
             list.defaultIndex = from + to - list.defaultIndex;
+        for (std::uint32_t& selected : list.selected)
+            if (const auto index = static_cast<std::int32_t>(selected);
+                index == from || index == to)
+                selected = static_cast<std::uint32_t>(from + to - index);
     });
 }
 
@@ -287,6 +302,7 @@ void CPropsOptionsList::takeDefault()
     const std::int32_t index = getSelectedListIndex(listItem);
     if (index != shown_.defaultIndex || widgets.size() > 1)
         applyToFields([&](CChoiceBasedField& field, const FieldGuard& guard) {
+            const bool follows = showsDefaultItem(field);
             std::vector<std::uint32_t> selection;
             if (index < 0) {
                 field.setDVKey(Cos.getNullObject());
@@ -295,7 +311,7 @@ void CPropsOptionsList::takeDefault()
                 selection = FindOptions(field.buildOptionList(FormString::pdfText).options, {key});
                 field.setDVText(key);
             }
-            if (guard)
+            if (guard && follows)
                 field.commitSelection(selection);
         });
     else
@@ -309,13 +325,17 @@ void CPropsOptionsList::applyFlagOption(const FlagOption& option)
         if (on && option.flag == flagSort) {
             ChoiceOptionList list = field.buildOptionList(FormString::pdfText);
             sortItems(list);
-            writeItems(field, std::move(list));
+            field.setOptionList(list);
         }
         if (guard)
             field.setFlags(
                 on != option.isInverted ? CPDField::addFlags : CPDField::clearFlags, option.flag);
-        if (guard)
-            field.resetToDefault(false);
+        // Where only one may be chosen now, the first stays.
+        if (guard && !(field.getFlags() & flagMultiSelect)
+            && field.getValueStrings(FormString::pdfText).size() > 1)
+            if (const auto selected = field.buildOptionList(FormString::pdfText).selected;
+                !selected.empty())
+                field.commitSelection({selected.front()});
     });
 }
 

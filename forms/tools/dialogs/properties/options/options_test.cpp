@@ -1,5 +1,6 @@
 #include "forms/tools/dialogs/properties/testing.h"
 
+#include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/host/preferences/preferences.h"
 #include "forms/tools/dialogs/properties/options/field_options.h"
 
@@ -125,6 +126,49 @@ TEST_F(PropertiesTest, ListsThatDifferAreSortedEachByItself)
         entry("a", {"Opt"}) + entry("a", {"DV"}) + entry("b", {"Opt"}), "[(y) (z)](z)[(1) (2)]");
     EXPECT_TRUE(undo());
     EXPECT_EQ(entry("a", {"Opt"}) + entry("b", {"Opt"}), "[(z) (y)][(2) (1)]");
+}
+
+TEST_F(PropertiesTest, AnAnswerStaysWhenTheItemsChange)
+{
+    showForm({widget("c", "/FT /Ch /Ff 131072 /Opt [(c) (a) (b)] /V (a)"),
+        widget("m", "/FT /Ch /Ff 2097152 /Opt [(z) (y) (x)] /V [(z) (x)] /I [0 2]"),
+        widget("typed", "/FT /Ch /Ff 393216 /Opt [(b) (a)] /V (own)")});
+    openTab("Options", {"c"});
+    set({{"list", "c"}});
+    EXPECT_EQ(entry("c", {"DV"}) + valueOf("c"), "(c)a");
+    click("down");
+    set({{"item", "d"}});
+    click("add");
+    set({{"item", "b"}});
+    click("del");
+    set({{"item", "a"}, {"valu", "1"}, {"sort", "on"}, {"spel", "off"}});
+    EXPECT_EQ(entry("c", {"Opt"}) + valueOf("c"), "[[(1) (a)] (c) (d)]1");
+    set({{"item", "a"}});
+    click("del");
+    EXPECT_EQ(valueOf("c"), "d");
+
+    openTab("Options", {"m"});
+    set({{"sort", "on"}});
+    EXPECT_EQ(entry("m", {"V"}), "[(x) (z)]");
+    set({{"mult", "off"}});
+    EXPECT_EQ(entry("m", {"V"}), "(x)");
+
+    openTab("Options", {"typed"});
+    set({{"sort", "on"}, {"item", "c"}});
+    click("add");
+    EXPECT_EQ(valueOf("typed"), "own");
+}
+
+TEST_F(PropertiesTest, AnotherDefaultButtonLeavesTheAnswer)
+{
+    openForm("../sample.pdf");
+    run("getField('colour').value = 'green'");
+    CPDField* field = find("colour");
+    for (std::uint32_t index = 0; index < 3; ++index)
+        static_cast<CChkBxBasedWidget*>(field->getWidget(index))->setDefaultChecked(false);
+    openTab("Options", {"colour"});
+    set({{"chec", "on"}});
+    EXPECT_EQ(run("getField('colour').value"), "green");
 }
 
 TEST_F(PropertiesTest, ABoxIsTurnedOnWithItsDefaultButNotOff)
