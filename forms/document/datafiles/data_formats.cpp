@@ -41,6 +41,17 @@ DataFormat kindOfXML(std::string_view xml)
     return has(xml, "<?xfa ") ? formatXDP : formatXML;
 }
 
+// Not every program begins its XFDF with an XML declaration.
+DataFormat kindOfElement(std::string_view xml)
+{
+    if (xml.starts_with("<?xml "))
+        return kindOfXML(xml);
+    constexpr std::string_view root = "<xfdf";
+    const bool isXFDF = xml.starts_with(root) && xml.size() > root.size()
+        && std::string_view{" \t\r\n>"}.find(xml[root.size()]) != xml.npos;
+    return isXFDF ? formatXFDF : formatUnknown;
+}
+
 bool isLocal(FileSystem fileSystem)
 {
     return fileSystem == PeluSupport.getDefaultFileSystem()
@@ -67,13 +78,11 @@ DataFormat SniffDataKind(std::string_view bytes)
         return formatPDF;
     if (fromFirst('P', text).starts_with("PK\3\4"))
         return formatPackage;
-    if (const std::string_view xml = fromFirst('<', text); xml.starts_with("<?xml "))
-        return kindOfXML(xml);
+    if (const DataFormat kind = kindOfElement(fromFirst('<', text)); kind != formatUnknown)
+        return kind;
     if (text.size() < 2)
         return formatUnknown;
-    const std::string wide = narrow(bytes);
-    const std::string_view xml = fromFirst('<', wide);
-    return xml.starts_with("<?xml ") ? kindOfXML(xml) : formatUnknown;
+    return kindOfElement(fromFirst('<', narrow(bytes)));
 }
 
 DataFormat SniffDataFile(const CAS::Path& path)

@@ -45,7 +45,8 @@ TEST(DataKinds, AreToldByTheFirstBytes)
     for (const auto& [bytes, kind] :
         std::vector<std::pair<std::string, DataFormat>>{{"junk %FDF-1.2", formatFDF},
             {"% %FDF-1.2", formatUnknown}, {"%PDF-1.7", formatPDF}, {"PK\3\4", formatPackage},
-            {"<?xml ?><xfdf >", formatXFDF}, {"<?xml ?><xfdf ><xdp:x", formatXDP},
+            {"<?xml ?><xfdf >", formatXFDF}, {"<xfdf xmlns=''>", formatXFDF},
+            {"<xfdfs>", formatUnknown}, {"<?xml ?><xfdf ><xdp:x", formatXDP},
             {"<?xml ?><?xfa ?>", formatXDP}, {"<?xml ?><a/>\0<xfdf "s, formatXML},
             {"<!-- --><?xml ?>", formatUnknown}, {"\xFE\xFF\0<\0?\0x\0m\0l\0 "s, formatXML},
             {"\xFF\xFE<\0?\0x\0m\0l\0 \0<\0x\0d\0p\0:\0"s, formatXDP},
