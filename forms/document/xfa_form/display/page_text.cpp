@@ -4,6 +4,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_output/base/content/automatic_fonts.h"
+#include "forms/document/xfa_output/base/content/ready_pieces.h"
 #include "forms/document/xfa_output/toq/fields/shown_list.h"
 #include "forms/engine/base/unicode.h"
 #include "forms/engine/graphics/clusters.h"
@@ -203,6 +204,8 @@ private:
                 handler.enterBox(box, corner, box->getCaptionOrigin());
                 box->drawCaption({.handler = handler, .origin = corner});
             }
+            if (box->hasRenderedContent())
+                reportReadyTexts(node, handler);
             const XFALayoutNode items = IsXFAListBox(PeekXFAWidget(formNode))
                 ? LayOutShownList(node, layout_).items
                 : nullptr;
@@ -216,6 +219,29 @@ private:
         }
         for (XFALayoutNodeImpl* child : node.children())
             visitLayoutNode(*child, handler);
+    }
+
+    // Texts that come with the template stand where their author's program had put them.
+    void reportReadyTexts(XFALayoutNodeImpl& node, PageTextHandler& handler)
+    {
+        XFANodeImpl& formNode = *node.getFormNode();
+        XFAFontService* const fonts = layout_.getLayoutEnv().getFontService();
+        const auto report = [&](const std::vector<XFAReadyPiece>& pieces) {
+            for (const XFAReadyPiece& piece : pieces) {
+                const xqMeasurePoint place = node.getAbsolutePosition() + piece.from;
+                handler.enterBox(node.getBoxModel(), place, {});
+                if (piece.font && !piece.text.isEmpty())
+                    handler.drawText(place, piece.text, piece.font, piece.look);
+            }
+        };
+        if (!formNode.peekElement(XFATag::renderAs)) {
+            report(ListXFACachedPieces(formNode, fonts));
+            return;
+        }
+        if (shouldReportCaption(formNode))
+            report(ListXFAReadyPieces(node, SVGGroup::caption, fonts));
+        if (shouldReportContent(formNode))
+            report(ListXFAReadyPieces(node, SVGGroup::content, fonts));
     }
 
     bool shouldReportCaption(XFANodeImpl& formNode) const

@@ -237,7 +237,7 @@ void DeviceDriver::drawLeafNode(
             drawWidgetBorder(node, origin);
         if (wantsCaption(node) && box && box->hasCaption()) {
             rotationReference_ = box->getCaptionOrigin();
-            if (formNode.isPropertySpecified(XFATag::renderAs))
+            if (box->hasRenderedContent())
                 drawRenderAs(BoxText::caption);
             else
                 drawStaticText(node, origin);

@@ -71,7 +71,7 @@ bool DeviceDriver::drawDrawNode(XFALayoutNodeImpl& node, const xqMeasurePoint& o
             drawImage();
     } else if (options_.drawTextMode != "formattedFragments"_xq) {
         drawBoxText(options_.drawTextMode, node, BoxText::value, false);
-    } else if (formNode.isPropertySpecified(XFATag::renderAs)) {
+    } else if (node.getBoxModel() && node.getBoxModel()->hasRenderedContent()) {
         drawRenderAs(BoxText::value);
     } else {
         PAStaticTextHandler handler(*this, formNode.getModel());
