@@ -40,4 +40,21 @@ for kind in --needs-rendering --dynamic; do
     [ "$(pages "$work/paper.pdf")" = 'Ready words other' ] || fail "on paper: $(pages "$work/paper.pdf")"
 done
 
+# A table repeats its header above the rows that are kept together, and its trailer below those that
+# stay.
+row()
+{
+    echo "<subform layout='row' ${3-}>${2-}$(text "$1")</subform>"
+}
+kept='<keep next="contentArea"/>'
+repeated='<occur min="0" max="-1"/>'
+rows=$(for i in 1 2 3 4 5 6 7 8 9 10 11; do row "r$i"; done)
+make table "<subform layout='table' columnWidths='170pt'><overflow leader='H' trailer='T'/>\
+$(row Head "$repeated" "name='H'")$(row Carried "$repeated" "name='T'")$rows$(row k1 "$kept")\
+$(row k2 "$kept")$(row k3)$(row last)</subform>" --dynamic
+expect 0 '' "$work/table.pdf" print "$work/paper.pdf"
+[ "$(pages "$work/paper.pdf")" \
+    = 'r1 r2 r3 r4 r5 r6 r7 r8 r9 r10 r11 Carried|Head k1 k2 k3 last' ] \
+    || fail "the table: $(pages "$work/paper.pdf")"
+
 finish

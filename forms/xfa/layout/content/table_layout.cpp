@@ -165,12 +165,15 @@ void XFATableLayout::placeItems(XFALayoutPageState& state)
 
 void XFATableLayout::placeRow(XFALayoutPageState& state, const XFALayoutNode& row, bool isForced)
 {
-    if (!isInsertingLeader() && !isInsertingTrailer())
+    // What is repeated while a row moves on is no link of the chain that moves with it.
+    const bool isOwnRow = !isInsertingLeader() && !isInsertingTrailer();
+    if (isOwnRow)
         beginChildOverflowScope(*row->getFormNode());
     if (!row->getParent())
         state.appendToTop(*row);
     placeLaidOut(state, row, isForced, false);
-    trackKeepChain(*row->getLastPiece());
+    if (isOwnRow)
+        trackKeepChain(*row->getLastPiece());
     hasForcedOverflow_ = false;
 }
 
