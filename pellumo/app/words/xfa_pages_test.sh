@@ -57,4 +57,11 @@ expect 0 '' "$work/table.pdf" print "$work/paper.pdf"
     = 'r1 r2 r3 r4 r5 r6 r7 r8 r9 r10 r11 Carried|Head k1 k2 k3 last' ] \
     || fail "the table: $(pages "$work/paper.pdf")"
 
+# Rows that no page holds together part where a page ends.
+rows=$(for i in 1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16; do row "k$i" "$kept"; done)
+make kept "<subform layout='table' columnWidths='170pt'>$rows</subform>" --dynamic
+expect 0 '' "$work/kept.pdf" print "$work/paper.pdf"
+[ "$(pages "$work/paper.pdf")" = 'k1 k2 k3 k4 k5 k6 k7 k8 k9 k10 k11 k12 k13 k14|k15 k16' ] \
+    || fail "the kept rows: $(pages "$work/paper.pdf")"
+
 finish

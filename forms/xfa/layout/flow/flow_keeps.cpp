@@ -85,6 +85,13 @@ bool XFAFlowLayout::shouldLeaveArea(
     if (next.hasRoom)
         return true;
     XFANodeImpl& formNode = *node.getFormNode();
+    // No content area holds all that are kept together: they part where this one ends. A row that
+    // sticks out a little is still read, and stays.
+    if (IsXFARow(formNode) && isChained(formNode) && overflow * 4 > node.getHeight()
+        && node.getHeight() + next.reserved - next.kept <= next.height) {
+        keepChain_.clear();
+        return true;
+    }
     if (!canSplit(formNode))
         return overflow >= node.getHeight() && next.kept == xqMeasurement();
     XFALayoutSplitter splitter(*this, getLayout());
