@@ -64,4 +64,19 @@ expect 0 '' "$work/kept.pdf" print "$work/paper.pdf"
 [ "$(pages "$work/paper.pdf")" = 'k1 k2 k3 k4 k5 k6 k7 k8 k9 k10 k11 k12 k13 k14|k15 k16' ] \
     || fail "the kept rows: $(pages "$work/paper.pdf")"
 
+# Written pages are tagged where the form wants that. Borders say nothing, and the language is that of
+# the form.
+config='<config xmlns="http://www.xfa.org/schema/xci/3.1/"><present><pdf><version>1.7</version>
+<scriptModel>none</scriptModel><tagged>1</tagged></pdf>
+<behaviorOverride>DisplayLangAndTabOrder:1</behaviorOverride></present></config>'
+make tagged "<subform layout='tb'><border><edge/></border>\
+$(text words)</subform>" --needs-rendering
+expect 0 '' "$work/tagged.pdf" save "$work/written.pdf"
+pdfinfo -struct-text "$work/written.pdf" 2>&1 | tr -s ' \n' ' ' \
+    | grep -q 'Document Part "Page 1" Sect Div P (block) "words"' || fail 'the pages are not tagged'
+qpdf --qdf --object-streams=disable "$work/written.pdf" "$work/plain.pdf"
+for entry in '/Lang (de-DE)' '/Tabs /S' '/Artifact *BMC' '/Marked true'; do
+    grep -aq "$entry" "$work/plain.pdf" || fail "the tagged file has no $entry"
+done
+
 finish

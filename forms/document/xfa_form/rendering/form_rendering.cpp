@@ -127,7 +127,8 @@ void XFAFormRendering::setupRendering()
     const XFAFormAnalysis& analysis = form_.getAnalysis();
     const XFAVersion version = chooseVersion(analysis, form_.getTemplateVersion());
     XFAConfigurationModelImpl* config = GetXFAConfigurationModel(appModel);
-    XFANodeImpl* common = config ? PeekXFAPath(config, {XFATag::present, XFATag::common}) : nullptr;
+    XFANodeImpl* present = config ? PeekXFAPath(config, {XFATag::present}) : nullptr;
+    XFANodeImpl* common = present ? PeekXFAPath(present, {XFATag::common}) : nullptr;
 
     LoadXFADeviceConfiguration(form_);
     XDCModelImpl* device = GetXDCModel(appModel);
@@ -165,7 +166,7 @@ void XFAFormRendering::setupRendering()
         options.barcodeResolver = state_->barcodes;
         options.document = form_.getDocument();
         options.targetVersion = version;
-        ReadXFAPageOptions(common, options);
+        ReadXFAPageOptions(present, options);
         options.isDynamic = analysis.needsDynamicRender;
         options.isInteractive = analysis.isInteractive;
         // Tags of pages that come and go with the data would be wrong most of the time.

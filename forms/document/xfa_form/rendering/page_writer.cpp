@@ -158,10 +158,10 @@ void XFAPageWriter::settle()
     form_.rendering().isEnabled = false;
 }
 
-void ReadXFAPageOptions(XFANodeImpl* common, RenderOptions& options)
+void ReadXFAPageOptions(XFANodeImpl* present, RenderOptions& options)
 {
     const auto textOf = [&](std::initializer_list<XFATag> path) {
-        XFANodeImpl* node = common ? PeekXFAPath(common, path) : nullptr;
+        XFANodeImpl* node = present ? PeekXFAPath(present, path) : nullptr;
         return node ? GetXFANodeText(*node) : xqString();
     };
     using enum XFATag;

@@ -30,5 +30,5 @@ private:
     bool isWriting_ = false;
 };
 
-// What "present.common" says of pages; it may be null.
-void ReadXFAPageOptions(XFANodeImpl* common, RenderOptions& options);
+// What "present" says of written pages; it may be null.
+void ReadXFAPageOptions(XFANodeImpl* present, RenderOptions& options);

@@ -25,7 +25,6 @@ void AFDriver::openDocument()
     const PageGrant grant(document);
     removeStructTree();
     layers.processDocumentLayers();
-    WriteDocLanguage(*this);
     WriteDisplayDocTitle(*this);
 }
 
@@ -66,6 +65,7 @@ HeldContent<ContentFont> AFDriver::createFont(const PDFFontRequest& request)
 void AFDriver::beginRenderPass()
 {
     forgetOpenObjects();
+    WriteDocLanguage(*this); // the form has none before its data are merged
     if (tags.isOn)
         beginStructTree();
 }

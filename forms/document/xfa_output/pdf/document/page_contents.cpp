@@ -32,6 +32,16 @@ Atom kindOf(XFANodeImpl& formNode)
     }
 }
 
+// Borders and fills say nothing: who has the page read to him doesn't hear of them.
+HeldContent<ContentElement> makeArtifact(ContentElement element)
+{
+    const HeldContent<PageContent> content{PDFEditWrite.newContent()};
+    PDFEditWrite.addContentElement(content.get(), lastElement, element);
+    HeldContent<ContentElement> artifact{PDFEditWrite.newContainer("Artifact"_atom, nullptr, true)};
+    PDFEditWrite.setContainerContent(artifact.get(), content.get());
+    return artifact;
+}
+
 }
 
 void PDFPageContents::place(ContentElement element, bool isLine)
@@ -42,7 +52,7 @@ void PDFPageContents::place(ContentElement element, bool isLine)
     else if (tags.isOn && driver_.object.isStaticButton && driver_.getTargetVersion() >= 165)
         tags.appendToStructContent(element, "Form");
     else
-        appendInLayer(element);
+        appendInLayer(tags.isOn ? makeArtifact(element).get() : element);
 }
 
 void PDFPageContents::append(ContentElement element)

@@ -71,10 +71,11 @@ void WriteDocLanguage(PDFRDriverBase& driver)
 {
     if (!hasDesignFlag(driver.getAppModel(), XFACompatibilityFlag::displayLangAndTabOrder))
         return;
-    const xqString language = getFormLanguage(*driver.getAppModel());
-    if (!language.isEmpty())
-        PutTextEntry(Cos.getDocRoot(driver.getCosDocument()), "Lang"_atom,
-            NewFormStringFromXQString(language));
+    const FormString language = NewFormStringFromXQString(getFormLanguage(*driver.getAppModel()));
+    const CosObj root = Cos.getDocRoot(driver.getCosDocument());
+    if (!language.isEmpty()
+        && FormString::fromCosObj(Cos.getDictEntry(root, "Lang"_atom)) != language)
+        PutTextEntry(root, "Lang"_atom, language);
 }
 
 void WriteDisplayDocTitle(PDFRDriverBase& driver)

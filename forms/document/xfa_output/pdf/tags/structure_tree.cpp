@@ -82,6 +82,9 @@ void PDFTagger::beginPageStructElement(XFALayoutNodeImpl& page, std::size_t numb
         return;
     page_ = &page;
     pageElement = elements_.make("Page"_atom);
+    // The keyboard goes through the page as it is read aloud.
+    Cos.putDictEntry(PDModel.getPageCosObj(driver_.getCurrentPage()), "Tabs"_atom,
+        Cos.newName(driver_.getCosDocument(), false, "S"_atom));
     const std::string title = "Page " + std::to_string(number);
     PDSWrite.setStructElementTitle(pageElement, reinterpret_cast<const std::uint8_t*>(title.data()),
         static_cast<std::int32_t>(title.size()));
