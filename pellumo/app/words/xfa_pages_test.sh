@@ -64,6 +64,11 @@ expect 0 '' "$work/kept.pdf" print "$work/paper.pdf"
 [ "$(pages "$work/paper.pdf")" = 'k1 k2 k3 k4 k5 k6 k7 k8 k9 k10 k11 k12 k13 k14|k15 k16' ] \
     || fail "the kept rows: $(pages "$work/paper.pdf")"
 
+# Alphabets that the form's own font lacks are shown in one that is installed.
+make bengali "$(text বাংলা)" --dynamic
+expect 0 '' "$work/bengali.pdf" print "$work/paper.pdf"
+pdffonts "$work/paper.pdf" | grep -q Bengali || fail "Bengali: $(pages "$work/paper.pdf")"
+
 # Written pages are tagged where the form wants that. Borders say nothing, and the language is that of
 # the form.
 config='<config xmlns="http://www.xfa.org/schema/xci/3.1/"><present><pdf><version>1.7</version>

@@ -148,6 +148,9 @@ xqFontItem* PeluFontService::resolveFontForText(const xqFontInfo& request, const
 {
     xqFontItem* item = xqFontService::resolveFontForText(
         withoutStyleWords(request), text, keepRequestedNames, useFirstCharacter, locale);
+    // The fonts that XFA names for a locale lack many alphabets. Else there would be a "?".
+    if (!item && xfaMode_ && text.countCodePoints() == 1)
+        item = anyInstalledFontWith(*this, text);
     if (!item && hasFlag(warnsOfMissingScripts))
         for (std::size_t position = 0; position < text.length();)
             CheckScript(ScriptForCharacter(text.nextCodePoint(position)));
