@@ -84,4 +84,16 @@ for entry in '/Lang (de-DE)' '/Tabs /S' '/Artifact *BMC' '/Marked true'; do
     grep -aq "$entry" "$work/plain.pdf" || fail "the tagged file has no $entry"
 done
 
+# A form that states no version of PDF is written, too, and its grey JPEG can be seen in any viewer.
+config='<config xmlns="http://www.xfa.org/schema/xci/3.1/"><present><pdf><interactive>1</interactive>
+</pdf></present></config>'
+picture=/9j/4AAQSkZJRgABAQAAAQABAAD/2wBDABALDA4MChAODQ4SERATGCgaGBYWGDEjJR0oOjM9PDkzODdASFxOQERXRTc4UG1\
+RV19iZ2hnPk1xeXBkeFxlZ2P/wAALCAAEAAQBAREA/8QAFAABAAAAAAAAAAAAAAAAAAAABf/EABoQAAAHAAAAAAAAAAAAAAAAAAACBAU\
+GEyP/2gAIAQEAAD8AaSRhroLgP//Z
+make grey "$(text words)<draw w='40pt' h='40pt'><value><image contentType='image/jpeg'>$picture</image>\
+</value></draw>" --needs-rendering
+expect 0 '' "$work/grey.pdf" save "$work/written.pdf"
+[ "$(pages "$work/written.pdf")" = words ] || fail "without a version: $(pages "$work/written.pdf")"
+pdfimages -list "$work/written.pdf" | grep -q ' gray .* jpeg ' || fail 'the grey picture has another space'
+
 finish

@@ -162,8 +162,10 @@ const XFAFormAnalysis& piDocumentContext::getAnalysis() const
         model = loadDesign(*storedXDP);
     }
     analysis_ = AnalyzeXFAAppModel(*model);
-    analysis_->catalogNeedsRendering
-        = document_ && ParseEngineNumber(analysis_->version) >= 1.6 && needsRendering(document_);
+    // Before 1.6 no form was written by its viewer. One that states no version is of 1.7.
+    const bool mayNeedRendering
+        = analysis_->version.isEmpty() || ParseEngineNumber(analysis_->version) >= 1.6;
+    analysis_->catalogNeedsRendering = document_ && mayNeedRendering && needsRendering(document_);
     return *analysis_;
 }
 

@@ -18,12 +18,19 @@ FixedMatrix matrixOfSize(std::int32_t width, std::int32_t height)
     return {IntToFixed(width), 0, 0, IntToFixed(height), 0, 0};
 }
 
+// A JPEG has no palette: that which comes with its pixels is a ramp of greys.
+bool hasPalette(const xqGfxImageData& image)
+{
+    return image.colourModel == Model::indexed && !IsJPEG(image);
+}
+
 HeldContent<ContentColorSpace> newColorSpace(const xqGfxImageData& image)
 {
-    const bool isGray = image.colourModel == Model::bilevel || image.colourModel == Model::gray;
+    const bool isGray = image.colourModel == Model::bilevel || image.colourModel == Model::gray
+        || (image.colourModel == Model::indexed && IsJPEG(image));
     HeldContent<ContentColorSpace> base{
         PDFEditWrite.newColorSpace(isGray ? "DeviceGray"_atom : "DeviceRGB"_atom)};
-    if (image.colourModel != Model::indexed)
+    if (!hasPalette(image))
         return base;
     // A colour for each value that a pixel may have: readers refuse a table that is too short.
     const std::int32_t count
@@ -85,7 +92,7 @@ CosObj NewImageXObject(CosDoc document, const xqGfxImageData& image)
 {
     const bool isJPEG = IsJPEG(image);
     const std::string data = isJPEG ? image.raw : GetPackedPixels(image);
-    const bool isIndexed = image.colourModel == Model::indexed;
+    const bool isIndexed = hasPalette(image);
     if (data.empty() || image.colourModel == Model::none || image.colourModel == Model::eps
         || (isIndexed && image.palette.empty()))
         return Cos.getNullObject();
