@@ -3,12 +3,15 @@
 #include "pellumo/fonts/engine/engine_font.h"
 #include "pellumo/fonts/engine/interfaces.h"
 
+#include <array>
 #include <cmath>
+#include <memory>
 #include <span>
 #include <unordered_map>
 
 #include <ft2build.h>
 #include FT_FREETYPE_H
+#include <openssl/sha.h>
 #include <unicode/utf8.h>
 
 namespace pellumo::graphics {
@@ -32,6 +35,23 @@ struct InkPainter::Font {
         return known->second;
     }
 };
+
+namespace {
+
+// Equal for equal pictures.
+using PictureId = std::array<unsigned char, SHA256_DIGEST_LENGTH>;
+PictureId idOf(const PictureRecord& picture)
+{
+    PictureId id;
+    SHA256(reinterpret_cast<const unsigned char*>(picture.pixels.data()),
+        picture.pixels.size() * sizeof(std::uint32_t), id.data());
+    // The same pixels in rows of another length are another picture.
+    for (std::size_t i = 0; i < sizeof picture.width; ++i)
+        id[i] ^= static_cast<unsigned char>(picture.width >> (8 * i));
+    return id;
+}
+
+}
 
 InkPainter::InkPainter(InkDevice device)
     : PaintingLibrary(paintingLibrary())
@@ -178,6 +198,15 @@ void InkPainter::paintPicture(const Ink& ink)
     cairo_surface_t* const surface = cairo_image_surface_create_for_data(
         reinterpret_cast<unsigned char*>(const_cast<std::uint32_t*>(picture.pixels.data())),
         CAIRO_FORMAT_ARGB32, picture.width, picture.height, picture.width * 4);
+    if (device_ == InkDevice::paper) {
+        // Each page has its own copy of a letterhead; the file needs one.
+        auto id = std::make_unique<PictureId>(idOf(picture));
+        if (cairo_surface_set_mime_data(
+                surface, CAIRO_MIME_TYPE_UNIQUE_ID, id->data(), id->size(),
+                [](void* data) { delete static_cast<PictureId*>(data); }, id.get())
+            == CAIRO_STATUS_SUCCESS)
+            id.release();
+    }
     cairo_pattern_t* const pattern = cairo_pattern_create_for_surface(surface);
     cairo_surface_destroy(surface);
     if (device_ == InkDevice::screen)

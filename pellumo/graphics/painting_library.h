@@ -24,7 +24,8 @@ namespace pellumo::graphics {
     F(cairo_set_line_width) F(cairo_set_matrix) F(cairo_set_operator) F(cairo_set_source) \
     F(cairo_set_source_rgb) F(cairo_show_glyphs) F(cairo_show_page) F(cairo_show_text) \
     F(cairo_show_text_glyphs) \
-    F(cairo_stroke) F(cairo_surface_destroy) F(cairo_surface_finish) F(cairo_surface_status) F(cairo_surface_write_to_png_stream) F(cairo_transform) \
+    F(cairo_stroke) F(cairo_surface_destroy) F(cairo_surface_finish) F(cairo_surface_set_mime_data) \
+    F(cairo_surface_status) F(cairo_surface_write_to_png_stream) F(cairo_transform) \
     F(cairo_translate) \
     F(g_bytes_new) F(g_bytes_unref) F(g_free) F(g_object_unref) F(poppler_document_get_n_pages) \
     F(poppler_document_get_page) F(poppler_document_new_from_bytes) F(poppler_page_get_size) \

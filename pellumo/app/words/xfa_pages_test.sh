@@ -84,6 +84,15 @@ for entry in '/Lang (de-DE)' '/Tabs /S' '/Artifact *BMC' '/Marked true'; do
     grep -aq "$entry" "$work/plain.pdf" || fail "the tagged file has no $entry"
 done
 
+# A letterhead is in the printed file once, and not for each page.
+config=
+picture=iVBORw0KGgoAAAANSUhEUgAAAAIAAAABCAIAAAB7QOjdAAAADUlEQVR4nGP4zwAE/wEHAAH/4iOeWQAAAABJRU5ErkJggg==
+head="<draw w='40pt' h='270pt'><value><image contentType='image/png'>$picture</image></value></draw>"
+make letter "$head$head$head" --dynamic
+expect 0 '' "$work/letter.pdf" print "$work/paper.pdf"
+[ "$(pdfimages -list "$work/paper.pdf" | awk 'NR > 2 { print $11 }' | sort -u | wc -l)" = 1 ] \
+    || fail "the pictures: $(pdfimages -list "$work/paper.pdf")"
+
 # A form that states no version of PDF is written, too, and its grey JPEG can be seen in any viewer.
 config='<config xmlns="http://www.xfa.org/schema/xci/3.1/"><present><pdf><interactive>1</interactive>
 </pdf></present></config>'
