@@ -69,6 +69,29 @@ make bengali "$(text বাংলা)" --dynamic
 expect 0 '' "$work/bengali.pdf" print "$work/paper.pdf"
 pdffonts "$work/paper.pdf" | grep -q Bengali || fail "Bengali: $(pages "$work/paper.pdf")"
 
+# shows NAME CONTENT: a picture of the window with that live form.
+shows()
+{
+    make "$1" "$2" --dynamic
+    expect 0 '' "$work/$1.pdf" picture "$work/$1.png"
+}
+
+# The chosen item of a list stands out, whatever the case of its letters.
+for value in f F other; do
+    shows "$value" "<field w='90pt' h='40pt'><ui><choiceList open='always'/></ui>$font\
+<items><text>m</text><text>f</text></items><value><text>$value</text></value></field>"
+done
+cmp -s "$work/f.png" "$work/F.png" || fail 'F is not the item f'
+cmp -s "$work/f.png" "$work/other.png" && fail 'no item stands out'
+
+# A field tells that it has more text than can be seen.
+blanks=$(printf '\302\240%.0s' {1..60})
+for value in short "short$blanks.more"; do
+    shows "${value#*.}" "<field w='60pt' h='16pt'><ui><textEdit/></ui>$font<value><text>$value</text>\
+</value></field>"
+done
+cmp -s "$work/short.png" "$work/more.png" && fail 'nothing tells of the hidden text'
+
 # Written pages are tagged where the form wants that. Borders say nothing, and the language is that of
 # the form.
 config='<config xmlns="http://www.xfa.org/schema/xci/3.1/"><present><pdf><version>1.7</version>

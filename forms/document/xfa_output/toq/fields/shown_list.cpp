@@ -2,24 +2,44 @@
 
 #include "forms/engine/text/layout/display.h"
 #include "forms/engine/widgets/editing/auto_font_size.h"
+#include "forms/xfa/dom/kinds/generic_node.h"
 #include "forms/xfa/dom/model/model.h"
 #include "forms/xfa/form/nodes/proto_copy.h"
 #include "forms/xfa/layout/box/content_box.h"
 #include "forms/xfa/layout/choice_font_size.h"
 #include "forms/xfa/layout/environment/layout_env.h"
 #include "forms/xfa/layout/pass/layout_pass.h"
+#include "forms/xfa/template/content/ex_data.h"
+#include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/queries/widget_queries.h"
+#include "pellumo/api/ascii.h"
+
+#include <unordered_map>
 
 namespace {
+
+std::vector<xqString> getSelectedValues(XFAFieldImpl& field)
+{
+    if (auto* const several = castObject<XFAExDataImpl>(PeekXFAValueContent(field)))
+        return several->getValues();
+    return {field.getRawValueText()};
+}
 
 // By the texts that are saved, whatever the case of their letters; in the order of the values.
 std::vector<std::size_t> findSelectedItems(XFAFieldImpl& field)
 {
+    std::unordered_map<std::string, std::vector<std::size_t>> places;
+    std::size_t place = 0;
+    if (const auto items = field.getItemLists(XFAFieldImpl::Items::peek).save)
+        for (XFANodeImpl* item : items->children())
+            places[toASCIILower(GetXFANodeText(*item).view())].push_back(place++);
     std::vector<std::size_t> selected;
-    for (std::int32_t index = 0, count = field.getItemCount(); index < count; ++index)
-        if (field.getItemState(index))
-            selected.push_back(static_cast<std::size_t>(index));
+    for (const xqString& value : getSelectedValues(field)) {
+        const auto found = places.find(toASCIILower(value.view()));
+        if (!value.isEmpty() && found != places.end())
+            selected.insert(selected.end(), found->second.begin(), found->second.end());
+    }
     return selected;
 }
 
