@@ -45,6 +45,7 @@ void piXFADisplay::attachToPageViews(const RenderOptions& options, XFATemplateRe
     const auto newDriver = [&](TOQTarget target) {
         auto driver = std::make_unique<TOQDriver>(options, appModel, messenger, resolver);
         driver->target = target;
+        driver->isInteractive = options.isInteractive;
         driver->mayFillIn = [this] {
             const PDDoc document = form_.getDocument();
             return document && CanFillInForm(document, PeluView.findViewDoc(document));
