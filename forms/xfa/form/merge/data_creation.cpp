@@ -3,10 +3,12 @@
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
+#include "forms/xfa/dom/som/steps.h"
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/security/xenc/encrypted_data_node.h"
 #include "forms/xfa/template/properties/bindings.h"
+#include "pellumo/api/ascii.h"
 
 namespace {
 
@@ -34,6 +36,57 @@ XFANodeImpl* dataOf(const XFADataBinding& binding)
     return binding.getBoundData() ? binding.getBoundData() : binding.getEncryptedBinding();
 }
 
+// Also on the way to what the reference names.
+void openEmptyElements(XFANodeImpl& base, const xqString& reference, bool wantsGroup)
+{
+    const auto open = [&](const xqString& path) {
+        const std::vector<XFANode> found = ResolveBindingData(base, path);
+        if (found.size() == 1)
+            OpenEmptyElement(*found[0]);
+    };
+    std::size_t from = 0;
+    while (const auto dot = FindNextSOMStep(reference.view(), from)) {
+        const xqString path = reference.substring(0, *dot);
+        if (HasMultiNodeStep(path))
+            return;
+        if (from > 0)
+            open(path);
+        from = *dot + 1;
+    }
+    if (wantsGroup && !HasMultiNodeStep(reference))
+        open(reference);
+}
+
+struct Comparison {
+    xqString name, value;
+};
+
+// Of a condition such as `type == "home"`: what it compares with a constant.
+std::optional<Comparison> readComparison(std::string_view condition)
+{
+    const auto trim = [](std::string_view text) {
+        const std::size_t begin = text.find_first_not_of(' ');
+        return begin == text.npos ? std::string_view()
+                                  : text.substr(begin, text.find_last_not_of(' ') + 1 - begin);
+    };
+    const std::size_t sign = condition.find("==");
+    if (sign == condition.npos)
+        return std::nullopt;
+    std::string_view name = trim(condition.substr(0, sign));
+    std::string_view value = trim(condition.substr(sign + 2));
+    if (name.starts_with("$."))
+        name.remove_prefix(2);
+    const bool isName = !name.empty() && !isASCIIDigit(name[0])
+        && std::ranges::all_of(
+            name, [](char c) { return c == '_' || (c & 0x80) || isASCIILetterOrDigit(c); });
+    const bool isText = value.size() >= 2 && value.front() == '"'
+        && value.find('"', 1) == value.size() - 1 && value.find('\\') == value.npos;
+    const bool isNumber = !value.empty() && value.find_first_not_of("0123456789") == value.npos;
+    if (!isName || (!isText && !isNumber))
+        return std::nullopt;
+    return Comparison{xqString(name), xqString(isText ? value.substr(1, value.size() - 2) : value)};
+}
+
 // The data follows the order of the form.
 void moveIntoParent(XFANodeImpl& node, XFANodeImpl& data, XFANodeImpl& parent)
 {
@@ -47,6 +100,13 @@ void moveIntoParent(XFANodeImpl& node, XFANodeImpl& data, XFANodeImpl& parent)
         parent.appendChild(data);
 }
 
+}
+
+XFANode OpenEmptyElement(XFANodeImpl& data)
+{
+    return CanBecomeSelection(data)
+        ? XFANode(ConvertDataNodeKind(static_cast<XFADataNodeImpl&>(data)).get())
+        : XFANode(&data);
 }
 
 bool IsBoundAsWhole(XFANodeImpl& container)
@@ -109,6 +169,11 @@ XFANode XFAFormMerge::createDataNamedLike(XFANodeImpl& node, XFANodeImpl* parent
     if (parent && !IsGlobalBindable(node))
         if (XFANode empty = takeEmptyElement(*parent, node.getName()))
             return empty;
+    // The group may have been opened for the container around this one, with attributes in it.
+    if (XFANodeImpl* design
+        = consumesData_ && parent && IsGlobalBindable(node) ? GetXFATemplateNode(node) : nullptr)
+        if (XFANodeImpl* free = findFreeChild(*design, *parent, node.getName()))
+            return free;
     try {
         const XFANode data
             = data_->createNode(IsGlobalBindable(node) ? XFATag::dataValue : XFATag::dataGroup,
@@ -163,7 +228,7 @@ XFANode XFAFormMerge::createBindingData(XFANodeImpl& node, XFANodeImpl* parent, 
     const std::uint64_t changes = XFATreeImpl::getChangeCount();
     const XFANode data = match == XFAMatch::global ? createGlobalData(node)
         : isByName && !hasDescription_             ? createDataNamedLike(node, parent)
-                                                   : resolveDataRef(node, reference, parent);
+                                                   : resolveOrReport(node, reference, parent);
     if (data && !IsDataMatch(node, *data)) {
         const xqExFull error = MakeXFAError(
             XFAError::wrongDataKind, {reference, node.getName().view(), data->getName().view()});
@@ -178,12 +243,61 @@ XFANode XFAFormMerge::createBindingData(XFANodeImpl& node, XFANodeImpl* parent, 
     return data;
 }
 
+// A reference that can't be followed costs its own container the data.
+XFANode XFAFormMerge::resolveOrReport(
+    XFANodeImpl& node, const xqString& reference, XFANodeImpl* base)
+try {
+    return resolveDataRef(node, reference, base);
+} catch (const xqExFull& cause) {
+    if (cause.getFirstMessageId() != XFAError::malformedExpression)
+        throw;
+    if (malformed_.insert(GetXFATemplateNode(node)).second)
+        form_.addError(MakeXFAError(XFAError::notApplicable,
+            {reference, node.getSOMExpression(&form_), cause.getMessageText()}, xfaWarning));
+    return nullptr;
+}
+
+// The record that the condition asks for, so that it finds what is filled in when the form is
+// opened again.
+XFANode XFAFormMerge::makeDataForCondition(
+    XFANodeImpl& node, XFANodeImpl& base, const xqString& reference)
+{
+    const std::size_t condition = FindCondition(reference.view());
+    const auto end = FindNextSOMStep(reference.view(), condition + 1);
+    if (!end || FindCondition(reference.view().substr(*end)) != std::string_view::npos)
+        return nullptr;
+    const auto asked = readComparison(reference.view().substr(condition + 2, *end - condition - 3));
+    if (!asked)
+        return nullptr;
+
+    const DescribedDataMaker::AsDefaults asDefaults{!createsData_};
+    const std::vector<XFANode> matches = ResolveBindingData(base, reference.substring(0, *end));
+    XFANode record = matches.empty() ? nullptr : matches.front();
+    if (!record) {
+        const xqString path = reference.substring(0, condition);
+        const std::size_t count = ResolveBindingData(base, xqString(path).append("[*]")).size();
+        record = ResolveDataReference(base,
+            xqString(path).appendChar('[').append(std::to_string(count)).appendChar(']'), false,
+            asDefaults);
+        const XFANode value = record
+            ? ResolveDataReference(*record, xqString("$.").append(asked->name), true, asDefaults)
+            : nullptr;
+        auto* plain = castObject<XFADataValueImpl>(value.get());
+        if (!plain)
+            return nullptr;
+        plain->setValue(asked->value);
+    }
+    return ResolveDataReference(*record, xqString("$").append(reference.view().substr(*end)),
+        IsGlobalBindable(node), asDefaults);
+}
+
 XFANode XFAFormMerge::resolveDataRef(XFANodeImpl& node, xqString reference, XFANodeImpl* base)
 {
     if (reference.isEmpty() || (!base && !consumesData_ && !IsAbsoluteDataReference(reference)))
         return nullptr;
     if (!base)
         base = record_.get();
+    openEmptyElements(*base, reference, !IsGlobalBindable(node));
     const bool isMultiple = HasMultiNodeStep(reference);
     if (consumesData_ || !isMultiple) {
         Candidates found = findByReference(*base, reference);
@@ -197,10 +311,12 @@ XFANode XFAFormMerge::resolveDataRef(XFANodeImpl& node, xqString reference, XFAN
             return free;
     }
 
-    if (const std::size_t predicate
-        = std::min(reference.view().find(".["), reference.view().find(".("));
-        predicate != std::string_view::npos)
-        reference = reference.substring(0, predicate).append("[*]");
+    if (const std::size_t condition = FindCondition(reference.view());
+        condition != std::string_view::npos) {
+        if (XFANode asked = makeDataForCondition(node, *base, reference))
+            return asked;
+        reference = reference.substring(0, condition).append("[*]");
+    }
     const XFANode data = ResolveDataReference(
         *base, reference, IsGlobalBindable(node), DescribedDataMaker::AsDefaults{!createsData_});
     if (XFADataNodeImpl* plain = XFADataNodeImpl::of(data.get());

@@ -1,4 +1,8 @@
+#include "forms/engine/base/at_end.h"
 #include "forms/xfa/data/nodes/data_value.h"
+#include "forms/xfa/data/nodes/data_xml.h"
+#include "forms/xfa/dom/script/script_handler.h"
+#include "forms/xfa/dom/som/steps.h"
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/security/xenc/encrypted_data_node.h"
@@ -19,6 +23,8 @@ bool isData(XFANodeImpl* node)
 // group that is made for it.
 bool isMatchByName(XFANodeImpl& design, XFANodeImpl& data)
 {
+    if (design.getTag() == XFATag::subform && HasAttributesAlone(data))
+        return true;
     return IsDataMatch(design, data)
         && (design.getTag() != XFATag::field || data.getTag() != XFATag::dataValue
             || CanBecomeSelection(data) || !IsMultiSelectField(design));
@@ -41,6 +47,44 @@ std::vector<XFANode> resolveData(XFANodeImpl& base, const xqString& reference, b
             ->snapshot())
         if (auto* node = castObject<XFANodeImpl>(tree.get()); isData(node))
             found.emplace_back(node);
+    return found;
+}
+
+// A record in which the condition fails, since it lacks what that reads, doesn't match.
+std::vector<XFANode> resolveInEachRecord(XFANodeImpl& base, const xqString& reference)
+{
+    const std::size_t condition = FindCondition(reference.view());
+    const auto end = FindNextSOMStep(reference.view(), condition + 1);
+    const auto step = ParseSOMStep(
+        xqString("record")
+            .append(reference.substring(condition, end.value_or(reference.length()) - condition))
+            .view());
+    const XFAAppModel appModel = base.getAppModel();
+    if (!step || !step->predicateLanguage || !appModel)
+        return {};
+    const bool closes = !appModel->isAccessDenied();
+    const AtEnd open([&] {
+        if (closes)
+            appModel->setAccessDenied(false);
+    });
+    if (closes)
+        appModel->setAccessDenied(true); // a condition changes nothing
+
+    std::vector<XFANode> found;
+    for (const XFANode& record :
+        resolveData(base, reference.substring(0, condition).append("[*]"), nullptr)) {
+        const XFAScriptValue verdict = record->evaluateScript(step->predicate,
+            xqString(step->predicateLanguage), XFAActivityCode::predicate, XFAReport::no);
+        if (verdict.isError() || !verdict.isTrue())
+            continue;
+        if (!end) {
+            found.push_back(record);
+            continue;
+        }
+        const std::vector<XFANode> matches
+            = ResolveBindingData(*record, xqString("$").append(reference.view().substr(*end)));
+        found.insert(found.end(), matches.begin(), matches.end());
+    }
     return found;
 }
 
@@ -83,6 +127,17 @@ bool CanBecomeSelection(XFANodeImpl& node)
         && !data->isBound() && data->formNodes.empty() && !data->getDescription();
 }
 
+bool HasAttributesAlone(XFANodeImpl& node)
+{
+    if (!CanBecomeSelection(node)
+        || FindDataAttribute(static_cast<XFADataNodeImpl&>(node).getXMLElement(), "dataNode"_xa))
+        return false;
+    return std::ranges::any_of(node.children(), [](XFANodeImpl* child) {
+        const auto* value = castObject<XFADataValueImpl>(child);
+        return value && value->isMetadata();
+    });
+}
+
 bool IsGlobalBindable(XFANodeImpl& container)
 {
     return container.getTag() == XFATag::exclGroup
@@ -95,9 +150,26 @@ bool HasMultiNodeStep(std::string_view reference)
         [&](const char* step) { return reference.find(step) != reference.npos; });
 }
 
+std::size_t FindCondition(std::string_view reference)
+{
+    return std::min(reference.find(".["), reference.find(".("));
+}
+
 std::vector<XFANode> ResolveBindingData(XFANodeImpl& base, const xqString& reference)
 {
-    return resolveData(base, reference, nullptr);
+    const XFAModel model(&base.requireModel());
+    const std::size_t errorsBefore = model->getErrorCount();
+    try {
+        return resolveData(base, reference, nullptr);
+    } catch (const xqExFull&) {
+        const std::size_t condition = FindCondition(reference.view());
+        if (condition == std::string_view::npos
+            || reference.view().find_first_of("])", condition) == std::string_view::npos)
+            throw;
+        while (model->getErrorCount() > errorsBefore)
+            model->removeLastError();
+    }
+    return resolveInEachRecord(base, reference);
 }
 
 XFABindReference GetBindRef(XFANodeImpl& node, const xqString& connection)
@@ -199,8 +271,12 @@ XFAFormMerge::MatchRecord& XFAFormMerge::getMatchRecord(XFANodeImpl& design, Con
         XFANodeImpl* base = reference.isOfConnection ? context.scope : context.data;
         if (!base && (isAbsolute || !consumesData_))
             base = record_.get();
-        if (base)
-            record.first = findByReference(*base, reference.text);
+        try {
+            if (base)
+                record.first = findByReference(*base, reference.text);
+        } catch (const xqExFull&) {
+            // What is malformed is told when the container gets no data by it.
+        }
         record.isMultiple = HasMultiNodeStep(reference.text);
         if ((record.isConnectionScoped = reference.isOfConnection))
             record.ordinary = findByName(record, context.data);
@@ -264,7 +340,24 @@ XFANodeImpl* XFAFormMerge::findFreeChild(XFANodeImpl& design, XFANodeImpl& paren
         cursor = {cursor.occurrence + 1, child};
     if (cursor.occurrence > fewNamesakes)
         cursors_[{&parent, &design}] = cursor;
-    return child;
+    return child || cursor.occurrence > fewNamesakes ? child
+                                                     : findRepeatedValue(design, parent, name);
+}
+
+// A reference only repeats what belongs to the container of that name, which may come after it.
+XFANodeImpl* XFAFormMerge::findRepeatedValue(XFANodeImpl& design, XFANodeImpl& parent, xqAtom name)
+{
+    if (name != design.getName() || !IsByName(getBindMatch(design))
+        || (design.getTag() == XFATag::subform && getOccurValue(design, XFATag::max) != 1))
+        return nullptr;
+    const auto isRepeating
+        = [&](XFANodeImpl* node) { return getBindMatch(*node) == XFAMatch::dataRef; };
+    for (std::size_t i = 0; XFANodeImpl* child = parent.getChildByName(name, i); ++i)
+        if (const XFADataNodeImpl* data = XFADataNodeImpl::of(child); data
+            && !data->formNodes.empty() && IsDataMatch(design, *child)
+            && std::ranges::all_of(data->formNodes, isRepeating))
+            return child;
+    return nullptr;
 }
 
 XFANodeImpl* XFAFormMerge::findAttributeDataValue(XFANodeImpl& design, XFANodeImpl& parent)

@@ -83,7 +83,7 @@ void XFAFormMerge::forgetMatches()
     connection_ = {};
     // Clearing would keep the buckets of the first merge, and wipe them for every new row.
     const auto renew = [](auto&... tables) { ((tables = std::decay_t<decltype(tables)>()), ...); };
-    renew(records_, pending_, answered_, missingGlobals_, matched_);
+    renew(records_, pending_, answered_, missingGlobals_, malformed_, matched_);
 }
 
 void XFAFormMerge::reset()

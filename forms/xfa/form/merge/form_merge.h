@@ -150,6 +150,7 @@ private:
     void dropChildMatchRecords(XFANodeImpl& design);
     void forgetStaleSearches();
     XFANodeImpl* findFreeChild(XFANodeImpl& design, XFANodeImpl& parent, xqAtom name);
+    XFANodeImpl* findRepeatedValue(XFANodeImpl& design, XFANodeImpl& parent, xqAtom name);
     XFANodeImpl* findAttributeDataValue(XFANodeImpl& design, XFANodeImpl& parent);
     XFANodeImpl* findGlobalData(XFANodeImpl& node);
     struct Search {
@@ -171,6 +172,8 @@ private:
     XFANode createDataNamedLike(XFANodeImpl& node, XFANodeImpl* parent);
     xqString makeReference(XFANodeImpl& node, XFAMatch match) const;
     XFANode resolveDataRef(XFANodeImpl& node, xqString reference, XFANodeImpl* base);
+    XFANode makeDataForCondition(XFANodeImpl& node, XFANodeImpl& base, const xqString& reference);
+    XFANode resolveOrReport(XFANodeImpl& node, const xqString& reference, XFANodeImpl* base);
     XFANode createGlobalData(XFANodeImpl& node);
     void completeOnceBindings(XFANodeImpl& node, XFANodeImpl* dataParent);
     void completePendingBindings();
@@ -199,6 +202,7 @@ private:
     std::vector<XFANode> pending_;
     std::unordered_set<const XFANodeImpl*> answered_; // have their value from the connection
     std::unordered_set<const XFANodeImpl*> missingGlobals_;
+    std::unordered_set<const XFANodeImpl*> malformed_; // whose reference has been reported
     std::unordered_set<NodePair, PairHash> matched_; // where nothing is consumed
 
     struct Global {
@@ -230,11 +234,16 @@ inline bool IsByName(XFAMatch match)
 bool IsDataMatch(XFANodeImpl& container, XFANodeImpl& data);
 // An empty selection from elsewhere doesn't say that it is a group.
 bool CanBecomeSelection(XFANodeImpl& data);
+// Such an element is read as a value, and is a group where a subform asks for it.
+bool HasAttributesAlone(XFANodeImpl& data);
+// The group in place of a value that can become one; else the data itself.
+XFANode OpenEmptyElement(XFANodeImpl& data);
 // Whether the data of the container is a value, not a group.
 bool IsGlobalBindable(XFANodeImpl& container);
 // An exclusion group whose members have no data of their own.
 bool IsBoundAsWhole(XFANodeImpl& container);
 bool HasMultiNodeStep(std::string_view reference);
+std::size_t FindCondition(std::string_view reference); // the dot before the first; else npos
 // The data that the reference names, and nothing of other packets.
 std::vector<XFANode> ResolveBindingData(XFANodeImpl& base, const xqString& reference);
 

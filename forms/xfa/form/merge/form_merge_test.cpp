@@ -133,7 +133,6 @@ TEST_F(XFAMerge, BadFormsEndWithAMessageAndMergeAgain)
     for (const auto& [content, message] :
         {std::pair{global + fieldOf("g"), XFAError::globalBindingExpected},
             {fieldOf("a", boundTo("$.S")), XFAError::wrongDataKind},
-            {fieldOf("a", boundTo("$.[")), XFAError::malformedExpression},
             {fieldOf("a", "<bind><picture>9</picture></bind>")
                     + fieldOf("b", "<bind ref='$.a'><picture>A</picture></bind>"),
                 XFAError::secondPictureClause}}) {
@@ -150,6 +149,55 @@ TEST_F(XFAMerge, BadFormsEndWithAMessageAndMergeAgain)
     EXPECT_EQ(odd.data(), "(a=)");
     EXPECT_EQ(odd.takeErrors().size(), 1);
     EXPECT_FALSE(odd.model().createNode(XFATag::field));
+}
+
+// What is filled in must be there when the data is merged again.
+TEST_F(XFAMerge, WhatIsFilledInIsFoundAgain)
+{
+    const auto phone = [](const std::string& type) {
+        return fieldOf(type, boundTo("$.phone.[type == &quot;" + type + "&quot;].number"));
+    };
+    const std::string row = "<occur min='0' max='-1'/>" + boundTo("$.lines.line[*]") + a;
+    struct Refilled {
+        const char* what;
+        std::string content, data, form, fill, refilled;
+    };
+    for (const std::string& root : {std::string(), matchTemplate})
+        for (const Refilled& c : std::initializer_list<Refilled>{
+                 {"conditions that find nothing", phone("home") + phone("fax"), "", "(home= fax=)",
+                     "home = 1 fax = 2", "(home=1 fax=2)"},
+                 {"a record without what the condition reads", phone("home"),
+                     "<phone><number>1</number></phone><phone><type>home</type><number>2</number></"
+                     "phone>",
+                     "(home=2)", "home = 3", "(home=3)"},
+                 {"an empty list", subformOf("line", row), "<lines/>", "()",
+                     "_line.addInstance(1) line.a = 5", "(line(a=5))"},
+                 {"an empty section", subformOf("S", boundTo("$.addr") + a), "<addr/>", "(S(a=))",
+                     "S.a = 5", "(S(a=5))"},
+                 {"a value that a heading repeats", fieldOf("who", boundTo("$record.a")) + a,
+                     "<a>1</a>", "(who=1 a=1)", "a = 2", "(who=2 a=2)"},
+                 {"an attribute", subformOf("S", a), "<S a='1'/>", "(S(a=1))", "S.a = 2",
+                     "(S(a=2))"},
+                 {"rows of attributes", rowsOf(a + b), "<Row a='1' b='2'/><Row a='3' b='4'/>",
+                     "(Row(a=1 b=2) Row(a=3 b=4))", "Row[1].b = 5", "(Row(a=1 b=2) Row(a=3 b=5))"},
+             }) {
+            if (!root.empty() && c.fill.find("addInstance") != std::string::npos)
+                continue; // such a form has no scripts that add rows
+            SCOPED_TRACE(c.what + root);
+            const Form form(c.content, c.data, {.root = root});
+            EXPECT_EQ(form.outline(), c.form);
+            SCOPED_TRACE(form.run(c.fill));
+            EXPECT_EQ(form.outline(), c.refilled);
+            EXPECT_THAT(form.takeErrors(), IsEmpty());
+            const std::string saved = savedXML(*form.model().getDataModel());
+            Form again(Form::packetsOf(c.content, "", {.root = root, .packets = saved}));
+            again.open();
+            EXPECT_EQ(again.outline(), c.refilled) << saved;
+        }
+
+    const Form malformed(fieldOf("a", boundTo("$.[")) + b, "<b>1</b>");
+    EXPECT_EQ(malformed.outline(), "(a= b=1)");
+    EXPECT_THAT(malformed.takeErrors(), ElementsAre(XFAError::notApplicable));
 }
 
 TEST_F(XFAMerge, RowsThatNoDataAsksForAreLimited)

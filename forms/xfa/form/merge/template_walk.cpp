@@ -149,7 +149,9 @@ void XFAFormMerge::mergeExclGroup(XFANodeImpl& design, XFANodeImpl& parent, Cont
 void XFAFormMerge::mergeBoundRow(
     MatchRecord& record, XFANodeImpl& candidate, Place place, Context context)
 {
-    const XFANode data = &candidate;
+    const XFANode data = OpenEmptyElement(candidate);
+    if (data != &candidate && !record.first.list.empty() && record.first.list.back() == &candidate)
+        record.first.list.back() = data;
     XFANodeImpl& design = *record.design;
     const XFANode node = createFormNode(design, place);
     dropChildMatchRecords(design);
