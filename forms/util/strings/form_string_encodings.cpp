@@ -242,6 +242,51 @@ FormString FormString::fromText(HostText text)
     return FormString(std::string_view(bytes.get(), length), detect);
 }
 
+namespace {
+
+// Behind its two marks, LaTeX's hyperref writes a zero byte too many before each ASCII character.
+std::u16string readTwiceEncoded(std::string_view bytes)
+{
+    std::u16string units;
+    while (bytes.size() >= 2) {
+        const bool isLonger = bytes.size() >= 3 && bytes[1] == 0
+            && (bytes[0] == 0 || (bytes[2] >= ' ' && bytes[2] <= '~'));
+        const char pair[] = {bytes[0], bytes[isLonger ? 2 : 1]};
+        units += unitAt(pair);
+        bytes.remove_prefix(isLonger ? 3 : 2);
+    }
+    return units;
+}
+
+// Files have text strings in more forms than the two that a FormString knows. NUL is no character
+// of a text, and would end it wherever that is handled as a C string.
+FormString readTextString(std::string_view bytes)
+{
+    constexpr std::string_view mark = "\xFE\xFF", swappedMark = "\xFF\xFE",
+                               utf8Mark = "\xEF\xBB\xBF";
+    std::u16string units;
+    if (bytes.starts_with(utf8Mark)) {
+        const CAS::Text text = CAS::Text::fromUTF8(bytes.substr(utf8Mark.size()));
+        units = FormString::fromText(text.handle()).units();
+    } else if (bytes.starts_with(swappedMark)) {
+        units = fromBigEndian(bytes.substr(swappedMark.size()));
+        for (char16_t& unit : units)
+            unit = static_cast<char16_t>(unit << 8 | unit >> 8);
+    } else if (!bytes.starts_with(mark)) {
+        std::string plain{bytes};
+        std::erase(plain, '\0');
+        return {plain, FormString::pdfDocEncoding};
+    } else if (bytes.substr(mark.size()).starts_with(mark)) {
+        units = readTwiceEncoded(bytes.substr(2 * mark.size()));
+    } else {
+        units = fromBigEndian(bytes.substr(mark.size()));
+    }
+    std::erase(units, u'\0');
+    return {std::string{mark} + toBigEndian(units), FormString::utf16};
+}
+
+}
+
 FormString FormString::fromCosObj(CosObj object)
 {
     FormString s("", pdfDocEncoding);
@@ -266,7 +311,7 @@ FormString FormString::fromCosObj(CosObj object)
     case CosKind::string: {
         std::int32_t length = 0;
         const char* bytes = Cos.getStringBytes(object, &length);
-        return FormString(std::string_view(bytes, length), FormString::detect);
+        return readTextString(std::string_view(bytes, length));
     }
     case CosKind::dictionary:
         s.appendBytes("<<dict>>");
@@ -275,7 +320,7 @@ FormString FormString::fromCosObj(CosObj object)
         s.appendBytes("[array]");
         break;
     case CosKind::stream:
-        return FormString(ReadStreamData(object), FormString::detect);
+        return readTextString(ReadStreamData(object));
     }
     return s;
 }

@@ -206,6 +206,18 @@ TEST_F(FormStringTest, PdfObjectsHaveAText)
     EXPECT_EQ(textOf(Cos.newBoolean(document, false, true)), "true");
     EXPECT_EQ(textOf(Cos.newNameFromString(document, false, "Off")), "Off");
     EXPECT_EQ(textOf(Cos.newString(document, false, "\xFE\xFF\0a", 4)), "\xFE\xFF\0a"s);
+    for (const auto& [bytes, expected] :
+        std::initializer_list<std::pair<std::string, const char16_t*>>{
+            {"\xFF\xFE\x41\x01z\0"s, u"\u0141z"},
+            {"\xEF\xBB\xBF\xC3\xA9", u"\u00E9"},
+            {"\xFE\xFF\xFE\xFF\0\0F\0\0r\0\xE9\x01\0A"s, u"Fr\u00E9\u0141"},
+            {"\xFE\xFF\0a\0\0\0b"s, u"ab"},
+            {"a\0b"s, u"ab"},
+        })
+        EXPECT_EQ(FormString::fromCosObj(Cos.newString(document, false, bytes.data(),
+                                             static_cast<std::int32_t>(bytes.size())))
+                      .units(),
+            expected);
     EXPECT_EQ(textOf(Cos.newDictionary(document, false, 0)), "<<dict>>");
     EXPECT_EQ(textOf(Cos.newArray(document, false, 0)), "[array]");
     Cos.closeDocument(document);
