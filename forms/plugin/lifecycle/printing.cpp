@@ -4,6 +4,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/events/host_checks.h"
+#include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/fields/textedit/text_edit.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/screen/error_reports.h"
@@ -32,6 +33,10 @@ bool mayPrint(ViewDoc view)
             MakeMissingAppearances(document); // of pages that were never on the screen
         return true;
     }
+    // What is being typed counts as it does on saving, and before any script looks at the form.
+    ReportingEngineErrors([&] { form->rendering().endFieldEditing(); });
+    if (!form->getDocument())
+        return false;
     bool isValid = true;
     ReportingEngineErrors([&] { isValid = form->checks().prePrint(); });
     if (!isValid)
@@ -45,9 +50,12 @@ bool mayPrint(ViewDoc view)
     });
     if (!form->getDocument()) // a script has closed it
         return false;
-    if (isCancelled)
+    if (isCancelled) {
         firePostPrint(view, nullptr);
-    return !isCancelled;
+        return false;
+    }
+    form->rendering().regenerate(false); // the host wouldn't wait until there is time for it
+    return form->getDocument() != nullptr;
 }
 
 template <class Entry> typename Entry::Routine originalOf(const Entry&, HostCallback<void()> hook)

@@ -35,4 +35,9 @@ expect 0 '^visit\[0\].notes\[0\]	text	.*deskbefore+after$' "$work/visit.pdf" pri
     && grep -q 'a script has called that off' "$work/err" && [ ! -e "$work/refused.pdf" ] \
     || fail 'it was printed although its script refused'
 
+# What is being typed into a form that lays out its own pages is on paper, with all that follows from it.
+python3 "$forms/xfa/to_pdf.py" "$forms/xfa/bill.xdp" "$work/bill.pdf" --dynamic
+expect 0 '' "$work/bill.pdf" edit 'bill[0].row[0].count[0]' 10 print "$work/bill-paper.pdf"
+pdftotext -layout "$work/bill-paper.pdf" - | grep -q 'Apples *2.50 *10 *25$' || fail 'an old value is on paper'
+
 finish
