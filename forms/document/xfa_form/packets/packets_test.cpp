@@ -99,7 +99,7 @@ TEST_F(StoredPackets, AreReadHoweverTheyAreCut)
     const std::string xdp
         = opening + formTemplate + datasets("<PeluformData><a>1</a></PeluformData>") + closing;
     for (const auto& pieces :
-        {std::vector{xdp}, {xdp.substr(0, 70), "", xdp.substr(70, 1), xdp.substr(71)}}) {
+        {std::vector{xdp}, {xdp.substr(0, 70), xdp.substr(70, 1), xdp.substr(71)}}) {
         const StoredForm form = ReadCatalogXFA(store(pieces), true);
         EXPECT_TRUE(form.isUsable);
         EXPECT_TRUE(form.hadOldData);
@@ -134,7 +134,30 @@ TEST_F(StoredPackets, AreReadWholeOrNotAtAll)
     const CosDoc file = store({opening + formTemplate, datasets(""), closing});
     const CosObj damaged = Cos.getArrayItem(GetCatalogXFAEntry(file), 1);
     Cos.putDictEntry(damaged, "Filter"_atom, Cos.newName(file, false, "Odd"_atom));
-    EXPECT_NE(tryHost([&] { piCosDocument(file).loadPackets(); }), 0);
+    EXPECT_THROW(piCosDocument(file).loadPackets(), xqExFull);
+
+    // What is left of a file that was cut off: a name whose stream is gone, empty or something
+    // else.
+    const auto alertsWhen = [&](auto damage) {
+        const CosDoc cut = store({opening + formTemplate, datasets(""), closing});
+        name(cut, {"template", "datasets", "postamble"});
+        EXPECT_TRUE(ReadCatalogXFA(cut, true).isUsable);
+        alerts.clear();
+        damage(cut, GetCatalogXFAEntry(cut));
+        EXPECT_FALSE(ReadCatalogXFA(cut, true).isUsable);
+        return alerts;
+    };
+    const std::vector<std::string> told{"The form packets of the PDF document are damaged."};
+    EXPECT_EQ(told, alertsWhen([](CosDoc, CosObj packets) { Cos.removeArrayItemAt(packets, 3); }));
+    for (const bool isStream : {false, true})
+        EXPECT_EQ(told, alertsWhen([&](CosDoc cut, CosObj packets) {
+            const CosObj none = Cos.getNullObject();
+            const ByteStream nothing = PeluSupport.openMemoryReadStream("", 0);
+            Cos.putArrayItem(packets, 3,
+                isStream ? Cos.newStream(cut, true, nothing, 0, false, none, none, 0)
+                         : Cos.newDictionary(cut, true, 0));
+            PeluSupport.closeStream(nothing);
+        }));
 }
 
 TEST_F(StoredPackets, BecomeModelsWithTheirConfiguration)

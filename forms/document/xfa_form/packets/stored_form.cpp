@@ -23,6 +23,8 @@ namespace {
 
 constinit CachedAtom xfaKey{"XFA"};
 
+constexpr std::uint16_t packetsDamaged = 12590;
+
 // Forms of old versions.
 bool moveOldData(xqNodeImpl& datasets)
 {
@@ -81,19 +83,31 @@ xqDocument ParseStoredXDP(CosDoc document)
         return nullptr;
     std::string xdp;
     const auto append = [&](CosObj piece) {
-        if (Cos.getObjectType(piece) != CosKind::stream)
-            return;
         const ByteStream stream = Cos.openStreamData(piece, CosData::decoded);
         if (!stream)
-            raiseHostError(errUnreadableDoc);
+            throw xqExFull(packetsDamaged);
         const AtEnd close([&] { PeluSupport.closeStream(stream); });
         // One limit for all: the same stream may be there any number of times.
-        xdp += ReadWholeStream(stream, maxStreamData - xdp.size());
+        const std::string data = ReadWholeStream(stream, maxStreamData - xdp.size());
+        if (data.empty())
+            throw xqExFull(packetsDamaged);
+        xdp += data;
     };
-    if (IsArray(entry))
-        for (std::int32_t i = 0; i < Cos.getArrayLength(entry); ++i)
-            append(Cos.getArrayItem(entry, i));
-    else
+    if (IsArray(entry)) {
+        // A file that was cut off still names the packets whose streams it has lost.
+        bool awaitsStream = false;
+        for (std::int32_t i = 0; i < Cos.getArrayLength(entry); ++i) {
+            const CosObj item = Cos.getArrayItem(entry, i);
+            const bool isStream = Cos.getObjectType(item) == CosKind::stream;
+            if (isStream)
+                append(item);
+            else if (awaitsStream || IsNull(item))
+                throw xqExFull(packetsDamaged);
+            awaitsStream = !isStream;
+        }
+        if (awaitsStream)
+            throw xqExFull(packetsDamaged);
+    } else
         append(entry);
     xqFixedMemoryStreamFile stream(xdp);
     return LoadXML(stream, {.refusesReferences = true});
