@@ -192,5 +192,8 @@ void ImportXMLDataFile(ViewDoc view, PDDoc document, const CAS::Path& path)
         return;
     CAS::File{}.open(path, fileOpenRead);
     EndEditBeforeImport(view);
-    ImportXMLDataIntoDoc(view, document, path);
+    bool hasCutValues = false;
+    ImportXMLDataIntoDoc(view, document, path, {.hasCutValues = &hasCutValues});
+    if (hasCutValues)
+        showMisfit(view, CAVAlert::warning);
 }

@@ -40,7 +40,8 @@ for data in 'name Bob 1' 'member 123456789 1' 'name Ann 0'; do
         >"$work/value.fdf"
     echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='$field'><value>$value</value></field></fields></xfdf>" \
         >"$work/value.xfdf"
-    for format in txt fdf xfdf; do
+    echo "<fields><$field>$value</$field></fields>" >"$work/value.xml"
+    for format in txt fdf xfdf xml; do
         expect "$status" '' "$work/strict.pdf" import "$work/value.$format"
     done
 done

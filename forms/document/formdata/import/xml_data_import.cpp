@@ -29,11 +29,12 @@ bool ImportXMLAsFDF(
     return data != nullptr;
 }
 
-bool ImportXMLDataIntoDoc(ViewDoc view, PDDoc document, const CAS::Path& path)
+bool ImportXMLDataIntoDoc(
+    ViewDoc view, PDDoc document, const CAS::Path& path, const FDFImportOptions& options)
 {
     return XFA.isXFADocument(document)
         ? XFA.importFormData(path.fileSystem(), path.handle(), document)
-        : ImportXMLAsFDF(view, document, path);
+        : ImportXMLAsFDF(view, document, path, options);
 }
 
 bool ImportXDPDataIntoDoc(PDDoc document, const CAS::Path& path)

@@ -9,7 +9,8 @@ bool ImportXMLAsFDF(
     ViewDoc view, PDDoc document, const CAS::Path& path, const FDFImportOptions& options = {});
 
 // Into an XFA form as it is, into any other as FDF.
-bool ImportXMLDataIntoDoc(ViewDoc view, PDDoc document, const CAS::Path& path);
+bool ImportXMLDataIntoDoc(
+    ViewDoc view, PDDoc document, const CAS::Path& path, const FDFImportOptions& options = {});
 
 // Into the XFA form, and then what an XDP carries as FDF, such as its annotations.
 bool ImportXDPDataIntoDoc(PDDoc document, const CAS::Path& path);
