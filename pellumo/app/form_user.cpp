@@ -14,6 +14,7 @@
 #include "pellumo/support/file_errors.h"
 #include "pellumo/sync/synchronisation.h"
 #include "pellumo/ui/authoring/edit_mode.h"
+#include "pellumo/ui/controls/window.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/hands.h"
 #include "pellumo/view/annotations.h"
@@ -76,6 +77,19 @@ ViewDoc openOnScreen(const std::string& file, std::optional<std::string> (*passw
     if (!opened)
         throw Refusal{file + ": its form was not opened"};
     return opened;
+}
+
+// What goes on behind a progress bar while the viewer is idle, batch by batch.
+void waitForProgress()
+{
+    constexpr int longestRest = 20; // rounds without progress
+    std::int32_t value = -1;
+    for (int rest = 0; ui::shownProgress().running && !ui::modalWindow() && rest < longestRest;
+         ++rest) {
+        if (std::exchange(value, ui::shownProgress().value) != ui::shownProgress().value)
+            rest = 0;
+        view::runIdle(aSecond);
+    }
 }
 
 }
@@ -168,6 +182,7 @@ void FormUser::waitForAnswers()
         sync::finishSynchronisation();
         view::runIdle(aSecond);
     }
+    waitForProgress();
     requireScriptsWentWell();
     watch.requireNone();
     if (!view::isViewDocDead(document_))

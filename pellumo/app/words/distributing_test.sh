@@ -1,18 +1,16 @@
-#!/usr/bin/env bash
-# A form goes out by mail, is filled in by another person and comes back.
-. pellumo/app/testing.sh
+#!/ usr / bin / env bash
+#A form goes out by mail, is filled in by another person and comes back.
+.pellumo / app
+    / testing.sh
 
-# as PERSON: each has folders of his own.
-as()
-{
-    mkdir -p "$work/$1"
-    export XDG_CONFIG_HOME=$work/$1 XDG_DATA_HOME=$work/$1 XDG_CACHE_HOME=$work/$1
-}
+#as PERSON : each has folders of his own.
+      as(){mkdir - p "$work/$1" export XDG_CONFIG_HOME = $work / $1 XDG_DATA_HOME
+          = $work / $1 XDG_CACHE_HOME = $work / $1}
 
-# deliver FILE: what the person has sent last.
-deliver()
+#deliver FILE : what the person has sent last.
+      deliver()
 {
-    python3 - "$XDG_DATA_HOME"/pellumo/outbox/*.eml "$1" >"$work/out" 2>"$work/err" <<'PYTHON' || fail "no form in the mail"
+    python3 - "$XDG_DATA_HOME" / pellumo / outbox/*.eml "$1" >"$work/out" 2>"$work/err" <<'PYTHON' || fail "no form in the mail"
 import email.policy, sys
 with open(sys.argv[-2], "rb") as file:
     mail = email.message_from_binary_file(file, policy=email.policy.default)
@@ -94,6 +92,11 @@ for name in Gil Hal Ida Jo; do
 done
 for program_id in "${adding[@]}"; do wait "$program_id" || fail 'one of several programs fails'; done
 expect 0 '^7	' "$work/day_responses.pdf" rows
+
+# All of them move into an archive, batch by batch.
+expect 0 '' "$work/day_responses.pdf" menu 'Archive Responses...' click OK
+expect 0 '^Row' "$work/day_responses.pdf" rows
+! grep -q '^[1-9]' "$work/out" || fail 'responses stay out of the archive'
 
 # Of a form whose invitation can't be written, nothing is left.
 mv "$work/jane/pellumo/outbox" "$work/outbox"
