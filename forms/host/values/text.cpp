@@ -8,6 +8,7 @@
 #include "pellumo/api/core.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
 
 #include <algorithm>
@@ -258,8 +259,11 @@ std::string_view Text::getBytes(TextFormat format, std::int32_t code) const
     case TextFormat::unicode:
         bytes = ASExtra.getTextUnicode(text_, static_cast<std::int16_t>(code));
         break;
-    case TextFormat::markedUTF16:
-        return {};
+    case TextFormat::markedUTF16: {
+        const std::string marked = getBytesCopy(format);
+        bytes_.reset(static_cast<char*>(PeluSupport.allocMemory(marked.size())));
+        return {bytes_.get(), marked.copy(bytes_.get(), marked.size())};
+    }
     }
     return bytes ? std::string_view{bytes, lengthOf(bytes, format, code)} : std::string_view{};
 }

@@ -49,6 +49,7 @@ TEST_F(TextTest, BytesComeInEveryFormat)
     EXPECT_EQ(word.getBytesCopy(TextFormat::pdf), "\xE9\xA0");
     EXPECT_EQ(
         word.getBytesCopy(TextFormat::markedUTF16), (std::string{"\xFE\xFF\0\xE9\x20\xAC", 6}));
+    EXPECT_EQ(word.getBytes(TextFormat::markedUTF16), word.getBytesCopy(TextFormat::markedUTF16));
     EXPECT_EQ(word.byteLength(TextFormat::unicode, CAS::unicodeHostOrder), 4U);
     EXPECT_EQ(word.utf16Length(), 2U);
 

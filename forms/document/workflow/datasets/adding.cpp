@@ -180,9 +180,11 @@ void AddReturnedFormToDataSet(DocFormState& form)
             if (!IsPortfolio(file->get()))
                 raiseHostError(errBadCollection);
             ResponseCompiler compiler{*dataSet};
+            // Storing the form takes the passwords out of it, which is a change, too.
+            const bool hadChanges = HasUnsavedChanges(form.getPDDoc());
             result = compiler.add(form, response);
             if (compiler.save() && result != AddResult::refused)
-                MarkAsAdded(form);
+                MarkAsAdded(form, hadChanges);
         });
         if (error)
             result = AddResult::refused;
@@ -234,7 +236,7 @@ CAS::Text AddReturnedFormsToDataSet(PDDoc document, const std::vector<CAS::Path>
             tryHost([&] {
                 const FormFile file{form};
                 if (DocFormState* state = GetOpenDocuments().getDocStateForDocument(file.get()))
-                    MarkAsAdded(*state);
+                    MarkAsAdded(*state, HasUnsavedChanges(file.get()));
             });
     tellCount(*dataSet, static_cast<std::int32_t>(added.size()));
     return last;

@@ -86,7 +86,7 @@ CAS::Text GetSubmissionId(const DocFormState& form)
         {bytes, static_cast<std::size_t>(std::clamp<std::int32_t>(length, 0, sizeof bytes))});
 }
 
-void MarkAsAdded(DocFormState& form)
+void MarkAsAdded(DocFormState& form, bool hadChanges)
 {
     const std::uint32_t state = form.getWorkflowState();
     const bool isOld = form.getWorkflowText("version").utf8() == "1.0";
@@ -95,7 +95,6 @@ void MarkAsAdded(DocFormState& form)
         = state == WorkflowState::returnedForm || state == WorkflowState::distributedForm;
     if (!isReturned && !(mayBeReturned && form.readAdhocFormState()))
         return;
-    const bool hadChanges = HasUnsavedChanges(form.getPDDoc());
     form.setWorkflowState(WorkflowState::finished);
     if (!hadChanges)
         PDModel.saveDoc(form.getPDDoc(), appendChanges, nullptr, nullptr);

@@ -54,8 +54,8 @@ private:
 // By which a response is known again; that of its file where the form has none.
 CAS::Text GetSubmissionId(const DocFormState& form);
 // A form that was added is offered no more. Its file changes with it, unless the person had changes
-// of his own in it.
-void MarkAsAdded(DocFormState& form);
+// of his own in it before.
+void MarkAsAdded(DocFormState& form, bool hadChanges);
 
 // "A very long name of a fo....pdf"
 CAS::Text GetShortName(PDDoc form);
