@@ -8,6 +8,7 @@
 #include "forms/fields/above/submit_request.h"
 #include "forms/host/files/file.h"
 #include "forms/host/resources/ui_strings.h"
+#include "forms/host/tables/host_calls.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/values/cab_entries.h"
@@ -96,8 +97,11 @@ void DocFormState::submitToCollection(CAS::File& data, const CAS::Text& submissi
     url += URIEscape(form.getNameAsText(CAS::PathName::fileName).utf8() + "_" + submissionId.utf8()
         + dataName.substr(std::min(dataName.rfind('.'), dataName.size())));
     CAS::Text address = CAS::Text::fromUTF8(url);
-    if (QueueSubmission(getWorkflowText("workflowId"), data, address))
+    bool isQueued = false;
+    const std::int32_t error = tryHost(
+        [&] { isQueued = QueueSubmission(getWorkflowText("workflowId"), data, address); });
+    if (isQueued)
         messageBar.showNotice(MakeUIStringText(IDS_SHAREDWF_DATA_QUEUED));
     else
-        ShowWarningAlertByCode(getViewDoc(), IDS_ERROR_FAILED_SUBMIT_TO_SYNC);
+        ShowErrorAlertByCode(getViewDoc(), IDS_ERROR_FAILED_SUBMIT_TO_SYNC, error);
 }

@@ -244,15 +244,20 @@ bool CAsyncWFStore::submitResponse(CAS::File& data, const CAS::Text& url)
         CAS::File copy;
         copy.open(copyOf(file), fileOpenRead | fileOpenWrite | fileOpenCreate);
         isWhole = CAS::File::copyContents(data, copy);
+        copy.close();
+        if (!isWhole)
+            return;
+        recordSubmission(workflowId_, file, CWorkflowInfo::CSubmissionInfo::queued);
+        SOAP.setTrackerNodeFlag(file, 0);
     });
-    if (error || !isWhole) {
-        recordSubmission(workflowId_, file, CWorkflowInfo::CSubmissionInfo::refused);
-        close();
-        return false;
-    }
-    recordSubmission(workflowId_, file, CWorkflowInfo::CSubmissionInfo::queued);
-    SOAP.setTrackerNodeFlag(file, 0);
-    return true;
+    if (!error && isWhole)
+        return true;
+    // The copy goes first: on a full disk it leaves room to write that nothing was sent.
+    tryHost([&] { close(); });
+    tryHost([&] { recordSubmission(workflowId_, file, CWorkflowInfo::CSubmissionInfo::refused); });
+    if (error)
+        raiseHostError(error);
+    return false;
 }
 
 void CAsyncWFStore::openSubmission(TrackerNode file)

@@ -3,10 +3,14 @@
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/testing.h"
+#include "forms/host/files/file.h"
+#include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/embedded_files.h"
+#include "pellumo/api/errors.h"
 #include "pellumo/api/workflow_names.h"
 #include "pellumo/sync/synchronisation.h"
 #include "pellumo/testing/folder_server.h"
+#include "pellumo/testing/replaced.h"
 
 using namespace pellumo::ui;
 using testing::HasSubstr;
@@ -75,6 +79,30 @@ TEST_F(ServersTest, AFormWhoseServerHasGoneCanStillBeForgotten)
     EXPECT_TRUE(record().handle());
     EXPECT_TRUE(RemoveWorkflow(workflowId, true));
     EXPECT_FALSE(record().handle());
+}
+
+TEST_F(ServersTest, AnAnswerThatCantBeQueuedCanBeSentAgain)
+{
+    const std::string address = server.url("/forms/answer.txt");
+    std::ofstream{server.folder / "answer.txt"} << "answer";
+    const auto send = [&] {
+        bool isQueued = false;
+        const std::int32_t error = tryHost([&] {
+            CAS::File data;
+            data.open(ParseRecordPath(text(server.folder / "answer.txt")), fileOpenRead);
+            isQueued = QueueSubmission(workflowId, data, text(address));
+        });
+        return error == 0 && isQueued;
+    };
+    {
+        const pellumo::Replaced full{SOAP.setTrackerNodeFlag,
+            [](TrackerNode, std::int32_t) { raiseHostError(errFileDiskFull); }};
+        EXPECT_FALSE(send());
+    }
+    EXPECT_EQ(SOAP.findTrackerNode(address.c_str()), noTrackerNode);
+    EXPECT_TRUE(send());
+    pellumo::sync::finishSynchronisation();
+    EXPECT_EQ(server.read("files/forms/answer.txt"), "answer");
 }
 
 // A second machine has the data set and nothing else.
