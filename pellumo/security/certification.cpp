@@ -3,6 +3,7 @@
 #include "pellumo/model/reading.h"
 #include "pellumo/security/identities.h"
 #include "pellumo/security/openssl.h"
+#include "pellumo/security/own_signatures.h"
 #include "pellumo/security/security.h"
 
 #include <algorithm>
@@ -55,19 +56,22 @@ CosObj getCertificationField(PDDoc document)
     return search.field;
 }
 
-// Anybody could take a signature out of a file, but only its author can put it back.
-bool canRemoveCertification(PDDoc document)
+bool isOwnSignature(CosObj signature)
 {
-    const CosObj signature = entryOf(permissionsOf(document), "DocMDP"_atom);
     return isDictionary(signature)
         && std::ranges::any_of(findIdentities(),
             [&](const Identity& identity) { return isSignedBy(signature, identity.certificate); });
 }
 
+bool canRemoveCertification(PDDoc document)
+{
+    return isOwnSignature(entryOf(permissionsOf(document), "DocMDP"_atom));
+}
+
 void removeCertification(PDDoc document)
 {
     if (const CosObj field = getCertificationField(document); !isNull(field))
-        resetSigField(document, field);
+        clearSignature(document, field);
     if (const CosObj permissions = permissionsOf(document); isDictionary(permissions))
         cos::removeDictEntry(permissions, "DocMDP"_atom);
     bool hasOthers = false;

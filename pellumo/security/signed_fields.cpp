@@ -4,6 +4,7 @@
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/security/field_locks.h"
+#include "pellumo/security/own_signatures.h"
 #include "pellumo/security/security.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/view/call_out.h"
@@ -177,10 +178,20 @@ CosObj getBlankSigAppearance(CosDoc document, std::int32_t)
     return form;
 }
 
+// A form is reset with all its fields, and goes on when a signature stays.
 void resetSigField(PDDoc document, CosObj field)
 {
-    if (!isSigFieldSigned(document, field, nullptr))
+    if (!isSigFieldSigned(document, field, nullptr)
+        || !isOwnSignature(inheritedEntry(field, "V"_atom)))
         return;
+    if (field == getCertificationField(document))
+        removeCertification(document);
+    else
+        clearSignature(document, field);
+}
+
+void clearSignature(PDDoc document, CosObj field)
+{
     for (CosObj owner = field; isDictionary(owner); owner = entryOf(owner, "Parent"_atom))
         if (cos::dictHasKey(owner, "V"_atom)) {
             cos::removeDictEntry(owner, "V"_atom);

@@ -101,7 +101,12 @@ TEST_F(Signing, OnlyItsAuthorTakesACertificationOutAndNothingOfItStays)
     person.own({"ann", "dan"});
     EXPECT_TRUE(DigSigPrivHFT.canRemoveCertification(document));
 
-    DigSigPrivHFT.removeCertification(document);
+    person.own({"dan"});
+    DigSigHFT.resetSigField(document, fieldOf(document, 0));
+    EXPECT_TRUE(CoreTool.isDocCertified(document)) << "a reset has taken it out";
+    EXPECT_TRUE(DigSigHFT.isSigFieldSigned(document, fieldOf(document, 0), nullptr));
+    person.own({"ann"});
+    DigSigHFT.resetSigField(document, fieldOf(document, 0));
     EXPECT_FALSE(CoreTool.isDocCertified(document));
     EXPECT_EQ(Cos.getObjectType(DigSigHFT.getCertificationField(document)), CosKind::null);
     fillIn(document, "(new)");

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+namespace pellumo::security {
+
+// Whether one of the person's digital IDs has made the signature. Anybody could take a signature
+// out of a file, but only who made it can put it back.
+bool isOwnSignature(CosObj signature);
+
+// Takes the signature out of the field, whoever made it.
+void clearSignature(PDDoc document, CosObj field);
+
+}
