@@ -225,7 +225,8 @@ TEST_F(DocumentsTest, FilesThatAreNoneRaise)
 TEST_F(DocumentsTest, EncryptionRestrictsThoseWithoutTheOwnersPassword)
 {
     constexpr std::int32_t everything = -1, print = 1 << 2, modify = 1 << 3, copy = 1 << 4,
-                           annotate = 1 << 5, fill = 1 << 8, assemble = 1 << 10;
+                           annotate = 1 << 5, fill = 1 << 8, assemble = 1 << 10,
+                           printWell = 1 << 11;
     const std::string file = newFile("restricted.pdf");
     std::system(
         ("qpdf --encrypt '' owner 128 --use-aes=y -- resources/test-forms/plain.pdf " + file)
@@ -233,25 +234,37 @@ TEST_F(DocumentsTest, EncryptionRestrictsThoseWithoutTheOwnersPassword)
     const PDDoc document = openFile(file);
     const CosObj encryption
         = cos::getDictEntry(cos::getTrailer(PDModel.getCosDoc(document)), internAtom("Encrypt"));
-    for (auto [rights, object, operation, isPermitted] :
-        std::initializer_list<std::tuple<std::int32_t, std::int32_t, std::int32_t, bool>>{
-            {everything, 7, 12, true},
-            {0, 7, 12, false},
-            {annotate, 7, 12, true},
-            {fill, 7, 12, true},
-            {fill, 8, 12, true},
-            {print, 8, 12, false},
-            {annotate, 7, 4, false},
-            {annotate | modify, 7, 4, true},
-            {fill, 7, 21, true},
-            {modify, 2, 3, true},
-            {assemble, 2, 3, true},
-            {copy, 2, 3, false},
-            {copy, 1, 5, true},
-            {everything, 1, 9, false},
-            {annotate, 6, 2, true},
-            {fill, 6, 2, false},
-        }) {
+    struct Case {
+        std::int32_t rights, object, operation;
+        bool isPermitted;
+        int revision = 4;
+    };
+    for (auto [rights, object, operation, isPermitted, revision] : std::initializer_list<Case>{
+             {everything, 7, 12, true},
+             {0, 7, 12, false},
+             {annotate, 7, 12, true},
+             {fill, 7, 12, true},
+             {fill, 8, 12, true},
+             {print, 8, 12, false},
+             {annotate, 7, 4, false},
+             {annotate | modify, 7, 4, true},
+             {fill, 7, 21, true},
+             {modify, 2, 3, true},
+             {assemble, 2, 3, true},
+             {copy, 2, 3, false},
+             {copy, 1, 5, true},
+             {everything, 1, 9, false},
+             {annotate, 6, 2, true},
+             {fill, 6, 2, false},
+             {print, 1, 10, false},
+             {print | printWell, 1, 10, true},
+             {print, 1, 10, true, 2},
+             {everything & ~annotate, 7, 12, false, 2},
+             {annotate, 7, 12, true, 2},
+             {everything & ~modify, 2, 3, false, 2},
+         }) {
+        cos::putDictEntry(encryption, internAtom("R"),
+            cos::newInteger(PDModel.getCosDoc(document), false, revision));
         cos::putDictEntry(encryption, internAtom("P"),
             cos::newInteger(PDModel.getCosDoc(document), false, rights));
         EXPECT_EQ(

@@ -23,7 +23,18 @@ enum AccessRight : std::int32_t {
     annotating = 1 << 5,
     fillingIn = 1 << 8,
     assembling = 1 << 10,
+    printingWell = 1 << 11,
 };
+
+// Up to revision 2 the higher bits say nothing, and are set: annotating includes filling in,
+// modifying assembling, and every print is a good one.
+std::int32_t rightsOf(CosObj encryption)
+{
+    const std::int32_t rights = integerOr(entryOf(encryption, "P"_atom), 0);
+    return integerOr(entryOf(encryption, internAtom("R")), 0) > 2
+        ? rights
+        : (rights & ~(fillingIn | assembling)) | printingWell;
+}
 
 bool isChange(std::int32_t operation)
 {
@@ -38,7 +49,9 @@ bool isPermitted(std::int32_t rights, std::int32_t object, std::int32_t operatio
         return false;
     if (operation == copyOperation)
         return any(copying);
-    if (operation == printWellOperation || operation == printOperation)
+    if (operation == printWellOperation)
+        return any(printing) && any(printingWell);
+    if (operation == printOperation)
         return any(printing);
     switch (object) {
     case permissionDocument:
@@ -79,8 +92,7 @@ std::int32_t checkDocPermission(PDDoc document, std::int32_t object, std::int32_
     if (cos::isOpenedAsOwner(objects))
         return granted;
     const CosObj encryption = entryOf(cos::getTrailer(objects), "Encrypt"_atom);
-    const std::int32_t rights = integerOr(entryOf(encryption, "P"_atom), 0);
-    return isPermitted(rights, object, operation) ? granted : refused;
+    return isPermitted(rightsOf(encryption), object, operation) ? granted : refused;
 }
 
 void registerPermHandler(const PermHandler* handler, const char*, std::int32_t)
