@@ -67,7 +67,9 @@ ViewDoc openOnScreen(const std::string& file, std::optional<std::string> (*passw
     ViewDoc opened = nullptr;
     const std::int32_t code
         = catchError([&] { opened = view::openFile(path.get(), path.fileSystem()); });
-    view::documentPasswordQuestion() = nullptr;
+    // Later ones may be a server's answer, a returned form or a button's icon.
+    view::documentPasswordQuestion()
+        = [] { return ui::person().givePassword("What is the password of the document?"); };
     if (!opened && lock)
         throw Refusal{file + ": " + lock};
     if (code)

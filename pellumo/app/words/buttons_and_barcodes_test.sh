@@ -21,4 +21,9 @@ word=$(pdftotext -f 2 -l 2 resources/letter.pdf - | head -1)
 pdftotext -l 1 "$work/icon.pdf" - | grep -qF "$word" || fail "the button does not show '$word'"
 expect 0 $'^layo\tpopup\tLayout\tIcon only$' "$work/icon.pdf" pick go menu Properties click Options dialog
 
+# A file that is opened beside the form may have a password of its own.
+qpdf --encrypt secret owner 256 -- resources/letter.pdf "$work/locked.pdf"
+expect 0 '' "$forms/plain.pdf" draw Button go 1 10,10,190,190 menu Properties click Options set layo 'Icon only' \
+    click icon answer "$work/locked.pdf" answer wrong answer secret click brow set list '#2' click OK
+
 finish
