@@ -127,7 +127,7 @@ std::string readContents(CosObj contents)
 {
     std::string all;
     if (isKind(contents, CosKind::array)) {
-        for (std::int32_t i = 0; i < lengthOf(contents) && all.size() < cos::maxDecodedBytes; ++i)
+        for (std::int32_t i = 0; i < lengthOf(contents) && all.size() < maxDecodedBytes; ++i)
             if (const CosObj part = itemOf(contents, i); isKind(part, CosKind::stream))
                 all.append(readContents(part)).append("\n");
         return all;

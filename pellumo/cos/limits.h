@@ -1,5 +1,7 @@
 #pragma once
 
+#include "pellumo/api/packed_data.h"
+
 #include <cstddef>
 #include <cstdint>
 
@@ -7,18 +9,12 @@
 
 namespace pellumo::cos {
 
-// The most bytes that one stream may decode to, in all its filters together.
-inline constexpr std::size_t maxDecodedBytes = std::size_t{256} << 20;
-
 // The most bytes of all cross-reference streams of a file together, and of all its object streams.
-// What they hold takes many times their size when it is read.
+// What they hold takes many times their size when it is read. More raises errDecodesTooLarge.
 constexpr std::size_t maxStructureBytes(std::size_t fileSize)
 {
     return (std::size_t{32} << 20) + 100 * fileSize;
 }
-
-// Raised when one of the two is passed.
-inline constexpr std::int32_t errDecodesTooLarge = 0x4003000D;
 
 // The most bytes of a row under a predictor; data with longer ones can't be decoded.
 inline constexpr std::int64_t maxRowBytes = 1 << 22;

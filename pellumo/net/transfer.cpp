@@ -5,6 +5,7 @@
 #include "pellumo/net/trust.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/view.h"
+#include "system/memory_limit.h"
 #include "system/user_cancel.h"
 
 #include <algorithm>
@@ -255,6 +256,8 @@ void Transfer::advance()
         received_ = (isAnswered_ ? received_ : 0) + std::ssize(arrived_) - before;
         if (received_ > longestAnswer)
             stop(networkFailed);
+        else
+            os::noteFileSize(static_cast<std::uint64_t>(received_));
         reportProgress();
     }
     if (!isAnswered_ && (hasEnded_ || !arrived_.empty()))

@@ -26,7 +26,7 @@ std::map<std::int32_t, std::string>& messages()
         {errNotSupported, "This operation is not supported."},
         {errNotPermitted, "The security of the document does not allow this."},
         {errUnreadableDoc, "The file is damaged, or it is no PDF document."},
-        {cos::errDecodesTooLarge, "The file holds packed data that is too large to unpack."},
+        {errDecodesTooLarge, "The file holds packed data that is too large to unpack."},
         {errFile, "The file cannot be made or used."},
         {errFileRead, "The file cannot be read."},
         {errFileWrite, "The file cannot be written."},

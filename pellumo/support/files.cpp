@@ -2,6 +2,7 @@
 #include "pellumo/support/file_errors.h"
 #include "pellumo/support/file_record.h"
 #include "pellumo/support/support.h"
+#include "pellumo/support/temporary_files.h"
 #include "system/memory_limit.h"
 
 #include <fcntl.h>
@@ -55,7 +56,7 @@ std::int32_t openFile(FileSystem fileSystem, Path path, std::uint16_t mode, Host
         close(descriptor);
         return S_ISDIR(status.st_mode) ? errFileIsFolder : errFileOpen;
     }
-    if (onlyReads)
+    if (onlyReads && !isTemporaryFile(path->file)) // or what unfolds would raise the limit itself
         os::noteFileSize(static_cast<std::uint64_t>(status.st_size));
     *file = new HostFileRecord{
         descriptor, fileSystem ? fileSystem : getDefaultFileSystem(), *path, mode};

@@ -7,6 +7,7 @@
 #include "pellumo/text/encodings.h"
 #include "pellumo/text/text.h"
 #include "pellumo/text/text_record.h"
+#include "system/memory_limit.h"
 
 #include <gmock/gmock.h>
 
@@ -255,6 +256,27 @@ TEST_F(Files, TemporaryPathsAreFreeAndNeverTheSame)
     fs::remove_all(first->file.parent_path());
     const OwnedPath third{getTempPath(nullptr, nullptr)};
     EXPECT_TRUE(fs::is_directory(third->file.parent_path())) << "made again when it is gone";
+}
+
+// A small file that unfolds would otherwise be its own leave to take more.
+TEST_F(Files, OnlyWhatComesFromOutsideRaisesTheLimitOfMemory)
+{
+    constexpr std::size_t size = std::size_t{1} << 33;
+    write("unpacked", "");
+    fs::resize_file(folder->file / "unpacked", size);
+    const os::MemoryLimit limit;
+    for (const bool isOutside : {false, true}) {
+        const OwnedPath moved{getTempPath(nullptr, nullptr)};
+        const fs::path outside = moved->file.parent_path().string() + ".outside";
+        if (isOutside)
+            fs::rename(folder->file / "unpacked", outside);
+        HostFile file = nullptr;
+        const OwnedPath path = isOutside ? pathOf("DIPath", outside.c_str()) : in("unpacked");
+        ASSERT_EQ(openFile(nullptr, path.get(), fileOpenRead, &file), 0);
+        closeFile(file);
+        EXPECT_EQ(os::mayAllocate(size), isOutside);
+        fs::remove(outside);
+    }
 }
 
 TEST_F(Files, StreamsOnFilesHaveTheirOwnPosition)

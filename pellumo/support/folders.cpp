@@ -3,17 +3,21 @@
 #include "pellumo/support/path_record.h"
 #include "pellumo/support/remote_files.h"
 #include "pellumo/support/support.h"
+#include "pellumo/support/temporary_files.h"
 #include "pellumo/text/time_records.h"
 #include "system/replacement.h"
 
 #include <fcntl.h>
+#include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
 
 #include <algorithm>
 #include <cerrno>
 #include <cstdlib>
+#include <ctime>
 #include <string>
+#include <string_view>
 #include <vector>
 
 struct FolderItemsRecord {
@@ -51,6 +55,19 @@ std::int32_t fillFileInfo(const fs::path& file, bool followLinks, FileInfo* info
     return 0;
 }
 
+constexpr std::string_view temporaryPrefix = "pellumo-", temporaryRest = "XXXXXX";
+
+// Locks the folder as long as the descriptor is open; -1 when another process has it.
+int lockFolder(const fs::path& folder)
+{
+    const int descriptor = open(folder.c_str(), O_RDONLY | O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+    if (descriptor >= 0 && flock(descriptor, LOCK_EX | LOCK_NB) == 0)
+        return descriptor;
+    if (descriptor >= 0)
+        close(descriptor);
+    return -1;
+}
+
 // Holds the temporary files of this process, and goes with it. Nobody else can look inside.
 class TemporaryFolder {
 public:
@@ -59,23 +76,41 @@ public:
         std::error_code error;
         if (!path_.empty())
             fs::remove_all(path_, error);
+        if (lock_ >= 0)
+            close(lock_);
     }
 
     const fs::path& path()
     {
         std::error_code error;
         if (path_.empty() || !fs::is_directory(path_, error)) {
-            std::string pattern = fs::temp_directory_path(error) / "pellumo-XXXXXX";
+            std::string pattern = fs::temp_directory_path(error)
+                / std::string{temporaryPrefix}.append(temporaryRest);
             path_ = mkdtemp(pattern.data()) ? pattern : "";
+            if (lock_ >= 0)
+                close(lock_);
+            lock_ = path_.empty() ? -1 : lockFolder(path_);
             if (!path_.empty())
                 os::countAsLeftover(path_);
         }
         return path_;
     }
 
+    bool holds(const fs::path& file) const
+    {
+        return !path_.empty() && file.native().starts_with(path_.native() + '/');
+    }
+
 private:
     fs::path path_;
+    int lock_ = -1;
 };
+
+TemporaryFolder& temporaryFolder()
+{
+    static TemporaryFolder folder;
+    return folder;
+}
 
 // 0, or an error.
 template <class Work> std::int32_t inRemoteFolders(Path path, Work work)
@@ -181,11 +216,36 @@ void endFolderItems(FolderItems items)
     delete items;
 }
 
+bool isTemporaryFile(const fs::path& file)
+{
+    return temporaryFolder().holds(file);
+}
+
+void removeForsakenFolders()
+{
+    constexpr std::time_t aMinute = 60; // a younger one may be about to be locked
+    std::error_code error;
+    for (fs::directory_iterator entry{fs::temp_directory_path(error), error}, end;
+         !error && entry != end; entry.increment(error)) {
+        const std::string name = entry->path().filename();
+        struct stat status;
+        if (!name.starts_with(temporaryPrefix)
+            || name.size() != temporaryPrefix.size() + temporaryRest.size()
+            || lstat(entry->path().c_str(), &status) != 0 || !S_ISDIR(status.st_mode)
+            || status.st_uid != geteuid() || status.st_mtime > std::time(nullptr) - aMinute)
+            continue;
+        if (const int lock = lockFolder(entry->path()); lock >= 0) {
+            std::error_code ignored;
+            fs::remove_all(entry->path(), ignored);
+            close(lock);
+        }
+    }
+}
+
 Path getTempPath(FileSystem, Path base)
 {
-    static TemporaryFolder temporaryFolder;
     std::error_code error;
-    const fs::path folder = !base             ? temporaryFolder.path()
+    const fs::path folder = !base             ? temporaryFolder().path()
         : fs::is_directory(base->file, error) ? base->file
                                               : base->file.parent_path();
     if (!fs::is_directory(folder, error))

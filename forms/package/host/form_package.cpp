@@ -3,6 +3,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/package/host/host_file_system.h"
 #include "forms/package/package_factory.h"
+#include "pellumo/api/packed_data.h"
 #include "pellumo/api/pelu_support.h"
 
 #include <zlib.h>
@@ -19,8 +20,9 @@ template <class Action> bool succeeds(Action action)
     }
 }
 
-// Throws unless the data is as long as the package says and has its checksum.
-void copyEntry(pkg::zip::ZipPkgFile& entry, pkg::IPkgFSFile& copy)
+// False as soon as it unpacks to too much, whatever length the package gives. Throws unless the
+// data is as long as that says and has its checksum.
+bool copyEntry(pkg::zip::ZipPkgFile& entry, pkg::IPkgFSFile& copy)
 {
     const auto stream = entry.getStream(pkg::openRead);
     std::uint64_t rest = entry.getSize();
@@ -31,12 +33,15 @@ void copyEntry(pkg::zip::ZipPkgFile& entry, pkg::IPkgFSFile& copy)
         if (count > rest)
             throw pkg::PackageException(pkg::PackageError::inflateFailed);
         rest -= count;
+        if (entry.getSize() - rest > maxDecodedBytes)
+            return false;
         crc = crc32(crc, reinterpret_cast<const Bytef*>(piece), count);
         copy.write(piece, count);
     }
     if (rest > 0 || crc != entry.getCRC())
         throw pkg::PackageException(pkg::PackageError::inflateFailed);
     copy.close();
+    return true;
 }
 
 }
@@ -54,7 +59,7 @@ std::shared_ptr<pkg::zip::ZipPackage> OpenHostPackage(const CAS::Path& path)
 CAS::Path ExtractPackageEntryToTempFile(pkg::zip::ZipPackage& package, std::string_view entryPath)
 {
     CAS::Path path;
-    bool isWhole = false;
+    bool isWhole = false, isTooLarge = false;
     succeeds([&] {
         const FileSystem fileSystem = PeluSupport.getTempFileSystem();
         path.adopt(PeluSupport.getTempPath(fileSystem, nullptr), fileSystem);
@@ -64,12 +69,14 @@ CAS::Path ExtractPackageEntryToTempFile(pkg::zip::ZipPackage& package, std::stri
         const auto copy
             = GetASPkgFileSystem(fileSystem)
                   .openFile(MakeASPkgFSFileName(path), pkg::openWrite | pkg::openTruncate);
-        copyEntry(*entry, *copy);
-        isWhole = !path.getNameAsText(CAS::PathName::posix).isEmpty();
+        isTooLarge = !copyEntry(*entry, *copy);
+        isWhole = !isTooLarge && !path.getNameAsText(CAS::PathName::posix).isEmpty();
     });
     if (isWhole)
         return path;
     if (path.hasPath())
         path.removeFile();
+    if (isTooLarge)
+        raiseHostError(errDecodesTooLarge);
     return {};
 }

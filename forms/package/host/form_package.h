@@ -12,5 +12,5 @@
 std::shared_ptr<pkg::zip::ZipPackage> OpenHostPackage(const CAS::Path& path);
 
 // A new temporary file with all that the entry holds, for the caller to remove. No path when there
-// is no such file in the package or it can't be had whole.
+// is no such file in the package or it can't be had whole. Raises errDecodesTooLarge.
 CAS::Path ExtractPackageEntryToTempFile(pkg::zip::ZipPackage& package, std::string_view entryPath);

@@ -3,7 +3,9 @@
 #include "forms/package/testing.h"
 
 #include "forms/engine/base/io/testing.h"
+#include "forms/host/tables/host_calls.h"
 #include "pellumo/api/errors.h"
+#include "pellumo/api/packed_data.h"
 #include "pellumo/core/errors.h"
 
 using pkg::openRead;
@@ -94,6 +96,19 @@ TEST_F(FormPackageTest, TheDesignComesOutAsItIs)
         copy.removeFile();
     }
     EXPECT_FALSE(ExtractPackageEntryToTempFile(*package, "Designs").hasPath());
+}
+
+TEST_F(FormPackageTest, WhatUnfoldsToTooMuchLeavesNothing)
+{
+    {
+        const auto package = open(path("bomb.vuvo"), openWrite);
+        package->beginUpdate();
+        put(*package, "blanks", std::string(maxDecodedBytes + 1, ' '));
+        package->commitUpdate();
+    }
+    const auto package = OpenHostPackage(hostPath(path("bomb.vuvo")));
+    EXPECT_EQ(
+        tryHost([&] { ExtractPackageEntryToTempFile(*package, "blanks"); }), errDecodesTooLarge);
 }
 
 // Cut or changed anywhere, it is whole or not there.
