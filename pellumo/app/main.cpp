@@ -8,6 +8,7 @@
 #include "pellumo/core/tables.h"
 #include "pellumo/script/limits.h"
 #include "pellumo/script/script.h"
+#include "pellumo/support/temporary_files.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/preferences.h"
 #include "pellumo/ui/terminal.h"
@@ -134,6 +135,7 @@ void startPlugin()
 
 void serve(const Request& request)
 {
+    support::removeForsakenFolders();
     startPlugin();
     Forms.routines = findTable("Forms", 0x10002);
     XFA.routines = findTable("XFA", 2);
