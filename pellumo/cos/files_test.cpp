@@ -7,6 +7,7 @@
 #include "pellumo/cos/testing.h"
 #include "pellumo/support/file_errors.h"
 #include "pellumo/support/support.h"
+#include "system/evaluation_time.h"
 
 #include <cerrno>
 #include <csignal>
@@ -14,6 +15,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <utility>
 
 #include <sys/resource.h>
 #include <sys/wait.h>
@@ -467,6 +469,18 @@ TEST_F(PdfFiles, UnpackWithinLimits)
     EXPECT_EQ(
         catchError([&] { decodeStreamData(parse("<</Filter/RunLengthDecode>>"), runs, room); }),
         errDecodesTooLarge);
+
+    const std::string large = deflateBytes(std::string(10 << 20, ' '));
+    const auto usual = std::exchange(os::EvaluationTime::limit, std::chrono::milliseconds{50});
+    os::EvaluationTime::countAnew();
+    std::int32_t error = 0;
+    for (int use = 0; use < 10'000 && error == 0; ++use) {
+        std::string data = large;
+        error = catchError([&] { decodeStreamData(parse("<</Filter/Fl>>"), data); });
+    }
+    EXPECT_EQ(error, errDecodesTooLarge) << "each is small enough, but there is no end of them";
+    os::EvaluationTime::limit = usual;
+    os::EvaluationTime::countAnew();
 
     std::string row = deflateBytes("abc");
     EXPECT_FALSE(decodeStreamData(

@@ -5,6 +5,7 @@
 #include "pellumo/cos/limits.h"
 #include "pellumo/cos/lookups.h"
 #include "pellumo/cos/objects.h"
+#include "system/evaluation_time.h"
 
 #define POINTERHOLDER_TRANSITION 4
 #include <qpdf/Pipeline.hh>
@@ -197,6 +198,10 @@ bool decode(const Filter& filter, std::string& data, std::size_t limit)
 
 bool decodeStreamData(CosObj streamDictionary, std::string& data)
 {
+    // A file may use one large stream any number of times.
+    const os::EvaluationTime time;
+    if (os::EvaluationTime::isUp())
+        raiseError(errDecodesTooLarge);
     std::size_t room = maxDecodedBytes;
     return decodeStreamData(streamDictionary, data, room);
 }
