@@ -64,6 +64,7 @@ ViewDoc openOnScreen(const std::string& file, std::optional<std::string> (*passw
             lock = answer ? "wrong password" : "needs a password";
         return answer;
     };
+    script::countRunsOfOpening();
     ViewDoc opened = nullptr;
     const std::int32_t code
         = catchError([&] { opened = view::openFile(path.get(), path.fileSystem()); });

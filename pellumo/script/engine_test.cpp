@@ -278,8 +278,12 @@ TEST_F(LimitsTest, ManyScriptsAreStoppedTogether)
         return runs;
     };
     countRunsAnew();
-    EXPECT_LT(runUntilStopped(), 2000);
+    const int runs = runUntilStopped();
+    EXPECT_LT(runs, 2000);
     EXPECT_THAT(stopReason(), HasSubstr("together"));
+    document = newDocument(1);
+    countRunsOfOpening();
+    EXPECT_LT(runUntilStopped(), runs / 2);
     countRunsAnew();
     EXPECT_EQ(runAt(newDocument(1), "1"), "1");
 }

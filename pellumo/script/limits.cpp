@@ -27,6 +27,7 @@ constexpr std::int32_t defaultMilliseconds = 5000;
 constexpr std::int32_t defaultMegabytes = 512;
 // Enough for an import into thousands of fields with scripts.
 constexpr std::int64_t runsTogether = 24;
+constexpr std::int64_t runsOfOpening = 5;
 // What a script may use up between the verdict and the last guard.
 constexpr std::int64_t graceMilliseconds = 2000;
 constexpr std::int64_t graceMegabytes = 1024;
@@ -46,6 +47,7 @@ struct Watch {
     bool isRunning = false;
     bool isAsleep = false;
     Usage limit;
+    std::int64_t runsTogether = script::runsTogether;
     std::int64_t microsecondsBefore = 0; // of the runs that count together with the present one
     std::string verdict; // on the present run; empty while it may go on
 };
@@ -78,7 +80,8 @@ void judge(const Usage& used)
     if (watch.verdict.empty() && used.milliseconds > limit.milliseconds)
         watch.verdict = "a script was stopped: it took too long";
     if (watch.verdict.empty()
-        && used.milliseconds + watch.microsecondsBefore / 1000 > runsTogether * limit.milliseconds)
+        && used.milliseconds + watch.microsecondsBefore / 1000
+            > watch.runsTogether * limit.milliseconds)
         watch.verdict = "a script was stopped: together with others it took too long";
     if (watch.verdict.empty() && used.megabytes > limit.megabytes)
         watch.verdict = "a script was stopped: it took too much memory";
@@ -130,6 +133,14 @@ void countRunsAnew()
 {
     const std::lock_guard lock{watch.mutex};
     watch.microsecondsBefore = 0;
+    watch.runsTogether = runsTogether;
+}
+
+void countRunsOfOpening()
+{
+    const std::lock_guard lock{watch.mutex};
+    watch.microsecondsBefore = 0;
+    watch.runsTogether = runsOfOpening;
 }
 
 std::function<void(const std::string&)>& lastGuard()

@@ -8,15 +8,16 @@ struct OpaqueJSContextGroup;
 // Scripts are untrusted. An outermost run, with all that it sets off, is stopped when it has had
 // more processor time than the preference "TimeLimit" (milliseconds) of section "JSPrefs" allows,
 // or the process has grown by more than "MemoryLimit" (megabytes). Many runs that each keep to that
-// are stopped when they have had 24 times as much time since the person has last done something.
+// are stopped when they have had 24 times as much time since the person has last done something, or
+// 5 times as much when all that he has done is to open a file.
 
 namespace pellumo::script {
 
 // Why the last script that had to be stopped was; empty when none was.
 const std::string& stopReason();
 
-// The person opens a file or does the next thing.
-void countRunsAnew();
+void countRunsAnew(); // the person does the next thing
+void countRunsOfOpening();
 
 // Some scripts can't be interrupted. When one goes on far beyond a limit, this is called on another
 // thread with the reason, and the process then ends with status 1.
