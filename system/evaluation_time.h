@@ -4,10 +4,10 @@
 
 namespace os {
 
-// Forms bring packed data, and paths and stylesheets for their XML, and a few lines of these can run
-// for years. All that is done with them for one document, or for one thing that the person does,
-// shares this much processor time. Whoever does it has one of these meanwhile, asks it often, and
-// gives up.
+// Forms bring packed data, and paths and stylesheets for their XML, and a few lines of these can
+// run for years. All that is done with them for one document, or for one thing that the person
+// does, shares this much processor time. Whoever does it has one of these meanwhile, asks it often,
+// and gives up.
 class EvaluationTime {
 public:
     EvaluationTime();
