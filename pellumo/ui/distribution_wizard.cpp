@@ -23,6 +23,7 @@
 
 #include <openssl/evp.h>
 
+#include <algorithm>
 #include <cstring>
 #include <filesystem>
 
@@ -67,6 +68,25 @@ std::string tidyInvitees(const std::string& typed)
     for (const net::MailAddress& address : net::parseMailAddresses(typed))
         list += (list.empty() ? "" : ";") + address.asText();
     return list;
+}
+
+// Whom nobody could write to, since what stands there is no address, or several; empty when all is
+// well.
+std::string findWrongInvitee(const std::string& typed)
+{
+    const auto isAddress = [](std::string_view text) {
+        const std::size_t at = text.find('@');
+        return at != text.npos && at > 0 && at + 1 < text.size()
+            && text.find('@', at + 1) == text.npos
+            && std::ranges::none_of(text, [](unsigned char c) {
+                   return c <= ' '
+                       || std::string_view{"<>\",;\\"}.find(c) != std::string_view::npos;
+               });
+    };
+    for (const net::MailAddress& invitee : net::parseMailAddresses(typed))
+        if (!isAddress(invitee.address))
+            return invitee.address;
+    return {};
 }
 
 // What the plug-in says of the form: 0 refused, 1 prepared, 2 without fields.
@@ -167,6 +187,8 @@ private:
     {
         if (valueOf("mail"_id).find('@') == std::string::npos)
             return u"Enter your email address. All responses go there.";
+        if (const std::string wrong = findWrongInvitee(valueOf("to"_id)); !wrong.empty())
+            return u"This is not one email address: " + widen(wrong);
         server_ = valueOf("serv"_id);
         if ((server_.empty() && !needsServer_) || net::isWebAddress(server_)
             || server_.starts_with("smb://"))

@@ -23,6 +23,10 @@ PYTHON
 
 as jane
 cp "$sample" "$work/day.pdf"
+for people in 'ann@example.org bob@example.org' 'ann@example.org, garbage'; do
+    expect 0 'not one email address' "$work/day.pdf" menu 'Distribute Form...' click Continue set mail jane@example.org \
+        set to "$people" click Distribute dialog
+done
 expect 0 '' "$work/day.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
     set to 'ann@example.org, Roe, Bob <bob@example.org>' click Distribute
 deliver "$work/received.pdf"
