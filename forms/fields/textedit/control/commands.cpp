@@ -118,6 +118,8 @@ void PeluTextEditCtrl::paste()
         if (!isRich()) {
             ReadPasteboardString(text);
             NormalizeTextBreaks(text, isMultiline, tabsToSpaces);
+            if (!has(TextEditParams::isTextField))
+                text.removeSpaces(false); // or "Green " would be none of the items
         } else if (CAS::Text plain; !readPastedStream(stream) && ReadPasteboardString(plain)) {
             stream.setText(xqString{plain.utf8()});
             NormalizeStream(stream, isMultiline, tabsToSpaces);

@@ -134,7 +134,7 @@ TEST_F(EditControlTest, PasswordsStayOffThePasteboardAndLinesAreJoinedInOneLine)
 {
     showForm({{"a", "/FT /Tx /Ff 8192 /V (secret)"}, {"b", "/FT /Tx"}});
     os::generalPasteboard().clear();
-    os::generalPasteboard().put(os::stringFlavour, "x\r\ny\tz");
+    os::generalPasteboard().put(os::stringFlavour, " x\r\ny\tz\r\n");
     click("a");
     control().selectAll();
     EXPECT_FALSE(perform(view, EditCommand::copy));
@@ -144,7 +144,7 @@ TEST_F(EditControlTest, PasswordsStayOffThePasteboardAndLinesAreJoinedInOneLine)
     EXPECT_TRUE(perform(view, EditCommand::paste));
     leave();
     EXPECT_EQ(valueOf("a"), "secret");
-    EXPECT_EQ(valueOf("b"), "x y z");
+    EXPECT_EQ(valueOf("b"), " x y z");
 }
 
 TEST_F(EditControlTest, TheCaretBlinksInsideTheFieldAndLeavesNothingBehind)

@@ -139,8 +139,14 @@ void NormalizeStream(xqTextStream& stream, bool keepParagraphs, bool tabsToSpace
 
 void NormalizeTextBreaks(CAS::Text& text, bool keepReturns, bool tabsToSpaces)
 {
+    std::u16string_view units = text.units();
+    if (!keepReturns) {
+        constexpr std::u16string_view lineEnds = u"\r\n";
+        units.remove_prefix(std::min(units.find_first_not_of(lineEnds), units.size()));
+        units = units.substr(0, units.find_last_not_of(lineEnds) + 1);
+    }
     std::u16string normal;
-    for (char16_t before = 0; const char16_t unit : text.units()) {
+    for (char16_t before = 0; const char16_t unit : units) {
         if (std::exchange(before, unit) == u'\r' && unit == u'\n')
             continue;
         if (unit == u'\r' || unit == u'\n')

@@ -27,4 +27,5 @@ bool StartsRightToLeft(xqTextStream& stream); // by its first letter
 
 // For pasted text. CR, LF and CR LF are one break each, or else one space.
 void NormalizeStream(xqTextStream& stream, bool keepParagraphs, bool tabsToSpaces);
+// Without breaks, those at either end go: a copied cell of a spreadsheet has one.
 void NormalizeTextBreaks(CAS::Text& text, bool keepReturns, bool tabsToSpaces); // breaks are CR
