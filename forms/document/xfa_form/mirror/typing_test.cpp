@@ -182,6 +182,22 @@ TEST_F(XFATyping, AYearMayBeWrittenInFull)
     EXPECT_EQ(typed("moment", u"1/5/2031 3:04 PM"), "2031-01-05T15:04");
 }
 
+TEST_F(XFATyping, ADayMonthOrHourMayHaveOneDigit)
+{
+    openXFA(dateField("german", "locale='de_DE'" + dateEdit)
+        + dateField("french", "locale='fr_FR'" + dateEdit)
+        + dateField("edited", ">" + picture("ui", "date{DD.MM.YYYY}"))
+        + dateField("joined", ">" + picture("ui", "date{DDMMYYYY}"))
+        + dateField("time", "locale='de_DE'" + dateEdit, "<time/>")
+        + dateField("moment", ">" + picture("ui", "date{DD.MM.YYYY} time{HH:MM}"), "<dateTime/>"));
+    EXPECT_EQ(typed("german", u"5.1.2024"), "2024-01-05");
+    EXPECT_EQ(typed("french", u"5/1/2024"), "2024-01-05");
+    EXPECT_EQ(typed("edited", u"5.1.2024"), "2024-01-05");
+    EXPECT_EQ(typed("joined", u"512024"), "512024");
+    EXPECT_EQ(typed("time", u"9:05").substr(0, 5), "09:05");
+    EXPECT_EQ(typed("moment", u"5.1.2024 9:05").substr(0, 16), "2024-01-05T09:05");
+}
+
 TEST_F(XFATyping, AnOpenCalendarHasTheKeys)
 {
     openXFA(dateField("a", dateEdit, "<date>2024-02-28</date>")

@@ -18,7 +18,7 @@
 #include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
-#include "forms/xfa/template/fields/typed_numbers.h"
+#include "forms/xfa/template/fields/typed_values.h"
 #include "forms/xfa/template/properties/picture.h"
 #include "forms/xfa/template/queries/captions.h"
 #include "forms/xfa/template/queries/rich_values.h"
@@ -106,6 +106,8 @@ void SetXFATypedValue(XFAFieldImpl& field, const xqString& text)
     // day of a date, or an amount behind its currency.
     if (isReadByPicture(field, XFATag::format, text))
         return field.setFormattedValue(text);
+    if (const xqString date = ReadXFATypedDate(field, text); !date.isEmpty())
+        return field.setRawValue(date);
     // Pictures ask for groups and decimals that nobody types, and "1.500" is no 1.5 in every
     // language.
     const auto number = text.isEmpty() ? std::nullopt : ReadXFATypedNumber(field, text);

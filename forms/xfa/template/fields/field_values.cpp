@@ -6,8 +6,9 @@
 #include "forms/xfa/template/content/numbers.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
-#include "forms/xfa/template/fields/typed_numbers.h"
+#include "forms/xfa/template/fields/typed_values.h"
 #include "forms/xfa/template/properties/picture.h"
+#include "pellumo/api/ascii.h"
 
 #include <charconv>
 #include <cmath>
@@ -146,6 +147,24 @@ xqString divideByHundred(std::string_view number)
     return xqString((isNegative ? "-" : "") + digits);
 }
 
+// With one letter for each day, month and hour that something else follows than the next part.
+xqString withShortParts(std::string_view pattern, bool isTime)
+{
+    std::string result;
+    for (std::size_t i = 0; i < pattern.size();) {
+        const std::string_view rest = pattern.substr(i);
+        if (rest.starts_with("time{") || rest.starts_with("date{"))
+            isTime = rest.front() == 't';
+        const std::size_t length = std::min(rest.find_first_not_of(rest.front()), rest.size());
+        const bool isShort = length == 2
+            && std::string_view(isTime ? "HhKk" : "DM").find(rest.front()) != std::string_view::npos
+            && (rest.size() == 2 || !isASCIILetter(rest[2]));
+        result.append(rest.substr(0, isShort ? 1 : length));
+        i += length;
+    }
+    return xqString(result);
+}
+
 XFAScriptValue getNumericValue(XFAContentImpl& content, bool forcesNumber)
 {
     const xqString text = content.getValue();
@@ -226,6 +245,42 @@ std::optional<xqString> ReadXFATypedNumber(XFAFieldImpl& field, const xqString& 
     return isPercentage ? divideByHundred(number.view()) : number;
 }
 
+xqString ReadXFATypedDate(XFAFieldImpl& field, const xqString& typed)
+{
+    const xqString text = xqString(typed).trimBlank();
+    XFANodeImpl& content = GetXFAValueContent(field);
+    const XFATag tag = content.getTag();
+    if (text.isEmpty() || (tag != XFATag::date && tag != XFATag::time && tag != XFATag::dateTime))
+        return {};
+    const xqLocaleFallbackList locale = field.resolveLocale();
+    const bool isTime = tag == XFATag::time;
+    for (XFAPictureImpl* picture : {peekPicture(field, XFATag::ui), peekFormatPicture(field)}) {
+        if (!picture || picture->getPattern().isEmpty())
+            continue;
+        const xqString pattern = withShortParts(picture->getPattern().view(), isTime);
+        for (const xqString& each : {pattern, WithWholeYear(pattern)})
+            if (const auto read = xqPicture::parse(locale, text, each); read.isMatch)
+                return read.text;
+    }
+    if (const xqString read = readByLocale(field, text, View::edited); !read.isEmpty())
+        return read;
+    for (const View view : {View::edited, View::shown}) {
+        const auto style = static_cast<std::int32_t>(view);
+        const xqString pattern = withShortParts(
+            (tag == XFATag::date          ? locale.getDatePattern(style)
+                    : tag == XFATag::time ? locale.getTimePattern(style)
+                                          : locale.getDateTimePattern(style, DateTimeForm::clauses))
+                .view(),
+            isTime);
+        const xqPicture::Text read = tag == XFATag::date ? readDate(text, pattern, locale)
+            : isTime ? xqPicture::parseTime(text, pattern, locale, true)
+                     : xqPicture::Text(readDateTime(text, pattern, locale));
+        if (read && !read->isEmpty())
+            return *read;
+    }
+    return {};
+}
+
 XFAScriptValue XFAFieldImpl::getRawValue()
 {
     XFANodeImpl* node = PeekXFAValueContent(*this);
@@ -299,7 +354,7 @@ xqString XFAFieldImpl::getEditValue()
         if (const xqString item = lookupDisplayText(raw); !item.isEmpty())
             return item;
         XFAPictureImpl* picture = peekPicture(*this, XFATag::ui);
-        if (!picture)
+        if (!picture || picture->getPattern().isEmpty())
             return writeByLocale(*this, raw, View::edited);
         const auto [text, isMatch] = picture->formatValue(raw, resolveLocale());
         return isMatch ? text : raw;

@@ -10,3 +10,7 @@ class XFAFieldImpl;
 // currency sign, whatever pictures the field has. Empty for a text that isn't wholly a number of
 // the field; nothing for a field of another type.
 std::optional<xqString> ReadXFATypedNumber(XFAFieldImpl& field, const xqString& text);
+
+// The canonical form of a date or time as the field's pictures or its language write it, with one
+// digit for a day, month or hour where they have two. Empty for another text or type.
+xqString ReadXFATypedDate(XFAFieldImpl& field, const xqString& text);
