@@ -19,6 +19,7 @@
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
+#include <fcntl.h>
 #include <iostream>
 #include <new>
 #include <optional>
@@ -92,6 +93,15 @@ std::optional<std::string> askPassword()
     return typed ? std::optional<std::string>{line} : std::nullopt;
 }
 
+// Without a standard stream, as services start programs, the next file that is opened would take
+// its place, and get what is meant for people.
+void openMissingStreams()
+{
+    for (int stream = STDIN_FILENO; stream <= STDERR_FILENO; ++stream)
+        if (fcntl(stream, F_GETFD) < 0 && open("/dev/null", O_RDWR) < 0)
+            return;
+}
+
 struct Request {
     std::string file;
     std::vector<Command> commands;
@@ -161,6 +171,7 @@ void serve(const Request& request)
 
 int main(int count, char** arguments)
 {
+    openMissingStreams();
     // A core file would hold what was typed, passwords and logins too.
     ::prctl(PR_SET_DUMPABLE, 0);
     const std::vector<std::string> words(arguments + 1, arguments + count);

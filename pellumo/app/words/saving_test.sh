@@ -45,4 +45,8 @@ kill -ABRT $!
 wait $! 2>/dev/null
 [ -z "$(find . "$work" -maxdepth 1 -name 'core*')" ] || fail 'a core file was written'
 
+# A service has no standard streams, whose numbers the file must not get.
+"$program" "$sample" save "$work/closed.pdf" script "app.alert('told nobody')" <&- >&- 2>&-
+[ -s "$work/closed.pdf" ] && ! grep -qa 'told nobody' "$work/closed.pdf" || fail 'an alert is in the saved file'
+
 finish
