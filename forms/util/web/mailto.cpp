@@ -93,7 +93,11 @@ MailFields ParseMailtoURL(const CAS::Text& url, bool requireUI)
                 [](char16_t c) { return c >= u'A' && c <= u'Z' ? c + (u'a' - u'A') : c; });
         else if (!seen.insert(name).second)
             continue;
-        if (CAS::Text* text = textNamed(fields, name))
+        if (name == u"to" && !value.empty()) { // these are recipients beside those before the "?"
+            std::u16string all{fields.to.units()};
+            all += all.empty() ? u"" : u",";
+            fields.to.setFromUnicode(all + PercentDecodeText(value));
+        } else if (CAS::Text* text = textNamed(fields, name))
             text->setFromUnicode(PercentDecodeText(value));
         else if (name == u"ui" && (value == u"true" || value == u"false"))
             fields.showUI = requireUI || value == u"true";

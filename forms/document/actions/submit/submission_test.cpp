@@ -66,6 +66,8 @@ TEST_F(Submitting, MailAddressesAreTakenApart)
              {"mailto:?body=%u00e9%41%%%4%zz%U0041%&ui=FALSE", "||||éA%%4%zz%U0041%|1"},
              {"mailto:?subject=Jos%C3%A9%20%F0%9F%98%80&body=Jos%E9%20%C3%A9",
                  "|||José 😀|José Ã©|1"},
+             {"mailto:?to=a@b.c", "a@b.c|||||1"},
+             {"mailto:a?to=b%40c&to=", "a,b@c|||||1"},
              {"mailto:?ui=false&ui=true", "|||||1"},
              {"mailto:ж?bcc=b&Subject=no&body=1&body=2", "ж||b||1|1"},
          }) {
