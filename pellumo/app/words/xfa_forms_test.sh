@@ -184,7 +184,9 @@ expect 0 '^bill\[0\].row\[2\].item\[0\]	text	$' "$work/bill.pdf" fields press 'b
 expect 0 '^bill\[0\].paid\[0\]	checkbox	1' "$work/bill.pdf" press 'bill[0].paid[0]' fields
 expect 1 "there is no field 'bill\[0\].a'" "$work/bill.pdf" press 'bill[0].a:b'
 expect 1 'read-only' "$work/bill.pdf" press 'bill[0].total[0]'
-expect 1 "does not take '4.7'" "$work/bill.pdf" type 'bill[0].row[0].count[0]' 4.7
+"$program" "$work/bill.pdf" type 'bill[0].row[0].count[0]' 4.7 >"$work/out" 2>"$work/err" \
+    && fail 'a whole number takes decimals'
+grep -q '"count" cannot hold "4.7"' "$work/err" || fail 'nobody is told of the decimals'
 make visit --dynamic
 expect 0 '' "$work/visit.pdf" press 'visit[0].room[0]:S' choose 'visit[0].country[0]' Japan \
     type 'visit[0].#subform[0].rate[0]' 90.50 type 'visit[0].notes[0]' none \
