@@ -5,7 +5,9 @@
 #include "pellumo/app/own_path.h"
 #include "pellumo/app/script_watch.h"
 #include "pellumo/app/words/typing.h"
+#include "pellumo/cos/changed_file.h"
 #include "pellumo/model/attached_files.h"
+#include "pellumo/model/changed_files.h"
 #include "pellumo/model/collections.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/replaced_files.h"
@@ -236,6 +238,9 @@ void FormUser::write(
 void FormUser::keepSavedFiles()
 {
     requireScriptsWentWell();
+    for (const auto& copy : saved_)
+        if (model::isChangedByOthers(copy->target()))
+            throw Refusal{copy->target().string() + ": " + messageOf(cos::errFileChanged)};
     for (const auto& copy : std::exchange(saved_, {}))
         if (!copy->commit()) {
             const std::int32_t code = fileErrorFrom(errno, errFileWrite);

@@ -1,6 +1,7 @@
 #include "pellumo/api/ascii.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/core/errors.h"
+#include "pellumo/cos/changed_file.h"
 #include "pellumo/cos/document.h"
 #include "pellumo/cos/document_id.h"
 #include "pellumo/cos/file_writer.h"
@@ -292,6 +293,16 @@ bool isSigned(const CosDocRecord& document)
     return canBeAppendedTo(document) && !document.hasLostSignatures
         && (originalBytes(document).find(range) != std::string_view::npos
             || document.saved.bytes.find(range) != std::string::npos);
+}
+
+bool isFileChanged(CosDoc document, const std::string& path)
+{
+    const std::optional<std::string> bytes = readWholeFile(path);
+    if (!bytes)
+        return errno != ENOENT && errno != ENOTDIR;
+    const std::string_view original = originalBytes(*document);
+    return !bytes->starts_with(original)
+        || std::string_view{*bytes}.substr(original.size()) != document->saved.bytes;
 }
 
 void saveCopy(CosDoc document, const std::string& path)

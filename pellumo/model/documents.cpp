@@ -1,17 +1,22 @@
 #include "pellumo/core/errors.h"
 #include "pellumo/core/notifications.h"
+#include "pellumo/cos/changed_file.h"
 #include "pellumo/cos/files.h"
 #include "pellumo/model/attached_files.h"
+#include "pellumo/model/changed_files.h"
+#include "pellumo/model/collections.h"
 #include "pellumo/model/document.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/model/save_callbacks.h"
 #include "pellumo/model/signed_saving.h"
 #include "pellumo/script/script.h"
+#include "pellumo/support/file_record.h"
 #include "pellumo/support/path_record.h"
 #include "pellumo/support/support.h"
 #include "system/evaluation_time.h"
 
+#include <filesystem>
 #include <memory>
 #include <string>
 #include <unordered_map>
@@ -83,6 +88,20 @@ struct Target {
     }
 };
 
+bool isFileOf(PDDoc document, const std::filesystem::path& path)
+{
+    std::error_code error;
+    return document->file && !document->file->path.remote
+        && std::filesystem::equivalent(document->file->path.file, path, error);
+}
+
+// Several people may have the same file open: who saves last must not undo what the others did.
+void requireUnchanged(PDDoc document, const std::string& path)
+{
+    if (isFileOf(document, path) && cos::isFileChanged(document->cosDocument, path))
+        raiseError(cos::errFileChanged);
+}
+
 void write(CosDoc document, const std::string& path, std::uint32_t flags)
 {
     SaveCallbacksAtWork callbacks{document, flags};
@@ -113,6 +132,9 @@ void save(PDDoc document, SaveParams* params)
 {
     const Target target{document, *params};
     const std::string path = machinePath(target.fileSystem, target.path);
+    // Who writes a response file anew has taken over what others have put into it.
+    if (!(params->flags & SaveParams::full) || shownColumns(document).empty())
+        requireUnchanged(document, path);
     const bool isAutomatic = params->flags & SaveParams::automatic;
     hostNotifications().send(HostNotification::willSaveDoc, document);
     // Who can't bring the document up to date for its file keeps the old one.
@@ -129,10 +151,23 @@ void save(PDDoc document, SaveParams* params)
 
 }
 
+bool isChangedByOthers(const std::filesystem::path& file)
+{
+    bool isChanged = false;
+    for (const auto& [objects, document] : openDocuments())
+        if (isFileOf(document, file)) {
+            if (!cos::isFileChanged(objects, file))
+                return false;
+            isChanged = true;
+        }
+    return isChanged;
+}
+
 bool saveSigned(PDDoc document, CosObj signature, std::size_t room, const cos::SignBytes& sign)
 {
     const Target target{document, {}};
     const std::string path = machinePath(target.fileSystem, target.path);
+    requireUnchanged(document, path);
     {
         SaveCallbacksAtWork callbacks{document->cosDocument, SaveParams::incremental};
         callbacks.prepare();

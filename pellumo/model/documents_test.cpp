@@ -2,7 +2,10 @@
 #include "pellumo/api/notifications.h"
 #include "pellumo/api/pd_metadata.h"
 #include "pellumo/core/errors.h"
+#include "pellumo/cos/changed_file.h"
 #include "pellumo/cos/files.h"
+#include "pellumo/cos/objects.h"
+#include "pellumo/model/signed_saving.h"
 #include "pellumo/model/testing.h"
 
 #include <fstream>
@@ -92,6 +95,33 @@ TEST_F(DocumentsTest, ACopyLeavesTheDocumentAsItIs)
     save(document, SaveParams::incremental);
     EXPECT_TRUE(contentsOf(file).starts_with(contentsOf("resources/test-forms/libreoffice.pdf")));
     EXPECT_EQ(contentsOf(file).find("Only in the copy"), std::string::npos);
+}
+
+TEST_F(DocumentsTest, WhatOthersHaveSavedMeanwhileIsNotReplaced)
+{
+    const std::string file = newFile("shared.pdf");
+    std::filesystem::copy("resources/test-forms/libreoffice.pdf", file);
+    const PDDoc ann = openFile(file), bob = openFile(file);
+    changeTitle(ann, "Ann's");
+    changeTitle(bob, "Bob's");
+    save(bob, SaveParams::incremental);
+    const std::string saved = contentsOf(file);
+    const auto sign = [&] {
+        const CosObj signature = cos::newDictionary(model::getCosDoc(ann), true, 2);
+        cos::putDictEntry(cos::getDocRoot(model::getCosDoc(ann)), internAtom("Seal"), signature);
+        model::saveSigned(ann, signature, 8, [](auto) { return "value"; });
+    };
+    EXPECT_EQ(catchError([&] { save(ann, SaveParams::incremental); }), cos::errFileChanged);
+    EXPECT_EQ(catchError([&] { save(ann, SaveParams::full, file); }), cos::errFileChanged);
+    EXPECT_EQ(catchError(sign), cos::errFileChanged);
+    EXPECT_EQ(contentsOf(file), saved);
+
+    // Her document goes on in a file of its own, and his in the old one.
+    save(ann, SaveParams::full, newFile("ann.pdf"));
+    EXPECT_EQ(catchError(sign), 0);
+    changeTitle(bob, "Bob's second");
+    save(bob, SaveParams::full);
+    save(bob, SaveParams::incremental);
 }
 
 TEST_F(DocumentsTest, SavingIsAnnouncedAndCanBeReplaced)

@@ -10,7 +10,9 @@
 #include "pellumo/security/field_locks.h"
 #include "pellumo/security/openssl.h"
 #include "pellumo/security/security.h"
+#include "pellumo/support/support.h"
 #include "pellumo/text/text_record.h"
+#include "pellumo/ui/dialogs.h"
 #include "system/clock.h"
 
 #include <algorithm>
@@ -269,8 +271,9 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
     beingSigned = document;
     tellOfSignature(SignatureEvent::willSign, document, widget);
     bool isSigned = false;
+    std::int32_t error = 0;
     if (std::exchange(beingSigned, nullptr))
-        catchError([&] {
+        error = catchError([&] {
             // Whoever listens to saves may still change the document: not once it is signed.
             saveDoc(document, SaveParams::incremental, nullptr, nullptr);
             Changes changes;
@@ -280,6 +283,9 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
         });
     if (isSigned)
         lockFields(document, field);
+    char reason[256];
+    if (const char* text = error ? support::getErrorString(error, reason, sizeof reason) : nullptr)
+        ui::showNote(text);
     tellOfSignature(
         isSigned ? SignatureEvent::didSign : SignatureEvent::failedToSign, document, widget);
     tellOfSignature(SignatureEvent::signingEnded, document, widget);

@@ -1,4 +1,5 @@
 #include "pellumo/core/errors.h"
+#include "pellumo/cos/changed_file.h"
 #include "pellumo/cos/limits.h"
 #include "pellumo/support/file_errors.h"
 #include "pellumo/support/support.h"
@@ -27,6 +28,7 @@ std::map<std::int32_t, std::string>& messages()
         {errNotPermitted, "The security of the document does not allow this."},
         {errUnreadableDoc, "The file is damaged, or it is no PDF document."},
         {errDecodesTooLarge, "The file holds packed data that is too large to unpack."},
+        {cos::errFileChanged, "The file has been changed since it was opened"},
         {errFile, "The file cannot be made or used."},
         {errFileRead, "The file cannot be read."},
         {errFileWrite, "The file cannot be written."},

@@ -23,6 +23,33 @@ mkfifo "$work/pipe.pdf"
 refuse 'names no file' save "$work/pipe.pdf"
 expect 0 '' "$sample" save "$work/$(printf '%0251d' 0).pdf"
 
+# Who saves last doesn't undo what others have saved meanwhile. Another name works, and so does a
+# file that is gone or was only touched.
+"$program" "$sample" type name Bob save "$work/bob.pdf"
+mkfifo "$work/words"
+# meanwhile CHANGE WORD...: somebody opens the shared file, CHANGE happens, and then come his words.
+meanwhile()
+{
+    local change=$1
+    shift
+    cp "$sample" "$work/shared.pdf"
+    "$program" "$work/shared.pdf" type name Ann $(printf 'fields %.0s' {1..500}) "$@" >"$work/words" 2>"$work/err" &
+    exec 4<"$work/words"
+    read -r -u 4
+    eval "$change"
+    cat <&4 >/dev/null
+    exec 4<&-
+    wait $!
+}
+meanwhile 'cp "$work/bob.pdf" "$work/shared.pdf"' save "$work/shared.pdf" && fail 'a changed file was replaced'
+grep -q 'The file has been changed since it was opened' "$work/err" || fail 'nobody tells why it is not saved'
+cmp -s "$work/bob.pdf" "$work/shared.pdf" || fail 'what Bob saved is gone'
+meanwhile 'cp "$work/bob.pdf" "$work/shared.pdf"' save "$work/ann.pdf" || fail 'another name does not work'
+for change in 'touch "$work/shared.pdf"' 'rm "$work/shared.pdf"'; do
+    meanwhile "$change" save "$work/shared.pdf" || fail "$change: the file is not saved"
+    holds "$work/shared.pdf" 'name	text	Ann'
+done
+
 # A copy waits without a name until all words are done, and goes with the process. The
 # program can't get further than the pipe holds.
 mkfifo "$work/list"

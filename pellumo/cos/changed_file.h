@@ -1,0 +1,17 @@
+#pragma once
+
+#include "pellumo/api/errors.h"
+#include "pellumo/api/types.h"
+
+#include <string>
+
+namespace pellumo::cos {
+
+// A document isn't saved over what somebody else has written into its file meanwhile.
+inline constexpr std::int32_t errFileChanged = errFile | 0x101;
+
+// Whether `path`, the document's file, holds other bytes than when the document was opened or last
+// saved. One that is gone can be written anew, and counts as unchanged.
+bool isFileChanged(CosDoc document, const std::string& path);
+
+}
