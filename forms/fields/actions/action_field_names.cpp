@@ -7,32 +7,49 @@
 
 namespace {
 
-// The null object when the value names no field that was renamed.
-CosObj renamed(CosObj value, const FieldRenames& names)
+const std::vector<FormString>* findNewNames(CosObj value, const NewFieldNames& names)
 {
-    if (Cos.getObjectType(value) != CosKind::string)
-        return Cos.getNullObject();
-    const FormString* name = names.find(FormString::fromCosObj(value));
-    if (!name)
-        return Cos.getNullObject();
-    const std::string_view bytes = name->bytes();
-    return Cos.newString(
-        Cos.getObjectDoc(value), false, bytes.data(), static_cast<std::int32_t>(bytes.size()));
+    return Cos.getObjectType(value) == CosKind::string ? names.find(FormString::fromCosObj(value))
+                                                       : nullptr;
 }
 
-void renameFieldsOf(CosObj action, Atom key, const FieldRenames& names)
+}
+
+void RenameFieldsInEntry(CosObj dictionary, Atom key, const NewFieldNames& names)
 {
-    CosObj fields = Cos.getDictEntry(action, key);
-    if (CosObj name = renamed(fields, names); !IsNull(name))
-        return Cos.putDictEntry(action, key, name);
-    for (std::int32_t i = 0; IsArray(fields) && i < Cos.getArrayLength(fields); ++i)
-        if (CosObj name = renamed(Cos.getArrayItem(fields, i), names); !IsNull(name))
-            Cos.putArrayItem(fields, i, name);
+    const CosDoc document = Cos.getObjectDoc(dictionary);
+    const CosObj fields = Cos.getDictEntry(dictionary, key);
+    if (const auto* found = findNewNames(fields, names)) {
+        if (found->size() == 1)
+            return Cos.putDictEntry(
+                dictionary, key, NewStringObject(document, found->front().bytes()));
+        const CosObj list = Cos.newArray(document, false, static_cast<std::int32_t>(found->size()));
+        for (std::int32_t i = 0; const FormString& name : *found)
+            Cos.putArrayItem(list, i++, NewStringObject(document, name.bytes()));
+        return Cos.putDictEntry(dictionary, key, list);
+    }
+    if (!IsArray(fields))
+        return;
+    // Names that stay, and each new one once.
+    std::unordered_set<std::u16string> listed;
+    for (std::int32_t i = 0; i < Cos.getArrayLength(fields); ++i)
+        if (const CosObj item = Cos.getArrayItem(fields, i);
+            Cos.getObjectType(item) == CosKind::string && !findNewNames(item, names))
+            listed.insert(FormString::fromCosObj(item).units());
+    for (std::int32_t i = 0; i < Cos.getArrayLength(fields);) {
+        const auto* found = findNewNames(Cos.getArrayItem(fields, i), names);
+        if (!found) {
+            ++i;
+            continue;
+        }
+        Cos.removeArrayItemAt(fields, i);
+        for (const FormString& name : *found)
+            if (listed.insert(name.units()).second)
+                Cos.insertArrayItem(fields, i++, NewStringObject(document, name.bytes()));
+    }
 }
 
-}
-
-void RenameFieldInActions(CosObj action, const FieldRenames& names)
+void RenameFieldInActions(CosObj action, const NewFieldNames& names)
 {
     std::vector<CosObj> waiting{action};
     std::unordered_set<CosObj> seen; // chains of damaged files lead back into themselves
@@ -48,9 +65,9 @@ void RenameFieldInActions(CosObj action, const FieldRenames& names)
         if (const auto type = GetDictValueOfType(next, "S"_atom, CosKind::name)) {
             const Atom kind = Cos.getNameAtom(*type);
             if (kind == "Hide"_atom)
-                renameFieldsOf(next, "T"_atom, names);
+                RenameFieldsInEntry(next, "T"_atom, names);
             else if (kind == "SubmitForm"_atom || kind == "ResetForm"_atom)
-                renameFieldsOf(next, "Fields"_atom, names);
+                RenameFieldsInEntry(next, "Fields"_atom, names);
         }
         waiting.push_back(Cos.getDictEntry(next, "Next"_atom));
     }

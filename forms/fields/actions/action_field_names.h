@@ -4,23 +4,32 @@
 
 #include <string>
 #include <unordered_map>
+#include <vector>
 
-// New names of fields by their old ones, whatever the encodings.
-class FieldRenames {
+// New names of fields by their old ones, whatever the encodings. Widgets that part have several.
+class NewFieldNames {
 public:
-    void add(const FormString& oldName, FormString newName)
+    void add(const FormString& oldName, const FormString& newName)
     {
-        names_.insert_or_assign(oldName.units(), std::move(newName));
+        std::vector<FormString>& names = names_[oldName.units()];
+        for (const FormString& name : names)
+            if (name == newName)
+                return;
+        names.push_back(newName);
     }
-    const FormString* find(const FormString& oldName) const // null when the name stays
+    const std::vector<FormString>* find(const FormString& oldName) const // null when it stays
     {
-        const auto name = names_.find(oldName.units());
-        return name == names_.end() ? nullptr : &name->second;
+        const auto names = names_.find(oldName.units());
+        return names == names_.end() ? nullptr : &names->second;
     }
+    bool isEmpty() const { return names_.empty(); }
 
 private:
-    std::unordered_map<std::u16string, FormString> names_;
+    std::unordered_map<std::u16string, std::vector<FormString>> names_;
 };
 
+// Gives the new names to a list of fields: one name, or an array of names and other things.
+void RenameFieldsInEntry(CosObj dictionary, Atom key, const NewFieldNames& names);
+
 // Gives the new names to the actions of this chain that show, hide, submit or reset fields by name.
-void RenameFieldInActions(CosObj action, const FieldRenames& names);
+void RenameFieldInActions(CosObj action, const NewFieldNames& names);

@@ -184,7 +184,7 @@ TEST_F(PageTemplatesTest, RenamingEndsWhereActionsLeadBack)
     CosObj action
         = CopyCosObject(PDModel.getCosDoc(document), parse("<< /S /Hide /T (a) >>"), false, true);
     Cos.putDictEntry(action, "Next"_atom, action);
-    FieldRenames names;
+    NewFieldNames names;
     names.add(utf16("a"), plain("b"));
     RenameFieldInActions(action, names);
     EXPECT_EQ(pellumo::cos::text(Cos.getDictEntry(action, "T"_atom)), "(b)");

@@ -138,7 +138,7 @@ void drawTemplate(CosObj page, CosObj xobject, Atom name)
 
 constexpr int firstWidgetTrigger = triggerMouseUp;
 
-void renameFieldsInActions(CosObj widget, const FieldRenames& names)
+void renameFieldsInActions(CosObj widget, const NewFieldNames& names)
 {
     RenameFieldInActions(Cos.getDictEntry(widget, "A"_atom), names);
     CosObj actions = Cos.getDictEntry(widget, "AA"_atom);
@@ -218,7 +218,7 @@ private:
     PDPage page_;
     const FormString& prefix_;
     std::vector<CosObj> widgets_;
-    FieldRenames names_;
+    NewFieldNames names_;
 };
 
 }

@@ -1,4 +1,5 @@
 #include "forms/fields/above/scripts.h"
+#include "forms/fields/actions/renamed_fields.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
@@ -88,12 +89,18 @@ CPDField* CPDField::rename(const FormString& newName, PDAnnot widget, bool undoa
     if (newName == fullName_)
         return this;
     CPDFieldTree& tree = tree_;
+    // The layout of an XFA form gives names that last for a moment, which nothing follows.
+    FieldRenaming renaming{undoable || IsRestoringField() ? getDocument() : nullptr};
+    const FormString oldName = fullName_;
+    const CPDField* present = FindFieldByName(&tree, newName);
+    const bool joins = present && (present->hasWidgets() || !hasWidgets());
     if (!hasWidgets()) {
         const int prefix = fullName_.charCount();
         forEachTerminal([&](CPDField& field) {
             const FormString name = field.getFullName().substring(prefix);
             field.rename(FormString{newName}.append(name), nullptr, undoable);
         });
+        renaming.add(oldName, newName, joins);
         return FindFieldByName(&tree, newName);
     }
 
@@ -112,6 +119,8 @@ CPDField* CPDField::rename(const FormString& newName, PDAnnot widget, bool undoa
     CPDField* result = moveWidgets(newName, annotations, target, undoable);
     if (result && calcPlace >= 0)
         GetCalcOrderList(result->getDocument()).insertField(calcPlace, result);
+    if (result)
+        renaming.add(oldName, newName, joins);
     return result;
 }
 

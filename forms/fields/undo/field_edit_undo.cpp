@@ -5,6 +5,7 @@
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/active_tools.h"
 #include "forms/fields/access/edit_rights.h"
+#include "forms/fields/actions/renamed_fields.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
@@ -32,6 +33,7 @@ bool isUndoRunning = false;
 bool isRestoring = false; // not while the step's calculations run
 bool calculatedBefore = true; // the document's switch, while an undo runs
 std::optional<ButtonStatesBatch> copiesBatch; // over the creations in a step
+std::optional<FieldRenaming> stepRenaming;
 int openGroups = 0;
 std::optional<UIStringId> groupTitle; // that of the first record
 
@@ -289,6 +291,7 @@ private:
     static void begin(ViewDoc view)
     {
         isUndoRunning = true;
+        stepRenaming.emplace(PeluView.getPDFDocument(view));
         if (IsSelectOrHandToolActive())
             PeluView.clearFocusAnnot(PeluView.getPageView(view));
         calculatedBefore = std::exchange(
@@ -298,6 +301,7 @@ private:
     static void end(ViewDoc view)
     {
         copiesBatch.reset();
+        stepRenaming.reset();
         const PDDoc document = PeluView.getPDFDocument(view);
         tryHost([&] {
             GetDocScriptState(document, true)->calculate = calculatedBefore;

@@ -51,6 +51,38 @@ TEST_F(PropertiesTest, ActionsAreChainedForEachWidgetAndUndoneAtOnce)
     EXPECT_EQ(entry("a", {"AA", "Bl"}) + script("b", "K"), "nullk") << "of widgets brought back";
 }
 
+TEST_F(PropertiesTest, WhatNamesAFieldFollowsItsNewName)
+{
+    showForm({textField("a"), textField("x"),
+        textField(
+            "sum", actions({{"C", "AFSimple_Calculate(\"SUM\", new Array (\"x\", \"a\"));"}})),
+        textField("tax",
+            actions({{"C",
+                "/** BVCALC a*2 EVCALC **/event.value=AFMakeNumber(getField(\"a\").value)*2"}})),
+        textField("own", actions({{"C", "getField(\"a\").value"}})),
+        widget("send", "/FT /Btn /Ff 65536 /A <</S /SubmitForm /Fields [(a) (x)]>>"),
+        widget("hide", "/FT /Btn /Ff 65536 /A <</S /Hide /T (a)>>")});
+    const auto named = [&] {
+        return entry("send", {"A", "Fields"}) + entry("hide", {"A", "T"}) + script("sum", "C")
+            + script("tax", "C") + script("own", "C");
+    };
+    const std::string before = named();
+    const auto rename = [&](const char* from, const char* to) {
+        find(from)->rename(FormString::plain(to), nullptr, true);
+    };
+    openTab("General", {"x"});
+    rename("a", "b 1");
+    const std::string after
+        = "[(b 1) (x)](b 1)AFSimple_Calculate(\"SUM\", new Array (\"x\", \"b 1\"));"
+          "/** BVCALC b\\ 1*2 EVCALC **/event.value=AFMakeNumber(getField(\"b 1\").value)*2"
+          "getField(\"a\").value";
+    EXPECT_EQ(named(), after);
+    EXPECT_TRUE(undo());
+    EXPECT_EQ(named(), before);
+    EXPECT_TRUE(redo());
+    EXPECT_EQ(named(), after);
+}
+
 TEST_F(PropertiesTest, ActionsThatOthersShareOrThatLoopStayAsTheyAre)
 {
     showForm({textField("a"), textField("b")});

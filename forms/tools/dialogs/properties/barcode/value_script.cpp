@@ -1,6 +1,6 @@
 #include "forms/tools/dialogs/properties/barcode/value_script.h"
 
-#include "forms/tools/dialogs/properties/scripts/script_literals.h"
+#include "forms/fields/formats/script_literals.h"
 
 namespace {
 

@@ -2,8 +2,8 @@
 
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/formats/format_settings.h"
+#include "forms/fields/formats/script_literals.h"
 #include "forms/host/resources/ui_string_ids.h"
-#include "forms/tools/dialogs/properties/scripts/script_literals.h"
 #include "forms/tools/dialogs/properties/scripts/script_panel.h"
 
 #include <unicode/uchar.h>

@@ -1,11 +1,11 @@
 #include "forms/tools/dialogs/properties/scripts/script_panel.h"
 
 #include "forms/fields/base/field.h"
+#include "forms/fields/formats/script_literals.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/dialogkit/alert_boxes.h"
 #include "forms/host/resources/ui_string_ids.h"
-#include "forms/tools/dialogs/properties/scripts/script_literals.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/eshft.h"
 #include "pellumo/api/pd_model.h"

@@ -4,8 +4,8 @@
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/formats/script_literals.h"
 #include "forms/host/resources/ui_string_ids.h"
-#include "forms/tools/dialogs/properties/scripts/script_literals.h"
 #include "forms/tools/dialogs/properties/scripts/script_panel.h"
 #include "forms/util/pdf/pdf_objects.h"
 

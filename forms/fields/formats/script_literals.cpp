@@ -1,4 +1,4 @@
-#include "forms/tools/dialogs/properties/scripts/script_literals.h"
+#include "forms/fields/formats/script_literals.h"
 
 #include "forms/host/script_engine/string_escapes.h"
 #include "forms/host/values/text.h"

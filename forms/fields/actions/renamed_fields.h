@@ -1,0 +1,30 @@
+#pragma once
+
+#include "forms/util/strings/form_string.h"
+
+#include <string>
+#include <string_view>
+#include <unordered_map>
+
+// While an author renames fields. When the last of these objects goes, what names the fields in the
+// document follows: buttons that submit, reset, show or hide them, the locks of signatures, and the
+// lists in the scripts that the properties window writes. Scripts that somebody wrote stay.
+class FieldRenaming {
+public:
+    explicit FieldRenaming(PDDoc document); // null when nothing is to follow
+    ~FieldRenaming();
+    FieldRenaming(const FieldRenaming&) = delete;
+    FieldRenaming& operator=(const FieldRenaming&) = delete;
+
+    // Nothing follows into a field that was there already (`joins`): what named only one of the two
+    // could not be told from the rest when they part again.
+    void add(const FormString& oldName, const FormString& newName, bool joins);
+
+private:
+    PDDoc document_;
+};
+
+// The same script with the fields' new names in the list that the properties window has written
+// into it: that of a total, of a barcode, or the simplified notation. By the old names.
+std::u16string RenameFieldsInScript(
+    std::u16string_view script, const std::unordered_map<std::u16string, std::u16string>& names);
