@@ -2,6 +2,7 @@
 
 #include "pellumo/api/form_flags.h"
 #include "pellumo/api/forms.h"
+#include "pellumo/api/text_string.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/cos/objects.h"
 #include "pellumo/model/model.h"
@@ -58,6 +59,16 @@ std::string toText(CosObj object)
         std::int32_t length = 0;
         const char* start = cos::getStringBytes(object, &length);
         bytes.assign(start, static_cast<std::size_t>(length));
+    }
+    constexpr std::int32_t utf8 = 2;
+    const auto units = decodeUnicodeTextString(
+        bytes, [](std::string_view text) { return decodeUnicode(text, utf8); });
+    if (units) {
+        bytes = "\xFE\xFF";
+        for (const char16_t unit : *units)
+            bytes.append({static_cast<char>(unit >> 8), static_cast<char>(unit)});
+    } else {
+        std::erase(bytes, '\0');
     }
     const std::unique_ptr<HostTextRecord, DestroyText> text{
         text::newTextFromPlainStringN(bytes.data(), static_cast<std::int32_t>(bytes.size()))};

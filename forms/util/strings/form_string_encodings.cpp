@@ -15,6 +15,7 @@
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_script_interface.h"
 #include "pellumo/api/pelu_support.h"
+#include "pellumo/api/text_string.h"
 
 #include <algorithm>
 #include <string>
@@ -244,45 +245,15 @@ FormString FormString::fromText(HostText text)
 
 namespace {
 
-// Behind its two marks, LaTeX's hyperref writes a zero byte too many before each ASCII character.
-std::u16string readTwiceEncoded(std::string_view bytes)
-{
-    std::u16string units;
-    while (bytes.size() >= 2) {
-        const bool isLonger = bytes.size() >= 3 && bytes[1] == 0
-            && (bytes[0] == 0 || (bytes[2] >= ' ' && bytes[2] <= '~'));
-        const char pair[] = {bytes[0], bytes[isLonger ? 2 : 1]};
-        units += unitAt(pair);
-        bytes.remove_prefix(isLonger ? 3 : 2);
-    }
-    return units;
-}
-
-// Files have text strings in more forms than the two that a FormString knows. NUL is no character
-// of a text, and would end it wherever that is handled as a C string.
 FormString readTextString(std::string_view bytes)
 {
-    constexpr std::string_view mark = "\xFE\xFF", swappedMark = "\xFF\xFE",
-                               utf8Mark = "\xEF\xBB\xBF";
-    std::u16string units;
-    if (bytes.starts_with(utf8Mark)) {
-        const CAS::Text text = CAS::Text::fromUTF8(bytes.substr(utf8Mark.size()));
-        units = FormString::fromText(text.handle()).units();
-    } else if (bytes.starts_with(swappedMark)) {
-        units = fromBigEndian(bytes.substr(swappedMark.size()));
-        for (char16_t& unit : units)
-            unit = static_cast<char16_t>(unit << 8 | unit >> 8);
-    } else if (!bytes.starts_with(mark)) {
-        std::string plain{bytes};
-        std::erase(plain, '\0');
-        return {plain, FormString::pdfDocEncoding};
-    } else if (bytes.substr(mark.size()).starts_with(mark)) {
-        units = readTwiceEncoded(bytes.substr(2 * mark.size()));
-    } else {
-        units = fromBigEndian(bytes.substr(mark.size()));
-    }
-    std::erase(units, u'\0');
-    return {std::string{mark} + toBigEndian(units), FormString::utf16};
+    const auto units = decodeUnicodeTextString(bytes,
+        [](std::string_view utf8) { return std::u16string{CAS::Text::fromUTF8(utf8).units()}; });
+    if (units)
+        return {"\xFE\xFF" + toBigEndian(*units), FormString::utf16};
+    std::string plain{bytes};
+    std::erase(plain, '\0'); // which would end it wherever it is handled as a C string
+    return {plain, FormString::pdfDocEncoding};
 }
 
 }

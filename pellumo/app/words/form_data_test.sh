@@ -46,6 +46,26 @@ for data in 'name Bob 1' 'member 123456789 1' 'name Ann 0'; do
     done
 done
 
+# Values as other programs write them, such as a preset choice of LaTeX's hyperref, end no row.
+widget='/Type /Annot /Subtype /Widget /FT /Tx /Rect [9 9 99 29] /DA (/Helv 9 Tf 0 g)'
+cat >"$work/marks.pdf" <<END
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R 6 0 R]>> >> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 99 99] /Annots [4 0 R 5 0 R 6 0 R]>> endobj
+4 0 obj <<$widget /T (name) /V <FEFFFEFF00004A00006F>>> endobj
+5 0 obj <<$widget /T (notes) /V <EFBBBFC3A900>>> endobj
+6 0 obj <<$widget /T (member) /V <FFFE3100>>> endobj
+trailer <</Root 1 0 R>>
+END
+marks=('name	text	Jo' 'notes	text	é' 'member	text	1')
+holds "$work/marks.pdf" "${marks[@]}"
+for format in fdf xfdf txt xml; do
+    expect 0 '' "$work/marks.pdf" export "$work/marks.$format"
+    expect 0 '' "$sample" import "$work/marks.$format" save "$work/filled.pdf"
+    holds "$work/filled.pdf" "${marks[@]}"
+done
+
 # A package opens as the form that it holds.
 for encoding in utf-8 utf-16; do
     python3 - "$work/filled.pdf" $encoding >"$work/package.xdp" <<'END'
