@@ -138,6 +138,31 @@ TEST_F(FormatTest, ARangeGoesWithItsOwnFieldsNumberFormat)
     EXPECT_EQ(script("plain", "V"), range);
 }
 
+TEST_F(FormatTest, ARangeIsWrittenAsTheFieldsNumbersAre)
+{
+    for (const auto& [style, typed, shownAgain, expected] :
+        std::initializer_list<std::array<const char*, 4>>{
+            {"(2, 3, 0, 0, \"\", true)", "1,5", "1,5", "AFRange_Validate(true, 1.5, false, 0);"},
+            {"(2, 2, 0, 0, \"\", true)", "-1.000,5", "-1000,5",
+                "AFRange_Validate(true, -1000.5, false, 0);"},
+            {"(2, 0, 0, 0, \"\", true)", "1,000", "1000",
+                "AFRange_Validate(true, 1000, false, 0);"},
+            {"(2, 0, 0, 0, \"\", true)", "1,5", "", ""},
+            {"(2, 2, 0, 0, \"\", true)", "x", "", ""}}) {
+        showForm({formatted("a", "Number", style, "")});
+        openTab("Validate", {"a"});
+        set({{"rad2", "on"}, {"tex1", typed}});
+        if (*expected) {
+            EXPECT_EQ(script("a", "V"), expected);
+            openTab("General", {"a"});
+            click("Validate");
+            EXPECT_EQ(shown({"tex1"}), shownAgain);
+        } else {
+            EXPECT_EQ(std::exchange(alerts, {}).size(), 1) << typed;
+        }
+    }
+}
+
 TEST_F(FormatTest, CustomScriptsCrossTheEditorWhole)
 {
     showForm({textField("a", "/V (x)"), widget("list", "/FT /Ch")});

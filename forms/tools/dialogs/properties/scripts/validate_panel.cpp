@@ -3,8 +3,10 @@
 #include "forms/fields/formats/format_settings.h"
 #include "forms/host/dialogkit/alert_boxes.h"
 #include "forms/host/resources/ui_string_ids.h"
+#include "forms/host/tables/atoms.h"
 #include "forms/tools/dialogs/properties/scripts/script_panel.h"
 #include "forms/util/strings/numbers.h"
+#include "pellumo/api/ascii.h"
 
 #include <array>
 
@@ -34,19 +36,67 @@ std::array<CAS::Text, 4> argumentsOf(std::string_view call)
     return arguments;
 }
 
-std::string boundArguments(const CAS::Text& bound)
+// How the field's format writes numbers.
+struct Separators {
+    char point;
+    char group; // 0 for none
+
+    static Separators of(const FieldScripts& scripts)
+    {
+        constexpr Separators styles[] = {{'.', ','}, {'.', 0}, {',', '.'}, {',', 0}, {'.', '\''}};
+        const std::int32_t style = scripts.category == "Percent"_atom
+            ? ParsePercentFormatScript(scripts).separatorStyle
+            : ParseNumberFormatScript(scripts).separatorStyle;
+        return styles[style >= 0 && style < std::ssize(styles) ? style : 1];
+    }
+};
+
+CAS::Text shownBound(const CAS::Text& argument, Separators separators)
 {
-    return bound.isEmpty() ? "false, 0" : "true, " + bound.utf8();
+    std::string bound = argument.utf8();
+    if (bound.find_first_not_of("+-.0123456789") == bound.npos)
+        std::ranges::replace(bound, '.', separators.point);
+    return CAS::Text::fromUTF8(bound);
 }
 
-bool isValidRange(const CAS::Text& minimum, const CAS::Text& maximum)
+// As a script writes the number, empty for an open bound, and nothing for what is no number.
+std::optional<std::string> readBound(const CAS::Text& typed, Separators separators)
 {
     constexpr std::size_t longestBound = 100;
-    for (const CAS::Text* bound : {&minimum, &maximum})
-        if (bound->byteLength(CAS::TextFormat::pdf) > longestBound)
-            return false;
-    return minimum.isEmpty() || maximum.isEmpty()
-        || ParseDouble(minimum.utf8()) <= ParseDouble(maximum.utf8());
+    std::string text = typed.utf8();
+    std::erase(text, ' ');
+    if (text.size() > longestBound)
+        return std::nullopt;
+    std::string_view rest = text;
+    const bool isNegative = rest.starts_with('-');
+    if (isNegative || rest.starts_with('+'))
+        rest.remove_prefix(1);
+    std::string digits;
+    bool hasPoint = false;
+    for (std::size_t i = 0; i < rest.size(); ++i) {
+        const bool endsGroup = separators.group && rest[i] == separators.group && !hasPoint && i > 0
+            && std::min(rest.find_first_not_of("0123456789", i + 1), rest.size()) == i + 4;
+        if (rest[i] == separators.point && !hasPoint) {
+            hasPoint = true;
+            digits += '.';
+        } else if (isASCIIDigit(rest[i])) {
+            if (digits == "0") // which would begin an octal number
+                digits.clear();
+            digits += rest[i];
+        } else if (!endsGroup) {
+            return std::nullopt;
+        }
+    }
+    if (text.empty())
+        return text;
+    if (digits.find_first_of("0123456789") == digits.npos)
+        return std::nullopt;
+    return (isNegative ? "-" : "") + digits;
+}
+
+std::string boundArguments(const std::string& bound)
+{
+    return bound.empty() ? "false, 0" : "true, " + bound;
 }
 
 class CPropsValidate : public CPropsScriptData {
@@ -88,8 +138,13 @@ private:
         }
         const auto [hasMinimum, minimum, hasMaximum, maximum]
             = argumentsOf(scripts.validate.utf8());
-        setItemText(minimumItem, IsTrueArgument(hasMinimum) ? minimum : CAS::Text{});
-        setItemText(maximumItem, IsTrueArgument(hasMaximum) ? maximum : CAS::Text{});
+        const Separators separators = Separators::of(scripts);
+        const auto show = [&](ItemId item, const CAS::Text& isBound, const CAS::Text& bound) {
+            setItemText(
+                item, IsTrueArgument(isBound) ? shownBound(bound, separators) : CAS::Text{});
+        };
+        show(minimumItem, hasMinimum, minimum);
+        show(maximumItem, hasMaximum, maximum);
         return range;
     }
 
@@ -115,11 +170,15 @@ private:
             scripts.validate = scriptText;
             return true;
         }
-        const CAS::Text minimum = getItemText(minimumItem), maximum = getItemText(maximumItem);
-        if (!isValidRange(minimum, maximum))
+        const Separators separators = Separators::of(scripts);
+        const auto minimum = readBound(getItemText(minimumItem), separators);
+        const auto maximum = readBound(getItemText(maximumItem), separators);
+        if (!minimum || !maximum
+            || (!minimum->empty() && !maximum->empty()
+                && ParseDouble(*minimum) > ParseDouble(*maximum)))
             return false;
-        scripts.validate.setFromUTF8(
-            "AFRange_Validate(" + boundArguments(minimum) + ", " + boundArguments(maximum) + ");");
+        scripts.validate.setFromUTF8("AFRange_Validate(" + boundArguments(*minimum) + ", "
+            + boundArguments(*maximum) + ");");
         return true;
     }
 
