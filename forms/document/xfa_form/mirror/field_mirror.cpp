@@ -33,13 +33,16 @@ public:
         const auto found = byExpression_.find(expression);
         return found == byExpression_.end() ? nullptr : found->second;
     }
-    const std::vector<XFANode>& getSubforms() const { return subforms_; }
+    // Subforms, and what adds and removes them.
+    const std::vector<XFANode>& getRows() const { return rows_; }
 
 private:
     void addChildren(XFANodeImpl& parent, const std::string& path)
     {
         for (XFANodeImpl* child : parent.children()) {
             const XFATag tag = child->getTag();
+            if (tag == XFATag::instanceManager)
+                rows_.emplace_back(child);
             if (!child->isContainer() || tag == XFATag::variables)
                 continue;
             const std::string step(child->getSOMName().view());
@@ -49,14 +52,14 @@ private:
             if (tag == XFATag::field || tag == XFATag::exclGroup)
                 byExpression_.emplace(expression, child);
             if (tag == XFATag::subform)
-                subforms_.emplace_back(child);
+                rows_.emplace_back(child);
             if (tag != XFATag::field)
                 addChildren(*child, expression + ".");
         }
     }
 
     std::unordered_map<std::string, XFANode> byExpression_;
-    std::vector<XFANode> subforms_;
+    std::vector<XFANode> rows_;
 };
 
 bool isFieldOrGroup(const XFANode& node)
@@ -135,8 +138,8 @@ void XFAFieldMirror::syncFields(XFAFieldSync way)
         ShowHostErrorAlert(error);
     isSyncPending |= !hasBegun && tree->hasTerminalFields(); // another walk is under way
     if (nodes && way != XFAFieldSync::takeUnbound && way != XFAFieldSync::lock)
-        for (const XFANode& subform : nodes->getSubforms())
-            listenTo(subform);
+        for (const XFANode& row : nodes->getRows())
+            listenTo(row);
 }
 
 void XFAFieldMirror::syncField(CPDField& field, const XFANode& node, XFAFieldSync way)

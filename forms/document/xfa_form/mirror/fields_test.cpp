@@ -75,6 +75,39 @@ TEST_F(XFAFields, ShowWhatScriptsDoToTheForm)
     EXPECT_FALSE(isHidden());
 }
 
+// Pages that stand in the file have room for rows that the data no longer have.
+TEST_F(XFAFields, TypingIntoARowThatIsGoneMakesItAgain)
+{
+    const std::string row
+        = "<occur min='0' max='3'/><field name='n'/><field name='twice'><calculate>"
+          "<script>n * 2</script></calculate></field>";
+    const std::string data = "<row><n>1</n></row>";
+    openXFA(
+        "<subform name='row'>" + row + "</subform>" + pushButton("clear", "_row.setInstances(0)"),
+        data + data + data);
+    ASSERT_TRUE(context);
+    press("clear");
+    EXPECT_EQ(inForm("row[2].n"), "no field");
+    type("row[1].n", "4");
+    EXPECT_EQ(inForm("row[1].n") + inForm("row[1].twice") + onPage("row[1].twice"), "488");
+    EXPECT_EQ(inForm("row[0].n"), "");
+    EXPECT_EQ(inForm("row[2].n"), "no field");
+}
+
+TEST_F(XFAFields, NothingIsTypedIntoARowThatTheFormDoesNotAllow)
+{
+    // The page has one row more than the form, as another program may have left it.
+    openXFA("<subform name='row'><occur min='0' max='2'/><field name='n'/></subform>"
+            + pushButton("clear", "_row.setInstances(0); _row.occur.max = '1'"),
+        "<row><n>1</n></row><row><n>2</n></row>");
+    ASSERT_TRUE(context);
+    press("clear");
+    type("row[1].n", "4");
+    EXPECT_EQ(inForm("row[1].n"), "no field");
+    EXPECT_EQ(onPage("row[1].n"), "");
+    EXPECT_EQ(alerts.size(), 1U);
+}
+
 TEST_F(XFAFields, ScriptsHearOfEachKeyAndMayTypeAnother)
 {
     openXFA("<field name='a'><ui><textEdit/></ui><event activity='change'>"

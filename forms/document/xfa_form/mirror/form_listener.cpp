@@ -61,16 +61,20 @@ void piFormListener::peerNotify(
         return;
     const xqPeer held(this);
     const XFATag tag = LookupXFATagByText(argument.view()).value_or(XFATag::none);
+    // Other rows are behind the fields that stay where they are. A new one is merged in silence,
+    // and only its manager speaks of it.
+    const auto rowsHaveChanged
+        = [&] { form_.fields().isSyncPending |= !form_.needsDynamicRender(true); };
+    if (node_->getTag() == XFATag::instanceManager)
+        return rowsHaveChanged();
     if (node_->getTag() == XFATag::subform) {
         if (event == attributeChanged
             && (tag == XFATag::access
                 || (tag == XFATag::presence
                     && !form_.hasTemplateFlag(XFACompatibilityFlag::v27Scripting))))
             handDown(node_, event, argument);
-        // Other rows are behind the fields that stay where they are.
-        if ((event == childAdded || event == childRemoved) && tag == XFATag::subform
-            && !form_.needsDynamicRender(true))
-            form_.fields().isSyncPending = true;
+        if ((event == childAdded || event == childRemoved) && tag == XFATag::subform)
+            rowsHaveChanged();
         return;
     }
     CPDField* field = GetBoundField(node_);

@@ -3,6 +3,7 @@
 #include "forms/document/xfa_form/events/validation_messages.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
+#include "forms/document/xfa_form/mirror/missing_rows.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/base/field.h"
@@ -51,9 +52,21 @@ void OnZazoFormValueDidChange(FormsNotificationRecord* record, void*)
     ReportingEngineErrors([&] { form->fields().applyValue(field, node, value); });
 }
 
+// What is written into the field of a row that the form has lost would be in no data.
+bool mayLackRow(const piDocumentContext& form, const FormsNotificationRecord& record)
+{
+    return !form.needsDynamicRender(true) && form.isInteractiveForm()
+        && !textOf(record.value).isEmpty() && !record.field->getXFANode(true);
+}
+
 void OnZazoFormValueWillChange(FormsNotificationRecord* record, void*)
 {
     const xqRef<piDocumentContext> form = listeningForm(*record);
+    if (form && mayLackRow(*form, *record)
+        && !ReportingEngineErrors([&] { MakeMissingRows(*form, *record->field); })) {
+        record->result = 1;
+        return;
+    }
     if (!form || !form->fields().asksForOverride || !PeluView.findViewDoc(record->document))
         return;
     const XFANode node = record->field->getXFANode(true);
