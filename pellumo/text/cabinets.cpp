@@ -1,3 +1,4 @@
+#include "pellumo/text/cab_changes.h"
 #include "pellumo/text/cab_record.h"
 
 #include "pellumo/core/errors.h"
@@ -115,6 +116,27 @@ struct EqualValues {
     }
 };
 
+}
+
+void replayCabChanges(HostCab target, HostCab before, HostCab after)
+{
+    const auto cabinetIn = [](const CabValue* value) {
+        const auto* cabinet = value ? std::get_if<CabCabinet>(value) : nullptr;
+        return cabinet ? cabinet->get() : nullptr;
+    };
+    for (const auto& [position, entry] : after->entries) {
+        const CabValue* old = before->find(entry.key);
+        if (old && std::visit(EqualValues{}, entry.value, *old))
+            continue;
+        const HostCab present = cabinetIn(target->find(entry.key));
+        if (present && cabinetIn(old) && cabinetIn(&entry.value))
+            replayCabChanges(present, cabinetIn(old), cabinetIn(&entry.value));
+        else if (!belongsToTheCabinet(entry.value))
+            target->put(entry.key, std::visit(CopyValue{}, entry.value));
+    }
+    for (const auto& [position, entry] : before->entries)
+        if (!after->find(entry.key))
+            text::removeCabKey(target, entry.key.c_str());
 }
 
 namespace text {

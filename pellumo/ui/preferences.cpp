@@ -3,8 +3,10 @@
 #include "pellumo/cos/safe_file.h"
 #include "pellumo/support/memory.h"
 #include "pellumo/support/support.h"
+#include "pellumo/text/cab_changes.h"
 #include "pellumo/text/text.h"
 #include "pellumo/ui/ui.h"
+#include "system/file_lock.h"
 #include "system/folders.h"
 
 #include <cctype>
@@ -18,8 +20,8 @@
 #include <utility>
 
 // Preferences are tables of named values. A value is a boolean, a number, a string, a text or a
-// section: a cabinet of its own. Each table is a file, so that two programs overwrite no more of
-// each other's than the tables that both change.
+// section: a cabinet of its own. Each table is a file, which several programs may have read: each
+// changes there no more than what was set or removed in it.
 
 namespace pellumo::ui {
 namespace {
@@ -36,6 +38,7 @@ using OwnedCab = std::unique_ptr<HostCabRecord, DestroyCab>;
 
 struct Table {
     OwnedCab values;
+    OwnedCab stored; // the same as they were in the file
     bool changed = false;
     bool isFailureTold = false;
 };
@@ -70,8 +73,17 @@ HostCab readTable(const std::string& name)
     return values ? values : text::newCab();
 }
 
-bool writeTable(const std::string& name, HostCab values)
+bool writeTable(const std::string& name, Table& table)
 {
+    const fs::path file = fileOf(name);
+    std::error_code error;
+    fs::create_directories(file.parent_path(), error);
+    const os::FileLock lock{file.string() + ".lock"};
+    if (!lock)
+        return false;
+    OwnedCab values{readTable(name)};
+    replayCabChanges(values.get(), table.stored.get(), table.values.get());
+
     std::string bytes;
     ByteStream stream = support::newWriteProcsStream(
         [](const void* more, std::uint32_t count, void* bytes) {
@@ -79,21 +91,24 @@ bool writeTable(const std::string& name, HostCab values)
             return count;
         },
         &bytes);
-    text::writeCabToStream(values, stream);
+    text::writeCabToStream(values.get(), stream);
     support::closeStream(stream);
 
     // Whoever reads meanwhile, or after a crash, finds the old file or the new one.
-    const fs::path file = fileOf(name);
-    std::error_code error;
-    fs::create_directories(file.parent_path(), error);
-    return cos::replaceFile(file, {bytes});
+    if (!cos::replaceFile(file, {bytes}))
+        return false;
+    table.stored.reset(text::duplicateCab(values.get()));
+    table.values = std::move(values);
+    return true;
 }
 
 Table& tableOf(const char* name)
 {
     const auto [entry, isNew] = tables().try_emplace(name);
-    if (isNew)
+    if (isNew) {
         entry->second.values.reset(readTable(entry->first));
+        entry->second.stored.reset(text::duplicateCab(entry->second.values.get()));
+    }
     return entry->second;
 }
 
@@ -153,7 +168,7 @@ void commitPrefTable(const char* name)
     Table& table = tableOf(name);
     if (!table.changed)
         return;
-    table.changed = !writeTable(name, table.values.get());
+    table.changed = !writeTable(name, table);
     // Plug-ins store theirs while they end, and could not handle an error.
     if (table.changed && !std::exchange(table.isFailureTold, true))
         std::fprintf(stderr, "pellumo: cannot write %s\n", fileOf(name).c_str());

@@ -52,6 +52,42 @@ TEST_F(PreferencesTest, SurviveARestart)
     EXPECT_EQ(getStringPref("FormsPrefs", "Name"), nullptr);
 }
 
+TEST_F(PreferencesTest, ProgramsThatRunAtOnceKeepWhatEachWasTold)
+{
+    const auto folder = os::preferencesFolder() / "pellumo";
+    const auto file = folder / "Both.preferences", first = folder / "first",
+               other = folder / "other";
+    const auto setInSection = [](const char* key) {
+        HostCab section = getPrefTable("Both", "Section");
+        section = section ? section : text::newCab();
+        text::putCabBool(section, key, true);
+        setPrefTable("Both", "Section", section);
+    };
+    setBoolPref("Both", "gone", true);
+    setInSection("old");
+    savePreferences();
+    std::filesystem::copy_file(file, first);
+    setBoolPref("Both", "theirs", true);
+    setInSection("theirs");
+    savePreferences();
+    std::filesystem::rename(file, other);
+
+    std::filesystem::rename(first, file);
+    reloadPreferences();
+    EXPECT_FALSE(getBoolPref("Both", "theirs", false));
+    std::filesystem::rename(other, file);
+    setBoolPref("Both", "ours", true);
+    setStringPref("Both", "gone", nullptr);
+    setInSection("ours");
+    savePreferences();
+    reloadPreferences();
+    EXPECT_TRUE(getBoolPref("Both", "theirs", false) && getBoolPref("Both", "ours", false));
+    EXPECT_FALSE(getBoolPref("Both", "gone", false));
+    HostCab section = getPrefTable("Both", "Section");
+    EXPECT_EQ(text::getCabKeyCount(section), 3);
+    text::destroyCab(section);
+}
+
 TEST_F(PreferencesTest, ADamagedFileCountsAsEmpty)
 {
     setAlertChoice("key", 1);

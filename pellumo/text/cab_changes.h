@@ -1,0 +1,10 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+namespace pellumo {
+
+// Does to a cabinet what made one out of the other, key by key, also in the cabinets inside.
+void replayCabChanges(HostCab target, HostCab before, HostCab after);
+
+}
