@@ -39,6 +39,8 @@ struct PDDocRecord {
     HostFile file = nullptr; // null for a document that was never in one
     // Out of another document; then `file` is a copy.
     std::shared_ptr<const pellumo::model::AttachedFile> attached;
+    // Of the bytes of a copy that has taken the place of its file; nothing when none has.
+    std::optional<std::size_t> hashOfCopyInPlace;
     std::uint32_t flags = 0; // without docModified, which is the state of the objects
     bool isLocked = false; // waits for its password
     std::optional<std::string> password;

@@ -17,6 +17,9 @@
 #include "system/evaluation_time.h"
 
 #include <filesystem>
+#include <fstream>
+#include <functional>
+#include <iterator>
 #include <memory>
 #include <string>
 #include <unordered_map>
@@ -95,10 +98,22 @@ bool isFileOf(PDDoc document, const std::filesystem::path& path)
         && std::filesystem::equivalent(document->file->path.file, path, error);
 }
 
+std::size_t hashOfFile(const std::filesystem::path& path)
+{
+    std::ifstream file{path, std::ios::binary};
+    return std::hash<std::string>{}({std::istreambuf_iterator<char>{file}, {}});
+}
+
+bool isChangedSince(PDDoc document, const std::filesystem::path& path)
+{
+    return cos::isFileChanged(document->cosDocument, path)
+        && document->hashOfCopyInPlace != hashOfFile(path);
+}
+
 // Several people may have the same file open: who saves last must not undo what the others did.
 void requireUnchanged(PDDoc document, const std::string& path)
 {
-    if (isFileOf(document, path) && cos::isFileChanged(document->cosDocument, path))
+    if (isFileOf(document, path) && isChangedSince(document, path))
         raiseError(cos::errFileChanged);
 }
 
@@ -145,6 +160,8 @@ void save(PDDoc document, SaveParams* params)
     write(document->cosDocument, path, params->flags);
     if (!(params->flags & SaveParams::copy))
         adoptFile(document, target, path);
+    else if (isFileOf(document, path))
+        document->hashOfCopyInPlace = hashOfFile(path);
     if (!isAutomatic)
         hostNotifications().send(HostNotification::didSaveDoc, document);
 }
@@ -156,7 +173,7 @@ bool isChangedByOthers(const std::filesystem::path& file)
     bool isChanged = false;
     for (const auto& [objects, document] : openDocuments())
         if (isFileOf(document, file)) {
-            if (!cos::isFileChanged(objects, file))
+            if (!isChangedSince(document, file))
                 return false;
             isChanged = true;
         }

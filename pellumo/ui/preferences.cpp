@@ -97,8 +97,9 @@ bool writeTable(const std::string& name, Table& table)
     // Whoever reads meanwhile, or after a crash, finds the old file or the new one.
     if (!cos::replaceFile(file, {bytes}))
         return false;
-    table.stored.reset(text::duplicateCab(values.get()));
-    table.values = std::move(values);
+    // Whoever holds a section of the table goes on with it; what others have set counts from the
+    // next start.
+    table.stored.reset(text::duplicateCab(table.values.get()));
     return true;
 }
 

@@ -1,9 +1,11 @@
 #include "forms/document/formdata/data_encoding.h"
 
 #include "forms/host/tables/atoms.h"
+#include "forms/host/values/stream_data.h"
 #include "forms/host/values/text.h"
 #include "pellumo/api/as_extra.h"
 #include "pellumo/api/core.h"
+#include "pellumo/api/cos.h"
 #include "pellumo/api/pelu_view.h"
 
 namespace {
@@ -60,15 +62,25 @@ std::string DataEncoding::encode(const FormString& text) const
     return bytes;
 }
 
-FormString DataEncoding::decode(const FormString& bytes) const
+FormString DataEncoding::decode(CosObj stored) const
 {
-    if (!converts() || bytes.kind() == FormString::utf16)
-        return bytes;
+    const FormString marked = FormString::fromCosObj(stored);
+    if (!converts() || marked.kind() == FormString::utf16)
+        return marked;
+    // Without a mark, each byte counts: UTF-16 has zeros.
+    std::string bytes;
+    if (Cos.getObjectType(stored) == CosKind::stream) {
+        bytes = ReadStreamData(stored);
+    } else {
+        std::int32_t length = 0;
+        const char* const first = Cos.getStringBytes(stored, &length);
+        bytes.assign(first, static_cast<std::size_t>(length));
+    }
     CAS::Text text;
     if (script_ != unconvertedScript)
-        text.setFromBytesEx(bytes.bytes(), CAS::TextFormat::script, script_);
+        text.setFromBytesEx(bytes, CAS::TextFormat::script, script_);
     else
-        text.setFromBytesEx(bytes.bytes(), CAS::TextFormat::unicode,
+        text.setFromBytesEx(bytes, CAS::TextFormat::unicode,
             name_ == "utf-8"_atom ? CAS::unicodeUTF8 : CAS::unicodeBigEndian);
     return FormString::fromText(text.handle());
 }

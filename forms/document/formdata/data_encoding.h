@@ -29,7 +29,7 @@ public:
     Atom name() const { return name_; } // Atom::none unless it converts
 
     std::string encode(const FormString& text) const;
-    FormString decode(const FormString& bytes) const; // as a string or stream holds them
+    FormString decode(CosObj stored) const; // a string or a stream
 
 private:
     ScriptCode script_;

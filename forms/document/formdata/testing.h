@@ -5,6 +5,7 @@
 #include "forms/document/scripts/objects/testing.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/host/values/stream_data.h"
 #include "pellumo/testing/workbench.h"
 
 // A file with the template "order", which has this field, and with a script of its own.
@@ -69,7 +70,7 @@ protected:
         case CosKind::string:
             return '(' + bytes + ')';
         case CosKind::stream:
-            return '{' + bytes + '}';
+            return '{' + ReadStreamData(object) + '}';
         case CosKind::array:
             for (const CosObj item : GetArrayItems(object))
                 inside += describe(item);

@@ -1,16 +1,18 @@
-#!/ usr / bin / env bash
-#A form goes out by mail, is filled in by another person and comes back.
-.pellumo / app
-    / testing.sh
+#!/usr/bin/env bash
+# A form goes out by mail, is filled in by another person and comes back.
+. pellumo/app/testing.sh
 
-#as PERSON : each has folders of his own.
-      as(){mkdir - p "$work/$1" export XDG_CONFIG_HOME = $work / $1 XDG_DATA_HOME
-          = $work / $1 XDG_CACHE_HOME = $work / $1}
-
-#deliver FILE : what the person has sent last.
-      deliver()
+# as PERSON: each has folders of his own.
+as()
 {
-    python3 - "$XDG_DATA_HOME" / pellumo / outbox/*.eml "$1" >"$work/out" 2>"$work/err" <<'PYTHON' || fail "no form in the mail"
+    mkdir -p "$work/$1"
+    export XDG_CONFIG_HOME=$work/$1 XDG_DATA_HOME=$work/$1 XDG_CACHE_HOME=$work/$1
+}
+
+# deliver FILE: what the person has sent last.
+deliver()
+{
+    python3 - "$XDG_DATA_HOME"/pellumo/outbox/*.eml "$1" >"$work/out" 2>"$work/err" <<'PYTHON' || fail "no form in the mail"
 import email.policy, sys
 with open(sys.argv[-2], "rb") as file:
     mail = email.message_from_binary_file(file, policy=email.policy.default)

@@ -62,8 +62,8 @@ marks=('name	text	Jo' 'notes	text	é' 'member	text	1')
 holds "$work/marks.pdf" "${marks[@]}"
 for format in fdf xfdf txt xml; do
     expect 0 '' "$work/marks.pdf" export "$work/marks.$format"
-    expect 0 '' "$sample" import "$work/marks.$format" save "$work/filled.pdf"
-    holds "$work/filled.pdf" "${marks[@]}"
+    expect 0 '' "$sample" import "$work/marks.$format" save "$work/marks-filled.pdf"
+    holds "$work/marks-filled.pdf" "${marks[@]}"
 done
 
 # A package opens as the form that it holds.

@@ -129,7 +129,7 @@ void FieldMerge::listKids(
         if (!IsDict(entry) || !isString(Cos.getDictEntry(entry, "T"_atom)))
             RaiseFormDataError(FormDataError::badFDF);
         FormString name = parent;
-        name.append(encoding_.decode(FormString::fromCosObj(Cos.getDictEntry(entry, "T"_atom))));
+        name.append(encoding_.decode(Cos.getDictEntry(entry, "T"_atom)));
         budget_.visit();
         budget_.spend(name.bytes().size());
         if (level == maxFieldLevels)
@@ -219,7 +219,7 @@ CosObj FieldMerge::importValue(CosObj value) const
     if (encoding_.converts() && IsArray(value))
         return DecodeFDFStringArray(value);
     if (encoding_.converts() && (isString(value) || Cos.getObjectType(value) == CosKind::stream))
-        return NewTextObject(objects_, encoding_.decode(FormString::fromCosObj(value)));
+        return NewTextObject(objects_, encoding_.decode(value));
     return CopyCosObject(objects_, value, false, false);
 }
 
@@ -228,7 +228,7 @@ CosObj FieldMerge::DecodeFDFStringArray(CosObj array) const
     const auto decode = [&](CosObj string) {
         if (!isString(string))
             RaiseFormDataError(FormDataError::badFDF);
-        return NewStringObject(objects_, encoding_.decode(FormString::fromCosObj(string)).bytes());
+        return NewStringObject(objects_, encoding_.decode(string).bytes());
     };
     const CosObj decoded = Cos.newArray(objects_, false, Cos.getArrayLength(array));
     for (const CosObj item : GetArrayItems(array)) {

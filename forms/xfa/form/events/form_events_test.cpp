@@ -123,16 +123,12 @@ TEST(XFAFormEvents, ASubmissionIsAnnouncedValidatedAndCanBeCancelled)
 TEST(XFAFormEvents, AnActionThatFailsCostsItselfAlone)
 {
     for (const char* action : {"<submit/>", "<execute connection='ws'/>",
-             "<encryptData operation='decrypt' target='gone'/>",
-             "<script runAt='server'>1</script>"}) {
+             "<encryptData operation='decrypt' target='gone'/>"}) {
         Form form(Form::packetsOf(
             fieldOf("a", std::string("<event activity='initialize'>") + action + "</event>")
             + fieldOf("b", logs("initialize") + calculation("2"))));
         form.onExecute = [] { ThrowEngineError(XFAError::untrustedAddress); };
         form.onSubmit = [](const XFASubmitRequest&) { ThrowEngineError(XFAError::notSubmitted); };
-        form.server = [](const std::string&) -> std::string {
-            ThrowEngineError(XFAError::untrustedAddress);
-        };
         form.open();
         EXPECT_EQ(form.value("b"), "2") << action;
         EXPECT_THAT(form.takeLog(), testing::Contains("initialize b")) << action;

@@ -134,6 +134,7 @@ TEST_F(LayoutDriverTest, ChangesLeaveWhatWritingTheFormAfreshGives)
           "name='m' w='60pt' h='16pt'><value><text>Here</text></value></draw></subform></subform>");
     const auto look = [&](PDDoc document) {
         std::swap(form.document, document);
+        std::filesystem::remove(bench.folder / "form.pdf"); // which the other document has saved
         form.save(bench.folder / "form.pdf");
         std::swap(form.document, document);
         return bench
