@@ -106,8 +106,11 @@ class WebServer(ThreadingHTTPServer):
         with self.lock:
             self.requests.append(request)
             head = "".join(f"{name}: {value}\n" for name, value in request.headers.items())
-            (self.folder / f"request-{len(self.requests)}").write_bytes(
+            # Whoever waits for the file finds all of it.
+            unfinished = self.folder / "request"
+            unfinished.write_bytes(
                 f"{request.command} {request.path}\n{head}\n".encode("latin-1") + request.body)
+            unfinished.rename(self.folder / f"request-{len(self.requests)}")
 
     def handle_error(self, *_):
         pass  # clients may hang up too
