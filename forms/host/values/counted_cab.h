@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/host/values/cab.h"
+#include "pellumo/api/table.h"
 
 #include <memory>
 #include <string>

@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/geometry.h"
 #include "forms/engine/fonts/font_instance.h"
+#include "forms/xfa/config/fonts/font_appearance.h"
 #include "forms/xfa/layout/nodes/layout_node.h"
 #include "forms/xfa/template/properties/color.h"
 #include "forms/xfa/template/svg/svg_queries.h"
