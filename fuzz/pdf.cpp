@@ -1,7 +1,8 @@
 // Opens a file, reads every object and stream, and writes the objects as a save would. Seeds:
 // resources/test-forms.
 //
-// Needs: pellumo/core/atoms.cpp pellumo/core/errors.cpp pellumo/cos pellumo/support/numbers.cpp system
+// Needs: pellumo/core/atoms.cpp pellumo/core/errors.cpp pellumo/cos pellumo/support/numbers.cpp
+// Needs: system
 
 #include "fuzz/memory_file.h"
 #include "pellumo/core/errors.h"
