@@ -5,6 +5,7 @@
 #include "pellumo/cos/stream_data.h"
 #include "pellumo/fonts/font_program.h"
 #include "pellumo/model/model.h"
+#include "pellumo/model/optional_content.h"
 #include "pellumo/model/page_tree.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/support/support.h"
@@ -87,11 +88,16 @@ public:
     {
         if (model::isNull(object))
             return {};
+        return std::string{" /"} + key + " " + text(referenceTo(object));
+    }
+
+    // A direct object stands for itself.
+    Value referenceTo(CosObj object) const
+    {
         const CosObj node = Value{object}.node();
-        const Value value = node && node->number
+        return node && node->number
             ? Value::reference(node->number, document_.objects[node->number].generation)
             : Value{object};
-        return std::string{" /"} + key + " " + text(value);
     }
 
     std::string nextReference(std::uint32_t ahead = 0) const
@@ -262,7 +268,8 @@ std::string writeAsFile(const PDFContent& content, std::int32_t rotation)
         file.add("<</Type /Catalog /Pages " + pages + file.entry("OCProperties", layers) + ">>"));
 }
 
-std::string writeForPainting(CosDoc document, const std::set<std::int32_t>& blankPages)
+std::string writeForPainting(
+    CosDoc document, const std::set<std::int32_t>& blankPages, Medium medium)
 {
     PDFContent content{.document = document->serial};
     for (const std::int32_t index : blankPages) {
@@ -272,9 +279,17 @@ std::string writeForPainting(CosDoc document, const std::set<std::int32_t>& blan
     }
     FileWriter file{*document, content};
     const CosObj root = cos::getDocRoot(document);
-    std::string entries;
-    for (const char* key : {"Pages", "OCProperties"})
-        entries += file.entry(key, entryOf(root, internAtom(key)));
+    const CosObj layers = entryOf(root, internAtom("OCProperties"));
+    std::string entries = file.entry("Pages", entryOf(root, internAtom("Pages")));
+    if (medium == Medium::screen || model::isNull(layers)) {
+        entries += file.entry("OCProperties", layers);
+    } else {
+        std::string shown;
+        for (const CosObj group : model::groupsOnPaper(model::docFromCosDoc(document)))
+            shown += " " + file.text(file.referenceTo(group));
+        entries += " /OCProperties <<" + file.entry("OCGs", entryOf(layers, internAtom("OCGs")))
+            + " /D <</BaseState /OFF /ON [" + shown + "]>>>>";
+    }
     return file.finish(file.add("<</Type /Catalog" + entries + ">>"));
 }
 

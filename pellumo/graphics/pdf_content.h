@@ -17,8 +17,12 @@ std::shared_ptr<const PDFContent> keepPage(CosObj page, const FixedRect& crop);
 // show, or its document has been closed.
 std::string writeAsFile(const PDFContent& content, std::int32_t rotation);
 
-// The document as it is now, with all its annotations and without a form; those pages, by their
-// places in it, without their contents.
-std::string writeForPainting(CosDoc document, const std::set<std::int32_t>& blankPages);
+// A document may have other layers and annotations for paper than for the screen.
+enum class Medium { screen, paper };
+
+// The document as it is now, with all its annotations and without a form, and with the layers that
+// the medium shows; those pages, by their places in it, without their contents.
+std::string writeForPainting(
+    CosDoc document, const std::set<std::int32_t>& blankPages, Medium medium);
 
 }

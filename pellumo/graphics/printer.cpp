@@ -2,15 +2,15 @@
 
 #include "pellumo/core/errors.h"
 #include "pellumo/graphics/ink_painter.h"
-#include "pellumo/graphics/pdf_content.h"
 
 namespace pellumo::graphics {
 namespace {
 
 class Printer : PaintingLibrary {
 public:
-    Printer()
+    explicit Printer(Medium medium)
         : PaintingLibrary(paintingLibrary())
+        , medium_(medium)
     {
     }
 
@@ -56,23 +56,27 @@ private:
         if (page.content)
             for (const Kept<Ink>& ink : *page.content)
                 inks_.paint(context, *ink);
-        poppler_page_render_for_printing(&own, context);
+        if (medium_ == Medium::paper)
+            poppler_page_render_for_printing(&own, context);
+        else
+            poppler_page_render(&own, context);
         cairo_show_page(context);
         cairo_destroy(context);
     }
 
+    Medium medium_;
     InkPainter inks_{InkDevice::paper};
 };
 
 }
 
-std::string paintPDF(CosDoc document, std::span<const PrintedPage> pages)
+std::string paintPDF(CosDoc document, std::span<const PrintedPage> pages, Medium medium)
 {
     std::set<std::int32_t> blank;
     for (const PrintedPage& page : pages)
         if (page.content)
             blank.insert(page.index);
-    return Printer{}.print(writeForPainting(document, blank), pages);
+    return Printer{medium}.print(writeForPainting(document, blank, medium), pages);
 }
 
 }

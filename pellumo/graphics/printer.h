@@ -1,5 +1,6 @@
 #pragma once
 
+#include "pellumo/graphics/pdf_content.h"
 #include "pellumo/graphics/port/ink.h"
 
 #include "pellumo/api/types.h"
@@ -16,8 +17,8 @@ struct PrintedPage {
     std::optional<std::vector<Kept<Ink>>> content;
 };
 
-// The bytes of a PDF file with what these pages show on paper. Annotations are on top of them, as
-// far as they are to be printed. Raises errMissingLibrary without Cairo and poppler.
-std::string paintPDF(CosDoc document, std::span<const PrintedPage> pages);
+// The bytes of a PDF file with what these pages show. Annotations are on top of them; these and the
+// layers are those of the medium. Raises errMissingLibrary without Cairo and poppler.
+std::string paintPDF(CosDoc document, std::span<const PrintedPage> pages, Medium medium);
 
 }

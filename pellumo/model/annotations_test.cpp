@@ -1,6 +1,7 @@
 #include "pellumo/api/errors.h"
 #include "pellumo/api/notifications.h"
 #include "pellumo/core/errors.h"
+#include "pellumo/model/optional_content.h"
 #include "pellumo/model/testing.h"
 
 namespace pellumo {
@@ -203,6 +204,31 @@ TEST_F(AnnotationsTest, LayersHideThem)
             Cos.getArrayItem(cos::parseInto(objects, "[" + layer + "]"), 0));
         EXPECT_EQ(PDModel.isAnnotVisible(annotation, PDModel.getOCContext(document)), isVisible)
             << layer;
+    }
+}
+
+TEST_F(AnnotationsTest, PaperHasLayersOfItsOwn)
+{
+    const CosDoc objects = PDModel.getCosDoc(document);
+    const CosObj group = Cos.newDictionary(objects, true, 1);
+    const std::string name = std::to_string(Cos.getObjectNumber(group)) + " 0 R";
+    for (auto [state, events, usage, isOnPaper] :
+        std::initializer_list<std::tuple<std::string, std::string, const char*, bool>>{
+            {"OFF", "/Event /Print /Category [/Print]", "/Print << /PrintState /ON >>", true},
+            {"ON", "/Event /Print /Category [/Print]", "/Print << /PrintState /OFF >>", false},
+            {"ON", "/Event /View /Category [/Print]", "/Print << /PrintState /OFF >>", true},
+            {"OFF", "/Event /Print /Category [/Print]", "/View << /ViewState /ON >>", false},
+            {"ON", "/Event /Print /Category [/Print /Zoom]",
+                "/Print << /PrintState /ON >> /Zoom << /min 2 >>", false},
+        }) {
+        Cos.putDictEntryString(
+            group, "Usage", cos::parseInto(objects, std::string{"<< "} + usage + " >>"));
+        Cos.putDictEntryString(Cos.getDocRoot(objects), "OCProperties",
+            cos::parseInto(objects,
+                "<< /OCGs [" + name + "] /D << /BaseState /" + state + " /AS [<< " + events
+                    + " /OCGs [" + name + "] >>] >> >>"));
+        EXPECT_EQ(model::groupsOnPaper(document).size(), isOnPaper ? 1U : 0U)
+            << state << events << usage;
     }
 }
 

@@ -1,3 +1,5 @@
+#include "pellumo/model/optional_content.h"
+
 #include "pellumo/model/document.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/page_tree.h"
@@ -5,6 +7,8 @@
 #include "pellumo/text/text.h"
 
 #include <algorithm>
+#include <optional>
+#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
@@ -98,6 +102,22 @@ CosObj arrayIn(CosObj dictionary, Atom key)
 CosObj dictionaryIn(CosObj dictionary, Atom key)
 {
     return entryOrNew(dictionary, key, CosKind::dictionary, cos::newDictionary);
+}
+
+// What the group's usage dictionary says of the category; nothing where it is silent. Paper has a
+// magnification of 1.
+std::optional<bool> recommendedState(CosObj group, Atom category)
+{
+    const CosObj usage = entryOf(entryOf(group, "Usage"_atom), category);
+    if (!isDictionary(usage))
+        return std::nullopt;
+    if (category == "Zoom"_atom)
+        return fixedOr(entryOf(usage, "min"_atom), 0) <= fixedOne
+            && fixedOr(entryOf(usage, "max"_atom), 2 * fixedOne) > fixedOne;
+    for (const Atom key : {"PrintState"_atom, "ViewState"_atom, "ExportState"_atom})
+        if (const Atom state = nameOf(entryOf(usage, key)); state != Atom::none)
+            return state != "OFF"_atom;
+    return std::nullopt;
 }
 
 // Every group and membership that annotations, or the resources of pages and forms, refer to.
@@ -223,6 +243,34 @@ void processDocOC(PDDoc document)
     visitMemberships(document, add);
     std::ranges::for_each(memberships, makeAlwaysVisible);
     cos::removeDictEntry(cos::getDocRoot(document->cosDocument), "OCProperties"_atom);
+}
+
+std::vector<CosObj> groupsOnPaper(PDDoc document)
+{
+    const CosObj configuration = entryOf(layersOf(document), "D"_atom);
+    std::unordered_map<CosObj, bool> recommended;
+    const CosObj usages = entryOf(configuration, "AS"_atom);
+    for (std::int32_t i = 0; i < lengthOf(usages); ++i) {
+        const CosObj usage = itemOf(usages, i);
+        if (nameOf(entryOf(usage, "Event"_atom)) != "Print"_atom)
+            continue;
+        const CosObj groups = entryOf(usage, "OCGs"_atom);
+        const CosObj categories = entryOf(usage, "Category"_atom);
+        for (std::int32_t g = 0; g < lengthOf(groups); ++g)
+            for (std::int32_t c = 0; c < lengthOf(categories); ++c)
+                if (const auto state
+                    = recommendedState(itemOf(groups, g), nameOf(itemOf(categories, c))))
+                    recommended.try_emplace(itemOf(groups, g), true).first->second &= *state;
+    }
+    std::vector<CosObj> shown;
+    const CosObj groups = entryOf(layersOf(document), "OCGs"_atom);
+    for (std::int32_t i = 0; i < lengthOf(groups); ++i) {
+        const CosObj group = itemOf(groups, i);
+        const auto found = recommended.find(group);
+        if (found != recommended.end() ? found->second : isGroupOn(configuration, group))
+            shown.push_back(group);
+    }
+    return shown;
 }
 
 PDOCContext getOCContext(PDDoc document)

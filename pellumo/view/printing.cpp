@@ -62,12 +62,12 @@ void writeFile(const std::string& name, const std::string& bytes)
 
 }
 
-std::string paintPages(PDDoc document, std::span<const std::int32_t> pages)
+std::string paintPages(PDDoc document, std::span<const std::int32_t> pages, graphics::Medium medium)
 {
     std::vector<graphics::PrintedPage> prepared;
     for (const std::int32_t page : pages)
         prepared.push_back(preparePage(document, page));
-    return graphics::paintPDF(model::getCosDoc(document), prepared);
+    return graphics::paintPDF(model::getCosDoc(document), prepared, medium);
 }
 
 void printViewDocWithParams(ViewDoc document, PrintParams* params)
@@ -92,7 +92,7 @@ void printViewDocWithParams(ViewDoc document, PrintParams* params)
         pages.push_back(page);
     if (pages.empty())
         raiseError(errBadParameter, "there are no such pages");
-    writeFile(file, paintPages(shown, pages));
+    writeFile(file, paintPages(shown, pages, graphics::Medium::paper));
     params->isPrinted = true;
     notify(hostNotifications(), HostNotification::didPrint, document);
 }

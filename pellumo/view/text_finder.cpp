@@ -227,7 +227,8 @@ std::vector<FoundText> findText(PDDoc document, const std::string& text)
         if (!pages.emplace_back(askProviders(document, index)))
             own.push_back(index);
     if (!own.empty()) {
-        std::vector<PageText> read = graphics::readPDFText(paintPages(document, own));
+        std::vector<PageText> read
+            = graphics::readPDFText(paintPages(document, own, graphics::Medium::screen));
         for (std::size_t i = 0; i < std::min(own.size(), read.size()); ++i)
             pages[static_cast<std::size_t>(own[i])] = std::move(read[i]);
     }

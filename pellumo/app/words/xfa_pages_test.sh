@@ -40,6 +40,24 @@ for kind in --needs-rendering --dynamic; do
     [ "$(pages "$work/paper.pdf")" = 'Ready words other' ] || fail "on paper: $(pages "$work/paper.pdf")"
 done
 
+# Paper has what is for paper alone, and lacks what is for the screen, fields too. Only what can be seen
+# is found.
+field()
+{
+    echo "<field name='$1' w='170pt' h='20pt'>$font<ui><textEdit/></ui><value><text>$1</text>\
+</value></field>"
+}
+media=$(for name in text field; do
+    "$name" "both$name"; "$name" "paper$name" | sed "s/ h=/ relevant='+print'&/"
+    "$name" "screen$name" | sed "s/ h=/ relevant='-print'&/"
+done)
+make media "$media" --needs-rendering
+expect 0 '^1	' "$work/media.pdf" print "$work/paper.pdf" find screen
+[ "$(pages "$work/paper.pdf")" = 'bothtext papertext bothfield paperfield' ] \
+    || fail "on paper: $(pages "$work/paper.pdf")"
+expect 0 '' "$work/media.pdf" find paper
+[ ! -s "$work/out" ] || fail 'what is only for paper is found'
+
 # A table repeats its header above the rows that are kept together, and its trailer below those that
 # stay.
 row()
