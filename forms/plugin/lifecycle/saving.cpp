@@ -7,9 +7,9 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/events/host_checks.h"
-#include "forms/document/xfa_form/exports/data_exchange.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
+#include "forms/document/xfa_form/saving/passwords.h"
 #include "forms/document/xfa_form/saving/transient_objects.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/autofill/auto_fill.h"
@@ -86,7 +86,8 @@ void OnDocumentWillSaveForms(PDDoc document, SaveParams* params, void*)
         // What is being typed would else come into the form when its passwords have gone.
         if (const xqRef form{FindDocumentContext(document, true)})
             form->rendering().endFieldEditing();
-        ClearPasswordFields(document);
+        if (!PasswordsLeftOut::areThere(document))
+            ClearPasswordFields(document);
         MakeMissingAppearances(document);
     });
 }
@@ -134,17 +135,6 @@ void onWriting(CosDoc objects, std::uint16_t phase, void*, std::uint32_t flags)
         raiseHostError(errGeneral);
 }
 
-// Leaves out a password's value and its look, for as long as the file is written.
-void leaveOutPassword(CPDField& field, bool isLeftOut)
-{
-    const CosObj dictionary = field.getDict();
-    if (field.getType() != "Tx"_atom || !(field.getFlags() & flagPassword)
-        || Cos.getObjectType(dictionary) != CosKind::dictionary)
-        return;
-    Cos.setDictKeyFlag(dictionary, "V"_atom, isLeftOut);
-    Cos.setDictKeyFlag(dictionary, "AP"_atom, isLeftOut);
-}
-
 // The host saves by itself: the person goes on typing, and notices nothing.
 void onWritingByItself(CosDoc objects, std::uint16_t phase, void*, std::uint32_t flags)
 {
@@ -152,11 +142,7 @@ void onWritingByItself(CosDoc objects, std::uint16_t phase, void*, std::uint32_t
     if (!document || phase > afterWriting)
         return;
     // These come first: whatever the form fails with below, no password goes into the file.
-    if (CPDFieldTree* const tree = GetAllFields(document, true))
-        tree->forEachField(true, [&](CPDField* field) {
-            leaveOutPassword(*field, phase == beforeWriting);
-            return true;
-        });
+    LeaveOutPasswordsOfFields(document, phase == beforeWriting);
     const xqRef form{phase == beforeWriting ? FindDocumentContext(document, true) : nullptr};
     if (form)
         ReportingEngineErrors([&] {

@@ -1,3 +1,4 @@
+import base64
 import email
 import email.policy
 import json
@@ -145,6 +146,23 @@ class Submitting(unittest.TestCase):
         self.assertEqual(request.headers["Content-Type"], "application/vnd.zorvik.xdp+xml; charset=utf-8")
         data = XML.fromstring(request.body).find(".//fields")
         self.assertEqual({field.tag: field.text for field in data}, {"city": "Oslo & Co", "name": "Ann Żak"})
+
+    def test_a_password_stays_in_the_form_and_out_of_the_pdf_that_goes_with_the_data(self):
+        form = self.put("code.xdp", f"""<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/"><subform name="f">
+            <field name="code"><ui><passwordEdit/></ui></field>
+            <field name="send"><ui><button/></ui><bind match="none"/><event activity="click">
+            <submit format="xdp" embedPDF="1" target="{self.server.url}/file/thanks.txt"/></event></field>
+            </subform></template></xfa>""".encode())
+        subprocess.run([sys.executable, "resources/test-forms/xfa/to_pdf.py", form, self.folder / "code.pdf"], check=True)
+        done = subprocess.run([PROGRAM, self.folder / "code.pdf", "type", "f[0].code[0]", "hunter2", "answer", "Allow",
+                               "press", "f[0].send[0]", "fields"], capture_output=True, text=True, env=self.environment)
+        self.assertIn("code[0]\ttext\t********", done.stdout, done.stderr)
+        body = XML.fromstring(self.server.requests[-1].body)
+        self.assertEqual(body.findtext(".//code"), "hunter2")
+        sent = self.put("sent.pdf", base64.b64decode(body.findtext(".//{*}chunk")))
+        plain = subprocess.run(["qpdf", "--qdf", "--object-streams=disable", sent, "-"], capture_output=True).stdout
+        self.assertIn(b"passwordEdit", plain)
+        self.assertNotIn(b"hunter2", plain)
 
     def test_nothing_leaves_without_leave_or_required_values(self):
         self.send("/file/thanks.txt", replies=(), status=1, says="wants to reach " + self.server.url + ".")

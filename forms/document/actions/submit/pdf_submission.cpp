@@ -2,6 +2,7 @@
 #include "forms/document/datafiles/data_errors.h"
 #include "forms/document/formdata/export/required_fields.h"
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/saving/passwords.h"
 #include "forms/document/xfa_services/submit/submit_service.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/actions/javascript_actions.h"
@@ -108,6 +109,7 @@ private:
 
 void saveAsSubmitted(const SubmitRequest& request, const CAS::Path& path)
 {
+    const PasswordsLeftOut withoutPasswords{request.pdDoc};
     piDocumentContext* context = FindDocumentContext(request.pdDoc, true);
     const bool isLinearized = !context || !context->needsDynamicRender(true);
     if (!context || !request.xfaSubmit || !request.xfaSubmit->hasEncryptedData())

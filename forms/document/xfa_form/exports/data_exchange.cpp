@@ -5,6 +5,7 @@
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/loading/packet_imports.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
+#include "forms/document/xfa_form/saving/passwords.h"
 #include "forms/document/xfa_form/xdp/data_files.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/stream_file.h"
@@ -18,10 +19,7 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/host/host_pseudo_model.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
-#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/scoped.h"
-#include "forms/xfa/form/nodes/data_binding.h"
-#include "forms/xfa/template/queries/field_visiting.h"
 #include "pellumo/api/pelu_support.h"
 
 namespace {
@@ -125,26 +123,6 @@ bool importData(const CAS::Path& path, PDDoc document, bool asksNobody)
     }
 }
 
-}
-
-HiddenPasswords::HiddenPasswords(const piDocumentContext& form)
-{
-    if (!form.getFormModel())
-        return;
-    VisitFormFields(form.getFormModel(), [&](XFANodeImpl& field) {
-        if (GetXFATag(PeekXFAChoice(&field, XFATag::ui)) == XFATag::passwordEdit)
-            if (XFANodeImpl* data = GetXFABoundData(&field); data && !data->isMarked()) {
-                data->setMarked(true);
-                hidden_.emplace_back(data);
-            }
-        return true;
-    });
-}
-
-HiddenPasswords::~HiddenPasswords()
-{
-    for (const XFANode& data : hidden_)
-        data->setMarked(false);
 }
 
 PasswordsInExports::PasswordsInExports()

@@ -1,12 +1,8 @@
 #pragma once
 
-#include "forms/xfa/dom/node/node_ref.h"
 #include "pellumo/api/types.h"
 
 #include <cstdint>
-#include <vector>
-
-class piDocumentContext;
 
 // Entries 2 to 5 and 11 of the XFA table: the data of a document's form go to a file and come from
 // one. A document without an XFA form gives the values of its fields, and takes nothing here.
@@ -17,17 +13,6 @@ public:
     PasswordsInExports();
     ~PasswordsInExports();
     PasswordsInExports(const PasswordsInExports&) = delete;
-};
-
-// Hides them from all who write the form's data.
-class HiddenPasswords {
-public:
-    explicit HiddenPasswords(const piDocumentContext& form);
-    ~HiddenPasswords();
-    HiddenPasswords(const HiddenPasswords&) = delete;
-
-private:
-    std::vector<XFANode> hidden_;
 };
 
 bool XFAExportFormDataEx(FileSystem fileSystem, Path path, PDDoc document, std::int32_t format,

@@ -2,6 +2,7 @@
 #include "forms/document/xfa_form/packets/cos_document.h"
 #include "forms/document/xfa_form/packets/data_output.h"
 #include "forms/document/xfa_form/packets/made_packets.h"
+#include "forms/document/xfa_form/saving/passwords.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/fields/support/doc_flags_guard.h"
@@ -20,6 +21,8 @@ XFANode piCosDocument::makeEmbeddedPDF()
     // Its packets would stand in the clear beside it.
     if (DigSigPrivHFT && PDModel.getCryptHandlerName(document) != Atom::none)
         ThrowEngineError(IDS_VUV_SAVEXDP_EXCEPTION);
+    // The data beside it have what a password field takes, and the person goes on with the form.
+    const PasswordsLeftOut withoutPasswords(document);
     embedXDPStream(true);
     const DocFlagsGuard flags(document);
     const Scoped saving(isSavingInternally, true);

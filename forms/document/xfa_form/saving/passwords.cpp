@@ -1,0 +1,81 @@
+#include "forms/document/xfa_form/saving/passwords.h"
+
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/template/queries/field_visiting.h"
+#include "pellumo/api/cos.h"
+
+#include <algorithm>
+
+namespace {
+
+std::vector<PDDoc>& documentsWithoutPasswords()
+{
+    static std::vector<PDDoc> documents;
+    return documents;
+}
+
+}
+
+HiddenPasswords::HiddenPasswords(const piDocumentContext& form)
+{
+    if (!form.getFormModel())
+        return;
+    VisitFormFields(form.getFormModel(), [&](XFANodeImpl& field) {
+        if (GetXFATag(PeekXFAChoice(&field, XFATag::ui)) == XFATag::passwordEdit)
+            if (XFANodeImpl* data = GetXFABoundData(&field); data && !data->isMarked()) {
+                data->setMarked(true);
+                hidden_.emplace_back(data);
+            }
+        return true;
+    });
+}
+
+HiddenPasswords::~HiddenPasswords()
+{
+    for (const XFANode& data : hidden_)
+        data->setMarked(false);
+}
+
+// Not by forEachField, which does nothing when the document is saved from within another walk.
+void LeaveOutPasswordsOfFields(PDDoc document, bool areLeftOut)
+{
+    CPDFieldTree* const tree = GetAllFields(document, true);
+    for (std::uint32_t i = 0; tree && i < tree->getTerminalFieldCount(); ++i) {
+        CPDField& field = *tree->getTerminalField(i);
+        const CosObj dictionary = field.getDict();
+        if (field.getType() != "Tx"_atom || !(field.getFlags() & flagPassword)
+            || Cos.getObjectType(dictionary) != CosKind::dictionary)
+            continue;
+        for (const Atom key : {"V"_atom, "RV"_atom, "AP"_atom})
+            Cos.setDictKeyFlag(dictionary, key, areLeftOut);
+    }
+}
+
+PasswordsLeftOut::PasswordsLeftOut(PDDoc document)
+    : document_(document)
+{
+    if (!areThere(document))
+        LeaveOutPasswordsOfFields(document, true);
+    if (const piDocumentContext* form = FindDocumentContext(document, true))
+        ofForm_.emplace(*form);
+    documentsWithoutPasswords().push_back(document);
+}
+
+PasswordsLeftOut::~PasswordsLeftOut()
+{
+    std::vector<PDDoc>& documents = documentsWithoutPasswords();
+    documents.erase(std::ranges::find(documents, document_));
+    if (!areThere(document_))
+        tryHost([&] { LeaveOutPasswordsOfFields(document_, false); });
+}
+
+bool PasswordsLeftOut::areThere(PDDoc document)
+{
+    return std::ranges::count(documentsWithoutPasswords(), document) > 0;
+}
