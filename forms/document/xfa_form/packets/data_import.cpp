@@ -2,6 +2,7 @@
 #include "forms/document/xfa_form/fdf/field_data.h"
 #include "forms/document/xfa_form/packets/cos_document.h"
 #include "forms/document/xfa_form/packets/data_output.h"
+#include "forms/document/xfa_form/packets/known_data.h"
 #include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/messages.h"
@@ -35,6 +36,20 @@ xqElementImpl* findData(xqDocumentImpl& document, XFADataModelFactoryImpl& facto
             root->removeChild(child.get());
     }
     return hasData ? root : nullptr;
+}
+
+// What fills in nothing would only empty the form.
+bool isMeantFor(XFAAppModelImpl& form, xqElementImpl& packet)
+{
+    xqElementImpl* const data = IsDataElement(packet, "datasets"_xa)
+        ? FirstChildElementNamed(&packet, "data"_xa)
+        : &packet;
+    const std::vector<xqElement> records = IsDataElement(*data, "data"_xa)
+        ? GetChildElements(data)
+        : std::vector<xqElement>{xqElement(data)};
+    return records.empty() || std::ranges::any_of(records, [&](const xqElement& record) {
+        return MayBeDataOfForm(form, *record);
+    });
 }
 
 }
@@ -73,7 +88,7 @@ void piCosDocument::loadPacketsFromFile(xqStreamFile& file)
 void piCosDocument::replaceData(xqDocumentImpl& source)
 {
     xqElementImpl* packet = findData(source, *dataFactory_);
-    if (!packet)
+    if (!packet || !isMeantFor(*appModel_, *packet))
         ThrowEngineText("The file holds no data for the form's fields.");
     XFADataModelImpl& data
         = *GetXFADataModel(*appModel_, XFADataModelCreation::inApplicationDocument);

@@ -348,10 +348,9 @@ TEST_F(StoredPackets, TakeTheDataOfFiles)
         EXPECT_THROW(import(form, wrong), xqExFull) << wrong;
         EXPECT_EQ(valueIn(form), "3");
     }
-    piCosDocument transforming(store(
-        {opening + formTemplate + own + "<stylesheet>" + stylesheet + "</stylesheet>" + closing}));
+    piCosDocument transforming(store({opening + formTemplate + own + stylesheet + closing}));
     ASSERT_TRUE(transforming.loadPackets());
-    import(transforming, "<x><y>4</y></x>");
+    import(transforming, "<x><z>0</z><y>4</y></x>");
     EXPECT_EQ(valueIn(transforming), "4");
 }
 
