@@ -117,15 +117,24 @@ bool setFocusAnnot(PageView pageView, PDAnnot annotation, const FocusRecord* req
     CallScope scope;
     if (!canPerform(pageView, annotation, ViewAnnotHandler::takeFocus, request))
         return false;
+    PDAnnot former = pageView->focus;
     clearFocusAnnot(pageView);
-    // What ran just now may have moved the focus elsewhere or deleted the annotation.
-    if (pageView->focus || !model::isAnnotValid(annotation))
+    // What ran just now may have moved the focus elsewhere, or deleted, hidden or locked the
+    // annotation.
+    if (!find(pageView) || pageView->focus)
         return isFocusAnnot(pageView, annotation);
+    if (former
+        && (!model::isAnnotValid(annotation)
+            || !canPerform(pageView, annotation, ViewAnnotHandler::takeFocus, request))) {
+        pageView->left = former;
+        return false;
+    }
     const std::int32_t page = annotPage(pageView, annotation);
     if (page < 0)
         return false;
     setPageViewPageNum(pageView, page);
     pageView->focus = annotation;
+    pageView->left = nullptr;
     const DeviceRect rect = getAnnotRect(pageView, annotation);
     invalidateRect(pageView, &rect); // it looks otherwise with the focus
     const FocusRecord* const outer = std::exchange(pageView->focusRequest, request);
@@ -149,12 +158,15 @@ void resetFocus(PageView pageView)
     if (!find(pageView))
         return;
     clearSelection(getPageViewDoc(pageView), false);
-    pageView->focus = nullptr;
+    pageView->focus = pageView->left = nullptr;
 }
 
 bool clearFocusAnnot(PageView pageView)
 {
-    if (!find(pageView) || !pageView->focus)
+    if (!find(pageView))
+        return false;
+    pageView->left = nullptr;
+    if (!pageView->focus)
         return false;
     CallScope scope;
     PDAnnot former = std::exchange(pageView->focus, nullptr);
@@ -184,13 +196,20 @@ bool moveFocusByTab(PageView pageView, bool backwards)
 {
     CallScope scope;
     PDAnnot focus = getFocusAnnot(pageView);
+    if (!focus && find(pageView))
+        focus = pageView->left;
     if (focus && !model::isAnnotValid(focus))
         focus = nullptr;
+    // Also where the scripts of the field that was left have chosen another one.
+    const auto hasMoved = [&](PDAnnot to) {
+        return takeFocusByTab(pageView, to)
+            || (getFocusAnnot(pageView) && !isFocusAnnot(pageView, focus));
+    };
 
     // The annotation's own handler knows the way among what is on screen. It may name a stop that
     // refuses the focus; the way goes on behind that.
     std::vector<PDAnnot> passed;
-    for (PDAnnot from = focus; from; from = passed.back()) {
+    for (PDAnnot from = focus; from && model::isAnnotValid(from); from = passed.back()) {
         const TabStop stop = askForStop(pageView, from, backwards ? previous : next);
         if (stop.leavesDocument)
             return clearFocusAnnot(pageView);
@@ -198,10 +217,12 @@ bool moveFocusByTab(PageView pageView, bool backwards)
             || std::any_of(passed.begin(), passed.end(),
                 [&](PDAnnot other) { return same(other, stop.annotation); }))
             break;
-        if (takeFocusByTab(pageView, stop.annotation))
+        if (hasMoved(stop.annotation))
             return true;
         passed.push_back(stop.annotation);
     }
+    if (focus && !model::isAnnotValid(focus)) // its own script has removed it
+        focus = !passed.empty() && model::isAnnotValid(passed.back()) ? passed.back() : nullptr;
 
     return visitInTabOrder(pageView, focus, backwards, [&](PDAnnot candidate) {
         FocusRecord request;
@@ -214,7 +235,7 @@ bool moveFocusByTab(PageView pageView, bool backwards)
         PDAnnot annotation = candidate;
         if (ViewAnnotHandler* handler = annotHandler(candidate); handler && handler->nextTabAnnot)
             annotation = askForStop(pageView, candidate, backwards ? last : first).annotation;
-        return annotation && !same(annotation, focus) && takeFocusByTab(pageView, annotation);
+        return annotation && !same(annotation, focus) && hasMoved(annotation);
     });
 }
 

@@ -26,14 +26,14 @@ struct FocusTest : ViewTest {
 TEST_F(FocusTest, TheOldOneLosesItBeforeTheNewOneHasIt)
 {
     open({{"a", "b"}});
-    when["b can 0"] = [&] { return focus() == "a"; };
     std::vector<std::string> focused;
-    when["a do 1"] = when["b do 0"] = [&] { return focused.push_back(focus()), true; };
+    when["b can 0"] = when["a do 1"] = when["b do 0"]
+        = [&] { return focused.push_back(focus()), true; };
     EXPECT_TRUE(give("a"));
     takeLog();
     EXPECT_TRUE(give("b"));
-    EXPECT_THAT(takeLog(), ElementsAre("b can 0", "a do 1", "b do 0"));
-    EXPECT_THAT(focused, ElementsAre("", "b"));
+    EXPECT_THAT(takeLog(), ElementsAre("b can 0", "a do 1", "b can 0", "b do 0"));
+    EXPECT_THAT(focused, ElementsAre("a", "", "", "b"));
     EXPECT_TRUE(give("b"));
     EXPECT_THAT(takeLog(), ElementsAre()) << "it has the focus already";
 }
@@ -59,6 +59,24 @@ TEST_F(FocusTest, WhoeverRunsMeanwhileHasTheLastWord)
     };
     EXPECT_FALSE(give("b"));
     EXPECT_EQ(focus(), "");
+}
+
+TEST_F(FocusTest, OneThatIsClosedWhileTheOldOneLosesItGetsNone)
+{
+    open({{"a", "b", "c"}});
+    bool isClosed = false;
+    when["a do 1"] = [&] { return isClosed = true; };
+    when["b can 0"] = when["b can 0 by 2"] = [&] { return !isClosed; };
+    give("a");
+    EXPECT_FALSE(give("b"));
+    EXPECT_EQ(focus(), "");
+    pressKey(pageView, tabKey);
+    EXPECT_EQ(focus(), "c") << "which is behind the one that was left";
+
+    isClosed = false;
+    give("a");
+    pressKey(pageView, tabKey);
+    EXPECT_EQ(focus(), "c");
 }
 
 TEST_F(FocusTest, TabTurnsPagesAndPassesWhoRefuses)

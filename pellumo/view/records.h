@@ -28,6 +28,7 @@ struct PageViewRecord {
     PDPage lentPage = nullptr;
 
     PDAnnot focus = nullptr;
+    PDAnnot left = nullptr; // lost the focus to one that then refused it; Tab goes on from there
     const FocusRecord* focusRequest = nullptr; // while it is being given
     PDAnnot underPointer = nullptr;
 

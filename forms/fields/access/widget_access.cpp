@@ -60,8 +60,7 @@ bool isTextSelectable(PDDoc document, CPDField* field, PDAnnot annotation)
 // Asks the form node of a field, which says who may use it.
 bool canNodeTakeFocus(const XFANode& node, PDDoc document)
 {
-    if (node->isPropertySpecified(XFATag::presence)
-        && node->getEnum<XFAPresence>(XFATag::presence) != XFAPresence::visible)
+    if (GetXFAEffectivePresence(*node) != XFAPresence::visible)
         return false;
     if (!IsXFAKindOf(node, classContainer) || !node->isValidAttribute(XFATag::access))
         return true;

@@ -173,6 +173,8 @@ private:
     void endHighlight();
     bool enterLastFocus(WidgetKey key);
     bool handleTab(WidgetModifiers modifiers);
+    std::optional<XFALayoutNode> leaveForTabStop(
+        const XFALayoutNode& stop, const xqWidgetActivation& activation);
     XFALayoutNode findNextTabStop(const XFANode& start, bool forward);
     bool canWrapTabOrder() const; // else Tab leaves the form at its end
     bool isTabStop(const XFALayoutNode& node, const XFANode& startGroup);

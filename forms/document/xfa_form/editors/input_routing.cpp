@@ -2,6 +2,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/editors/client_editor.h"
 #include "forms/document/xfa_form/editors/client_manager.h"
+#include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/host/preferences/forms_preferences.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -27,6 +28,12 @@ bool isShownOnScreen(const XFANode& node)
 {
     return GetXFAEffectivePresence(*node) == XFAPresence::visible
         && GetInheritedPrintRelevance(node) != XFAPrintRelevance::printedOnly;
+}
+
+bool isOpenOnScreen(const XFALayoutNode& node)
+{
+    return IsLayoutNodeLive(node) && isShownOnScreen(node->getFormNode())
+        && GetXFAEffectiveAccess(*node->getFormNode()) == XFAAccess::open;
 }
 
 bool canBeHit(const XFANode& node)
@@ -78,7 +85,9 @@ bool XFAClientManager::press(
         if ((activeEditor_->*event)(at, focus_.node))
             return true;
     }
-    if (isSingle && !activeEditor_)
+    // Where the scripts of the field that was left have taken the other one away, Tab goes on from
+    // the field that was left.
+    if (isSingle && !activeEditor_ && (!node || isOpenOnScreen(node)))
         clearFocus(false);
     return false;
 }
@@ -324,8 +333,45 @@ bool XFAClientManager::handleTab(WidgetModifiers modifiers)
         if (lastFocus_.node)
             start = lastFocus_.node->getFormNode();
     }
-    const XFALayoutNode stop = findNextTabStop(start, !(modifiers & WidgetModifier::extend));
+    const bool forward = !(modifiers & WidgetModifier::extend);
+    XFALayoutNode stop = findNextTabStop(start, forward);
+    if (activeEditor_ && stop && stop != focus_.node) {
+        const std::optional<XFALayoutNode> found = leaveForTabStop(stop, activation);
+        if (!found)
+            return false;
+        stop = *found;
+    }
     return setFocus(stop, activation) && stop;
+}
+
+// The next stop once the scripts of the field that is left have run: they show, hide, lock, add and
+// remove others, and perhaps itself. Nothing when that field keeps the focus.
+std::optional<XFALayoutNode> XFAClientManager::leaveForTabStop(
+    const XFALayoutNode& stop, const xqWidgetActivation& activation)
+{
+    const bool forward = !(activation.modifiers & WidgetModifier::extend);
+    const Place left = focus_, next = placeOf(stop);
+    const std::vector<XFALayoutNode> order = traversalOrder_;
+    const std::optional<std::size_t> from = findInTraversalOrder(left.node->getFormNode());
+    if (!deactivateEditor(activation, true, false))
+        return std::nullopt;
+    if (pendingFocus_ || hasEnded_)
+        return stop;
+    display_.getForm().rendering().rerender();
+
+    const auto isThere = [this](const XFALayoutNode& node) {
+        return node && findInTraversalOrder(node->getFormNode());
+    };
+    XFALayoutNode start = findAgain(left);
+    // Without it, the way goes on from the nearest one behind it that is still there.
+    for (std::size_t step = 1; from && !isThere(start) && step < order.size(); ++step) {
+        const std::size_t place = *from + (forward ? step : order.size() - step);
+        const XFALayoutNode& node = order[place % order.size()];
+        start = node == stop ? findAgain(next) : node;
+        if (isThere(start) && isTabStop(start, nullptr))
+            return start;
+    }
+    return isThere(start) ? findNextTabStop(start->getFormNode(), forward) : nullptr;
 }
 
 const std::vector<XFALayoutNode>& XFAClientManager::getTraversalOrder()

@@ -143,6 +143,44 @@ TEST_F(XFATexts, TabGoesWhereFieldsHaveMovedAndScriptsLead)
     EXPECT_EQ(after("a") + after("d"), "cf");
 }
 
+TEST_F(XFATexts, NobodyTypesIntoWhatTheFieldBeforeHasTakenAway)
+{
+    struct Way {
+        std::string exit; // of b
+        int direction; // of Tab; with the pointer, c is clicked before
+        std::string expected;
+    };
+    enum { forward, back, pointer };
+    const std::vector<Way> ways{{"a.presence = 'hidden'", back, "e0"},
+        {"c.presence = 'hidden'", forward, "d"}, {"c.presence = 'hidden'", pointer, "d"},
+        {"b.presence = c.presence = 'hidden'", forward, "d"},
+        {"c.access = 'protected'", forward, "d"}, {"c.access = 'protected'", pointer, "d"},
+        {"_row.setInstances(1)", forward, "new"}, {"shown.presence = 'visible'", forward, "shown"},
+        {"c.presence = 'hidden'; xfa.form.remerge()", forward, "c"}};
+    std::string groups = textField("e0");
+    for (std::size_t i = 0; i < ways.size(); ++i)
+        groups += "<subform layout='tb' name='g" + std::to_string(i) + "'>" + textField("a")
+            + textField("b", event("exit", ways[i].exit))
+            + "<subform layout='tb' name='row'><occur min='0' max='2' initial='0'/>"
+            + textField("new") + "</subform><field name='shown' presence='hidden' w='2in' "
+            + "h='0.1in'><ui><textEdit/></ui></field>" + textField("c") + textField("d")
+            + "</subform>";
+    openLive(groups);
+    for (std::size_t i = 0; i < ways.size(); ++i) {
+        const std::string group = "g" + std::to_string(i) + "[0].";
+        ASSERT_TRUE(manager()->setFocusToFormNode(node(group + "b"), activationByProgram));
+        keys(u"x");
+        if (ways[i].direction == pointer) {
+            LiveXFATest::click(group + "c");
+            EXPECT_FALSE(manager()->getFocusFormNode());
+        }
+        key(tabKey, ways[i].direction == back ? shiftKey : 0);
+        const XFANode field = manager()->getFocusFormNode();
+        EXPECT_EQ(field ? std::string(field->getName().view()) : "nowhere", ways[i].expected)
+            << ways[i].exit;
+    }
+}
+
 TEST_F(XFATexts, ScriptsMayRewriteAChange)
 {
     openLive(textField("a",
