@@ -153,10 +153,10 @@ void CWidget::setProperties(const CAgg& properties)
         setActionProperties(*this, properties);
     }
 
+    forgetHighlight();
     CosObj dictionary = getAnnotDict();
     if (!properties.hasKey("AP"_atom))
         return Cos.removeDictEntry(dictionary, "AP"_atom);
-    forgetHighlight();
     CosDoc document = Cos.getObjectDoc(dictionary);
     Cos.putDictEntry(dictionary, "AP"_atom,
         CopyCosObject(document, valueOf(properties, "AP"_atom).asCosObj(document), true, false));

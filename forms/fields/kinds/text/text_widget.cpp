@@ -47,10 +47,9 @@ void CTextWidget::setProperties(const CAgg& properties)
         Cos.putDictEntry(dictionary, "DS"_atom,
             style ? CAgg{*style}.asCosObj(Cos.getObjectDoc(dictionary)) : Cos.getNullObject());
     }
-    if (properties.hasKey("AP"_atom)) {
-        forgetOverflowAppearance();
-        overflow_.state = OverflowState::unknown;
-    }
+    StateAppearanceCache::remove(*this);
+    forgetOverflowAppearance();
+    overflow_.state = OverflowState::unknown;
 }
 
 void CTextWidget::setAnnotFlags(std::uint32_t bits, std::uint32_t operation)
