@@ -116,22 +116,40 @@ ShownList readList(const graphics::DrawCall& list)
     return shown;
 }
 
-void lookThroughList(PageView pageView, const std::function<const graphics::DrawCall*()>& draw,
+void lookThroughList(PageView pageView, const std::function<std::optional<ShownList>()>& read,
     const std::function<bool(const ShownList&)>& visit)
 {
     for (const bool isOnWayBack : {true, false}) {
         std::vector<ShownList::Row> before;
-        while (const graphics::DrawCall* drawn = draw()) {
-            ShownList list = readList(*drawn);
-            if (!isOnWayBack && visit(list))
+        bool wasStuck = false;
+        while (std::optional<ShownList> list = read()) {
+            if (!isOnWayBack && visit(*list))
                 return;
-            const auto& next = isOnWayBack ? list.pageUp : list.pageDown;
-            if (!next || list.rows == before)
+            const bool isStuck = list->rows == before;
+            const auto& next = isOnWayBack ? (isStuck ? list->lineUp : list->pageUp)
+                                           : (isStuck ? list->lineDown : list->pageDown);
+            if (!next || (isStuck && wasStuck))
                 break;
+            wasStuck = isStuck;
             view::click(pageView, next->x, next->y);
-            before = std::move(list.rows);
+            before = std::move(list->rows);
         }
     }
+}
+
+bool clickRow(PageView pageView, const std::function<std::optional<ShownList>()>& read,
+    const std::string& text, std::int16_t modifiers)
+{
+    std::optional<DevicePoint> place;
+    lookThroughList(pageView, read, [&](const ShownList& list) {
+        const auto row = std::ranges::find(list.rows, text, &ShownList::Row::text);
+        if (row != list.rows.end())
+            place = row->middle;
+        return place.has_value();
+    });
+    if (place)
+        view::click(pageView, place->x, place->y, modifiers);
+    return place.has_value();
 }
 
 }

@@ -96,12 +96,12 @@ public:
         before_ = before ? before->object : nullptr;
     }
 
-    // Null while there is none.
-    const graphics::DrawCall* operator()() const
+    std::optional<ShownList> operator()() const
     {
         const graphics::DrawCall* list = lastAppearance(pageView_);
-        return list && list->object != before_ && !isMiddleWithin(list->rect, widget_) ? list
-                                                                                       : nullptr;
+        if (!list || list->object == before_ || isMiddleWithin(list->rect, widget_))
+            return std::nullopt;
+        return readList(*list);
     }
 
 private:
@@ -184,23 +184,6 @@ void press(FormUser& user, Arguments arguments)
         throw Refusal{inQuotes(target) + " did not change"};
 }
 
-// False when no row shows that text, as with letters that stand in another order than they are
-// read. The keys get everywhere, but scripts hear of each row on the way.
-bool clickRow(PageView pageView, const std::function<const graphics::DrawCall*()>& draw,
-    const std::string& text, std::int16_t modifiers = 0)
-{
-    std::optional<DevicePoint> place;
-    lookThroughList(pageView, draw, [&](const ShownList& list) {
-        const auto row = std::ranges::find(list.rows, text, &ShownList::Row::text);
-        if (row != list.rows.end())
-            place = row->middle;
-        return place.has_value();
-    });
-    if (place)
-        view::click(pageView, place->x, place->y, modifiers);
-    return place.has_value();
-}
-
 void pickDay(FormUser& user, CPDField* field, const std::string& name, const std::string& day)
 {
     const ScriptWatch scripts{fullNameOf(field)};
@@ -259,7 +242,10 @@ void pick(FormUser& user, Arguments arguments, bool beside)
         if (!hasFocus)
             throw Refusal{inQuotes(name) + " does not take the focus"};
         const DeviceRect place = view::getAnnotRect(pageView, widget);
-        const auto list = [&] { return lastAppearance(pageView, &place); };
+        const auto list = [&] {
+            const graphics::DrawCall* const drawn = lastAppearance(pageView, &place);
+            return drawn ? std::optional{readList(*drawn)} : std::nullopt;
+        };
         if (!clickRow(pageView, list, item, beside ? std::int16_t{commandKey} : std::int16_t{0})) {
             const auto keys = beside ? std::int16_t{controlKey} : std::int16_t{0};
             view::pressKey(pageView, homeKey, keys);

@@ -3,6 +3,7 @@
 #include "pellumo/app/failure_watch.h"
 #include "pellumo/app/form_user.h"
 #include "pellumo/app/live_fields.h"
+#include "pellumo/app/live_list.h"
 #include "pellumo/app/script_watch.h"
 #include "pellumo/app/words/typing.h"
 #include "pellumo/view/annotations.h"
@@ -164,28 +165,34 @@ void pickLive(FormUser& user, const LiveField& field, const std::string& item, b
     if (beside && !field.takesSeveral)
         throw Refusal{inQuotes(field.name) + " takes one item only"};
     const PageView pageView = view::getPageView(user.document());
-    if (field.type == FieldType::dropDown) { // whose scripts may fill it as it opens
+    const bool dropsDown = field.type == FieldType::dropDown;
+    if (dropsDown) {
         click(user, field);
-        view::pressKey(pageView, upKey);
+    } else { // where a click would choose the item under the pointer
+        focusLiveField(user.document(), field);
+        view::runIdle(1); // another field is left first
     }
-    const LiveField open = field.type == FieldType::dropDown ? readAgain(user, field) : field;
+    const LiveList list{pageView, showLiveField(user.document(), field).rect, dropsDown};
+    if (dropsDown)
+        view::pressKey(pageView, upKey);
+    const LiveField open = readAgain(user, field); // scripts may fill it as it opens
     const auto option = std::ranges::find(open.options, item, &Option::shown);
     if (option == open.options.end())
         throw Refusal{inQuotes(field.name) + " has no item " + inQuotes(item)};
-    const auto row = static_cast<std::size_t>(option - open.options.begin());
 
-    if (field.type == FieldType::dropDown) {
-        pressKeys(pageView, upKey, open.options.size());
-        pressKeys(pageView, downKey, row);
-        view::pressKey(pageView, returnKey);
-    } else {
-        // A click would choose the item under the pointer.
-        focusLiveField(user.document(), field);
-        view::runIdle(1); // another field is left first
-        const auto keys = beside ? std::int16_t{controlKey} : std::int16_t{0};
-        view::pressKey(pageView, homeKey, keys);
-        pressKeys(pageView, downKey, row, keys);
-        if (beside)
+    std::vector<std::string> texts;
+    std::ranges::transform(open.options, std::back_inserter(texts), &Option::shown);
+    const std::int16_t whileClicking = beside ? commandKey : 0, keys = beside ? controlKey : 0;
+    if (!clickRow(
+            pageView, [&] { return list.read(texts); }, item, whileClicking)) {
+        if (dropsDown)
+            pressKeys(pageView, upKey, open.options.size());
+        else
+            view::pressKey(pageView, homeKey, keys);
+        pressKeys(pageView, downKey, static_cast<std::size_t>(option - open.options.begin()), keys);
+        if (dropsDown)
+            view::pressKey(pageView, returnKey);
+        else if (beside)
             view::pressKey(pageView, spaceKey, keys);
     }
     user.leaveField();

@@ -166,4 +166,13 @@ for kind in '' --dynamic; do
     expect 0 '^f\[0\].b\[0\]	text	$' "$work/reset.pdf" press 'f[0].all[0]' fields
 done
 
+# The scripts of a live form hear of the item that is picked, and of none on the way to it.
+items="<items>$(printf '<text>Row %s</text>' $(seq 30))</items>"
+log='<event activity="change"><script>f.log = concat(f.log, xfa.event.newText, ";")</script></event>'
+form lists "<field name='down' w='90pt' h='20pt'><ui><choiceList/></ui>$items$log</field>\
+<field name='box' w='90pt' h='60pt'><ui><choiceList open='multiSelect'/></ui>$items$log</field>\
+<field name='log' w='400pt' h='20pt'><ui><textEdit/></ui></field>" '' --dynamic
+expect 0 '^f\[0\].log\[0\]	text	Row 25;Row 2;Row 19;Row 3;$' "$work/lists.pdf" choose 'f[0].down[0]' 'Row 25' \
+    choose 'f[0].down[0]' 'Row 2' choose 'f[0].box[0]' 'Row 19' add 'f[0].box[0]' 'Row 3' fields
+
 finish
