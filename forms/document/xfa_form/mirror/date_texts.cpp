@@ -3,6 +3,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/fields/typed_values.h"
 #include "forms/xfa/template/properties/picture.h"
 
 namespace {
@@ -77,7 +78,8 @@ xqString WriteXFADay(XFAFieldImpl& field, const xqString& day)
     const xqString text = picture
         ? picture->formatValue(value, locale).text
         : xqPicture::format(locale, value, localPicture(field, locale)).text;
-    const xqString read = text.isEmpty() ? text : ReadXFADate(field, text);
+    const xqString read
+        = text.isEmpty() ? text : KeepXFACentury(field, text, ReadXFADate(field, text));
     if (read == day && !before.findChar('T')) // the form's author wants no time there
         value = day;
     // A text that stands there already is taken for no change.

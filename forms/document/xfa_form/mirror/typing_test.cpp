@@ -162,7 +162,8 @@ TEST_F(XFATyping, APickedDayIsStored)
         + dateField("thai", "locale='th_TH_TH'" + dateEdit)
         + dateField("moment", dateEdit, "<dateTime>2020-02-03T10:20:30</dateTime>"));
     for (const std::string name : {"plain", "shown", "edited", "german", "thai", "moment"})
-        for (const std::string day : {"2031-01-05", "1931-01-05", "2024-02-29", "1999-12-31"}) {
+        for (const std::string day :
+            {"2031-01-05", "1931-01-05", "2031-01-06", "2024-02-29", "1999-12-31"}) {
             openCalendar(name);
             ASSERT_TRUE(hasCalendar()) << name;
             pellumo::ui::setItem("Calendar", day);
@@ -180,6 +181,25 @@ TEST_F(XFATyping, AYearMayBeWrittenInFull)
     openXFA(dateField("day", dateEdit) + dateField("moment", dateEdit, "<dateTime/>"));
     EXPECT_EQ(typed("day", u"1/5/2031"), "2031-01-05");
     EXPECT_EQ(typed("moment", u"1/5/2031 3:04 PM"), "2031-01-05T15:04");
+}
+
+TEST_F(XFATyping, ACorrectedDateStaysInItsCenturyWhileItsYearIsTheSame)
+{
+    const std::string born = "<date>1929-12-31</date>";
+    openXFA(dateField("edited", ">" + picture("ui", "date{MM/DD/YY}"), born)
+        + dateField("shown", dateEdit + picture("format", "date{DD.MM.YY}"), born)
+        + dateField("joined", ">" + picture("ui", "date{MMDDYY}"), born));
+    for (const auto& [name, keys, stored] :
+        std::initializer_list<std::tuple<std::string, std::u16string, std::string>>{
+            {"edited", u"12/30/29", "1929-12-30"}, {"edited", u"12/30/2029", "2029-12-30"},
+            {"edited", u"12/29/28", "2028-12-29"}, {"shown", u"30.12.29", "1929-12-30"},
+            {"joined", u"102029", "1929-10-20"}}) {
+        enter(name);
+        pressKey(pageView(), endKey);
+        pellumo::view::typeText(pageView(), std::u16string(12, backspaceKey) + keys);
+        leave();
+        EXPECT_EQ(inForm(name), stored);
+    }
 }
 
 TEST_F(XFATyping, ADayMonthOrHourMayHaveOneDigit)

@@ -100,13 +100,16 @@ void SetXFARichText(XFANodeImpl& value, const xqString& text)
 
 void SetXFATypedValue(XFAFieldImpl& field, const xqString& text)
 {
+    const xqString date = ReadXFATypedDate(field, text);
+    if (const xqString kept = KeepXFACentury(field, text, date); kept != date)
+        return field.setRawValue(kept);
     if (isReadByPicture(field, XFATag::ui, text))
         return field.setEditValue(text);
     // An edit may begin with what the field shows, and the person change a part of that alone: the
     // day of a date, or an amount behind its currency.
     if (isReadByPicture(field, XFATag::format, text))
         return field.setFormattedValue(text);
-    if (const xqString date = ReadXFATypedDate(field, text); !date.isEmpty())
+    if (!date.isEmpty())
         return field.setRawValue(date);
     // Pictures ask for groups and decimals that nobody types, and "1.500" is no 1.5 in every
     // language.

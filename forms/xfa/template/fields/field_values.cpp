@@ -1,4 +1,5 @@
 #include "forms/engine/base/number_text.h"
+#include "forms/engine/locale/lc_date.h"
 #include "forms/engine/locale/picture.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
@@ -12,6 +13,8 @@
 
 #include <charconv>
 #include <cmath>
+#include <sstream>
+#include <unicode/uchar.h>
 
 namespace {
 
@@ -279,6 +282,29 @@ xqString ReadXFATypedDate(XFAFieldImpl& field, const xqString& typed)
             return *read;
     }
     return {};
+}
+
+xqString KeepXFACentury(XFAFieldImpl& field, const xqString& text, const xqString& date)
+{
+    constexpr std::size_t sizeOfCentury = 2, sizeOfDay = 10;
+    const xqString held = field.getRawValueText();
+    const std::string_view before = held.view(), after = date.view();
+    if (before.size() < sizeOfDay || after.size() < sizeOfDay || before[4] != '-' || after[4] != '-'
+        || before.substr(sizeOfCentury, 2) != after.substr(sizeOfCentury, 2))
+        return date;
+    // As in "12/31/29" or "311229".
+    std::string digits;
+    for (std::size_t at = 0; at < text.length();) {
+        const std::int32_t digit = u_charDigitValue(static_cast<UChar32>(text.nextCodePoint(at)));
+        digits += digit < 0 ? ' ' : static_cast<char>('0' + digit);
+    }
+    std::istringstream numbers(digits);
+    for (std::string number; numbers >> number;)
+        if (number.size() > 6 || number == after.substr(0, 4))
+            return date;
+    const xqString kept
+        = xqString(before.substr(0, sizeOfCentury)).append(after.substr(sizeOfCentury));
+    return LcDate::parseISO(xqString(kept.view().substr(0, sizeOfDay))) ? kept : date;
 }
 
 XFAScriptValue XFAFieldImpl::getRawValue()

@@ -14,3 +14,7 @@ std::optional<xqString> ReadXFATypedNumber(XFAFieldImpl& field, const xqString& 
 // The canonical form of a date or time as the field's pictures or its language write it, with one
 // digit for a day, month or hour where they have two. Empty for another text or type.
 xqString ReadXFATypedDate(XFAFieldImpl& field, const xqString& text);
+
+// Such a date in the century of the one that the field holds, where the text has the two last
+// digits of the same year alone. Else the date itself.
+xqString KeepXFACentury(XFAFieldImpl& field, const xqString& text, const xqString& date);

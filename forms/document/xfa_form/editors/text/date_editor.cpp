@@ -18,6 +18,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/fields/typed_values.h"
 
 piXFADateTimeEditor::piXFADateTimeEditor(XFAClientManager& manager)
     : XFATextEditor(manager)
@@ -77,7 +78,7 @@ void piXFADateTimeEditor::commit()
     const xqString text = getTextWidget()->getText();
     if (!field || !HoldsXFADate(*field) || text == field->getEditValue())
         return XFATextEditor::commit();
-    const xqString value = ReadXFADate(*field, text);
+    const xqString value = KeepXFACentury(*field, text, ReadXFADate(*field, text));
     if (value == text)
         return XFATextEditor::commit();
     field->getElement(XFATag::value)->setEnum(XFAFlag::on, XFATag::override);
