@@ -55,6 +55,10 @@ void saveCopy(CosDoc document, const std::string& path);
 // whole.
 void saveIncrementally(CosDoc document, const std::string& path);
 
+// Writes the bytes of a signed document as they are: what follows a signature counts as a change of
+// what was signed. False, and nothing is written, for one that isn't signed.
+bool saveUnchanged(CosDoc document, const std::string& path);
+
 // The document has lost its last signature: the next whole save leaves nothing of what was signed.
 void forgetSignatures(CosDoc document);
 

@@ -381,6 +381,14 @@ void saveIncrementally(CosDoc document, const std::string& path)
     finishSave(*document, writer);
 }
 
+bool saveUnchanged(CosDoc document, const std::string& path)
+{
+    if (!document || !isSigned(*document))
+        return false;
+    put(path, {originalBytes(*document), document->saved.bytes});
+    return true;
+}
+
 void forgetSignatures(CosDoc document)
 {
     document->hasLostSignatures = true;

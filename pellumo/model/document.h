@@ -42,6 +42,7 @@ struct PDDocRecord {
     // Of the bytes of a copy that has taken the place of its file; nothing when none has.
     std::optional<std::size_t> hashOfCopyInPlace;
     std::uint32_t flags = 0; // without docModified, which is the state of the objects
+    bool hasQuietChanges = false; // docModified was cleared over changes that are to be saved
     bool isLocked = false; // waits for its password
     std::optional<std::string> password;
     pellumo::model::PageTree pages;

@@ -136,6 +136,7 @@ void adoptFile(PDDoc document, const Target& target, const std::string& path)
     if (const HostFile old = std::exchange(document->file, written))
         support::closeFile(old);
     document->flags = 0;
+    document->hasQuietChanges = false;
     if (document->attached && path == document->attached->copy())
         document->attached->putBack();
     else
@@ -157,7 +158,9 @@ void save(PDDoc document, SaveParams* params)
             ? 0
             : hostNotifications().send(HostNotification::willWriteDoc, document, params))
         raiseError(error);
-    write(document->cosDocument, path, params->flags);
+    const bool isChanged = (getDocFlags(document) & docModified) || document->hasQuietChanges;
+    if (isChanged || !cos::saveUnchanged(document->cosDocument, path))
+        write(document->cosDocument, path, params->flags);
     if (!(params->flags & SaveParams::copy))
         adoptFile(document, target, path);
     else if (isFileOf(document, path))
@@ -360,8 +363,11 @@ void setDocFlags(PDDoc document, std::uint32_t flags)
     document->flags |= flags & ~docModified;
 }
 
+// Who clears docModified alone wants nobody to be asked about the changes. Who puts back all flags
+// has made none that count.
 void clearDocFlags(PDDoc document, std::uint32_t flags)
 {
+    document->hasQuietChanges |= flags == docModified && (getDocFlags(document) & docModified);
     if (flags & docModified)
         cos::setDocDirty(document->cosDocument, false);
     document->flags &= ~flags;

@@ -270,19 +270,22 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
     tellOfSignature(SignatureEvent::signingStarted, document, widget);
     beingSigned = document;
     tellOfSignature(SignatureEvent::willSign, document, widget);
-    bool isSigned = false;
+    bool isSigned = false, areFieldsLocked = false;
     std::int32_t error = 0;
     if (std::exchange(beingSigned, nullptr))
         error = catchError([&] {
             // Whoever listens to saves may still change the document: not once it is signed.
             saveDoc(document, SaveParams::incremental, nullptr, nullptr);
+            // What the signature locks is read-only in the revision that it covers.
+            areFieldsLocked = true;
+            lockFields(document, field);
             Changes changes;
             isSigned = signInto(changes, document, field, signer, own, certification);
             if (isSigned)
                 changes.keep();
         });
-    if (isSigned)
-        lockFields(document, field);
+    if (areFieldsLocked && !isSigned)
+        freeFields(document, field);
     char reason[256];
     if (const char* text = error ? support::getErrorString(error, reason, sizeof reason) : nullptr)
         ui::showNote(text);

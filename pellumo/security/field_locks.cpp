@@ -3,6 +3,7 @@
 #include "pellumo/api/forms.h"
 #include "pellumo/api/xfa.h"
 #include "pellumo/core/notifications.h"
+#include "pellumo/model/model.h"
 #include "pellumo/security/cabinets.h"
 #include "pellumo/security/security.h"
 #include "pellumo/view/call_out.h"
@@ -37,14 +38,19 @@ void onOpened(ViewDoc view, std::int32_t, void*)
 {
     if (view::isViewDocDead(view))
         return;
+    // Not a change of the document: its signatures would say that somebody has made one.
+    const PDDoc opened = view::getPDFDocument(view);
+    const std::uint32_t flags = model::getDocFlags(opened);
     enumSigFields(
-        view::getPDFDocument(view),
+        opened,
         [](PDDoc document, CosObj field, void*) {
             if (isSigFieldSigned(document, field, nullptr))
                 lockFields(document, field);
             return true;
         },
         nullptr);
+    if (!view::isViewDocDead(view))
+        model::clearDocFlags(opened, ~flags);
 }
 
 }

@@ -11,8 +11,8 @@ namespace pellumo::security {
 void addFieldLock(PDDoc document, CosObj field, CosObj signature);
 
 // While a field is signed, nobody fills in what it locks.
-void lockFields(PDDoc document, CosObj field); // once it is signed
-void freeFields(PDDoc document, CosObj field); // once it is cleared; others may still lock them
+void lockFields(PDDoc document, CosObj field); // before the signature covers them
+void freeFields(PDDoc document, CosObj field); // when it isn't signed; others may still lock them
 void lockFieldsOfOpenedDocs(); // from now on
 
 }

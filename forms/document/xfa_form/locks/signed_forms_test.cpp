@@ -89,6 +89,14 @@ TEST_P(SignedXFAForms, AreLockedUntilTheirSignatureIsCleared)
         print("qpdf --json form.pdf"), AllOf(HasSubstr("/FieldMDP"), HasSubstr("u:form[0].a[0]")));
     EXPECT_EQ(print("pdftotext form.pdf -").find("Please wait") != std::string::npos, isLive());
     EXPECT_EQ(placeOfSeal(), place);
+    // A save adds nothing as long as nobody has changed anything.
+    const std::string asSigned = bench.read("form.pdf");
+    for (const bool isOpenedAgain : {false, true}) {
+        if (isOpenedAgain)
+            openFile("form.pdf");
+        PDModel.saveDoc(document, SaveParams::full, nullptr, nullptr);
+        EXPECT_TRUE(bench.read("form.pdf") == asSigned);
+    }
     EXPECT_EQ(typeEverywhere(), "b");
 
     saveAndOpenAgain("signed.pdf");

@@ -1,10 +1,18 @@
 #include "forms/document/xfa_form/packets/cos_document.h"
 #include "forms/document/xfa_form/packets/stored_form.h"
+#include "forms/engine/base/exceptions.h"
+#include "forms/engine/base/io/memory_stream.h"
+#include "forms/engine/xml/io/xml_loader.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/security/xml/xml_serializer.h"
 #include "pellumo/api/pd_model.h"
+
+#include <map>
+#include <numeric>
+#include <ranges>
 
 namespace {
 
@@ -27,6 +35,31 @@ std::string nameIn(CosObj string)
     return std::string(XQStringFromFormString(name).view());
 }
 
+std::string canonicalXML(const std::string& packet)
+{
+    xqFixedMemoryStreamFile stream(packet);
+    const xqDocument document = LoadXML(stream, {.refusesReferences = true});
+    return XMLSerializer(document->getDocumentElement())
+        .serializeToBuffer(CanonicalMethod::exclusive);
+}
+
+// Whether only the order of attributes, or blanks in tags, differ. The sum of all other characters
+// tells most changes without reading large data again.
+bool saySame(const std::string& a, const std::string& b)
+{
+    const auto sum = [](const std::string& text) {
+        return std::accumulate(text.begin(), text.end(), std::size_t(0),
+            [](std::size_t all, unsigned char c) { return c <= ' ' ? all : all + c; });
+    };
+    if (a == b || sum(a) != sum(b))
+        return a == b;
+    try {
+        return canonicalXML(a) == canonicalXML(b);
+    } catch (const xqExFull&) { // it needs the prefixes of the form around it
+        return false;
+    }
+}
+
 }
 
 std::vector<piCosDocument::StoredPacket> piCosDocument::packetsToStore()
@@ -36,6 +69,17 @@ std::vector<piCosDocument::StoredPacket> piCosDocument::packetsToStore()
         return !packet.name.empty() && !isAddedToFile(packet.name)
             && std::ranges::count(storedPackets_, packet.name, &StoredPacket::name) == 0;
     });
+    // What has been made anew with the same content stays as it is stored: a signed form counts as
+    // changed otherwise.
+    std::map<std::string, std::vector<StoredPacket*>> stored;
+    for (StoredPacket& packet : storedPackets_ | std::views::reverse)
+        stored[packet.name].push_back(&packet);
+    for (StoredPacket& packet : packets)
+        if (auto& sameNames = stored[packet.name]; !sameNames.empty()) {
+            if (!packet.name.empty() && saySame(sameNames.back()->xml, packet.xml))
+                packet = *sameNames.back();
+            sameNames.pop_back();
+        }
     return packets;
 }
 

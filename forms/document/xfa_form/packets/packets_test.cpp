@@ -223,7 +223,7 @@ TEST_F(StoredPackets, AreStoredWhereTheyHaveChanged)
                              "xmlns:xfa='http://www.xfa.org/schema/xfa-data/1.0/' uuid='&amp;'>";
     const std::string data = "<xfa:datasets><xfa:data><form1><a>1</a></form1></xfa:data>"
                              "</xfa:datasets>";
-    const std::string foreign = "<odd xmlns='urn:odd'><b c='d'/></odd>";
+    const std::string foreign = "<odd xmlns='urn:odd'><b c='d' e='f'/></odd>";
     const auto streamAt = [](CosDoc file, int pair) {
         return Cos.getArrayItem(GetCatalogXFAEntry(file), 2 * pair + 1);
     };
@@ -237,6 +237,13 @@ TEST_F(StoredPackets, AreStoredWhereTheyHaveChanged)
             const CosObj entry = GetCatalogXFAEntry(file);
             piCosDocument form(file);
             ASSERT_TRUE(form.loadPackets());
+            // The same, made anew with its attributes in another order.
+            const xqElement made = form.getAppModel()
+                                       ->getXMLElement()
+                                       ->getElementsByTagNameNS("urn:odd"_xa, "b"_xa)
+                                       .at(0);
+            made->removeAttributeNS({}, "c"_xa);
+            made->setAttribute("c"_xa, "d"_xa);
             form.embedXDPStream(true);
             EXPECT_EQ(GetCatalogXFAEntry(file), entry);
 
