@@ -159,6 +159,7 @@ std::size_t ImportTabTextRow(
 {
     if (row >= rows.size())
         return 0;
+    RequireFieldsWithValues(document);
     piDocumentContext* form = FindDocumentContext(document);
     std::size_t count = 0;
     tryHost([&] {

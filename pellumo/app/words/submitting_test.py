@@ -164,6 +164,19 @@ class Submitting(unittest.TestCase):
         self.assertIn(b"passwordEdit", plain)
         self.assertNotIn(b"hunter2", plain)
 
+    def test_a_live_form_says_that_it_takes_no_fdf(self):
+        form = self.put("live.xdp", f"""<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/"><subform name="f" layout="tb">
+            <pageSet><pageArea><contentArea w="500pt" h="700pt"/><medium short="595pt" long="842pt"/></pageArea></pageSet>
+            <field name="city" w="80pt" h="20pt"/><field name="send" w="80pt" h="20pt"><ui><button/></ui><bind match="none"/><event activity="click">
+            <submit format="xdp" target="{self.server.url}/file/answer.fdf"/></event></field>
+            </subform></template></xfa>""".encode())
+        live = self.folder / "live.pdf"
+        subprocess.run([sys.executable, "resources/test-forms/xfa/to_pdf.py", form, live, "--dynamic"], check=True)
+        done = subprocess.run([PROGRAM, live, "answer", "Allow", "answer", "Allow", "press", "f[0].send[0]"],
+                              capture_output=True, text=True, env=self.environment)
+        self.assertEqual(done.returncode, 1)
+        self.assertIn("XDP and XML only", done.stderr)
+
     def test_nothing_leaves_without_leave_or_required_values(self):
         self.send("/file/thanks.txt", replies=(), status=1, says="wants to reach " + self.server.url + ".")
         self.send("/file/thanks.txt", replies=("Block",), status=1)

@@ -22,4 +22,20 @@ done <<END
 <f/>	
 END
 
+# A form that is drawn live has no fields for FDF and the like, and says so.
+form live "<field name='who' w='80pt' h='20pt'/>" '<who>Ann</who>' --dynamic
+echo "%FDF-1.2
+1 0 obj <</FDF <</F (live.pdf) /Fields [<</T (f[0].who[0]) /V (Joe)>>]>> >> endobj
+trailer <</Root 1 0 R>>" >"$work/live.fdf"
+printf 'f[0].who[0]\nJoe\n' >"$work/live.txt"
+expect 1 'XDP and XML only' "$work/live.fdf" fields
+for script in "importAnFDF('$work/live.fdf')" "importTextData('$work/live.txt', 0)" \
+    "exportAsFDF({cPath: '$work/new.fdf'})" "exportAsXFDF({cPath: '$work/new.xfdf'})" \
+    "exportAsText({cPath: '$work/new.txt'})"; do
+    "$program" "$work/live.pdf" answer Allow script "$script" >"$work/out" 2>"$work/err" \
+        && fail "$script works in a live form"
+    grep -q 'XDP and XML only' "$work/err" || fail "$script does not say why not"
+done
+ls "$work"/new.* >"$work/out" 2>&1 && fail 'an export without fields is written'
+
 finish

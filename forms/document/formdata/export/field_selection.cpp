@@ -2,6 +2,7 @@
 
 #include "forms/document/datafiles/data_errors.h"
 #include "forms/document/formdata/export/required_fields.h"
+#include "forms/document/xfa_form/document_context.h"
 #include "forms/fields/above/workflow.h"
 #include "forms/fields/actions/action_entries.h"
 #include "forms/fields/kinds/check_box/state_names.h"
@@ -10,6 +11,7 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/util/files/file_names.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
 
 #include <unordered_set>
 
@@ -147,9 +149,21 @@ private:
 
 }
 
+void RequireFieldsWithValues(PDDoc document)
+{
+    constexpr std::int32_t severity = 4;
+    static const std::int32_t code = PeluSupport.registerErrorString(
+        severity, "This form takes and gives its data as XDP and XML only.");
+    const piDocumentContext* form = FindDocumentContext(document, true);
+    if (form && form->usesZazoFormLayout())
+        raiseHostError(code);
+}
+
 std::vector<FDFExportRecord> SelectFieldsForExport(
     PDDoc document, const FieldSelectionContext& context)
 {
+    if (!IsArray(context.fields) || Cos.getArrayLength(context.fields) > 0)
+        RequireFieldsWithValues(document);
     CPDFieldTree* tree = GetAllFields(document, true);
     return tree ? FieldSelector{*tree, context}.select() : std::vector<FDFExportRecord>{};
 }

@@ -3,6 +3,7 @@
 #include "forms/document/datafiles/data_errors.h"
 #include "forms/document/formdata/above/actions.h"
 #include "forms/document/formdata/export/fdf_export.h"
+#include "forms/document/formdata/export/field_selection.h"
 #include "forms/document/formdata/import/embedded_fdfs.h"
 #include "forms/document/formdata/import/fdf_scripts.h"
 #include "forms/document/formdata/import/field_merge.h"
@@ -56,6 +57,9 @@ public:
             return answer.isVetoed ? Outcome::declined : Outcome::valuesAndFlags;
 
         const CosObj fdf = RequireFDFDict(data_);
+        if (const CosObj fields = Cos.getDictEntry(fdf, "Fields"_atom);
+            IsArray(fields) && Cos.getArrayLength(fields) > 0)
+            RequireFieldsWithValues(document_);
         const CosObj scripts = Cos.getDictEntry(fdf, "JavaScript"_atom);
         const bool runsScripts = IsDict(scripts) && isTrusted(true);
         if (runsScripts) {
