@@ -82,6 +82,35 @@ expect 0 '' "$work/kept.pdf" print "$work/paper.pdf"
 [ "$(pages "$work/paper.pdf")" = 'k1 k2 k3 k4 k5 k6 k7 k8 k9 k10 k11 k12 k13 k14|k15 k16' ] \
     || fail "the kept rows: $(pages "$work/paper.pdf")"
 
+# prints CONTENT PAGES: how a live form falls into pages.
+prints()
+{
+    make printed "$1" --dynamic
+    expect 0 '' "$work/printed.pdf" print "$work/paper.pdf"
+    [ "$(pages "$work/paper.pdf")" = "$2" ] || fail "printed: $(pages "$work/paper.pdf"), not $2"
+}
+
+# What is kept intact moves as a whole. Where no page can hold it, it parts between its own rows or
+# lines, below the repeated header. A blank rest makes no page.
+many() # HOW FIRST LAST
+{
+    for i in $(seq "$2" "$3"); do "$1" "$i"; done
+}
+intact='<keep intact="contentArea"/>'
+table="<subform layout='table' columnWidths='170pt'>$intact<overflow leader='H' trailer='T'/>\
+$(row Head "$repeated" "name='H'")$(row Carried "$repeated" "name='T'")"
+lines="<draw w='170pt'>$font<value><text>$(seq 1 25)</text></value></draw>"
+prints "$(many text 1 5)$table$(many row 6 16)</subform>" '1 2 3 4 5|6 7 8 9 10 11 12 13 14 15 16'
+prints "$(many text 1 5)$table$(many row 6 22)</subform>" \
+    '1 2 3 4 5 6 7 8 9 10 11 12 13 Carried|Head 14 15 16 17 18 19 20 21 22'
+prints "$(many text 1 12)<subform layout='tb'>$intact$(many text 13 28)</subform>" \
+    '1 2 3 4 5 6 7 8 9 10 11 12 13 14|15 16 17 18 19 20 21 22 23 24 25 26 27 28'
+prints "$(text first)$lines" \
+    'first 1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16 17 18 19|20 21 22 23 24 25'
+prints "<subform layout='table' columnWidths='170pt'>$(row first)<subform layout='row'>$lines</subform>\
+</subform>" 'first 1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16 17 18 19|20 21 22 23 24 25'
+prints "$(text high | sed 's/20pt/290pt/')" high
+
 # Alphabets that the form's own font lacks are shown in one that is installed.
 make bengali "$(text বাংলা)" --dynamic
 expect 0 '' "$work/bengali.pdf" print "$work/paper.pdf"

@@ -3,6 +3,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/box/content_box.h"
 #include "forms/xfa/layout/flow/flow_layout.h"
+#include "forms/xfa/layout/nodes/live_layout_node.h"
 #include "forms/xfa/layout/pass/layout_pass.h"
 #include "forms/xfa/template/model/template_model.h"
 
@@ -103,12 +104,35 @@ XFALayoutSplitter::XFALayoutSplitter(XFAFlowLayout& flow, XFALayoutPass& layout)
     cutsAnything_ = is(XFACompatibilityFlag::v35Layout, XFALayoutOverride::retainInfrangibleFields);
 }
 
+bool XFALayoutSplitter::mayCut(XFALayoutNodeImpl& node)
+{
+    XFANodeImpl& formNode = *node.getFormNode();
+    if (flow_.canSplit(formNode))
+        return true;
+    const std::optional<xqMeasurement> room = flow_.getRoomAhead();
+    if (!room || node.getHeight() <= *room || node.isPositionedSubform()
+        || !layout_.isDivisible(formNode))
+        return false;
+    return node.getFirstChild() || losesLines(node, *room);
+}
+
+bool XFALayoutSplitter::losesLines(XFALayoutNodeImpl& node, const xqMeasurement& height)
+{
+    if (!layout_.isDivisible(*node.getFormNode()))
+        return false;
+    if (auto* const own = castObject<XFALiveLayoutNodeImpl>(&node))
+        own->resolveLayoutProxy(); // which has a size, and no text
+    XFABoxModelContentImpl* const content = contentOf(node);
+    return content && content->getTextDisplay() && !content->isRotated()
+        && !content->isTextAbove(height);
+}
+
 xqMeasurement XFALayoutSplitter::findSplitHeight(
     XFALayoutNodeImpl& node, const xqMeasurement& height)
 {
     if (height <= nothing || height >= node.getHeight())
         return height;
-    if (!flow_.canSplit(*node.getFormNode()))
+    if (!mayCut(node))
         return nothing;
     if (!node.getFirstChild()) {
         XFABoxModelContentImpl* const content = contentOf(node);
@@ -154,8 +178,7 @@ xqMeasurement XFALayoutSplitter::findSplitHeight(
 // Such a cell needn't be cut, and so doesn't hinder the others.
 bool XFALayoutSplitter::staysAbove(XFALayoutNodeImpl& cell, const xqMeasurement& height)
 {
-    return (!cell.getFirstChild() || !flow_.canSplit(*cell.getFormNode()))
-        && endsAbove(cell, height);
+    return (!cell.getFirstChild() || !mayCut(cell)) && endsAbove(cell, height);
 }
 
 auto XFALayoutSplitter::split(XFALayoutNodeImpl& node, const xqMeasurement& height) -> Pieces
@@ -173,7 +196,7 @@ XFALayoutNode XFALayoutSplitter::splitAt(
         return nullptr;
     if (height <= nothing)
         return takeWhole(node, nothing - height);
-    if (!cutsAnything_ && !flow_.canSplit(*node->getFormNode()))
+    if (!cutsAnything_ && !mayCut(*node))
         return takeWhole(node, nothing);
     const xqMeasurement x = node->getX();
     const XFALayoutNode lower = !node->getFirstChild() ? splitLeaf(node, height, false)

@@ -11,6 +11,11 @@ public:
     // The flow says what may be cut.
     XFALayoutSplitter(XFAFlowLayout& flow, XFALayoutPass& layout);
 
+    // Whether there may be a place at all. What no content area holds has one in spite of its keep,
+    // as long as rows or lines would be lost otherwise.
+    bool mayCut(XFALayoutNodeImpl& node);
+    // Whether the text of a field or draw goes on below that height.
+    bool losesLines(XFALayoutNodeImpl& node, const xqMeasurement& height);
     // The lowest place at or above that height; 0 or less when it must move as a whole.
     xqMeasurement findSplitHeight(XFALayoutNodeImpl& node, const xqMeasurement& height);
     struct Pieces {

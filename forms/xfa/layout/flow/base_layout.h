@@ -42,8 +42,10 @@ public:
         noNestedFlow = 4,
         noNestedTable = 8,
         keepsSuspended = 16, // and with them moves and splits
+        partsAnyway = 32, // its own keep, and not those below it
     };
     bool isRestricted(Restriction what) const; // here or above
+    bool isItselfRestricted(Restriction what) const { return restrictions_ & what; }
     void restrict(unsigned what) { restrictions_ |= what; } // for good
     class Restricting { // as long as it lives
     public:

@@ -9,6 +9,16 @@
 // What becomes of a child that doesn't fit: it moves to the next content area, with those that are
 // kept together with it; it is cut; or it is placed here all the same, and hangs out.
 
+namespace {
+
+bool saysIntact(XFANodeImpl& container)
+{
+    XFANodeImpl* const keep = container.peekElement(XFATag::keep);
+    return keep && keep->getText(XFATag::intact) == "contentArea"_xq;
+}
+
+}
+
 bool XFAFlowLayout::isPlacedAsBefore() const
 {
     return getLayout().isCompatibilityFlagSet(XFACompatibilityFlag::v27Layout)
@@ -40,15 +50,16 @@ void XFAFlowLayout::placeChild(XFALayoutPageState& state, XFANodeImpl& child, bo
 void XFAFlowLayout::placeLaidOut(
     XFALayoutPageState& state, const XFALayoutNode& node, bool isForced, bool startsWithBreak)
 {
-    XFANodeImpl& formNode = *node->getFormNode();
     const XFALayoutObj object(node);
     const std::optional<xqMeasurement> overflow = checkOverflow(object);
+    roomAhead_.reset();
     if (isForced) {
         placeClipped(state, object, overflow.value_or(xqMeasurement()));
     } else if (startsWithBreak || (overflow && shouldLeaveArea(state, *node, *overflow))) {
         if (node->getParent())
             node->remove();
-        if (canSplit(formNode) && !(isPlacedAsBefore() && isChained(formNode)))
+        if (XFALayoutSplitter(*this, getLayout()).mayCut(*node)
+            && !(isPlacedAsBefore() && isChained(*node->getFormNode())))
             splitOverAreas(state, object, overflow.value_or(xqMeasurement()), startsWithBreak);
         else
             moveToNextArea(state, object);
@@ -77,28 +88,34 @@ xqMeasurement XFAFlowLayout::getHeightKeptWith(XFANodeImpl& child)
 bool XFAFlowLayout::shouldLeaveArea(
     XFALayoutPageState& state, XFALayoutNodeImpl& node, const xqMeasurement& overflow)
 {
+    const NextArea next = lookAhead(state, node);
     if (isPlacedAsBefore())
         return true;
     if (hasForcedOverflow_)
         return false;
-    const NextArea next = lookAhead(state, node);
-    if (next.hasRoom)
-        return true;
     XFANodeImpl& formNode = *node.getFormNode();
-    // No content area holds all that are kept together: they part where this one ends. A row that
-    // sticks out a little is still read, and stays.
-    if (IsXFARow(formNode) && isChained(formNode) && overflow * 4 > node.getHeight()
-        && node.getHeight() + next.reserved - next.kept <= next.height) {
+    const xqMeasurement height = node.getHeight(), shown = height - overflow;
+    if (next.hasRoom) {
+        // Behind a repeated header, the next one may have no more room than this one.
+        if (!roomAhead_ || height <= *roomAhead_ || shown < *roomAhead_)
+            return true;
+    } else if ((IsXFARow(formNode) || saysIntact(formNode)) && isChained(formNode)
+        && overflow * 4 > height && height + next.reserved - next.kept <= next.height) {
+        // No content area holds all that are kept together: they part where this one ends. A row
+        // that sticks out a little is still read, and stays.
         keepChain_.clear();
+        *roomAhead_ += next.kept;
         return true;
     }
-    if (!canSplit(formNode))
-        return overflow >= node.getHeight() && next.kept == xqMeasurement();
     XFALayoutSplitter splitter(*this, getLayout());
-    if (splitter.findSplitHeight(node, node.getHeight() - overflow) > xqMeasurement())
+    const bool isEmpty = state.isContentAreaEmpty();
+    if (splitter.mayCut(node)
+        && (splitter.findSplitHeight(node, shown) > xqMeasurement()
+            || (!isEmpty && roomAhead_
+                && splitter.findSplitHeight(node, *roomAhead_) > xqMeasurement())))
         return true;
-    return !state.isContentAreaEmpty()
-        && splitter.findSplitHeight(node, next.height - next.reserved) > xqMeasurement();
+    return !canSplit(formNode) && next.kept == xqMeasurement()
+        && (shown <= xqMeasurement() || (!isEmpty && splitter.losesLines(node, shown)));
 }
 
 auto XFAFlowLayout::lookAhead(XFALayoutPageState& state, XFALayoutNodeImpl& node) -> NextArea
@@ -114,7 +131,24 @@ auto XFAFlowLayout::lookAhead(XFALayoutPageState& state, XFALayoutNodeImpl& node
     if (reservedTrailer_ && !isInsertingTrailer())
         next.reserved += reservedTrailer_->height;
     next.hasRoom = node.getHeight() + next.reserved <= next.height;
+    roomAhead_ = next.height - next.reserved;
+    if (wantsOverflowLeader(node.getFormNode().get()))
+        if (const XFANode leader
+            = findLeader(XFALeaderKind::leader, XFALeaderOwner::overflow, true))
+            *roomAhead_ -= measureNode(*leader).height;
     return next;
+}
+
+// Whether the container that was laid out as a whole must part, as neither this content area nor
+// the next can hold it.
+bool XFAFlowLayout::holdsTooMuch(XFALayoutPageState& state, XFALayoutNodeImpl& container)
+{
+    if (!saysIntact(*container.getFormNode()) || container.getPreviousPiece() || isInsertingLeader()
+        || isInsertingTrailer() || !checkOverflow(XFALayoutObj(&container)))
+        return false;
+    roomAhead_.reset();
+    const NextArea next = lookAhead(state, container);
+    return roomAhead_ && container.getHeight() > *roomAhead_ + next.kept;
 }
 
 void XFAFlowLayout::moveToNextArea(XFALayoutPageState& state, XFALayoutObj object)
@@ -203,8 +237,7 @@ bool XFAFlowLayout::keeps(XFANodeImpl& node, XFATag side)
 
 bool XFAFlowLayout::readKeepIntact() const
 {
-    XFANodeImpl* keep = getNode()->peekElement(XFATag::keep);
-    return keep && keep->getText(XFATag::intact) == "contentArea"_xq;
+    return !isItselfRestricted(partsAnyway) && saysIntact(*getNode());
 }
 
 bool XFAFlowLayout::isKeptWithNext(XFANodeImpl& node)

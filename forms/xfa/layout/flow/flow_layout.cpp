@@ -117,9 +117,17 @@ XFALayoutNode XFAFlowLayout::layoutChildNode(XFALayoutPageState& state, XFANodeI
     const bool isFlowed = strategy == XFALayoutStrategy::tb || strategy == XFALayoutStrategy::lrTb
         || strategy == XFALayoutStrategy::rlTb;
     if ((isTable && !isRestricted(noNestedTable)) || (isFlowed && !isRestricted(noNestedFlow))) {
-        const auto nested = CreateXFALayout(strategy, getLayout(), this);
-        nested->layoutNode(state, child);
-        return nested->getLastPiece();
+        const auto layOut = [&](unsigned restrictions) {
+            const auto nested = CreateXFALayout(strategy, getLayout(), this);
+            nested->restrict(restrictions);
+            nested->layoutNode(state, child);
+            return nested->getLastPiece();
+        };
+        const XFALayoutNode node = layOut(0);
+        if (!node || !holdsTooMuch(state, *node))
+            return node;
+        node->remove();
+        return layOut(partsAnyway);
     }
 
     if (!isInsertingLeader() && !isInsertingTrailer())
@@ -258,15 +266,14 @@ std::optional<xqMeasurement> XFAFlowLayout::checkOverflow(const XFALayoutObj& ob
         resizePiece(*piece, container_);
     };
     tryOn(object);
-    const xqMeasurement own = getPieceHeight();
     const bool hasTrailer = reservedTrailer_ && !isInsertingTrailer();
     if (hasTrailer)
         tryOn({nullptr, reservedTrailer_->width, reservedTrailer_->height});
 
     std::optional<xqMeasurement> overflow;
     const xqMeasurement height = getPieceHeight();
-    // What is kept intact moves as a whole: only its trailer may not fit any more.
-    if (!isKeptIntact_ || height > own) {
+    // What is kept intact moves as a whole.
+    if (!isKeptIntact_) {
         if (height > heightLimit_)
             overflow = height - heightLimit_;
         if (getParent())

@@ -29,6 +29,9 @@ public:
 
     // For the splitter.
     bool isKeptTogether(XFANodeImpl* previous, XFANodeImpl& node);
+    // What the next content area has for the object that is being placed, below a repeated header;
+    // nothing when nobody knows.
+    const std::optional<xqMeasurement>& getRoomAhead() const { return roomAhead_; }
 
 protected:
     void layoutLeaf(XFALayoutPageState& state) override;
@@ -110,6 +113,7 @@ private:
     void placeChild(XFALayoutPageState& state, XFANodeImpl& child, bool isForced);
     void placeClipped(
         XFALayoutPageState& state, XFALayoutObj object, const xqMeasurement& overflow);
+    bool holdsTooMuch(XFALayoutPageState& state, XFALayoutNodeImpl& container);
     struct NextArea {
         bool hasRoom = true; // or nobody knows
         xqMeasurement height, kept, reserved; // the last includes the one before
@@ -125,6 +129,7 @@ private:
     void resizePiece(XFALayoutNodeImpl& node, const FlowContainer& container);
     xqMeasurement getPieceHeight() const;
 
+    std::optional<xqMeasurement> roomAhead_;
     std::optional<XFALayoutReferenceList> childLeaders_, childTrailers_;
     XFANode childOverflowOwner_;
     XFANode breakNode_;

@@ -72,11 +72,16 @@ bool XFALayoutPass::isHidden(XFANodeImpl& node)
 
 bool XFALayoutPass::canSplit(XFANodeImpl& node)
 {
+    return isDivisible(node)
+        && (node.getTag() == XFATag::area || XFAKeepImpl::getIntact(node) == XFAKeepWith::none);
+}
+
+bool XFALayoutPass::isDivisible(XFANodeImpl& node) const
+{
     const XFATag tag = node.getTag();
     if (tag == XFATag::area)
         return true;
-    if ((tag != XFATag::subform && tag != XFATag::field && tag != XFATag::draw)
-        || XFAKeepImpl::getIntact(node) != XFAKeepWith::none)
+    if (tag != XFATag::subform && tag != XFATag::field && tag != XFATag::draw)
         return false;
     if (tag == XFATag::subform) {
         using enum XFALayoutStrategy;

@@ -57,6 +57,7 @@ public:
     virtual bool isSubformSet(XFANodeImpl& node);
     virtual bool isHidden(XFANodeImpl& node);
     virtual bool canSplit(XFANodeImpl& node);
+    bool isDivisible(XFANodeImpl& node) const; // as canSplit, were it not for its keep
     virtual bool useRenderProxy(XFANodeImpl& node);
     // What a container begins with, also inside subform sets; null when it is no subform.
     XFANodeImpl* findFirstLaidOutSubform(XFANodeImpl& container);
