@@ -10,6 +10,7 @@
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/screen/error_reports.h"
 #include "forms/xfa/config/settings/configuration_model.h"
+#include "forms/xfa/config/settings/viewer_settings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/notifications.h"
 #include "pellumo/api/pd_model.h"
@@ -75,12 +76,9 @@ bool wantsAutoSave(PDDoc document)
     const piDocumentContext* const form = FindDocumentContext(document);
     XFAConfigurationModelImpl* const config
         = form && form->getAppModel() ? GetXFAConfigurationModel(*form->getAppModel()) : nullptr;
-    XFANodeImpl* const viewer = config ? PeekXFAPath(config, {XFATag::pellumo}) : nullptr;
-    for (XFANodeImpl* child = viewer ? viewer->getFirstChild() : nullptr; child;
-         child = child->getNextSibling())
-        if (child->getClassName() == "autoSave"_xa)
-            return PeekXFAText(child).compareNoCase("enabled") == 0;
-    return false;
+    const auto setting
+        = config ? ReadViewerSetting(*config->getXMLElement(), {"autoSave"}) : std::nullopt;
+    return setting && setting->compareNoCase("enabled") == 0;
 }
 
 void OnViewDocumentOpened(ViewDoc view, std::int32_t error, void*)

@@ -41,7 +41,8 @@ ResponseType ClassifyResponseType(std::string_view contentType)
         = {{"application/vnd.fdf", formData}, {"application/fdf", formData},
             {"application/vnd.zorvik.xfdf", formData}, {"application/xfdf", formData},
             {"application/vnd.adobe.xfdf", formData}, {"application/vnd.zorvik.xdp+xml", formData},
-            {"application/pdf", pdf}, {"text/html", html}, {"text/plain", plainText}};
+            {"application/vnd.adobe.xdp+xml", formData}, {"application/pdf", pdf},
+            {"text/html", html}, {"text/plain", plainText}};
     for (const auto& [start, type] : types)
         if (contentType.size() >= start.size()
             && strncasecmp(contentType.data(), start.data(), start.size()) == 0)

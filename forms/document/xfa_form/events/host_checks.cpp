@@ -10,6 +10,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/screen/error_reports.h"
 #include "forms/xfa/config/settings/configuration_model.h"
+#include "forms/xfa/config/settings/viewer_settings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "pellumo/api/errors.h"
@@ -34,10 +35,12 @@ void XFAHostChecks::scanValidationTriggers()
     XFAConfigurationModelImpl* configuration = GetXFAConfigurationModel(*form_.getAppModel());
     if (!configuration)
         return;
-    XFANodeImpl* setting = PeekXFAPath(configuration, {XFATag::pellumo, XFATag::validate});
+    std::optional<xqString> setting
+        = ReadViewerSetting(*configuration->getXMLElement(), {"validate"});
     if (!setting)
-        setting = PeekXFAPath(configuration, {XFATag::present, XFATag::validate});
-    std::istringstream words(setting ? PeekXFAText(setting).c_str() : "preSubmit");
+        if (XFANodeImpl* ofAll = PeekXFAPath(configuration, {XFATag::present, XFATag::validate}))
+            setting = PeekXFAText(ofAll);
+    std::istringstream words(setting ? setting->c_str() : "preSubmit");
     for (std::string word; std::getline(words, word, ' ');)
         for (const char* known : {"preSubmit", "prePrint", "preSave", "preExecute"})
             if (word == known)

@@ -8,6 +8,7 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/config/device/device_barcodes.h"
 #include "forms/xfa/config/settings/configuration_model.h"
+#include "forms/xfa/config/settings/viewer_settings.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
@@ -216,7 +217,8 @@ void piValidate::clearMessages()
     XFAConfigurationModelImpl* configuration
         = form_->getAppModel() ? GetXFAConfigurationModel(*form_->getAppModel()) : nullptr;
     const xqString wanted = configuration
-        ? PeekXFAText(FindXFASetting(*configuration, "pellumo.common.validationMessaging"_xq))
+        ? ReadViewerSetting(*configuration->getXMLElement(), {"common", "validationMessaging"})
+              .value_or(xqString())
         : xqString();
     for (const auto mode : {noMessages, firstMessageOnly, allMessagesTogether})
         if (XFAEnumImpl::of(mode)->toString() == wanted)

@@ -1,5 +1,6 @@
 #include "forms/document/xfa_form/packets/cos_document.h"
 #include "forms/engine/xml/child_elements.h"
+#include "forms/xfa/config/settings/viewer_settings.h"
 
 namespace {
 
@@ -7,17 +8,6 @@ xqString firstTextOf(const xqNodeImpl& element)
 {
     const xqNodeImpl* first = element.getFirstChild();
     return first ? first->getNodeValue() : xqString();
-}
-
-// The part of the configuration that is for this viewer.
-const xqElementImpl* findAgent(const xqElementImpl& config)
-{
-    if (const xqElementImpl* own = FirstChildElementNamed(&config, "pellumo"_xa))
-        return own;
-    for (const xqElement& agent : GetChildElements(&config, "agent"_xa))
-        if (agent->getAttribute("name"_xa) == "pellumo"_xa)
-            return agent.get();
-    return nullptr;
 }
 
 template <class Enum> void readSetting(const xqElementImpl& element, xqAtom attribute, Enum& value)
@@ -42,12 +32,27 @@ xqString transformOf(const xqElementImpl& transform)
     return rule;
 }
 
+std::vector<xqElement> submitUrlsOf(const xqElementImpl& config)
+{
+    for (const xqElementImpl* viewer : FindViewerSettings(config))
+        for (const char* place : {"", "present"})
+            if (std::vector<xqElement> addresses = GetChildElements(
+                    *place ? FirstChildElementNamed(viewer, InternAtom(place)) : viewer,
+                    "submitUrl"_xa);
+                !addresses.empty())
+                return addresses;
+    return {};
+}
+
 }
 
 void piCosDocument::readConfig(const xqElementImpl& config)
 {
     appModel_->settings.sourceBelow = XFASourceBelow::update;
-    const xqElementImpl* agent = findAgent(config);
+    for (const xqElement& address : submitUrlsOf(config))
+        if (address->hasChildNodes())
+            submitUrls.push_back(firstTextOf(*address));
+    const xqElementImpl* agent = FindOwnViewerSettings(config);
     if (!agent)
         return;
     const xqElementImpl* common = FirstChildElementNamed(agent, "common"_xa);
@@ -60,13 +65,6 @@ void piCosDocument::readConfig(const xqElementImpl& config)
         readSetting(*versions, "sourceBelow"_xa, appModel_->settings.sourceBelow);
         readSetting(*versions, "sourceAbove"_xa, appModel_->settings.sourceAbove);
     }
-
-    std::vector<xqElement> addresses = GetChildElements(agent, "submitUrl"_xa);
-    if (addresses.empty())
-        addresses = GetChildElements(FirstChildElementNamed(agent, "present"_xa), "submitUrl"_xa);
-    for (const xqElement& address : addresses)
-        if (address->hasChildNodes())
-            submitUrls.push_back(firstTextOf(*address));
 }
 
 void piCosDocument::readConfigDataOptions(const xqElementImpl& data)

@@ -1,3 +1,4 @@
+#include "forms/xfa/config/settings/viewer_settings.h"
 #include "forms/xfa/config/testing.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "pellumo/model/testing.h"
@@ -121,6 +122,29 @@ TEST(Configuration, TheViewersAgentIsRenamedUnlessTheFactorySaysNo)
              {"_doFixups", XFAError::invalidOptionPrefix},
              {"config_other", XFAError::unknownOption}})
         EXPECT_EQ(errorOf([&] { factory->setOptions(name, "1", false); }), error) << name;
+}
+
+TEST(Configuration, OtherViewersSettingsHoldWhereThisOneHasNone)
+{
+    for (const auto& [content, expected] :
+        std::initializer_list<std::pair<const char*, std::optional<std::string>>>{
+            {"<other><validate>preSave</validate></other>", "preSave"},
+            {"<other/><more><validate> </validate></more>", ""},
+            {"<pellumo/><other><validate>preSave</validate></other>", std::nullopt},
+            {"<agent name='pellumo'><validate>prePrint</validate></agent>"
+             "<other><validate>preSave</validate></other>",
+                "prePrint"},
+            {"<agent name='other'><validate>preSave</validate></agent>", std::nullopt},
+            {"<present><validate>preSave</validate></present>", std::nullopt},
+        }) {
+        const Packets document(configOf(content));
+        const std::optional<xqString> found
+            = ReadViewerSetting(*document.model().getXMLElement(), {"validate"});
+        EXPECT_EQ(found.has_value(), expected.has_value()) << content;
+        if (found && expected) {
+            EXPECT_EQ(found->view(), *expected) << content;
+        }
+    }
 }
 
 TEST(Configuration, AttributesOfGenericElementsAreProperties)
