@@ -10,6 +10,7 @@
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/som/resolver.h"
+#include "forms/xfa/form/nodes/instance_manager.h"
 
 namespace {
 
@@ -62,6 +63,35 @@ void assign(XFAObjectImpl& object, const xqString& property, const CalcValue& va
         property, value.isMissing() ? xqString::getEmpty() : value.stored().text());
 }
 
+// Whether the reference asks for all rows of a table that has none now. It must fit their template,
+// or a misspelt name would go unnoticed as long as there is none.
+bool asksForRowsToCome(const std::function<std::vector<SOMResult>(const xqString&)>& resolve,
+    std::string_view reference)
+{
+    constexpr std::string_view all = "[*]";
+    for (std::size_t start = 0; start < reference.size();) {
+        const std::size_t end = FindNextSOMStep(reference, start).value_or(reference.size());
+        const std::string_view step = reference.substr(start, end - start);
+        if (step.ends_with(all)) {
+            const xqString manager = xqString(reference.substr(0, start))
+                                         .append("_")
+                                         .append(step.substr(0, step.size() - all.size()));
+            for (const SOMResult& found : resolve(manager)) {
+                auto* rows = castObject<XFAFormInstanceManagerImpl>(found.node.get());
+                if (rows && rows->getCount() == 0
+                    && (end == reference.size()
+                        || !SOMResolver()
+                                .resolveExpression(*rows->getTemplate(),
+                                    xqString("$").append(reference.substr(end)))
+                                .empty()))
+                    return true;
+            }
+        }
+        start = end + 1;
+    }
+    return false;
+}
+
 [[noreturn]] void throwScriptError(const CalcValue& error)
 {
     const std::uint16_t code = error.code();
@@ -109,6 +139,7 @@ private:
     void onStatement(std::uint32_t id, std::uint32_t line) override;
     void onPoll() override;
 
+    // Empty only for the rows of a table without any.
     std::vector<SOMResult> resolve(const xqString& name, Objects objects);
     [[noreturn]] void throwUnresolved(const xqString& name);
     template <class Access> auto reportingErrors(const Access& access);
@@ -150,9 +181,12 @@ std::vector<SOMResult> XFAFormCalcParser::resolve(const xqString& name, Objects 
     XFANode context = appModel_.getContextNode();
     if (!context->getModel())
         context = places_.back();
-    std::vector<SOMResult> results = SOMResolver({.tracker = appModel_.dependencyTracker}, objects)
-                                         .resolveExpression(*context, name);
-    if (results.empty())
+    const auto find = [&](const xqString& reference) {
+        return SOMResolver({.tracker = appModel_.dependencyTracker}, objects)
+            .resolveExpression(*context, reference);
+    };
+    std::vector<SOMResult> results = find(name);
+    if (results.empty() && !asksForRowsToCome(find, name.view()))
         throwUnresolved(name);
     return results;
 }
@@ -167,8 +201,10 @@ void XFAFormCalcParser::nodeRemoved(XFANodeImpl& node)
 xqObjRef XFAFormCalcParser::resolveRefs(const xqString& name, Objects objects)
 {
     return reportingErrors([&] {
-        const XFAScriptValue first = resolve(name, objects).front().value;
-        return xqObjRef(first.getKind() == Kind::object ? first.getObject() : nullptr);
+        const std::vector<SOMResult> found = resolve(name, objects);
+        return xqObjRef(!found.empty() && found.front().value.getKind() == Kind::object
+                ? found.front().value.getObject()
+                : nullptr);
     });
 }
 

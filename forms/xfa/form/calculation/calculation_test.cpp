@@ -54,6 +54,22 @@ TEST_F(XFACalculation, OnlyWhatHasReadAChangeRunsAgain)
     EXPECT_THAT(form.takeErrors(), IsEmpty());
 }
 
+TEST_F(XFACalculation, ATableWithoutRowsHasNoValuesToAddUp)
+{
+    Form form(
+        rowsOf(fieldOf("n"), "min='0' max='-1'") + fieldOf("total", calculation("Sum(Row[*].n)")),
+        "<Row><n>1</n></Row><Row><n>2</n></Row>");
+    EXPECT_EQ(form.value("total"), "3");
+    form.run("_Row.setInstances(0)");
+    EXPECT_EQ(form.value("total"), "null");
+    EXPECT_EQ(form.run("Count(Row[*].n)"), "0");
+    EXPECT_THAT(form.takeErrors(), IsEmpty());
+    for (const char* misspelt : {"Sum(Row[*].m)", "Sum(Rows[*].n)", "Row.n"})
+        EXPECT_THAT(form.run(misspelt), HasSubstr("cannot be found")) << misspelt;
+    form.run("_Row.addInstance(1) Row.n = 5");
+    EXPECT_EQ(form.value("total"), "5");
+}
+
 TEST_F(XFACalculation, RowsKeepTheirNumbersInOrder)
 {
     const std::string row = "<Row><n/></Row>";
