@@ -30,6 +30,21 @@ bool isMatchByName(XFANodeImpl& design, XFANodeImpl& data)
             || CanBecomeSelection(data) || !IsMultiSelectField(design));
 }
 
+// Namesakes in the template take those in the data one each; but a field and a subform never want
+// the same. Nothing for one that has no rival.
+std::optional<std::size_t> indexAmongRivals(XFANodeImpl& design)
+{
+    if (!design.getSibling(1, XFABy::name))
+        return std::nullopt;
+    std::size_t index = 0, count = 0;
+    for (const XFATree& namesake : design.getAll(XFABy::name)->snapshot()) {
+        if (namesake.get() == &design)
+            index = count;
+        count += (namesake->getTag() == XFATag::subform) == (design.getTag() == XFATag::subform);
+    }
+    return count > 1 ? std::optional(index) : std::nullopt;
+}
+
 bool isOtherRecord(XFANodeImpl& data)
 {
     auto* group = castObject<XFADataGroupImpl>(&data);
@@ -219,11 +234,8 @@ XFAFormMerge::Candidates XFAFormMerge::findByName(MatchRecord& record, XFANodeIm
         for (XFATreeImpl* child : parent->findChildren(name, XFABy::name))
             if (auto& node = static_cast<XFANodeImpl&>(*child); isMatchByName(design, node))
                 found.emplace_back(&node);
-        // Namesakes in the template take those in the data one each.
-        if (design.getSibling(1, XFABy::name)) {
-            const std::size_t index = design.getIndex(XFABy::name);
-            found = index < found.size() ? std::vector{found[index]} : std::vector<XFANode>();
-        }
+        if (const auto index = indexAmongRivals(design))
+            found = *index < found.size() ? std::vector{found[*index]} : std::vector<XFANode>();
     }
     return {{found.rbegin(), found.rend()}};
 }

@@ -60,6 +60,8 @@ TEST_F(XFAMerge, BothModesFindOrMakeTheirData)
     for (const std::string& root : {std::string(), matchTemplate})
         for (Case c : std::initializer_list<Case>{
                  {"namesakes", a + a + a, "<a>1</a><a>2</a>", "(a=1 a=2 a=)", "(a=1 a=2 a=)"},
+                 {"a field and subforms of one name", a + subformOf("a", b) + subformOf("a", b),
+                     "<a><b>2</b></a>", "(a= a(b=2) a(b=))", "(a(b=2) a= a(b=))"},
                  {"no data", subformOf("S", fieldOf("a", withDefault)) + b, "", "(S(a=D) b=)",
                      "(S(a=D) b=)"},
                  {"a group without content", subformOf("S", a) + b, "<S/><b>1</b>", "(S(a=) b=1)",
