@@ -69,8 +69,10 @@ const find = name => {
                 : [field.getItemAt(i, true), field.getItemAt(i, false)]));
     const buttons = found.type === 'radiobutton' ? found.node.resolveNodes('#field[*]') : null;
     for (let i = 0; buttons && i < buttons.length; ++i) {
-        const items = savedItems(buttons.item(i));
-        options.push(items.length ? items.item(0).value : '', buttons.item(i).name);
+        const button = buttons.item(i);
+        const items = savedItems(button);
+        options.push(button.getSaveItem // of a number, too, all digits
+            ? button.getSaveItem(0) : items.length ? items.item(0).value : '', button.name);
     }
     return record([...found.items, field.readonly ? 1 : '',
         found.type === 'listbox' && field.multipleSelection ? 1 : '',

@@ -177,10 +177,15 @@ void press(FormUser& user, Arguments arguments)
     // Its script may have taken it away, which is no failure of the press.
     if (keepsNoState || view::isViewDocDead(user.document()) || !lookUpField(user.document(), name))
         return;
-    const std::string after = state(*widget);
-    const bool isChosen = type == FieldType::radioButtons && after == onState(*widget);
+    field = requireField(user.document(), name);
+    // A form that is laid out anew has other widgets.
+    const std::vector<PDAnnot> now = shownWidgets(user.document(), field, name);
+    const auto place = static_cast<std::size_t>(widget - widgets.begin());
+    const PDAnnot pressed = place < now.size() ? now[place] : *widget;
+    const std::string after = state(pressed);
+    const bool isChosen = type == FieldType::radioButtons && after == onState(pressed);
     // A check box that has a third state is off in two of them.
-    if (after == before && !isChosen && valueOf(requireField(user.document(), name)) == valueBefore)
+    if (after == before && !isChosen && valueOf(field) == valueBefore)
         throw Refusal{inQuotes(target) + " did not change"};
 }
 

@@ -59,7 +59,7 @@ std::uint32_t stateOf(XFAFieldImpl& field, XFANodeImpl* widget, std::uint32_t ro
     if (GetXFATag(widget) == XFATag::passwordEdit)
         state |= Desc::protectedText;
     if (role == Desc::checkButton || role == Desc::radioButton) {
-        const xqString value = field.getRawValueText();
+        const xqString value = field.getItemValue();
         const xqString neutral = field.getNeutralValue().value_or(xqString());
         if (role == Desc::checkButton && !neutral.isEmpty() && value == neutral)
             state |= Desc::mixed;
@@ -73,8 +73,7 @@ std::unordered_set<xqString> findSelection(XFAFieldImpl& field)
 {
     auto* several = castObject<XFAExDataImpl>(PeekXFAValueContent(field));
     std::unordered_set<xqString> selection;
-    for (const xqString& value :
-        several ? several->getValues() : std::vector{field.getRawValueText()})
+    for (const xqString& value : several ? several->getValues() : std::vector{field.getItemValue()})
         if (!value.isEmpty())
             selection.insert(value);
     return selection;

@@ -144,8 +144,8 @@ void FieldReport::changed(bool hasLeft) const
 
 void FieldReport::buttonChanged() const
 {
-    const xqString value = field_.getRawValueText();
-    const bool isOn = value == field_.getOnValue().value_or(xqString());
+    const xqString value = field_.getItemValue();
+    const bool isOn = field_.isOn();
     const xqString neutral = field_.getNeutralValue().value_or(xqString());
     const bool isNeutral = !isOn && !neutral.isEmpty() && value == neutral;
     const auto state = isOn ? Desc::checked : isNeutral ? Desc::mixed : Desc::noState;

@@ -122,15 +122,12 @@ std::vector<XFAClientEditor::LivePart> XFACheckEditor::getLiveParts() const
 namespace {
 
 // Off, on and off again; with a neutral state, that comes first. What it doesn't know turns it on.
-// Where the form names no values, they are those that the box is drawn by.
 xqString nextValue(XFAFieldImpl& field, bool isThreeState)
 {
-    const xqString now = field.getRawValueText();
-    const bool isNamed = field.getOnValue().has_value();
-    const xqString on = field.getOnValue().value_or("1"_xq);
-    const xqString off = field.getOffValue().value_or(isNamed ? xqString::getEmpty() : "0"_xq);
-    const xqString neutral
-        = field.getNeutralValue().value_or(isNamed ? xqString::getEmpty() : "2"_xq);
+    const xqString now = field.getItemValue();
+    const xqString on = field.getOnValue().value_or(xqString::getEmpty());
+    const xqString off = field.getOffValue().value_or(xqString::getEmpty());
+    const xqString neutral = field.getNeutralValue().value_or(xqString::getEmpty());
     const auto is = [&](const xqString& value) { return now.compareNoCase(value) == 0; };
     if (is(on))
         return off;

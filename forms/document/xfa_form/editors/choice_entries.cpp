@@ -28,7 +28,7 @@ std::vector<xqString> valuesOf(XFAFieldImpl& field)
 {
     if (auto* const exData = castObject<XFAExDataImpl>(PeekXFAValueContent(field)))
         return exData->getValues();
-    const xqString value = field.getRawValueText();
+    const xqString value = field.getItemValue();
     return value.isEmpty() ? std::vector<xqString>() : std::vector{value};
 }
 

@@ -5,7 +5,7 @@
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/engine/widgets/buttons.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/form/nodes/form_excl_group.h"
 #include "forms/xfa/template/fields/field.h"
 
 bool XFARadioEditor::handlesNode(const XFALayoutNode& node) const
@@ -47,14 +47,13 @@ bool XFARadioEditor::mayOverrideCalculation()
 bool XFARadioEditor::select(XFANodeImpl& button)
 {
     const XFANode node = GetRadioGroup(&button);
-    auto* const group = castObject<XFAExclGroupImpl>(node.get());
+    auto* const group = castObject<XFAFormExclGroupImpl>(node.get());
     auto* const field = castObject<XFAFieldImpl>(&button);
-    const xqString on = field->getOnValue().value_or(xqString::getEmpty());
-    if (!group || group->getRawValueText().compareNoCase(on) == 0 || !mayOverrideCalculation())
+    if (!group || group->isSelected(*field) || !mayOverrideCalculation())
         return false;
     for (const XFAField& member : group->getMembers())
         member->getElement(XFATag::value)->setEnum(XFAFlag::on, XFATag::override);
-    group->setRawValue(on);
+    group->select(*field);
     commitPending();
     return true;
 }

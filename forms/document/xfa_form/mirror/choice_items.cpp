@@ -26,7 +26,7 @@ ChoiceOptionList itemsOf(XFAFieldImpl& field)
         return list;
     const std::size_t count = display->getChildCount();
     const bool hasOwnKeys = save && save != display && save->getChildCount() == count;
-    const xqString value = field.getRawValueText();
+    const xqString value = field.getItemValue();
     for (std::size_t i = 0; i < count; ++i) {
         const xqString shown = display->getItemText(i).value_or(xqString::getEmpty());
         const xqString key

@@ -14,7 +14,7 @@
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/form/nodes/form_excl_group.h"
 #include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
@@ -140,7 +140,7 @@ void piFieldValueBridge::pullFromXFA()
     if (!form_.scriptsPermitted())
         return;
     if (auto* group = castObject<XFAExclGroupImpl>(node_.get()))
-        return setZazoFormValue(group->getRawValueText());
+        return showGroup(*group);
     XFAFieldImpl* field = AsXFAField(node_);
     if (!field)
         return;
@@ -149,10 +149,24 @@ void piFieldValueBridge::pullFromXFA()
     if (const auto markup = GetRichTextValue(node_))
         return setZazoFormValue(*markup);
     // Only text fields show what a picture makes of the value: the others name one of their items.
-    const xqString value
-        = field_.getType() == "Tx"_atom ? getValueText() : field->getRawValueText();
+    const xqString value = field_.getType() == "Tx"_atom ? getValueText() : field->getItemValue();
     const bool isMarkup = !value.isEmpty() && isRichText(field_);
     setZazoFormValue(isMarkup ? PlainTextToXHTML(value, true) : value);
+}
+
+// Where several buttons export the same, the value alone says nothing.
+void piFieldValueBridge::showGroup(XFAExclGroupImpl& group)
+{
+    setZazoFormValue(group.getItemValue());
+    auto* buttons = dynamic_cast<CChkBxBasedField*>(&field_);
+    XFAFieldImpl* selected = group.getSelectedMember();
+    auto* shown = buttons && selected
+        ? dynamic_cast<CChkBxBasedWidget*>(form_.fields().findWidgetForFormNode(selected))
+        : nullptr;
+    if (!shown || shown->getOnState() == Atom::none || IsWidgetStateCurrentValue(*shown))
+        return;
+    Cos.putDictEntry(field_.getDict(), "V"_atom, buttons->newState(shown->getOnState()));
+    buttons->refreshAppearanceStates();
 }
 
 void piFieldValueBridge::setZazoFormValue(const xqString& value)
@@ -195,7 +209,7 @@ bool piFieldValueBridge::pushToField(const xqString& text, bool isTyped)
     const bool isRich = !text.isEmpty() && isRichText(field_);
     const xqString value = isRich ? text : WithLineFeeds(text);
     const xqString present = isRich ? GetRichTextValueString(node_)
-        : !isText                   ? field.getRawValueText()
+        : !isText                   ? field.getItemValue()
         : isTyped                   ? field.getEditValue()
                                     : field.getFormattedValue();
     if (FieldValuesEqual(present, value, isRich))
@@ -228,8 +242,11 @@ bool piFieldValueBridge::pushToField(const xqString& text, bool isTyped)
 
 bool piFieldValueBridge::pushToGroup(const xqString& value, bool isTyped)
 {
-    auto& group = static_cast<XFAExclGroupImpl&>(*node_);
-    if (group.getRawValueText() == value)
+    auto& group = static_cast<XFAFormExclGroupImpl&>(*node_);
+    const XFANode pressed = findPressedMember();
+    if (XFAFieldImpl* member = AsXFAField(pressed); member && member->getOnValue() == value
+            ? group.isSelected(*member)
+            : group.getItemValue() == value)
         return false;
     ListenersMuted muted;
     muted.add(node_);
@@ -238,6 +255,25 @@ bool piFieldValueBridge::pushToGroup(const xqString& value, bool isTyped)
         if (isTyped)
             markTyped(*member);
     }
-    group.setRawValue(value);
+    if (XFAFieldImpl* member = AsXFAField(pressed); member && member->getOnValue() == value)
+        group.select(*member);
+    else
+        group.setRawValue(value);
     return true;
+}
+
+// Null when none is on, or several are.
+XFANode piFieldValueBridge::findPressedMember() const
+{
+    CChkBxBasedWidget* pressed = nullptr;
+    auto* buttons = dynamic_cast<CChkBxBasedField*>(&field_);
+    for (std::uint32_t i = 0; buttons && i < buttons->getWidgetCount(); ++i) {
+        CChkBxBasedWidget* button = buttons->getButton(i);
+        if (!button || !IsWidgetStateCurrentValue(*button))
+            continue;
+        if (pressed)
+            return nullptr;
+        pressed = button;
+    }
+    return pressed ? form_.fields().findFormFieldForWidget(pressed->getAnnot(), false) : nullptr;
 }

@@ -5,6 +5,7 @@
 
 class CPDField;
 class piDocumentContext;
+class XFAExclGroupImpl;
 class XFAFieldImpl;
 
 // Moves a value between a field of the document and the form field, or exclusion group, that it
@@ -28,6 +29,8 @@ public:
 private:
     bool pushToField(const xqString& text, bool isTyped);
     bool pushToGroup(const xqString& value, bool isTyped);
+    XFANode findPressedMember() const;
+    void showGroup(XFAExclGroupImpl& group);
 
     piDocumentContext& form_;
     CPDField& field_;

@@ -153,7 +153,7 @@ CChkBxBasedWidget::TriState CChkBxWidget::getTriState()
         return CChkBxBasedWidget::getTriState();
     if (!triState_) {
         const auto neutral = allowsNeutral() ? neutralValueOf(node) : std::nullopt;
-        const bool isNeutral = neutral && *neutral == AsXFAField(node)->getRawValueText();
+        const bool isNeutral = neutral && *neutral == AsXFAField(node)->getItemValue();
         triState_ = isNeutral ? TriState::neutral : CChkBxBasedWidget::getTriState();
     }
     return *triState_;

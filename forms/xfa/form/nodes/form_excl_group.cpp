@@ -23,6 +23,24 @@ bool XFAFormExclGroupImpl::isValueNull()
         getMembers(), [](const XFAField& member) { return member->isNull(); });
 }
 
+bool XFAFormExclGroupImpl::hasOwnValue() const
+{
+    return castObject<XFADataValueImpl>(getBoundData()) || getEncryptedBinding();
+}
+
+bool XFAFormExclGroupImpl::isSelected(XFAFieldImpl& member)
+{
+    return hasOwnValue() ? member.isOn() : getSelectedMember() == &member;
+}
+
+void XFAFormExclGroupImpl::select(XFAFieldImpl& member)
+{
+    if (hasOwnValue())
+        setRawValue(member.getOnValue().value_or(xqString::getEmpty()));
+    else
+        turnOn(&member);
+}
+
 void XFAFormExclGroupImpl::execEvent(const xqString& activity)
 {
     if (XFAFormModelImpl* form = XFAFormModelImpl::of(this))
@@ -47,7 +65,7 @@ void XFAFormExclGroupImpl::saveValueToData(XFADataNodeImpl& data)
     if (value && isValueNull())
         value->setNull(true);
     else if (value)
-        value->setValue(getRawValueText());
+        value->setValue(getItemValue());
 }
 
 void XFAFormExclGroupImpl::turnOthersOff(XFANodeImpl& content)
@@ -58,7 +76,7 @@ void XFAFormExclGroupImpl::turnOthersOff(XFANodeImpl& content)
         ? castObject<XFAFieldImpl>(value->getParent())
         : nullptr;
     const auto onValue = field ? field->getOnValue() : std::nullopt;
-    if (!onValue || (field->getRawValueText() != *onValue && !field->isOn()))
+    if (!onValue || !field->isOn())
         return;
     for (const XFAField& member : getMembers())
         if (const auto other = member->getOnValue(); other && *other != *onValue)

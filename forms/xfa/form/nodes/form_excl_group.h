@@ -15,6 +15,10 @@ public:
 
     bool isNull() override; // as its data says, if that is a value
     bool isValueNull(); // all its members are
+    // The member that is meant. In the data of a group that has a value of its own, those that
+    // share an on value are one.
+    bool isSelected(XFAFieldImpl& member);
+    void select(XFAFieldImpl& member);
 
     void execEvent(const xqString& activity) override;
     bool validate() override;
@@ -25,6 +29,7 @@ public:
     void notifyPeers(std::uint32_t event, const xqString& argument, xqObjImpl* object) override;
 
 private:
+    bool hasOwnValue() const;
     bool takesData(XFADataNodeImpl&) override { return true; }
     void turnOthersOff(XFANodeImpl& content);
 

@@ -2,6 +2,8 @@
 
 #include "forms/xfa/dom/tree/lists.h"
 #include "forms/xfa/template/containers/shortcuts.h"
+#include "forms/xfa/template/content/numbers.h"
+#include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
 
 namespace {
@@ -73,10 +75,15 @@ XFAFieldImpl* XFAExclGroupImpl::getSelectedMember()
 
 void XFAExclGroupImpl::setSelectedMember(const xqString& expression)
 {
-    const XFANode held(this);
     const XFATree named = resolveNode(expression);
+    turnOn(castObject<XFAFieldImpl>(named.get()));
+}
+
+void XFAExclGroupImpl::turnOn(XFAFieldImpl* selected)
+{
+    const XFANode held(this);
     for (const XFAField& member : getMembers())
-        member->setOn(member.get() == named.get());
+        member->setOn(member.get() == selected);
     notifyPeers(XFANotification::valueChanged, xqString::getEmpty(), nullptr);
 }
 
@@ -92,6 +99,12 @@ xqString XFAExclGroupImpl::getRawValueText()
     return selected ? selected->getRawValueText() : xqString::getEmpty();
 }
 
+xqString XFAExclGroupImpl::getItemValue()
+{
+    XFAFieldImpl* selected = getSelectedMember();
+    return selected ? selected->getItemValue() : xqString::getEmpty();
+}
+
 xqString XFAExclGroupImpl::getFormattedValue()
 {
     XFAFieldImpl* selected = getSelectedMember();
@@ -105,7 +118,8 @@ void XFAExclGroupImpl::setRawValue(const xqString& text)
     XFAField takesAnything;
     for (const XFAField& member : getMembers()) {
         const auto onValue = member->getOnValue();
-        const bool isOn = onValue == text;
+        const bool isOn
+            = onValue && HoldsXFATextsAlike(PeekXFAValueContent(*member), *onValue, text);
         member->setOn(isOn);
         isTaken |= isOn;
         if (!onValue && !takesAnything)

@@ -14,9 +14,11 @@ public:
     std::vector<xqRef<XFAFieldImpl>> getMembers();
     XFAFieldImpl* getSelectedMember(); // null when none is on
     void setSelectedMember(const xqString& expression); // one that names no member turns all off
+    void turnOn(XFAFieldImpl* selected); // and all others off
 
     XFAScriptValue getRawValue();
     xqString getRawValueText();
+    xqString getItemValue(); // as XFAFieldImpl's
     xqString getFormattedValue();
     // Turns on who has that for his on value. Else the first member without one takes the text.
     void setRawValue(const xqString& text);

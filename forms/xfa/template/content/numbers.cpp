@@ -37,6 +37,18 @@ void logRefused(XFANodeImpl& node, const xqString& text)
             MakeXFAError(XFAError::invalidNumber, {node.getSOMExpression(), text}, xfaWarning));
 }
 
+// Nothing for what is no plain number.
+std::optional<std::string_view> withoutOuterZeros(std::string_view text)
+{
+    if (text.empty() || text.find_first_not_of("0123456789.") != text.npos)
+        return std::nullopt;
+    text.remove_prefix(std::min(text.find_first_not_of('0'), text.size()));
+    if (text.find('.') != text.npos)
+        text = text.substr(0, text.find_last_not_of('0') + 1);
+    text.remove_suffix(text.ends_with('.'));
+    return text;
+}
+
 // Plain digits, and more of them than a double keeps.
 bool isLongNumber(std::string_view text)
 {
@@ -119,6 +131,22 @@ template <class Number> const XFAScriptClass& numberClass(const char* name)
     return made;
 }
 
+}
+
+bool HoldsXFATextsAlike(const XFANodeImpl* content, const xqString& a, const xqString& b)
+{
+    if (a == b)
+        return true;
+    const XFATag tag = content ? content->getTag() : XFATag::none;
+    if (tag == XFATag::boolean) {
+        const auto isTrue = [](const xqString& text) { return text == "1" || text == "True"; };
+        const auto isFalse = [](const xqString& text) { return text == "0" || text == "False"; };
+        return (isTrue(a) && isTrue(b)) || (isFalse(a) && isFalse(b));
+    }
+    if (tag != XFATag::integer && tag != XFATag::decimal && tag != XFATag::float_)
+        return false;
+    const auto number = withoutOuterZeros(a.view());
+    return number && number == withoutOuterZeros(b.view());
 }
 
 std::optional<xqString> GetXFALongNumber(XFAContentImpl& number)

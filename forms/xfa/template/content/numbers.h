@@ -12,6 +12,10 @@ enum class XFABadText : bool { zero, notANumber };
 // else nothing.
 std::optional<xqString> GetXFALongNumber(XFAContentImpl& number);
 
+// Whether content of that kind holds both texts as one value: for a number "02" is 2, and a boolean
+// reads "True" where its form writes "1".
+bool HoldsXFATextsAlike(const XFANodeImpl* content, const xqString& a, const xqString& b);
+
 class XFADecimalImpl final : public XFAContentImpl {
 public:
     XFA_CLASS_ID(29336, XFAContentImpl)

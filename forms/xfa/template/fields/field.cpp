@@ -1,6 +1,7 @@
 #include "forms/xfa/template/fields/field.h"
 
 #include "forms/xfa/dom/names/common_texts.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/value.h"
 
@@ -36,9 +37,14 @@ void XFAFieldImpl::setNull(bool isNull, bool notifies)
 
 std::optional<xqString> XFAFieldImpl::getCheckButtonValue(std::size_t which)
 {
-    const XFANodeImpl* widget = PeekXFAWidget(*this);
-    const XFANodeImpl* items
-        = widget && widget->getTag() == XFATag::checkButton ? peekElement(XFATag::items) : nullptr;
+    XFANodeImpl* widget = PeekXFAWidget(*this);
+    if (GetXFATag(widget) != XFATag::checkButton)
+        return std::nullopt;
+    const XFANodeImpl* items = peekElement(XFATag::items);
+    if (!isProperty() && (!items || !items->hasChildren())) {
+        constexpr const char* unnamed[] = {"1", "0", "2"};
+        return unnamed[which];
+    }
     for (XFANodeImpl* item = items ? items->getFirstChild() : nullptr; item;
          item = item->getNextSibling())
         if ((item->getTag() == XFATag::integer || item->getTag() == XFATag::text) && which-- == 0)
@@ -52,10 +58,7 @@ bool XFAFieldImpl::isOn()
     const auto onValue = getOnValue();
     if (!onValue)
         return !isNull();
-    // Formatted, a boolean reads "True".
-    if (auto* boolean = castObject<XFABooleanImpl>(PeekXFAValueContent(*this)))
-        return boolean->getValue() == *onValue;
-    return getFormattedValue() == *onValue;
+    return getItemValue() == *onValue || getFormattedValue() == *onValue;
 }
 
 void XFAFieldImpl::setOn(bool isOn)

@@ -14,6 +14,9 @@ public:
     // The value, of the content's kind; text where that is invalid, and null for none.
     XFAScriptValue getRawValue();
     xqString getRawValueText(); // the null string for null
+    // The item that the value stands for, as the form writes it: a number has lost the zero of
+    // "02", and a boolean reads "True". The raw value where it is none.
+    xqString getItemValue();
     void setRawValue(const xqString& text); // XFAError::notApplicable for a shape
     virtual void setNull(bool isNull, bool notifies = true);
     // A text that no picture reads is taken for a raw value.
@@ -23,7 +26,8 @@ public:
     void setEditValue(const xqString& text);
     bool passesValidatePicture();
 
-    // What a check button stands for; nothing for other fields, and without such an item.
+    // What a check button stands for; nothing for other fields, and without such an item. One that
+    // names none at all, and is in no group, has 1, 0 and 2.
     std::optional<xqString> getOnValue() { return getCheckButtonValue(0); }
     std::optional<xqString> getOffValue() { return getCheckButtonValue(1); }
     std::optional<xqString> getNeutralValue() { return getCheckButtonValue(2); }
@@ -78,6 +82,7 @@ public:
 
 private:
     std::optional<xqString> getCheckButtonValue(std::size_t which);
+    std::optional<std::size_t> findSavedItem(const xqString& value);
     void localizeItems(XFARead read);
     std::vector<xqString> getSelection();
 };

@@ -1,6 +1,9 @@
+#include "forms/xfa/dom/kinds/generic_node.h"
 #include "forms/xfa/dom/model/model.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/dom/tree/lists.h"
 #include "forms/xfa/template/content/ex_data.h"
+#include "forms/xfa/template/content/numbers.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
 
@@ -225,10 +228,41 @@ xqString XFAFieldImpl::getBoundItem(const xqString& displayText)
     return textAt(save.get(), display ? display->findItem(displayText) : std::nullopt);
 }
 
+std::optional<std::size_t> XFAFieldImpl::findSavedItem(const xqString& value)
+{
+    const auto save = getItemLists(Items::peek).save;
+    if (!save)
+        return std::nullopt;
+    if (const auto exact = save->findItem(value); exact || value.isEmpty())
+        return exact;
+    const XFANodeImpl* content = PeekXFAValueContent(*this);
+    if (!content || content->getTag() == XFATag::text || content->getTag() == XFATag::exData)
+        return std::nullopt;
+    std::size_t place = 0;
+    for (XFANodeImpl* item : save->children()) {
+        if (HoldsXFATextsAlike(content, GetXFANodeText(*item), value))
+            return place;
+        ++place;
+    }
+    return std::nullopt;
+}
+
+xqString XFAFieldImpl::getItemValue()
+{
+    const xqString value = getRawValueText();
+    if (const auto index = findSavedItem(value))
+        return getSaveItem(static_cast<std::int32_t>(*index));
+    XFANodeImpl* const content = PeekXFAValueContent(*this);
+    for (const auto& unnamed : {getOnValue(), getOffValue(), getNeutralValue()})
+        if (unnamed && HoldsXFATextsAlike(content, *unnamed, value))
+            return *unnamed;
+    return value;
+}
+
 xqString XFAFieldImpl::lookupDisplayText(const xqString& saveText)
 {
     const auto [display, save] = getItemLists(Items::peek);
-    const auto index = save ? save->findItem(saveText) : std::nullopt;
+    const auto index = findSavedItem(saveText);
     if (!index || *index >= display->getChildCount())
         return xqString::getEmpty();
     const xqString text = textAt(display.get(), index);
@@ -246,8 +280,8 @@ std::vector<xqString> XFAFieldImpl::getSelection()
         return exData->getValues();
     if (auto* text = castObject<XFATextImpl>(content); text && !text->isNull())
         return {text->getText()};
-    if (const xqString number = getRawValueText(); !number.isEmpty())
-        return {number};
+    if (const xqString item = getItemValue(); !item.isEmpty())
+        return {item};
     return {};
 }
 

@@ -2,6 +2,8 @@
 #include "forms/document/xfa_output/base/device_driver.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/content/numbers.h"
+#include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 
@@ -142,15 +144,19 @@ std::int32_t DeviceDriver::getCheckButtonState(XFALayoutNodeImpl& node)
         return stateOff;
     }
 
+    const XFANodeImpl* content = PeekXFAValueContent(*field);
+    const auto isValue = [&](const std::optional<xqString>& text) {
+        return text == value || (text && value && HoldsXFATextsAlike(content, *text, *value));
+    };
     auto* group = castObject<XFAExclGroupImpl>(field->getParent());
     std::int32_t state = 0;
     for (XFANodeImpl* item : list->children()) {
         ++state;
-        if (textOf(item) != value)
+        if (!isValue(textOf(item)))
             continue;
         // The group may say that another member is on.
         if (state == 1 && group && !field->hasCompatibilityFlag(XFACompatibilityFlag::v34Rendering)
-            && group->getRawValueText() != value.value_or(xqString()))
+            && !isValue(group->getItemValue()))
             continue;
         return state;
     }

@@ -59,7 +59,7 @@ bool isNeutral(XFANodeImpl& checkButton, XFANodeImpl& formNode)
     const auto neutral = field && checkButton.getText(XFATag::allowNeutral) == "1"_xq
         ? field->getNeutralValue()
         : std::nullopt;
-    return neutral && field->getRawValueText().view() == neutral->view();
+    return neutral && field->getItemValue().view() == neutral->view();
 }
 
 bool isSignatureField(CPDField* field)

@@ -80,7 +80,7 @@ bool AFDriver::FieldWriter::writeCheckField()
         else
             on = XQStringFromFormString(button->getExportValue()); // the form has no name for it
     }
-    const xqString value = group ? GetXFARawValueText(*group)
+    const xqString value = group ? static_cast<XFAExclGroupImpl*>(group)->getItemValue()
         : formField.isOn()       ? on
                                  : formField.getOffValue().value_or(xqString());
     field->setValueText(NewFormStringFromXQString(value));

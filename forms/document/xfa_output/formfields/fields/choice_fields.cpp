@@ -51,7 +51,7 @@ bool AFDriver::FieldWriter::writeChoiceField()
     auto* const selection
         = isMultiple ? castObject<XFAExDataImpl>(driver_.getValue().get()) : nullptr;
     if (!selection) {
-        field->setValueText(NewFormStringFromXQString(formField.getRawValueText()));
+        field->setValueText(NewFormStringFromXQString(formField.getItemValue()));
         return drawWidget(*field);
     }
     std::vector<std::uint32_t> selected;

@@ -23,7 +23,7 @@ std::vector<xqString> getSelectedValues(XFAFieldImpl& field)
 {
     if (auto* const several = castObject<XFAExDataImpl>(PeekXFAValueContent(field)))
         return several->getValues();
-    return {field.getRawValueText()};
+    return {field.getItemValue()};
 }
 
 // By the texts that are saved, whatever the case of their letters; in the order of the values.

@@ -1,0 +1,32 @@
+#!/usr/bin/env bash
+# What is chosen and typed in XFA forms is there when they are opened again.
+. pellumo/app/testing.sh
+. pellumo/app/xfa_testing.sh
+
+# Boxes, buttons and lists keep what they store as their form writes it, whatever their value holds.
+# box NAME CONTENT
+box() { echo "<field name='$1' w='80pt' h='20pt'><ui><checkButton/></ui>${2-}</field>"; }
+whole='<value><integer/></value>'
+ownValue="$whole<items><integer>1</integer><integer>0</integer></items>"
+for kind in --needs-rendering --dynamic; do
+    form boxes "$(box yes '<value><boolean/></value><items><integer>1</integer><integer>0</integer></items>')
+        $(box unnamed) <exclGroup name='month'>$(box jan "$whole<items><text>01</text></items>")
+        $(box feb "$whole<items><text>02</text></items>")</exclGroup>
+        <exclGroup name='each'><bind match='none'/>$(box a "$ownValue")$(box b "$ownValue")</exclGroup>
+        <field name='rate' w='80pt' h='20pt'><ui><choiceList/></ui><value><decimal/></value>
+        <items><text>low</text><text>high</text></items>
+        <items save='1' presence='hidden'><text>7.00</text><text>19.00</text></items></field>" \
+        '<yes>1</yes><a>1</a>' "$kind"
+    second=b
+    [ $kind = --dynamic ] || second=1 # there the buttons are told apart by numbers
+    expect 0 '' "$work/boxes.pdf" press 'f[0].yes[0]' press 'f[0].unnamed[0]' press 'f[0].month[0]:02' \
+        press "f[0].each[0]:$second" choose 'f[0].rate[0]' high save "$work/ticked.pdf"
+    holds "$work/ticked.pdf" 'f[0].yes[0]	checkbox	0' 'f[0].unnamed[0]	checkbox	1' \
+        'f[0].month[0]	radio	02' 'f[0].each[0]	radio	1' 'f[0].rate[0]	dropdown	19.00'
+    [ "$(data "$work/ticked.pdf" 'concat(//yes, //unnamed, //month, //a, //b, //rate)')" = 01020119.00 ] \
+        || fail "the data of the boxes: $(cat "$work/data.xml")"
+    expect 0 '' "$work/ticked.pdf" press 'f[0].yes[0]' press 'f[0].unnamed[0]' save "$work/again.pdf"
+    holds "$work/again.pdf" 'f[0].yes[0]	checkbox	1' 'f[0].unnamed[0]	checkbox	0'
+done
+
+finish
