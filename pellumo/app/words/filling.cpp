@@ -140,6 +140,9 @@ void suggest(FormUser& user, Arguments arguments)
 void press(FormUser& user, Arguments arguments)
 {
     user.leaveLayout();
+    // What the form says of the field that is left is no failure of the button.
+    if (isEditingText(user.document()))
+        user.leaveField();
     const std::string& target = arguments[0];
     // Names may hold colons themselves.
     std::string name = target;

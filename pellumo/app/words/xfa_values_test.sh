@@ -29,4 +29,13 @@ for kind in --needs-rendering --dynamic; do
     holds "$work/again.pdf" 'f[0].yes[0]	checkbox	1' 'f[0].unnamed[0]	checkbox	0'
 done
 
+# What is said of the field that is left is no failure of the button that is pressed.
+for kind in --needs-rendering --dynamic; do
+    form short "<field name='a' w='80pt' h='20pt'><validate scriptTest='error'><message>
+        <text name='scriptTest'>Too short</text></message><script>Len(\$) gt 3</script></validate></field>
+        <field name='b' w='80pt' h='20pt'/>$(button go 'b = "pressed"')" '' $kind
+    expect 0 '^f\[0\].b\[0\]	text	pressed' "$work/short.pdf" edit 'f[0].a[0]' ab press 'f[0].go[0]' fields
+    grep -q 'Too short' "$work/err" || fail 'nobody is told that the text is too short'
+done
+
 finish
