@@ -3,7 +3,7 @@
 #include "pellumo/app/refusal.h"
 #include "pellumo/app/script_watch.h"
 #include "pellumo/net/addresses.h"
-#include "pellumo/ui/dialogs.h"
+#include "pellumo/ui/alert_text.h"
 #include "pellumo/ui/terminal.h"
 
 #include <algorithm>
@@ -44,7 +44,7 @@ std::optional<ui::AlertAnswer> takeAnswerAbout(const ui::Alert& alert)
         if (found == answersAboutOne().end())
             continue;
         answersAboutOne().erase(found);
-        ui::tellPerson(alert.message);
+        ui::tellPerson(ui::textOfAlert(alert));
         return ui::AlertAnswer{static_cast<std::int32_t>(i) + 1, alert.checked};
     }
     return std::nullopt;
@@ -74,6 +74,12 @@ void lineUpAnswer(const std::string& answer)
         answers().push_back(answer);
 }
 
+bool& wasWarned()
+{
+    static bool warned = false;
+    return warned;
+}
+
 // A note with one button is no question.
 void listenForQuestions()
 {
@@ -81,13 +87,20 @@ void listenForQuestions()
     person.answerAlert = [usual = person.answerAlert](const ui::Alert& alert) {
         if (const auto answer = takeAnswerAbout(alert))
             return *answer;
+        constexpr std::int32_t warningIcon = 2;
+        wasWarned() |= alert.icon == warningIcon && alert.buttons.size() < 2
+            && alert.checkBox.empty() && alert.purpose == ui::Alert::other;
         if (answers().empty() || alert.buttons.size() < 2)
             return usual(alert);
-        const std::string label = takeAnswer(alert.message);
+        const std::string label = takeAnswer(ui::textOfAlert(alert));
         auto button = std::ranges::find_if(alert.buttons,
             [&](const std::string& each) { return strcasecmp(each.c_str(), label.c_str()) == 0; });
         if (button == alert.buttons.end()) {
-            refuseAfterScript("the question has no button " + inQuotes(onOneLine(label)));
+            std::string others;
+            for (const std::string& each : alert.buttons)
+                others += (others.empty() ? "" : ", ") + inQuotes(each);
+            refuseAfterScript(
+                "the question has no button " + inQuotes(onOneLine(label)) + ", but " + others);
             --button;
         }
         return ui::AlertAnswer{

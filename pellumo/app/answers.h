@@ -12,6 +12,10 @@ std::deque<std::string>& answers();
 // about that server, file or address alone.
 void lineUpAnswer(const std::string& answer);
 
+// Whether the person was told that a part of what he wanted has not been done. The words that
+// follow run all the same, and what they save is kept.
+bool& wasWarned();
+
 // From now on they answer alerts and questions. What no answer waits for goes the usual way.
 void listenForQuestions();
 

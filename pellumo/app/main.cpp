@@ -182,6 +182,7 @@ int main(int count, char** arguments)
     int status = 0;
     try {
         serve(readRequest(words));
+        status = wasWarned();
     } catch (const UsageError& error) {
         std::cerr << "run: " << error.what() << "\n\n" << usage();
         return 2;

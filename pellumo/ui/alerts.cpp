@@ -1,5 +1,5 @@
 #include "pellumo/support/support.h"
-#include "pellumo/ui/dialogs.h"
+#include "pellumo/ui/alert_text.h"
 #include "pellumo/ui/terminal.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/ui/utf8.h"
@@ -19,9 +19,19 @@ std::string labelOf(const AlertRecord::Control& control, const char* fallback)
 
 }
 
+std::string textOfAlert(const Alert& alert)
+{
+    if (alert.buttons.size() < 2)
+        return alert.message;
+    std::string buttons;
+    for (const std::string& button : alert.buttons)
+        buttons += (buttons.empty() ? "" : ", ") + button;
+    return alert.message + " [" + buttons + "]";
+}
+
 Person::Person()
     : answerAlert([](const Alert& alert) {
-        tellPerson(alert.message);
+        tellPerson(textOfAlert(alert));
         return AlertAnswer{static_cast<std::int32_t>(alert.buttons.size()), alert.checked};
     })
     , answerQuestion([](const Question& question) {

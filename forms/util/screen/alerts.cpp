@@ -46,12 +46,17 @@ int showAlert(void* owner, const CAS::Text& message, AlertIcon icon,
 
 void ShowAlertWithType(void* owner, const CAS::Text& message, bool isWarning)
 {
-    showAlert(owner, message, isWarning ? warningIcon : noteIcon, {IDS_OK_BUTTON});
+    showAlert(owner, message, isWarning ? warningIcon : errorIcon, {IDS_OK_BUTTON});
 }
 
 void ShowAlertText(void* owner, const CAS::Text& message)
 {
     ShowAlertWithType(owner, message, false);
+}
+
+void ShowNoteText(void* owner, const CAS::Text& message)
+{
+    showAlert(owner, message, noteIcon, {IDS_OK_BUTTON});
 }
 
 void ShowAlertByCode(void* owner, std::int32_t code)

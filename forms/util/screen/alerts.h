@@ -7,10 +7,11 @@
 // document on screen, or null. Codes name user-interface strings. Questions answer with the number
 // of the button, from 1.
 
-enum AlertIcon : std::int32_t { noteIcon = 1, warningIcon = 2, questionIcon = 4 };
+enum AlertIcon : std::int32_t { errorIcon = 1, warningIcon = 2, noteIcon = 3, questionIcon = 4 };
 
 void ShowAlertWithType(void* owner, const CAS::Text& message, bool isWarning);
 void ShowAlertText(void* owner, const CAS::Text& message);
+void ShowNoteText(void* owner, const CAS::Text& message);
 void ShowAlertByCode(void* owner, std::int32_t code);
 void ShowWarningAlertByCode(void* owner, std::int32_t code);
 // Says what the host's error was, too: behind the message and wherever that has "%1".

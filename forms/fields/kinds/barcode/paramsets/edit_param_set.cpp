@@ -15,7 +15,7 @@ constexpr ItemId nameItem = "name"_id, descriptionItem = "desc"_id, symbologyIte
 
 void showError(const CAS::Text& message)
 {
-    ShowNoteWithDontShowAgain(nullptr, message, nullptr, noteIcon, true);
+    ShowNoteWithDontShowAgain(nullptr, message, nullptr, errorIcon, true);
 }
 
 auto editorOf(Atom symbology)
