@@ -4,7 +4,7 @@ export LC_ALL=C.UTF-8 TMPDIR=$work/tmp
 mkdir "$TMPDIR" "$work/in" "$work/in/other"
 in=$work/in
 
-# merge STATUS OUTPUT INPUT...
+# merge STATUS OUTPUT INPUT...: with a status of 1, the reasons are in "$work/err".
 merge()
 {
     local status=$1 output=$2 words=() input
@@ -13,7 +13,13 @@ merge()
     "$program" "$sample" menu PeluForm:Advanced_CreateSpreadsheet "${words[@]}" \
         answer "$output" click OK click btn2 >"$work/out" 2>"$work/err"
     [ $? -eq "$status" ] || fail "$output: the exit status is not $status"
-    [ "$status" -eq 0 ] || grep -q 'cannot be saved' "$work/err" || fail "$output: no reason is told"
+}
+
+# tells PATTERN...: the last run has said so.
+tells()
+{
+    local pattern
+    for pattern; do grep -q -- "$pattern" "$work/err" || fail "it does not say '$pattern'"; done
 }
 
 field() { echo "<</Type/Annot/Subtype/Widget/Rect[50 $1 300 $(($1 + 40))]/P 3 0 R/DA(/Helv 10 Tf 0 g)$2>>"; }
@@ -54,7 +60,10 @@ qpdf --encrypt "" secret 256 --modify=none --extract=n -- "$in/x.pdf" "$in/forbi
 for name in damaged.pdf damaged.fdf damaged.xfdf damaged.xml unknown.png unknown; do echo '<%' >"$in/$name"; done
 before=$(find "$in" -type f | sort | xargs -d '\n' cat | cksum)
 
-merge 0 "$work/all.csv" "$in"/*.* "$in/unknown" "$in/other/x.pdf" "$in/missing.pdf"
+merge 1 "$work/all.csv" "$in"/*.* "$in/unknown" "$in/other/x.pdf" "$in/missing.pdf"
+tells 'damaged.pdf: .*damaged' 'damaged.xfdf: .*damaged' 'locked.pdf: .*' 'forbidden.pdf: .*security' \
+    'unknown.png: .*unknown kind' 'missing.pdf: .*not found'
+! grep -q 'x.fdf: ' "$work/err" || fail 'a sound file is told of'
 python3 - "$work" <<'EOF' >"$work/out" 2>"$work/err" || fail "the spreadsheet is wrong"
 import csv, json, subprocess, sys
 work = sys.argv[1]
@@ -82,11 +91,14 @@ assert all(row == [""] * 5 for row in rows.values()), rows
 EOF
 
 # The next run offers the same files.
-expect 0 '' "$sample" menu PeluForm:Advanced_CreateSpreadsheet set ' cb1' on answer "$work/again.csv" click OK click btn2
+"$program" "$sample" menu PeluForm:Advanced_CreateSpreadsheet set ' cb1' on answer "$work/again.csv" click OK click btn2 \
+    >"$work/out" 2>"$work/err"
 cmp -s "$work/all.csv" "$work/again.csv" || fail "the recent files give another spreadsheet"
 
 merge 1 "$work/no/folder.csv" "$in/x.pdf"
+tells 'cannot be saved'
 merge 1 "$in/other/../x.fdf" "$in/x.pdf" "$in/x.fdf"
+tells 'cannot be saved'
 [ "$before" = "$(find "$in" -type f | sort | xargs -d '\n' cat | cksum)" ] || fail "an input has changed"
 
 # XFA forms and the XML of a plain form stand beside plain forms with all their values.
@@ -103,6 +115,33 @@ assert any(rows["order.pdf"].values()), rows
 assert rows["x.xml"] == rows["in/x.pdf"], rows
 EOF
 
+# Attributes are columns where a form binds them, in rows beyond its own, too. Fields that another program has filled
+# in without the form's data are told of.
+cat >"$work/club.xdp" <<'EOF'
+<xdp:xdp xmlns:xdp="http://ns.adobe.com/xdp/"><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/">
+<subform name="club" layout="tb" locale="en_US"><pageSet><pageArea><contentArea x="1in" y="1in" w="6in" h="9in"/>
+<medium short="8.5in" long="11in"/></pageArea></pageSet>
+<field name="number" w="3in" h="9mm"><ui><textEdit/></ui><bind match="dataRef" ref="$.number"/></field>
+<field name="born" w="3in" h="9mm"><ui><dateTimeEdit/></ui><format><picture>date{DD.MM.YYYY}</picture></format></field>
+<field name="ok" w="3in" h="9mm"><ui><checkButton/></ui><items><text>1</text><text>0</text></items></field>
+<subform name="fee" layout="tb"><occur max="-1"/><field name="sum" w="3in" h="9mm"><ui><numericEdit/></ui></field>
+<field name="currency" w="3in" h="9mm"><ui><textEdit/></ui><bind match="dataRef" ref="$.sum.currency"/></field></subform>
+</subform></template><xfa:datasets xmlns:xfa="http://www.xfa.org/schema/xfa-data/1.0/"><xfa:data>
+<club number="K17" other="x"><born>1990-02-03</born><ok>1</ok><fee><sum currency="EUR">5</sum></fee></club>
+</xfa:data></xfa:datasets></xdp:xdp>
+EOF
+python3 "$forms/xfa/to_pdf.py" "$work/club.xdp" "$work/unsaved.pdf"
+expect 0 '' "$work/unsaved.pdf" save "$work/club.pdf"
+qpdf --qdf --object-streams=disable "$work/club.pdf" - | sed 's/(K17)/(K99)/' >"$work/edited.pdf"
+echo '<club number="K18" zip="1"><fee><sum currency="USD">1</sum></fee><fee><sum currency="CHF">2</sum></fee></club>' >"$work/club.xml"
+merge 0 "$work/club.csv" "$work"/{unsaved,club}.pdf "$work/club.xml"
+tr '\r' '\n' <"$work/club.csv" | cut -d, -f 2-9 | cmp -s - <(printf '%s\n' \
+    'club[0].number[0],club[0].born[0],club[0].ok[0],club[0].fee[0].sum[0],club[0].fee[0].sum[0].currency[0],club[0].fee[1].sum[0],club[0].fee[1].sum[0].currency[0]' \
+    '"K17","1990-02-03","1","5","EUR",,' '"K18",,,"1","USD","2","CHF"' '"K17","1990-02-03","1","5","EUR",,') ||
+    fail 'the attributes of a form are wrong'
+merge 1 "$work/club.csv" "$work"/{edited,club}.pdf
+tells 'edited.pdf: club\[0\].number\[0\] = "K99"$'
+
 # XML of any shape; none of it gets at another file.
 echo -n 'my secret' >"$work/secret"
 printf '<?xml version="1.0" encoding="ISO-8859-1"?><f><n>Gr\xfcn</n><g a="1"><n>1.5</n></g></f>' >"$work/a--b.xml"
@@ -114,12 +153,13 @@ echo "<?xml-stylesheet type='text/xsl' href='$work/t.xsl'?><f><n>own</n></f>" >"
 { echo "<!DOCTYPE xfdf [<!ENTITY s SYSTEM 'file://$work/secret'>]>"; xfdf "<field name='n'><value>&s;</value></field>"; } >"$work/entity.xfdf"
 python3 -c "print('<a>' * 50000 + '</a>' * 50000)" >"$work/deep.xml"
 inputs=("$work"/{a--b,entity,inner,href,styled,deep}.xml)
-merge 0 "$work/all.xml" "${inputs[@]}" "$in"/{damaged.xml,locked.pdf,forbidden.pdf,x.pdf}
+merge 1 "$work/all.xml" "${inputs[@]}" "$in"/{damaged.xml,locked.pdf,forbidden.pdf,x.pdf}
+tells 'damaged.xml: ' 'locked.pdf: ' 'forbidden.pdf: '
 xmllint --huge --noout "$work/all.xml" || fail "the XML export is malformed"
 for text in 'a- -b.xml-->' '<n>Grün</n>' '<n>own</n>' '<n>inner</n>' 'cancelled or failed.-->' 'does not allow'; do
     grep -qF -- "$text" "$work/all.xml" || fail "the XML export lacks $text"
 done
-merge 0 "$work/xml.csv" "${inputs[@]}" "$work/entity.xfdf"
+merge 1 "$work/xml.csv" "${inputs[@]}" "$work/entity.xfdf"
 ! grep -aq 'my secret' "$work/all.xml" "$work/xml.csv" || fail "an input got at another file"
 
 { LC_ALL=de_DE.UTF-8 merge 0 "$work/one.csv" "$work/a--b.xml"; } 2>/dev/null # it need not be installed

@@ -1,7 +1,7 @@
 #include "forms/document/formdata/spreadsheet/data_rows.h"
 
 #include "forms/document/datafiles/xfdf/xfdf.h"
-#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
@@ -12,9 +12,9 @@
 #include "forms/xfa/data/nodes/data_group.h"
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/dom/kinds/xhtml_text.h"
+#include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/form_excl_group.h"
 #include "forms/xfa/form/nodes/form_field.h"
-#include "forms/xfa/layout/traversal/traversal_service.h"
 #include "pellumo/api/pd_model.h"
 
 namespace {
@@ -33,13 +33,14 @@ xqString plainTextOf(XFADataValueImpl& value)
 // Gathers the values of one record.
 class RowCollector {
 public:
-    RowCollector(OrderedTextSet& columns, ColumnNames names)
+    RowCollector(OrderedTextSet& columns, ColumnNames names, OrderedTextSet* attributes)
         : columns_{columns}
+        , attributes_{attributes}
         , names_{names}
     {
     }
 
-    // Attributes are no columns, nor is what lies deeper than any field can.
+    // What lies deeper than any field can is no column.
     void collectChildren(XFANodeImpl& group, const std::string& prefix, std::size_t level)
     {
         if (level >= maxFieldLevels)
@@ -47,6 +48,8 @@ public:
         for (XFANodeImpl* child : group.children())
             if (child->getXMLElement())
                 CollectNodeValues(*child, prefix, level);
+            else
+                collectAttribute(*child);
     }
 
     ExportRow row;
@@ -54,26 +57,43 @@ public:
 private:
     void CollectNodeValues(XFANodeImpl& node, const std::string& prefix, std::size_t level)
     {
-        const std::string_view root = names_ == ColumnNames::ofData ? dataRoot : formRoot;
-        std::string name = nameOf(node, prefix);
-        if (name.starts_with(root))
-            name.erase(0, root.size());
-
+        const std::string name = withoutRoot(nameOf(node, prefix));
         auto* value = castObject<XFADataValueImpl>(&node);
-        if (value)
-            addCell(name, NewASTextFromXQString(plainTextOf(*value)));
-        else if (names_ == ColumnNames::ofForm && isOfField(node))
-            addCell(name, joinChoices(node));
-        else if (node.getTag() == XFATag::dataGroup)
-            collectChildren(node, name, level + 1);
+        if (!value && !(names_ == ColumnNames::ofForm && isOfField(node))) {
+            if (node.getTag() == XFATag::dataGroup)
+                collectChildren(node, name, level + 1);
+            return;
+        }
+        addCell(
+            name, value ? NewASTextFromXQString(plainTextOf(*value)) : joinChoices(node), columns_);
+        for (XFANodeImpl* child : node.children())
+            if (!child->getXMLElement())
+                collectAttribute(*child);
     }
 
-    void addCell(const std::string& name, const CAS::Text& value)
+    void collectAttribute(XFANodeImpl& node)
+    {
+        auto* value = castObject<XFADataValueImpl>(&node);
+        if (!value || !value->isMetadata())
+            return;
+        const bool isOfForm = names_ == ColumnNames::ofForm;
+        if (isOfForm ? !value->formNodes.empty() : attributes_ != nullptr)
+            addCell(withoutRoot(isOfForm ? nameOfFormNode(*value) : nameInData(node)),
+                NewASTextFromXQString(value->getValue()), isOfForm ? columns_ : *attributes_);
+    }
+
+    std::string withoutRoot(std::string name) const
+    {
+        const std::string_view root = names_ == ColumnNames::ofData ? dataRoot : formRoot;
+        return name.starts_with(root) ? name.substr(root.size()) : name;
+    }
+
+    void addCell(const std::string& name, const CAS::Text& value, OrderedTextSet& columns)
     {
         const CAS::Text column = CAS::Text::fromUTF8(name);
         CAS::Text cell;
         cell.setFromUnicode(QuoteCell(value.units()));
-        columns_.add(column);
+        columns.add(column);
         row.emplace(column, std::move(cell));
     }
 
@@ -102,14 +122,23 @@ private:
             return (prefix.empty() ? "" : prefix + ".")
                 + std::string{original->getNodeValue().view()};
         if (names_ == ColumnNames::ofData)
-            return std::string{node.getSOMExpression().view()};
+            return nameInData(node);
         const auto* data = dynamic_cast<XFADataNodeImpl*>(&node);
-        if (data && !data->formNodes.empty())
-            return std::string{data->formNodes.back()->getSOMExpression().view()};
-        return prefix;
+        return data && !data->formNodes.empty() ? nameOfFormNode(*data) : prefix;
+    }
+
+    static std::string nameInData(XFANodeImpl& node)
+    {
+        return std::string{node.getSOMExpression().view()};
+    }
+
+    static std::string nameOfFormNode(const XFADataNodeImpl& data)
+    {
+        return std::string{data.formNodes.back()->getSOMExpression().view()};
     }
 
     OrderedTextSet& columns_;
+    OrderedTextSet* const attributes_;
     const ColumnNames names_;
 };
 
@@ -139,14 +168,14 @@ std::u16string QuoteCell(std::u16string_view text)
 }
 
 void CollectDataModelRow(XFADataModelImpl* dataModel, const std::string& rowKey,
-    OrderedTextSet& columns, ExportRowTable& rows, ColumnNames names)
+    OrderedTextSet& columns, ExportRowTable& rows, ColumnNames names, OrderedTextSet* attributes)
 {
     if (!dataModel || !dataModel->getDataWindow().hasRecord(0))
         return;
     XFADataGroupImpl* record = dataModel->getDataWindow().getRecord(0);
     if (!record)
         return;
-    RowCollector collector{columns, names};
+    RowCollector collector{columns, names, attributes};
     collector.collectChildren(*record, "", 0);
     rows[rowKey] = std::move(collector.row);
 }
@@ -178,19 +207,14 @@ void CollectZazoFormFieldOrder(PDDoc document, OrderedTextSet& fieldOrder, Order
     }
 }
 
-void CollectXFAFieldOrder(PDDoc document, OrderedTextSet& fieldOrder)
+void CollectXFAFieldOrder(XFAFormModelImpl& form, OrderedTextSet& fieldOrder)
 {
-    const piDocumentContext* context = FindDocumentContext(document, true);
-    if (!context)
-        return;
-    XFALayoutNodeList order;
-    XFATraversalService{context->getLayout()}.computeTraversalOrder(
-        order, XFATraversalService::allPages, true);
-    for (const XFALayoutNode& node : order) {
-        auto* field = dynamic_cast<XFAFormFieldImpl*>(node->getFormNode().get());
+    const XFAFormNodes nodes{form};
+    for (const XFANode& node : nodes.getFields()) {
+        auto* field = dynamic_cast<XFAFormFieldImpl*>(node.get());
         XFANodeImpl* data = field ? dataOf(*field) : nullptr;
         const xqString name = data ? data->getSOMExpression() : xqString{};
-        if (name.view().size() > dataRoot.size())
+        if (name.view().starts_with(dataRoot))
             fieldOrder.add(CAS::Text::fromUTF8(name.view().substr(dataRoot.size())));
     }
 }

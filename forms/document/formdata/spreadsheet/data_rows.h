@@ -9,6 +9,7 @@
 #include <vector>
 
 class XFADataModelImpl;
+class XFAFormModelImpl;
 
 // The data of many forms as one table: a row for each, and a column for each named value.
 
@@ -41,13 +42,16 @@ enum class ColumnNames : bool { ofForm, ofData };
 std::u16string QuoteCell(std::u16string_view text);
 
 // The current record becomes the row of that key. Without a model or a record nothing changes.
+// Attributes have columns where a field is bound to them. For data of which nobody knows that yet,
+// their names go into a set of their own, if there is one.
 void CollectDataModelRow(XFADataModelImpl* dataModel, const std::string& rowKey,
-    OrderedTextSet& columns, ExportRowTable& rows, ColumnNames names);
+    OrderedTextSet& columns, ExportRowTable& rows, ColumnNames names,
+    OrderedTextSet* attributes = nullptr);
 
 // One of several choices, as it stands between commas.
 std::string EscapeChoice(std::string choice);
 
-// They append the names that the form's columns have, in the order of its pages. Push buttons and
-// barcodes are no columns.
+// They append the names that the form's columns have, in the order of its pages or of its merged
+// model. Push buttons and barcodes are no columns.
 void CollectZazoFormFieldOrder(PDDoc document, OrderedTextSet& fieldOrder, OrderedTextSet& leftOut);
-void CollectXFAFieldOrder(PDDoc document, OrderedTextSet& fieldOrder);
+void CollectXFAFieldOrder(XFAFormModelImpl& form, OrderedTextSet& fieldOrder);

@@ -9,6 +9,7 @@
 #include "forms/host/resources/ui_strings.h"
 #include "forms/util/files/file_writing.h"
 #include "forms/util/strings/form_string.h"
+#include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 #include "pellumo/api/xfa.h"
@@ -67,16 +68,35 @@ void finish(CAS::File& output, const CAS::Path& path, const char* creator)
     output.close();
 }
 
+// "row[1].price[0]" is bound where "row[0].price[0]" is.
+std::u16string withoutIndices(std::u16string_view name)
+{
+    std::u16string path;
+    for (std::size_t i = 0; i < name.size(); ++i)
+        if (name[i] != u'[')
+            path += name[i];
+        else
+            i = std::min(name.find(u']', i), name.size());
+    return path;
+}
+
 // Those that a form has told come first, in its order. Others are there, too: an XFA form may be
 // among plain ones, or data of a newer form, which has a field more.
 std::vector<CAS::Text> chooseColumns(const CollectedFiles& collected)
 {
     std::vector<CAS::Text> columns;
-    for (const CAS::Text& name : collected.fieldOrder.texts())
-        if (collected.columns.contains(name))
+    std::set<std::u16string> bound;
+    for (const CAS::Text& name : collected.fieldOrder.texts()) {
+        bound.insert(withoutIndices(name.units()));
+        if (collected.columns.contains(name) || collected.attributes.contains(name))
             columns.push_back(name);
+    }
     for (const CAS::Text& name : collected.columns.texts())
         if (!collected.fieldOrder.contains(name) && !collected.leftOut.contains(name))
+            columns.push_back(name);
+    for (const CAS::Text& name : collected.attributes.texts())
+        if (!collected.fieldOrder.contains(name) && !collected.columns.contains(name)
+            && bound.contains(withoutIndices(name.units())))
             columns.push_back(name);
     return columns;
 }
@@ -108,6 +128,7 @@ void ExportFormDataAsCSV(CAS::File& output, const CAS::Path& outputPath,
         recent += (recent.empty() ? "" : "$$$") + path;
     SetLastExportedDocs(recent);
     finish(output, outputPath, "XCEL");
+    collected.reports.tell();
 }
 
 // A comment can't hold two hyphens in a row, end with one, or escape a control character.
@@ -126,45 +147,50 @@ void writeComment(CAS::File& output, const CAS::Text& text)
     WriteTextAsUTF8(output, comment);
 }
 
-void writeFailure(
-    CAS::File& output, const CAS::Text& name, UIStringId why = IDS_SHAREDWF_EXPORT_DATA_CANCELLED)
+std::int32_t writeFailure(CAS::File& output, const CAS::Text& name, std::int32_t error)
 {
     writeComment(output, name);
-    writeComment(output, MakeUIStringText(why));
+    writeComment(output,
+        MakeUIStringText(error == errNotPermitted ? IDS_ERROR_FORM_DATA_EXPORT_NOT_ALLOWED
+                                                  : IDS_SHAREDWF_EXPORT_DATA_CANCELLED));
+    return error;
 }
 
-void copyXMLFile(CAS::File& output, const CAS::Path& path, const CAS::Text& name)
+std::int32_t copyXMLFile(CAS::File& output, const CAS::Path& path, const CAS::Text& name)
 {
     CAS::File input;
-    if (tryHost([&] { input.open(path, fileOpenRead); }))
-        return writeFailure(output, name);
-    CopyXMLDataWithComment(output, input, name);
+    if (const std::int32_t error = tryHost([&] { input.open(path, fileOpenRead); }))
+        return writeFailure(output, name, error);
+    return CopyXMLDataWithComment(output, input, name);
 }
 
-void writeXMLOfInput(CAS::File& output, const CAS::Path& path)
+std::int32_t writeXMLOfInput(CAS::File& output, const CAS::Path& path)
 {
     const CAS::Text name = path.getNameAsText(CAS::PathName::deviceIndependentText);
     const InputKind kind = GetInputKind(path);
-    if (kind == InputKind::xml) {
-        copyXMLFile(output, path, name);
-    } else if (kind == InputKind::pdf) {
-        std::optional<InputDocument> input;
-        if (StopErrors([&] { input.emplace(path); }))
-            return writeFailure(output, name);
-        WritePDFDataAsXMLWithComment(output, input->form(), name);
-    }
+    if (kind == InputKind::xml)
+        return copyXMLFile(output, path, name);
+    if (kind != InputKind::pdf)
+        return errGeneral;
+    std::optional<InputDocument> input;
+    if (const std::int32_t error = StopErrors([&] { input.emplace(path); }))
+        return writeFailure(output, name, error);
+    return WritePDFDataAsXMLWithComment(output, input->form(), name);
 }
 
 void ExportFormDataAsXML(CAS::File& output, const CAS::Path& outputPath,
     const std::vector<CAS::Path>& inputs, DialogItem progress)
 {
     WriteAllBytes(output, "<?xml version=\"1.0\" encoding=\"UTF-8\"?><Data>\n");
+    InputReports reports;
     for (std::int32_t done = 0; const CAS::Path& input : inputs) {
-        writeXMLOfInput(output, input);
+        if (const std::int32_t error = writeXMLOfInput(output, input))
+            reports.addFailure(input.getNameAsText(CAS::PathName::display), error);
         showProgress(progress, ++done);
     }
     WriteAllBytes(output, "</Data>");
     finish(output, outputPath, "TEXT");
+    reports.tell();
 }
 
 }
@@ -206,31 +232,33 @@ void WriteCSVWithRowTitles(CAS::File& output, const std::vector<CAS::Text>& rowT
     sheet.writeTo(output);
 }
 
-void WritePDFDataAsXMLWithComment(CAS::File& output, PDDoc document, const CAS::Text& name)
+std::int32_t WritePDFDataAsXMLWithComment(CAS::File& output, PDDoc document, const CAS::Text& name)
 {
     constexpr std::int32_t indentedXML = 2;
     if (!MayModifyDocForms(document))
-        return writeFailure(output, name, IDS_ERROR_FORM_DATA_EXPORT_NOT_ALLOWED);
+        return writeFailure(output, name, errNotPermitted);
     CAS::Path data;
     const AtEnd removeData{[&] { data.removeFile(); }};
     bool isExported = false;
-    StopErrors([&] {
+    const std::int32_t error = StopErrors([&] {
         isExported = data.makeTempFile(false)
             && XFA.exportFormDataEx(
                 data.fileSystem(), data.handle(), document, indentedXML, nullptr, nullptr);
     });
     if (!isExported)
-        return writeFailure(output, name);
-    copyXMLFile(output, data, name);
+        return writeFailure(output, name, error ? error : errGeneral);
+    return copyXMLFile(output, data, name);
 }
 
-void CopyXMLDataWithComment(CAS::File& output, CAS::File& input, const CAS::Text& name)
+std::int32_t CopyXMLDataWithComment(CAS::File& output, CAS::File& input, const CAS::Text& name)
 {
     std::string data;
-    if (StopErrors([&] { data = GetRootElementText(*LoadInputXML(input)); }))
-        return writeFailure(output, name);
+    if (const std::int32_t error
+        = StopErrors([&] { data = GetRootElementText(*LoadInputXML(input)); }))
+        return writeFailure(output, name, error);
     writeComment(output, name);
     WriteAllBytes(output, data.ends_with('\n') ? data : data + '\n');
+    return 0;
 }
 
 void WriteTextAsUTF8(CAS::File& output, const CAS::Text& text)

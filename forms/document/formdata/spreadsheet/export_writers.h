@@ -5,7 +5,8 @@
 #include "pellumo/api/uitcore.h"
 
 // The data of many forms as one spreadsheet or one XML file. A write that fails raises a host
-// error; an input that fails only leaves its row empty, or a comment in its place.
+// error; an input that fails only leaves its row empty, or a comment in its place, and the person
+// is told of it at the end.
 
 // Closes the output, unless there are no inputs. The progress bar may be null.
 void ExportFormDataFiles(CAS::File& output, const CAS::Path& outputPath,
@@ -18,8 +19,9 @@ bool IsAmongInputs(const CAS::Path& outputPath, const std::vector<CAS::Path>& in
 void WriteCSVWithRowTitles(CAS::File& output, const std::vector<CAS::Text>& rowTitles,
     const std::vector<CAS::Text>& columns, const ExportRowTable& rows);
 
-// A comment with the name, then the data or a comment that tells why there is none.
-void WritePDFDataAsXMLWithComment(CAS::File& output, PDDoc document, const CAS::Text& name);
-void CopyXMLDataWithComment(CAS::File& output, CAS::File& input, const CAS::Text& name);
+// A comment with the name, then the data or a comment that tells why there is none. They return the
+// error in that case, and else 0.
+std::int32_t WritePDFDataAsXMLWithComment(CAS::File& output, PDDoc document, const CAS::Text& name);
+std::int32_t CopyXMLDataWithComment(CAS::File& output, CAS::File& input, const CAS::Text& name);
 
 void WriteTextAsUTF8(CAS::File& output, const CAS::Text& text);

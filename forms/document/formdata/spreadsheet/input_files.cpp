@@ -6,8 +6,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/fdf/field_data.h"
 #include "forms/document/xfa_form/fdf/xdp_data.h"
-#include "forms/document/xfa_form/packets/cos_document.h"
-#include "forms/document/xfa_form/packets/stored_form.h"
+#include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/engine/base/char_sets.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/memory_stream.h"
@@ -72,34 +71,33 @@ bool isOfPlainForm(const xqDocumentImpl& data)
 }
 
 void collectXMLRow(const xqDocument& data, const std::string& rowKey, OrderedTextSet& columns,
-    ExportRowTable& rows, ColumnNames names)
+    ExportRowTable& rows, ColumnNames names, OrderedTextSet* attributes = nullptr)
 {
     if (const XFAAppModel appModel = LoadForeignData(*data))
-        CollectDataModelRow(GetXFADataModel(*appModel), rowKey, columns, rows, names);
+        CollectDataModelRow(GetXFADataModel(*appModel), rowKey, columns, rows, names, attributes);
 }
 
 void collectPacketsRow(PDDoc document, const std::string& rowKey, CollectedFiles& collected)
 {
-    piCosDocument packets{PDModel.getCosDoc(document)};
-    if ((packets.storedXDP = ParseStoredXDP(PDModel.getCosDoc(document))))
-        DropReferences(*packets.storedXDP);
-    packets.loadPackets();
-    XFAAppModelImpl* appModel = packets.getAppModel();
-    CollectXFAFieldOrder(document, collected.fieldOrder);
-    CollectDataModelRow(appModel ? GetXFADataModel(*appModel) : nullptr, rowKey, collected.columns,
-        collected.rows, ColumnNames::ofData);
+    XFAStoredValues values{document};
+    CollectDataModelRow(values.getData(), rowKey, collected.columns, collected.rows,
+        ColumnNames::ofData, &collected.attributes);
+    if (XFAFormModelImpl* form = values.merge())
+        CollectXFAFieldOrder(*form, collected.fieldOrder);
+    collected.reports.addOwnValues(CAS::Text::fromUTF8(rowKey), values.findOwnValues());
 }
 
 void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFiles& collected)
 {
-    const auto collect = [&](const xqDocument& data) {
-        collectXMLRow(data, rowKey, collected.columns, collected.rows, ColumnNames::ofData);
+    const auto collect = [&](const xqDocument& data, OrderedTextSet* attributes = nullptr) {
+        collectXMLRow(
+            data, rowKey, collected.columns, collected.rows, ColumnNames::ofData, attributes);
     };
     switch (GetInputKind(path)) {
     case InputKind::pdf: {
         const InputDocument input{path};
         if (!MayModifyDocForms(input.form()))
-            return;
+            raiseHostError(errNotPermitted);
         if (XFA.isXFADocument(input.form()))
             return collectPacketsRow(input.form(), rowKey, collected);
         // Damaged fields are told of once, by an error. The others can be had after it.
@@ -120,11 +118,11 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
         if (const xqDocument data = loadFile(path); isOfPlainForm(*data))
             return collect(collected.stylesheet.apply(ConvertXDPToXFDF(*data, false)));
         else
-            return collect(data);
+            return collect(data, &collected.attributes);
     case InputKind::xdp:
-        return collect(loadFile(path));
+        return collect(loadFile(path), &collected.attributes);
     case InputKind::other:
-        return;
+        raiseHostError(errGeneral);
     }
 }
 
@@ -208,8 +206,11 @@ void CollectFileDataRow(const CAS::Path& path, CollectedFiles& collected)
     collected.rows[rowKey] = {};
     if (std::string recent = path.toPathString(); !recent.empty())
         collected.exportedPaths.insert(std::move(recent));
-    if (path.hasPath())
-        StopErrors([&] { readFileRow(path, rowKey, collected); });
+    const std::int32_t error = path.hasPath()
+        ? StopErrors([&] { readFileRow(path, rowKey, collected); })
+        : errFileNotFound;
+    if (error)
+        collected.reports.addFailure(path.getNameAsText(CAS::PathName::display), error);
 }
 
 void CollectDocumentDataRow(PDDoc document, const std::string& rowKey, OrderedTextSet& columns,

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/document/formdata/spreadsheet/data_rows.h"
+#include "forms/document/formdata/spreadsheet/input_reports.h"
 #include "forms/engine/xml/document.h"
 #include "forms/engine/xml/query/xslt.h"
 #include "forms/host/files/file.h"
@@ -51,11 +52,13 @@ struct CollectedFiles {
     OrderedTextSet columns;
     OrderedTextSet fieldOrder;
     OrderedTextSet leftOut; // push buttons and barcodes
+    OrderedTextSet attributes; // of data; they are columns where a form binds them
     std::set<std::string> exportedPaths;
     XFDFStylesheet stylesheet;
+    InputReports reports;
 };
 
-// The row of a file that is damaged, locked or of another kind is empty.
+// The row of a file that is damaged, locked or of another kind is empty, and reported.
 void CollectFileDataRow(const CAS::Path& path, CollectedFiles& collected);
 // The same for a document that is open. Host errors pass on.
 void CollectDocumentDataRow(PDDoc document, const std::string& rowKey, OrderedTextSet& columns,

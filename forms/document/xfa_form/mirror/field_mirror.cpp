@@ -3,6 +3,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/form_listener.h"
+#include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/engine/xml/child_elements.h"
 #include "forms/fields/base/field.h"
@@ -18,49 +19,7 @@
 #include "forms/xfa/form/nodes/form_field.h"
 #include "pellumo/api/pd_model.h"
 
-#include <unordered_map>
-
 namespace {
-
-// The nodes of a form, by their full expressions, as the fields that show them are named. Each name
-// would have to be looked for among all fields of its subform.
-class FormNodes {
-public:
-    explicit FormNodes(XFANodeImpl& form) { addChildren(form, ""); }
-
-    XFANode find(const std::string& expression) const
-    {
-        const auto found = byExpression_.find(expression);
-        return found == byExpression_.end() ? nullptr : found->second;
-    }
-    // Subforms, and what adds and removes them.
-    const std::vector<XFANode>& getRows() const { return rows_; }
-
-private:
-    void addChildren(XFANodeImpl& parent, const std::string& path)
-    {
-        for (XFANodeImpl* child : parent.children()) {
-            const XFATag tag = child->getTag();
-            if (tag == XFATag::instanceManager)
-                rows_.emplace_back(child);
-            if (!child->isContainer() || tag == XFATag::variables)
-                continue;
-            const std::string step(child->getSOMName().view());
-            const XFABy by = step.starts_with('#') ? XFABy::className : XFABy::name;
-            const std::string expression
-                = path + step + "[" + std::to_string(child->getIndex(by)) + "]";
-            if (tag == XFATag::field || tag == XFATag::exclGroup)
-                byExpression_.emplace(expression, child);
-            if (tag == XFATag::subform)
-                rows_.emplace_back(child);
-            if (tag != XFATag::field)
-                addChildren(*child, expression + ".");
-        }
-    }
-
-    std::unordered_map<std::string, XFANode> byExpression_;
-    std::vector<XFANode> rows_;
-};
 
 bool isFieldOrGroup(const XFANode& node)
 {
@@ -107,8 +66,8 @@ void XFAFieldMirror::syncFields(XFAFieldSync way)
         return linked_.clear();
 
     const XFANode model = form_.getFormModel();
-    const std::optional<FormNodes> nodes
-        = model ? std::optional<FormNodes>(std::in_place, *model) : std::nullopt;
+    const std::optional<XFAFormNodes> nodes
+        = model ? std::optional<XFAFormNodes>(std::in_place, *model) : std::nullopt;
     const bool showsValues = !form_.loading().keepsStoredData
         && (way == XFAFieldSync::showAll || way == XFAFieldSync::exchange);
     bool hasBegun = false;

@@ -1,0 +1,71 @@
+#include "forms/document/formdata/spreadsheet/input_reports.h"
+
+#include "forms/document/xfa_form/mirror/stored_values.h"
+#include "forms/host/resources/ui_strings.h"
+#include "forms/util/screen/alerts.h"
+#include "pellumo/api/errors.h"
+#include "pellumo/api/pelu_support.h"
+
+namespace {
+
+CAS::Text labelOf(const char* name)
+{
+    return MakeUIStringTextByKey(std::string{"$$$/Dialogs/InputReports/"} + name);
+}
+
+void tellLines(void* owner, bool isWarning, std::u16string lines, const CAS::Text& heading = {})
+{
+    if (lines.empty())
+        return;
+    if (heading.isEmpty())
+        lines.erase(0, 1); // the line feed
+    CAS::Text message;
+    message.setFromUnicode(std::u16string{heading.units()} + lines);
+    if (isWarning)
+        ShowAlertWithType(owner, message, true);
+    else
+        ShowNoteText(owner, message);
+}
+
+}
+
+void InputReports::add(const CAS::Text& message)
+{
+    messages_ += u'\n';
+    messages_ += message.units();
+}
+
+void InputReports::addFailure(const CAS::Text& file, std::int32_t error)
+{
+    // What the reader of a data file finds wrong in it has no better name.
+    CAS::Text reason;
+    if (error == errGeneral || !PeluSupport.getErrorText(error, reason.handle()))
+        reason = labelOf("Damaged");
+    failures_ += u'\n';
+    failures_ += file.units();
+    failures_ += u": ";
+    failures_ += reason.units();
+}
+
+void InputReports::addOwnValues(const CAS::Text& file, const std::vector<XFAOwnValue>& ownValues)
+{
+    if (ownValues.empty())
+        return;
+    ownValues_ += u'\n';
+    ownValues_ += file.units();
+    for (char16_t before = u':'; const auto& [field, value] : ownValues) {
+        ownValues_ += std::exchange(before, u',');
+        ownValues_ += u' ';
+        ownValues_ += field.units();
+        ownValues_ += u" = \"";
+        ownValues_ += value.units();
+        ownValues_ += u'"';
+    }
+}
+
+void InputReports::tell(void* owner, bool isWarning) const
+{
+    tellLines(owner, isWarning, messages_);
+    tellLines(owner, isWarning, failures_, labelOf("Unread"));
+    tellLines(owner, isWarning, ownValues_, labelOf("OwnValues"));
+}

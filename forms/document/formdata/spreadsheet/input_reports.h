@@ -1,0 +1,22 @@
+#pragma once
+
+#include "forms/host/values/text.h"
+
+#include <string>
+#include <vector>
+
+struct XFAOwnValue;
+
+// What a person must know of the files that were read. He is told at the end and of all at once:
+// nobody looks at hundreds of files one by one.
+class InputReports {
+public:
+    void add(const CAS::Text& message);
+    void addFailure(const CAS::Text& file, std::int32_t error);
+    // Nothing where the values are none.
+    void addOwnValues(const CAS::Text& file, const std::vector<XFAOwnValue>& ownValues);
+    void tell(void* owner = nullptr, bool isWarning = true) const;
+
+private:
+    std::u16string messages_, failures_, ownValues_; // a line for each file
+};

@@ -1,0 +1,166 @@
+#include "forms/document/xfa_form/mirror/stored_values.h"
+
+#include "forms/document/xfa_form/fdf/xdp_data.h"
+#include "forms/document/xfa_form/mirror/form_nodes.h"
+#include "forms/document/xfa_form/packets/stored_form.h"
+#include "forms/engine/base/exceptions.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/config/locales/locale_set.h"
+#include "forms/xfa/data/model/data_model.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/properties/picture.h"
+#include "pellumo/api/pd_model.h"
+#include "system/memory_limit.h"
+
+#include <charconv>
+
+namespace {
+
+// Programs break lines and write blanks in their own ways.
+std::string withoutBlanks(std::string_view text)
+{
+    std::string rest;
+    for (const char each : text)
+        if (static_cast<unsigned char>(each) > ' ')
+            rest += each;
+    return rest;
+}
+
+std::optional<double> numberOf(const std::string& text)
+{
+    double number = 0;
+    const char* const end = text.data() + text.size();
+    const auto read = std::from_chars(text.data(), end, number);
+    return read.ec == std::errc{} && read.ptr == end ? std::optional{number} : std::nullopt;
+}
+
+bool isSame(const xqString& form, const std::string& own)
+{
+    const std::string text = withoutBlanks(form.view());
+    return text == own || (numberOf(text) && numberOf(text) == numberOf(own));
+}
+
+// Whether the picture reads the document's text as the value that the data have.
+bool isReadAs(
+    XFAFieldImpl& field, XFATag owner, const xqString& ownText, const std::string& ownValue)
+{
+    auto* picture = castObject<XFAPictureImpl>(PeekXFAPath(&field, {owner, XFATag::picture}));
+    if (!picture || picture->getPattern().isEmpty())
+        return false;
+    const auto read = picture->parseValue(ownText, field.resolveLocale());
+    return read.isMatch && isSame(field.getRawValueText(), withoutBlanks(read.text.view()))
+        && !ownValue.empty();
+}
+
+bool isOff(const std::string& state)
+{
+    return state.empty() || state == "Off";
+}
+
+// What the field itself says; nothing when nobody has given it a value.
+std::optional<xqString> ownTextOf(CPDField& field)
+{
+    const CosObj value = field.CPDField::getEntry("V"_atom); // a check box without one is off
+    if (!IsArray(value))
+        return IsNull(value) || IsDict(value)
+            ? std::nullopt
+            : std::optional{XQStringFromFormString(field.getValueKey(FormString::utf16))};
+    std::string items;
+    for (std::int32_t i = 0; i < Cos.getArrayLength(value); ++i)
+        items += (i ? "\n" : "") + CAS::Text::fromCosObject(Cos.getArrayItem(value, i)).utf8();
+    return xqString{items};
+}
+
+bool isCalculated(XFANodeImpl& node)
+{
+    return PeekXFAPath(&node, {XFATag::calculate, XFATag::script}) != nullptr;
+}
+
+bool saysTheSame(XFANodeImpl& node, CPDField& field, const xqString& ownText)
+{
+    const std::string own = withoutBlanks(ownText.view());
+    const xqString raw = GetXFARawValueText(node);
+    auto* shown = castObject<XFAFieldImpl>(&node);
+    if (field.getType() == "CheckBox"_atom || field.getType() == "RadioButton"_atom) {
+        const bool isOn = shown ? shown->isOn() : !raw.isEmpty();
+        return isOff(own) ? !isOn : isOn && isSame(raw, own);
+    }
+    return isSame(raw, own)
+        || (shown
+            && (isSame(shown->getFormattedValue(), own) || isSame(shown->getEditValue(), own)
+                || isReadAs(*shown, XFATag::format, ownText, own)
+                || isReadAs(*shown, XFATag::ui, ownText, own)));
+}
+
+}
+
+XFAStoredValues::XFAStoredValues(PDDoc document)
+    : piCosDocument{PDModel.getCosDoc(document)}
+    , document_{document}
+{
+    if ((storedXDP = ParseStoredXDP(PDModel.getCosDoc(document))))
+        DropReferences(*storedXDP);
+    loadPackets();
+}
+
+void XFAStoredValues::resetModels()
+{
+    piCosDocument::resetModels();
+    getAppModel()->addFactory(NewXFALocaleSetModelFactory());
+}
+
+XFADataModelImpl* XFAStoredValues::getData() const
+{
+    return getAppModel() ? GetXFADataModel(*getAppModel()) : nullptr;
+}
+
+XFAFormModelImpl* XFAStoredValues::merge()
+{
+    XFAFormModelImpl* form = GetXFAFormModel(getAppModel(), true);
+    if (!form || isMerged_)
+        return form;
+    const os::MemoryLimit limit;
+    try {
+        if (!configLocale.isEmpty())
+            form->settings.rootLocale = configLocale;
+        form->doMerge({.runsInitialize = false});
+        isMerged_ = true;
+    } catch (const xqException&) {
+    } catch (const std::bad_alloc&) {
+    }
+    return isMerged_ ? form : nullptr;
+}
+
+std::vector<XFAOwnValue> XFAStoredValues::findOwnValues()
+{
+    std::vector<XFAOwnValue> found;
+    XFAFormModelImpl* form = merge();
+    CPDFieldTree* tree = form ? GetAllFields(document_, true) : nullptr;
+    if (!tree)
+        return found;
+    const XFAFormNodes nodes{*form};
+    tree->forEachField(true, [&](CPDField* field) {
+        const Atom type = field->getType();
+        if (type == "Sig"_atom || type == "Button"_atom || type == "Barcode"_atom
+            || (type == "Tx"_atom && field->getFlags() & flagPassword))
+            return true;
+        const FormString name = field->getFullName();
+        const XFANode node = nodes.find(std::string{XQStringFromFormString(name).view()});
+        const XFADataBinding* binding = XFADataBinding::of(node.get());
+        if (!binding || !binding->hasBinding() || isCalculated(*node))
+            return true;
+        if (const auto own = ownTextOf(*field); own && !saysTheSame(*node, *field, *own))
+            found.push_back({name.toText(), NewASTextFromXQString(*own)});
+        return true;
+    });
+    return found;
+}

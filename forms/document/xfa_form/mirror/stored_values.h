@@ -1,0 +1,35 @@
+#pragma once
+
+#include "forms/document/xfa_form/packets/cos_document.h"
+#include "forms/host/values/text.h"
+
+class XFADataModelImpl;
+class XFAFormModelImpl;
+
+struct XFAOwnValue {
+    CAS::Text field, value;
+};
+
+// The XFA form of a PDF file, for those who read many and open none: no script runs, nothing that
+// the form refers to is read, and nothing is written.
+class XFAStoredValues : public piCosDocument {
+public:
+    // Raises what keeps the form from being read.
+    explicit XFAStoredValues(PDDoc document);
+
+    XFADataModelImpl* getData() const; // as the file has them; null when there are none
+    // From now on, the form's nodes are bound to their data, and those that had none have got some.
+    // Null for a form that can't be merged without its scripts.
+    XFAFormModelImpl* merge();
+
+    // The fields of the document that hold something else than the form's data say, and what that
+    // is. Another program, which knows fields alone, has filled them in; when the form is opened,
+    // the data count. Calculated fields and passwords are left out.
+    std::vector<XFAOwnValue> findOwnValues();
+
+private:
+    void resetModels() override;
+
+    const PDDoc document_;
+    bool isMerged_ = false;
+};
