@@ -7,6 +7,7 @@
 #include "forms/document/formdata/import/referenced_pdfs.h"
 #include "forms/document/formdata/import/template_pages.h"
 #include "forms/document/formdata/import/xml_data_import.h"
+#include "forms/document/formdata/import/xml_records.h"
 #include "forms/document/formdata/tab_text.h"
 #include "forms/document/pageview/annot_focus.h"
 #include "forms/document/pageview/documents/documents.h"
@@ -80,6 +81,21 @@ void showMisfit(ViewDoc view, CAVAlert::Icon icon)
     CAVAlert{view}.runWithMessageId(icon, AlertRecord::ok, IDS_IMPTXT_SOMEDATANOTIMPORTED);
 }
 
+// What the import notes, and at its end tells.
+struct Misfits {
+    bool hasCutValues = false, hasLostValues = false;
+
+    FDFImportOptions options()
+    {
+        return {.hasCutValues = &hasCutValues, .hasLostValues = &hasLostValues};
+    }
+    void tell(ViewDoc view, ImportedBy by) const
+    {
+        if (hasCutValues || (hasLostValues && by == ImportedBy::person))
+            showMisfit(view, hasCutValues ? CAVAlert::warning : CAVAlert::note);
+    }
+};
+
 }
 
 void ExportFormDataCommand(void*)
@@ -134,37 +150,35 @@ void ImportFormDataFile(ViewDoc view, PDDoc document, const CAS::Path& path, std
     if (format == formatUnknown || format == formatTabText)
         ImportTextDataFile(view, path);
     else if (format == formatFDF)
-        ImportFDFFile(view, document, path);
+        ImportFDFFile(view, document, path, ImportedBy::person);
     else if (format == formatXFDF)
-        ImportXFDFFile(view, document, path);
+        ImportXFDFFile(view, document, path, ImportedBy::person);
     else
-        ImportXMLDataFile(view, document, path);
+        ImportXMLDataFile(view, document, path, ImportedBy::person);
 }
 
-void ImportFDFFile(ViewDoc view, PDDoc document, const CAS::Path& path)
+void ImportFDFFile(ViewDoc view, PDDoc document, const CAS::Path& path, ImportedBy by)
 {
     const SharedFDF data = OpenFDFFile(path);
     if (HasTemplatePages(RequireFDFDict(data.get())))
         return showTemplatePages(document, data.get(), path);
     EndEditBeforeImport(view);
-    bool hasCutValues = false;
+    Misfits misfits;
     if (document)
-        ImportReceivedFDF(view, document, data, {.hasCutValues = &hasCutValues});
-    if (hasCutValues)
-        showMisfit(view, CAVAlert::warning);
+        ImportReceivedFDF(view, document, data, misfits.options());
+    misfits.tell(view, by);
 }
 
-void ImportXFDFFile(ViewDoc view, PDDoc document, const CAS::Path& path)
+void ImportXFDFFile(ViewDoc view, PDDoc document, const CAS::Path& path, ImportedBy by)
 {
     if (!document)
         return;
     CAS::File{}.open(path, fileOpenRead); // the converter says nothing of a missing file
     PeluView.sendNamedNotification("Pform:Importing XFDF", nullptr);
     EndEditBeforeImport(view);
-    bool hasCutValues = false;
-    ImportXMLAsFDF(view, document, path, {.hasCutValues = &hasCutValues});
-    if (hasCutValues)
-        showMisfit(view, CAVAlert::warning);
+    Misfits misfits;
+    ImportXMLAsFDF(view, document, path, misfits.options());
+    misfits.tell(view, by);
 }
 
 void ImportTextDataFile(ViewDoc view, const CAS::Path& path)
@@ -186,14 +200,16 @@ void ImportTextDataFile(ViewDoc view, const CAS::Path& path)
         showMisfit(view, hasCutValues ? CAVAlert::warning : CAVAlert::note);
 }
 
-void ImportXMLDataFile(ViewDoc view, PDDoc document, const CAS::Path& path)
+void ImportXMLDataFile(ViewDoc view, PDDoc document, const CAS::Path& path, ImportedBy by)
 {
     if (!document)
         return;
     CAS::File{}.open(path, fileOpenRead);
     EndEditBeforeImport(view);
-    bool hasCutValues = false;
-    ImportXMLDataIntoDoc(view, document, path, {.hasCutValues = &hasCutValues});
-    if (hasCutValues)
-        showMisfit(view, CAVAlert::warning);
+    const std::optional<DataFile> record = ChooseXMLRecord(path);
+    if (!record)
+        return;
+    Misfits misfits;
+    ImportXMLDataIntoDoc(view, document, **record, misfits.options());
+    misfits.tell(view, by);
 }

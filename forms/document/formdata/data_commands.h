@@ -13,7 +13,12 @@ bool IsImportFormDataVisible(void* clientData);
 // View and document may be null. What fails raises a host error. An unknown format is taken for
 // tab-delimited text.
 void ImportFormDataFile(ViewDoc view, PDDoc document, const CAS::Path& path, std::uint32_t format);
-void ImportFDFFile(ViewDoc view, PDDoc document, const CAS::Path& path);
-void ImportXFDFFile(ViewDoc view, PDDoc document, const CAS::Path& path);
 void ImportTextDataFile(ViewDoc view, const CAS::Path& path);
-void ImportXMLDataFile(ViewDoc view, PDDoc document, const CAS::Path& path);
+// Whoever has asked for this himself is told when the form has no place for some of the data.
+enum class ImportedBy : bool { script, person };
+void ImportFDFFile(
+    ViewDoc view, PDDoc document, const CAS::Path& path, ImportedBy by = ImportedBy::script);
+void ImportXFDFFile(
+    ViewDoc view, PDDoc document, const CAS::Path& path, ImportedBy by = ImportedBy::script);
+void ImportXMLDataFile(
+    ViewDoc view, PDDoc document, const CAS::Path& path, ImportedBy by = ImportedBy::script);

@@ -169,9 +169,9 @@ std::size_t ImportTabTextRow(
             // Text would take the place of a signature.
             if (!field || !field->hasWidgets() || field->getType() == "Sig"_atom)
                 continue;
+            count += form || TakesButtonState(*field, rows[row][column]);
             if (setFromCell(*field, rows[row][column], form) && hasCutValues)
                 *hasCutValues = true;
-            ++count;
         }
     });
     return count;

@@ -29,6 +29,30 @@ printf 'name\tnotes\nAnn\ta\nBob\tb\n' >"$work/rows.txt"
 expect 0 '^notes	text	b' "$sample" answer Bob import "$work/rows.txt" fields
 refuse 'no answer' import "$work/rows.txt"
 
+# Data for which the form has no field, and states that a button doesn't have, are told of, and the rest comes in.
+for entry in none=x agree=maybe; do
+    read -r field value <<<"${entry/=/ }"
+    printf 'name\t%s\nAnn\t%s\n' "$field" "$value" >"$work/more.txt"
+    echo "%FDF-1.2 1 0 obj <</FDF <</Fields [<</T (name) /V (Ann)>> <</T ($field) /V /$value>>]>> >> endobj trailer <</Root 1 0 R>>" \
+        >"$work/more.fdf"
+    echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='name'><value>Ann</value></field>
+        <field name='$field'><value>$value</value></field></fields></xfdf>" >"$work/more.xfdf"
+    echo "<fields><name>Ann</name><$field>$value</$field></fields>" >"$work/more.xml"
+    for format in txt fdf xfdf xml; do
+        expect 0 '^name	text	Ann$' "$sample" import "$work/more.$format" fields
+        grep -q 'no field of this form fits' "$work/err" || fail "nothing is told of $entry in the $format"
+        expect 0 '' "$sample" import "$work/data.$format"
+        [ ! -s "$work/err" ] || fail "something is told of the form's own $format"
+    done
+done
+
+# Of the XML of many forms, the person chooses one.
+expect 0 '' "$sample" type name Bob save "$work/bob.pdf"
+expect 0 '' "$sample" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/filled.pdf" click btn1 answer "$work/bob.pdf" click btn1 \
+    answer "$work/many.xml" click OK click btn2
+expect 0 '^name	text	Bob$' "$sample" answer "$work/bob.pdf" import "$work/many.xml" fields
+refuse 'no answer' import "$work/many.xml"
+
 # What the form refuses, also without a word, is told as `type` tells it.
 expect 0 '' "$sample" script 'getField("name").setAction("Validate", "event.rc = event.value != \"Bob\"");
     getField("notes").setAction("Calculate", "event.value = 1");

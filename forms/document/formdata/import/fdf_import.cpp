@@ -80,6 +80,8 @@ public:
             });
         if (options_.hasCutValues && merge.hasCutValues())
             *options_.hasCutValues = true;
+        if (options_.hasLostValues && merge.hasLostValues())
+            *options_.hasLostValues = true;
         const bool hadStatus = showStatus(fdf);
         if (runsScripts) {
             RunFDFScript(document_, Cos.getDictEntry(scripts, "After"_atom));

@@ -17,6 +17,8 @@ struct FDFImportOptions {
     bool isOwnFile = false;
     // Set when a field was too short for its value, which it then has only in part.
     bool* hasCutValues = nullptr;
+    // Set when there is no field of that name for a value, or a button doesn't know it.
+    bool* hasLostValues = nullptr;
 };
 
 // False when a listener or the person was against it, and also when it was applied and set more

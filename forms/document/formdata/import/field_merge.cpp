@@ -10,6 +10,7 @@
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/base/script_record.h"
 #include "forms/fields/formats/date_formats.h"
+#include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/kinds/push_button/button_widget.h"
 #include "forms/fields/kinds/push_button/icon_fit.h"
@@ -88,6 +89,15 @@ IconFit readIconFit(CosObj fit)
         .horizontal = Cos.getFixed(alignment[0]),
         .vertical = Cos.getFixed(alignment[1]),
         .ignoresBorder = !IsNull(ignoresBorder) && Cos.getBoolean(ignoresBorder)};
+}
+
+bool hasValue(CosObj entry)
+{
+    return std::ranges::any_of(std::initializer_list<Atom>{"V"_atom, "RV"_atom}, [&](Atom key) {
+        const CosObj value = Cos.getDictEntry(entry, key);
+        return IsArray(value) ? Cos.getArrayLength(value) > 0
+                              : !IsNull(value) && !FormString::fromCosObj(value).isEmpty();
+    });
 }
 
 void forEachButton(
@@ -170,6 +180,8 @@ void FieldMerge::apply(const std::vector<FDFFieldEntry>& entries)
     for (const FDFFieldEntry& entry : entries)
         if (CPDField* field = findField(entry.fullName))
             MergeFDFField(*field, entry);
+        else
+            hasLostValues_ |= hasValue(entry.dictionary);
 }
 
 void FieldMerge::MergeFDFField(CPDField& field, const FDFFieldEntry& entry)
@@ -200,6 +212,8 @@ void FieldMerge::setValue(CPDField& field, const FieldGuard& guard, CosObj given
     auto* textField = dynamic_cast<CTextField*>(&field);
     if (!textField) {
         field.setValue(value, "V"_atom);
+        if (guard)
+            hasLostValues_ |= !TakesButtonState(field, FormString::fromCosObj(value));
         return;
     }
     if (field.getType() == "Tx"_atom && FormString::fromCosObj(value).units().starts_with(u"D:"))
@@ -355,6 +369,19 @@ CosObj FieldMerge::ResolveFDFPageReference(CosObj reference)
         }
     });
     return form;
+}
+
+bool TakesButtonState(CPDField& field, const FormString& text)
+{
+    auto* buttons = dynamic_cast<CChkBxBasedField*>(&field);
+    bool isKnown = !buttons || text.isEmpty() || text == FormString::plain("Off")
+        || buttons->hasOptText(text.toText());
+    for (std::uint32_t i = 0; !isKnown && i < field.getWidgetCount(); ++i) {
+        const CChkBxBasedWidget* button = buttons->getButton(i);
+        isKnown = button && button->getOnState() != Atom::none
+            && TextFromAtom(button->getOnState()) == text;
+    }
+    return isKnown;
 }
 
 bool SetCutValue(CTextField& field, const std::function<void()>& set)

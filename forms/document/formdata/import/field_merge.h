@@ -22,6 +22,9 @@ struct FDFFieldEntry {
 // Whether something was cut off.
 bool SetCutValue(CTextField& field, const std::function<void()>& set);
 
+// Whether the text is a state of the check box or radio buttons, or none; true for any other field.
+bool TakesButtonState(CPDField& field, const FormString& text);
+
 class FieldMerge {
 public:
     // Files that the data names start from the reference document, which may be null. The prefix
@@ -40,6 +43,8 @@ public:
 
     bool isPlain() const { return isPlain_; } // nothing but values and flags was applied
     bool hasCutValues() const { return hasCutValues_; } // which were too long for their fields
+    // That had no field, or were no state of their button.
+    bool hasLostValues() const { return hasLostValues_; }
     // [[name /key ...] ...] of what the data asks back; the null object for nothing.
     CosObj askFormList() const { return askFormList_; }
 
@@ -71,4 +76,5 @@ private:
     CosObj askFormList_;
     bool isPlain_ = true;
     bool hasCutValues_ = false;
+    bool hasLostValues_ = false;
 };

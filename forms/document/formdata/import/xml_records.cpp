@@ -1,0 +1,97 @@
+#include "forms/document/formdata/import/xml_records.h"
+
+#include "forms/engine/base/exceptions.h"
+#include "forms/engine/xml/child_elements.h"
+#include "forms/engine/xml/io/xml_loader.h"
+#include "forms/engine/xml/io/xml_writer.h"
+#include "forms/fields/dialogs/dialogs.h"
+#include "forms/util/strings/engine_strings.h"
+
+#include <algorithm>
+
+namespace {
+
+using Row = std::vector<FormString>;
+
+struct Records {
+    std::vector<xqElement> data;
+    std::vector<Row> rows; // behind one with the headings
+};
+
+// A comment in front of each names the file that it comes from.
+Records listRecords(const xqElementImpl* root)
+{
+    Records records;
+    if (!root || root->getLocalName() != "Data"_xa || !root->getNamespaceURI().isEmpty())
+        return records;
+    const xqNodeImpl* name = nullptr;
+    for (xqNodeImpl* node = root->getFirstChild(); node; node = node->getNextSibling()) {
+        if (node->getNodeType() == XMLNodeType::comment)
+            name = node;
+        if (!node->isElement())
+            continue;
+        if (!name)
+            return {};
+        records.data.emplace_back(static_cast<xqElementImpl*>(node));
+        records.rows.push_back({NewFormStringFromXQString(name->getNodeValue())});
+        name = nullptr;
+    }
+    return records;
+}
+
+// What stands in the form's first fields helps to tell one from another.
+void addValues(Records& records)
+{
+    constexpr std::size_t enough = 8;
+    std::vector<xqAtom> names;
+    for (const xqElement& record : records.data)
+        for (const xqNodeImpl* node = record.get(); node && names.size() < enough;
+             node = node->getNextInTree(record.get()))
+            if (node->isText()
+                && node->getNodeValue().view().find_first_not_of(" \t\r\n")
+                    != std::string_view::npos
+                && std::ranges::find(names, node->getParentNode()->getNodeName()) == names.end())
+                names.push_back(node->getParentNode()->getNodeName());
+    Row headings{FormString::plain("")};
+    for (const xqAtom name : names)
+        headings.push_back(NewFormStringFromXQString(name));
+    for (std::size_t i = 0; i < records.data.size(); ++i)
+        for (const xqAtom name : names) {
+            xqString value;
+            for (const xqNodeImpl* node = records.data[i].get(); node && value.isEmpty();
+                 node = node->getNextInTree(records.data[i].get()))
+                if (node->isText() && node->getParentNode()->getNodeName() == name)
+                    value = node->getNodeValue();
+            records.rows[i].push_back(NewFormStringFromXQString(value));
+        }
+    records.rows.insert(records.rows.begin(), std::move(headings));
+}
+
+}
+
+std::optional<DataFile> ChooseXMLRecord(const CAS::Path& path)
+{
+    xqDocument document;
+    Records records;
+    try {
+        xqStreamFile file(xqFileId::fromHostPath(path.fileSystem(), path.handle()), {});
+        document = LoadXML(file, {.refusesReferences = true});
+        records = listRecords(document->getDocumentElement());
+    } catch (const xqException&) {
+        // The import tells what is wrong with it.
+    }
+    if (records.data.empty())
+        return ShareLastingFile(path);
+    std::size_t chosen = 1;
+    if (records.data.size() > 1) {
+        addValues(records);
+        const std::optional<std::size_t> row = RunImportTextDialog(records.rows);
+        if (!row)
+            return std::nullopt;
+        chosen = *row;
+    }
+    DataFile record = NewTempFile();
+    SaveXMLToFile(*document, xqFileId::fromHostPath(record->fileSystem(), record->handle()),
+        "UTF-8", records.data.at(chosen - 1).get(), {.format = xqXMLSaveOptions::Format::compact});
+    return record;
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "forms/document/datafiles/data_files.h"
+
+#include <optional>
+
+// "Create Spreadsheet" and "Export Responses" write the data of many forms into one XML file. Which
+// of them a form is to take, the person decides.
+//
+// The file itself where it isn't of that kind, a new one with the chosen data alone, or nothing
+// when he cancels.
+std::optional<DataFile> ChooseXMLRecord(const CAS::Path& path);
