@@ -320,9 +320,11 @@ bool FieldAdaptor::setValueText(const CAS::Text& text)
     if (!field_) {
         if (getDetailedKind() == Kind::time)
             return setTimeValue(text);
-        const CAS::Text value = isPDFDate(text) ? FormatPDFDateByScript(text,
-                                    CAS::Text::fromBytes("AFDate_FormatEx(\"yyyy-mm-ddTHH:MM\");"))
-                                                : text;
+        const char* const format = getDetailedKind() == Kind::date
+            ? "AFDate_FormatEx(\"yyyy-mm-dd\");"
+            : "AFDate_FormatEx(\"yyyy-mm-ddTHH:MM\");";
+        const CAS::Text value
+            = isPDFDate(text) ? FormatPDFDateByScript(text, CAS::Text::fromBytes(format)) : text;
         SetXFARawValue(*node_, xqString{value.utf8().c_str()});
         return true;
     }

@@ -23,14 +23,28 @@ namespace {
 
 using Kind = FieldAdaptor::Kind;
 
-bool refuse(const FieldAdaptor& field, UIStringId reason)
+bool refuse(const FieldAdaptor& field, CAS::Text message)
 {
-    CAS::Text message = MakeUIStringText(reason);
     const CAS::Text name = field.getName().toText();
     for (const char* placeholder : {"%0", "%1"})
         message.replaceCString(placeholder, name);
     ShowAlertText(nullptr, message);
     return false;
+}
+
+bool refuse(const FieldAdaptor& field, UIStringId reason)
+{
+    return refuse(field, MakeUIStringText(reason));
+}
+
+bool refuseValue(const FieldAdaptor& field)
+{
+    return refuse(field, IDS_VUV_VALIDATE_WARNING_MESSAGE);
+}
+
+bool refuseChange(const FieldAdaptor& field)
+{
+    return refuse(field, MakeUIStringTextByKey("$$$/Dialogs/ResponseCell/ReadOnly"));
 }
 
 bool breaksLine(const FieldAdaptor& field, const CAS::Text& value)
@@ -69,8 +83,8 @@ bool setText(const FieldAdaptor& field, const CAS::Text& given)
     if (own.getValueKey(FormString::utf16).toText().compare(value) == 0)
         return true;
     if (field.getKind() == Kind::text && breaksLine(field, value))
-        return refuse(field, IDS_VUV_VALIDATE_WARNING_MESSAGE);
-    return own.setValueFromText(value.handle());
+        return refuseValue(field);
+    return own.setValueFromText(value.handle()) || refuseValue(field);
 }
 
 bool selectItems(const FieldAdaptor& field, const std::vector<CAS::Text>& values)
@@ -96,8 +110,9 @@ bool SetButtonFieldValue(const FieldAdaptor& field, const CAS::Text& value)
     auto& button = static_cast<CChkBxBasedField&>(*field.getPDField());
     const FormString text = FormString::fromText(value.handle());
     const std::string name = value.utf8();
-    const bool turnsOff = field.getKind() == Kind::checkBox
-        && (!strcasecmp(name.c_str(), "No") || !strcasecmp(name.c_str(), "Off"));
+    const bool turnsOff = name.empty()
+        || (field.getKind() == Kind::checkBox
+            && (!strcasecmp(name.c_str(), "No") || !strcasecmp(name.c_str(), "Off")));
     bool isKnown = button.hasOptText(value);
     for (std::uint32_t i = 0; !isKnown && i < button.getWidgetCount(); ++i) {
         const Atom state = button.getButton(i)->getOnState();
@@ -112,11 +127,14 @@ bool SetButtonFieldValue(const FieldAdaptor& field, const CAS::Text& value)
 bool setOwnField(const FieldAdaptor& field, const CAS::Text& value)
 {
     CPDField& own = *field.getPDField();
-    if (own.getFlags() & (flagReadOnly | flagFileSelect) || value.isEmpty())
-        return false;
+    if (own.getFlags() & (flagReadOnly | flagFileSelect))
+        return refuseChange(field);
     bool isSet = false;
     const Atom type = own.getType();
-    if (type == "Tx"_atom || (type == "ComboBox"_atom && own.getFlags() & flagEdit))
+    const bool isChoice = type == "ListBox"_atom || type == "ComboBox"_atom;
+    if (isChoice && value.isEmpty())
+        isSet = static_cast<CChoiceBasedField&>(own).commitSelection({});
+    else if (type == "Tx"_atom || (type == "ComboBox"_atom && own.getFlags() & flagEdit))
         isSet = setText(field, value);
     else if (type == "ComboBox"_atom)
         isSet = selectItems(field, {value});
@@ -146,14 +164,15 @@ template <class Write> bool writeAndValidate(XFANodeImpl& node, const Write& wri
 bool writeRawValue(const FieldAdaptor& field, const xqString& value)
 {
     XFANodeImpl& node = *field.getXFANode();
-    return writeAndValidate(node, [&] { SetXFARawValue(node, value); });
+    return writeAndValidate(node, [&] { SetXFARawValue(node, value); }) || refuseValue(field);
 }
 
 bool SetXFATextValue(FieldAdaptor& field, const CAS::Text& value)
 {
     if (field.getKind() != Kind::dateTime && breaksLine(field, value))
-        return refuse(field, IDS_VUV_VALIDATE_WARNING_MESSAGE);
-    return writeAndValidate(*field.getXFANode(), [&] { field.setValueText(value); });
+        return refuseValue(field);
+    return writeAndValidate(*field.getXFANode(), [&] { field.setValueText(value); })
+        || refuseValue(field);
 }
 
 bool SetXFACheckBoxValue(const FieldAdaptor& field, XFAFieldImpl& box, const xqString& value)
@@ -216,9 +235,13 @@ bool SetXFAExclusionGroupValue(const FieldAdaptor& field, const xqString& value)
 bool setXFAField(FieldAdaptor& field, const CAS::Text& value)
 {
     if (GetXFAEffectiveAccess(*field.getXFANode()) != XFAAccess::open)
-        return false;
+        return refuseChange(field);
     const xqString text{value.utf8().c_str()};
     XFAFieldImpl* own = AsXFAField(field.getXFANode());
+    if (value.isEmpty())
+        return writeRawValue(field,
+            field.getKind() == Kind::checkBox ? own->getOffValue().value_or(xqString::getEmpty())
+                                              : xqString::getEmpty());
     switch (field.getKind()) {
     case Kind::text:
     case Kind::dateTime:

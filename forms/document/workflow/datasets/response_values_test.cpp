@@ -46,15 +46,17 @@ TEST_F(ResponseValuesTest, FieldsTakeOnlyWhatPeopleCouldEnter)
             {"line", "x", "x"},
             {"line", "x", "x"},
             {"line", "x\ny", "refused The value of line is not valid."},
-            {"line", "", "refused"},
+            {"line", "", ""},
             {"lines", "x\ny", "x\ry"},
-            {"locked", "x", "refused"},
+            {"locked", "x", "refused The field \"locked\" is read-only."},
             {"date", "D:20130102", "2013-01-02"},
             {"combo", "2", "2"},
             {"combo", "3", "refused The value of \"combo\" is not one of its choices."},
             {"list", "a\\,b,c", "a\\,b,c"},
+            {"list", "", ""},
             {"single", "a,b", "refused Only one value can be chosen in \"single\"."},
             {"box", "On", "On"},
+            {"box", "", "Off"},
             {"box", "OFF", "Off"},
             {"box", "maybe", "refused The value does not match any state of \"box\"."},
         },
@@ -80,6 +82,8 @@ TEST_F(ResponseValuesTest, FieldsOfXFAFormsRunTheirTests)
             "<items save='1'><text>1</text><text>2</text></items>")
         + field("list", "<choiceList open='multiSelect'/>",
             "<items save='1'><text>a,b</text><text>c</text></items>")
+        + field("day", "<dateTimeEdit/>", "<value><date/></value>")
+        + field("moment", "<dateTimeEdit/>", "<value><dateTime/></value>")
         + "<field name='locked' access='protected'><ui><textEdit/></ui></field>"
           "<exclGroup name='group'>"
         + field("a", "<checkButton/>", "<items><text>A</text></items>")
@@ -87,13 +91,19 @@ TEST_F(ResponseValuesTest, FieldsOfXFAFormsRunTheirTests)
     expect(
         {
             {"form[0].text[0]", "good", "good"},
-            {"form[0].text[0]", "bad", "refused"},
+            {"form[0].text[0]", "bad",
+                "refused The value of xfa[0].form[0].form[0].text[0] is not valid."},
             {"form[0].number[0]", "-1.5", "-1.5"},
             {"form[0].number[0]", "1-5",
                 "refused The value of \"xfa[0].form[0].form[0].number[0]\" must be a number."},
             {"form[0].combo[0]", "two", "2"},
             {"form[0].list[0]", "a\\,b,c", "a,b\nc"},
-            {"form[0].locked[0]", "x", "refused"},
+            {"form[0].number[0]", "", ""},
+            {"form[0].list[0]", "", ""},
+            {"form[0].day[0]", "D:20200229000000", "2020-02-29"},
+            {"form[0].moment[0]", "D:20200229123000", "2020-02-29T12:30"},
+            {"form[0].locked[0]", "x",
+                "refused The field \"xfa[0].form[0].form[0].locked[0]\" is read-only."},
             {"form[0].group[0]", "B", "B"},
             {"form[0].group[0]", "C",
                 "refused The value does not match any state of "
