@@ -26,9 +26,25 @@ PYTHON
 as jane
 cp "$sample" "$work/day.pdf"
 for people in 'ann@example.org bob@example.org' 'ann@example.org, garbage'; do
-    expect 0 'not one email address' "$work/day.pdf" menu 'Distribute Form...' click Continue set mail jane@example.org \
+    expect 1 'not one email address' "$work/day.pdf" menu 'Distribute Form...' click Continue set mail jane@example.org \
         set to "$people" click Distribute dialog
 done
+# Whose button would send it elsewhere can't gather answers.
+widget='/Type/Annot/Subtype/Widget/P 3 0 R/Rect[50 50 99 99]'
+cat >"$work/raw.pdf" <<PDF
+%PDF-1.7
+1 0 obj <</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R 5 0 R 6 0 R]>>>> endobj
+2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj
+3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 400 400]/Annots[4 0 R 5 0 R 6 0 R]>> endobj
+4 0 obj <<$widget/FT/Btn/Ff 65536/T(a)/A<</S/SubmitForm/F(mailto:a@example.org)/Flags 256>>>> endobj
+5 0 obj <<$widget/FT/Btn/Ff 65536/T(b)/A<</S/SubmitForm/F(http://example.org/)/Flags 256>>>> endobj
+6 0 obj <<$widget/FT/Tx/T(text)>> endobj
+trailer <</Root 1 0 R>>
+PDF
+qpdf --no-warn --warning-exit-0 "$work/raw.pdf" "$work/two.pdf"
+"$program" "$work/two.pdf" fields menu 'Distribute Form...' click Continue set mail jane@example.org \
+    set to ann@example.org click Distribute >"$work/out" 2>"$work/err"
+[ $? -eq 1 ] && grep -q 'to different places' "$work/err" || fail 'a form that submits to two places goes out'
 expect 0 '' "$work/day.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
     set to 'ann@example.org, Roe, Bob <bob@example.org>' click Distribute
 deliver "$work/received.pdf"
@@ -99,10 +115,35 @@ done
 for program_id in "${adding[@]}"; do wait "$program_id" || fail 'one of several programs fails'; done
 expect 0 '^7	' "$work/day_responses.pdf" rows
 
-# All of them move into an archive, batch by batch.
-expect 0 '' "$work/day_responses.pdf" menu 'Archive Responses...' click OK
-expect 0 '^Row' "$work/day_responses.pdf" rows
-! grep -q '^[1-9]' "$work/out" || fail 'responses stay out of the archive'
+# One with the identity of another, which somebody has corrected, comes in beside it, and once.
+for name in Gil Hal; do qpdf --static-id "$work/$name.pdf" "$work/same-$name.pdf"; done
+add=(menu 'Compile Returned Forms...' answer)
+expect 0 '^8	' "$work/day_responses.pdf" "${add[@]}" "$work/same-Gil.pdf" click addf click OK rows
+"$program" "$work/day_responses.pdf" "${add[@]}" "$work/same-Hal.pdf" click addf click OK rows >"$work/out" 2>"$work/err"
+[ $? -eq 1 ] && ! grep -q '^9	' "$work/out" && grep -q 'with other values.*\[Yes, No\]' "$work/err" || fail 'nobody asks about a corrected response'
+expect 0 '^9	' "$work/day_responses.pdf" "${add[@]}" "$work/same-Hal.pdf" click addf answer Yes click OK rows
+# Several bad files cost the good ones nothing, and are all named.
+"$program" "$work/received.pdf" type name Kim save "$work/Kim.pdf"
+echo '<%' >"$work/bad.pdf"
+"$program" "$work/day_responses.pdf" "${add[@]}" "$work/same-Hal.pdf" click addf answer "$work/bad.pdf" click addf \
+    answer "$work/Kim.pdf" click addf answer "$work/none.pdf" click addf click OK rows >"$work/out" 2>"$work/err"
+[ $? -eq 1 ] && grep -q '	Kim	' "$work/out" && grep -q 'same-Hal.pdf' "$work/err" && grep -q 'bad.pdf: .*damaged' "$work/err" &&
+    grep -q 'none.pdf: .*not found' "$work/err" || fail 'several bad files'
+
+# Cells follow their fields, or say why not.
+expect 0 '^name	text	$' "$work/day_responses.pdf" cell 1 name '' open 1 fields
+expect 1 'cannot be changed' "$work/day_responses.pdf" cell 1 Name X
+
+# All of them move into an archive, batch by batch. A second try after a full disk doubles nothing.
+cp "$work/day_responses.pdf" "$work/before.pdf"
+for try in newf aold; do
+    expect 0 '' "$work/day_responses.pdf" menu 'Archive Responses...' $([ $try = newf ] || echo set aold on) click OK
+    expect 0 '^Row' "$work/day_responses.pdf" rows
+    ! grep -q '^[1-9]' "$work/out" || fail 'responses stay out of the archive'
+    expect 0 '^10	' "$work/day_responses_archive.pdf" rows
+    ! grep -q '^11	' "$work/out" || fail 'the archive has responses twice'
+    [ $try = newf ] && cp "$work/before.pdf" "$work/day_responses.pdf"
+done
 
 # Of a form whose invitation can't be written, nothing is left.
 mv "$work/jane/pellumo/outbox" "$work/outbox"

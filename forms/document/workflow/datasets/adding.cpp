@@ -9,6 +9,8 @@
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/workflow_store.h"
+#include "forms/document/xfa_form/mirror/stored_values.h"
+#include "forms/host/dialogkit/dialog_base.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/files/file_names.h"
@@ -21,6 +23,7 @@
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 #include "pellumo/api/workflow_names.h"
+#include "pellumo/api/xfa.h"
 
 namespace {
 
@@ -46,7 +49,7 @@ void tellCount(DocFormState& dataSet, std::int32_t count)
     if (dataSet.getViewDoc())
         dataSet.messageBar.showNotice(message, "QV_Form_Lg_N.png");
     else
-        ShowAlertText(nullptr, message);
+        ShowNoteText(nullptr, message);
 }
 
 const char* driverOf(std::int32_t workflowType)
@@ -99,7 +102,14 @@ void showDataSet(DocFormState& dataSet, const CAS::Text& response, bool isNew)
         tellCount(*state, 1);
 }
 
-// Adds what a file holds. False for what is no returned form, after an alert.
+// Before the form comes to life, which brings its fields in step with its data.
+void noteOwnValues(const FormFile& file, PDDoc form, const CAS::Text& name, InputReports& reports)
+{
+    if (!file.view() && XFA.isXFADocument(form))
+        StopErrors([&] { reports.addOwnValues(name, XFAStoredValues{form}.findOwnValues()); });
+}
+
+// Adds what a file holds. False for what is no returned form.
 bool addFile(const CAS::Path& path, ResponseCompiler& compiler, CAS::Text& name)
 {
     const FormFile file{path};
@@ -109,7 +119,7 @@ bool addFile(const CAS::Path& path, ResponseCompiler& compiler, CAS::Text& name)
     const CAS::Text shown = path.getNameAsText(CAS::PathName::text);
     if (const std::uint32_t kind = state->getWorkflowState();
         kind == WorkflowState::dataSet || kind == WorkflowState::archive) {
-        ShowAlertText(nullptr, messageWith(IDS_ERROR_CANNOT_ADD_DATASET, shown));
+        compiler.reports.add(messageWith(IDS_ERROR_CANNOT_ADD_DATASET, shown));
         return false;
     }
     std::optional<FormFile> inner;
@@ -117,10 +127,11 @@ bool addFile(const CAS::Path& path, ResponseCompiler& compiler, CAS::Text& name)
         inner.emplace(OpenEnvelopeForm(file.get()));
         state = inner->get() ? GetOpenDocuments().getDocStateForDocument(inner->get()) : nullptr;
         if (!state) {
-            ShowAlertText(nullptr, messageWith(IDS_COMPILEDATA_INVALID_DATA, shown));
+            compiler.reports.add(messageWith(IDS_COMPILEDATA_INVALID_DATA, shown));
             return false;
         }
     }
+    noteOwnValues(file, state->getPDDoc(), shown, compiler.reports);
     LoadFormWithoutWindow(state->getPDDoc());
     AddedResponse response;
     const AddResult result = compiler.add(*state, response);
@@ -183,6 +194,7 @@ void AddReturnedFormToDataSet(DocFormState& form)
             // Storing the form takes the passwords out of it, which is a change, too.
             const bool hadChanges = HasUnsavedChanges(form.getPDDoc());
             result = compiler.add(form, response);
+            compiler.reports.tell(formView, result == AddResult::refused);
             if (compiler.save() && result != AddResult::refused)
                 MarkAsAdded(form, hadChanges);
         });
@@ -224,10 +236,7 @@ CAS::Text AddReturnedFormsToDataSet(PDDoc document, const std::vector<CAS::Path>
             if (isAdded)
                 added.push_back(form);
             if (error)
-                ShowErrorAlert(nullptr,
-                    messageWith(
-                        IDS_COMPILEDATA_FAIL_OPEN_DATA, form.getNameAsText(CAS::PathName::text)),
-                    error);
+                compiler.reports.addFailure(form.getNameAsText(CAS::PathName::text), error);
         }
     }
     if (compiler.save())
@@ -239,5 +248,6 @@ CAS::Text AddReturnedFormsToDataSet(PDDoc document, const std::vector<CAS::Path>
                     MarkAsAdded(*state, HasUnsavedChanges(file.get()));
             });
     tellCount(*dataSet, static_cast<std::int32_t>(added.size()));
+    compiler.reports.tell(dataSet->getViewDoc());
     return last;
 }

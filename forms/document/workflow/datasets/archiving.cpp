@@ -1,6 +1,7 @@
 #include "forms/document/workflow/above/tools.h"
 #include "forms/document/workflow/data_sets.h"
 #include "forms/document/workflow/datasets/form_file.h"
+#include "forms/document/workflow/datasets/newer_file.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/datasets/tracked_data_set.h"
 #include "forms/document/workflow/distribution/submit_buttons.h"
@@ -9,6 +10,7 @@
 #include "forms/fields/access/form_permissions.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/host/values/stream_data.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/files/host_process.h"
 #include "forms/util/files/temp_files.h"
@@ -109,6 +111,9 @@ private:
         constexpr std::size_t batchSize = 3;
         const std::size_t end = std::min(next_ + batchSize, responses_.size());
         const std::int32_t error = tryHost([&] {
+            const WorkflowStoreLock lock; // other programs may be gathering, too
+            const std::uint16_t howToSaveArchive = catchUp(archive_.get());
+            const std::uint16_t howToSave = catchUp(dataSet_.getPDDoc());
             std::vector<CAS::Text> copied;
             for (std::size_t i = next_; i < end; ++i) {
                 progress_.report(static_cast<std::int32_t>(next_ + i),
@@ -117,13 +122,13 @@ private:
                     copied.push_back(responses_[i]);
             }
             // Only what is safe there may go here.
-            PDModel.saveDoc(archive_.get(), appendChanges, nullptr, nullptr);
+            PDModel.saveDoc(archive_.get(), howToSaveArchive, nullptr, nullptr);
             recordArchiveFile(dataSet_, GetPathOfDocument(archive_.get()));
             progress_.report(static_cast<std::int32_t>(next_ + end), IDS_SHAREDWF_UPDATING_DATASET);
             for (const CAS::Text& name : copied)
                 archived_
                     += RemoveEmbeddedFile(dataSet_.getPDDoc(), FormString::fromText(name.handle()));
-            PDModel.saveDoc(dataSet_.getPDDoc(), appendChanges, nullptr, nullptr);
+            PDModel.saveDoc(dataSet_.getPDDoc(), howToSave, nullptr, nullptr);
         });
         next_ = end;
         if (!error && next_ < responses_.size() && !CheckUserCancel())
@@ -131,19 +136,23 @@ private:
         finish(error);
     }
 
+    // Changes of the person's own keep the file from being taken over, and then from being saved.
+    static std::uint16_t catchUp(PDDoc document)
+    {
+        return !HasUnsavedChanges(document) && TakeOverNewerFile(document) ? writeAnew
+                                                                           : appendChanges;
+    }
+
     void copyIntoArchive(const CAS::Text& name)
     {
         const PDFileSpec response = FindResponse(dataSet_.getPDDoc(), name);
         if (!PDModel.isEmbeddedFileValid(response))
             raiseHostError(errBadParameter);
-        CAS::Text free = name;
-        for (std::int32_t count = 1;
-             PDModel.isEmbeddedFileValid(FindResponse(archive_.get(), free)); ++count) {
-            free = name;
-            free.append(CAS::Text::fromChar('['));
-            free.appendInt(count);
-            free.append(CAS::Text::fromChar(']'));
-        }
+        // It may have come there before the disk was full, or the program killed.
+        const PDFileSpec archived = FindResponse(archive_.get(), name);
+        if (PDModel.isEmbeddedFileValid(archived) && contentOf(archived) == contentOf(response))
+            return;
+        const CAS::Text free = GetFreeResponseName(archive_.get(), name);
         // With its data and its cells.
         const ScopedPermissionGrant grant{archive_.get(), permissionDocument, modifyOperation};
         const CosObj copy = Cos.copyObject(
@@ -152,12 +161,23 @@ private:
             raiseHostError(errGeneral);
     }
 
+    static std::string contentOf(PDFileSpec response)
+    {
+        return ReadStreamData(Cos.getDictEntry(
+            Cos.getDictEntry(PDModel.getEmbeddedFileCosObj(response), "EF"_atom), "F"_atom));
+    }
+
     void finish(std::int32_t error)
     {
         if (!error)
             tryHost([&] {
-                PDModel.saveDoc(archive_.get(), writeAnew, nullptr, nullptr);
-                PDModel.saveDoc(dataSet_.getPDDoc(), writeAnew, nullptr, nullptr);
+                const WorkflowStoreLock lock;
+                for (const PDDoc document : {archive_.get(), dataSet_.getPDDoc()}) {
+                    if (HasUnsavedChanges(document))
+                        continue;
+                    TakeOverNewerFile(document);
+                    PDModel.saveDoc(document, writeAnew, nullptr, nullptr);
+                }
             });
         DocFormState& dataSet = dataSet_;
         const CAS::Text name = GetFileName(GetPathOfDocument(archive_.get()));

@@ -2,6 +2,7 @@
 
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/workflow/datasets/form_file.h"
+#include "forms/document/workflow/datasets/newer_file.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/open_documents.h"
@@ -13,7 +14,6 @@
 #include "forms/host/values/host_time.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/files/temp_files.h"
-#include "forms/util/pdf/document_ids.h"
 #include "forms/util/pdf/embedded_files.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/alerts.h"
@@ -26,11 +26,11 @@
 
 namespace {
 
-void tell(UIStringId message, const CAS::Text& name)
+CAS::Text aboutForm(UIStringId message, const CAS::Text& name)
 {
     CAS::Text text = MakeUIStringText(message);
     text.replaceCString("%1", name);
-    ShowAlertText(nullptr, text);
+    return text;
 }
 
 HostTimeRec now()
@@ -121,23 +121,37 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
 {
     const int kind = form.refreshState();
     if ((kind != FormKind::pdfForm && kind != FormKind::xfaForm) || IsPortfolio(form.getPDDoc())) {
-        tell(IDS_COMPILEDATA_INVALID_DATA, GetShortName(form.getPDDoc()));
+        reports.add(aboutForm(IDS_COMPILEDATA_INVALID_DATA, GetShortName(form.getPDDoc())));
         return AddResult::refused;
     }
     if (response.name.isEmpty())
         response.name = GetSubmissionId(form);
     if (PDModel.isEmbeddedFileValid(FindResponse(document_, response.name))) {
-        if (!response.silent)
-            tell(
-                IDS_ERROR_DATA_ALREADY_IN_DATASET, GetFileName(GetPathOfDocument(form.getPDDoc())));
-        return AddResult::known;
+        const CAS::Text file = GetFileName(GetPathOfDocument(form.getPDDoc()));
+        if (response.silent)
+            return AddResult::known;
+        if (hasSameValues(form, response.name)) {
+            reports.add(aboutForm(IDS_ERROR_DATA_ALREADY_IN_DATASET, file));
+            return AddResult::known;
+        }
+        // A corrected answer, or another person's who has filled in a copy of the same file.
+        constexpr int yes = 1;
+        CAS::Text question = MakeUIStringTextByKey("$$$/Dialogs/AddToDataSet/KnownWithOtherValues");
+        question.replaceCString("%1", file);
+        if (AskYesNo(nullptr, question, true) != yes) {
+            CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/AddToDataSet/NotAdded");
+            message.replaceCString("%1", file);
+            reports.add(message);
+            return AddResult::refused;
+        }
+        response.name = GetFreeResponseName(document_, response.name);
     }
     const ScopedPermissionGrant grant{document_, permissionDocument, modifyOperation};
     if (!acceptsFieldsOf(form))
         return AddResult::refused;
     addMissingColumns();
     if (const std::int32_t error = tryHost([&] { storeForm(form, document_, response.name); })) {
-        ShowErrorAlertByCode(nullptr, IDS_ERROR_CREATE_TEMP_FILE, error);
+        reports.addFailure(GetFileName(GetPathOfDocument(form.getPDDoc())), error);
         return AddResult::refused;
     }
 
@@ -168,6 +182,27 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     return AddResult::added;
 }
 
+// As the response of that name, or one that has come in beside it.
+bool ResponseCompiler::hasSameValues(DocFormState& form, const CAS::Text& name) const
+{
+    const auto textsOf = [](PDDoc document) {
+        std::vector<std::string> texts;
+        for (const auto& [field, value] : CollectDataValues(document))
+            texts.insert(texts.end(), {field.utf8(), value.text.utf8()});
+        return texts;
+    };
+    const std::vector<std::string> values = textsOf(form.getPDDoc());
+    const std::string own = name.utf8();
+    return std::ranges::any_of(ListResponses(document_), [&](const CAS::Text& each) {
+        const std::string other = each.utf8();
+        if (other != own && !other.starts_with(own + "["))
+            return false;
+        const FormFile stored{GetResponsePath(document_, each)};
+        LoadFormWithoutWindow(stored.get());
+        return textsOf(stored.get()) == values;
+    });
+}
+
 bool ResponseCompiler::acceptsFieldsOf(DocFormState& form)
 {
     std::set<CAS::Text, TextOrder> names;
@@ -179,7 +214,7 @@ bool ResponseCompiler::acceptsFieldsOf(DocFormState& form)
         return true;
     const CAS::Text shortName = GetShortName(form.getPDDoc());
     if (dataSet_.copyWorkflowRecord().hasKey("allowMismatchedForms")) {
-        tell(IDS_ERROR_FIELD_MISMATCH, shortName);
+        reports.add(aboutForm(IDS_ERROR_FIELD_MISMATCH, shortName));
         return false;
     }
     constexpr int yes = 1;
@@ -225,42 +260,15 @@ bool ResponseCompiler::save()
     if (counted_.empty())
         return !hadChanges_;
     const WorkflowStoreLock lock; // other programs may be gathering, too
-    if (!hadChanges_)
-        PDModel.saveDoc(
-            document_, takeOverNewerFile() ? writeAnew : appendChanges, nullptr, nullptr);
+    if (!hadChanges_) {
+        std::vector<CAS::Text> added;
+        for (const RecordedResponse& response : counted_)
+            added.push_back(response.id);
+        PDModel.saveDoc(document_, TakeOverNewerFile(document_, added) ? writeAnew : appendChanges,
+            nullptr, nullptr);
+    }
     countResponses();
     return !hadChanges_;
-}
-
-// Another program may have saved the file since it was read here. Then its responses hold, and
-// those that were added here come on top. False when there is no newer file.
-bool ResponseCompiler::takeOverNewerFile()
-{
-    const CAS::Path path = GetPathOfDocument(document_);
-    std::optional<FormFile> file;
-    const auto idOf = [](PDDoc document) { return GetDocIdBytes(document, DocIdPart::changing); };
-    if (tryHost(
-            [&] { file.emplace(PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true)); })
-        || !file->get() || idOf(file->get()) == idOf(document_))
-        return false;
-    const auto isAddedHere = [&](const CAS::Text& name) {
-        return std::ranges::any_of(counted_,
-            [&](const RecordedResponse& response) { return response.id.compare(name) == 0; });
-    };
-    const ScopedPermissionGrant grant{document_, permissionDocument, modifyOperation};
-    for (const CAS::Text& name : ListResponses(document_))
-        if (!isAddedHere(name) && !PDModel.isEmbeddedFileValid(FindResponse(file->get(), name)))
-            RemoveEmbeddedFile(document_, FormString::fromText(name.handle()));
-    for (const CAS::Text& name : ListResponses(file->get())) {
-        if (isAddedHere(name))
-            continue;
-        const CosObj copy
-            = Cos.copyObject(PDModel.getEmbeddedFileCosObj(FindResponse(file->get(), name)),
-                PDModel.getCosDoc(document_), true);
-        if (!PutEmbeddedFile(document_, FormString::fromText(name.handle()), copy))
-            raiseHostError(errGeneral);
-    }
-    return true;
 }
 
 void ResponseCompiler::countResponses()

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/document/formdata/spreadsheet/input_reports.h"
 #include "forms/document/workflow/datasets/form_data.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 
@@ -30,15 +31,18 @@ public:
     explicit ResponseCompiler(DocFormState& dataSet);
 
     // Puts a copy of the form into the data set, and fills its row.
+    // One that is known but says something else now may come in beside the one that is there.
     AddResult add(DocFormState& form, AddedResponse& response);
     // False when the data set had changes of the person's own before, with which saving stays up to
     // him. Raises what keeps it from being saved. The responses are counted in either case.
     bool save();
 
+    InputReports reports; // of the forms that were refused, and of those that were added
+
 private:
+    bool hasSameValues(DocFormState& form, const CAS::Text& name) const;
     bool acceptsFieldsOf(DocFormState& form);
     void addMissingColumns();
-    bool takeOverNewerFile();
     void countResponses();
 
     DocFormState& dataSet_;

@@ -74,8 +74,9 @@ public:
     {
         WriteAllBytes(output, "<?xml version=\"1.0\" encoding=\"UTF-8\"?><Data>\n");
         const bool isWhole = forEachResponse(100, [&](std::size_t, PDDoc response) {
-            WritePDFDataAsXMLWithComment(
-                output, response, GetFileName(GetPathOfDocument(response)));
+            const CAS::Text name = GetFileName(GetPathOfDocument(response));
+            if (const std::int32_t error = WritePDFDataAsXMLWithComment(output, response, name))
+                reports.addFailure(name, error);
         });
         WriteAllBytes(output, "</Data>");
         return isWhole;
@@ -101,6 +102,8 @@ public:
         return isWhole;
     }
 
+    InputReports reports;
+
 private:
     bool hasColumn(Atom key) const { return IsDict(schema_) && Cos.dictHasKey(schema_, key); }
 
@@ -109,7 +112,9 @@ private:
     {
         for (std::size_t i = 0; i < responses_.size(); ++i) {
             std::optional<FormFile> response;
-            if (!tryHost([&] { response.emplace(responses_[i]); })) {
+            if (const std::int32_t error = tryHost([&] { response.emplace(responses_[i]); })) {
+                reports.addFailure(GetFileName(responses_[i]), error);
+            } else {
                 LoadFormWithoutWindow(response->get());
                 work(i, response->get());
             }
@@ -181,10 +186,12 @@ void ExportResponseData(DocFormState& dataSet, const std::vector<CAS::Path>& res
         || tryHost([&] { output.open(target.path, fileOpenWrite | fileOpenCreate); }))
         return;
     bool isDone = false;
+    InputReports reports;
     const std::int32_t error = tryHost([&] {
         ResponseExport data{dataSet, responses};
         isDone = target.isXML ? data.writeXML(output) : data.writeTable(output);
         output.close();
+        reports = std::move(data.reports);
     });
     if (error || !isDone) {
         output.close();
@@ -194,4 +201,5 @@ void ExportResponseData(DocFormState& dataSet, const std::vector<CAS::Path>& res
     CAS::Text message = MakeUIStringText(IDS_SHAREDWF_EXPORT_DATA_DONE);
     message.replaceCString("%1", CAS::Text::fromInt(static_cast<std::int32_t>(responses.size())));
     dataSet.messageBar.showNotice(message);
+    reports.tell(dataSet.getViewDoc());
 }

@@ -152,12 +152,12 @@ public:
             || extension == ".XML")
             return addData(response);
         CAS::Text shown = CAS::Text::fromUTF8(extension.substr(extension.empty() ? 0 : 1));
-        ShowAlertText(
-            nullptr, MakeMessageWith(IDS_ERROR_UNSUPPORTED_DATA_FORMAT_IN_DATASET, shown));
+        reports().add(MakeMessageWith(IDS_ERROR_UNSUPPORTED_DATA_FORMAT_IN_DATASET, shown));
         return false;
     }
 
     bool save() { return compiler_.save(); }
+    InputReports& reports() { return compiler_.reports; }
 
 private:
     bool addForm(const ArrivedResponse& response)
@@ -237,10 +237,10 @@ ImportedResponses ImportArrivedResponses(
         progress.report(i++, MakeMessageWith(IDS_SHAREDWF_IMPORTING_DATA, response.name));
         if (const std::int32_t error = tryHost([&] { imported.count += importer.add(response); })) {
             imported.haveFailed = true;
-            ShowErrorAlert(
-                nullptr, MakeMessageWith(IDS_ERROR_FAIL_IMPORT_DATA, response.name), error);
+            importer.reports().addFailure(response.name, error);
         }
     }
     imported.areSaved = importer.save();
+    importer.reports().tell(dataSet.getViewDoc());
     return imported;
 }

@@ -209,6 +209,19 @@ PDFileSpec FindResponse(PDDoc dataSet, const CAS::Text& name)
     return FindEmbeddedFile(dataSet, keyOf(name));
 }
 
+CAS::Text GetFreeResponseName(PDDoc dataSet, const CAS::Text& name)
+{
+    CAS::Text free = name;
+    for (std::int32_t count = 1; PDModel.isEmbeddedFileValid(FindResponse(dataSet, free));
+         ++count) {
+        free = name;
+        free.append(CAS::Text::fromChar('['));
+        free.appendInt(count);
+        free.append(CAS::Text::fromChar(']'));
+    }
+    return free;
+}
+
 CAS::Path GetResponsePath(PDDoc dataSet, const CAS::Text& name)
 {
     FileSystem fileSystem = nullptr;

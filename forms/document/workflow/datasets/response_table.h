@@ -36,6 +36,8 @@ std::unordered_map<Atom, Atom> GetColumnSubtypes(PDDoc dataSet); // of all colum
 
 std::vector<CAS::Text> ListResponses(PDDoc dataSet); // their keys
 PDFileSpec FindResponse(PDDoc dataSet, const CAS::Text& name); // not valid when there is none
+// The name, or one behind it that is free: "name[1]".
+CAS::Text GetFreeResponseName(PDDoc dataSet, const CAS::Text& name);
 CAS::Path GetResponsePath(PDDoc dataSet, const CAS::Text& name); // from which it can be opened
 // The key that such a path names; empty for any other.
 CAS::Text ResponseNameOfPath(const CAS::Path& path);

@@ -1,5 +1,6 @@
 #include "forms/document/workflow/data_sets.h"
 #include "forms/document/workflow/datasets/form_file.h"
+#include "forms/document/workflow/datasets/newer_file.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/datasets/response_values.h"
 #include "forms/document/workflow/datasets/tracked_data_set.h"
@@ -8,8 +9,10 @@
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/workflow_store.h"
 #include "forms/fields/base/field.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/screen/alerts.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/notifications.h"
 #include "pellumo/api/pelu_view.h"
@@ -60,8 +63,12 @@ CAS::Text nameOfResponse(PDDoc dataSet, PDFileSpec response)
 
 bool storeCellInResponse(PDDoc dataSet, PDFileSpec response, Atom column)
 {
+    const CosObj row = rowOf(response);
+    const bool isEmpty = !IsDict(row) || IsNull(Cos.getDictEntry(row, column));
     CAS::Text value;
-    if (double number = 0; Portfolio.getCollectionItemNumber(response, column, &number)) {
+    if (double number = 0; isEmpty) {
+        // The field is emptied, too.
+    } else if (Portfolio.getCollectionItemNumber(response, column, &number)) {
         char digits[32];
         char* const end = std::to_chars(digits, digits + sizeof digits - 1, number).ptr;
         *end = '\0';
@@ -70,8 +77,10 @@ bool storeCellInResponse(PDDoc dataSet, PDFileSpec response, Atom column)
         return false;
     }
     const CAS::Text name = GetDataNameOfColumn(column);
-    if (value.isEmpty() || name.isEmpty())
+    if (name.isEmpty()) {
+        ShowAlertText(nullptr, MakeUIStringTextByKey("$$$/Dialogs/ResponseCell/NoField"));
         return false;
+    }
     const FormFile form{GetResponsePath(dataSet, nameOfResponse(dataSet, response))};
     LoadFormWithoutWindow(form.get());
     if (!SetFieldValueFromText(form.get(), name, value))
@@ -143,7 +152,7 @@ ResponseListener::~ResponseListener()
 void ResponseListener::OnEmbeddedFileRemoved(PDNameTree files, CosObj name, void* dataSet)
 {
     const auto document = static_cast<PDDoc>(dataSet);
-    if (PDModel.getNameTree(document, "EmbeddedFiles"_atom) != files)
+    if (IsTakingOverNewerFile() || PDModel.getNameTree(document, "EmbeddedFiles"_atom) != files)
         return;
     if (const DocFormState* state = GetOpenDocuments().getDocStateForDocument(document))
         RemoveResponseFromServer(*state, CAS::Text::fromCosObject(name));
