@@ -102,8 +102,9 @@ public:
             return;
         setAside_.erase(id);
         if (isUnder(*node, WorkflowGroup::submit))
-            setTask(*node, ServerNode::send);
+            sendCopy(id);
         else if (node->kind == TrackerNodeKind::remote && node->task == ServerNode::none
+            && node->state != TrackerNodeState::deleted
             && std::ranges::find(wanted_, id) == wanted_.end())
             wanted_.push_back(id);
     }
@@ -119,16 +120,21 @@ public:
         return false;
     }
 
-    void setTask(ServerNode node, ServerNode::Task task)
+private:
+    // Another program may have sent it meanwhile, and then removes the copy.
+    void sendCopy(TrackerNode id)
     {
         NodeFile::Change change{nodes};
-        node.task = task;
+        const ServerNode* known = nodes.find(id);
+        if (!known || isGood(known->status) || !fs::exists(nodes.copyOf(id)))
+            return;
+        ServerNode node = *known;
+        node.task = ServerNode::send;
         node.status = trackerNoAnswerYet;
         change.put(node);
         change.commit();
     }
 
-private:
     static void serve(void* self) { static_cast<Synchroniser*>(self)->serveOnce(); }
 
     void serveOnce()
@@ -527,21 +533,23 @@ void finishSynchronisation()
     using namespace std::chrono_literals;
     constexpr std::int32_t aSecond = 60; // in ticks
     constexpr auto longestWait = 2min; // for another program's turn
-    if (ui::modalWindow() || !synchroniser().isBusy())
-        return;
-    auto end = std::chrono::steady_clock::now() + longestWait;
-    while (synchroniser().isBusy() && std::chrono::steady_clock::now() < end) {
-        if (net::Transfer::anyExists()) {
-            net::Transfer::sleepWhileAllWait();
-            end = std::chrono::steady_clock::now() + longestWait;
-        } else if (!synchroniser().hasTurn()) {
-            std::this_thread::sleep_for(10ms);
+    constexpr int mostRounds = 3;
+    for (int round = 0; round < mostRounds && !ui::modalWindow() && synchroniser().isBusy();
+         ++round) {
+        auto end = std::chrono::steady_clock::now() + longestWait;
+        while (synchroniser().isBusy() && std::chrono::steady_clock::now() < end) {
+            if (net::Transfer::anyExists()) {
+                net::Transfer::sleepWhileAllWait();
+                end = std::chrono::steady_clock::now() + longestWait;
+            } else if (!synchroniser().hasTurn()) {
+                std::this_thread::sleep_for(10ms);
+            }
+            view::runIdle(aSecond);
         }
-        view::runIdle(aSecond);
+        // Whoever has heard of it does the rest when next idle, and may want more.
+        for (int second = 0; second < 5; ++second)
+            view::runIdle(aSecond);
     }
-    // Whoever has heard of it does the rest when next idle.
-    for (int second = 0; second < 5; ++second)
-        view::runIdle(aSecond);
 }
 
 }

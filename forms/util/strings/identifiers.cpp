@@ -1,6 +1,6 @@
 #include "forms/util/strings/identifiers.h"
 
-#include "forms/host/resources/ui_string_ids.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/util/files/network_volumes.h"
 #include "forms/util/strings/marked_string.h"
 #include "forms/util/web/url_escape.h"
@@ -27,7 +27,6 @@ std::string_view viewOf(std::span<const std::uint8_t> bytes)
 int statusMessage(std::int32_t status)
 {
     switch (status) {
-    case 401:
     case 403:
         return IDS_ERROR_NO_ACCESS_RIGHT;
     case 404:
@@ -68,6 +67,10 @@ CAS::Text GetPrimaryMACAddressText()
 
 CAS::Text HTTPStatusText(std::int32_t status)
 {
+    constexpr std::int32_t needsLogin = 401, isFull = 507;
+    if (status == needsLogin || status == isFull)
+        return MakeUIStringTextByKey(
+            std::string{"$$$/Dialogs/ServerStatus/"} + (status == needsLogin ? "Login" : "Full"));
     CAS::Text text = CAS::Text::fromTextHandle(nullptr);
     if (const int message = statusMessage(status); message >= 0)
         text.setFromScriptCode(static_cast<std::int16_t>(message));

@@ -74,6 +74,7 @@ rclone lsf --webdav-url "http://127.0.0.1:$port/forms" -R --files-only :webdav: 
     sed 's/_[0-9a-f]\{32\}/_ID/' | sort >"$work/out"
 printf '%s\n' day_distributed_ID/WorkflowInfo/workflowInfo.xml day_distributed_ID/day_distributed.pdf |
     cmp -s - "$work/out" || fail 'another client finds something else'
+cp "$work/day_responses.pdf" "$work/backup.pdf"
 as ann
 cp "$work"/files/forms/*/day_distributed.pdf "$work/received.pdf"
 return_form "$work/received.pdf" 'Ann Lee' 'Your answers have been sent'
@@ -97,8 +98,25 @@ expect 0 'Sent' "$sample" menu 'Track Forms...' set feed received dialog
 as jane
 expect 0 'Received: 3, 1 new' "$sample" menu 'Track Forms...' set feed day_responses dialog
 expect 0 '	Carl	' "$work/day_responses.pdf" rows
+
+# A backup that is put back gets what has come in since, but for what was taken out.
+cp "$work/day_responses.pdf" "$work/full.pdf"
+cp "$work/backup.pdf" "$work/day_responses.pdf"
+expect 0 '^3	' "$work/day_responses.pdf" rows
+expect 0 '' "$work/day_responses.pdf" rows 1 menu 'Archive Responses...' click OK
+cp "$work/full.pdf" "$work/day_responses.pdf"
+expect 0 '^3	' "$work/day_responses.pdf" rows
+cp "$work/backup.pdf" "$work/day_responses.pdf"
+expect 0 '^2	' "$work/day_responses.pdf" rows
+! grep -q '^3	' "$work/out" || fail 'an archived response is back'
+
 stop_server
 [ "$(grep -c ^PUT "$work/log")" -eq 5 ] || fail 'something was sent twice'
+
+# While the server is away, what was collected is there, and what may be missing is told.
+"$program" "$work/day_responses.pdf" rows >"$work/out" 2>"$work/err"
+[ $? -eq 1 ] && grep -q '^2	' "$work/out" && grep -q 'may be missing: .*cannot be reached' "$work/err" ||
+    fail 'nobody hears that the server is away'
 
 # Of a form that does not go out, nothing is left anywhere.
 refuse_form()
@@ -119,7 +137,7 @@ kill "$server"
 # Through a shared folder
 echo "//files/team $work/share" >"$work/jane/pellumo/shares"
 cp "$work/jane/pellumo/shares" "$work/ann/pellumo/shares"
-expect 0 'Enter a shared folder' "$work/day.pdf" menu 'Distribute Form...' click Continue set to ann@example.org \
+expect 1 'Enter a shared folder' "$work/day.pdf" menu 'Distribute Form...' click Continue set to ann@example.org \
     set 'Collect responses in' "$work/files" click Distribute dialog
 mkdir "$work/share/our forms"
 distribute 'summer fair' "$work/share/our forms"

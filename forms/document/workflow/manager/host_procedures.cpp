@@ -88,7 +88,7 @@ bool isServerActive(const DocFormState& dataSet)
 
 void WfProcConnectWorkflow(PDDoc dataSet)
 {
-    const DocFormState* state = stateOf(dataSet);
+    DocFormState* state = stateOf(dataSet);
     const ViewDoc view = state ? state->getViewDoc() : nullptr;
     if (!view)
         return;
@@ -98,7 +98,7 @@ void WfProcConnectWorkflow(PDDoc dataSet)
         ShowAlertByCode(view, IDS_SHAREDWF_OPERATION_NOT_ALLOWED);
     else if (state->getWorkflowType() == WorkflowType::email)
         ShowAlertByCode(view, IDS_SHAREDWF_EMAIL_WF_NO_AUTO_UPDATE);
-    else
+    else if (!OfferToConnect(*state, true))
         ShowAlertByCode(view, IDS_SHAREDWF_WF_NOT_CONNECTED);
 }
 

@@ -7,6 +7,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/strings/identifiers.h"
+#include "pellumo/api/pelu_support.h"
 
 namespace {
 
@@ -46,10 +47,18 @@ CAS::Path DocCtrWorkflow::createFolderRelative(const std::string& name)
     const CAS::Path parent = workspace();
     CAS::Path folder
         = parent.hasPath() ? itemIn(parent, CAS::Text::fromBytes(name.c_str())) : CAS::Path{};
-    bool isMade = false;
-    if (folder.hasPath())
-        tryHost([&] { isMade = folder.createFolder(false); });
-    return isMade ? folder : CAS::Path{};
+    return makeFolder(folder) ? folder : CAS::Path{};
+}
+
+bool DocCtrWorkflow::makeFolder(const CAS::Path& folder)
+{
+    if (!folder.hasPath())
+        return false;
+    std::int32_t refusal = 0;
+    const std::int32_t error = tryHost(
+        [&] { refusal = PeluSupport.createFolder(folder.fileSystem(), folder.handle(), false); });
+    hostError = error ? error : refusal;
+    return hostError == 0;
 }
 
 bool DocCtrWorkflow::deleteWorkspace()
@@ -74,10 +83,7 @@ bool FDInternalSvrWorkflow::prepareWorkspace()
     std::string name = GetFileName(form).utf8();
     name.resize(std::min(name.rfind('.'), name.size()));
     const std::string url = URIAppendPath(server, URIEscape(name) + "_" + NewUniqueIdText().utf8());
-    CAS::Path folder = PathOfServerURL(url);
-    bool isMade = false;
-    if (folder.hasPath())
-        tryHost([&] { isMade = folder.createFolder(false); });
+    const bool isMade = makeFolder(PathOfServerURL(url));
     if (isMade)
         setSetting("workspaceURL", url + "/");
     return isMade;
@@ -88,5 +94,5 @@ bool FDInternalSvrWorkflow::upload()
     const CAS::Path form = ParseRecordPath(getSetting("localPath"));
     const CAS::Path folder = workspace();
     return form.hasPath() && folder.hasPath()
-        && CopyFileTo(form, itemIn(folder, GetFileName(form)));
+        && CopyFileTo(form, itemIn(folder, GetFileName(form)), &hostError);
 }

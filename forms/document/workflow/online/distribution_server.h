@@ -29,9 +29,11 @@ public:
     void setSetting(const char* key, const std::string& value);
 
     CAS::Cab settings;
+    std::int32_t hostError = 0; // with which the server has refused a folder or file
 
 protected:
     CAS::Path workspace() const;
+    bool makeFolder(const CAS::Path& folder);
 };
 
 // A shared folder or a web server with folders: the workspace is made below "initiationURL".

@@ -6,6 +6,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/files/network_volumes.h"
 #include "forms/util/files/temp_files.h"
+#include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_support.h"
 
 #include <algorithm>
@@ -140,7 +141,7 @@ std::optional<std::string> ReadServerFile(const CAS::Path& place, std::size_t lo
     return error ? std::nullopt : content;
 }
 
-bool CopyFileTo(const CAS::Path& source, const CAS::Path& target)
+bool CopyFileTo(const CAS::Path& source, const CAS::Path& target, std::int32_t* hostError)
 {
     bool isWhole = false;
     const std::int32_t error = tryHost([&] {
@@ -154,9 +155,22 @@ bool CopyFileTo(const CAS::Path& source, const CAS::Path& target)
             count = PeluSupport.readFile(input.get(), block.data(), size);
             isWhole = PeluSupport.writeFile(output.get(), block.data(), count) == count;
         }
-        isWhole = closeWritten(output) && isWhole;
+        if (const std::int32_t refusal = PeluSupport.closeFile(output.get()))
+            raiseHostError(refusal); // it is closed the second time
+        static_cast<void>(output.release());
     });
+    if (hostError)
+        *hostError = error;
     return !error && isWhole;
+}
+
+std::int32_t StatusOfServerError(std::int32_t hostError)
+{
+    constexpr std::int32_t noRight = 403, gone = 404, isFull = 507, notAvailable = 503;
+    return hostError == errFileOpen    ? noRight
+        : hostError == errFileNotFound ? gone
+        : hostError == errFileDiskFull ? isFull
+                                       : notAvailable;
 }
 
 bool RemoveServerFolder(const CAS::Path& folder)

@@ -21,6 +21,10 @@ std::optional<std::string> SendToServer(const CAS::Path& place, std::string_view
 std::optional<std::string> ReadServerFile(const CAS::Path& place, std::size_t longest);
 
 // False unless all of it was written, and the server has taken it.
-bool CopyFileTo(const CAS::Path& source, const CAS::Path& target);
+bool CopyFileTo(
+    const CAS::Path& source, const CAS::Path& target, std::int32_t* hostError = nullptr);
 // Also when it isn't there.
 bool RemoveServerFolder(const CAS::Path& folder);
+
+// The HTTP status that says what the host's error on a server's file or folder says.
+std::int32_t StatusOfServerError(std::int32_t hostError);

@@ -14,6 +14,7 @@
 #include "forms/util/files/file_names.h"
 #include "forms/util/files/temp_files.h"
 #include "forms/util/screen/alerts.h"
+#include "forms/util/strings/identifiers.h"
 #include "forms/util/values/cab_entries.h"
 #include "forms/util/web/header_cab.h"
 #include "pellumo/api/as_extra.h"
@@ -61,6 +62,14 @@ CAS::Text nameOf(TrackerNode node)
 bool hasResponse(PDDoc dataSet, const CAS::Text& name)
 {
     return PDModel.isEmbeddedFileValid(FindResponse(dataSet, name));
+}
+
+// Whether it has been in the data set before. Who takes one out of there takes it off the server.
+bool hasCounted(const CAS::Text& workflowId, const CAS::Text& name)
+{
+    const CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId);
+    const CAS::Cab known = record.handle() ? record.getCab("syncdDataList") : CAS::Cab{};
+    return known.handle() && known.hasKey(EncodeNameChars(name.utf8()));
 }
 
 // In the person's own record of the form.
@@ -116,8 +125,17 @@ std::string CAsyncWFStore::buildServerFolderUrl(const std::string& name) const
 
 bool CAsyncWFStore::distribute()
 {
-    if (!server_ || !SOAP || !server_->prepareWorkspace())
+    const auto tellWhy = [&] {
+        if (server_->hostError)
+            ShowAlertWithType(
+                nullptr, HTTPStatusText(StatusOfServerError(server_->hostError)), true);
+    };
+    if (!server_ || !SOAP)
         return false;
+    if (!server_->prepareWorkspace()) {
+        tellWhy();
+        return false;
+    }
     const CAS::Path responses = server_->createFolderRelative(responsesFolder);
     bool isDone = false;
     if (!responses.hasPath()) {
@@ -132,6 +150,7 @@ bool CAsyncWFStore::distribute()
             && server_->upload() && server_->shareFiles() && openResponsesFolder();
     }
     if (!isDone) {
+        tellWhy();
         server_->deleteWorkspace();
         server_->settings.removeKey("workspaceURL");
         if (group_ != noTrackerNode)
@@ -381,11 +400,19 @@ std::vector<ArrivedResponse> CAsyncWFStore::scanResponsesFolder(PDDoc dataSet)
     std::vector<ArrivedResponse> responses;
     scanned_.clear();
     for (const TrackerNode node : childrenOf(folder_)) {
-        const CAS::Path copy = copyOf(node);
-        if (deleted_.contains(node) || !copy.isFile())
+        if (deleted_.contains(node))
             continue;
-        scanned_.push_back(node);
         const CAS::Text name = nameOf(node);
+        const CAS::Path copy = copyOf(node);
+        if (!copy.isFile()) {
+            // A backup of the data set was put back, which lacks what has come in since. Once is
+            // enough for one that can't be had any more.
+            if (!hasResponse(dataSet, name) && hasCounted(workflowId_, name)
+                && fetchedAgain_.insert(node).second)
+                SOAP.setTrackerNodeFlag(node, 0);
+            continue;
+        }
+        scanned_.push_back(node);
         if (hasResponse(dataSet, name))
             continue;
         SOAP.setTrackerNodeState(node, TrackerNodeState::taken);

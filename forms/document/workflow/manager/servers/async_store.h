@@ -61,6 +61,7 @@ public:
     std::optional<std::vector<ArrivedResponse>> fetchAll(PDDoc dataSet, const CAS::Path& folder);
 
     bool isImporting = false;
+    std::set<std::string> toldReasons; // why responses are missing, as far as the person knows
 
 private:
     std::string buildServerFolderUrl(const std::string& name) const;
@@ -74,6 +75,7 @@ private:
     TrackerNode folder_ = noTrackerNode, info_ = noTrackerNode;
     std::set<TrackerNode> deleted_; // by this store, while the server hasn't answered
     std::vector<TrackerNode> scanned_;
+    std::set<TrackerNode> fetchedAgain_; // that the data set has lost
 
     std::int32_t baselineCount_ = -1, expectedNew_ = -1, arrived_ = 0;
     std::set<TrackerNode> knownChildren_;

@@ -80,6 +80,19 @@ bool recordStatus(const CAS::Text& workflowId, std::int32_t status)
 
 constexpr std::int32_t soon = 180;
 
+// Once for each reason, as long as it lasts: the data set is refreshed time and again.
+void tellOfMissing(std::int32_t status, DocFormState* dataSet, CAsyncWFStore& store)
+{
+    constexpr std::int32_t notReached = 504;
+    const CAS::Text reason = HTTPStatusText(status == trackerNoConnection ? notReached : status);
+    if (!dataSet || reason.isEmpty() || !store.toldReasons.insert(reason.utf8()).second)
+        return;
+    CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/ServerStatus/Missing");
+    message.append(CAS::Text::fromChar(' '));
+    message.append(reason);
+    ShowAlertWithType(dataSet->getViewDoc(), message, true);
+}
+
 void onFolderCompletion(
     const TrackerNodeInfo& info, const CAS::Text& workflowId, CAsyncWFStore& store)
 {
@@ -89,6 +102,10 @@ void onFolderCompletion(
         dataSet->messageBar.showNotice(HTTPStatusText(info.status));
     else if (isNothingNew && dataSet)
         dataSet->messageBar.showNotice(MakeUIStringText(IDS_SHAREDWF_UPDATE_NO_NEW_DATA));
+    if (isGood(info.status))
+        store.toldReasons.clear();
+    else
+        tellOfMissing(info.status, dataSet, store);
     RefreshInitiatedCounts();
     // An earlier run may have left some that aren't in the data set yet.
     if (dataSet && !store.isRefreshing())
@@ -105,6 +122,8 @@ void onFolderChildCompletion(
         SOAP.removeTrackerNode(store.folderNode(), info.node);
     recordStatus(workflowId, info.status);
     DocFormState* dataSet = openDataSet(workflowId);
+    if (!isGood(info.status) && info.status != 404) // that one is gone
+        tellOfMissing(info.status, dataSet, store);
     if (!store.isRefreshing() && dataSet)
         ScheduleDataSetUpdate(*dataSet, soon);
     else if (store.isRefreshing() && isNew && store.countArrival() && dataSet)
@@ -299,7 +318,10 @@ bool OnSubmissionStatus(const TrackerNodeInfo& info, const CAS::Text& recipientI
         tellInForm(form, IDS_SHAREDWF_SUBMISSION_CANCELLED);
         ShowAlertWithType(nullptr, problem, true);
     } else {
-        ShowWarningAlertByCode(form ? form->getViewDoc() : nullptr, IDS_ERROR_SUBMIT_ERROR);
+        CAS::Text message = MakeUIStringText(IDS_ERROR_SUBMIT_ERROR);
+        message.append(CAS::Text::fromChar(' '));
+        message.append(problem);
+        ShowAlertWithType(form ? form->getViewDoc() : nullptr, message, true);
     }
     return true;
 }

@@ -1,4 +1,5 @@
 #include "forms/document/workflow/datasets/form_file.h"
+#include "forms/document/workflow/datasets/newer_file.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/datasets/tracked_data_set.h"
 #include "forms/document/workflow/distribution/submit_buttons.h"
@@ -77,10 +78,14 @@ void attachSubmission(const CAS::Text& recipientId, TrackerNode file)
     }
     const HostMemory<TrackerNode> children{info.children};
     // The viewer tries again in each run.
-    if (info.status != trackerNoConnection && OnSubmissionStatus(info, recipientId))
+    if (info.status != trackerNoConnection && OnSubmissionStatus(info, recipientId)) {
         store->close();
-    else
+    } else {
         GetServerStores().queued.emplace(recipientId.utf8(), store);
+        // It has never heard of one whose program was killed before it could say that it is to go.
+        if (info.status == trackerNoAnswerYet)
+            SOAP.setTrackerNodeFlag(file, 0);
+    }
 }
 
 void attachResponses(const CAS::Text& workflowId, const CAS::Cab& record)
@@ -130,6 +135,9 @@ void updateDataSet(DocFormState& dataSet)
             store->forgetCopies();
     });
     store->isImporting = false;
+    if (error)
+        ShowErrorAlert(dataSet.getViewDoc(),
+            MakeUIStringTextByKey("$$$/Dialogs/ServerStatus/NotAdded"), error);
     if (error || imported.count == 0)
         return;
     dataSet.messageBar.showNotice(
@@ -162,32 +170,6 @@ void reconnectOnlineService(const CAS::Text& workflowId)
     const auto store = std::make_shared<CAsyncWFStore>(record);
     ListenToServers();
     if (store->openResponsesFolder())
-        GetServerStores().connected[workflowId.utf8()] = store;
-}
-
-// A data set that came from elsewhere can collect here, too.
-void offerToConnect(DocFormState& dataSet)
-{
-    const CAS::Text url = dataSet.getWorkflowText("workflowInfoUrl");
-    const CAS::Text workflowId = dataSet.getWorkflowText("workflowId");
-    const std::string question = "DontAskWFReconnect" + workflowId.utf8();
-    if (url.isEmpty() || PeluView.getAlertChoice(question.c_str()) != 0)
-        return;
-    constexpr int yes = 1;
-    bool isLastTime = false;
-    const int answer
-        = AskWithTwoButtonsByCode(dataSet.getViewDoc(), IDS_SHAREDWF_WF_NOT_CONNECTED_ASK, IDS_YES,
-            IDS_NO, questionIcon, &isLastTime, IDS_DONT_ASK_AGAIN);
-    if (isLastTime)
-        PeluView.setAlertChoice(question.c_str(), 1);
-    if (answer != yes)
-        return;
-    CAS::Cab settings = CAS::Cab::create();
-    settings.putText("driver", CAS::Text::fromBytes(WorkflowDriver::sharedFolder));
-    settings.putText("workflowId", workflowId);
-    const auto store = std::make_shared<CAsyncWFStore>(std::move(settings));
-    ListenToServers();
-    if (store->openWorkflowInfo(url))
         GetServerStores().connected[workflowId.utf8()] = store;
 }
 
@@ -326,6 +308,34 @@ void ScheduleDataSetUpdate(DocFormState& dataSet, std::int32_t delay)
     });
 }
 
+bool OfferToConnect(DocFormState& dataSet, bool asksAgain)
+{
+    const CAS::Text url = dataSet.getWorkflowText("workflowInfoUrl");
+    const CAS::Text workflowId = dataSet.getWorkflowText("workflowId");
+    const std::string question = "DontAskWFReconnect" + workflowId.utf8();
+    if (url.isEmpty() || GetWorkflowStore().findWorkflowRecord(workflowId).handle())
+        return false;
+    if (!asksAgain && PeluView.getAlertChoice(question.c_str()) != 0)
+        return true;
+    constexpr int yes = 1;
+    bool isLastTime = false;
+    const int answer
+        = AskWithTwoButtonsByCode(dataSet.getViewDoc(), IDS_SHAREDWF_WF_NOT_CONNECTED_ASK, IDS_YES,
+            IDS_NO, questionIcon, &isLastTime, IDS_DONT_ASK_AGAIN);
+    if (isLastTime)
+        PeluView.setAlertChoice(question.c_str(), 1);
+    if (answer != yes)
+        return true;
+    CAS::Cab settings = CAS::Cab::create();
+    settings.putText("driver", CAS::Text::fromBytes(WorkflowDriver::sharedFolder));
+    settings.putText("workflowId", workflowId);
+    const auto store = std::make_shared<CAsyncWFStore>(std::move(settings));
+    ListenToServers();
+    if (store->openWorkflowInfo(url))
+        GetServerStores().connected[workflowId.utf8()] = store;
+    return true;
+}
+
 void RefreshDataSet(DocFormState& dataSet, bool tellsOfNothingNew)
 {
     if (const auto store = FindServerStore(dataSet.getWorkflowText("workflowId")))
@@ -339,7 +349,7 @@ void ConnectOpenDataSet(DocFormState& dataSet)
     const CAS::Text workflowId = dataSet.getWorkflowText("workflowId");
     constexpr std::int32_t halfAnHour = 108000;
     if (!GetWorkflowStore().findWorkflowRecord(workflowId).handle())
-        return dataSet.dataSet->refresh.schedule(0, [&dataSet] { offerToConnect(dataSet); });
+        return dataSet.dataSet->refresh.schedule(0, [&dataSet] { OfferToConnect(dataSet, false); });
     reconnectOnlineService(workflowId);
     RefreshDataSet(dataSet, false);
     dataSet.dataSet->refresh.schedule(halfAnHour, [&dataSet] { ConnectOpenDataSet(dataSet); });
@@ -403,6 +413,8 @@ void markAsEnded(DocFormState& dataSet)
     constexpr std::uint32_t needsSaving = 2, whole = 0x21;
     const PDDoc document = dataSet.getPDDoc();
     const bool isSaved = !(PDModel.getDocFlags(document) & (docModified | needsSaving));
+    if (isSaved)
+        TakeOverNewerFile(document); // the store is locked
     dataSet.setWorkflowInt("dataCollectionState", CWorkflowInfo::ended);
     if (!isSaved)
         return;

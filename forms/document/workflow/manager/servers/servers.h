@@ -27,6 +27,10 @@ CAS::Text PublishWorkflowInfo(const CAS::Text& workflowId);
 
 // While a window shows the data set, new responses are added to it, now and every half an hour.
 void ConnectOpenDataSet(DocFormState& dataSet);
+// Asks whether a data set that came from elsewhere is to collect here, too; with `asksAgain` also a
+// person who doesn't want to hear that question any more. False for one that has nowhere to collect
+// from, or is known here.
+bool OfferToConnect(DocFormState& dataSet, bool asksAgain);
 void RefreshDataSet(DocFormState& dataSet, bool tellsOfNothingNew);
 void ScheduleDataSetUpdate(DocFormState& dataSet, std::int32_t delay);
 

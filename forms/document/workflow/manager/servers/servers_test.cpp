@@ -1,6 +1,7 @@
 #include "forms/document/workflow/manager/servers/servers.h"
 
 #include "forms/document/workflow/datasets/response_table.h"
+#include "forms/document/workflow/manager/servers/server_stores.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/testing.h"
 #include "forms/host/files/file.h"
@@ -103,6 +104,23 @@ TEST_F(ServersTest, AnAnswerThatCantBeQueuedCanBeSentAgain)
     EXPECT_TRUE(send());
     pellumo::sync::finishSynchronisation();
     EXPECT_EQ(server.read("files/forms/answer.txt"), "answer");
+
+    // One that the viewer never heard of, since the program was killed, leaves in the next run, and
+    // never again.
+    fs::remove(server.folder / "files/forms/answer.txt");
+    {
+        const pellumo::Replaced killed{
+            SOAP.setTrackerNodeFlag, [](TrackerNode, std::int32_t) {}};
+        store().createWorkflowRecord(MakeRecipientWorkflowId(workflowId));
+        EXPECT_TRUE(send());
+    }
+    for (const char* expected : {"answer", ""}) {
+        ReleaseServerStores();
+        AttachWorkflowStores();
+        pellumo::sync::finishSynchronisation();
+        EXPECT_EQ(server.read("files/forms/answer.txt"), expected);
+        fs::remove(server.folder / "files/forms/answer.txt");
+    }
 }
 
 // A second machine has the data set and nothing else.
