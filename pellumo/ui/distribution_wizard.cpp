@@ -137,6 +137,15 @@ public:
         item("subj"_id).setText(widen("Please fill in: " + form.stem().string()));
         item("mess"_id).setText(
             u"Please open the attached form, fill it in and click Submit Form.");
+        dialog_->listener = [this](const Control& changed, Notifier notifier) {
+            if (notifier->type != userChangedNotifier || changed.id != okItemId)
+                return true;
+            const std::u16string problem = findProblem();
+            item("prob"_id).setText(problem);
+            if (!problem.empty())
+                showNote(narrow(problem));
+            return problem.empty();
+        };
     }
     ~Wizard() { dialog_->destroy(); }
 
@@ -147,16 +156,7 @@ public:
         needsServer_ = isNeeded;
     }
 
-    bool run()
-    {
-        while (runModal(*dialog_) == okItemId) {
-            const std::u16string problem = findProblem();
-            if (problem.empty())
-                return true;
-            item("prob"_id).setText(problem);
-        }
-        return false;
-    }
+    bool run() { return runModal(*dialog_) == okItemId; }
 
     void fillIn(HostCab settings)
     {

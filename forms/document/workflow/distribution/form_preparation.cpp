@@ -83,6 +83,7 @@ bool refuse(ViewDoc view, UIStringId reason)
 // Whether others can be sent this form, and it can come back.
 bool canGoOut(const DocumentOfFile& form, DocFormState& state)
 {
+    state.survey.clearSubmitTargets(); // the bar of a window has looked for the first one alone
     if (state.survey.getSubmitKind() == SubmitKind::conflicting)
         return refuse(form.view(), IDS_DIST_CONFLICT_SUBMIT_BTN);
     if (form.view() && !CanDistributeForm(form.view()))
