@@ -9,11 +9,14 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/calculation_pause.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/screen/alerts.h"
 #include "forms/util/screen/error_reports.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/form_excl_group.h"
 #include "forms/xfa/form/nodes/form_field.h"
@@ -34,6 +37,34 @@ std::vector<XFANode> membersOf(const XFANode& group)
             if (IsXFAKindOf(child, classFormField))
                 members.emplace_back(child);
     return members;
+}
+
+bool hasShownField(XFANodeImpl& node)
+{
+    for (XFANodeImpl* child : node.children())
+        if (GetBoundField(child) || (HasMergedChildren(*child) && hasShownField(*child)))
+            return true;
+    return false;
+}
+
+// Rows that the data have and the document's pages don't.
+std::int32_t countRowsWithoutPlace(const XFAFormNodes& nodes)
+{
+    std::int32_t count = 0;
+    const XFANodeImpl* shownParent = nullptr; // of the rows before
+    xqAtom shownName;
+    for (const XFANode& row : nodes.getRows()) {
+        if (row->getTag() != XFATag::subform)
+            continue;
+        if (row->getParent() != shownParent || row->getName() != shownName) {
+            const bool isShown = hasShownField(*row);
+            shownParent = isShown ? row->getParent() : nullptr;
+            shownName = row->getName();
+        } else if (!hasShownField(*row)) {
+            ++count;
+        }
+    }
+    return count;
 }
 
 void lockField(CPDField& field)
@@ -96,9 +127,21 @@ void XFAFieldMirror::syncFields(XFAFieldSync way)
     if (error)
         ShowHostErrorAlert(error);
     isSyncPending |= !hasBegun && tree->hasTerminalFields(); // another walk is under way
+    if (nodes && showsValues && !form_.isWritingFields())
+        tellRowsWithoutPlace(countRowsWithoutPlace(*nodes));
     if (nodes && way != XFAFieldSync::takeUnbound && way != XFAFieldSync::lock)
         for (const XFANode& row : nodes->getRows())
             listenTo(row);
+}
+
+void XFAFieldMirror::tellRowsWithoutPlace(std::int32_t count)
+{
+    const ViewDoc view = PeluView.findViewDoc(form_.getDocument());
+    if (!view || form_.usesZazoFormLayout() || std::exchange(rowsWithoutPlace_, count) >= count)
+        return;
+    CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/ImportData/RowsWithoutPlace");
+    message.replaceCString("%1", CAS::Text::fromInt(count));
+    ShowNoteText(view, message);
 }
 
 void XFAFieldMirror::syncField(CPDField& field, const XFANode& node, XFAFieldSync way)

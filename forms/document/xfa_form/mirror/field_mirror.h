@@ -79,11 +79,13 @@ public:
 private:
     void syncField(CPDField& field, const XFANode& node, XFAFieldSync way);
     void listenTo(const XFANode& node);
+    void tellRowsWithoutPlace(std::int32_t count); // when they have become more
 
     piDocumentContext& form_;
     std::vector<xqPeer> listeners_;
     std::unordered_set<const CPDField*> linked_; // that showed a form field; some may be gone
     int itemsChanging_ = 0;
+    std::int32_t rowsWithoutPlace_ = 0;
 };
 
 // Hears from then on what people and scripts do to the document's fields.
