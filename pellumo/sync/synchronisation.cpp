@@ -243,8 +243,12 @@ private:
             fs::remove(*place, error);
             return finish(id, statusOfError(error.value()));
         }
-        if (!node.address.ends_with('/'))
-            return finish(id, copyFile(*place, nodes.copyOf(id)));
+        if (!node.address.ends_with('/')) {
+            std::error_code error;
+            const auto size = fs::file_size(*place, error);
+            return finish(
+                id, !error && size > longestFile ? tooLarge : copyFile(*place, nodes.copyOf(id)));
+        }
         std::int32_t status = 0;
         const std::vector<WebItem> items = listFolder(*place, status);
         if (isGood(status))

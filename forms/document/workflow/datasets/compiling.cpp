@@ -26,11 +26,21 @@
 
 namespace {
 
-CAS::Text aboutForm(UIStringId message, const CAS::Text& name)
+CAS::Text aboutForm(CAS::Text text, const CAS::Text& name)
 {
-    CAS::Text text = MakeUIStringText(message);
     text.replaceCString("%1", name);
     return text;
+}
+
+CAS::Text aboutForm(UIStringId message, const CAS::Text& name)
+{
+    return aboutForm(MakeUIStringText(message), name);
+}
+
+CAS::Text aboutForm(const char* message, const CAS::Text& name)
+{
+    return aboutForm(
+        MakeUIStringTextByKey(std::string{"$$$/Dialogs/AddToDataSet/"} + message), name);
 }
 
 HostTimeRec now()
@@ -136,12 +146,8 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         }
         // A corrected answer, or another person's who has filled in a copy of the same file.
         constexpr int yes = 1;
-        CAS::Text question = MakeUIStringTextByKey("$$$/Dialogs/AddToDataSet/KnownWithOtherValues");
-        question.replaceCString("%1", file);
-        if (AskYesNo(nullptr, question, true) != yes) {
-            CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/AddToDataSet/NotAdded");
-            message.replaceCString("%1", file);
-            reports.add(message);
+        if (AskYesNo(nullptr, aboutForm("KnownWithOtherValues", file), true) != yes) {
+            reports.add(aboutForm("NotAdded", file));
             return AddResult::refused;
         }
         response.name = GetFreeResponseName(document_, response.name);
@@ -179,6 +185,8 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         if (const auto column = columns_.find(MakeColumnKey(field)); column != columns_.end())
             tryHost([&] { SetDataCell(row, column->first, column->second, value); });
     counted_.push_back({.id = response.name, .name = name, .email = email, .date = {}});
+    if (const CAS::Path path = GetPathOfDocument(form.getPDDoc()); IsCutOff(path))
+        reports.add(aboutForm("CutOff", GetFileName(path)));
     return AddResult::added;
 }
 

@@ -184,8 +184,8 @@ TEST_F(DataSetsTest, AReturnedFormThatOpensIsOfferedToADataSetWhichThenShowsIt)
         return model::cellText(row, *column);
     };
     EXPECT_EQ(edit("amount", "7.25"), "7.25");
+    EXPECT_EQ(edit("name", ""), "");
     EXPECT_EQ(edit("name", "Anna"), "Anna");
-    EXPECT_EQ(edit("name", ""), "Anna");
     const CAS::Path inside = GetResponsePath(dataSet, text("id Ann"));
     const FormFile response{inside};
     CPDField* amount

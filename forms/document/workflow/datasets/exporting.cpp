@@ -11,6 +11,7 @@
 #include "forms/util/files/file_writing.h"
 #include "forms/util/files/host_process.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/screen/alerts.h"
 #include "forms/util/screen/progress.h"
 #include "forms/util/strings/numbers.h"
 #include "forms/util/values/pdf_date.h"
@@ -181,10 +182,15 @@ private:
 void ExportResponseData(DocFormState& dataSet, const std::vector<CAS::Path>& responses)
 {
     const ExportTarget target = askTarget(dataSet);
-    CAS::File output;
-    if (!target.path.hasPath() || target.path.isSame(GetPathOfDocument(dataSet.getPDDoc()))
-        || tryHost([&] { output.open(target.path, fileOpenWrite | fileOpenCreate); }))
+    if (!target.path.hasPath())
         return;
+    CAS::File output;
+    if (target.path.isSame(GetPathOfDocument(dataSet.getPDDoc()))
+        || tryHost([&] { output.open(target.path, fileOpenWrite | fileOpenCreate); })) {
+        CAS::Text message = MakeUIStringText(IDS_ERROR_SUBMIT_FAIL_SAVE_FILE);
+        message.replaceCString("%1", GetFileName(target.path));
+        return ShowAlertText(dataSet.getViewDoc(), message);
+    }
     bool isDone = false;
     InputReports reports;
     const std::int32_t error = tryHost([&] {

@@ -1,11 +1,15 @@
 #include "forms/document/workflow/datasets/form_file.h"
 
 #include "forms/document/pageview/documents/documents.h"
+#include "forms/host/files/file.h"
 #include "forms/host/tables/host_callback.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/xfa.h"
 
+#include <algorithm>
+#include <string>
 #include <utility>
 
 FormFile::FormFile(const CAS::Path& path)
@@ -36,6 +40,19 @@ FormFile::~FormFile()
 PDDoc FormFile::release()
 {
     return std::exchange(document_, nullptr);
+}
+
+bool IsCutOff(const CAS::Path& path)
+{
+    constexpr std::uint32_t longestEnd = 1024;
+    std::string end(longestEnd, '\0');
+    const std::int32_t error = tryHost([&] {
+        CAS::File file;
+        file.open(path, fileOpenRead);
+        file.seek(std::max(file.size(), longestEnd) - longestEnd);
+        end.resize(file.read(end.data(), longestEnd));
+    });
+    return !error && end.find("%%EOF") == end.npos;
 }
 
 void LoadFormWithoutWindow(PDDoc document)

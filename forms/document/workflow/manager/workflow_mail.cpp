@@ -63,8 +63,11 @@ CAS::Cab writeLetter(const CAS::Cab& record, const std::string& recipients)
     return letter;
 }
 
+// By mail, nobody has the form but those who have got it.
 void addLink(CAS::Cab& letter, const CAS::Cab& record)
 {
+    if (WorkflowTypeFromDriver(record.getText("driver")) == WorkflowType::email)
+        return;
     const CAS::Text link = MakeFormLink(record, record.getText("formFileName"));
     if (link.isEmpty())
         return;

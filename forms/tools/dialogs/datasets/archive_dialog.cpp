@@ -147,8 +147,12 @@ void CArchiveDialog::browseForOld()
 
 bool CArchiveDialog::onOK()
 {
-    if (newArchive)
-        return true;
+    if (newArchive) {
+        constexpr int yes = 1;
+        CAS::Text question = MakeUIStringTextByKey("$$$/Dialogs/Archive/Replace");
+        question.replaceCString("%1", nameOf(newPath_));
+        return !newPath_.isFile() || AskYesNo(nullptr, question, true) == yes;
+    }
     if (oldPath_.hasPath() && oldPath_.isFile())
         return ValidateArchiveFile(oldPath_, &archiveInfo);
     ShowAlertByCode(nullptr,

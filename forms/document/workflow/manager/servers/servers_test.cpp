@@ -109,9 +109,10 @@ TEST_F(ServersTest, AnAnswerThatCantBeQueuedCanBeSentAgain)
     // never again.
     fs::remove(server.folder / "files/forms/answer.txt");
     {
-        const pellumo::Replaced killed{
-            SOAP.setTrackerNodeFlag, [](TrackerNode, std::int32_t) {}};
-        store().createWorkflowRecord(MakeRecipientWorkflowId(workflowId));
+        const pellumo::Replaced killed{SOAP.setTrackerNodeFlag, [](TrackerNode, std::int32_t) {}};
+        store()
+            .createWorkflowRecord(MakeRecipientWorkflowId(workflowId))
+            .putText("driver", CAS::Text::fromBytes(WorkflowDriver::webDAV));
         EXPECT_TRUE(send());
     }
     for (const char* expected : {"answer", ""}) {
