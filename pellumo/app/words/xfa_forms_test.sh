@@ -25,6 +25,11 @@ expect 0 '' "$form" type 'order[0].Item[0].quantity[0]' 10 answer Allow \
     script "exportXFAData({cPath: '$work/package.xdp', aPackets: ['pdf']})"
 expect 0 '^order\[0\].total\[0\]	text	98' "$work/package.xdp" fields
 
+# Rows for which the pages have no place count all the same, and are told of.
+echo "<order>$(printf '<Item><quantity>%s</quantity><price>2</price></Item>' 1 1 1 1 1)</order>" >"$work/rows.xml"
+expect 0 '^order\[0\].total\[0\]	text	10$' "$form" import "$work/rows.xml" fields
+grep -q 'has no place: 2' "$work/err" || fail 'nothing is told of rows without a place'
+
 # A field of each kind, with the pictures that show and read its value.
 make visit
 expect 0 '' "$work/visit.pdf" type 'visit[0].#subform[0].arrival[0]' '10 March 2026' \

@@ -110,9 +110,10 @@ TEST_F(ServersTest, AnAnswerThatCantBeQueuedCanBeSentAgain)
     fs::remove(server.folder / "files/forms/answer.txt");
     {
         const pellumo::Replaced killed{SOAP.setTrackerNodeFlag, [](TrackerNode, std::int32_t) {}};
-        store()
-            .createWorkflowRecord(MakeRecipientWorkflowId(workflowId))
-            .putText("driver", CAS::Text::fromBytes(WorkflowDriver::webDAV));
+        const CAS::Text recipientId = MakeRecipientWorkflowId(workflowId);
+        CAS::Cab received = store().createWorkflowRecord(recipientId);
+        received.putText("workflowId", recipientId);
+        received.putText("driver", CAS::Text::fromBytes(WorkflowDriver::webDAV));
         EXPECT_TRUE(send());
     }
     for (const char* expected : {"answer", ""}) {
