@@ -1,6 +1,11 @@
+#include "pellumo/api/core_tool.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/core/notifications.h"
 #include "pellumo/cos/files.h"
+#include "pellumo/model/document.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
+#include "pellumo/security/document_signing.h"
 #include "pellumo/security/identities.h"
 #include "pellumo/security/openssl.h"
 #include "pellumo/security/own_signatures.h"
@@ -8,6 +13,7 @@
 
 #include <algorithm>
 #include <openssl/cms.h>
+#include <unordered_map>
 
 // The signature with which an author says what may be done with his document.
 
@@ -20,6 +26,49 @@ namespace {
 CosObj permissionsOf(PDDoc document)
 {
     return entryOf(cos::getDocRoot(getCosDoc(document)), "Perms"_atom);
+}
+
+struct SearchedCertification {
+    CosObj signature = nullptr, field = nullptr;
+};
+std::unordered_map<PDDoc, SearchedCertification>& searchedCertifications()
+{
+    static std::unordered_map<PDDoc, SearchedCertification> all;
+    return all;
+}
+
+void forgetDocument(PDDoc document, void*)
+{
+    searchedCertifications().erase(document);
+}
+
+// What a signature that says nothing permits is in ISO 32000-1, table 254.
+Certification certificationOf(PDDoc document)
+{
+    const CosObj signature = entryOf(permissionsOf(document), "DocMDP"_atom);
+    const CosObj references = entryOf(signature, "Reference"_atom);
+    for (std::int32_t i = 0; i < lengthOf(references); ++i)
+        if (const CosObj reference = itemOf(references, i);
+            nameOf(entryOf(reference, internAtom("TransformMethod"))) == internAtom("DocMDP"))
+            switch (integerOr(
+                entryOf(entryOf(reference, internAtom("TransformParams")), "P"_atom), 2)) {
+            case 1:
+                return Certification::forbidsChanges;
+            case 3:
+                return Certification::permitsFillInAndComments;
+            }
+    return Certification::permitsFillIn;
+}
+
+bool isForbidden(Certification certification, std::int32_t object, std::int32_t operation)
+{
+    const bool isChange = operation == createOperation || operation == removeOperation
+        || operation == modifyOperation;
+    const bool fillsIn = operation == fillInOperation || operation == importDataOperation
+        || operation == spawnTemplateOperation;
+    if (object == permissionAnnotation)
+        return (isChange || fillsIn) && certification != Certification::permitsFillInAndComments;
+    return isChange || (fillsIn && certification == Certification::forbidsChanges);
 }
 
 bool isSignedBy(CosObj signature, const Certificate& certificate)
@@ -37,23 +86,45 @@ bool isSignedBy(CosObj signature, const Certificate& certificate)
 
 }
 
+// A signature that no field has certifies nothing. Each question about a permission asks for it, so
+// the form is searched once.
 CosObj getCertificationField(PDDoc document)
 {
-    struct Search {
-        CosObj signature;
-        CosObj field = cos::getNullObject();
-    } search{entryOf(permissionsOf(document), "DocMDP"_atom)};
-    if (!isNull(search.signature))
-        enumSigFields(
-            document,
-            [](PDDoc, CosObj field, void* data) {
-                auto& wanted = *static_cast<Search*>(data);
-                if (entryOf(field, "V"_atom) == wanted.signature)
-                    wanted.field = field;
-                return isNull(wanted.field);
+    const CosObj signature = entryOf(permissionsOf(document), "DocMDP"_atom);
+    if (isNull(signature))
+        return signature;
+    SearchedCertification& known = searchedCertifications()[document];
+    const bool isStillTrue = known.signature == signature
+        && (isNull(known.field) || entryOf(known.field, "V"_atom) == signature);
+    if (isStillTrue)
+        return known.field;
+    known = {signature, cos::getNullObject()};
+    enumSigFields(
+        document,
+        [](PDDoc, CosObj field, void* data) {
+            auto& wanted = *static_cast<SearchedCertification*>(data);
+            if (entryOf(field, "V"_atom) == wanted.signature)
+                wanted.field = field;
+            return isNull(wanted.field);
+        },
+        &known);
+    return known.field;
+}
+
+void enforceCertifications()
+{
+    static const PermHandler handler{
+        .query =
+            [](PDDoc document, std::int32_t object, std::int32_t operation, CosObj) {
+                constexpr std::int16_t refused = -1, granted = 0;
+                return isForbidden(certificationOf(document), object, operation) ? refused
+                                                                                 : granted;
             },
-            &search);
-    return search.field;
+        .handlesDocument = [](PDDoc document) { return !isNull(getCertificationField(document)); },
+    };
+    registerPermHandler(&handler, "DocMDP", 0);
+    hostNotifications().add(HostNotification::docGoesAway, nullptr,
+        reinterpret_cast<TableRoutine>(forgetDocument), nullptr);
 }
 
 bool isOwnSignature(CosObj signature)

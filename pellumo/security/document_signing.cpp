@@ -267,6 +267,11 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
     const PDAnnot widget = annotFromCosObj(widgetsOf(field).front());
     if (!own.key || !getDocFile(document) || isSigFieldSigned(document, field, nullptr))
         return false;
+    if (checkDocPermission(document, permissionSignature, fillInOperation, nullptr) != 0
+        || isFieldLocked(field)) {
+        ui::reportError(errNotPermitted);
+        return false;
+    }
     tellOfSignature(SignatureEvent::signingStarted, document, widget);
     beingSigned = document;
     tellOfSignature(SignatureEvent::willSign, document, widget);

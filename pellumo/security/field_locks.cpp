@@ -1,9 +1,12 @@
 #include "pellumo/security/field_locks.h"
 
+#include "pellumo/api/dig_sig.h"
+#include "pellumo/api/form_flags.h"
 #include "pellumo/api/forms.h"
 #include "pellumo/api/xfa.h"
 #include "pellumo/core/notifications.h"
 #include "pellumo/model/model.h"
+#include "pellumo/model/reading.h"
 #include "pellumo/security/cabinets.h"
 #include "pellumo/security/security.h"
 #include "pellumo/view/call_out.h"
@@ -24,6 +27,28 @@ CPDField* findLockingField(PDDoc document, CosObj field)
     const CabText method{text::newText()};
     ui::setUTF8(method.get(), "FieldMDP");
     return XFA.hasFieldMDPLock(document, known, method.get()) ? known : nullptr;
+}
+
+void addReference(CosObj signature, CosObj lock)
+{
+    const CosDoc document = cos::getObjectDoc(signature);
+    const Atom method = internAtom("FieldMDP"), key = internAtom("Reference");
+    SigReferenceRequest request;
+    request.document = document;
+    request.catalog = cos::getDocRoot(document);
+    request.signature = signature;
+    request.method = method;
+    request.lock = lock;
+    CosObj reference = cos::getNullObject();
+    if (requestSigReference(&request, nullptr) != 1
+        || makeSigReference(method, signature, &reference) != 1)
+        return;
+    CosObj references = model::entryOf(signature, key);
+    if (!model::isKind(references, CosKind::array)) {
+        references = cos::newArray(document, false, 1);
+        cos::putDictEntry(signature, key, references);
+    }
+    cos::insertArrayItem(references, model::lengthOf(references), reference);
 }
 
 void changeAccess(PDDoc document, CosObj field, std::uint32_t changes)
@@ -57,10 +82,27 @@ void onOpened(ViewDoc view, std::int32_t, void*)
 
 void addFieldLock(PDDoc document, CosObj field, CosObj signature)
 {
+    bool isOfXFAForm = false;
     view::callOut([&] {
-        if (CPDField* const locking = findLockingField(document, field))
+        if (CPDField* const locking = findLockingField(document, field)) {
+            isOfXFAForm = true;
             XFA.addFieldMDPReference(document, locking, signature);
+        }
     });
+    const CosObj lock = model::entryOf(field, internAtom("Lock"));
+    if (!isOfXFAForm && model::isKind(model::entryOf(lock, "Action"_atom), CosKind::name))
+        addReference(signature, lock);
+}
+
+bool isFieldLocked(CosObj field)
+{
+    bool isLocked = false;
+    view::callOut([&] {
+        constexpr std::int32_t ownFlags = 1;
+        CPDField* const known = Forms ? Forms.getFieldFromCosObj(field) : nullptr;
+        isLocked = known && Forms.getFieldFlags(known, ownFlags) & flagReadOnly;
+    });
+    return isLocked;
 }
 
 void lockFields(PDDoc document, CosObj field)

@@ -120,6 +120,7 @@ bool tellThatNobodySigns()
 void announceToPlugins()
 {
     addScriptObjects();
+    enforceCertifications();
     lockFieldsOfOpenedDocs();
     view::sendNamedNotification("DigSig", nullptr);
 }

@@ -32,14 +32,18 @@ using Names = std::vector<FormString>;
         0, message.getBytesCopy(CAS::TextFormat::platform).c_str()));
 }
 
-// Resetting runs scripts, which may delete fields: hence their names, each once.
+// Resetting runs scripts, which may delete fields: hence their names, each once. Signatures come
+// first, since they may lock the others.
 Names chooseFields(CPDFieldTree& tree, const Names& listed, bool include)
 {
     Names names;
+    std::ptrdiff_t signatures = 0;
     std::unordered_set<const CPDField*> seen;
     const auto choose = [&](CPDField& field) {
-        if (seen.insert(&field).second && field.getType() != "Button"_atom)
-            names.push_back(field.getFullName());
+        if (!seen.insert(&field).second || field.getType() == "Button"_atom)
+            return;
+        const bool isSignature = field.getType() == "Sig"_atom;
+        names.insert(isSignature ? names.begin() + signatures++ : names.end(), field.getFullName());
     };
     // What has no text, as a reference to a deleted field, would find the form itself.
     std::unordered_set<const CPDField*> walked{nullptr, tree.getRoot()};
@@ -49,6 +53,7 @@ Names chooseFields(CPDFieldTree& tree, const Names& listed, bool include)
     if (include)
         return names;
 
+    signatures = 0;
     names.clear(); // and those that have been seen are not chosen again
     for (std::uint32_t i = 0; CPDField* field = tree.getTerminalField(i); ++i)
         choose(*field);

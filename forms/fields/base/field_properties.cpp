@@ -1,6 +1,7 @@
 #include "forms/fields/base/field.h"
 
 #include "forms/fields/above/xfa_form.h"
+#include "forms/fields/access/signature_locks.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field_value.h"
@@ -85,6 +86,17 @@ void setTriggerActions(CPDField& field, const CAgg& properties)
     }
 }
 
+// As the file has them.
+std::uint32_t storedFlagsOf(CPDField& field)
+{
+    const CosObj entry
+        = IsNull(field.getDict()) ? field.getDict() : Cos.getDictEntry(field.getDict(), "Ff"_atom);
+    std::uint32_t flags = Cos.getObjectType(entry) == CosKind::integer ? Cos.getInteger(entry) : 0;
+    if (field.getMEOptions() & rightToLeftOption)
+        flags |= flagRightToLeft;
+    return flags;
+}
+
 }
 
 CosObj LastingCopy(PDDoc document, CosObj object)
@@ -96,11 +108,7 @@ CosObj LastingCopy(PDDoc document, CosObj object)
 
 std::uint32_t CPDField::getFlags()
 {
-    CosObj entry = readEntry("Ff"_atom);
-    std::uint32_t flags = Cos.getObjectType(entry) == CosKind::integer ? Cos.getInteger(entry) : 0;
-    if (getMEOptions() & rightToLeftOption)
-        flags |= flagRightToLeft;
-    return flags;
+    return storedFlagsOf(*this) | (IsLockedBySignature(*this) ? flagReadOnly : 0U);
 }
 
 void CPDField::setFlags(std::uint32_t operation, std::uint32_t bits)
@@ -115,7 +123,7 @@ void CPDField::setFlags(std::uint32_t operation, std::uint32_t bits)
     if (isForAnnots)
         return forEachWidget([&](CWidget& widget) { widget.setAnnotFlags(bits, operation); });
 
-    const std::uint32_t before = getFlags();
+    const std::uint32_t before = storedFlagsOf(*this);
     const std::uint32_t after = operation == clearFlags ? before & ~bits
         : operation == addFlags                         ? before | bits
                                                         : bits;
@@ -178,7 +186,7 @@ void CPDField::getProperties(CAgg& properties)
         return;
     }
 
-    if (const std::uint32_t flags = getFlags())
+    if (const std::uint32_t flags = storedFlagsOf(*this))
         properties.getEntry("Ff"_atom) = static_cast<std::int32_t>(flags);
     if (CosObj defaultValue = getDVKey(); !IsNull(defaultValue))
         properties.getEntry("DV"_atom) = LastingCopy(getDocument(), defaultValue);

@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/xml_text.h"
 #include "forms/fields/above/scripts.h"
+#include "forms/fields/access/signature_locks.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/base/script_record.h"
@@ -43,7 +44,12 @@ CosObj NewTextObject(CosDoc document, const FormString& text)
 
 void TellOfValue(FormsNotification notification, FormsNotificationRecord& record)
 {
-    if (!FormWriting::isUnderWay(record.document))
+    if (FormWriting::isUnderWay(record.document))
+        return;
+    if (notification == FormsNotification::FieldValueWillChange
+        && IsLockedBySignature(*record.field))
+        record.result = 1;
+    else
         BroadcastFormsNotification(notification, record);
 }
 
@@ -198,8 +204,7 @@ bool CPDField::resetToDefault(bool checkPermissions)
 
     if (!hasWidgets()) {
         bool all = true;
-        forEachTerminal([&](CPDField& field) {
-            const bool isSignature = field.getType() == "Sig"_atom;
+        const auto reset = [&](CPDField& field, bool isSignature) {
             bool done = false;
             const std::int32_t error
                 = tryHost([&] { done = field.resetToDefault(checkPermissions); });
@@ -207,7 +212,13 @@ bool CPDField::resetToDefault(bool checkPermissions)
             if (error && !(isSignature && error == errNotPermitted && !isRefused(permissionForm)))
                 raiseHostError(error);
             all &= done;
-        });
+        };
+        // Signatures go first: they may lock the others.
+        for (const bool isSignature : {true, false})
+            forEachTerminal([&](CPDField& field) {
+                if ((field.getType() == "Sig"_atom) == isSignature)
+                    reset(field, isSignature);
+            });
         return all;
     }
 

@@ -9,7 +9,7 @@ class CPDField;
 CosObj NewTextObject(CosDoc document, const FormString& text);
 
 // Tells listeners that a value will change, or did. Nobody hears of values that the plug-in writes
-// itself.
+// itself. What a signature locks may not change.
 void TellOfValue(FormsNotification notification, FormsNotificationRecord& record);
 
 // What a property holds must outlast the entry that it was read from.

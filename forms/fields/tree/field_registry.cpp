@@ -1,3 +1,4 @@
+#include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
@@ -29,6 +30,7 @@ void onDocumentGoes(PDDoc document, void*)
 
 void ForgetAllFields(PDDoc document)
 {
+    ForgetSignatureLocks(document);
     if (const auto entry = trees().find(document); entry != trees().end()) {
         // Whoever asks while the fields go finds the tree disabled, not another one.
         entry->second->disable();

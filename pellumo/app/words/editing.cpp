@@ -27,7 +27,7 @@ void edit(FormUser& user, Arguments arguments)
     if (const auto live = findLiveField(user.document(), name))
         return editLive(user, *live, arguments[1]);
     CPDField* field = requireField(user.document(), name);
-    refuseReadOnly(field, name);
+    refuseReadOnly(user.document(), field, name);
     const std::string fullName = fullNameOf(field);
     const ScriptWatch scripts{fullName};
     const int beeps = view::beepCount(); // a field that is full beeps

@@ -28,7 +28,7 @@ void type(FormUser& user, Arguments arguments)
     if (const auto live = findLiveField(user.document(), name))
         return typeLive(user, *live, text);
     CPDField* field = requireField(user.document(), name);
-    refuseReadOnly(field, name);
+    refuseReadOnly(user.document(), field, name);
     const std::string before = valueOf(field);
     const bool isSecret = isPassword(field);
     const ScriptWatch scripts{fullNameOf(field)};
@@ -117,7 +117,7 @@ void suggest(FormUser& user, Arguments arguments)
     if (const auto live = findLiveField(user.document(), name))
         return suggestLive(user, *live, arguments[1]);
     CPDField* field = requireField(user.document(), name);
-    refuseReadOnly(field, name);
+    refuseReadOnly(user.document(), field, name);
     PageView pageView = view::getPageView(user.document());
     PDAnnot widget = firstWidget(user.document(), field, name);
     startTyping(user, widget, name);
@@ -155,7 +155,7 @@ void press(FormUser& user, Arguments arguments)
     if (const auto live = findLiveField(user.document(), name))
         return pressLive(user, *live, wanted);
     CPDField* field = requireField(user.document(), name);
-    refuseReadOnly(field, name);
+    refuseReadOnly(user.document(), field, name);
     const FieldType type = typeOf(field);
     const bool keepsNoState = type == FieldType::button || type == FieldType::signature;
     if (!keepsNoState && type != FieldType::checkBox && type != FieldType::radioButtons)
@@ -210,7 +210,7 @@ void pick(FormUser& user, Arguments arguments, bool beside)
     if (const auto live = findLiveField(user.document(), name))
         return pickLive(user, *live, item, beside);
     CPDField* field = requireField(user.document(), name);
-    refuseReadOnly(field, name);
+    refuseReadOnly(user.document(), field, name);
     const FieldType type = typeOf(field);
     if (type == FieldType::text && !beside)
         return pickDay(user, field, name, item);

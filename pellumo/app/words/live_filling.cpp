@@ -5,6 +5,7 @@
 #include "pellumo/app/live_fields.h"
 #include "pellumo/app/live_list.h"
 #include "pellumo/app/script_watch.h"
+#include "pellumo/app/words/named_fields.h"
 #include "pellumo/app/words/typing.h"
 #include "pellumo/view/annotations.h"
 #include "pellumo/view/input.h"
@@ -19,10 +20,12 @@
 namespace pellumo {
 namespace {
 
-void refuseReadOnly(const LiveField& field)
+void refuseReadOnly(const FormUser& user, const LiveField& field)
 {
     if (field.isReadOnly)
         throw Refusal{inQuotes(field.name) + " is read-only"};
+    if (field.type != FieldType::button && field.type != FieldType::signature)
+        requireFillingIn(user.document());
 }
 
 void click(FormUser& user, const LiveField& field, std::size_t button = 0)
@@ -45,7 +48,7 @@ LiveField readAgain(FormUser& user, const LiveField& field)
 
 void typeOver(FormUser& user, const LiveField& field, const std::string& text)
 {
-    refuseReadOnly(field);
+    refuseReadOnly(user, field);
     if (field.type != FieldType::text && field.type != FieldType::dropDown)
         throw Refusal{inQuotes(field.name) + " takes no text"};
     const PageView pageView = view::getPageView(user.document());
@@ -128,7 +131,7 @@ void suggestLive(FormUser& user, const LiveField& field, const std::string& text
 
 void pressLive(FormUser& user, const LiveField& field, const std::string& state)
 {
-    refuseReadOnly(field);
+    refuseReadOnly(user, field);
     const bool isRadio = field.type == FieldType::radioButtons;
     if (!isRadio && field.type != FieldType::button && field.type != FieldType::checkBox)
         throw Refusal{inQuotes(field.name) + " is nothing to press"};
@@ -155,7 +158,7 @@ void pressLive(FormUser& user, const LiveField& field, const std::string& state)
 
 void pickLive(FormUser& user, const LiveField& field, const std::string& item, bool beside)
 {
-    refuseReadOnly(field);
+    refuseReadOnly(user, field);
     if (field.type == FieldType::text && !beside) {
         click(user, field);
         return useCalendar(user, field.name, item);

@@ -1,7 +1,11 @@
 #include "pellumo/app/words/named_fields.h"
 
+#include "pellumo/api/form_flags.h"
+#include "pellumo/api/forms.h"
+#include "pellumo/api/pd_model.h"
 #include "pellumo/app/form_fields.h"
 #include "pellumo/app/refusal.h"
+#include "pellumo/model/model.h"
 #include "pellumo/view/annotations.h"
 #include "pellumo/view/view.h"
 
@@ -25,10 +29,25 @@ CPDField* requireField(ViewDoc document, const std::string& name)
     return field;
 }
 
-void refuseReadOnly(CPDField* field, const std::string& name)
+void refuseReadOnly(ViewDoc document, CPDField* field, const std::string& name)
 {
     if (isReadOnly(field))
         throw Refusal{inQuotes(name) + " is read-only"};
+    constexpr std::int32_t ownFlags = 1;
+    if (Forms.getFieldFlags(field, ownFlags) & flagReadOnly)
+        throw Refusal{inQuotes(name) + " is locked by a signature"};
+    if (const FieldType type = typeOf(field);
+        type != FieldType::button && type != FieldType::signature)
+        requireFillingIn(document);
+}
+
+void requireFillingIn(ViewDoc document)
+{
+    if (view::checkDocPermission(document, permissionForm, fillInOperation))
+        return;
+    if (model::isDocCertified(view::getPDFDocument(document)))
+        throw Refusal{"the document is certified, and may not be changed"};
+    throw Refusal{"the security of the document forbids filling it in"};
 }
 
 std::vector<PDAnnot> shownWidgets(ViewDoc document, CPDField* field, const std::string& name)

@@ -24,7 +24,8 @@ template <class Read> void readPastDamage(const Read& read)
 
 CPDField* lookUpField(ViewDoc document, const std::string& name); // null when there is none
 CPDField* requireField(ViewDoc document, const std::string& name);
-void refuseReadOnly(CPDField* field, const std::string& name);
+void refuseReadOnly(ViewDoc document, CPDField* field, const std::string& name);
+void requireFillingIn(ViewDoc document); // the document may forbid it altogether
 
 // The widgets that people can see; at least one.
 std::vector<PDAnnot> shownWidgets(ViewDoc document, CPDField* field, const std::string& name);

@@ -3,6 +3,7 @@
 #include "forms/document/datafiles/data_errors.h"
 #include "forms/document/datafiles/fdf_files.h"
 #include "forms/document/formdata/import/referenced_pdfs.h"
+#include "forms/fields/access/signature_locks.h"
 #include "forms/fields/actions/javascript_actions.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/appearance/content/page_forms.h"
@@ -186,6 +187,10 @@ void FieldMerge::apply(const std::vector<FDFFieldEntry>& entries)
 
 void FieldMerge::MergeFDFField(CPDField& field, const FDFFieldEntry& entry)
 {
+    if (IsLockedBySignature(field)) {
+        hasCutValues_ = true;
+        return;
+    }
     const FieldGuard guard{field};
     Entries attributes;
     Cos.enumerateEntries(entry.dictionary, hostCallback<collectEntry>(), &attributes);

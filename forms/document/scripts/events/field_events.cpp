@@ -7,6 +7,7 @@
 #include "forms/document/xfa_form/events/signing_and_mail.h"
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/access/active_tools.h"
+#include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/script_record.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/kinds/text/text_field.h"
@@ -160,6 +161,7 @@ CPDField* offerToXFAForm(const SignatureEvent& event)
 
 void OnSignatureEvent(const SignatureEvent* event, void*)
 {
+    ForgetSignatureLocks(event->document);
     tryHost([&] {
         FormsNotificationRecord record;
         record.document = event->document;
@@ -173,6 +175,7 @@ void OnSignatureEvent(const SignatureEvent* event, void*)
 
 void OnSignatureEventXFA(const SignatureEvent* event, void*)
 {
+    ForgetSignatureLocks(event->document);
     tryHost([&] { offerToXFAForm(*event); });
 }
 

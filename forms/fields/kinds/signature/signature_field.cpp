@@ -59,10 +59,14 @@ void CSigField::getDefaultWidgetSize(Fixed& width, Fixed& height)
     height = fixedFromInt(32);
 }
 
+// Who has forbidden all changes can still take that back.
 bool CSigField::resetToDefault(bool checkPermissions)
 {
     PDDoc document = getDocument();
-    if (checkPermissions
+    const bool isOwnCertification = DigSigHFT && DigSigPrivHFT
+        && DigSigHFT.getCertificationField(document) == getDict()
+        && DigSigPrivHFT.canRemoveCertification(document);
+    if (checkPermissions && !isOwnCertification
         && PDModel.checkDocPermission(document, permissionSignature, fillInOperation, nullptr) != 0)
         raiseHostError(errNotPermitted);
     if (DigSigHFT)

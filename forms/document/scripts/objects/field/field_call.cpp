@@ -2,6 +2,7 @@
 
 #include "forms/document/scripts/events/field_guards.h"
 #include "forms/fields/access/form_permissions.h"
+#include "forms/fields/access/signature_locks.h"
 
 #include <algorithm>
 
@@ -42,7 +43,8 @@ void RequireChangeAllowed(const ScriptCall& call)
 
 void RequireFillingIn(const ScriptCall& call)
 {
-    if (!CanFillInForm(FieldOf(call).getDocument(), nullptr))
+    CPDField& field = FieldOf(call);
+    if (!CanFillInForm(field.getDocument(), nullptr) || IsLockedBySignature(field))
         FailScriptCall(ScriptError::notAllowed);
 }
 
