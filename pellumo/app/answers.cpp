@@ -7,7 +7,9 @@
 #include "pellumo/ui/terminal.h"
 
 #include <algorithm>
+#include <charconv>
 #include <optional>
+#include <sstream>
 #include <string_view>
 #include <strings.h>
 #include <vector>
@@ -56,6 +58,37 @@ std::string takeAnswer(const std::string& question)
     std::string answer = std::move(answers().front());
     answers().pop_front();
     return answer;
+}
+
+// By its text, or by its number: "#2", or "#1 #3" where several can be chosen.
+std::vector<std::size_t> choose(const ui::Choice& choice)
+{
+    std::string question = choice.question;
+    for (const std::string& option : choice.options)
+        question += '\n' + option;
+    if (answers().empty()) {
+        ui::tellPerson(question);
+        return {};
+    }
+    const std::string answer = takeAnswer(question);
+    const auto named = std::ranges::find_if(choice.options,
+        [&](const std::string& each) { return strcasecmp(each.c_str(), answer.c_str()) == 0; });
+    if (named != choice.options.end())
+        return {static_cast<std::size_t>(named - choice.options.begin())};
+    std::vector<std::size_t> chosen;
+    std::istringstream numbers{answer};
+    for (std::string word; numbers >> word;) {
+        std::size_t number = 0;
+        const char* const end = word.data() + word.size();
+        if (!word.starts_with('#') || std::from_chars(word.data() + 1, end, number).ptr != end
+            || number == 0 || number > choice.options.size()
+            || (!choice.several && !chosen.empty())) {
+            refuseAfterScript("the question has no option " + inQuotes(onOneLine(answer)));
+            return {};
+        }
+        chosen.push_back(number - 1);
+    }
+    return chosen;
 }
 
 }
@@ -112,10 +145,17 @@ void listenForQuestions()
     person.givePassword = [usual = person.givePassword](const std::string& question) {
         return answers().empty() ? usual(question) : takeAnswer(question);
     };
-    person.chooseFiles = [usual = person.chooseFiles](const ui::FileDialog& dialog) {
-        if (answers().empty())
-            return usual(dialog);
-        return std::vector{takeAnswer(dialog.title.empty() ? "Choose a file" : dialog.title)};
+    person.chooseFiles = [](const ui::FileDialog& dialog) {
+        const std::string question = dialog.title.empty() ? "Choose a file" : dialog.title;
+        if (!answers().empty())
+            return std::vector{takeAnswer(question)};
+        ui::tellPerson(question);
+        return std::vector<std::string>{};
+    };
+    person.choose = choose;
+    person.openURL = [](const std::string& address) {
+        ui::tellPerson("Open this address in your browser: " + address);
+        return true;
     };
 }
 

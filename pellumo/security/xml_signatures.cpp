@@ -42,7 +42,7 @@ std::optional<std::string> chooseReason(HostCab seedValues)
     std::vector<std::string> options = reasons;
     if (!hasFlag(seedValues, seedReasonsRequired))
         options.emplace_back("No reason");
-    const auto chosen = askForOne("Why do you sign?", options);
+    const auto chosen = options.size() == 1 ? 0 : askForOne("Why do you sign?", options);
     if (!chosen)
         return std::nullopt;
     return *chosen < reasons.size() ? reasons[*chosen] : "";

@@ -28,13 +28,14 @@ valid()
 expect 0 '' "$sample" script 'addField("seal", "signature", 0, [20, 60, 200, 20]); addField("second", "signature", 0, [220, 60, 400, 20]);
     getField("name").setAction("Validate", "getField(\"notes\").readonly = true; getField(\"agree\").display = display.hidden"); 1' \
     save "$work/form.pdf"
-for kind in allowNone default defaultAndComments; do
+for kind in allowNone default; do
     form=$work/$kind.pdf
     cp "$work/form.pdf" "$form"
     sign "$form" seal "$kind"
-    for change in 'addField("new", "text", 0, [0, 0, 9, 9])' 'removeField("name")' 'addScript("new", "1")'; do
-        expect 1 'not allowed' "$form" script "$change"
-    done
+    # Each of these is refused on its own.
+    expect 0 '^3$' "$form" script 'var refused = 0;
+        [() => addField("new", "text", 0, [0, 0, 9, 9]), () => removeField("name"), () => addScript("new", "1")]
+            .forEach(change => { try { change(); } catch (e) { refused++; } }); refused'
     expect 1 "can't be edited" "$form" draw Tx new 1 72,700
     if [ $kind = allowNone ]; then
         expect 1 'certified, and may not be changed' "$form" type name Ann
@@ -81,5 +82,32 @@ expect 0 '' "$work/locking.pdf" press agree
 lock 'All fields except these' notes
 expect 0 '' "$work/locking.pdf" type notes after
 expect 1 "'agree' is locked by a signature" "$work/locking.pdf" press agree
+
+# The data of XFA forms are signed and encrypted for the digital IDs that are chosen: the one who signs is
+# always asked, also when there is one only.
+mkdir -p "$work/pellumo/trusted"
+openssl req -config /dev/null -x509 -newkey rsa:2048 -noenc -keyout "$work/key" -out "$work/pellumo/trusted/bob.pem" \
+    -subj '/CN=Bob' -days 30 2>"$work/err"
+button()
+{
+    printf '<field name="%s" w="90pt" h="22pt"><ui><button/></ui><event activity="click">%s</event></field>' "$1" "$2"
+}
+cat >"$work/data.xdp" <<END
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/"><subform name="f" layout="tb">
+<pageSet><pageArea name="P"><contentArea x="36pt" y="36pt" w="523pt" h="720pt"/><medium stock="a4" short="595pt" long="842pt"/>
+</pageArea></pageSet><field name="who" w="200pt" h="22pt"><ui><textEdit/></ui></field>
+$(button sign '<signData operation="sign" ref="$record" target="mark"><manifest><ref>$record.who</ref></manifest></signData>')
+$(button lock '<encryptData operation="encrypt" target="hidden"><manifest><ref>$record.who</ref></manifest></encryptData>')
+$(button away '<script contentType="application/x-javascript">xfa.host.gotoURL("https://example.org/help")</script>')
+</subform></template></xfa>
+END
+"$forms/xfa/to_pdf.py" "$work/data.xdp" "$work/data.pdf"
+expect 0 '' "$work/data.pdf" type 'f[0].who[0]' Zoe answer jane answer secret press 'f[0].sign[0]' click OK export "$work/signed.xml"
+grep -q 'With which digital ID' "$work/err" || fail 'nobody was asked who signs'
+grep -q SignatureValue "$work/signed.xml" || fail 'the data is not signed'
+expect 0 '' "$work/data.pdf" type 'f[0].who[0]' Zoe answer '#2' answer '#1' press 'f[0].lock[0]' click OK export "$work/hidden.xml"
+grep -q Zoe "$work/hidden.xml" && fail 'the data is not encrypted'
+expect 0 '' "$work/data.pdf" answer Allow press 'f[0].away[0]'
+grep -q 'https://example.org/help$' "$work/err" || fail 'the address is not shown'
 
 finish

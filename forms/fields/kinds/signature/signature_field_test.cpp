@@ -20,6 +20,8 @@ protected:
             entries[Entry::number] = reinterpret_cast<TableRoutine>(routine);
         };
         set(DigSigHFT.isSigFieldSigned, [](PDDoc, CosObj, void*) { return isSigned; });
+        set(DigSigHFT.enumSigFields, [](PDDoc, bool (*)(PDDoc, CosObj, void*), void*) {});
+        set(DigSigHFT.getCertificationField, [](PDDoc) { return Cos.getNullObject(); });
         set(DigSigHFT.resetSigField, [](PDDoc, CosObj) { ++resets; });
         set(DigSigHFT.getBlankSigAppearance,
             [](CosDoc, std::int32_t) { return Cos.getNullObject(); });
