@@ -38,4 +38,16 @@ for script in "importAnFDF('$work/live.fdf')" "importTextData('$work/live.txt', 
 done
 ls "$work"/new.* >"$work/out" 2>&1 && fail 'an export without fields is written'
 
+# Of a form that isn't interactive, other viewers may prefer the data: what was typed is there, too,
+# and the rest stays as it is.
+form still "<field name='who'/><field name='ok'><ui><checkButton/></ui><items><text>yes</text></items></field>
+    <field name='born'><ui><dateTimeEdit/></ui><format><picture>DD.MM.YYYY</picture></format><value><date/></value></field>
+    <field name='sum'><calculate><script>1</script></calculate></field><field name='other'/>" \
+    '<who>Ann</who><other>kept</other>'
+sed -i 's,<interactive>1<,<interactive>0<,' "$work/still.pdf"
+expect 0 '' "$work/still.pdf" type 'f[0].who[0]' Joe press 'f[0].ok[0]' type 'f[0].born[0]' 05.06.2021 save "$work/told.pdf"
+[ "$(data "$work/told.pdf" 'concat(//who, //ok, //born, //other, count(//f/*))')" = Joeyes2021-06-05kept4 ] \
+    || fail "the data has not what was typed: $(cat "$work/data.xml")"
+holds "$work/told.pdf" 'f[0].who[0]	text	Joe' 'f[0].other[0]	text	' 'f[0].sum[0]	text	'
+
 finish

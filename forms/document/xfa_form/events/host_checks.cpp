@@ -4,6 +4,7 @@
 #include "forms/document/xfa_form/events/check_messages.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
+#include "forms/document/xfa_form/mirror/typed_values.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/saving/passwords.h"
 #include "forms/fields/support/doc_flags_guard.h"
@@ -58,6 +59,7 @@ void XFAHostChecks::preSave(bool storesPackets)
         });
     if (!storesPackets || form_.loading().keepsStoredData || !form_.getDocument())
         return;
+    ReportingEngineErrors([&] { StoreTypedValues(form_); }); // the fields have them anyway
     const bool isStored = ReportingEngineErrors([&] {
         {
             const DocFlagsGuard unchanged(form_.getDocument());

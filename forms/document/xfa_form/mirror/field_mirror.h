@@ -6,6 +6,7 @@
 #include "forms/xfa/dom/node/node_ref.h"
 #include "pellumo/api/types.h"
 
+#include <set>
 #include <unordered_set>
 #include <vector>
 
@@ -57,6 +58,8 @@ public:
     // Whether the person may change a value that is calculated; he is told or asked.
     bool confirmCalculateOverride(const XFANode& node);
     XFABarcodeValues barcodesAtLoad;
+
+    std::set<xqString> typedNames; // of fields, while the form is not merged with its data
 
     bool asksForOverride = true; // not while the plug-in itself sets values
 

@@ -43,8 +43,11 @@ void OnZazoFormValueDidChange(FormsNotificationRecord* record, void*)
         return;
     CPDField& field = *record->field;
     const XFANode node = field.getXFANode(true);
-    if (!node)
+    if (!node) {
+        if (!form->getFormModel())
+            form->fields().typedNames.insert(XQStringFromFormString(field.getFullName()));
         return;
+    }
     const bool isRich = field.getType() == "Tx"_atom && field.getFlags() & flagRichText;
     const xqString value = isRich
         ? textOf(FormString::fromCosObj(Cos.getDictEntry(field.getDict(), "RV"_atom)))
