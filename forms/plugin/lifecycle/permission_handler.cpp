@@ -2,6 +2,7 @@
 
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/loading/permissions.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -96,7 +97,7 @@ std::int16_t query(PDDoc document, std::int32_t object, std::int32_t operation, 
         isDynamic = Cos.getInteger(data) == 1;
     } else {
         const piDocumentContext* const form = FindDocumentContext(document);
-        if (!form)
+        if (!form || form->permissions().isAsking)
             return granted;
         isDynamic = form->needsDynamicRender(false);
         hasOwnPages = isDynamic || !form->isInteractiveFormsProfile();

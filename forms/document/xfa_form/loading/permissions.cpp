@@ -7,6 +7,7 @@
 #include "forms/xfa/config/sources/source_set.h"
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/form/model/scoped.h"
 #include "forms/xfa/template/model/template_model.h"
 #include "pellumo/api/pd_model.h"
 
@@ -42,8 +43,9 @@ void setDefinitionClosed(XFAAppModelImpl& appModel, bool isClosed)
 
 }
 
-bool XFAFormPermissions::permits(std::int32_t object, std::int32_t operation) const
+bool XFAFormPermissions::permits(std::int32_t object, std::int32_t operation)
 {
+    const Scoped asking(isAsking, true);
     return PDModel.checkDocPermission(form_.getDocument(), object, operation, nullptr) == 0;
 }
 

@@ -15,8 +15,9 @@ public:
 
     // Asks the host again, and locks or unlocks packets.
     void refresh();
-    // What the plug-in's own handler refuses counts as permitted.
-    bool permits(std::int32_t object, std::int32_t operation) const;
+    // What the plug-in's own handler refuses counts as permitted: it has no say while this asks.
+    bool permits(std::int32_t object, std::int32_t operation);
+    bool isAsking = false;
 
     // Until the document is signed: what a signature allows is not known before.
     bool isRefreshDeferred = false;
