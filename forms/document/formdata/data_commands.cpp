@@ -76,11 +76,6 @@ void showTemplatePages(PDDoc document, CosDoc data, const CAS::Path& path)
     RunCalculations(made, nullptr);
 }
 
-void showMisfit(ViewDoc view, CAVAlert::Icon icon)
-{
-    CAVAlert{view}.runWithMessageId(icon, AlertRecord::ok, IDS_IMPTXT_SOMEDATANOTIMPORTED);
-}
-
 // What the import notes, and at its end tells.
 struct Misfits {
     bool hasCutValues = false, hasLostValues = false;
@@ -92,7 +87,7 @@ struct Misfits {
     void tell(ViewDoc view, ImportedBy by) const
     {
         if (hasCutValues || (hasLostValues && by == ImportedBy::person))
-            showMisfit(view, hasCutValues ? CAVAlert::warning : CAVAlert::note);
+            ReportImportMisfit(view, hasCutValues ? CAVAlert::warning : CAVAlert::note);
     }
 };
 
@@ -197,7 +192,7 @@ void ImportTextDataFile(ViewDoc view, const CAS::Path& path)
     const std::size_t taken
         = ImportTabTextRow(PeluView.getPDFDocument(view), *rows, *row, &hasCutValues);
     if (hasCutValues || taken != cells)
-        showMisfit(view, hasCutValues ? CAVAlert::warning : CAVAlert::note);
+        ReportImportMisfit(view, hasCutValues ? CAVAlert::warning : CAVAlert::note);
 }
 
 void ImportXMLDataFile(ViewDoc view, PDDoc document, const CAS::Path& path, ImportedBy by)

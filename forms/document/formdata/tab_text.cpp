@@ -89,8 +89,9 @@ FormString decodeCell(std::string_view utf8)
     return FormString::fromText(CAS::Text::fromUTF8(utf8).handle());
 }
 
-// Whether the field was too short for all of it.
-bool setFromCell(CPDField& field, const FormString& cell, piDocumentContext* form)
+// Whether the field has refused it, or was too short for all of it.
+enum class CellUse { whole, cut, refused };
+CellUse setFromCell(CPDField& field, const FormString& cell, piDocumentContext* form)
 {
     const FieldGuard guard{field};
     const bool isDynamic = form && form->needsDynamicRender(true);
@@ -100,16 +101,21 @@ bool setFromCell(CPDField& field, const FormString& cell, piDocumentContext* for
         if (const XFANode node = field.getXFANode(true))
             form->setFieldValue(field, node, XQStringFromFormString(cell));
     if (isDynamic || !guard)
-        return false;
-    const auto set = [&] { field.setValueText(cell); };
-    bool isCut = false;
-    if (auto* textField = dynamic_cast<CTextField*>(&field))
-        isCut = SetCutValue(*textField, set);
-    else
-        set();
+        return CellUse::whole;
+    CellUse use = CellUse::whole;
+    if (auto* textField = dynamic_cast<CTextField*>(&field)) {
+        bool isRefused = false;
+        const bool isCut = SetCutValue(*textField, [&] {
+            isRefused = !field.setValueText(cell) && guard && !HoldsFieldText(field, cell);
+            return !isRefused;
+        });
+        use = isRefused ? CellUse::refused : isCut ? CellUse::cut : use;
+    } else {
+        field.setValueText(cell);
+    }
     if (guard)
         field.regenerateAppearances({}, false);
-    return isCut;
+    return use;
 }
 
 }
@@ -169,9 +175,11 @@ std::size_t ImportTabTextRow(
             // Text would take the place of a signature.
             if (!field || !field->hasWidgets() || field->getType() == "Sig"_atom)
                 continue;
-            count += form || TakesButtonState(*field, rows[row][column]);
-            if (setFromCell(*field, rows[row][column], form) && hasCutValues)
+            const CellUse use = setFromCell(*field, rows[row][column], form);
+            if (use != CellUse::whole && hasCutValues)
                 *hasCutValues = true;
+            count
+                += use != CellUse::refused && (form || TakesButtonState(*field, rows[row][column]));
         }
     });
     return count;

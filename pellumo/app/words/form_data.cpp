@@ -57,9 +57,17 @@ constexpr Word formDataTable[] = {
     {"import", "FILE", "fills the form from such a file",
         [](FormUser&, Arguments arguments) {
             const ScriptWatch scripts;
-            chooseWithFile("PeluForm:Forms_ImportData", arguments[0]);
-            if (scripts.hasRefused)
-                throw Refusal{inQuotes(scripts.refusingField) + " does not take its new value"};
+            const auto requireTaken = [&] {
+                if (scripts.hasRefused)
+                    throw Refusal{inQuotes(scripts.refusingField) + " does not take its new value"};
+            };
+            try {
+                chooseWithFile("PeluForm:Forms_ImportData", arguments[0]);
+            } catch (const Refusal&) {
+                requireTaken(); // which says more
+                throw;
+            }
+            requireTaken();
         }},
 };
 

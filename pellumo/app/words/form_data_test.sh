@@ -60,7 +60,7 @@ expect 0 '' "$sample" script 'getField("name").setAction("Validate", "event.rc =
 for data in 'name Bob 1' 'member 123456789 1' 'name Ann 0'; do
     read -r field value status <<<"$data"
     printf '%s\n%s\n' "$field" "$value" >"$work/value.txt"
-    echo "%FDF-1.2 1 0 obj <</FDF <</Fields [<</T ($field) /V ($value)>>]>> >> endobj trailer <</Root 1 0 R>>" \
+    echo "%FDF-1.2 1 0 obj <</FDF <</F (strict.pdf) /Fields [<</T ($field) /V ($value)>>]>> >> endobj trailer <</Root 1 0 R>>" \
         >"$work/value.fdf"
     echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='$field'><value>$value</value></field></fields></xfdf>" \
         >"$work/value.xfdf"
@@ -68,6 +68,9 @@ for data in 'name Bob 1' 'member 123456789 1' 'name Ann 0'; do
     for format in txt fdf xfdf xml; do
         expect "$status" '' "$work/strict.pdf" import "$work/value.$format"
     done
+    expect "$status" '' "$work/value.fdf" fields
+    "$program" "$work/strict.pdf" answer Allow script "importAnFDF('$work/value.fdf')" 2>"$work/err"
+    [ $? -eq "$status" ] || fail "a script imports $data"
 done
 
 # Values as other programs write them, such as a preset choice of LaTeX's hyperref, end no row.

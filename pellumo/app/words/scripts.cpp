@@ -1,5 +1,6 @@
 #include "pellumo/api/forms.h"
 #include "pellumo/app/answers.h"
+#include "pellumo/app/failure_watch.h"
 #include "pellumo/app/form_fields.h"
 #include "pellumo/app/form_user.h"
 #include "pellumo/app/live_fields.h"
@@ -41,10 +42,12 @@ void show(FormUser& user, Arguments arguments)
 
 void runScript(FormUser& user, Arguments arguments)
 {
+    const FailureWatch watch;
     const script::Outcome outcome
         = script::runInConsole(view::getPDFDocument(user.document()), arguments[0]);
     if (outcome.hasThrown)
         throw Refusal{"script: " + onOneLine(outcome.text)};
+    watch.requireNone();
     if (!outcome.isUndefined)
         user.output() << ui::escapeControls(outcome.text) << '\n';
 }

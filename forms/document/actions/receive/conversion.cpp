@@ -92,7 +92,8 @@ bool takeXDP(ConversionRecord& record, CAS::Text& form)
         return false;
     return !mayAnswer(record)
         || (record.requestingDoc.get()
-            && ImportXMLDataIntoDoc(nullptr, record.requestingDoc.get(), xdp));
+            && ImportXMLDataIntoDoc(
+                nullptr, record.requestingDoc.get(), xdp, {.tellsOfCutValues = true}));
 }
 
 void fetchNamedForm(ConversionRecord& record, const CAS::Text& form)

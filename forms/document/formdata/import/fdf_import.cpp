@@ -78,8 +78,10 @@ public:
                 if (trust_ == allowed || isTrusted(CheckFDFFieldScripts(entries)))
                     merge.apply(entries);
             });
-        if (options_.hasCutValues && merge.hasCutValues())
+        if (merge.hasCutValues() && options_.hasCutValues)
             *options_.hasCutValues = true;
+        else if (merge.hasCutValues() && (options_.checkOrigin || options_.tellsOfCutValues))
+            ReportImportMisfit(view_);
         if (options_.hasLostValues && merge.hasLostValues())
             *options_.hasLostValues = true;
         const bool hadStatus = showStatus(fdf);

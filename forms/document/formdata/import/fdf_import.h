@@ -15,10 +15,12 @@ struct FDFImportOptions {
     CAS::Text destination;
     // He has opened this file of his machine himself, so that only scripts need his leave.
     bool isOwnFile = false;
-    // Set when a field was too short for its value, which it then has only in part.
+    // Set when a field has refused its value, or was too short for all of it. Without it the person
+    // is told, if there is an origin to check or this says so.
     bool* hasCutValues = nullptr;
     // Set when there is no field of that name for a value, or a button doesn't know it.
     bool* hasLostValues = nullptr;
+    bool tellsOfCutValues = false;
 };
 
 // False when a listener or the person was against it, and also when it was applied and set more

@@ -101,6 +101,15 @@ bool hasValue(CosObj entry)
     });
 }
 
+// Without line breaks and blanks, of which fields may keep others.
+std::u16string lettersOf(const FormString& text)
+{
+    std::u16string letters{text.units()};
+    std::erase_if(
+        letters, [](char16_t each) { return each == '\r' || each == '\n' || each == ' '; });
+    return letters;
+}
+
 void forEachButton(
     CPDField& field, const FieldGuard& guard, const std::function<void(CButtonWidget&)>& routine)
 {
@@ -230,7 +239,10 @@ void FieldMerge::setValue(CPDField& field, const FieldGuard& guard, CosObj given
         }
     if (!guard)
         return;
-    hasCutValues_ |= SetCutValue(*textField, [&] { field.setValue(value, "V"_atom); });
+    hasCutValues_ |= SetCutValue(*textField, [&] {
+        const FormString text = FormString::fromCosObj(value);
+        return field.setValue(value, "V"_atom) || !guard || HoldsFieldText(field, text);
+    });
 }
 
 CosObj FieldMerge::importValue(CosObj value) const
@@ -389,24 +401,25 @@ bool TakesButtonState(CPDField& field, const FormString& text)
     return isKnown;
 }
 
-bool SetCutValue(CTextField& field, const std::function<void()>& set)
+bool HoldsFieldText(CPDField& field, const FormString& text)
+{
+    return (field.getFlags() & (flagRichText | flagFileSelect))
+        || lettersOf(field.getValueKey(FormString::utf16)) == lettersOf(text);
+}
+
+bool SetCutValue(CTextField& field, const std::function<bool()>& set)
 {
     const FieldGuard guard{field};
     const std::uint32_t limit = field.getMaxLen();
-    if (limit == 0) {
-        set();
-        return false;
-    }
+    if (limit == 0)
+        return !set();
     field.setMaxLen(0);
-    const std::int32_t error = tryHost([&] {
-        if (guard)
-            set();
-    });
     bool isCut = false;
+    const std::int32_t error = tryHost([&] { isCut = guard && !set(); });
     if (guard) {
         const FormString whole = field.getValueKey(FormString::utf16);
         field.setMaxLen(limit);
-        isCut = guard && field.getValueKey(FormString::utf16) != whole;
+        isCut |= guard && field.getValueKey(FormString::utf16) != whole;
     }
     if (error)
         raiseHostError(error);

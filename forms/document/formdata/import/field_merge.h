@@ -19,8 +19,12 @@ struct FDFFieldEntry {
 };
 
 // Sets a value that scripts see whole, and that is then cut to the length that the field takes.
-// Whether something was cut off.
-bool SetCutValue(CTextField& field, const std::function<void()>& set);
+// Whether something was cut off. So is all of it when `set` says that the field has refused it.
+bool SetCutValue(CTextField& field, const std::function<bool()>& set);
+
+// Whether it is the field's value, but for line breaks and blanks. True for rich text and paths of
+// files.
+bool HoldsFieldText(CPDField& field, const FormString& text);
 
 // Whether the text is a state of the check box or radio buttons, or none; true for any other field.
 bool TakesButtonState(CPDField& field, const FormString& text);

@@ -85,7 +85,7 @@ struct XDPOpening {
     void fillShownForm()
     {
         if (source.isEmpty() || AreURLsAccessAllowed(document, source, secondAddress, false))
-            ImportXMLDataIntoDoc(view, document, *file);
+            ImportXMLDataIntoDoc(view, document, *file, {.tellsOfCutValues = true});
     }
 
     void fillLocalForm(const CAS::Path& path)

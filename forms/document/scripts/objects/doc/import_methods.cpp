@@ -1,3 +1,4 @@
+#include "forms/document/datafiles/data_errors.h"
 #include "forms/document/datafiles/data_file_dialogs.h"
 #include "forms/document/formdata/data_commands.h"
 #include "forms/document/formdata/tab_text.h"
@@ -92,7 +93,11 @@ TextImport importRow(const ScriptCall& call, const CAS::Path& path, std::optiona
     if (row <= 0 || row >= std::ssize(*rows))
         return noSuchRow;
     const std::size_t cells = std::min(rows->front().size(), (*rows)[row].size());
-    return ImportTabTextRow(call.document(), *rows, row) == cells ? imported : cellsLeftOver;
+    bool hasCutValues = false;
+    const std::size_t taken = ImportTabTextRow(call.document(), *rows, row, &hasCutValues);
+    if (hasCutValues)
+        ReportImportMisfit(call.findView());
+    return taken == cells ? imported : cellsLeftOver;
 }
 
 TextImport importText(const ScriptCall& call, const FormString& name, std::optional<int> dataRow)
