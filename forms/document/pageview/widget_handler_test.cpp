@@ -2,6 +2,7 @@
 
 #include "forms/document/pageview/view_events.h"
 #include "forms/fields/access/widget_access.h"
+#include "forms/fields/textedit/text_edit.h"
 #include "forms/host/values/text.h"
 #include "pellumo/script/console.h"
 #include "pellumo/script/script.h"
@@ -132,11 +133,17 @@ TEST_F(WidgetHandlerTest, AClickThatEndsARefusedEditOrFindsItsWidgetLockedDoesNo
         const std::vector<std::string> lines = takeLog();
         return std::ranges::count(lines, "send.U") == 1;
     };
+    std::string seen; // by the button's first action
+    when["send.D"] = [&] {
+        seen += GetFieldFromAnnot(widgets["text"])->getValueKey(FormString::pdfText).bytes();
+    };
     EXPECT_TRUE(sends(u"a"));
     EXPECT_FALSE(sends(u"x"));
     view::runIdle();
     EXPECT_TRUE(PeluView.isFocusAnnot(pageView, widgets["text"]));
+    EXPECT_EQ(PeluView.getSelectionType(shown), GetTextSelectionType());
     EXPECT_TRUE(sends(u"b"));
+    EXPECT_EQ(seen, "aab");
     when["text.Bl"]
         = [&] { GetFieldFromAnnot(widgets["send"])->setFlags(CPDField::addFlags, flagReadOnly); };
     EXPECT_FALSE(sends(u"c"));

@@ -47,6 +47,7 @@ private:
     bool isText() const { return target_.type == "Tx"_atom || target_.type == "Text"_atom; }
 
     CPDField* findFocusedField() const;
+    bool endOtherEdit(const CPDField& left);
     bool isAwaitedBy(const CPDField* left) const;
     bool isStillOpen();
 
@@ -86,9 +87,11 @@ void WidgetPress::run(std::int16_t modifiers, std::int16_t clickCount, bool repo
     const bool hadFocus = IsWidgetFocused(&handler, annotation_, pageView_);
     form_ = FindInteractiveXFAForm(target_.view);
 
+    const CPDField* const left = hadFocus ? nullptr : findFocusedField();
+    if (left && !endOtherEdit(*left))
+        return;
     if (!firePress(reportErrors))
         return;
-    const CPDField* const left = hadFocus ? nullptr : findFocusedField();
     const bool skipClick = !hadFocus && takeFocus();
     // Leaving the other field has run its scripts.
     if (!hadFocus && (isAwaitedBy(left) || !isStillOpen()))
@@ -117,6 +120,17 @@ bool WidgetPress::isAwaitedBy(const CPDField* left) const
 {
     const PDAnnot awaiting = left && pageView_ ? GetAnnotToShow(target_.view) : nullptr;
     return awaiting && PDModel.isAnnotValid(awaiting) && GetFieldFromAnnot(awaiting) == left;
+}
+
+// The scripts of the press are to find what was typed elsewhere. False when that is refused, or
+// takes this widget away.
+bool WidgetPress::endOtherEdit(const CPDField& left)
+{
+    CommitFocusedListBox(target_.view);
+    if (!isAwaitedBy(&left))
+        return isStillOpen();
+    PeluView.clearFocusAnnot(pageView_); // it comes back to edit again
+    return false;
 }
 
 // Not when a script has just hidden or locked the widget.
