@@ -87,7 +87,7 @@ bool getInfo(ScriptObject object, const char* name, ScriptValue result)
     ScriptContext context = object->context;
     ScriptObject info = newObjectOfClass(context, true, "Info", nullptr);
     for (auto& [key, bytes] : entries) {
-        Value text{context, fromPDFText(bytes.append(3, '\0').c_str())};
+        Value text{context, fromTextString(bytes)};
         setProperty(info, lend(textValue(context, key)), &text);
         key[0] = static_cast<char>(std::tolower(static_cast<unsigned char>(key[0])));
         setProperty(info, lend(textValue(context, key)), &text);

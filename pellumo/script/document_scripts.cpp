@@ -34,7 +34,7 @@ std::u16string scriptOf(CosObj action)
             bytes = readToEnd(stream);
             support::closeStream(stream);
         }
-    return fromPDFText(bytes.append(3, '\0').c_str()); // a zero unit, whatever the length
+    return fromTextString(bytes);
 }
 
 std::optional<std::u16string> askForScript(std::u16string_view script)
@@ -62,6 +62,12 @@ template <class Find> void performDocAction(ViewDoc view, Atom name, Find&& find
         view::performAction(view, model::actionFromCosObj(findIn(catalog)));
     });
     occasion = outer;
+}
+
+void performTriggeredAction(ViewDoc view, Atom name, Atom trigger)
+{
+    performDocAction(view, name,
+        [trigger](CosObj catalog) { return entryOf(entryOf(catalog, "AA"_atom), trigger); });
 }
 
 }
@@ -109,8 +115,17 @@ void performOpenAction(ViewDoc view)
 
 void performWillSaveAction(ViewDoc view)
 {
-    performDocAction(view, "WillSave"_atom,
-        [](CosObj catalog) { return entryOf(entryOf(catalog, "AA"_atom), "WS"_atom); });
+    performTriggeredAction(view, "WillSave"_atom, "WS"_atom);
+}
+
+void performWillPrintAction(ViewDoc view)
+{
+    performTriggeredAction(view, "WillPrint"_atom, "WP"_atom);
+}
+
+void performDidPrintAction(ViewDoc view)
+{
+    performTriggeredAction(view, "DidPrint"_atom, "DP"_atom);
 }
 
 void runActionScript(PDDoc document, PDAction action)

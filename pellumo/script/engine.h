@@ -157,6 +157,7 @@ private:
 // Both read UTF-16BE behind FE FF too, and null as the empty text.
 std::u16string fromUTF8(const char* text);
 std::u16string fromPDFText(const char* text);
+std::u16string fromTextString(std::string_view bytes); // as a file has it
 std::string toUTF8(std::u16string_view units);
 std::string toMarkedUTF16(std::u16string_view units); // with its zero unit
 

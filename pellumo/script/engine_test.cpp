@@ -139,6 +139,20 @@ TEST_F(EngineTest, SavingRunsTheDocumentsScriptForThatBeforeEachSave)
     EXPECT_THAT(console, ElementsAre());
 }
 
+TEST_F(EngineTest, ScriptsMayStandInAnyFormOfTextStrings)
+{
+    const CosObj root = Cos.getDocRoot(PDModel.getCosDoc(document));
+    const ViewDoc shown = view::openDocWindow(document, nullptr);
+    for (const char* text : {"(x = '\\351')", "<EFBBBF78203D2027C3A927>",
+             "<FFFE780020003D0020002700E9002700>", "<FEFF00780020003D0020002700E90027>"}) {
+        run("x = ''");
+        Cos.putDictEntry(root, "OpenAction"_atom,
+            parse(document, "<</S /JavaScript /JS " + std::string{text} + ">>"));
+        performOpenAction(shown);
+        EXPECT_EQ(run("x"), "é") << text;
+    }
+}
+
 TEST_F(EngineTest, EventsNestUpToALimit)
 {
     ESHFT.defineMethod(global(), "nest", nest);
@@ -183,6 +197,7 @@ TEST_F(EngineTest, ArgumentsComeByPositionOrByName)
         {"f({oOther: new String('s'), cText: 5})", "5 -1 String"},
         {"f(['a'])", "a -1 none"},
         {"f(app)", "[object App] -1 none"},
+        {"try { null.x } catch (e) { f(e).slice(0, 9) }", "TypeError"},
         {"f('a', undefined, null)", "a -1 "},
         {"f('a', 1e99, [])", "a 2147483647 Array"},
         {"f.call(null, 'a', NaN, {})", "a 0 Object"},

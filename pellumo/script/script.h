@@ -25,6 +25,8 @@ void closeContext(PDDoc document);
 void runDocumentScripts(PDDoc document); // those of its name tree, in order
 void performOpenAction(ViewDoc document);
 void performWillSaveAction(ViewDoc document);
+void performWillPrintAction(ViewDoc document);
+void performDidPrintAction(ViewDoc document);
 // In the event that somebody has prepared for it, else in one of its own.
 void runActionScript(PDDoc document, PDAction action);
 // All get what the person makes of the first one's script. False when he cancelled.

@@ -1,3 +1,4 @@
+#include "pellumo/api/text_string.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/script/engine.h"
 #include "pellumo/text/encodings.h"
@@ -100,6 +101,13 @@ std::u16string fromPDFText(const char* text)
     if (!text)
         return {};
     return isMarked(text) ? fromMarkedUTF16(text) : decodeText(text, pdfDocEncoding);
+}
+
+std::u16string fromTextString(std::string_view bytes)
+{
+    const auto units = decodeUnicodeTextString(
+        bytes, [](std::string_view utf8) { return decodeUnicode(utf8, utf8Form); });
+    return units ? *units : fromPDFText(std::string{bytes}.c_str());
 }
 
 std::string toUTF8(std::u16string_view units)

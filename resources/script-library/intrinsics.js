@@ -12,6 +12,8 @@
     const functionPrototype = Function.prototype;
     const { getTime } = Date.prototype;
     const stringValue = String.prototype.valueOf;
+    const errorPrototype = Error.prototype;
+    const { isPrototypeOf } = Object.prototype;
     const classes = { __proto__: null, Array, Boolean, Date, Error, Number, Object, RegExp, String };
     const compile = Function;
     const compiled = { __proto__: null };
@@ -137,6 +139,8 @@
                 return "Function";
             if (succeeds(getTime, object))
                 return "Date";
+            if (apply(isPrototypeOf, errorPrototype, [object]))
+                return "Error";
             return succeeds(stringValue, object) ? "String" : "Object";
         },
 
