@@ -4,11 +4,15 @@
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/script/script.h"
+#include "pellumo/support/support.h"
 #include "pellumo/text/text.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/utf8.h"
 #include "pellumo/view/action_editors.h"
 #include "pellumo/view/call_out.h"
+#include "pellumo/view/commands.h"
+#include "pellumo/view/input.h"
+#include "pellumo/view/saving.h"
 #include "pellumo/view/view.h"
 
 #include <algorithm>
@@ -70,25 +74,28 @@ void performGoTo(void*, PDAction action, ViewDoc document)
     goToDestination(document, entryOf(model::getActionCosObj(action), "D"_atom));
 }
 
+void tellOfError(std::int32_t code)
+{
+    char buffer[256];
+    if (const char* message = code ? support::getErrorString(code, buffer, sizeof buffer) : nullptr)
+        ui::showNote(message);
+}
+
+// Whoever has pressed a button for it waits for something to happen.
+void tellOfMissing(const char* what)
+{
+    if (isHandlingInput())
+        ui::showNote(std::string{"This program can't "} + what);
+}
+
 void performNamed(void*, PDAction action, ViewDoc document)
 {
     const CosObj name = entryOf(model::getActionCosObj(action), "N"_atom);
     if (!isKind(name, CosKind::name))
         return;
     const std::string command = atomName(cos::getNameAtom(name));
-    PageView pageView = getPageView(document);
-    const std::int32_t page = getCurrentPageNum(pageView);
-    const std::int32_t last = model::getPageCount(getPDFDocument(document)) - 1;
-    if (command == "FirstPage")
-        goToPage(pageView, 0);
-    else if (command == "LastPage")
-        goToPage(pageView, last);
-    else if (command == "NextPage" && page < last)
-        goToPage(pageView, page + 1);
-    else if (command == "PrevPage" && page > 0)
-        goToPage(pageView, page - 1);
-    else if (command == "Close")
-        closeDoc(document);
+    if (!performCommand(document, command) && command == "Find")
+        tellOfMissing("open a window to search the document.");
 }
 
 void performJavaScript(void*, PDAction action, ViewDoc document)
@@ -142,6 +149,10 @@ void performOne(ViewDoc document, CosObj object)
     } else if (ViewActionHandler handler = getActionHandlerByType(model::getActionType(action))) {
         if (handler->procs.perform)
             handler->procs.perform(handler->clientData, action, document);
+    } else if (model::getActionType(action) == internAtom("GoToR")) {
+        tellOfMissing("lead from a form to another document.");
+    } else if (model::getActionType(action) == internAtom("Launch")) {
+        tellOfMissing("start other programs or open their files.");
     }
 }
 
@@ -162,6 +173,33 @@ void performChain(ViewDoc document, CosObj action, std::set<CosObj>& done)
     }
 }
 
+}
+
+bool performCommand(ViewDoc document, const std::string& name)
+{
+    PageView pageView = getPageView(document);
+    const std::int32_t page = getCurrentPageNum(pageView);
+    const std::int32_t last = model::getPageCount(getPDFDocument(document)) - 1;
+    if (name == "FirstPage")
+        goToPage(pageView, 0);
+    else if (name == "LastPage")
+        goToPage(pageView, last);
+    else if (name == "NextPage")
+        goToPage(pageView, std::min(page + 1, last));
+    else if (name == "PrevPage")
+        goToPage(pageView, std::max(page - 1, 0));
+    else if (name == "Close")
+        closeDoc(document);
+    else if (name == "Print")
+        tellOfError(catchError([&] {
+            PrintParams params;
+            requestPrint(document, params);
+        }));
+    else if (name == "SaveAs")
+        tellOfError(askAndSave(document).value_or(0));
+    else
+        return false;
+    return true;
 }
 
 void registerActionHandler(

@@ -32,6 +32,7 @@ bool buttonDown = false;
 std::int32_t modifiers = 0;
 int beeps = 0;
 int inputsToCome = 0;
+bool isHandling = false;
 Cursor shownCursor = nullptr;
 
 HookList<ClickProc> clickHooks;
@@ -203,7 +204,9 @@ void runInput()
     while (!queue.empty()) {
         const Waiting next = queue.front();
         queue.pop_front();
+        const bool wasHandling = std::exchange(isHandling, true);
         handle(next.pageView, next.event);
+        isHandling = wasHandling;
         // Who types fast sees the last key's effect, and long texts aren't laid out for each.
         const bool moreKeysWait = next.event.kind == InputEvent::key && !queue.empty()
             && queue.front().pageView == next.pageView
@@ -249,6 +252,11 @@ void typeText(PageView pageView, std::u16string_view text)
         postInput(pageView, {InputEvent::key, 0, 0, character});
     }
     runInput();
+}
+
+bool isHandlingInput()
+{
+    return isHandling;
 }
 
 int beepCount()

@@ -52,6 +52,9 @@ void runIdle(std::int32_t ticks = 0);
 // The button counts as released, and what the pointer has done since is forgotten.
 void cancelTracking();
 
+// Whether something of this is being handled, and not what the program does by itself.
+bool isHandlingInput();
+
 // How often the host beeped.
 int beepCount();
 

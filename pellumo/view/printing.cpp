@@ -3,6 +3,7 @@
 #include "pellumo/core/tables.h"
 #include "pellumo/graphics/printer.h"
 #include "pellumo/model/model.h"
+#include "pellumo/script/script.h"
 #include "pellumo/support/file_errors.h"
 #include "pellumo/support/support.h"
 #include "pellumo/ui/authoring/edit_mode.h"
@@ -60,6 +61,20 @@ void writeFile(const std::string& name, const std::string& bytes)
         raiseError(fileErrorFrom(errno, errFileWrite));
 }
 
+class PrintScripts {
+public:
+    explicit PrintScripts(ViewDoc document)
+        : document_{document}
+    {
+        script::performWillPrintAction(document);
+    }
+    ~PrintScripts() { script::performDidPrintAction(document_); }
+    PrintScripts(const PrintScripts&) = delete;
+
+private:
+    ViewDoc document_;
+};
+
 }
 
 std::string paintPages(PDDoc document, std::span<const std::int32_t> pages, graphics::Medium medium)
@@ -84,6 +99,10 @@ void printViewDocWithParams(ViewDoc document, PrintParams* params)
     clearSelection(document, true); // what is being edited counts
     const std::string file = params->file ? params->file : askForFile();
     if (file.empty())
+        return;
+    // What the form's scripts mark on the pages for paper is taken back whatever becomes of it.
+    const PrintScripts scripts{document};
+    if (shown = getPDFDocument(document); !shown)
         return;
     const std::int32_t end = model::getPageCount(shown) - 1;
     const std::int32_t last = params->lastPage < 0 ? end : std::min(params->lastPage, end);

@@ -36,17 +36,22 @@ bool saveDoc(ViewDoc document)
     return saveTo(document, nullptr, nullptr, SaveParams::incremental) == 0;
 }
 
-bool saveDocAs(ViewDoc document)
+std::optional<std::int32_t> askAndSave(ViewDoc document)
 {
     FileDialogRecord dialog;
     dialog.flags = FileDialogRecord::showFilters;
     FileSystem fileSystem = nullptr;
     Path path = nullptr;
     if (!getPDFDocument(document) || !ui::saveFileDialog(&dialog, &fileSystem, &path, nullptr))
-        return false;
-    const bool saved = saveTo(document, fileSystem, path, SaveParams::full) == 0;
+        return std::nullopt;
+    const std::int32_t error = saveTo(document, fileSystem, path, SaveParams::full);
     support::releasePath(fileSystem, path);
-    return saved;
+    return error;
+}
+
+bool saveDocAs(ViewDoc document)
+{
+    return askAndSave(document) == 0;
 }
 
 }

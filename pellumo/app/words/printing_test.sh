@@ -19,6 +19,19 @@ sed 's|/F 4$|/F 0|' "$work/plain.pdf" >"$work/screen.pdf"
 expect 0 '' "$work/screen.pdf" type name 'Ann Lee' print "$work/empty.pdf"
 pdftotext "$work/empty.pdf" - | grep -q 'Ann Lee' && fail 'a field for the screen is on paper'
 
+# The document's own scripts mark the paper, and take the mark back. A button prints, too.
+expect 0 '' resources/letter.pdf draw Tx mark 1 300,400 draw Button print 1 300,300 save "$work/letter.pdf"
+qpdf --qdf --object-streams=disable "$work/letter.pdf" - | sed "s|/Type /Catalog|& /AA <<\
+    /WP <</S /JavaScript /JS (getField('mark').value = 'COPY')>>\
+    /DP <</S /JavaScript /JS (getField('mark').value = 'none')>> >>|
+    s|/T (print)|& /A <</S /Named /N /Print>>|" >"$work/marked.pdf"
+expect 0 '^mark	text	none$' "$work/marked.pdf" print "$work/first.pdf" answer "$work/second.pdf" press print fields
+for paper in first second; do
+    pdftotext "$work/$paper.pdf" - | grep -q COPY || fail "the mark is not on the $paper paper"
+done
+! "$program" "$work/marked.pdf" answer "$work/no/folder.pdf" press print 2>"$work/err" \
+    || fail 'nobody is told that it was not printed'
+
 # Nor does it print what its author keeps off paper.
 qpdf --encrypt '' secret 256 --print=none -- "$sample" "$work/kept.pdf"
 expect 1 'security of the document' "$work/kept.pdf" print "$work/never.pdf"
