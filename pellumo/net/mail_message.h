@@ -22,4 +22,7 @@ struct MailMessage {
     std::string asMIME() const;
 };
 
+// Puts it into the outbox once the person has agreed.
+bool offerMail(const MailMessage& message);
+
 }

@@ -86,9 +86,11 @@ void sendMail(HostCab cabinet)
 {
     const MailMessage message = messageOf(cabinet);
     if (!text::getCabBool(cabinet, "silent", false)) {
-        if (!personSends(message))
-            return;
-    } else if (message.to.empty() && message.cc.empty() && message.bcc.empty()) {
+        if (offerMail(message))
+            text::putCabBool(cabinet, "sent", true);
+        return;
+    }
+    if (message.to.empty() && message.cc.empty() && message.bcc.empty()) {
         return text::putCabText(
             cabinet, "error", text::newTextFromString("The message has no recipient.", 2));
     }
@@ -96,6 +98,14 @@ void sendMail(HostCab cabinet)
     text::putCabBool(cabinet, "sent", true);
 }
 
+}
+
+bool offerMail(const MailMessage& message)
+{
+    const bool isSent = personSends(message);
+    if (isSent)
+        putIntoOutbox(message.asMIME());
+    return isSent;
 }
 
 void installSendMailTable()

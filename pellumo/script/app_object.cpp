@@ -111,6 +111,7 @@ void defineAppMembers(ScriptObject app)
     defineMethod(app, "response", response);
     defineMethod(app, "beep", beep);
     defineMethod(app, "launchURL", launchAddress);
+    defineViewerCommands(app);
     for (const char* name : {"viewerType", "viewerVariation", "platform", "language"})
         defineGetter(app, name, getDescription);
     defineGetter(app, "viewerVersion", [](ScriptObject, const char*, ScriptValue result) {

@@ -171,6 +171,7 @@ void defineDocMembers(ScriptObject doc)
     defineMethod(doc, "getURL", launchAddress);
     defineMethod(doc, "addScript", addScript);
     defineMethod(doc, "print", print);
+    defineDocCommands(doc);
 }
 
 }

@@ -296,6 +296,8 @@ void installIntrinsics(ScriptContext context);
 void installLibrary(ScriptContext context);
 void defineAppMembers(ScriptObject app);
 void defineDocMembers(ScriptObject doc);
+void defineViewerCommands(ScriptObject app);
+void defineDocCommands(ScriptObject doc);
 void addPluginMembers(ScriptObject object);
 void runGlobalInitializers(ScriptContext context);
 void forgetRegistrations();

@@ -55,6 +55,16 @@ refuses "no button 'Maybe'" $scripted/pdf-lib.pdf answer Maybe type net 2000
 refuse 'script: ReferenceError' script 'nothing.there'
 expect 1 'scripts are off' --no-scripts $sample script 1
 
+# What a document may have the viewer do.
+expect 0 '^4,3,595' resources/letter.pdf script 'createTemplate("more", 1); getTemplate("more").spawn(numPages);
+    const pages = numPages; deletePages(pages - 1); [pages, numPages, getPageBox()[2]].join()'
+refuse 'not allowed' script 'app.execMenuItem("Quit")'
+expect 1 'not allowed' resources/letter.pdf script 'deletePages(1)'
+"$program" $sample answer Send script 'mailDoc({cTo: "ann@example.org"})' 2>"$work/err"
+grep -q 'filename.*sample.pdf' "$work"/pellumo/outbox/* || fail 'the document is in no mail'
+"$program" $sample script 'try { null.x } catch (error) { app.alert(error) }' 2>"$work/err" >"$work/out"
+grep -q TypeError "$work/err" || fail 'an alert hides the error'
+
 # Scripts that take the focus from their own field, or delete it while it is drawn.
 expect 0 '' $sample script 'getField("workshops").setAction("OnFocus", "this.resetForm([\"name\"])")' \
     save "$work/focus.pdf"
