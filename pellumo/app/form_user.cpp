@@ -231,17 +231,24 @@ void FormUser::write(
     if (const std::int32_t code = fill(*copy))
         throw Refusal{file + ": " + messageOf(code)};
     // Of two copies under one name the later one counts.
-    std::erase_if(saved_, [&](const auto& earlier) { return earlier->target() == copy->target(); });
-    saved_.push_back(std::move(copy));
+    std::erase_if(
+        saved_, [&](const SavedFile& each) { return each.copy->target() == copy->target(); });
+    const int formerSaves = model::timesSavedInto(copy->target());
+    saved_.push_back({std::move(copy), formerSaves});
 }
 
 void FormUser::keepSavedFiles()
 {
     requireScriptsWentWell();
-    for (const auto& copy : saved_)
+    // Whoever signs a document after a copy was made, or sends it, saves it with all that the copy
+    // has.
+    std::erase_if(saved_, [](const SavedFile& each) {
+        return model::timesSavedInto(each.copy->target()) != each.formerSaves;
+    });
+    for (const auto& [copy, formerSaves] : saved_)
         if (model::isChangedByOthers(copy->target()))
             throw Refusal{copy->target().string() + ": " + messageOf(cos::errFileChanged)};
-    for (const auto& copy : std::exchange(saved_, {}))
+    for (const auto& [copy, formerSaves] : std::exchange(saved_, {}))
         if (!copy->commit()) {
             const std::int32_t code = fileErrorFrom(errno, errFileWrite);
             throw Refusal{copy->target().string() + ": " + messageOf(code)};

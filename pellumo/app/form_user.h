@@ -61,7 +61,11 @@ private:
     std::string_view previousWord_;
     bool hasSynchronised_ = false; // after the file was opened
     std::optional<std::string> openField_;
-    std::vector<std::unique_ptr<os::Replacement>> saved_;
+    struct SavedFile {
+        std::unique_ptr<os::Replacement> copy;
+        int formerSaves; // of documents into the file that it is to replace
+    };
+    std::vector<SavedFile> saved_;
 };
 
 }

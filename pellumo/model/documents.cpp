@@ -129,9 +129,17 @@ void write(CosDoc document, const std::string& path, std::uint32_t flags)
         cos::saveIncrementally(document, path);
 }
 
+std::map<std::filesystem::path, int>& savesByFile()
+{
+    static std::map<std::filesystem::path, int> all;
+    return all;
+}
+
 // The old file is gone from its path, or the document has moved to another one.
 void adoptFile(PDDoc document, const Target& target, const std::string& path)
 {
+    std::error_code error;
+    ++savesByFile()[std::filesystem::weakly_canonical(path, error)];
     const HostFile written = openToRead(target.fileSystem, target.path);
     if (const HostFile old = std::exchange(document->file, written))
         support::closeFile(old);
@@ -181,6 +189,13 @@ bool isChangedByOthers(const std::filesystem::path& file)
             isChanged = true;
         }
     return isChanged;
+}
+
+int timesSavedInto(const std::filesystem::path& file)
+{
+    std::error_code error;
+    const auto known = savesByFile().find(std::filesystem::weakly_canonical(file, error));
+    return known == savesByFile().end() ? 0 : known->second;
 }
 
 bool saveSigned(PDDoc document, CosObj signature, std::size_t room, const cos::SignBytes& sign)

@@ -10,10 +10,10 @@ mkdir -p "$work/pellumo/ids"
     openssl x509 -in jane.pem -outform DER -out jane.cer
 ) >"$work/out" 2>"$work/err" || fail 'no digital ID'
 
-# sign FILE FIELD KIND: as Jane.
+# sign FILE FIELD KIND [WORD...]: as Jane, after the words. Prints true, unless the form refuses it.
 sign()
 {
-    expect 0 true "$1" answer Sign answer secret script "var ids = security.getHandler('Zorvik.Vantrel');
+    expect 0 "${answer:-true}" "$1" "${@:4}" answer Sign answer secret script "var ids = security.getHandler('Zorvik.Vantrel');
         ids.login({oParams: {oEndUserSignCert: ids.digitalIDs.oEndUserSignCert}});
         getField('$2').signatureSign(ids, {mdp: '$3'})"
 }
@@ -41,10 +41,7 @@ for kind in allowNone default; do
         expect 1 'certified, and may not be changed' "$form" type name Ann
         expect 1 'certified, and may not be changed' "$form" press agree
         expect 1 'not allowed' "$form" script 'getField("name").value = "Ann"'
-        "$program" "$form" answer Sign answer secret script "var ids = security.getHandler('Zorvik.Vantrel');
-            ids.login({oParams: {oEndUserSignCert: ids.digitalIDs.oEndUserSignCert}});
-            getField('second').signatureSign(ids)" >"$work/out" 2>"$work/err"
-        grep -q false "$work/out" || fail 'a form that may not be changed is signed once more'
+        answer=false sign "$form" second ''
         # Its author takes that back.
         expect 0 '' "$form" script 'resetForm(["seal"]); 1' save "$work/freed.pdf"
         expect 0 '' "$work/freed.pdf" type name Ann
@@ -55,6 +52,12 @@ for kind in allowNone default; do
         sign "$form" second ''
     fi
 done
+
+# A copy that was made before the form was signed doesn't take its place.
+cp "$work/form.pdf" "$work/early.pdf"
+sign "$work/early.pdf" seal '' type name Ann save "$work/early.pdf"
+valid "$work/early.pdf"
+holds "$work/early.pdf" 'name	text	Ann'
 
 # What a signature locks keeps its value, and other programs can see that it is to.
 lock()
