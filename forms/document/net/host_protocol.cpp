@@ -121,7 +121,11 @@ ProtocolResponse piProtocol::getResponse(const ProtocolRequest& message, const x
     ProtocolResponse response = request(url, &message);
     if (response.status < firstFailingStatus)
         return response;
-    xqExFull error = MakeXFAError(EngineError::serverUnreachable, {url});
+    // It has been reached, whatever the error is called.
+    const std::string place
+        = std::string(url.view()) + " (" + std::to_string(response.status) + ")";
+    xqExFull error(EngineError::serverUnreachable,
+        MakeXFAError(EngineError::requestFailed, {place}).getMessageText());
     if (!response.body.empty())
         error.appendMessages(xqExFull(EngineError::requestFailed, xqString(response.body)), true);
     throw error;

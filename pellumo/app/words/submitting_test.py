@@ -281,7 +281,8 @@ class Submitting(unittest.TestCase):
             self.put(name, content)
         for path, says in [
                 ("/status/400", "did not understand"), ("/status/403", "not authorized"),
-                ("/status/404", "cannot be found"), ("/status/501", "problem with the network"),
+                ("/status/404", "cannot be found"), ("/status/500", "service failed"),
+                ("/status/501", "problem with the network"),
                 ("/status/502", "cannot be reached"), ("/hangup", "interrupted"),
                 ("/broken/answer.fdf", "interrupted"), ("/redirect/302/file:///etc/passwd", "not valid"),
                 ("/redirect/302/%23again", "problem with the network"),

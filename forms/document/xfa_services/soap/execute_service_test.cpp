@@ -139,6 +139,7 @@ TEST_F(WebService, WhatIsNoGoodAnswerChangesNoField)
             {"/file/deep", "<>", true},
             {"/failing/sum", "<>", true},
             {"/status/404", "<>", true},
+            {"/status/204", "<>", false},
             {"/hangup", "<>", true},
         }) {
         alerts.clear();
