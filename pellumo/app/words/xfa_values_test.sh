@@ -38,4 +38,13 @@ for kind in --needs-rendering --dynamic; do
     grep -q 'Too short' "$work/err" || fail 'nobody is told that the text is too short'
 done
 
+# What is odd in a form's file is told once, and the form works.
+form odd "<field name='a'><value><decimal fracDigits='x'>1</decimal></value></field>" '' --dynamic
+expect 0 '^f\[0\].a\[0\]	text	1' "$work/odd.pdf" fields
+[ "$(grep -c 'not a valid integer' "$work/err")" = 1 ] || fail 'the wrong number is not told once'
+sed -i 's|<template|<config xmlns="http://www.xfa.org/schema/xci/3.1/"><pellumo><common><data><startNode>xfasom(f.b)</startNode>\
+</data></common></pellumo></config><template|' "$work/odd.xdp"
+python3 "$xfa/to_pdf.py" "$work/odd.xdp" "$work/odd.pdf"
+expect 0 '' "$work/odd.pdf" type 'f[0].a[0]' 2
+
 finish

@@ -7,6 +7,9 @@
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/error_reports.h"
 #include "forms/xfa/dom/model/app_model.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
+
+#include <set>
 
 namespace {
 
@@ -17,6 +20,13 @@ bool isRefusal(const xqExFull& error)
     const std::uint16_t id = error.getFirstMessageId();
     return id == XFACheckMessage::notSubmitted || id == XFACheckMessage::notPrinted
         || id == XFACheckMessage::notSaved || id == XFACheckMessage::notExecuted;
+}
+
+// What is odd in the form's file. It works all the same.
+bool isFaultOfForm(const xqExFull& error)
+{
+    return (error.hasMessageId(XFAError::malformedValue) && error.hasMessageId(XFAError::atLine))
+        || (error.getFirstMessageId() == XFAError::notApplicable && error.severity == xfaWarning);
 }
 
 bool isMissingValue(const xqExFull& error)
@@ -75,9 +85,13 @@ void XFAEventDispatch::reportModelErrors()
     std::erase_if(errors,
         [](const xqExFull& error) { return isMissingValue(error) && textOf(error).length() < 2; });
     appModel->clearErrorList();
+    std::set<std::string> faults; // which each instance of a container has
+    std::erase_if(errors, [&](const xqExFull& error) {
+        return isFaultOfForm(error) && !faults.emplace(textOf(error).view()).second;
+    });
 
     const bool isNote = std::ranges::all_of(errors, [](const xqExFull& error) {
-        return error.getFirstMessageId() == XFACheckMessage::notSaved;
+        return error.getFirstMessageId() == XFACheckMessage::notSaved || isFaultOfForm(error);
     });
     if (!errors.empty())
         ShowEngineAlert(joinTexts(errors), isNote ? EngineAlert::note : EngineAlert::error);

@@ -1,5 +1,6 @@
 #include "forms/document/xfa_form/packets/cos_document.h"
 #include "forms/engine/xml/child_elements.h"
+#include "forms/util/screen/error_reports.h"
 #include "forms/xfa/config/settings/viewer_settings.h"
 
 namespace {
@@ -69,19 +70,23 @@ void piCosDocument::readConfig(const xqElementImpl& config)
 
 void piCosDocument::readConfigDataOptions(const xqElementImpl& data)
 {
+    // One that makes no sense costs itself.
+    const auto set = [&](const xqString& name, const xqString& value) {
+        ReportingEngineErrors([&] { dataFactory_->setOptions(name, value, false); });
+    };
     xqString excluded;
     for (const xqElement& option : GetChildElements(&data)) {
         const xqAtom name = option->getNodeName();
         const xqString value = firstTextOf(*option);
         if (name == "transform"_xa) {
-            dataFactory_->setOptions("data_transform"_xq, transformOf(*option), false);
+            set("data_transform"_xq, transformOf(*option));
         } else if (value.isEmpty()) {
             continue;
         } else if (name == "excludeNS"_xa) {
             excluded.append(excluded.isEmpty() ? "" : " ").append(value);
-            dataFactory_->setOptions(name, excluded, false);
+            set(name, excluded);
         } else if (name == "attributes"_xa || name == "record"_xa || name == "startNode"_xa) {
-            dataFactory_->setOptions(name, value, false);
+            set(name, value);
         } else if (std::int32_t number = 0; name == "adjustData"_xa && value.toInt(number)) {
             adjustsData = number != 0;
         }

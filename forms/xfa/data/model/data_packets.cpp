@@ -120,7 +120,10 @@ void XFADataModelImpl::startLoading(
 void XFADataModelImpl::loadPacket(xqElementImpl& packet, const XFACreatorInfo&)
 {
     const Loading loading(*this);
-    const xqElement element = settings.startNode.isEmpty() ? &packet : &resolveStartNode(packet);
+    // That is where the data of a bare file begin.
+    const xqElement element = settings.startNode.isEmpty() || IsDataElement(packet, "datasets"_xa)
+        ? &packet
+        : &resolveStartNode(packet);
     saveFormat_
         = element->getNodeName() == "xqxpf:XPF"_xa ? SaveFormat::package : SaveFormat::datasets;
     startLoading(*this, *element, element->getOwnerDocument()->getSourceName());

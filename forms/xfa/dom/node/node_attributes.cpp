@@ -58,7 +58,7 @@ XFAAttribute XFANodeImpl::readAttribute(XFATag tag, XFARead read, XFACheck check
             error.severity = xfaWarning;
             AppendXMLLocation(*xml_, error);
             logError(error);
-            return defaultValue;
+            xml->setCachedValue(defaultValue); // it is told once
         }
     }
     return static_cast<XFAAttributeImpl*>(xml->getCachedValue().get());
