@@ -251,6 +251,13 @@ void XFADataNodeImpl::noteChildAdded(XFANodeImpl& child)
 {
     if (!child.getNextSibling())
         noteNewestChild(child);
+    // A group that holds something is not null any more. A value knows that itself.
+    const xqNodeImpl* xml = child.getXMLNode();
+    xqElementImpl* group = getTag() == XFATag::dataGroup ? getXMLElement() : nullptr;
+    if (xqAttrImpl* nil = group && xml && xml->isElement() && !getModel()->isLoading()
+            ? group->getNilAttribute()
+            : nullptr)
+        group->removeAttributeNode(nil);
     if (XFADataModelImpl* model = getDataModel())
         model->noteAdded(child);
 }

@@ -8,7 +8,6 @@
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/security/xenc/encrypted_data_node.h"
 #include "forms/xfa/template/properties/bindings.h"
-#include "pellumo/api/ascii.h"
 
 namespace {
 
@@ -55,36 +54,6 @@ void openEmptyElements(XFANodeImpl& base, const xqString& reference, bool wantsG
     }
     if (wantsGroup && !HasMultiNodeStep(reference))
         open(reference);
-}
-
-struct Comparison {
-    xqString name, value;
-};
-
-// Of a condition such as `type == "home"`: what it compares with a constant.
-std::optional<Comparison> readComparison(std::string_view condition)
-{
-    const auto trim = [](std::string_view text) {
-        const std::size_t begin = text.find_first_not_of(' ');
-        return begin == text.npos ? std::string_view()
-                                  : text.substr(begin, text.find_last_not_of(' ') + 1 - begin);
-    };
-    const std::size_t sign = condition.find("==");
-    if (sign == condition.npos)
-        return std::nullopt;
-    std::string_view name = trim(condition.substr(0, sign));
-    std::string_view value = trim(condition.substr(sign + 2));
-    if (name.starts_with("$."))
-        name.remove_prefix(2);
-    const bool isName = !name.empty() && !isASCIIDigit(name[0])
-        && std::ranges::all_of(
-            name, [](char c) { return c == '_' || (c & 0x80) || isASCIILetterOrDigit(c); });
-    const bool isText = value.size() >= 2 && value.front() == '"'
-        && value.find('"', 1) == value.size() - 1 && value.find('\\') == value.npos;
-    const bool isNumber = !value.empty() && value.find_first_not_of("0123456789") == value.npos;
-    if (!isName || (!isText && !isNumber))
-        return std::nullopt;
-    return Comparison{xqString(name), xqString(isText ? value.substr(1, value.size() - 2) : value)};
 }
 
 // The data follows the order of the form.
@@ -180,12 +149,57 @@ XFANode XFAFormMerge::createDataNamedLike(XFANodeImpl& node, XFANodeImpl* parent
                 parent, node.getName(), ""_xa, false);
         if (!createsData_)
             data->makeDefault();
+        else if (!isMerged_ && followsTableOfItsName(node))
+            unfilled_.emplace(data.get(), data);
         return data;
     } catch (xqExFull& error) {
         // Its name is none in XML: the rest of the form works all the same.
         error.severity = xfaWarning;
         form_.addError(error);
         return nullptr;
+    }
+}
+
+// The first one takes all rows when the form is opened again, and this one would get another.
+bool XFAFormMerge::followsTableOfItsName(XFANodeImpl& row) const
+{
+    XFANodeImpl* design = row.getTag() == XFATag::subform ? GetXFATemplateNode(row) : nullptr;
+    const auto isTable = [&](XFANodeImpl& node) {
+        return node.getTag() == XFATag::subform && getOccurValue(node, XFATag::max) < 0;
+    };
+    if (!design || !consumesData_ || !isTable(*design) || !design->getSibling(1, XFABy::name))
+        return false;
+    for (const XFATree& namesake : design->getAll(XFABy::name)->snapshot())
+        if (namesake.get() == design)
+            return false;
+        else if (isTable(static_cast<XFANodeImpl&>(*namesake)))
+            return true;
+    return false;
+}
+
+void XFAFormMerge::saveValue(XFANodeImpl& node, XFADataNodeImpl& data)
+{
+    std::vector<XFANode> around;
+    for (XFANodeImpl* group = &data; group && !unfilled_.empty(); group = group->getParent())
+        if (const auto found = unfilled_.find(group); found != unfilled_.end()) {
+            if (group->isDefault())
+                around.push_back(found->second);
+            else // a script has written into the data
+                unfilled_.erase(found);
+        }
+    XFADataBinding::of(&node)->saveValueToData(data);
+    if (around.empty())
+        return;
+    XFANodeImpl* value = node.peekElement(XFATag::value);
+    const bool isCalculated = PeekXFAPath(&node, {XFATag::calculate, XFATag::script})
+        && !(value && value->getFlag(XFATag::override));
+    const bool isFilled = !isBuilding_ && !isCalculated && holdsValue(data);
+    for (const XFANode& group : around) {
+        group->makeDefault();
+        if (isFilled) {
+            group->makeNonDefault(XFADepth::deep);
+            unfilled_.erase(group.get());
+        }
     }
 }
 
@@ -266,12 +280,12 @@ XFANode XFAFormMerge::makeDataForCondition(
     const auto end = FindNextSOMStep(reference.view(), condition + 1);
     if (!end || FindCondition(reference.view().substr(*end)) != std::string_view::npos)
         return nullptr;
-    const auto asked = readComparison(reference.view().substr(condition + 2, *end - condition - 3));
+    const auto asked = ReadComparison(reference.view().substr(condition + 2, *end - condition - 3));
     if (!asked)
         return nullptr;
 
     const DescribedDataMaker::AsDefaults asDefaults{!createsData_};
-    const std::vector<XFANode> matches = ResolveBindingData(base, reference.substring(0, *end));
+    const std::vector<XFANode> matches = resolveReference(base, reference.substring(0, *end));
     XFANode record = matches.empty() ? nullptr : matches.front();
     if (!record) {
         const xqString path = reference.substring(0, condition);
@@ -286,6 +300,7 @@ XFANode XFAFormMerge::makeDataForCondition(
         if (!plain)
             return nullptr;
         plain->setValue(asked->value);
+        unfilled_.emplace(record.get(), record);
     }
     return ResolveDataReference(*record, xqString("$").append(reference.view().substr(*end)),
         IsGlobalBindable(node), asDefaults);

@@ -253,8 +253,24 @@ XFAFormMerge::Candidates XFAFormMerge::findByReference(XFANodeImpl& base, const 
             && endsWithStep(path, first[0]->getName()))
             return {{}, first[0]->getParent(), first[0]->getName()};
     }
-    const std::vector<XFANode> found = ResolveBindingData(base, reference);
+    const std::vector<XFANode> found = resolveReference(base, reference);
     return {{found.rbegin(), found.rend()}};
+}
+
+std::vector<XFANode> XFAFormMerge::resolveReference(XFANodeImpl& base, const xqString& reference)
+{
+    const auto compared = comparedRecords_.find(base, reference);
+    if (!compared)
+        return ResolveBindingData(base, reference);
+    if (compared->end == reference.length())
+        return compared->records;
+    std::vector<XFANode> found;
+    for (const XFANode& record : compared->records) {
+        const std::vector<XFANode> inside = resolveReference(
+            *record, xqString("$").append(reference.view().substr(compared->end)));
+        found.insert(found.end(), inside.begin(), inside.end());
+    }
+    return found;
 }
 
 XFAFormMerge::MatchRecord& XFAFormMerge::getMatchRecord(XFANodeImpl& design, Context context)

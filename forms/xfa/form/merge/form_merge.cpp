@@ -83,7 +83,7 @@ void XFAFormMerge::forgetMatches()
     connection_ = {};
     // Clearing would keep the buckets of the first merge, and wipe them for every new row.
     const auto renew = [](auto&... tables) { ((tables = std::decay_t<decltype(tables)>()), ...); };
-    renew(records_, pending_, answered_, missingGlobals_, malformed_, matched_);
+    renew(records_, pending_, answered_, missingGlobals_, malformed_, comparedRecords_, matched_);
 }
 
 void XFAFormMerge::reset()
@@ -91,6 +91,7 @@ void XFAFormMerge::reset()
     for (const XFANode& data : std::exchange(consumedAlone_, {}))
         data->setBound(false);
     globals_.clear();
+    unfilled_.clear();
     cursors_.clear();
     attributes_.clear();
     scopes_.clear();
@@ -191,14 +192,15 @@ XFANodeImpl& XFAFormMerge::mergeForm()
 void XFAFormMerge::finishMerge(XFANodeImpl& node, XFANodeImpl* dataParent, bool includesNode)
 {
     connection_ = {};
-    if (!consumesData_)
-        return;
-    if (createsData_ && !hasDescription_ && includesNode)
+    if (consumesData_ && createsData_ && !hasDescription_ && includesNode)
         completeOnceBindings(node, dataParent);
-    else if (createsData_ && !hasDescription_)
+    else if (consumesData_ && createsData_ && !hasDescription_)
         for (const XFANode& child : node.children().snapshot())
             completeOnceBindings(*child, dataParent);
-    completePendingBindings();
+    if (consumesData_)
+        completePendingBindings();
+    for (const auto& [key, group] : unfilled_)
+        group->makeDefault();
 }
 
 void XFAFormMerge::completePendingBindings()
@@ -211,6 +213,20 @@ void XFAFormMerge::completePendingBindings()
         XFANodeImpl* scope = findDataAround(ancestor);
         bindNewData(*node, scope ? scope : record_.get(), getBindMatch(*node));
     }
+}
+
+// A reference that names one element gives it to all rows, and only the first is there when the
+// form is opened again.
+void XFAFormMerge::warnOfSharedData(XFANodeImpl& row)
+{
+    XFADataNodeImpl* data = GetXFABoundData(&row);
+    XFANodeImpl* first = data && !data->formNodes.empty() ? data->formNodes.front() : nullptr;
+    const XFAInstance* instance = XFAInstance::of(first);
+    if (first != &row && instance && instance->getManager() == XFAInstance::of(&row)->getManager())
+        form_.addError(MakeXFAError(XFAError::notApplicable,
+            {GetBindRef(row, {}).text, row.getSOMExpression(&form_),
+                MakeXFAError(XFAError::alreadyExists, {data->getName().view()}).getMessageText()},
+            xfaWarning));
 }
 
 XFANode XFAFormMerge::addRow(XFAFormInstanceManagerImpl& manager, XFANodeImpl* before, bool merges)
@@ -243,6 +259,7 @@ XFANode XFAFormMerge::addRow(XFAFormInstanceManagerImpl& manager, XFANodeImpl* b
         throw;
     }
     const XFANode row = manager.getInstances().back();
+    warnOfSharedData(*row);
     ApplyConnectionBindings(*row, {}, XFADepth::deep);
     return row;
 }

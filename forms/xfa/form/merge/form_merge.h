@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/xfa/data/model/data_model.h"
+#include "forms/xfa/form/merge/conditions.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/instance_manager.h"
 
@@ -44,6 +45,10 @@ public:
     XFANode addInstance(XFANodeImpl& design, XFANodeImpl* parent, bool mergesChildren);
     // After a row has gone: global fields whose data went with it get other data, for their value.
     void rebindLostGlobals();
+
+    // Into the data that the node is bound to. What the merge has made without being asked is saved
+    // once somebody fills in any of it, and then as a whole.
+    void saveValue(XFANodeImpl& node, XFADataNodeImpl& data);
 
     bool isBuilding() const { return isBuilding_; }
     // Meanwhile containers can be made, and no reference to a prototype is followed.
@@ -143,6 +148,7 @@ private:
     MatchRecord& getMatchRecord(XFANodeImpl& design, Context context);
     Candidates findByName(MatchRecord& record, XFANodeImpl* parent);
     Candidates findByReference(XFANodeImpl& base, const xqString& reference);
+    std::vector<XFANode> resolveReference(XFANodeImpl& base, const xqString& reference);
     enum class For : bool { field, instance };
     XFANodeImpl* nextMatchCandidate(MatchRecord& record, For purpose);
     XFANodeImpl* nextOf(Candidates& candidates, MatchRecord& record);
@@ -177,6 +183,8 @@ private:
     XFANode createGlobalData(XFANodeImpl& node);
     void completeOnceBindings(XFANodeImpl& node, XFANodeImpl* dataParent);
     void completePendingBindings();
+    void warnOfSharedData(XFANodeImpl& row);
+    bool followsTableOfItsName(XFANodeImpl& row) const;
     // The node's children, or with `includesNode` the node itself.
     void finishMerge(XFANodeImpl& node, XFANodeImpl* dataParent, bool includesNode);
 
@@ -203,6 +211,7 @@ private:
     std::unordered_set<const XFANodeImpl*> answered_; // have their value from the connection
     std::unordered_set<const XFANodeImpl*> missingGlobals_;
     std::unordered_set<const XFANodeImpl*> malformed_; // whose reference has been reported
+    XFAComparedRecords comparedRecords_;
     std::unordered_set<NodePair, PairHash> matched_; // where nothing is consumed
 
     struct Global {
@@ -213,6 +222,7 @@ private:
     std::unordered_map<NodePair, Cursor, PairHash> cursors_; // by parent and seeker
     std::unordered_map<const XFANodeImpl*, Attributes> attributes_; // by the values' parent
     std::uint64_t releasesSeen_ = 0;
+    std::unordered_map<const XFANodeImpl*, XFANode> unfilled_; // groups of data
     std::vector<XFANode> consumedAlone_; // no listener will release them
     std::unordered_map<const XFANodeImpl*, XFANode> scopes_;
 

@@ -10,9 +10,11 @@
 
 using namespace XFATesting;
 using XFAMerge = pellumo::PluginTest;
+using testing::ContainsRegex;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
 
 namespace {
 
@@ -353,6 +355,56 @@ TEST_F(XFAMerge, PropertiesAndItemsComeFromTheData)
     fed.model().getDataModel()->setConnectionDataProvider(makeRef<Database>().get());
     fed.model().remerge();
     EXPECT_EQ(fed.run("Concat(f.length, f.getDisplayItem(1), f.getSaveItem(1))"), "2llvvv");
+}
+
+TEST_F(XFAMerge, WhatNobodyHasFilledInIsNotSaved)
+{
+    const std::string row = rowsOf(a + fieldOf("sum", calculation("1 + 1")), "min='1' max='-1'");
+    const Form form(
+        row + row + b + fieldOf("home", boundTo("$.phone.[type == &quot;home&quot;].number")),
+        "<Row><a>1</a></Row>");
+    const auto saved = [&] { return savedXML(*form.model().getDataModel()); };
+    form.type("b", "2");
+    EXPECT_EQ(form.outline(), "(Row(a=1 sum=2) Row(a= sum=2) b=2 home=)");
+    EXPECT_THAT(saved(), Not(HasSubstr("phone")));
+    EXPECT_THAT(saved(), Not(ContainsRegex("Row.*</Row.*</Row")));
+    form.type("Row[1].a", "3");
+    form.type("home", "4");
+    EXPECT_THAT(saved(), ContainsRegex("<a[^<]*>3</a[^<]*><sum[^<]*>2</sum"));
+    EXPECT_THAT(saved(), ContainsRegex("<type[^<]*>home</type[^<]*><number[^<]*>4</number"));
+}
+
+TEST_F(XFAMerge, ConditionsFindTheirRecordsAmongMany)
+{
+    std::string records;
+    for (int i = 0; i < 40; ++i)
+        records += "<r><k>"
+            + std::string(i == 7 ? "00"
+                    : i == 8     ? "k"
+                                 : "")
+            + std::to_string(i) + "</k><v>" + std::to_string(i * 2) + "</v></r>";
+    const auto find = [](const std::string& name, const std::string& asked) {
+        return fieldOf(name, boundTo("$.r.[k == " + asked + "].v"));
+    };
+    for (const std::string& root : {std::string(), matchTemplate}) {
+        const Form form(find("n", "7") + find("t", "&quot;k8&quot;") + find("q", "&quot;9&quot;")
+                + find("new", "&quot;k99&quot;") + find("again", "&quot;k99&quot;")
+                + find("less", "&quot;k8&quot; and v &lt; 3"),
+            records, {.root = root});
+        form.type("new", "N");
+        EXPECT_EQ(form.outline().substr(0, 34), "(n=14 t=16 q=18 new=N again=N less") << root;
+    }
+}
+
+TEST_F(XFAMerge, ARowThatSharesItsDataSaysSo)
+{
+    const Form form(subformOf("line", "<occur min='0' max='-1'/>" + boundTo("$.lines.line") + a),
+        "<lines xmlns:xsi='http://www.w3.org/2001/XMLSchema-instance' xsi:nil='true'/>");
+    form.run("_line.addInstance(1)");
+    EXPECT_THAT(form.takeErrors(), IsEmpty());
+    EXPECT_THAT(savedXML(*form.model().getDataModel()), Not(HasSubstr("nil")));
+    form.run("_line.addInstance(1)");
+    EXPECT_THAT(form.takeErrors(), ElementsAre(XFAError::notApplicable));
 }
 
 TEST_F(XFAMerge, AWebServiceGetsAndGivesValues)

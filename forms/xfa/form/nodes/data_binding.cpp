@@ -3,6 +3,7 @@
 #include "forms/engine/base/at_end.h"
 #include "forms/xfa/dom/schema/schema.h"
 #include "forms/xfa/form/events/form_events.h"
+#include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/nodes/form_excl_group.h"
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/form/nodes/form_subform.h"
@@ -115,6 +116,14 @@ bool XFAFormDataListener::isOwnValueChange(xqObjImpl* changed) const
         && (field == &formNode_ || field->getParent() == &formNode_);
 }
 
+void XFAFormDataListener::saveValue() const
+{
+    if (const XFAFormModelImpl* form = XFAFormModelImpl::of(&formNode_))
+        form->merge().saveValue(formNode_, *data_);
+    else
+        XFADataBinding::of(&formNode_)->saveValueToData(*data_);
+}
+
 void XFAFormDataListener::peerNotify(
     xqPeerImpl& source, std::uint32_t event, const xqString&, xqObjImpl* object)
 {
@@ -136,7 +145,7 @@ void XFAFormDataListener::peerNotify(
     else if (changesValue && !isFromForm)
         binding.loadValueFromData(*data_, false);
     else if (changesValue && isOwnValueChange(object))
-        binding.saveValueToData(*data_);
+        saveValue();
     else if (XFADataNodeImpl* replaced = XFADataNodeImpl::of(castObject<XFANodeImpl>(object));
              replaced && event == childEncrypted)
         rebindData(*replaced);

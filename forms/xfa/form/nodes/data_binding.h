@@ -24,6 +24,7 @@ public:
 
 private:
     bool isOwnValueChange(xqObjImpl* changed) const;
+    void saveValue() const;
 
     XFANodeImpl& formNode_;
     XFADataNode data_;
