@@ -188,6 +188,11 @@ for option in '' --dynamic; do
     as jane
     expect 0 '^1	Ann	.*	Ann Lee	12	Mon,Tue$' "$work/order_responses.pdf" menu 'Compile Returned Forms...' \
         answer "$work/returned.pdf" click addf click OK rows
+    # Another program that knows fields alone has left the data as they were.
+    qpdf --qdf --object-streams=disable "$work/returned.pdf" - | sed 's/(Ann Lee)/(Eve Lee)/' >"$work/edited.pdf"
+    "$program" "$work/order_responses.pdf" menu 'Compile Returned Forms...' answer "$work/edited.pdf" click addf click OK \
+        >"$work/out" 2>"$work/err"
+    [ -n "$option" ] || grep -q 'edited.pdf: order\[0\].customer\[0\] = "Eve Lee"$' "$work/err" || fail 'nothing is told of a field without its data'
     expect 0 'order\[0\].guests\[0\]	text	7' "$work/order_responses.pdf" cell 1 guests 7 open 1 fields
     expect 0 '' "$work/order_responses.pdf" answer "$work/order.csv" menu 'Export Responses...'
     tr '\r' '\n' <"$work/order.csv" | grep -qF ',"Mon,Tue"' || fail 'the exported table lacks a choice'

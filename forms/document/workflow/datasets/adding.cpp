@@ -1,3 +1,4 @@
+#include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/workflow/above/tools.h"
 #include "forms/document/workflow/data_sets.h"
@@ -102,11 +103,15 @@ void showDataSet(DocFormState& dataSet, const CAS::Text& response, bool isNew)
         tellCount(*state, 1);
 }
 
-// Before the form comes to life, which brings its fields in step with its data.
-void noteOwnValues(const FormFile& file, PDDoc form, const CAS::Text& name, InputReports& reports)
+// As the form's file has them: when it comes to life, its fields are brought in step with its data.
+void noteOwnValues(PDDoc form, const CAS::Path& path, InputReports& reports)
 {
-    if (!file.view() && XFA.isXFADocument(form))
-        StopErrors([&] { reports.addOwnValues(name, XFAStoredValues{form}.findOwnValues()); });
+    if (XFA.isXFADocument(form))
+        StopErrors([&] {
+            const InputDocument stored{path};
+            reports.addOwnValues(path.getNameAsText(CAS::PathName::text),
+                XFAStoredValues{stored.form()}.findOwnValues());
+        });
 }
 
 // Adds what a file holds. False for what is no returned form.
@@ -131,7 +136,7 @@ bool addFile(const CAS::Path& path, ResponseCompiler& compiler, CAS::Text& name)
             return false;
         }
     }
-    noteOwnValues(file, state->getPDDoc(), shown, compiler.reports);
+    noteOwnValues(state->getPDDoc(), path, compiler.reports);
     LoadFormWithoutWindow(state->getPDDoc());
     AddedResponse response;
     const AddResult result = compiler.add(*state, response);
@@ -194,6 +199,7 @@ void AddReturnedFormToDataSet(DocFormState& form)
             // Storing the form takes the passwords out of it, which is a change, too.
             const bool hadChanges = HasUnsavedChanges(form.getPDDoc());
             result = compiler.add(form, response);
+            noteOwnValues(form.getPDDoc(), GetPathOfDocument(form.getPDDoc()), compiler.reports);
             compiler.reports.tell(formView, result == AddResult::refused);
             if (compiler.save() && result != AddResult::refused)
                 MarkAsAdded(form, hadChanges);
