@@ -34,6 +34,7 @@ int statusMessage(std::int32_t status)
         return IDS_ERROR_RESOURCE_NOT_FOUND;
     case 500:
         return IDS_ERROR_INTERNAL_SERVER_ERR;
+    case 429: // too many requests
     case 502:
     case 503:
         return IDS_ERROR_SERVER_UNAVAILABLE;

@@ -235,7 +235,9 @@ ImportedResponses ImportArrivedResponses(
     Progress progress{static_cast<std::int32_t>(responses.size()), IDS_SHAREDWF_IMPORTING_DATA};
     for (std::int32_t i = 0; const ArrivedResponse& response : responses) {
         progress.report(i++, MakeMessageWith(IDS_SHAREDWF_IMPORTING_DATA, response.name));
-        if (const std::int32_t error = tryHost([&] { imported.count += importer.add(response); })) {
+        const std::int32_t error = tryHost([&] { imported.count += importer.add(response); });
+        // One whose file has gone is in the data set: another program has been quicker.
+        if (error && response.path.isFile()) {
             imported.haveFailed = true;
             importer.reports().addFailure(response.name, error);
         }
