@@ -110,6 +110,14 @@ cp "$work/backup.pdf" "$work/day_responses.pdf"
 expect 0 '^2	' "$work/day_responses.pdf" rows
 ! grep -q '^3	' "$work/out" || fail 'an archived response is back'
 
+# On another computer, the response file is connected when its person wants that.
+as bob
+cp "$work/backup.pdf" "$work/elsewhere.pdf"
+expect 0 '^Row' "$work/elsewhere.pdf" rows
+expect 0 '' "$work/elsewhere.pdf" answer Yes menu 'Update Responses'
+expect 0 '^2	' "$work/elsewhere.pdf" rows
+as jane
+
 stop_server
 [ "$(grep -c ^PUT "$work/log")" -eq 5 ] || fail 'something was sent twice'
 

@@ -197,7 +197,7 @@ void onWorkflowInfoDownloaded(const TrackerNodeInfo& info, const CAS::Text& work
         workflows.commitStore();
     }
     GetServerStores().connected[workflowId.utf8()] = store;
-    ShowAlertByCode(dataSet->getViewDoc(), IDS_SHAREDWF_CONNECT_GUEST_WF_DONE);
+    ShowNoteText(dataSet->getViewDoc(), MakeUIStringText(IDS_SHAREDWF_CONNECT_GUEST_WF_DONE));
     RefreshDataSet(*dataSet, false);
 }
 
