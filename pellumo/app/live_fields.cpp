@@ -4,6 +4,7 @@
 #include "pellumo/app/refusal.h"
 #include "pellumo/model/model.h"
 #include "pellumo/script/console.h"
+#include "pellumo/script/limits.h"
 #include "pellumo/support/support.h"
 #include "pellumo/view/annotations.h"
 #include "pellumo/view/view.h"
@@ -158,9 +159,11 @@ LiveField fieldFrom(std::vector<std::string> items)
 std::vector<LiveField> listLiveFields(ViewDoc document)
 {
     std::vector<LiveField> fields;
-    if (isLive(document))
-        for (const std::string& record : split(ask(document, "list()"), recordEnd))
-            fields.push_back(fieldFrom(split(record, itemEnd)));
+    if (!isLive(document))
+        return fields;
+    const script::WithoutLimits ofAnySize;
+    for (const std::string& record : split(ask(document, "list()"), recordEnd))
+        fields.push_back(fieldFrom(split(record, itemEnd)));
     return fields;
 }
 

@@ -281,6 +281,13 @@ TEST_F(LimitsTest, EndlessScriptsAreStoppedBeyondAnyCatch)
     EXPECT_EQ(runAt(newDocument(1), "1"), "1") << "other documents go on";
 }
 
+TEST_F(LimitsTest, TheProgramsOwnScriptsHaveNone)
+{
+    setLimits(40, 5000);
+    const WithoutLimits own;
+    EXPECT_EQ(run("for (const end = Date.now() + 900; Date.now() < end;); 1"), "1");
+}
+
 TEST_F(LimitsTest, ManyScriptsAreStoppedTogether)
 {
     setLimits(40, 5000);

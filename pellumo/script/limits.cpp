@@ -46,6 +46,7 @@ struct Watch {
     std::uint64_t run = 0; // counts the outermost runs
     bool isRunning = false;
     bool isAsleep = false;
+    bool isLimited = true;
     Usage limit;
     std::int64_t runsTogether = script::runsTogether;
     std::int64_t microsecondsBefore = 0; // of the runs that count together with the present one
@@ -119,7 +120,7 @@ bool shouldStop(JSContextRef, void* group)
     js().JSContextGroupSetExecutionTimeLimit(
         static_cast<JSContextGroupRef>(group), secondsBetweenQuestions, shouldStop, group);
     const std::lock_guard lock{watch.mutex};
-    return !watch.isRunning || !watch.verdict.empty();
+    return watch.isLimited && (!watch.isRunning || !watch.verdict.empty());
 }
 
 }
@@ -185,6 +186,21 @@ void endWatch()
     watch.isRunning = false;
     watch.microsecondsBefore += ownMicroseconds() - runStart;
     watch.verdict.clear();
+}
+
+// A run inside of another one is not watched by itself, and here there is no other one.
+WithoutLimits::WithoutLimits()
+{
+    ++watchDepth;
+    const std::lock_guard lock{watch.mutex};
+    watch.isLimited = false;
+}
+
+WithoutLimits::~WithoutLimits()
+{
+    --watchDepth;
+    const std::lock_guard lock{watch.mutex};
+    watch.isLimited = true;
 }
 
 bool isOverLimit()

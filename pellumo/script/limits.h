@@ -16,6 +16,14 @@ namespace pellumo::script {
 // Why the last script that had to be stopped was; empty when none was.
 const std::string& stopReason();
 
+// While it stands, runs have no limit: for the program's own, which set off none of a form's.
+class WithoutLimits {
+public:
+    WithoutLimits();
+    ~WithoutLimits();
+    WithoutLimits(const WithoutLimits&) = delete;
+};
+
 void countRunsAnew(); // the person does the next thing
 void countRunsOfOpening();
 
