@@ -236,7 +236,9 @@ std::string cellText(const PortfolioRow& row, const PortfolioColumn& column)
         char text[64];
         std::snprintf(text, sizeof text, "%04d-%02d-%02d %02d:%02d", date.year, date.month,
             date.day, date.hour, date.minute);
-        return text;
+        // A field for days has no time.
+        constexpr std::size_t lengthOfDay = 10;
+        return date.hour || date.minute || date.second ? text : std::string(text, lengthOfDay);
     }
     if (double number = 0; getCollectionItemNumber(row.file, column.key, &number))
         return shortest(number);
