@@ -154,8 +154,36 @@ for entry in '/Lang (de-DE)' '/Tabs /S' '/Artifact *BMC' '/Marked true'; do
     grep -aq "$entry" "$work/plain.pdf" || fail "the tagged file has no $entry"
 done
 
-# A letterhead is in the printed file once, and not for each page.
+# What a script shows or hides changes pages that were written when the form was opened, also in a
+# later session. What was filled in or commented on stays.
 config=
+other="<field name='other' w='170pt' h='20pt'>$font<ui><checkButton/></ui><items><text>1</text>\
+<text>0</text></items><event activity='change'><script contentType='application/x-javascript'>\
+why.presence = this.rawValue == '1' ? 'visible' : 'hidden'</script></event></field>"
+why="<field name='why' w='170pt' h='20pt' presence='hidden'>$font<ui><textEdit/></ui><caption \
+reserve='60pt'><value><text>Reason</text></value></caption></field>"
+make other "$(field name)$other$why$(text end)" --needs-rendering
+expect 0 '' "$work/other.pdf" type 'form[0].name[0]' Ann save "$work/closed.pdf" \
+    press 'form[0].other[0]' type 'form[0].why[0]' because save "$work/open.pdf"
+[ "$(pages "$work/closed.pdf"), $(pages "$work/open.pdf")" = 'Ann end, Ann Reason because end' ] \
+    || fail "closed: $(pages "$work/closed.pdf"), open: $(pages "$work/open.pdf")"
+qpdf --qdf --object-streams=disable "$work/closed.pdf" "$work/plain.pdf"
+python3 - "$work/plain.pdf" <<'END'
+import re, sys
+
+file = open(sys.argv[1], "rb").read()
+size = re.search(rb"/Size (\d+)", file)[1]
+annots = re.search(rb"/Annots (\d+) 0 R", file)[1]
+file = re.sub(rb"\n" + annots + rb" 0 obj\n\[", lambda found: found[0] + b" " + size + b" 0 R", file)
+note = b"\n" + size + b" 0 obj\n<</Type /Annot /Subtype /Text /Rect [9 9 29 29] /Contents (Note)>>\nendobj\n"
+open(sys.argv[1], "wb").write(file.replace(b"\nxref\n", note + b"\nxref\n"))
+END
+fix-qdf "$work/plain.pdf" >"$work/commented.pdf"
+expect 0 'why' "$work/commented.pdf" press 'form[0].other[0]' fields save "$work/open.pdf"
+[ "$(pages "$work/open.pdf")" = 'Ann Reason end' ] || fail "reopened: $(pages "$work/open.pdf")"
+qpdf --qdf --object-streams=disable "$work/open.pdf" - | grep -aq '(Note)' || fail 'the comment is lost'
+
+# A letterhead is in the printed file once, and not for each page.
 picture=iVBORw0KGgoAAAANSUhEUgAAAAIAAAABCAIAAAB7QOjdAAAADUlEQVR4nGP4zwAE/wEHAAH/4iOeWQAAAABJRU5ErkJggg==
 head="<draw w='40pt' h='270pt'><value><image contentType='image/png'>$picture</image></value></draw>"
 make letter "$head$head$head" --dynamic

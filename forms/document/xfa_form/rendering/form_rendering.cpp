@@ -75,6 +75,7 @@ struct XFAFormRendering::State {
     std::shared_ptr<piXFADisplay> display; // of one whose pages are drawn live
     std::unique_ptr<piXFAAccessibilityTagger> tagger; // where no display has one
     bool hasIdleProc = false;
+    bool isWritingAgain = false; // pages that were to be written once
     bool isRegenerating = false;
     bool isLayingOut = false;
     bool showsPagesForSave = false;
@@ -167,7 +168,7 @@ void XFAFormRendering::setupRendering()
         options.document = form_.getDocument();
         options.targetVersion = version;
         ReadXFAPageOptions(present, options);
-        options.isDynamic = analysis.needsDynamicRender;
+        options.isDynamic = analysis.needsDynamicRender || state_->isWritingAgain;
         options.isInteractive = analysis.isInteractive;
         // Tags of pages that come and go with the data would be wrong most of the time.
         options.isTagged = options.isTagged && analysis.isScriptModelNone;
@@ -279,12 +280,20 @@ void XFAFormRendering::regenerate(bool reportsErrors)
             } else if (state_->layout && state_->layout->hasDirtyNodes()) {
                 requestRelayout(false, false);
             }
+            if (!form_.getDocument())
+                return;
+            const bool writesAgain = std::exchange(state_->layout->hasPresenceChanged, false)
+                && !form_.needsDynamicRender(true) && HasOwnXFAPages(form_.getDocument());
+            if (writesAgain)
+                prepareWritingAgain();
             if (form_.getDocument() && needsRegeneration()) {
                 DocFlagsGuard flags(form_.getDocument());
                 if (const std::shared_ptr<piXFADisplay> display = state_->display)
                     display->renderDynamicPages();
                 else
                     renderIntoZazoForm();
+                if (writesAgain && form_.getDocument())
+                    form_.fields().syncFields(XFAFieldSync::showAll);
                 if (!std::exchange(form_.hasClearedPasswords, false) || !form_.getDocument())
                     flags.dismiss();
             }
@@ -298,6 +307,23 @@ void XFAFormRendering::regenerate(bool reportsErrors)
     arePagesOutOfDate = true;
     if (!error && reportsErrors && form_.getDocument())
         form_.events().reportModelErrors();
+}
+
+// A form that is written when it is opened goes on as one with pages of its own. What its scripts
+// show or hide changes these: so it is laid out once more, as if it were only being opened.
+void XFAFormRendering::prepareWritingAgain()
+{
+    form_.fields().isSyncPending = true;
+    form_.fields().syncFields(XFAFieldSync::takeUnbound);
+    XFAFormAnalysis analysis = form_.getAnalysis();
+    analysis.catalogNeedsRendering = true;
+    form_.setAnalysis(analysis);
+    isEnabled = true;
+    const AtEnd end([this] { state_->isWritingAgain = false; });
+    state_->isWritingAgain = true;
+    state_->pages.reset();
+    setupRendering();
+    requestRelayout(true, false);
 }
 
 void XFAFormRendering::reportFailure(const xqExFull& error)

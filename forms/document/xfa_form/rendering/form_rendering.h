@@ -70,6 +70,7 @@ public:
     bool findDrawAnnot(XFANodeImpl& draw, CosObj& annotation, std::int32_t& page) const;
 
 private:
+    void prepareWritingAgain();
     struct State;
     void listLinks() const;
 

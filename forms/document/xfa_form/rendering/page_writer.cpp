@@ -5,14 +5,17 @@
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/base/number_text.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/widget.h"
 #include "forms/fields/kinds/combo_box/combo_drop_down.h"
 #include "forms/fields/support/doc_flags_guard.h"
+#include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/notifications.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/error_reports.h"
+#include "forms/util/values/pdf_date.h"
 #include "forms/xfa/dom/kinds/generic_node.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/pass/form_layout.h"
@@ -144,16 +147,49 @@ void XFAPageWriter::write(XFAFormLayout& layout)
     BroadcastFormsNotification(FormsNotification::DynamicDocDidRender, record);
 }
 
+namespace {
+
+// In the document's piece information: how many pages were written.
+Atom writtenPages()
+{
+    return "ZRVK_FormPages"_atom;
+}
+
+}
+
+bool HasOwnXFAPages(PDDoc document)
+{
+    const CosObj pieces
+        = Cos.getDictEntry(Cos.getDocRoot(PDModel.getCosDoc(document)), "PieceInfo"_atom);
+    const CosObj piece = IsDict(pieces) ? Cos.getDictEntry(pieces, writtenPages()) : nullptr;
+    const CosObj count = piece && IsDict(piece) ? Cos.getDictEntry(piece, "Private"_atom) : nullptr;
+    // Those that somebody has put in or taken out since would be lost, or come back.
+    if (!count || Cos.getObjectType(count) != CosKind::integer
+        || Cos.getInteger(count) != PDModel.getPageCount(document))
+        return false;
+    CPDFieldTree* const fields = GetAllFields(document, true);
+    return !fields
+        || fields->forEachField(true, [](CPDField* field) { return !IsFieldSigned(*field); });
+}
+
 // The file has its pages now. A form that isn't dynamic goes on as one that has always had them.
 void XFAPageWriter::settle()
 {
-    Cos.removeDictEntry(
-        Cos.getDocRoot(PDModel.getCosDoc(form_.getDocument())), "NeedsRendering"_atom);
+    const CosDoc objects = PDModel.getCosDoc(form_.getDocument());
+    const CosObj catalog = Cos.getDocRoot(objects);
+    Cos.removeDictEntry(catalog, "NeedsRendering"_atom);
     XFAFormAnalysis analysis = form_.getAnalysis();
     analysis.catalogNeedsRendering = false;
     form_.setAnalysis(analysis);
     if (analysis.needsDynamicRender)
         return;
+    const CosObj piece
+        = GetOrCreateDictEntry(GetOrCreateDictEntry(catalog, "PieceInfo"_atom), writtenPages());
+    Cos.putDictEntry(piece, "LastModified"_atom,
+        NewStringObject(
+            objects, FormatPDFDateToFormString(TimeRecFromSeconds(0), DateForm::pdf).bytes()));
+    Cos.putDictEntry(piece, "Private"_atom,
+        Cos.newInteger(objects, false, PDModel.getPageCount(form_.getDocument())));
     form_.fields().clearWidgetMarks();
     form_.rendering().isEnabled = false;
 }

@@ -30,5 +30,9 @@ private:
     bool isWriting_ = false;
 };
 
+// Whether the pages of the document are those that a form was given when it was opened, now or
+// before, and nobody has signed it. They can be written again.
+bool HasOwnXFAPages(PDDoc document);
+
 // What "present" says of written pages; it may be null.
 void ReadXFAPageOptions(XFANodeImpl* present, RenderOptions& options);

@@ -196,6 +196,7 @@ void XFAFormLayout::noteFormChange(Node& firstPiece, xqPeerImpl& source, std::ui
         return;
     const Change change = classifyChange(*container, event, argument, object, env_.barcodeResolver);
     needsFullRelayout_ |= (change.layoutDamage & Node::UnrepairableDamage) != 0;
+    hasPresenceChanged |= (change.layoutDamage & Node::PresenceDamage) != 0;
     // Most changes concern no layout, and a group that goes over 500 pages hears of each member's.
     if (!change.isParentDrawnAnew && !change.layoutDamage && !change.renderDamage)
         return;

@@ -197,6 +197,7 @@ void XFAFormLayout::resetLayout(bool isFull)
     });
     needsFullRelayout_ = hasRemovedNodes_ = false;
     pendingInstances_.clear();
+    hasPresenceChanged |= hiddenObjects_->hasNodes();
     hiddenObjects_->clearNodes();
     subformSets_->hasChanged = false;
     if (isFull) {

@@ -42,6 +42,9 @@ public:
     bool isTruncated = false; // it ended so
     // While somebody goes through the pages, scripts get no others: those are laid out afterwards.
     bool keepsPages = false;
+    // Something was shown or hidden that was laid out before, or left out. Only whoever writes the
+    // pages anew clears this.
+    bool hasPresenceChanged = false;
     void requestFullRelayout() { needsFullRelayout_ = true; } // with the next pass
     bool hasDirtyNodes() const override; // whether a pass would change anything
     // What stands on that page itself, and not in its content areas.
