@@ -1,5 +1,6 @@
 #include "pellumo/graphics/ink_painter.h"
 
+#include "pellumo/api/text_meaning.h"
 #include "pellumo/fonts/engine/engine_font.h"
 #include "pellumo/fonts/engine/interfaces.h"
 
@@ -252,10 +253,24 @@ void InkPainter::paintText(const Ink& ink)
     Font& font = fontOf(text.font);
     if (!font.face)
         return;
+    static const auto* const meanings = static_cast<const TpxTextMeaningInterface*>(
+        fonts::findFontEngineInterface(TpxTextMeaningInterface::name));
+    const TpxTextMeaning* const meaning
+        = meanings->GetMeaning(const_cast<TpxTextRecord*>(ink.letters.get()));
     std::vector<cairo_glyph_t> glyphs;
-    for (const TpxRunGlyph& glyph : std::span{text.glyphs, text.count})
-        if (font.canRead(glyph.glyph))
+    std::vector<std::u32string> said; // on paper, by which they are found in the file
+    for (std::size_t i = 0, start = 0; i < text.count; ++i) {
+        const TpxRunGlyph& glyph = text.glyphs[i];
+        const std::size_t end = meaning ? meaning->ends[i] : TpxTextMeaning::asFontSays;
+        const bool isOwn = end == TpxTextMeaning::asFontSays;
+        if (font.canRead(glyph.glyph)) {
             glyphs.push_back({glyph.glyph, glyph.x + text.matrix.tx, glyph.y + text.matrix.ty});
+            if (device_ == InkDevice::paper)
+                said.push_back(isOwn ? fonts::EngineFont::of(text.font).charactersOf(glyph.glyph)
+                                     : std::u32string(meaning->characters + start, end - start));
+        }
+        start = isOwn ? start : end;
+    }
     transform(ink.style.matrix);
     const cairo_matrix_t letter{text.matrix.a, text.matrix.b, text.matrix.c, text.matrix.d, 0, 0};
     cairo_set_font_face(to_, font.face);
@@ -268,13 +283,11 @@ void InkPainter::paintText(const Ink& ink)
     if (device_ != InkDevice::paper)
         return cairo_show_glyphs(to_, glyphs.data(), static_cast<int>(glyphs.size()));
 
-    // With their characters, by which they are found in the file.
     std::string characters;
     std::vector<cairo_text_cluster_t> clusters;
-    for (const cairo_glyph_t& glyph : glyphs) {
+    for (const std::u32string& meaning : said) {
         const std::size_t start = characters.size();
-        for (const char32_t character :
-            fonts::EngineFont::of(text.font).charactersOf(static_cast<TpxGlyphID>(glyph.index))) {
+        for (const char32_t character : meaning) {
             char bytes[U8_MAX_LENGTH];
             std::size_t size = 0;
             U8_APPEND_UNSAFE(bytes, size, character);

@@ -116,6 +116,14 @@ make bengali "$(text বাংলা)" --dynamic
 expect 0 '' "$work/bengali.pdf" print "$work/paper.pdf"
 pdffonts "$work/paper.pdf" | grep -q Bengali || fail "Bengali: $(pages "$work/paper.pdf")"
 
+# What is printed can be searched: it says what was written, and not what its glyphs look like.
+words='سلام हिन्दी'
+make words "$(for word in $words; do text "$word"; done)" --dynamic
+expect 0 '' "$work/words.pdf" print "$work/paper.pdf"
+for word in $words; do
+    pages "$work/paper.pdf" | grep -q "$word" || fail "$word is printed as $(pages "$work/paper.pdf")"
+done
+
 # shows NAME CONTENT: a picture of the window with that live form.
 shows()
 {

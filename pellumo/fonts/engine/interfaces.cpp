@@ -1,6 +1,7 @@
 #include "pellumo/fonts/engine/interfaces.h"
 
 #include "pellumo/api/pdf_edit_private.h"
+#include "pellumo/api/text_meaning.h"
 #include "pellumo/core/tables.h"
 #include "pellumo/fonts/code_space.h"
 #include "pellumo/fonts/engine/engine_instance.h"
@@ -33,6 +34,9 @@ struct GlyphText final : TpxTextRecord {
     Counted<TpxEncodingRecord> encoding;
     std::vector<TpxRunGlyph> glyphs;
     TpxTextContents contents;
+    std::u32string characters;
+    std::vector<std::size_t> ends; // none while it has no meaning
+    TpxTextMeaning meaning;
 };
 
 InstalledFont& sourceOf(TpxFont font)
@@ -330,6 +334,23 @@ TpxNewTextInterface texts{
     },
 };
 
+TpxTextMeaningInterface meanings{
+    .SetMeaning =
+        [](TpxText text, const TpxTextMeaning* meaning) {
+            auto& own = *static_cast<GlyphText*>(text);
+            own.ends.assign(meaning->ends, meaning->ends + own.glyphs.size());
+            std::size_t length = 0;
+            for (const std::size_t end : own.ends)
+                length = end == TpxTextMeaning::asFontSays ? length : std::max(length, end);
+            own.characters.assign(meaning->characters, length);
+            own.meaning = {own.characters.data(), own.ends.data()};
+        },
+    .GetMeaning = [](TpxText text) -> const TpxTextMeaning* {
+        const auto& own = *static_cast<GlyphText*>(text);
+        return own.ends.empty() ? nullptr : &own.meaning;
+    },
+};
+
 TpxLayoutInterface layouts{
     .LayOut
     = [](TpxFont font, const TpxLayoutRequest& request,
@@ -368,7 +389,7 @@ void* findFontEngineInterface(std::string_view name)
     const std::pair<std::string_view, void*> interfaces[] = {{base.name, &base},
         {fontDict.name, &fontDict}, {encodings.name, &encodings}, {instances.name, &instances},
         {translators.name, &translators}, {fontSets.name, &fontSets}, {texts.name, &texts},
-        {layouts.name, &layouts}, {paths.name, &paths}};
+        {meanings.name, &meanings}, {layouts.name, &layouts}, {paths.name, &paths}};
     for (const auto& [itsName, routines] : interfaces)
         if (itsName == name)
             return routines;

@@ -4,6 +4,8 @@
 #include "forms/document/xfa_output/base/shapes/paths.h"
 #include "forms/document/xfa_output/toq/paint/image_store.h"
 #include "forms/document/xfa_output/toq/paint/port.h"
+#include "forms/engine/fonts/font_engine.h"
+#include "forms/engine/graphics/clusters.h"
 
 #include <functional>
 
@@ -78,6 +80,8 @@ public:
     bool isNodeRendered(XFANodeImpl& node) override;
     bool drawHyperlink(const XFATextRun& run, bool isUntransformed) override;
     void rectangleHook(const xqMeasureRect& rect) override { textClip_ = rect; }
+    void textHook(std::u32string_view text) override { line_ = text; }
+    void clusterHook(const xqGfxClusterList& clusters) override { clusters_ = &clusters; }
     bool drawImage() override;
 
 private:
@@ -114,6 +118,12 @@ private:
     bool usesLineBevels() const override { return false; }
 
     class LiveScope;
+
+    // Of the glyphs that come next, by their clusters.
+    void tellMeaning(
+        TpxText letters, const XFATextRun& run, const xqGfxClusterList* clusters) const;
+    std::u32string line_;
+    const xqGfxClusterList* clusters_ = nullptr;
 
     bool isLive(const XFALayoutNodeImpl& node) const { return live_ && liveNode_ == &node; }
     bool isTextWidget() const; // a field that people type into, or choose from
