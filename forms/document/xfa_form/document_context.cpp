@@ -5,6 +5,7 @@
 #include "forms/document/xfa_form/events/host_checks.h"
 #include "forms/document/xfa_form/events/host_event.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
+#include "forms/document/xfa_form/loading/old_data.h"
 #include "forms/document/xfa_form/loading/permissions.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/packets/stored_form.h"
@@ -210,6 +211,8 @@ piDocumentContext* GetOrCreateDocumentContext(PDDoc document)
         made->storedXDP = form.xdp;
     }
     RegisterDocumentContext(document, made);
+    if (!made && form.hadOldData)
+        TakeOldDataIntoFields(document, *form.xdp);
     return made.get();
 }
 

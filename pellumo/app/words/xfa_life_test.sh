@@ -58,4 +58,20 @@ sed -i s,xfa-template/3.6,xfa-template/2.4, "$work/change.xdp"
 python3 "$xfa/to_pdf.py" "$work/change.xdp" "$work/change.pdf"
 expect 0 '^f\[0\].a\[0\]	text	changed$' "$work/change.pdf" press 'f[0].go[0]' fields
 
+# Old versions kept the values of plain fields in XFA data, without any form.
+cat >"$work/old.pdf" <<END
+%PDF-1.5
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R] /XFA 5 0 R>> >> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 300 300] /Annots [4 0 R]>> endobj
+4 0 obj <</Type /Annot /Subtype /Widget /P 3 0 R /FT /Tx /T (who) /DA (/Helv 10 Tf 0 g) /Rect [10 250 210 270]>> endobj
+5 0 obj <</Length 180>> stream
+<xdp:xdp xmlns:xdp="http://ns.adobe.com/xdp/"><xfa:datasets xmlns:xfa="http://www.xfa.org/schema/xfa-data/1.0/"><PeluformData><fields><who>Ann</who></fields></PeluformData></xfa:datasets></xdp:xdp>
+endstream endobj
+trailer <</Size 6 /Root 1 0 R>>
+END
+expect 0 '^who	text	Ann$' "$work/old.pdf" fields script this.dirty save "$work/plain.pdf"
+grep -qx false "$work/out" || fail 'taking over old data is a change'
+qpdf --qdf --object-streams=disable "$work/plain.pdf" - | grep -q PeluformData && fail 'the old data are still there'
+
 finish
