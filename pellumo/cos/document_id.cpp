@@ -6,6 +6,7 @@
 #include "pellumo/cos/files.h"
 #include "pellumo/cos/objects.h"
 
+#include <openssl/evp.h>
 #include <openssl/rand.h>
 
 namespace pellumo::cos {
@@ -17,6 +18,18 @@ std::string newIdentifier()
     if (RAND_bytes(reinterpret_cast<unsigned char*>(identifier.data()), 16) != 1)
         raiseError(errGeneral, "no random bytes");
     return identifier;
+}
+
+// For a file that has none. Whoever reads it again knows it again.
+std::string identifierOfContent(const CosDocRecord& document)
+{
+    if (!document.file)
+        return newIdentifier();
+    const std::string& bytes = document.file->bytes();
+    unsigned char digest[EVP_MAX_MD_SIZE];
+    if (EVP_Digest(bytes.data(), bytes.size(), digest, nullptr, EVP_sha256(), nullptr) != 1)
+        raiseError(errGeneral, "no digest");
+    return {reinterpret_cast<const char*>(digest), 16};
 }
 
 void store(CosDocRecord& document, const DocumentId& id, std::uint32_t revision)
@@ -52,7 +65,9 @@ void mendDocumentId(CosDoc document)
         return;
     // The keys of an encrypted document are made from its identifier, even from a missing one.
     store(*document,
-        {first.value_or(isEncrypted(document) ? "" : newIdentifier()), newIdentifier()}, 0);
+        {first.value_or(isEncrypted(document) ? "" : newIdentifier()),
+            identifierOfContent(*document)},
+        0);
 }
 
 DocumentId getDocumentId(CosDoc document)
@@ -62,7 +77,7 @@ DocumentId getDocumentId(CosDoc document)
         return {*partOf(id, 0), *partOf(id, 1)};
     if (isEncrypted(document))
         return {};
-    const DocumentId id{newIdentifier(), newIdentifier()};
+    const DocumentId id{newIdentifier(), identifierOfContent(*document)};
     store(*document, id, 0);
     return id;
 }

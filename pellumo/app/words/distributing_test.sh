@@ -80,6 +80,8 @@ expect 0 '^ann@example.org,bob@example.org$' "$work/day.pdf" script \
     'Object.keys(FormWorkflow.getFormWorkflowInfo(FormWorkflow.getListOfDistributedWorkflows()[0]).oRecipients)'
 as ann
 expect 0 'Last Submitted: 20' "$work/received.pdf" "${track[@]}" received dialog
+expect 0 '' "$work/received.pdf" "${track[@]}" received answer Send click 'Email Form Author'
+! grep -q workspace.invalid "$work"/ann/pellumo/outbox/* || fail 'the letter to the author has a dead link'
 as jane
 
 # Opened alone, it is offered to the response file, whose table then comes to the front.
@@ -130,6 +132,15 @@ echo '<%' >"$work/bad.pdf"
 [ $? -eq 1 ] && grep -q '	Kim	' "$work/out" && grep -q 'same-Hal.pdf' "$work/err" && grep -q 'bad.pdf: .*damaged' "$work/err" &&
     grep -q 'none.pdf: .*not found' "$work/err" || fail 'several bad files'
 
+# One that was cut off comes in with a word, and one without an identifier once.
+"$program" "$work/received.pdf" type name Lea save "$work/Lea.pdf"
+head -c -60 "$work/Lea.pdf" >"$work/cut.pdf"
+for try in 1 2; do
+    "$program" "$work/day_responses.pdf" "${add[@]}" "$work/cut.pdf" click addf click OK rows >"$work/out" 2>"$work/err"
+    [ $? -eq 1 ] && grep -q "$([ $try = 1 ] && echo 'may lack answers' || echo already)" "$work/err" &&
+        [ "$(grep -c '	Lea	' "$work/out")" -eq 1 ] || fail 'a response that was cut off'
+done
+
 # Cells follow their fields, or say why not.
 expect 0 '^name	text	$' "$work/day_responses.pdf" cell 1 name '' open 1 fields
 expect 1 'cannot be changed' "$work/day_responses.pdf" cell 1 Name X
@@ -140,8 +151,8 @@ for try in newf aold; do
     expect 0 '' "$work/day_responses.pdf" menu 'Archive Responses...' $([ $try = newf ] || echo set aold on) click OK
     expect 0 '^Row' "$work/day_responses.pdf" rows
     ! grep -q '^[1-9]' "$work/out" || fail 'responses stay out of the archive'
-    expect 0 '^10	' "$work/day_responses_archive.pdf" rows
-    ! grep -q '^11	' "$work/out" || fail 'the archive has responses twice'
+    expect 0 '^11	' "$work/day_responses_archive.pdf" rows
+    ! grep -q '^12	' "$work/out" || fail 'the archive has responses twice'
     [ $try = newf ] && cp "$work/before.pdf" "$work/day_responses.pdf"
 done
 
