@@ -199,7 +199,9 @@ void pickLive(FormUser& user, const LiveField& field, const std::string& item, b
             view::pressKey(pageView, spaceKey, keys);
     }
     user.leaveField();
-    if (readAgain(user, field).value.find(option->value) == std::string::npos)
+    const LiveField after = readAgain(user, field);
+    // A number has lost the zero of "02".
+    if (after.value.find(option->value) == std::string::npos && after.shown != item)
         throw Refusal{inQuotes(field.name) + " does not take " + inQuotes(item)};
 }
 

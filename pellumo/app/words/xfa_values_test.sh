@@ -13,17 +13,17 @@ for kind in --needs-rendering --dynamic; do
         $(box unnamed) <exclGroup name='month'>$(box jan "$whole<items><text>01</text></items>")
         $(box feb "$whole<items><text>02</text></items>")</exclGroup>
         <exclGroup name='each'><bind match='none'/>$(box a "$ownValue")$(box b "$ownValue")</exclGroup>
-        <field name='rate' w='80pt' h='20pt'><ui><choiceList/></ui><value><decimal/></value>
+        <field name='rate' w='80pt' h='20pt'><ui><choiceList/></ui>$whole
         <items><text>low</text><text>high</text></items>
-        <items save='1' presence='hidden'><text>7.00</text><text>19.00</text></items></field>" \
+        <items save='1' presence='hidden'><text>07</text><text>19</text></items></field>" \
         '<yes>1</yes><a>1</a>' "$kind"
-    second=b
-    [ $kind = --dynamic ] || second=1 # there the buttons are told apart by numbers
+    second=b rate=7
+    [ $kind = --dynamic ] || second=1 rate=07 # fields of the document have numbers and items
     expect 0 '' "$work/boxes.pdf" press 'f[0].yes[0]' press 'f[0].unnamed[0]' press 'f[0].month[0]:02' \
-        press "f[0].each[0]:$second" choose 'f[0].rate[0]' high save "$work/ticked.pdf"
+        press "f[0].each[0]:$second" choose 'f[0].rate[0]' low save "$work/ticked.pdf"
     holds "$work/ticked.pdf" 'f[0].yes[0]	checkbox	0' 'f[0].unnamed[0]	checkbox	1' \
-        'f[0].month[0]	radio	02' 'f[0].each[0]	radio	1' 'f[0].rate[0]	dropdown	19.00'
-    [ "$(data "$work/ticked.pdf" 'concat(//yes, //unnamed, //month, //a, //b, //rate)')" = 01020119.00 ] \
+        'f[0].month[0]	radio	02' 'f[0].each[0]	radio	1' "f[0].rate[0]	dropdown	$rate"
+    [ "$(data "$work/ticked.pdf" 'concat(//yes, //unnamed, //month, //a, //b, //rate)')" = 0102017 ] \
         || fail "the data of the boxes: $(cat "$work/data.xml")"
     expect 0 '' "$work/ticked.pdf" press 'f[0].yes[0]' press 'f[0].unnamed[0]' save "$work/again.pdf"
     holds "$work/again.pdf" 'f[0].yes[0]	checkbox	1' 'f[0].unnamed[0]	checkbox	0'

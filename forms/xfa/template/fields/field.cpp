@@ -58,7 +58,8 @@ bool XFAFieldImpl::isOn()
     const auto onValue = getOnValue();
     if (!onValue)
         return !isNull();
-    return getItemValue() == *onValue || getFormattedValue() == *onValue;
+    const xqString value = getItemValue();
+    return value == *onValue || (!value.isEmpty() && getFormattedValue() == *onValue);
 }
 
 void XFAFieldImpl::setOn(bool isOn)

@@ -250,6 +250,8 @@ std::optional<std::size_t> XFAFieldImpl::findSavedItem(const xqString& value)
 xqString XFAFieldImpl::getItemValue()
 {
     const xqString value = getRawValueText();
+    if (value.isEmpty())
+        return value;
     if (const auto index = findSavedItem(value))
         return getSaveItem(static_cast<std::int32_t>(*index));
     XFANodeImpl* const content = PeekXFAValueContent(*this);
