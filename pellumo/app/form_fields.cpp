@@ -75,6 +75,24 @@ std::string toText(CosObj object)
     return ui::toUTF8(text.get());
 }
 
+std::vector<PDAnnot> widgetsBelow(CosObj dictionary)
+{
+    std::vector<PDAnnot> widgets;
+    const auto addWidget = [&](CosObj dictionary) {
+        if (toText(entryOf(dictionary, "Subtype"_atom)) == "Widget")
+            widgets.push_back(model::annotFromCosObj(dictionary));
+    };
+    const CosObj kids = entryOf(dictionary, "Kids"_atom);
+    if (!isKind(kids, CosKind::array) || cos::getArrayLength(kids) == 0)
+        addWidget(dictionary);
+    else // whatever the field calls itself
+        for (std::int32_t i = 0; i < cos::getArrayLength(kids); ++i)
+            if (const CosObj kid = cos::getArrayItem(kids, i);
+                isKind(entryOf(kid, "T"_atom), CosKind::null)) // else it is a field of its own
+                addWidget(kid);
+    return widgets;
+}
+
 }
 
 CPDField* findField(PDDoc document, const std::string& fullName)
@@ -145,20 +163,24 @@ std::string valueOf(CPDField* field)
 
 std::vector<PDAnnot> widgetsOf(CPDField* field)
 {
-    std::vector<PDAnnot> widgets;
-    const auto addWidget = [&](CosObj dictionary) {
-        if (toText(entryOf(dictionary, "Subtype"_atom)) == "Widget")
-            widgets.push_back(model::annotFromCosObj(dictionary));
-    };
-    const CosObj dictionary = Forms.getFieldCosObj(field);
-    const CosObj kids = entryOf(dictionary, "Kids"_atom);
-    if (!isKind(kids, CosKind::array) || cos::getArrayLength(kids) == 0)
-        addWidget(dictionary);
-    else // whatever the field calls itself
-        for (std::int32_t i = 0; i < cos::getArrayLength(kids); ++i)
-            if (const CosObj kid = cos::getArrayItem(kids, i);
-                isKind(entryOf(kid, "T"_atom), CosKind::null)) // else it is a field of its own
-                addWidget(kid);
+    return widgetsBelow(Forms.getFieldCosObj(field));
+}
+
+std::vector<PDAnnot> allWidgetsOf(CPDField* field)
+{
+    const CosObj own = Forms.getFieldCosObj(field);
+    const std::string name = toText(entryOf(own, "T"_atom));
+    const CosObj parent = entryOf(own, "Parent"_atom);
+    const CosObj form = entryOf(cos::getDocRoot(cos::getObjectDoc(own)), internAtom("AcroForm"));
+    const CosObj siblings = isKind(parent, CosKind::dictionary) ? entryOf(parent, "Kids"_atom)
+                                                                : entryOf(form, "Fields"_atom);
+    std::vector<PDAnnot> widgets = widgetsOf(field);
+    if (isKind(siblings, CosKind::array))
+        for (std::int32_t i = 0; i < cos::getArrayLength(siblings); ++i)
+            if (const CosObj sibling = cos::getArrayItem(siblings, i); sibling != own
+                && toText(entryOf(sibling, "T"_atom)) == name
+                && Forms.getFieldFromCosObj(sibling) == field)
+                std::ranges::move(widgetsBelow(sibling), std::back_inserter(widgets));
     return widgets;
 }
 

@@ -26,6 +26,8 @@ bool isPassword(CPDField* field);
 std::string valueOf(CPDField* field);
 
 std::vector<PDAnnot> widgetsOf(CPDField* field);
+// Also those of dictionaries that share no more than the field's name.
+std::vector<PDAnnot> allWidgetsOf(CPDField* field);
 
 // The state that a check box or radio button has when it is on, and the one it has now.
 std::string onState(PDAnnot widget);

@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <ranges>
 #include <unordered_set>
 #include <utility>
 
@@ -102,6 +103,15 @@ std::vector<CosObj> widgetsAmong(CosObj kids, std::size_t limit)
     return widgets;
 }
 
+// Those of one dictionary, which may be its own widget.
+std::vector<CosObj> widgetsOf(CosObj dictionary, std::size_t limit)
+{
+    CosObj kids = Cos.getDictEntry(dictionary, "Kids"_atom);
+    if (IsArray(kids) && Cos.getArrayLength(kids) > 0)
+        return widgetsAmong(kids, limit);
+    return limit > 0 && IsWidgetDict(dictionary) ? std::vector{dictionary} : std::vector<CosObj>{};
+}
+
 std::uint32_t accessibleRole(Atom fieldType)
 {
     using Desc = AccessibleObjectDesc;
@@ -182,6 +192,7 @@ void CPDField::getDefaultWidgetSize(Fixed& width, Fixed& height)
 
 void CPDField::widgetAdded() { }
 void CPDField::fieldRegistered() { }
+void CPDField::namesakesAdded() { }
 void CPDField::createWidget(PDAnnot, std::uint32_t) { }
 
 // Where the field stands
@@ -256,6 +267,8 @@ void CPDField::forEachTerminal(const std::function<void(CPDField&)>& routine)
     std::unordered_set<CosObj> seenDicts;
     std::unordered_set<CPDField*> seenFields{this};
     std::vector<CosObj> todo;
+    for (CosObj namesake : namesakes_ | std::views::reverse)
+        pushItems(todo, Cos.getDictEntry(namesake, "Kids"_atom));
     pushItems(todo, getKids());
     while (!todo.empty()) {
         CosObj kid = todo.back();
@@ -299,6 +312,29 @@ CosObj CPDField::getWidgetAnnotDict(std::uint32_t* count, std::uint32_t index)
     return Cos.getNullObject();
 }
 
+std::vector<CosObj> CPDField::listWidgetDicts(std::size_t limit) const
+{
+    std::vector<CosObj> all = widgetsOf(dictionary_, limit);
+    for (CosObj namesake : namesakes_)
+        std::ranges::copy(widgetsOf(namesake, limit - all.size()), std::back_inserter(all));
+    return all;
+}
+
+void CPDField::addNamesake(CosObj dictionary)
+{
+    namesakes_.push_back(dictionary);
+    widgets_.resize(widgets_.size() + widgetsOf(dictionary, -1).size());
+}
+
+// Other programs show what each dictionary says.
+void CPDField::tellNamesakesOfValue()
+{
+    for (CosObj namesake : namesakes_)
+        for (const Atom key : {"V"_atom, "RV"_atom, "I"_atom})
+            if (!CosObjectsEquivalent(readEntry(key), Cos.getDictEntry(namesake, key)))
+                CopyDictEntry(dictionary_, key, namesake);
+}
+
 // A form without default resources has its fonts in the appearances alone. They are taken from
 // there before anything is measured, or drawn in the place of those.
 void CPDField::makeWidget(CosObj dictionary, std::uint32_t index)
@@ -324,9 +360,7 @@ CWidget* CPDField::getWidget(std::uint32_t index, bool create)
             makeWidget(Cos.getArrayItem(kids, last), index);
             return widgets_[index].get();
         }
-        const std::vector<CosObj> dictionaries = IsArray(kids) && Cos.getArrayLength(kids) > 0
-            ? widgetsAmong(kids, widgets_.size())
-            : std::vector{dictionary_};
+        const std::vector<CosObj> dictionaries = listWidgetDicts(widgets_.size());
         for (std::uint32_t i = 0; i < dictionaries.size(); ++i)
             if (!widgets_[i])
                 makeWidget(dictionaries[i], i);
@@ -417,6 +451,8 @@ void CPDField::regenerateAppearances(const FormString& displayText, bool keepExi
     if (!hasWidgets())
         return forEachTerminal(
             [&](CPDField& field) { field.regenerateAppearances(displayText, keepExisting); });
+    if (!keepExisting)
+        tellNamesakesOfValue();
     if (regenerating_ || appearanceDeferred_)
         return;
 

@@ -76,6 +76,8 @@ public:
     virtual void regenerateAppearances(const FormString& displayText, bool keepExisting);
     // The tree has just made the field and knows it now.
     virtual void fieldRegistered();
+    // All other dictionaries of the same name have been found.
+    virtual void namesakesAdded();
     virtual void removeWidget(std::uint32_t index);
     virtual void copyKeysTo(CosObj destination, bool move, bool withName);
     virtual void removeKeys(bool withName);
@@ -95,6 +97,13 @@ public:
     CPDField* getParent(); // null for the form itself
     bool isSelfOrAncestorOf(const CPDField& other) const;
     void getNameParts(std::vector<FormString>& parts) const; // appends
+
+    // Some programs write a field anew for each place where it is shown. Such a dictionary keeps
+    // its place in the file, its widgets are widgets of this field, and what is filled in is
+    // written into it as well. Whoever changes the form has CPDFieldTree::joinNamesakes make one
+    // of them first.
+    void addNamesake(CosObj dictionary);
+    const std::vector<CosObj>& getNamesakes() const { return namesakes_; }
 
     // Calls the routine for this field or, when it is a group, for each field with widgets below
     // it. Fields that are deleted meanwhile are left out.
@@ -157,6 +166,9 @@ protected:
     CosObj readEntry(Atom key) const; // the null object for the form itself
     // What a listener proposes in the place of a value, as fields of this type store it.
     virtual CosObj newValueObject(const FormString& text);
+    void tellNamesakesOfValue();
+    // Of all widgets, in their order.
+    std::vector<CosObj> listWidgetDicts(std::size_t limit = -1) const;
 
     std::vector<std::unique_ptr<CWidget>> widgets_; // empty where nobody asked yet
 
@@ -172,6 +184,7 @@ private:
     CPDFieldTree& tree_;
     CosObj dictionary_;
     FormString fullName_;
+    std::vector<CosObj> namesakes_;
     bool appearanceDeferred_ = false;
     bool regenerating_ = false;
     bool removed_ = false;

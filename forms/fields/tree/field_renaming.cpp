@@ -138,6 +138,7 @@ CPDField* CPDField::moveWidgets(const FormString& newName, const std::vector<PDA
     const PDDoc document = getDocument();
     const FormString oldName = fullName_;
     const FieldGuard guard{*this};
+    tree.joinNamesakes(this);
     for (PDAnnot annotation : annotations) {
         CWidget* widget = guard ? findWidget(annotation) : nullptr;
         if (!widget)

@@ -81,6 +81,9 @@ public:
     CPDField* addWidgetToField(const FormString& fullName, Atom type, PDAnnot widget);
     // A field with one widget may be one dictionary with it, or have a dictionary of its own.
     void splitFieldFromWidget(CPDField* field);
+    // Makes one field with several widgets of the dictionaries that share its name. Whether there
+    // were any. A value that only one of them has stays.
+    bool joinNamesakes(CPDField* field);
     void mergeFieldIntoWidget(CPDField* field);
     // The field goes with its last widget. With `merge`, one that keeps a single widget is merged
     // with it.
@@ -118,6 +121,7 @@ private:
 
     void prepareFormDict();
     void loadBelow(CPDField* field);
+    bool addNamesake(CPDField& field, CosObj dictionary);
     CPDField* createFieldObject(const FormString& fullName, CosObj dictionary);
     CPDField* lookUpName(const FormString& fullName) const;
     CPDField* lookUpDict(CosObj dictionary) const;

@@ -2,15 +2,19 @@
 
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/actions/trigger_actions.h"
+#include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/kinds/barcode/barcode_field.h"
+#include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_type_names.h"
 #include "forms/host/tables/notifications.h"
+#include "forms/util/pdf/own_entries.h"
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -24,6 +28,17 @@ void broadcast(FormsNotification notification, CPDField* field, PDAnnot widget =
         record.annotation = PDModel.getAnnotCosObj(widget);
     }
     BroadcastFormsNotification(notification, record);
+}
+
+// Takes away what belongs to a field.
+void makeMereWidget(CosObj dictionary)
+{
+    for (const Atom key : {"T"_atom, "FT"_atom, "Ff"_atom, "V"_atom, "RV"_atom, "I"_atom, "DV"_atom,
+             "DS"_atom, "Opt"_atom, "TI"_atom, "TU"_atom, "TM"_atom})
+        Cos.removeDictEntry(dictionary, key);
+    if (CosObj actions = GetOwnDictEntry(dictionary, "AA"_atom); IsDict(actions))
+        for (int i = firstFieldTrigger; i <= lastFieldTrigger; ++i)
+            Cos.removeDictEntry(actions, TriggerAtom(i));
 }
 
 // Whether the group would be empty without the field: nothing branches off on the way down to it.
@@ -42,9 +57,12 @@ bool holdsOnly(CPDField* group, CPDField* field)
 
 bool OwnsWidget(const CPDField& field, CosObj widgetDict)
 {
-    return widgetDict == field.getDict()
-        || (!Cos.dictHasKey(widgetDict, "T"_atom)
-            && GetParentFieldDict(widgetDict) == field.getDict());
+    const auto isOfField = [&](CosObj dictionary) {
+        return dictionary == field.getDict()
+            || std::ranges::find(field.getNamesakes(), dictionary) != field.getNamesakes().end();
+    };
+    return isOfField(widgetDict)
+        || (!Cos.dictHasKey(widgetDict, "T"_atom) && isOfField(GetParentFieldDict(widgetDict)));
 }
 
 std::vector<FormString> SplitFieldName(const FormString& fullName)
@@ -140,7 +158,7 @@ CPDField* CPDFieldTree::addWidgetToField(const FormString& fullName, Atom type, 
             return nullptr;
         if (OwnsWidget(*field, dictionary))
             return field;
-        if (field->getWidgetAnnotDict(nullptr, 0) == field->getDict())
+        if (!joinNamesakes(field) && field->getWidgetAnnotDict(nullptr, 0) == field->getDict())
             splitFieldFromWidget(field);
         AppendArrayItem(GetOrCreateArrayEntry(field->getDict(), "Kids"_atom), dictionary);
         Cos.putDictEntry(dictionary, "Parent"_atom, field->getDict());
@@ -200,6 +218,39 @@ void CPDFieldTree::splitFieldFromWidget(CPDField* field)
     Cos.putDictEntry(merged, "Parent"_atom, own);
     AppendArrayItem(GetOrCreateArrayEntry(own, "Kids"_atom), merged);
     changeDict(field, own);
+}
+
+bool CPDFieldTree::joinNamesakes(CPDField* field)
+{
+    if (!field->hasWidgets() || field->getNamesakes().empty())
+        return false;
+    const std::vector<CosObj> widgets = field->listWidgetDicts();
+    if (widgets.front() == field->getDict())
+        splitFieldFromWidget(field);
+    const CosObj own = field->getDict();
+    const std::vector<CosObj> namesakes = std::exchange(field->namesakes_, {});
+    for (const CosObj namesake : namesakes) {
+        byDict_.erase(namesake);
+        for (const Atom key : {"V"_atom, "RV"_atom, "I"_atom, "DV"_atom})
+            if (const CosObj present = GetInheritedEntry(own, key);
+                (IsNull(present) || IsOffState(present)) && Cos.dictHasKey(namesake, key))
+                CopyDictEntry(namesake, key, own);
+    }
+    for (const CosObj widget : widgets) {
+        const CosObj former
+            = Cos.dictHasKey(widget, "T"_atom) ? widget : GetParentFieldDict(widget);
+        if (former == own)
+            continue;
+        for (const Atom key : {"DA"_atom, "Q"_atom, "MaxLen"_atom})
+            if (!Cos.dictHasKey(widget, key))
+                CopyDictEntry(former, key, widget);
+        unlinkDict(widget, false);
+        makeMereWidget(widget);
+        AppendArrayItem(GetOrCreateArrayEntry(own, "Kids"_atom), widget);
+        Cos.putDictEntry(widget, "Parent"_atom, own);
+    }
+    field->widgetAdded();
+    return true;
 }
 
 void CPDFieldTree::mergeFieldIntoWidget(CPDField* field)
@@ -265,7 +316,7 @@ void CPDFieldTree::unlinkDict(CosObj dictionary, bool keepParents)
 void CPDFieldTree::forgetFieldDict(CosObj dictionary, bool notify)
 {
     CPDField* field = lookUpDict(dictionary);
-    if (!field)
+    if (!field || field->getDict() != dictionary)
         return;
     field->removed_ = true;
     if (notify)
@@ -283,6 +334,8 @@ void CPDFieldTree::deleteField(CosObj dictionary)
         place != terminalFields_.end() && *place == field)
         terminalFields_.erase(place);
     byDict_.erase(dictionary);
+    for (CosObj namesake : field->getNamesakes())
+        byDict_.erase(namesake);
     ++deletions_;
     // The object goes when nothing leads to it any more: it may ask the tree.
     const auto object = byName_.extract(field->fullName_);
@@ -291,10 +344,11 @@ void CPDFieldTree::deleteField(CosObj dictionary)
 void CPDFieldTree::removeWidget(CPDField* field, PDAnnot widget, bool merge)
 {
     CosObj widgetDict = PDModel.getAnnotCosObj(widget);
-    CosObj fieldDict = field->getDict();
     if (!OwnsWidget(*field, widgetDict))
         return unlinkDict(widgetDict, false);
 
+    joinNamesakes(field);
+    CosObj fieldDict = field->getDict();
     const std::uint32_t count = field->getWidgetCount();
     field->removed_ |= count < 2;
     if (!Cos.dictHasKey(widgetDict, "renaming"_atom))

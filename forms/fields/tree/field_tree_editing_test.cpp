@@ -1,6 +1,7 @@
 #include "forms/fields/testing.h"
 
 #include "forms/fields/base/annot_handler.h"
+#include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/util/values/cagg.h"
 
 namespace {
@@ -152,17 +153,45 @@ TEST_F(FieldTreeEditingTest, NamesMeetWhateverTheirEncoding)
         << "and no second field";
 }
 
+TEST_F(FieldTreeEditingTest, WhatIsFilledInIsInAllDictionariesOfTheName)
+{
+    newForm({"<< /T (a) /FT /Tx /V (one) /Subtype /Widget >>",
+        "<< /T (a) /FT /Tx /V (two) /Subtype /Widget >>",
+        "<< /T (a) /FT /Btn /V /Yes /Subtype /Widget >>",
+        "<< /T (b) /FT /Btn /Subtype /Widget /AS /Off /AP << /N << /x 1 0 R >> >> >>",
+        "<< /T (b) /FT /Btn /V /y /Subtype /Widget /AS /y /AP << /N << /y 1 0 R >> >> >>"});
+    const auto valuesInFile = [&] {
+        std::string values;
+        for (int i = 0; i < 5; ++i)
+            values
+                += bytesOf(FormString::fromCosObj(Cos.getDictEntry(rootField(i), "V"_atom))) + " ";
+        return values;
+    };
+    EXPECT_EQ(valueOf(find("b")), "y") << "as the page shows";
+    EXPECT_EQ(valuesInFile(), "one two Yes y y ");
+    const PDAnnot second = PDModel.annotFromCosObj(rootField(1));
+    EXPECT_EQ(GetFieldFromAnnot(second), find("a"));
+    find("a")->setValueText(plain("new"));
+    find("a")->regenerateAppearances({}, false);
+    GetWidgetFromAnnot(PDModel.annotFromCosObj(rootField(3)))->getField()->setValueText(plain("x"));
+    static_cast<CChkBxBasedField*>(find("b"))->refreshAppearanceStates();
+    EXPECT_EQ(valuesInFile(), "new new Yes x x ");
+    EXPECT_TRUE(Cos.dictHasKey(rootField(1), "AP"_atom));
+}
+
 TEST_F(FieldTreeEditingTest, OneOfTwoDictionariesWithTheSameNameGoesAlone)
 {
     newForm({"<< /T (name) /FT /Tx /V (one) /Subtype /Widget >>",
         "<< /T (name) /FT /Tx /V (two) /Subtype /Widget >>", "<< /T (name) /FT /Tx >>"});
     addKid(rootField(2), "<< /Subtype /Widget >>");
     CPDField* field = find("name");
-    CosObj third = rootField(2);
-    PDAnnot kid
-        = PDModel.annotFromCosObj(Cos.getArrayItem(Cos.getDictEntry(third, "Kids"_atom), 0));
+    const PDAnnot second = PDModel.annotFromCosObj(rootField(1));
+    const PDAnnot kid
+        = PDModel.annotFromCosObj(Cos.getArrayItem(Cos.getDictEntry(rootField(2), "Kids"_atom), 0));
+    ASSERT_EQ(field->getWidgetCount(), 3u);
     tree->removeWidgetAnnot(kid, true);
-    tree->removeWidgetAnnot(PDModel.annotFromCosObj(rootField(1)), true);
+    EXPECT_EQ(form(), "name(* *)") << "whoever edits it puts it in order";
+    tree->removeWidgetAnnot(second, true);
     EXPECT_EQ(form(), "name*");
     EXPECT_EQ(find("name"), field);
     EXPECT_EQ(valueOf(field), "one");

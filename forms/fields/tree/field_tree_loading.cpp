@@ -1,8 +1,10 @@
 #include "forms/fields/tree/field_tree.h"
 
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/support/form_objects.h"
+#include "forms/fields/tree/field_type_names.h"
 #include "forms/fields/tree/field_types.h"
 #include "forms/host/tables/host_calls.h"
 #include "pellumo/api/errors.h"
@@ -110,10 +112,16 @@ public:
             return tree_.setPendingError(errBadForm);
         if (!IsArray(kids) || !isNew(kids))
             return;
+        const bool isTop = path_.empty();
         path_.push_back(kids);
         for (std::int32_t i = 0; i < Cos.getArrayLength(kids); ++i)
             visit(parent, Cos.getArrayItem(kids, i));
         path_.pop_back();
+        if (!isTop)
+            return;
+        for (const CosObj dictionary : withNamesakes_)
+            if (CPDField* field = tree_.lookUpDict(dictionary))
+                field->namesakesAdded();
     }
 
 private:
@@ -135,6 +143,8 @@ private:
                     raiseHostError(error);
                 if (!field && !fullName.isEmpty())
                     return;
+                if (field && tree_.addNamesake(*field, kid))
+                    withNamesakes_.insert(field->getDict());
             }
             walk(field, Cos.getDictEntry(kid, "Kids"_atom));
         } else if (!IsDict(kid) || !IsWidgetDict(kid)) {
@@ -145,6 +155,7 @@ private:
     CPDFieldTree& tree_;
     std::vector<CosObj> path_;
     std::unordered_set<CosObj> seen_;
+    std::unordered_set<CosObj> withNamesakes_;
 };
 
 void CPDFieldTree::load()
@@ -194,6 +205,19 @@ CPDField* CPDFieldTree::createFieldObject(const FormString& fullName, CosObj dic
         terminalFields_.insert(placeInTerminalList(field), field);
     field->fieldRegistered();
     return lookUpDict(dictionary); // its scripts may have deleted it already
+}
+
+// Signatures and fields of another type share no more than the name. Whether the dictionary is new
+// to the field.
+bool CPDFieldTree::addNamesake(CPDField& field, CosObj dictionary)
+{
+    const Atom type = WithoutServiceTypes(GetFieldTypeOfDict(dictionary));
+    if (byDict_.contains(dictionary) || type != field.getType() || type == "Sig"_atom
+        || isBareWidget(dictionary) != field.hasWidgets() || HasXFAForm(document_))
+        return false;
+    byDict_.emplace(dictionary, &field);
+    field.addNamesake(dictionary);
+    return true;
 }
 
 void CPDFieldTree::changeName(CPDField* field, const FormString& fullName)

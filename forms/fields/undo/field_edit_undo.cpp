@@ -455,6 +455,9 @@ void RunWidgetEdits(
         if (!widget)
             continue;
         const WidgetGuard guard{*widget};
+        widget->getField()->getTree().joinNamesakes(widget->getField());
+        if (!guard)
+            continue;
         FieldEditUndo undo{FieldEdit::propertyChange, withUndo ? widget : nullptr, view};
         if (!guard)
             continue;

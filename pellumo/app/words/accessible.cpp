@@ -157,6 +157,11 @@ AccessibleItem readFields(ViewDoc document)
             },
             &fields);
     });
+    // Several dictionaries of one name are one field, which knows the first.
+    const auto fieldOf = [&](CosObj widget) {
+        const auto found = fields.find(widget);
+        return found != fields.end() ? found->second : Forms.getFieldFromCosObj(widget);
+    };
     AccessibleItem root;
     root.role = Desc::document;
     const PageView pageView = view::getPageView(document);
@@ -164,9 +169,8 @@ AccessibleItem readFields(ViewDoc document)
         AccessibleItem& page = root.children.emplace_back();
         page.role = Desc::page;
         for (const PDAnnot widget : view::tabOrder(pageView, index))
-            if (const auto found = fields.find(model::getAnnotCosObj(widget));
-                found != fields.end())
-                page.children.push_back(describeWidget(pageView, found->second, widget));
+            if (CPDField* field = fieldOf(model::getAnnotCosObj(widget)))
+                page.children.push_back(describeWidget(pageView, field, widget));
     }
     return root;
 }

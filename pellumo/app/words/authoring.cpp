@@ -94,7 +94,7 @@ std::vector<PDAnnot> widgetsNamed(ViewDoc document, const std::string& target)
         = lookUpField(document, target) ? target.npos : target.find_last_of("#:");
     const std::string name = target.substr(0, sign);
     CPDField* field = requireField(document, name);
-    std::vector<PDAnnot> widgets = widgetsOf(field);
+    std::vector<PDAnnot> widgets = allWidgetsOf(field);
     if (sign != target.npos) {
         const std::string which = target.substr(sign + 1);
         const auto index = target[sign] == '#'

@@ -52,7 +52,7 @@ void requireFillingIn(ViewDoc document)
 
 std::vector<PDAnnot> shownWidgets(ViewDoc document, CPDField* field, const std::string& name)
 {
-    std::vector<PDAnnot> widgets = widgetsOf(field);
+    std::vector<PDAnnot> widgets = allWidgetsOf(field);
     if (widgets.empty())
         throw Refusal{inQuotes(name) + " stands on no page"};
     std::erase_if(widgets, [&](PDAnnot widget) {

@@ -105,44 +105,16 @@ private:
     std::unordered_set<CosObj> linked_;
 };
 
-// Some producers write each radio button of a group as a field of its own, all of one name.
-// Signatures and fields of another type stay apart.
-bool joinFieldOfSameName(CPDFieldTree& tree, PDAnnot widget)
-{
-    const CosObj dictionary = PDModel.getAnnotCosObj(widget);
-    const CosObj named = Cos.dictHasKey(dictionary, "T"_atom)
-        ? dictionary
-        : Cos.getDictEntry(dictionary, "Parent"_atom);
-    CPDField* field = GetOrCreateFieldForDict(&tree, dictionary, true);
-    if (!field || field->getDict() == named || !Cos.dictHasKey(named, "T"_atom)
-        || !field->hasWidgets())
-        return false;
-    const Atom type = WithoutServiceTypes(GetFieldTypeOfDict(dictionary));
-    if (type != field->getType() || type == "Sig"_atom)
-        return false;
-
-    for (const Atom key : {"V"_atom, "DV"_atom, "RV"_atom}) {
-        const CosObj present = GetInheritedEntry(field->getDict(), key);
-        if ((IsNull(present) || IsOffState(present)) && Cos.dictHasKey(named, key))
-            CopyDictEntry(named, key, field->getDict());
-        Cos.removeDictEntry(dictionary, key);
-    }
-    const FormString name = field->getFullName();
-    tree.unlinkDict(dictionary, false);
-    for (const Atom key : {"T"_atom, "FT"_atom})
-        Cos.removeDictEntry(dictionary, key);
-    tree.addWidgetToField(name, type, widget);
-    return true;
-}
-
-void joinFieldsOfSameNames(CPDFieldTree& tree, const std::vector<PDAnnot>& widgets)
+void joinFieldsOfSameNames(CPDFieldTree& tree)
 {
     // The form holds the order by dictionaries, and a field that is joined may get a new one.
     const CalcOrderList order = ReadCalcOrder(tree.getDocument());
     bool joined = false;
-    for (const PDAnnot widget : widgets)
-        if (tryHost([&] { joined |= joinFieldOfSameName(tree, widget); }))
+    tree.forEachField(true, [&](CPDField* field) {
+        if (tryHost([&] { joined |= tree.joinNamesakes(field); }))
             tree.rearmErrorReport();
+        return true;
+    });
     if (joined)
         WriteCalcOrder(tree.getDocument(), order);
 }
@@ -178,7 +150,7 @@ void CompleteForm(PDDoc document)
     if (!tree)
         return;
     const DamageHeldBack damage{*tree};
-    joinFieldsOfSameNames(*tree, widgets);
+    joinFieldsOfSameNames(*tree);
     if (drawAllFields(*tree))
         Cos.removeDictEntry(form, "NeedAppearances"_atom);
 }

@@ -126,9 +126,8 @@ std::optional<Atom> CChkBxBasedField::findShownState()
     };
     std::vector<Shown> widgets;
     Atom chosen = "Off"_atom;
-    const CosObj kids = readEntry("Kids"_atom);
-    for (const CosObj widget : IsArray(kids) ? GetArrayItems(kids) : std::vector{getDict()}) {
-        const Atom onState = IsDict(widget) ? GetDrawnOnState(widget) : Atom::none;
+    for (const CosObj widget : listWidgetDicts()) {
+        const Atom onState = GetDrawnOnState(widget);
         const auto state = onState == Atom::none
             ? std::nullopt
             : GetDictValueOfType(widget, "AS"_atom, CosKind::name);
@@ -256,6 +255,10 @@ void CChkBxBasedField::refreshAppearanceStates()
 {
     if (ButtonStatesBatch::postpones(*this))
         return;
+    forEachTerminal([](CPDField& field) {
+        if (auto* buttons = dynamic_cast<CChkBxBasedField*>(&field))
+            buttons->tellNamesakesOfValue();
+    });
     forEachWidget([](CWidget& widget) {
         auto* button = dynamic_cast<CChkBxBasedWidget*>(&widget);
         if (button && !button->getField()->isAppearanceDeferred())
