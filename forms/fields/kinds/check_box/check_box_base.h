@@ -104,6 +104,7 @@ private:
     bool rewriteExportValues(CosObj formerOpt);
 
     void takeValueFromPage();
+    void takeOnlyState();
     std::optional<Atom> findShownState();
     Atom stateForText(const FormString& text);
     CosObj resolveValue(CosObj value);

@@ -67,6 +67,8 @@ TEST_F(CheckBoxTest, ThePageCountsWhereTheValueContradictsIt)
              {"null", {"/Off", "/b"}, "b"},
              {"/a", {"/b", "/b"}, "a"}, // the page contradicts itself
              {"/a", {"null"}, "a"},
+             {"/x", {"/x"}, "a"}, // the only state that can be meant
+             {"/x", {"/x", "/x"}, "x"},
          })
         for (const bool needsAppearances : {false, true}) {
             newForm({});
@@ -82,9 +84,9 @@ TEST_F(CheckBoxTest, ThePageCountsWhereTheValueContradictsIt)
                         + shown + " >>");
             const std::string value = test.value;
             EXPECT_EQ(valueOf(find("a")),
-                !needsAppearances     ? test.expected
-                    : value == "null" ? "Off"
-                                      : value.substr(1))
+                !needsAppearances || value == "/x" ? test.expected
+                    : value == "null"              ? "Off"
+                                                   : value.substr(1))
                 << test.value << test.shown.front();
         }
 }

@@ -147,8 +147,10 @@ std::optional<Atom> CChkBxBasedField::findShownState()
 // so in the form.
 void CChkBxBasedField::takeValueFromPage()
 {
-    if (move_ || !hasWidgets() || FormNeedsAppearances(Cos.getObjectDoc(getDict()))
-        || HasXFAForm(getDocument()))
+    if (move_ || !hasWidgets() || HasXFAForm(getDocument()))
+        return;
+    takeOnlyState();
+    if (FormNeedsAppearances(Cos.getObjectDoc(getDict())))
         return;
     const std::optional<Atom> shown = findShownState();
     if (!shown)
@@ -161,6 +163,29 @@ void CChkBxBasedField::takeValueFromPage()
         Cos.removeDictEntry(getDict(), "V"_atom);
     else
         Cos.putDictEntry(getDict(), "V"_atom, newState(*shown));
+}
+
+// Some programs call the state of a ticked box by another name than its appearance. There is but
+// one that they can mean.
+void CChkBxBasedField::takeOnlyState()
+{
+    const Atom value = stateOf(readEntry("V"_atom));
+    if (value == Atom::none || value == "Off"_atom)
+        return;
+    const std::vector<CosObj> widgets = listWidgetDicts();
+    const Atom only = GetDrawnOnState(widgets.front());
+    const bool isMeant = std::ranges::all_of(widgets, [&](CosObj widget) {
+        const auto state = GetDictValueOfType(widget, "AS"_atom, CosKind::name);
+        return state && Cos.getNameAtom(*state) == value && GetDrawnOnState(widget) == only;
+    });
+    if (!isMeant || only == Atom::none || only == value)
+        return;
+    const DocFlagsGuard openingIsNoChange{getDocument()};
+    if (stateOf(readEntry("DV"_atom)) == value)
+        Cos.putDictEntry(getDict(), "DV"_atom, newState(only));
+    Cos.putDictEntry(getDict(), "V"_atom, newState(only));
+    for (const CosObj widget : widgets)
+        Cos.putDictEntry(widget, "AS"_atom, newState(only));
 }
 
 // Changing
