@@ -97,6 +97,8 @@ private:
         Chosen byDefault;
     };
     ChosenStates findChosen();
+    // What was chosen goes with the last widget that has its state.
+    void forgetWhatLeft(const ChosenStates& before);
     Atom renamedState(const Chosen& chosen, bool hadOpt);
     Atom defaultState();
     void normalizeStates(const ChosenStates& chosen);
@@ -114,6 +116,7 @@ private:
     struct Move {
         const CPDField* from;
         const FormString& newName;
+        bool takesAll;
     };
     static inline const Move* move_ = nullptr;
     bool normalizing_ = false;

@@ -81,6 +81,15 @@ void CChkBxBasedField::copyKeysTo(CosObj destination, bool move, bool withName)
         !move && IsArray(options) && Cos.isIndirect(options))
         Cos.putDictEntry(
             destination, "Opt"_atom, Cos.copyObject(options, Cos.getObjectDoc(destination), false));
+    // A button that leaves the others takes the value along if it is its own.
+    if (move || !move_ || move_->from != this || move_->takesAll)
+        return;
+    for (std::uint32_t i = 0; i < getWidgetCount(); ++i)
+        if (CChkBxBasedWidget* button = getButton(i);
+            button && button->getAnnotDict() == destination)
+            for (const Atom key : {"V"_atom, "DV"_atom})
+                if (!button->hasStateOf(key))
+                    Cos.removeDictEntry(destination, key);
 }
 
 void CChkBxBasedField::removeKeys(bool withName)

@@ -17,17 +17,20 @@ CPDField* CChkBxBasedField::rename(const FormString& newName, PDAnnot widget, bo
             exportValues.emplace(button->getAnnotDict(), button->getExportValue());
 
     const FieldGuard guard{*this};
+    const ChosenStates before = findChosen();
     CPDField* result;
     {
         struct Moving {
             Move move;
             const Move* outer = std::exchange(move_, &move);
             ~Moving() { move_ = outer; }
-        } const moving{{this, newName}};
+        } const moving{{this, newName, !widget || getWidgetCount() == 1}};
         result = CPDField::rename(newName, widget, undoable);
     }
     if (guard && result != this)
         normalizeStates();
+    if (guard && result != this)
+        forgetWhatLeft(before);
     auto* buttons = dynamic_cast<CChkBxBasedField*>(result);
     if (!buttons || (guard && buttons == this)) // a new field may stand where this one was
         return result;

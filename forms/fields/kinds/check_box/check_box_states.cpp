@@ -133,11 +133,32 @@ void CChkBxBasedField::addWidgetSlot()
 
 void CChkBxBasedField::removeWidget(std::uint32_t index)
 {
+    const ChosenStates before = move_ && move_->from == this ? ChosenStates{} : findChosen();
+    const FieldGuard guard{*this};
     CPDField::removeWidget(index);
     if (CosObj options = getOpt(); IsArray(options)) {
         Cos.removeArrayItemAt(options, static_cast<std::int32_t>(index));
         normalizeStates();
     }
+    if (guard)
+        forgetWhatLeft(before);
+}
+
+void CChkBxBasedField::forgetWhatLeft(const ChosenStates& before)
+{
+    const auto isLost = [&](const Chosen& chosen, Atom key) {
+        if (chosen.widgets.empty() || stateOf(readEntry(key)) != chosen.state)
+            return false;
+        for (std::uint32_t i = 0; i < getWidgetCount(); ++i)
+            if (const CChkBxBasedWidget* widget = getButton(i);
+                widget && widget->getOnState() == chosen.state)
+                return false;
+        return true;
+    };
+    if (isLost(before.byDefault, "DV"_atom))
+        CPDField::setDVKey(Cos.getNullObject());
+    if (isLost(before.value, "V"_atom))
+        CPDField::setValue(Cos.getNullObject(), "V"_atom);
 }
 
 void CChkBxBasedField::moveButton(std::uint32_t from, std::uint32_t to)

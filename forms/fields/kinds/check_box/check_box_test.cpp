@@ -137,6 +137,24 @@ TEST_F(CheckBoxTest, ARemovedWidgetTakesItsOptionAlong)
     EXPECT_EQ(describe(field), "/b - - | b b* | a a ");
 }
 
+TEST_F(CheckBoxTest, AValueGoesWithTheLastWidgetThatHasIt)
+{
+    for (const auto& [moved, rest, taken] : std::initializer_list<std::array<const char*, 3>>{
+             {"0", "/b - - | b b* ", "- /a - | a a "}, {"1", "- /a - | a a ", "/b - - | b b* "}}) {
+        auto& field = newField(radioButton + std::string{"/V /b /DV /a"}, {"a", "b"});
+        field.refreshAppearanceStates();
+        const auto* widget = field.getWidget(*moved - '0');
+        auto* renamed = field.rename(plain("new"), widget->getAnnot(), false);
+        EXPECT_EQ(describe(static_cast<CChkBxBasedField&>(*find("a"))), rest);
+        EXPECT_EQ(describe(static_cast<CChkBxBasedField&>(*renamed)), taken);
+    }
+    auto& field = newField(radioButton + std::string{"/V /b"}, {"a", "b", "b"});
+    tree->removeWidgetAnnot(field.getWidget(2)->getAnnot(), true);
+    EXPECT_EQ(valueOf(find("a")), "b");
+    tree->removeWidgetAnnot(find("a")->getWidget(1)->getAnnot(), true);
+    EXPECT_EQ(valueOf(find("a")), "Off");
+}
+
 TEST_F(CheckBoxTest, TheValueIsWhatIsExported)
 {
     struct Case {
