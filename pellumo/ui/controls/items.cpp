@@ -118,10 +118,13 @@ void Number::setNumber(double points)
     typing_.reset(widen(format()));
 }
 
-// A number, and behind it the name of any unit where the item has one.
-std::optional<double> Number::parse(std::string_view text) const
+// A number, with a point or a comma, and behind it the name of any unit where the item has one.
+std::optional<double> Number::parse(std::string_view typed) const
 {
-    text = trimmed(text);
+    std::string withPoint{trimmed(typed)};
+    if (const std::size_t comma = withPoint.find(','); withPoint.find('.') > comma)
+        withPoint[comma] = '.';
+    std::string_view text = withPoint;
     if (text.starts_with('+'))
         text.remove_prefix(1);
     double read = 0;

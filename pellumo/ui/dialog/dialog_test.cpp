@@ -180,8 +180,8 @@ TEST_F(ItemsTest, NumbersKeepTheirTextAndCountInPoints)
     UITCORE.setItemShowsUnits(number, true);
     UITCORE.setItemMinFloatValue(number, -fixedOne);
     UITCORE.setItemMaxIntValue(number, 720);
-    for (const auto& [typed, points] : {std::pair{"1.50", 108.f}, {"25.4 mm", 72.f}, {"11", 720.f},
-             {"-3", -1.f}, {"nan", 0.f}, {"", 0.f}}) {
+    for (const auto& [typed, points] : {std::pair{"1.50", 108.f}, {"25.4 mm", 72.f},
+             {"2,54 cm", 72.f}, {"11", 720.f}, {"-3", -1.f}, {"nan", 0.f}, {"", 0.f}}) {
         setItem("n", typed);
         EXPECT_EQ(valueOf("n"), typed);
         EXPECT_FLOAT_EQ(UITCORE.getItemRealValue(number), points) << typed;

@@ -4,6 +4,7 @@
 #include "forms/fields/formats/format_settings.h"
 #include "forms/fields/formats/script_literals.h"
 #include "forms/host/resources/ui_string_ids.h"
+#include "forms/tools/dialogs/properties/scripts/number_separators.h"
 #include "forms/tools/dialogs/properties/scripts/script_panel.h"
 
 #include <unicode/uchar.h>
@@ -25,9 +26,28 @@ constexpr Operation operations[] = {
 // The notation stays in its script as a comment, from which it is read again.
 constexpr std::u16string_view notationStart = u"/** BVCALC ", notationEnd = u" EVCALC **/";
 
+// As scripts write it: 1.5 for 1,5 and 1234.5 for 1.234,5.
+std::u16string numberForScript(std::u16string_view typed, NumberSeparators separators)
+{
+    std::u16string number{typed};
+    const std::size_t last = number.find_last_of(u".,");
+    if (last == number.npos)
+        return number;
+    const char16_t mark = number[last];
+    const bool isOnlyMark = number.find(mark) == last;
+    const bool isGroup = number.find_first_of(u".,") == last && mark == u','
+        && separators.group == ',' && number.size() == last + 4;
+    const std::u16string decimals = isOnlyMark && !isGroup ? u'.' + number.substr(last + 1) : u"";
+    if (!decimals.empty())
+        number.resize(last);
+    std::erase_if(number, [](char16_t unit) { return unit == u'.' || unit == u','; });
+    return number + decimals;
+}
+
 // Arithmetic in which every word is the name of a field. A backslash makes any character a part of
 // the name.
-std::u16string translateSimplifiedNotation(std::u16string_view notation)
+std::u16string translateSimplifiedNotation(
+    std::u16string_view notation, NumberSeparators separators)
 {
     constexpr std::u16string_view delimiters = u"0123456789+-*/=%!~^?:`'., []()><\n\r\t";
     if (notation.empty())
@@ -48,6 +68,14 @@ std::u16string translateSimplifiedNotation(std::u16string_view notation)
             name += notation.substr(++i, 1);
         } else if (continuesName || delimiters.find(unit) == delimiters.npos) {
             name += unit;
+        } else if (unit >= u'0' && unit <= u'9') {
+            endName();
+            const std::u16string_view rest = notation.substr(i);
+            const std::u16string_view number
+                = rest.substr(0, rest.find_first_not_of(u"0123456789.,"));
+            const std::size_t length = number.find_last_of(u"0123456789") + 1;
+            script += numberForScript(number.substr(0, length), separators);
+            i += length - 1;
         } else {
             endName();
             script += unit;
@@ -146,7 +174,8 @@ private:
     {
         CAS::Text script = scriptText;
         if (mode_ == notation) {
-            script.setFromUnicode(translateSimplifiedNotation(simplifiedNotation.units()));
+            script.setFromUnicode(translateSimplifiedNotation(
+                simplifiedNotation.units(), NumberSeparators::of(scripts)));
         } else if (mode_ == simple) {
             script.setFromUTF8(std::string{"AFSimple_Calculate(\""}
                 + operations[getSelectedListIndex("pop1"_id)].name + "\", new Array (");

@@ -4,6 +4,7 @@
 #include "forms/host/dialogkit/alert_boxes.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/tools/dialogs/properties/scripts/number_separators.h"
 #include "forms/tools/dialogs/properties/scripts/script_panel.h"
 #include "forms/util/strings/numbers.h"
 #include "pellumo/api/ascii.h"
@@ -36,22 +37,7 @@ std::array<CAS::Text, 4> argumentsOf(std::string_view call)
     return arguments;
 }
 
-// How the field's format writes numbers.
-struct Separators {
-    char point;
-    char group; // 0 for none
-
-    static Separators of(const FieldScripts& scripts)
-    {
-        constexpr Separators styles[] = {{'.', ','}, {'.', 0}, {',', '.'}, {',', 0}, {'.', '\''}};
-        const std::int32_t style = scripts.category == "Percent"_atom
-            ? ParsePercentFormatScript(scripts).separatorStyle
-            : ParseNumberFormatScript(scripts).separatorStyle;
-        return styles[style >= 0 && style < std::ssize(styles) ? style : 1];
-    }
-};
-
-CAS::Text shownBound(const CAS::Text& argument, Separators separators)
+CAS::Text shownBound(const CAS::Text& argument, NumberSeparators separators)
 {
     std::string bound = argument.utf8();
     if (bound.find_first_not_of("+-.0123456789") == bound.npos)
@@ -60,7 +46,7 @@ CAS::Text shownBound(const CAS::Text& argument, Separators separators)
 }
 
 // As a script writes the number, empty for an open bound, and nothing for what is no number.
-std::optional<std::string> readBound(const CAS::Text& typed, Separators separators)
+std::optional<std::string> readBound(const CAS::Text& typed, NumberSeparators separators)
 {
     constexpr std::size_t longestBound = 100;
     std::string text = typed.utf8();
@@ -138,7 +124,7 @@ private:
         }
         const auto [hasMinimum, minimum, hasMaximum, maximum]
             = argumentsOf(scripts.validate.utf8());
-        const Separators separators = Separators::of(scripts);
+        const NumberSeparators separators = NumberSeparators::of(scripts);
         const auto show = [&](ItemId item, const CAS::Text& isBound, const CAS::Text& bound) {
             setItemText(
                 item, IsTrueArgument(isBound) ? shownBound(bound, separators) : CAS::Text{});
@@ -170,7 +156,7 @@ private:
             scripts.validate = scriptText;
             return true;
         }
-        const Separators separators = Separators::of(scripts);
+        const NumberSeparators separators = NumberSeparators::of(scripts);
         const auto minimum = readBound(getItemText(minimumItem), separators);
         const auto maximum = readBound(getItemText(maximumItem), separators);
         if (!minimum || !maximum
