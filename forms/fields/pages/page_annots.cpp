@@ -1,6 +1,7 @@
 #include "forms/fields/pages/page_annots.h"
 
 #include "forms/engine/base/at_end.h"
+#include "forms/fields/appearance/content/geometry.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/field_tree_notifications.h"
@@ -50,6 +51,14 @@ PageGeometryRecord geometryOf(PDPage page, PDAnnot annotation)
 {
     return {PDModel.getPageNumber(page), PDModel.getCropBox(page), PDModel.getPageRotate(page),
         PDModel.getPageAnnotIndex(page, annotation)};
+}
+
+// Where it can be seen as a whole, or else its top left corner.
+FixedRect movedInto(const FixedRect& page, const FixedRect& rect)
+{
+    const Fixed left = std::max(page.left, std::min(rect.left, page.right - widthOf(rect)));
+    const Fixed top = std::min(page.top, std::max(rect.top, page.bottom + heightOf(rect)));
+    return {left, top, left + widthOf(rect), top - heightOf(rect)};
 }
 
 // The widget on a page like this one; null when there is none.
@@ -157,10 +166,12 @@ PDAnnot CopyWidgetToPage(
         const PDAnnot twin = cache ? findTwin(*cache, destination) : nullptr;
         const std::int32_t from = PDModel.getPageRotate(source),
                            to = PDModel.getPageRotate(destination);
-        const FixedRect rect = twin
-            ? PDModel.getAnnotRect(twin)
-            : MapAnnotRectBetweenPages(from, PDModel.getCropBox(source), to,
-                PDModel.getCropBox(destination), PDModel.getAnnotRect(annotation));
+        const FixedRect own = PDModel.getAnnotRect(annotation);
+        const FixedRect here = PDModel.getCropBox(source), there = PDModel.getCropBox(destination);
+        FixedRect rect = twin ? PDModel.getAnnotRect(twin)
+                              : MapAnnotRectBetweenPages(from, here, to, there, own);
+        if (!twin && movedInto(here, own) == own) // it was not hidden beside its page
+            rect = movedInto(there, rect);
         CWidget* copy = GetAllFields(PDModel.getPageDoc(destination), true)
                             ->duplicateWidget(twin ? twin : annotation, destination, rect, {});
         if (!copy)

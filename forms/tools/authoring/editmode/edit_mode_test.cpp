@@ -251,6 +251,15 @@ TEST_F(EditModeTest, DuplicatesLieAndStandAsTheirOriginalIsSeen)
     }
 }
 
+TEST_F(EditModeTest, DuplicatesLieWithinSmallerPages)
+{
+    newDocument({0, 0});
+    PDModel.setCropBox(page(1).get(), box(0, 0, 300, 80));
+    draw("Tx", "name", 400, 700);
+    duplicate();
+    EXPECT_EQ(rectOf(widgetsOn(1)[0]), "150 0 300 22");
+}
+
 TEST_F(EditModeTest, PagesThatAreAlikeGetCopiesOfOneWidget)
 {
     newDocument({0, 90, 90});
