@@ -50,9 +50,10 @@ private:
     {
         double width = 0, height = 0;
         poppler_page_get_size(&own, &width, &height);
-        cairo_pdf_surface_set_size(paper, width, height);
+        cairo_pdf_surface_set_size(paper, width * page.unit, height * page.unit);
         // One for each page, so that what spoils it ends with the page.
         cairo_t* const context = cairo_create(paper);
+        cairo_scale(context, page.unit, page.unit);
         if (page.content)
             for (const Kept<Ink>& ink : *page.content)
                 inks_.paint(context, *ink);

@@ -13,6 +13,7 @@ namespace pellumo::graphics {
 
 struct PrintedPage {
     std::int32_t index = 0;
+    double unit = 1; // how many points on paper one of the page is long
     // In place of what the file has for the page, in points from its left top corner.
     std::optional<std::vector<Kept<Ink>>> content;
 };

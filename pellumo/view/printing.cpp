@@ -23,17 +23,19 @@
 namespace pellumo::view {
 namespace {
 
-graphics::PrintedPage preparePage(PDDoc document, std::int32_t index)
+graphics::PrintedPage preparePage(PDDoc document, std::int32_t index, graphics::Medium medium)
 {
-    graphics::PrintedPage printed{.index = index, .content = {}};
-    const PageContentProvider* const provider = findPageContentProvider(document);
-    if (!provider)
-        return printed;
-    printed.content.emplace();
     PDPage page = model::acquirePage(document, index);
-    const PageFrame frame{{}, model::getCropBox(page), model::getPageRotate(page)};
-    drawPageContent(*provider, page, frame.crop, pageToPort(frame, 1), PageContentProvider::onPaper,
-        [&](graphics::Kept<graphics::Ink> ink) { printed.content->push_back(std::move(ink)); });
+    graphics::PrintedPage printed{.index = index, .content = {}};
+    if (medium == graphics::Medium::paper) // places on the screen count in the page's own units
+        printed.unit = model::getPageUserUnit(page);
+    if (const PageContentProvider* const provider = findPageContentProvider(document)) {
+        printed.content.emplace();
+        const PageFrame frame{{}, model::getCropBox(page), model::getPageRotate(page)};
+        drawPageContent(*provider, page, frame.crop, pageToPort(frame, 1),
+            PageContentProvider::onPaper,
+            [&](graphics::Kept<graphics::Ink> ink) { printed.content->push_back(std::move(ink)); });
+    }
     model::releasePage(page);
     return printed;
 }
@@ -81,7 +83,7 @@ std::string paintPages(PDDoc document, std::span<const std::int32_t> pages, grap
 {
     std::vector<graphics::PrintedPage> prepared;
     for (const std::int32_t page : pages)
-        prepared.push_back(preparePage(document, page));
+        prepared.push_back(preparePage(document, page, medium));
     return graphics::paintPDF(model::getCosDoc(document), prepared, medium);
 }
 

@@ -32,6 +32,12 @@ done
 ! "$program" "$work/marked.pdf" answer "$work/no/folder.pdf" press print 2>"$work/err" \
     || fail 'nobody is told that it was not printed'
 
+# A page may count in larger units than points.
+sed 's|/Type /Page$|/Type /Page /UserUnit 2.5|' "$work/plain.pdf" >"$work/large.pdf"
+expect 0 '' "$work/large.pdf" print "$work/poster.pdf"
+paper=$(pdfinfo "$work/plain.pdf" | awk '/Page size/ {print $3 * 2.5, "x", $5 * 2.5}')
+pdfinfo "$work/poster.pdf" | grep -q "^Page size: *$paper pts" || fail 'paper has another size than the page'
+
 # Nor does it print what its author keeps off paper.
 qpdf --encrypt '' secret 256 --print=none -- "$sample" "$work/kept.pdf"
 expect 1 'security of the document' "$work/kept.pdf" print "$work/never.pdf"
