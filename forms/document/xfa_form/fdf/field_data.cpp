@@ -81,7 +81,8 @@ public:
         if (name.isEmpty())
             name = isGroup ? "group"_xa : "field"_xa;
         const XFANode node = newNode(isGroup ? XFATag::dataGroup : XFATag::dataValue, parent, name);
-        if (!fieldName.isEmpty() && fieldName != name) {
+        // The name "No." has an empty part behind its period.
+        if (fieldName != name && field.hasAttributeNS(""_xa, "name"_xa)) {
             node->getXMLElement()->setAttributeNS(
                 InternAtom(XFANamespace::xfdfTransition), "xfdf:original"_xa, fieldName);
             keepsNames_ = true;

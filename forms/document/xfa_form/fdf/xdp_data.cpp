@@ -30,10 +30,10 @@ void appendText(xqNodeImpl& parent, const xqString& text)
 xqAtom fieldNameOf(XFANodeImpl& data)
 {
     const xqElementImpl* xml = data.getXMLElement();
-    const xqAtom original = xml
-        ? xml->getAttributeValueNS(InternAtom(XFANamespace::xfdfTransition), "original"_xa)
-        : xqAtom();
-    return original.isEmpty() ? data.getName() : original;
+    const xqAttrImpl* original = xml
+        ? xml->getAttributeNodeNS(InternAtom(XFANamespace::xfdfTransition), "original"_xa)
+        : nullptr;
+    return original ? InternAtom(original->getNodeValue()) : data.getName();
 }
 
 // Several values of one field. No two fields below another have the same name.
@@ -49,11 +49,10 @@ bool holdsSelection(XFANodeImpl& data)
 
 void appendField(xqNodeImpl& parent, XFANodeImpl& data)
 {
-    const xqAtom name = fieldNameOf(data);
-    if (name.isEmpty()) // a text between elements
+    if (data.getName().isEmpty()) // a text between elements
         return;
     xqElementImpl& field = appendElement(parent, "field"_xa);
-    field.setAttribute("name"_xa, name);
+    field.setAttribute("name"_xa, fieldNameOf(data));
     auto* value = castObject<XFADataValueImpl>(&data);
     if (!value && holdsSelection(data)) {
         for (XFANodeImpl* child : data.children())

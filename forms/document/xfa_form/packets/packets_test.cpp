@@ -363,10 +363,10 @@ TEST_F(StoredPackets, TakeTheDataOfFiles)
 
 TEST_F(StoredPackets, OfAPlainFormAreItsFields)
 {
-    showForm(
-        {textField("first name", "/V (a)"), textField("1st", "/V (b)"), textField("\xE9", "/V (c)"),
-            textField("group.x", "/V (e)"), textField("secret", "/Ff 8192 /V (d)"),
-            widget("list", "/FT /Ch /Ff 2097152 /Opt [(x) (y) (z)] /V [(x) (z)]")});
+    showForm({textField("first name", "/V (a)"), textField("1st", "/V (b)"),
+        textField("\xE9", "/V (c)"), textField("group.x", "/V (e)"),
+        textField("secret", "/Ff 8192 /V (d)"), textField("No.", "/V (f)"),
+        widget("list", "/FT /Ch /Ff 2097152 /Opt [(x) (y) (z)] /V [(x) (z)]")});
     piCosDocument form(PDModel.getCosDoc(document));
     form.loadDataForExport();
     EXPECT_THAT(namesIn(exported(form, {std::vector<xqString>{"*"}})),
@@ -390,7 +390,7 @@ TEST_F(StoredPackets, OfAPlainFormAreItsFields)
             read += field->getAttribute("name"_xa).view();
         read += "=" + std::string(value->getFirstChild()->getNodeValue().view()) + " ";
     }
-    EXPECT_EQ(read, "1st=b first name=a xgroup=e list=x list=z \xC3\xA9=c ");
+    EXPECT_EQ(read, "1st=b No=f first name=a xgroup=e list=x list=z \xC3\xA9=c ");
 }
 
 TEST_F(StoredPackets, AreReportedInOneForm)
