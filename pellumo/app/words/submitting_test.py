@@ -260,10 +260,12 @@ class Submitting(unittest.TestCase):
         self.assertIn(b"Oslo", other.requests[0].body)
 
     def test_a_form_that_has_arrived_is_no_failure_whatever_the_answer_is(self):
-        for name, content in {"page.html": b"<p>Thanks</p>", "typeless": b"?", "junk.pdf": fdf(""), "empty": b""}.items():
+        for name, content in {"page.html": b"<p>Thanks</p>", "typeless": b"?", "junk.pdf": fdf(""), "empty": b"",
+                              "junk.fdf": b"junk", "page.xfdf": b'<?xml version="1.0"?><html />'}.items():
             self.put(name, content)
         for path, says in [("/file/page.html", '"text/html; charset=utf-8"'), ("/file/typeless", "does not say"),
-                           ("/file/junk.pdf", "damaged"), ("/file/empty", None), ("/status/204", None)]:
+                           ("/file/junk.pdf", "damaged"), ("/file/junk.fdf", "could not be read"),
+                           ("/file/page.xfdf", "could not be read"), ("/file/empty", None), ("/status/204", None)]:
             with self.subTest(path):
                 self.send(path, says="The form has been sent. " if says else "")
                 self.assertIn(says or "", self.errors)
@@ -271,10 +273,9 @@ class Submitting(unittest.TestCase):
 
     def test_what_goes_wrong_is_told_once(self):
         for name, content in {
-                "junk.fdf": b"junk",
                 "empty.fdf": b"%FDF-1.2\n1 0 obj <<>> endobj trailer <</Root 1 0 R>>",
                 "cut.xfdf": b'<?xml version="1.0"?><xfdf xmlns="x"><fields><fie',
-                "other.xfdf": b'<?xml version="1.0"?><a />', "data.xdp": b'<?xml version="1.0"?><xdp:xdp/>',
+                "data.xdp": b'<?xml version="1.0"?><xdp:xdp/>',
                 "pages.fdf": fdf(f"/Pages [<</Templates [<</TRef <</Name (t) /F ({self.folder}/form.pdf)>> >>]>>]"),
                 "local.fdf": fdf(f"/F (file://{self.folder}/form.pdf)"), "lost.fdf": fdf("/F (lost.pdf)"),
                 "itself.fdf": fdf("/F (itself.fdf)")}.items():
@@ -286,9 +287,8 @@ class Submitting(unittest.TestCase):
                 ("/status/502", "cannot be reached"), ("/hangup", "interrupted"),
                 ("/broken/answer.fdf", "interrupted"), ("/redirect/302/file:///etc/passwd", "not valid"),
                 ("/redirect/302/%23again", "problem with the network"),
-                ("/file/junk.fdf", "cannot be submitted"),
                 ("/file/empty.fdf", "damaged"), ("/file/cut.xfdf", "could not be read"), ("/file/local.fdf", "not valid"),
-                ("/file/other.xfdf", "cannot be submitted"), ("/file/pages.fdf", ""),
+                ("/file/pages.fdf", ""),
                 ("/file/lost.fdf", "cannot be found"), ("/file/itself.fdf", "damaged"),
                 ("/file/data.xdp", "damaged")]:
             with self.subTest(path):

@@ -340,6 +340,10 @@ void EFSRequest::showPlainText() const
 
 void EFSRequest::HandleEFSFormData()
 {
+    // Servers also give an error page the type that was asked for.
+    if (!isDownload() && !isQuiet()
+        && !(SniffDataFile(*responsePath_) & (formatFDF | formatXFDF | formatXDP)))
+        return reportUnshown(MakeUIStringText(IDS_VUV_29455));
     const AtEnd end{[&] { destroyLater(); }};
     if (isQuiet())
         return;
