@@ -104,6 +104,7 @@ TEST_F(LifecycleTest, ABoxThatIsTickedByItsValueAloneIsTickedOnThePage)
 {
     openForm("/NeedAppearances true /Fields [4 0 R]",
         {"$ /FT /Btn /T (a) /V /Yes /AS /Off /AP <</N <</Yes 5 0 R>> >>", "/Length 0"});
+    EXPECT_FALSE(PDModel.getDocFlags(document) & docModified) << "nobody has done anything";
     save();
     openFile();
     EXPECT_TRUE(IsNull(formEntry("NeedAppearances"_atom)));

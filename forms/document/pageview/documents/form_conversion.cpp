@@ -5,6 +5,7 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/check_box/state_names.h"
+#include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/calc_order_list.h"
 #include "forms/fields/tree/field_type_names.h"
@@ -140,6 +141,7 @@ bool drawAllFields(CPDFieldTree& tree)
 
 void CompleteForm(PDDoc document)
 {
+    const DocFlagsGuard openingIsNoChange{document};
     const CosObj form = GetFormDict(PDModel.getCosDoc(document));
     const std::vector<PDAnnot> widgets = widgetsOfPages(document);
     LinkedFields fields{form};
