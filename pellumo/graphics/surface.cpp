@@ -28,6 +28,15 @@ bool isSeenIn(const DrawCall& call, const DeviceRect& rect)
         call.visible, [&](const DeviceRect& piece) { return meet(piece, rect); });
 }
 
+// Whether it is the same line once more.
+bool isCoveredBy(const DrawCall& line, const DrawCall& again, const DeviceRect& area)
+{
+    return line.kind == again.kind && line.rect == again.rect && line.color == again.color
+        && line.width == again.width && line.dashes == again.dashes
+        && std::ranges::all_of(
+            line.visible, [&](const DeviceRect& piece) { return contains(area, piece); });
+}
+
 void addUnlessEmpty(std::vector<DeviceRect>& pieces, const DeviceRect& piece)
 {
     if (!isEmpty(piece))
@@ -59,6 +68,9 @@ void Surface::draw(DrawCall call, const DeviceRect& clip)
     addUnlessEmpty(call.visible, area);
     if (isOpaque(call))
         erase(area);
+    else if (call.kind == DrawKind::line || call.kind == DrawKind::frame)
+        std::erase_if(
+            calls_, [&](const DrawCall& earlier) { return isCoveredBy(earlier, call, area); });
     if (call.kind != DrawKind::invert || isEmpty(area) || !cancelsInversion(call))
         calls_.push_back(std::move(call));
 }

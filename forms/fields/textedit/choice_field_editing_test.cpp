@@ -4,6 +4,7 @@
 #include "forms/fields/kinds/combo_box/combo_drop_down.h"
 #include "forms/fields/textedit/services/interactive_context.h"
 #include "forms/fields/textedit/text_edit.h"
+#include "pellumo/view/drawing.h"
 
 #include <gmock/gmock.h>
 
@@ -87,6 +88,24 @@ TEST_F(ChoiceFieldEditingTest, AComboBoxIsChosenFromByKeysAndPointer)
     press(endKey);
     press(escapeKey);
     EXPECT_EQ(valueOf("fruit"), "1") << "Escape leaves the old value";
+}
+
+TEST_F(ChoiceFieldEditingTest, NothingPilesUpBelowAListThatIsGoneThrough)
+{
+    for (const std::string background : {"", "/MK << /BG [1] >> "}) {
+        showForm({{"fruit", combo() + background}});
+        click("fruit");
+        const auto drawAgain = [&] {
+            press(downKey);
+            press(upKey);
+            return drawnOn(pageView).size();
+        };
+        for (int i = 0; i < 5; ++i)
+            drawAgain();
+        const std::size_t drawn = drawAgain();
+        for (int i = 0; i < 5; ++i)
+            EXPECT_EQ(drawAgain(), drawn) << background;
+    }
 }
 
 TEST_F(ChoiceFieldEditingTest, TypedTextAndChoicesAreKeptApart)

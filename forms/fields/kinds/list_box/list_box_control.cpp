@@ -82,7 +82,7 @@ ListBoxEditControl::ListBoxEditControl(ListBoxSetup&& setup, PageView pageView, 
     , metrics_(std::make_unique<CListBoxMetrics>(
           setup, pageView, setup.widget && setup.widget->isRightToLeft()))
     , texts_(std::move(setup.content.texts))
-    , transparent_(setup.background.isSpace(ColorSpec::transparent))
+    , backgroundColor_(setup.background)
     , multipleSelection_(setup.multipleSelection)
     , commitOnSelectionChange_(setup.commitOnSelectionChange)
     , selectOnHover_(setup.selectOnHover)

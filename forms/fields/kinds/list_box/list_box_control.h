@@ -159,7 +159,7 @@ private:
     std::vector<CAS::Text> texts_;
     TextEditAttrs rowText_;
     ContentWriter textWriter_; // has the text services ready
-    bool transparent_;
+    ColorSpec backgroundColor_;
 
     bool multipleSelection_;
     bool commitOnSelectionChange_;

@@ -215,7 +215,7 @@ CosObj ListBoxEditControl::getComposedXObject()
 // A list without a background is drawn over what the page shows without it.
 void ListBoxEditControl::captureBackground()
 {
-    if (!transparent_ || captured_ || capturing_)
+    if (!backgroundColor_.isSpace(ColorSpec::transparent) || captured_ || capturing_)
         return;
     struct Capturing {
         PageView pageView;
@@ -240,8 +240,14 @@ void ListBoxEditControl::redraw()
     captureBackground();
     const DeviceRect rect = metrics_->getDeviceRect();
     OffScreenDrawing drawing{pageView_, rect};
-    if (captured_)
+    if (captured_) {
         PeluViewUserInterface.drawImage(captured_, rect, drawing.context(), 0);
+    } else if (!backgroundColor_.isSpace(ColorSpec::transparent)) {
+        // The view would keep all that lies below.
+        const HostColor color = ToHostColor(backgroundColor_);
+        PeluViewUserInterface.setDrawColors(drawing.context(), color, color);
+        PeluViewUserInterface.fillRect(drawing.context(), rect);
+    }
     drawInto(drawing.context(), rect);
     drawing.show();
 }
