@@ -16,4 +16,11 @@ expect 0 '' "$work/one.pdf" menu 'Check Spelling' click Ignore set word x click 
 expect 0 '' "$sample" edit name 'A kyte' menu 'Check Spelling' set word kite click Change save "$work/a.pdf"
 pdftotext "$work/a.pdf" - | grep -q 'A kite' || fail 'the page does not show the correction'
 
+# The context menu has the suggestions for the word at the caret.
+expect 0 'A red kite$' "$sample" edit name 'A red kyte' menu kite press agree fields
+expect 0 'A kite, red$' "$sample" edit name 'A kyte, red' select 3 3 menu kite press agree fields
+xfa="$work/visit.pdf"
+python3 "$forms/xfa/to_pdf.py" "$forms/xfa/visit.xdp" "$xfa" --dynamic
+expect 0 'A red kite$' "$xfa" edit 'visit[0].guest[0]' 'A red kyte' menu kite press 'visit[0].breakfast[0]' fields
+
 finish

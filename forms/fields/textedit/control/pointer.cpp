@@ -12,6 +12,7 @@
 #include "forms/host/resources/ui_strings.h"
 #include "forms/util/files/host_process.h"
 #include "forms/util/strings/engine_strings.h"
+#include "forms/util/values/geometry.h"
 #include "pellumo/api/keys.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
@@ -129,18 +130,22 @@ bool PeluTextEditCtrl::getWordAtPoint(
     std::int32_t x, std::int32_t y, CAS::Text& word, std::uint32_t& start, std::uint32_t& end)
 {
     word = {};
-    xqMeasurePoint point = deviceToTextPoint(x, y);
-    editor_->toTextCoords(&context_.getEnvironment(), point);
     xqTextPosn position{editor_->getStream()};
-    if (!position.setFromPoint(point))
-        return false;
-    xqTextRange range{position.getStream(), position.getIndex(), position.getIndex()};
-    if (!range.selectWord())
-        return false;
+    if (PointInIntRectInclusive(toDevice(fieldRect_), x, y)) {
+        xqMeasurePoint point = deviceToTextPoint(x, y);
+        editor_->toTextCoords(&context_.getEnvironment(), point);
+        if (!position.setFromPoint(point))
+            return false;
+    } else { // the keyboard asks for the word at the caret
+        position = editor_->getSelection().getStart();
+    }
     // Punctuation may stand between the blanks too, and several words.
     const TextSpelling& spelling = editor_->getSpelling();
+    xqTextRange range{position.getStream(), position.getIndex(), position.getIndex()};
     if (const xqTextRange* suspect = spelling.findSuspectAround(position.getIndex()))
         range = *suspect;
+    else if (!range.selectWord())
+        return false;
     word = NewASTextFromXQString(range.getText());
     start = static_cast<std::uint32_t>(CharIndexOf(range.getStart()));
     end = static_cast<std::uint32_t>(CharIndexOf(range.getEnd()));

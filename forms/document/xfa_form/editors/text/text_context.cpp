@@ -319,12 +319,20 @@ bool Context::getMisspelledWordAt(
         = editor_.pageToWidgetPoint(display.devicePointToXFA(pageView, {x, y}));
     xqString text;
     xqTextRange range;
-    if (!box->getWordAtPoint(point - box->getContentRect().getTopLeft(), text, range))
+    const xqMeasureRect content = box->getContentRect();
+    if (!content.containsPoint(point)) { // the keyboard asks for the word at the caret
+        const xqTextPosn& caret = widget_.getSelection().getStart();
+        range = xqTextRange{caret.getStream(), caret.getIndex(), caret.getIndex()};
+        range.selectWord();
+    } else if (!box->getWordAtPoint(point - content.getTopLeft(), text, range)) {
         return false;
+    }
     // Punctuation may stand between the blanks too, and several words.
     const TextSpelling& spelling = *box->getSpelling();
     if (const xqTextRange* const suspect = spelling.findSuspectAround(range.getStart().getIndex()))
         range = *suspect;
+    else if (range.isEmpty())
+        return false;
     word = NewASTextFromXQString(range.getText());
     start = static_cast<std::uint32_t>(CountCharsBefore(range.getStart()));
     end = static_cast<std::uint32_t>(CountCharsBefore(range.getEnd()));
