@@ -51,6 +51,20 @@ TEST_F(LibraryTest, FormatsNumbers)
     });
 }
 
+TEST_F(LibraryTest, HasWhatOlderFormsCall)
+{
+    expectResults({
+        {"[AFExtractNums('.5 and 12').join(' '), AFExtractNums('none'), "
+         "AFMakeArrayFromList('a, b,c').join('|')]",
+            "0 5 12,,a|b|c"},
+        {"[AFExactMatch(/a+/, 'aa'), AFExactMatch(/a+/, 'aab'), AFExactMatch([/b/, /a+/], 'aa')]",
+            "true,false,2"},
+        {"day(AFParseTime('9:30 pm')).endsWith(' 21 30')", "true"},
+        {"[scaleHow.anamorphic, scaleWhen.tooSmall, zoomtype.fitW, cursor.delay]",
+            "1,3,FitWidth,2"},
+    });
+}
+
 TEST_F(LibraryTest, ChecksKeysAndValues)
 {
     expectResults({

@@ -27,5 +27,18 @@
             app.alert(`The value of ${event.targetName ? `"${event.targetName}"` : "the field"} must be ${demand}.`);
     };
 
-    scope.AFMergeChange = library.mergeChange;
+    Object.assign(scope, {
+        AFMergeChange: library.mergeChange,
+
+        // The runs of digits, where a mark in front stands behind a zero; null for none.
+        AFExtractNums: text => library.textOf(text).replace(/^[.,]/, "0$&").match(/\d+/g),
+
+        AFMakeArrayFromList: list => (typeof list === "string" ? list.split(/,\s*/) : list),
+
+        // Whether the pattern fits the whole text; of several, the number of the first that does.
+        AFExactMatch(patterns, text) {
+            const fits = pattern => library.textOf(text).match(pattern)?.[0] === library.textOf(text);
+            return Array.isArray(patterns) ? patterns.findIndex(fits) + 1 : fits(patterns);
+        },
+    });
 })

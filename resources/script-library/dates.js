@@ -133,5 +133,6 @@
     define("Date", datePictures, "a date");
     define("Time", timePictures, "a time");
     scope.AFParseDateEx = parseDate;
+    scope.AFParseTime = text => parseDate(text, "HH:MM:ss");
     util.scand = (picture, text) => parseDate(text, picture);
 })

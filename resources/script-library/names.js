@@ -1,4 +1,4 @@
-// Names for the values of the Field object's properties.
+// Names for the values of properties.
 ((scope, library) => {
     "use strict";
 
@@ -55,6 +55,18 @@
         CourBI: "Courier-BoldOblique",
         Symbol: "Symbol",
         ZapfD: "ZapfDingbats",
+    };
+    scope.scaleHow = { proportional: 0, anamorphic: 1 };
+    scope.scaleWhen = { always: 0, never: 1, tooBig: 2, tooSmall: 3 };
+    scope.cursor = { visible: 0, hidden: 1, delay: 2 };
+    scope.zoomtype = {
+        none: "NoVary",
+        fitP: "FitPage",
+        fitW: "FitWidth",
+        fitH: "FitHeight",
+        fitV: "FitVisibleWidth",
+        pref: "Preferred",
+        refW: "ReflowWidth",
     };
     scope.border = { s: "solid", d: "dashed", b: "beveled", i: "inset", u: "underline" };
 
