@@ -6,6 +6,7 @@
 #include "pellumo/app/script_watch.h"
 #include "pellumo/app/words/typing.h"
 #include "pellumo/cos/changed_file.h"
+#include "pellumo/cos/given_password.h"
 #include "pellumo/model/attached_files.h"
 #include "pellumo/model/changed_files.h"
 #include "pellumo/model/collections.h"
@@ -60,6 +61,7 @@ ViewDoc openOnScreen(const std::string& file, std::optional<std::string> (*passw
     if (namesFormData(file))
         watch.emplace();
     const char* lock = nullptr;
+    const bool hasPassword = cos::givenPassword().has_value();
     view::documentPasswordQuestion() = [&] {
         const std::optional<std::string> answer = password();
         if (answer || !lock)
@@ -73,6 +75,8 @@ ViewDoc openOnScreen(const std::string& file, std::optional<std::string> (*passw
     // Later ones may be a server's answer, a returned form or a button's icon.
     view::documentPasswordQuestion()
         = [] { return ui::person().givePassword("What is the password of the document?"); };
+    if (!opened && !lock && code == errNotPermitted && hasPassword && !cos::givenPassword())
+        lock = "wrong password";
     if (!opened && lock)
         throw Refusal{file + ": " + lock};
     if (code)

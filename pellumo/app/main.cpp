@@ -6,6 +6,7 @@
 #include "pellumo/core/host.h"
 #include "pellumo/core/plugin_loader.h"
 #include "pellumo/core/tables.h"
+#include "pellumo/cos/given_password.h"
 #include "pellumo/script/limits.h"
 #include "pellumo/script/script.h"
 #include "pellumo/support/temporary_files.h"
@@ -63,17 +64,10 @@ namespace {
 
 using namespace pellumo;
 
-std::optional<std::string> givenPassword;
-
-// The password from the command line counts once; without one the person has three tries at the
-// terminal, where it is not shown.
+// The person has three tries at the terminal, where it is not shown.
 std::optional<std::string> askPassword()
 {
     static int tries = 3;
-    if (givenPassword) {
-        tries = 0;
-        return std::exchange(givenPassword, std::nullopt);
-    }
     std::FILE* terminal = tries-- > 0 ? std::fopen("/dev/tty", "r+") : nullptr;
     if (!terminal)
         return std::nullopt;
@@ -119,7 +113,7 @@ Request readRequest(std::vector<std::string> words)
             throw UsageError{"unknown option " + words.front()};
         if (words.size() < 2)
             throw UsageError{"--password needs the password"};
-        givenPassword = words[1];
+        cos::givenPassword() = words[1];
         words.erase(words.begin(), words.begin() + 2);
     }
     if (words.empty())

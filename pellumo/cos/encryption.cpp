@@ -10,6 +10,8 @@
 
 #include <openssl/evp.h>
 #include <openssl/rand.h>
+#include <unicode/unistr.h>
+#include <unicode/usprep.h>
 
 #include <array>
 #include <cstdio>
@@ -60,6 +62,24 @@ bool aes(const std::string& key, const std::string& bytes, bool encrypt, std::st
     return done;
 }
 
+// With one spelling for what looks alike (RFC 4013); one that can't be had so stays as it is.
+std::string prepare(const std::string& password)
+{
+    UErrorCode error = U_ZERO_ERROR;
+    const std::unique_ptr<UStringPrepProfile, decltype(&usprep_close)> profile{
+        usprep_openByType(USPREP_RFC4013_SASLPREP, &error), usprep_close};
+    const icu::UnicodeString typed = icu::UnicodeString::fromUTF8(password);
+    constexpr std::int32_t longestGrowth = 18; // of a character in compatibility form
+    std::u16string prepared(static_cast<std::size_t>(typed.length() * longestGrowth + 1), u'\0');
+    const std::int32_t length = U_FAILURE(error)
+        ? 0
+        : usprep_prepare(profile.get(), typed.getBuffer(), typed.length(), prepared.data(),
+            static_cast<std::int32_t>(prepared.size()), USPREP_ALLOW_UNASSIGNED, nullptr, &error);
+    std::string result;
+    return U_FAILURE(error) ? password
+                            : icu::UnicodeString{prepared.data(), length}.toUTF8String(result);
+}
+
 // A file with nothing in it but the encryption, for qpdf to open.
 std::string fileWith(const std::string& encryptDictionary, const std::string& id)
 {
@@ -100,8 +120,12 @@ std::unique_ptr<Encryption> Encryption::open(const std::string& dictionary, cons
     const std::string& password, Failure& failure)
 {
     const std::string file = fileWith(dictionary, id);
-    // Which bytes an accented letter has depends on who encrypted the document, and when.
-    for (const std::string& candidate : QUtil::possible_repaired_encodings(password)) {
+    // Which bytes an accented letter has depends on who encrypted the document, and when. As ISO
+    // 32000-2 has it comes first.
+    std::vector<std::string> candidates = QUtil::possible_repaired_encodings(password);
+    if (const std::string prepared = prepare(password); prepared != password)
+        candidates.insert(candidates.begin(), prepared);
+    for (const std::string& candidate : candidates) {
         QPDF qpdf;
         qpdf.setSuppressWarnings(true);
         qpdf.setAttemptRecovery(false);

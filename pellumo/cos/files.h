@@ -23,6 +23,7 @@ enum class OpenResult {
     unreadable, // it can't be read, or it is damaged beyond repair
     notPdf,
     wrongPassword, // encrypted, and every password that was offered is wrong
+    needsCertificate, // encrypted, but not with a password
 };
 
 // Asked when the empty password fails, and again after each wrong answer; nothing gives up.

@@ -2,6 +2,7 @@
 
 #include "pellumo/core/atoms.h"
 #include "pellumo/cos/filters.h"
+#include "pellumo/cos/given_password.h"
 #include "pellumo/cos/limits.h"
 #include "pellumo/cos/lookups.h"
 #include "pellumo/cos/object_parser.h"
@@ -31,6 +32,12 @@ bool hasIdentityFilter(CosObj stream)
     return getObjectType(name) != CosKind::name || getNameAtom(name) == internAtom("Identity");
 }
 
+}
+
+std::optional<std::string>& givenPassword()
+{
+    static std::optional<std::string> password;
+    return password;
 }
 
 PdfFile::PdfFile(std::string bytes, std::string_view mark)
@@ -104,11 +111,16 @@ OpenResult PdfFile::decrypt(CosDocRecord& document, const AskPassword& ask)
     if (getObjectType(id) == CosKind::string)
         idBytes = std::get<std::string>(id->content);
 
+    if (getObjectType(getDictEntry(dictionary, internAtom("Filter"))) == CosKind::name
+        && !hasName(dictionary, "Filter", "Standard"))
+        return OpenResult::needsCertificate;
+
     std::string text;
     writeValue(text, Value{dictionary}, {});
     Encryption::Failure failure;
-    encryption_ = Encryption::open(text, idBytes, "", failure);
-    while (!encryption_ && failure == Encryption::Failure::wrongPassword && ask) {
+    const std::optional<std::string> given = std::exchange(givenPassword(), std::nullopt);
+    encryption_ = Encryption::open(text, idBytes, given.value_or(""), failure);
+    while (!encryption_ && failure == Encryption::Failure::wrongPassword && ask && !given) {
         const std::optional<std::string> password = ask();
         if (!password)
             break;

@@ -233,6 +233,9 @@ PDDoc openDocForWindow(Path path, FileSystem fileSystem, bool (*authorize)(PDDoc
     };
     const cos::OpenResult result
         = cos::openFile(machinePath(fileSystem, path), document->cosDocument, askPassword);
+    if (result == cos::OpenResult::needsCertificate)
+        raiseError(support::registerErrorString(
+            0, "The file is encrypted for people with certain certificates, and can't be opened."));
     if (result != cos::OpenResult::opened)
         raiseError(result == cos::OpenResult::wrongPassword ? errNotPermitted : errUnreadableDoc);
     const PDDoc opened = addDocument(std::move(document));

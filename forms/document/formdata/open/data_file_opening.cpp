@@ -255,6 +255,7 @@ private:
 
     void importIntoView()
     {
+        RequireImportPermission(PeluView.getPDFDocument(view_));
         EndEditBeforeImport(view_);
         ImportReceivedFDF(view_, PeluView.getPDFDocument(view_), data_,
             {.checkOrigin = true, .origin = source_, .isOwnFile = !IsFetchableURL(source_.utf8())});

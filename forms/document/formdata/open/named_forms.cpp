@@ -56,6 +56,12 @@ ViewDoc OpenExtractedForm(DataFile file)
     return view;
 }
 
+void RequireImportPermission(PDDoc form)
+{
+    if (PDModel.checkDocPermission(form, permissionForm, importDataOperation, nullptr) != 0)
+        raiseHostError(errNotPermitted);
+}
+
 bool MayOpenNamedAddress(
     const CAS::Text& address, const CAS::Text& source, const CAS::Text& message)
 {

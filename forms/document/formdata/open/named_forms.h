@@ -20,6 +20,9 @@ ViewDoc OpenNamedForm(const CAS::Path& path);
 // plug-in is unloaded.
 ViewDoc OpenExtractedForm(DataFile file);
 
+// Raises errNotPermitted where the form's security lets nobody fill it in.
+void RequireImportPermission(PDDoc form);
+
 // Whether the person lets data from `source` have that address opened. The message may be empty.
 bool MayOpenNamedAddress(
     const CAS::Text& address, const CAS::Text& source, const CAS::Text& message = {});

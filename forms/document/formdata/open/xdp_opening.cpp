@@ -92,6 +92,7 @@ struct XDPOpening {
     {
         view = OpenNamedForm(path);
         const PDDoc opened = PeluView.getPDFDocument(view);
+        RequireImportPermission(opened);
         // Whoever opens a file of his own machine wants its data.
         const bool isOwnFile = !isFromBrowser && !IsFetchableURL(source.utf8());
         if (isOwnFile

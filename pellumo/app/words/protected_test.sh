@@ -1,0 +1,30 @@
+#!/bin/bash
+# Forms that are protected with passwords.
+. pellumo/app/testing.sh
+
+# Most are made so that everybody can open them, and nobody fill them in.
+form=$work/form.pdf
+qpdf --encrypt '' owner 256 --form=n --annotate=n --modify-other=n --assemble=n -- "$sample" "$form"
+expect 1 'forbids filling it in' "$form" type name Ann
+expect 1 'forbids filling it in' "$form" press agree
+expect 0 'Ann' --password owner "$form" type name Ann fields
+expect 1 'wrong password' --password other "$form" fields
+expect 0 '' --password unused "$sample" fields
+
+# Neither do data that name them.
+cp "$sample" "$work/open.pdf"
+expect 0 '' "$work/open.pdf" type name Ann export "$work/data.fdf" export "$work/data.xfdf"
+sed -i 's/open\.pdf/form.pdf/g' "$work/data.fdf" "$work/data.xfdf"
+for data in data.fdf data.xfdf; do
+    expect 1 'security' "$work/$data" fields
+    expect 0 'Ann' --password owner "$work/$data" fields
+done
+
+# What looks alike is one password, whatever keys it was typed with.
+qpdf --encrypt 'IX a' owner 256 -- "$sample" "$work/roman.pdf"
+expect 0 '' --password 'Ⅸ ª' "$work/roman.pdf" fields
+# A form that is locked in another way is not damaged.
+LC_ALL=C sed 's|/Standard|/PubSecur|' "$form" >"$work/certificates.pdf"
+expect 1 'certificates' "$work/certificates.pdf" fields
+
+finish
