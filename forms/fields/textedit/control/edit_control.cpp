@@ -211,6 +211,12 @@ bool PeluTextEditCtrl::validateChange(EditChangeRecord& change)
     return isAccepted;
 }
 
+void PeluTextEditCtrl::reportUndone(EditChangeRecord change)
+{
+    if (HasXFAForm(getDocument()))
+        validateChange(change);
+}
+
 void PeluTextEditCtrl::reportChange(const EditChangeRecord& change)
 {
     client_->valueDidChange(change);

@@ -104,6 +104,8 @@ public:
     void addDirtyRect(const FixedRect& rect); // in text space
     void refresh(); // draws what is dirty
     void refreshAfterUndo(); // draws all
+    // Lets the scripts of an XFA form count letters. They can't alter what was undone.
+    void reportUndone(EditChangeRecord change);
     void redrawScrollBar();
     // Draws the mark of a misspelled word, or has its place drawn anew at the next refresh.
     void redrawRange(const xqTextRange& range, bool marked, DrawContext context = nullptr);

@@ -351,6 +351,7 @@ void PeluTextEditor::swapText(TextEditUndoStep& step)
 void PeluTextEditor::applyUndoRecord(TextEditUndoStep& step, bool isUndo)
 {
     const PLTSPeluInteractiveContext::Call call(control_->getContext());
+    const CAS::Text before = getFieldText();
     changeCount_ += isUndo ? -1 : 1;
     breakMerge = true; // a record that grew would leave those that can be redone out of date
     control_->requestScrollIntoView();
@@ -371,6 +372,10 @@ void PeluTextEditor::applyUndoRecord(TextEditUndoStep& step, bool isUndo)
     refresh(true);
     afterChange(false);
     control_->refreshAfterUndo();
+    control_->reportUndone({.change = OwnedText{getRangeText(step.start, end).release()},
+        .textBefore = OwnedText{CAS::Text{before}.release()},
+        .start = step.start,
+        .end = isUndo ? step.newEnd : step.end});
 }
 
 void PeluTextEditor::clearUndoGroup()

@@ -140,6 +140,9 @@ void piWidgetTextEditor::applyUndoRecord(TextEditUndoStep& step, bool isUndo)
     if (!getStream())
         return;
     auto& widget = static_cast<piTextWidget&>(getWidget());
+    const xqString before = widget.getText();
+    const std::size_t start = step.start, oldEnd = isUndo ? step.newEnd : step.end,
+                      newEnd = isUndo ? step.end : step.newEnd;
     widget.changeText([&] {
         changeCount_ += isUndo ? -1 : 1;
         hasCaretMoved = true; // typing goes on with a record of its own
@@ -151,4 +154,9 @@ void piWidgetTextEditor::applyUndoRecord(TextEditUndoStep& step, bool isUndo)
         refresh(true);
         fitText(false);
     });
+    if (const auto tell = widget.onUndone) {
+        xqString change = widget.getText();
+        change.replaceCodePoints("", newEnd, change.countCodePoints() - newEnd);
+        tell(before, start, oldEnd, change.replaceCodePoints("", 0, start));
+    }
 }

@@ -19,7 +19,11 @@ public:
     ViewDoc getViewDoc() const; // null when its document is in no window
 
     bool isSecret = false; // nothing of it is copied
+    bool takesBareText = false; // what is pasted loses the blanks around it
     const xqWidget* openList = nullptr; // a child that hangs out of it
+    // Hears after Undo or Redo what the text was, from where to where in it the change has replaced
+    // something, and by what. It may end the edit.
+    std::function<void(const xqString&, std::size_t, std::size_t, const xqString&)> onUndone;
     std::unique_ptr<NumericInputFilter> numericFilter; // null takes any text
 
     TextSpelling* getSpelling() const; // null while it edits nothing

@@ -68,6 +68,8 @@ private:
     void setUpText(const Rules& rules, XFAFieldImpl& field);
     void endEdit(const xqWidgetActivation& activation); // without a commit
     XFAEventInfo describeChange(const xqWidgetTextChange& change) const;
+    void reportUndone(
+        const xqString& before, std::size_t start, std::size_t end, const xqString& change);
     bool select(const XFAPagePoint& at, const XFALayoutNode& node,
         bool (xqWidget::*press)(const xqMeasurePoint&, WidgetModifiers));
     // Whether a press on a link follows the link only with the third modifier key.

@@ -149,6 +149,23 @@ XFAEventInfo XFATextEditor::describeChange(const xqWidgetTextChange& change) con
     return event;
 }
 
+// Scripts that count letters hear of it, and can't alter it.
+void XFATextEditor::reportUndone(
+    const xqString& before, std::size_t start, std::size_t end, const xqString& change)
+{
+    if (!getField())
+        return;
+    XFAEventInfo event = getManager().newEvent(XFAActivityCode::change, getField());
+    event.selStart = static_cast<std::int32_t>(start);
+    event.selEnd = static_cast<std::int32_t>(end);
+    event.change = change;
+    event.prevContentType = event.newContentType
+        = getTextWidget()->isRichText() ? "allowRichText"_xq : "plainTextOnly"_xq;
+    event.prevText = before;
+    event.newText = event.fullText = getTextWidget()->getText();
+    fireEvent(event);
+}
+
 // Only what a script has rewritten goes into the change, which also knows of styles and lists.
 bool XFATextEditor::onTextWillChange(xqWidget&, xqWidgetTextChange& change)
 {
