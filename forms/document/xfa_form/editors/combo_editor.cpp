@@ -158,6 +158,7 @@ bool piXFAComboEditor::setUpText(
     text.attach(text_.get(), &driver_.attachToEnv(combo));
     driver_.allowCaret(isEditable);
     text.setMultiLine(false);
+    text.takesBareText = true; // or "Green " would be none of the entries
     text.setEditorFitMode(IsFontSizeZero(&field, XFAFontOf::object));
     text.setupScrolling(xqTextWidget::Orientation::horizontal, false);
     if (Spell && isEditable && !isMirrored && CommonPrefs().getSpellUnderline())

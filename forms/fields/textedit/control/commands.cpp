@@ -1,10 +1,15 @@
 #include "forms/engine/base/at_end.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/base/script_record.h"
 #include "forms/fields/textedit/control/watches.h"
 #include "forms/fields/textedit/editor/editor.h"
 #include "forms/fields/textedit/host_errors.h"
 #include "forms/fields/textedit/services/pasteboard.h"
 #include "forms/fields/textedit/text/characters.h"
 #include "forms/fields/textedit/text/text_handler.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 
 void PeluTextEditCtrl::changeText(const std::function<void()>& change)
 {
@@ -103,6 +108,23 @@ bool PeluTextEditCtrl::readPastedStream(xqTextStream& stream) const
     return true;
 }
 
+// Blanks around a copied cell are no part of a number, a date or an item: "Green " would be none.
+bool PeluTextEditCtrl::takesBareText() const
+{
+    CPDField* const field = GetFieldFromAnnot(getAnnot());
+    if (!has(TextEditParams::isTextField) || !field)
+        return !has(TextEditParams::isTextField);
+    if (const XFANode node = field->getXFANode(true)) {
+        const XFATag kind = GetXFATag(GetXFAChoice(node, XFATag::ui));
+        return kind == XFATag::numericEdit || kind == XFATag::dateTimeEdit
+            || kind == XFATag::choiceList;
+    }
+    const Atom kind
+        = has(TextEditParams::isFormatted) ? LoadFieldScripts(field).category : Atom::none;
+    return kind == "Number"_atom || kind == "Percent"_atom || kind == "Date"_atom
+        || kind == "Time"_atom;
+}
+
 void PeluTextEditCtrl::paste()
 {
     if (!isEditable()) {
@@ -115,11 +137,13 @@ void PeluTextEditCtrl::paste()
         xqTextStream stream;
         CAS::Text text;
         editor_->prepareScratchStream(stream, false);
-        if (!isRich()) {
+        if (!isRich() || takesBareText()) {
             ReadPasteboardString(text);
             NormalizeTextBreaks(text, isMultiline, tabsToSpaces);
-            if (!has(TextEditParams::isTextField))
-                text.removeSpaces(false); // or "Green " would be none of the items
+            if (takesBareText())
+                text.removeSpaces(false);
+            if (isRich())
+                stream.setText(xqString{text.utf8()});
         } else if (CAS::Text plain; !readPastedStream(stream) && ReadPasteboardString(plain)) {
             stream.setText(xqString{plain.utf8()});
             NormalizeStream(stream, isMultiline, tabsToSpaces);

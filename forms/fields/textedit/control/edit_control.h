@@ -177,6 +177,7 @@ private:
     bool isRich() const { return has(TextEditParams::richText); }
     const TextEditAttrs& style() const { return context_.getParams().attrs; }
     PDDoc getDocument() const;
+    bool takesBareText() const;
     void makeScroller();
     void watchForThai();
     bool hasBar() const;

@@ -185,6 +185,8 @@ void piTextWidget::paste()
         NormalizeStream(stream, isMultiLine(), true);
     } else {
         NormalizeTextBreaks(text, isMultiLine(), true);
+        if (takesBareText)
+            text.removeSpaces(false);
     }
     if (stream.isEmpty() && text.isEmpty())
         return;
