@@ -145,3 +145,11 @@ TEST_F(XFAFields, ABarcodeIsThatOfTheFileUntilItsValueIsAnother)
     EXPECT_TRUE(setAndAsk("code", "ABC")) << "the picture may be gone";
     EXPECT_FALSE(setAndAsk("plain", "other"));
 }
+
+TEST_F(XFAFields, ThatTakeNoRichTextShowItPlain)
+{
+    openXFA("<field name='rich'><ui><textEdit allowRichText='1'/></ui><value><exData "
+            "contentType='text/html'><body xmlns='http://www.w3.org/1999/xhtml'><p>Some "
+            "<b>bold</b> text</p></body></exData></value></field>");
+    EXPECT_EQ(onPage("rich"), "Some bold text");
+}

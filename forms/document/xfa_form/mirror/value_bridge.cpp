@@ -58,6 +58,12 @@ bool isRichText(CPDField& field)
     return field.getType() == "Tx"_atom && (field.getFlags() & flagRichText);
 }
 
+// As markup, where the document's field takes any; else it would show its source.
+std::optional<xqString> richValueFor(CPDField& field, const XFANode& node)
+{
+    return isRichText(field) ? GetRichTextValue(node) : std::nullopt;
+}
+
 void markTyped(XFANodeImpl& field)
 {
     field.getElement(XFATag::value)->setEnum(XFAFlag::on, XFATag::override);
@@ -129,7 +135,7 @@ xqString piFieldValueBridge::getValueText() const
     XFAFieldImpl* field = AsXFAField(node_);
     if (!field)
         return {};
-    if (const auto markup = GetRichTextValue(node_))
+    if (const auto markup = richValueFor(field_, node_))
         return *markup;
     return isChoiceList(*field) ? field->getFormattedValue()
                                 : withReturns(field->getFormattedValue());
@@ -146,7 +152,7 @@ void piFieldValueBridge::pullFromXFA()
         return;
     if (field_.getType() == "Button"_atom)
         return static_cast<CButtonField&>(field_).syncIconFromXFA();
-    if (const auto markup = GetRichTextValue(node_))
+    if (const auto markup = richValueFor(field_, node_))
         return setZazoFormValue(*markup);
     // Only text fields show what a picture makes of the value: the others name one of their items.
     const xqString value = field_.getType() == "Tx"_atom ? getValueText() : field->getItemValue();

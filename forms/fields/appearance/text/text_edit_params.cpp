@@ -14,6 +14,7 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/util/values/geometry.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/content/content.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
@@ -111,6 +112,9 @@ void takeFormField(CWidget& widget, const XFANode& formField, TextEditParams& pa
         const std::string length = NewASTextFromXQString(ui->getText(XFATag::dataLength)).utf8();
         std::from_chars(length.data(), length.data() + length.size(), params.maxLength);
     }
+    auto* const content = castObject<XFATextImpl>(GetXFAChoice(formField, XFATag::value));
+    if (params.maxLength == 0 && content)
+        params.maxLength = content->getInteger(XFATag::maxChars);
     set(params, Flags::hasBackground, false);
     set(params, Flags::isTextField);
     params.zeroDigit = GetXFAZeroDigit(formField);

@@ -118,7 +118,7 @@ void CTextWidget::getXFADisplayText(FormString& value, bool rich)
             value = NewFormStringFromXQString(box.getFormattedText(rich ? "html" : "plain"));
     } else if (IsXFAKindOf(node, classField)) {
         xqString text;
-        if (const auto markup = GetRichTextValue(node))
+        if (const auto markup = rich ? GetRichTextValue(node) : std::nullopt)
             text = *markup;
         else {
             text = AsXFAField(node)->getFormattedValue();
