@@ -105,6 +105,11 @@ void piXFADisplay::renderDynamicPages()
             PeluView.drawNow(PeluView.getNthPageView(viewDocument_, i));
     }
     BroadcastFormsNotification(FormsNotification::DynamicDocDidRender, record);
+    // Under a resting pointer there may be another field now.
+    const CursorQuery last = std::exchange(cursorQuery_, {});
+    if (isAttached_ && last.pageView && last.pageView == getPageView())
+        manager_->mouseMove({static_cast<std::size_t>(last.page),
+            devicePointToXFA(last.pageView, {last.x, last.y})});
 }
 
 void piXFADisplay::renderIntoZazoForm()

@@ -296,6 +296,8 @@ void XFAFormRendering::regenerate(bool reportsErrors)
                     form_.fields().syncFields(XFAFieldSync::showAll);
                 if (!std::exchange(form_.hasClearedPasswords, false) || !form_.getDocument())
                     flags.dismiss();
+                if (form_.getDocument())
+                    form_.events().updatePointerAfterRender();
             }
         } catch (const xqExFull& failure) {
             hasFailed = true;
