@@ -10,6 +10,64 @@
 #include "forms/xfa/template/containers/excl_group.h"
 #include "pellumo/testing/workbench.h"
 
+// What people type in their languages, and what the data then hold. Nothing for what is refused.
+struct TypedEntry {
+    const char* locale;
+    const char* field; // of typedFields()
+    std::u16string_view typed;
+    const char* stored;
+};
+inline constexpr TypedEntry typedEntries[] = {
+    {"en_US", "number", u"1,234.5", "1234.5"},
+    {"en_US", "edited", u"1,234.5", "1234.5"},
+    {"en_US", "percent", u"5%", "0.05"},
+    {"en_US", "percent", u"12.345%", ""}, // with four decimals
+    {"en_US", "date", u"1/5/2024", "2024-01-05"},
+    {"en_US", "date", u"2024/1/5", "2024-01-05"},
+    {"en_US", "time", u"9:05", "09:05"},
+    {"de_DE", "number", u"1.234,5", "1234.5"},
+    {"de_DE", "edited", u"1.500", "1500"},
+    {"de_DE", "currency", u"12,50 €", "12.5"},
+    {"de_DE", "date", u"5.1.2024", "2024-01-05"},
+    {"fr_FR", "number", u"1 234,5", "1234.5"},
+    {"fr_FR", "percent", u"12,5 %", "0.125"},
+    {"fr_FR", "date", u"5/1/2024", "2024-01-05"},
+    {"ar_SA", "number", u"١٬٢٣٤٫٥", "1234.5"},
+    {"ar_SA", "number", u"1,234.5", "1234.5"},
+    {"ar_SA", "edited", u"١٢٣٤٫٥", "1234.5"},
+    {"ar_SA", "number", u"١٬٢٣٫٥", ""},
+    {"ar_SA", "percent", u"5%", "0.05"},
+    {"ar_SA", "percent", u"٥٪", "0.05"},
+    {"ar_SA", "date", u"٥/١/٢٠٢٤", "2024-01-05"},
+    {"ar_SA", "time", u"9:05", "09:05"},
+    {"ja_JP", "number", u"1,234.5", "1234.5"},
+    {"ja_JP", "currency", u"￥1,200", "1200"},
+    {"ja_JP", "date", u"2024/1/5", "2024-01-05"},
+    {"ja_JP", "time", u"14:05", "14:05"},
+};
+// A subform for each language.
+inline std::string typedFields()
+{
+    const auto field = [](const std::string& name, const std::string& ui, const std::string& rest) {
+        return "<field name='" + name + "' w='2in' h='0.3in'><ui>" + ui + "</ui>" + rest
+            + "</field>";
+    };
+    const auto picture = [](const std::string& text) { return "<picture>" + text + "</picture>"; };
+    const std::string number = "<numericEdit/>", date = "<dateTimeEdit/>",
+                      decimal = "<value><decimal fracDigits='4'/></value>";
+    std::string all;
+    for (const std::string locale : {"en_US", "de_DE", "fr_FR", "ar_SA", "ja_JP"})
+        all += "<subform layout='tb' name='" + locale + "' locale='" + locale + "'>"
+            + field("number", number, decimal)
+            + field("edited", number + picture("num{z,zzz,zz9.99}"), decimal)
+            + field(
+                "currency", number, decimal + "<format>" + picture("num.currency{}") + "</format>")
+            + field("percent", number, decimal + "<format>" + picture("num{zz9.9%}") + "</format>")
+            + field("date", date, "<value><date/></value>")
+            + field("time", date, "<value><time/></value>") + "</subform>";
+    return all;
+}
+
 // A PDF with an XFA form, opened from its file as people open it. Its page has a field for each one
 // of the template.
 class StaticXFATest : public FormScriptTest {

@@ -15,6 +15,8 @@
 
 #include <algorithm>
 #include <cctype>
+#include <cmath>
+#include <cstdlib>
 #include <utility>
 
 namespace pellumo {
@@ -78,10 +80,14 @@ bool isTaken(const LiveField& before, const LiveField& after, const std::string&
     const bool isChanged = after.value != before.value;
     if (!after.isNumber)
         return isChanged && !(isRest(after.value, text) && isRest(after.shown, text));
-    if (std::ranges::any_of(text, [](unsigned char c) { return std::isalpha(c); })
-        || (text.ends_with('%') && !after.shown.ends_with('%')))
+    if (std::ranges::any_of(text, [](unsigned char c) { return std::isalpha(c); }))
         return false;
     const std::string number = plainNumber(after.value, after.value.find('.'));
+    if (text.ends_with('%')) {
+        const double typed
+            = std::strtod(plainNumber(text, text.find_last_of(".,")).c_str(), nullptr);
+        return std::abs(std::strtod(number.c_str(), nullptr) * 100 - typed) < 1e-6;
+    }
     std::string withPoint = text;
     std::ranges::replace(withPoint, ',', '.');
     return isSameNumber(number, text)

@@ -2,8 +2,12 @@
 #include "pellumo/api/keys.h"
 #include "pellumo/ui/hands.h"
 #include "pellumo/view/input.h"
+#include "pellumo/view/selection.h"
+#include "pellumo/view/undo.h"
+#include "system/pasteboard.h"
 
 #include <ctime>
+#include <gmock/gmock.h>
 
 using namespace testing;
 using pellumo::view::pressKey;
@@ -153,6 +157,54 @@ TEST_F(XFATyping, NumbersNeedNotBeWrittenAsTheirPictureAsks)
     }
 }
 
+TEST_F(XFATyping, EachLanguageHasItsNumbersAndDates)
+{
+    openXFA(typedFields());
+    for (const auto& [locale, name, keys, stored] : typedEntries) {
+        const std::string field = std::string{locale} + "[0]." + name;
+        enter(field);
+        pressKey(pageView(), endKey);
+        pellumo::view::typeText(pageView(), std::u16string(20, backspaceKey));
+        leave();
+        EXPECT_EQ(typed(field, keys), stored) << field << ' ' << stored;
+    }
+}
+
+TEST_F(XFATyping, BlanksAroundAPastedCellArePartOfTextsAlone)
+{
+    const std::string items
+        = "<items><text>Green</text></items><items save='1'><text>g</text></items>";
+    openXFA("<field name='sum'><ui><numericEdit/></ui><value><decimal/></value></field>"
+        + dateField("day", dateEdit) + "<field name='name'><ui><textEdit/></ui></field>"
+        + "<field name='colour'><ui><choiceList textEntry='1'/></ui>" + items + "</field>");
+    for (const auto& [name, cell, stored] :
+        std::initializer_list<std::tuple<const char*, const char*, const char*>>{
+            {"sum", " 12.50\t\r\n", "12.5"}, {"day", "1/5/2024 ", "2024-01-05"},
+            {"name", " Smith", " Smith"}, {"colour", "Green ", "g"}}) {
+        os::generalPasteboard().clear();
+        os::generalPasteboard().put(os::stringFlavour, cell);
+        enter(name);
+        EXPECT_TRUE(pellumo::view::perform(view, pellumo::view::EditCommand::paste));
+        leave();
+        EXPECT_EQ(inForm(name), stored);
+    }
+}
+
+TEST_F(XFATyping, ScriptsHearOfWhatIsUndoneAndCantAlterIt)
+{
+    openXFA("<field name='text'><ui><textEdit/></ui><event activity='change'>"
+        + script("console.println(xfa.event.newText); xfa.event.change = 'x'")
+        + "</event></field>");
+    enter("text");
+    pellumo::view::typeText(pageView(), u"a");
+    console.clear();
+    pellumo::view::takeStep(view, pellumo::view::UndoWay::undo);
+    pellumo::view::takeStep(view, pellumo::view::UndoWay::redo);
+    EXPECT_THAT(console, ElementsAre("", "x"));
+    leave();
+    EXPECT_EQ(inForm("text"), "x");
+}
+
 TEST_F(XFATyping, APickedDayIsStored)
 {
     openXFA(dateField("plain", dateEdit)
@@ -288,4 +340,10 @@ TEST_F(XFATyping, ScriptsMayRefuseAPickedDayOrEndItsEdit)
         leave();
         EXPECT_EQ(inForm(name), name == "no" ? "" : "2031-01-05");
     }
+}
+
+TEST_F(XFATyping, ATextEndsWhereTheFormSays)
+{
+    openXFA("<field name='short'><ui><textEdit/></ui><value><text maxChars='3'/></value></field>");
+    EXPECT_EQ(typed("short", u"abcdef"), "abc");
 }

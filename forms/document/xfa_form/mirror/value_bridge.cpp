@@ -69,11 +69,20 @@ void markTyped(XFANodeImpl& field)
     field.getElement(XFATag::value)->setEnum(XFAFlag::on, XFATag::override);
 }
 
-bool isReadByPicture(XFANodeImpl& field, XFATag owner, const xqString& text)
+std::optional<xqString> readByPicture(XFANodeImpl& field, XFATag owner, const xqString& text)
 {
     auto* picture = castObject<XFAPictureImpl>(PeekXFAPath(&field, {owner, XFATag::picture}));
-    return picture && !picture->getPattern().isEmpty()
-        && picture->parseValue(text, field.resolveLocale()).isMatch;
+    if (!picture || picture->getPattern().isEmpty())
+        return std::nullopt;
+    const xqPicture::Result read = picture->parseValue(text, field.resolveLocale());
+    return read.isMatch ? std::optional(read.text) : std::nullopt;
+}
+
+void refuseNumber(XFAFieldImpl& field, const xqString& text)
+{
+    const xqString caption = GetNodeCaptionText(&field);
+    field.requireModel().addError(MakeXFAError(XFAError::invalidNumber,
+        {caption.isEmpty() ? field.getText(XFATag::name) : caption, text}, xfaWarning));
 }
 
 xqString withReturns(xqString text)
@@ -109,12 +118,14 @@ void SetXFATypedValue(XFAFieldImpl& field, const xqString& text)
     const xqString date = ReadXFATypedDate(field, text);
     if (const xqString kept = KeepXFACentury(field, text, date); kept != date)
         return field.setRawValue(kept);
-    if (isReadByPicture(field, XFATag::ui, text))
-        return field.setEditValue(text);
+    if (const auto read = readByPicture(field, XFATag::ui, text))
+        return LosesXFADecimals(field, *read) ? refuseNumber(field, text)
+                                              : field.setEditValue(text);
     // An edit may begin with what the field shows, and the person change a part of that alone: the
     // day of a date, or an amount behind its currency.
-    if (isReadByPicture(field, XFATag::format, text))
-        return field.setFormattedValue(text);
+    if (const auto read = readByPicture(field, XFATag::format, text))
+        return LosesXFADecimals(field, *read) ? refuseNumber(field, text)
+                                              : field.setFormattedValue(text);
     if (!date.isEmpty())
         return field.setRawValue(date);
     // Pictures ask for groups and decimals that nobody types, and "1.500" is no 1.5 in every
@@ -125,9 +136,7 @@ void SetXFATypedValue(XFAFieldImpl& field, const xqString& text)
     if (!number->isEmpty())
         return field.setRawValue(*number);
     // Storing it would leave nothing, or a part of it, in forms of older templates.
-    const xqString caption = GetNodeCaptionText(&field);
-    field.requireModel().addError(MakeXFAError(XFAError::invalidNumber,
-        {caption.isEmpty() ? field.getText(XFATag::name) : caption, text}, xfaWarning));
+    refuseNumber(field, text);
 }
 
 xqString piFieldValueBridge::getValueText() const

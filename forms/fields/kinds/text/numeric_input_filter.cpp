@@ -76,7 +76,7 @@ bool NumericInputFilter::accepts(const EditChangeRecord& record) const
     Change change(record);
     if (percent_)
         for (std::u32string* part : {&change.left, &change.typed, &change.right})
-            std::erase(*part, percent_);
+            std::erase_if(*part, [&](char32_t c) { return c == percent_ || c == U'%'; });
     const auto& [left, typed, right] = change;
     if (typed.empty())
         return true;

@@ -150,6 +150,23 @@ xqString divideByHundred(std::string_view number)
     return xqString((isNegative ? "-" : "") + digits);
 }
 
+// The text itself where its whole part isn't in groups of three.
+xqString withoutGroups(const xqString& number, const xqString& group, const xqString& radix)
+{
+    const std::string_view text = number.view();
+    const std::size_t end = std::min(text.find(radix.view()), text.size());
+    std::string whole;
+    for (std::size_t from = 0, to = 0; to < end; from = to + group.length()) {
+        to = std::min(text.find(group.view(), from), end);
+        const xqString digits(text.substr(from, to - from));
+        constexpr std::size_t withSign = 4;
+        if (from > 0 ? digits.countCodePoints() != 3 : digits.countCodePoints() > withSign)
+            return number;
+        whole += digits.view();
+    }
+    return xqString(whole.append(text.substr(end)));
+}
+
 // With one letter for each day, month and hour that something else follows than the next part.
 xqString withShortParts(std::string_view pattern, bool isTime)
 {
@@ -217,6 +234,17 @@ bool storeBoolean(XFABooleanImpl& boolean, const xqString& text)
 
 }
 
+bool LosesXFADecimals(XFAFieldImpl& field, const xqString& number)
+{
+    XFANodeImpl& content = GetXFAValueContent(field);
+    const std::int32_t limit
+        = content.getTag() == XFATag::decimal ? content.getInteger(XFATag::fracDigits) : -1;
+    const std::string_view text = number.view();
+    const std::size_t point = text.find('.');
+    return limit >= 0 && point != text.npos && text.find_first_of("eE") == text.npos
+        && text.find_last_not_of('0') > point + static_cast<std::size_t>(limit);
+}
+
 std::optional<xqString> ReadXFATypedNumber(XFAFieldImpl& field, const xqString& text)
 {
     XFANodeImpl& content = GetXFAValueContent(field);
@@ -225,10 +253,10 @@ std::optional<xqString> ReadXFATypedNumber(XFAFieldImpl& field, const xqString& 
     const xqLocaleFallbackList locale = field.resolveLocale();
     xqString number = text;
     XFAPictureImpl* const shown = peekFormatPicture(field);
-    const bool isPercentage
-        = shown && shown->getPattern().containsChar('%') && number.find(locale.getPercentSymbol());
+    const bool isPercentage = shown && shown->getPattern().containsChar('%')
+        && (number.find(locale.getPercentSymbol()) || number.containsChar('%'));
     if (isPercentage)
-        number.replaceAll(locale.getPercentSymbol(), "");
+        number.replaceAll(locale.getPercentSymbol(), "").replaceAll("%", "");
     for (const xqString& sign : {locale.getCurrencySymbol(), locale.getCurrencyCode()})
         if (!sign.isEmpty())
             number.replaceAll(sign, "");
@@ -238,14 +266,23 @@ std::optional<xqString> ReadXFATypedNumber(XFAFieldImpl& field, const xqString& 
         number.replaceAll(" ", group);
     if (number.isEmpty())
         return xqString();
-    const xqString read = readByLocale(field, number, View::edited);
+    xqString read = readByLocale(field, number, View::edited);
+    // The patterns of some languages have no groups, though their pages do.
+    if (read.isEmpty())
+        read = readByLocale(field,
+            withoutGroups(number, locale.getGroupingSymbol(), locale.getDecimalSymbol()),
+            View::edited);
     if (!read.isEmpty())
         number = read;
+    else if (locale.getZeroDigit() != U'0') // whose keyboards have other digits, too
+        number = withoutGroups(number, ","_xq, "."_xq);
     std::int64_t whole = 0;
     if (content.getTag() == XFATag::integer ? !number.toLong(whole)
                                             : !std::isfinite(ParseEngineNumber(number, true)))
         return xqString();
-    return isPercentage ? divideByHundred(number.view()) : number;
+    if (isPercentage)
+        number = divideByHundred(number.view());
+    return LosesXFADecimals(field, number) ? xqString() : number;
 }
 
 xqString ReadXFATypedDate(XFAFieldImpl& field, const xqString& typed)
@@ -281,6 +318,14 @@ xqString ReadXFATypedDate(XFAFieldImpl& field, const xqString& typed)
         if (read && !read->isEmpty())
             return *read;
     }
+    // What is the same everywhere: "9:05" and "2024/1/5".
+    for (const char* const pattern : {"H:MM", "H:MM:SS", "YYYY/M/D", "YYYY-M-D"})
+        if ((*pattern == 'H') == isTime && tag != XFATag::dateTime)
+            if (const xqPicture::Text read = isTime
+                    ? xqPicture::parseTime(text, xqString(pattern), locale, true)
+                    : xqPicture::parseDate(text, xqString(pattern), locale);
+                read && !read->isEmpty())
+                return *read;
     return {};
 }
 

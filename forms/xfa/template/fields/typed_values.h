@@ -11,6 +11,9 @@ class XFAFieldImpl;
 // the field; nothing for a field of another type.
 std::optional<xqString> ReadXFATypedNumber(XFAFieldImpl& field, const xqString& text);
 
+// Whether the field would round this canonical number, which makes another amount of it.
+bool LosesXFADecimals(XFAFieldImpl& field, const xqString& number);
+
 // The canonical form of a date or time as the field's pictures or its language write it, with one
 // digit for a day, month or hour where they have two. Empty for another text or type.
 xqString ReadXFATypedDate(XFAFieldImpl& field, const xqString& text);

@@ -181,6 +181,22 @@ TEST_F(XFATexts, NobodyTypesIntoWhatTheFieldBeforeHasTakenAway)
     }
 }
 
+TEST_F(XFATexts, EachLanguageHasItsNumbersAndDates)
+{
+    openLive(typedFields());
+    for (const auto& [locale, name, typed, stored] : typedEntries) {
+        const std::string field = std::string{locale} + "[0]." + name;
+        ASSERT_TRUE(manager()->setFocusToFormNode(node(field), activationByProgram));
+        perform(Edit::selectAll);
+        perform(Edit::clear);
+        leave();
+        ASSERT_TRUE(manager()->setFocusToFormNode(node(field), activationByProgram));
+        keys(typed);
+        leave();
+        EXPECT_EQ(inForm(field), stored) << field << ' ' << stored;
+    }
+}
+
 TEST_F(XFATexts, ScriptsMayRewriteAChange)
 {
     openLive(textField("a",
@@ -233,6 +249,20 @@ TEST_F(XFATexts, TheViewersCommandsActOnTheText)
     EXPECT_FALSE(perform(Edit::copy));
     EXPECT_FALSE(perform(Edit::cut));
     EXPECT_TRUE(perform(Edit::clear));
+}
+
+TEST_F(XFATexts, ScriptsHearOfWhatIsUndoneAndCantAlterIt)
+{
+    openLive(textField(
+        "a", event("change", "console.println(xfa.event.newText); xfa.event.change = 'x'")));
+    click("a");
+    keys(u"a");
+    log();
+    pellumo::view::takeStep(view, pellumo::view::UndoWay::undo);
+    pellumo::view::takeStep(view, pellumo::view::UndoWay::redo);
+    EXPECT_EQ(log(), "; x; ");
+    leave();
+    EXPECT_EQ(inForm("a"), "x");
 }
 
 // After random edits, undoing all of them gives the text again, and a field that counts as
