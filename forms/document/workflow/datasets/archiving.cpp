@@ -87,9 +87,11 @@ void recordArchiveFile(DocFormState& dataSet, const CAS::Path& archive)
 // Moves responses into an archive. It belongs to its data set, and ends with that.
 class ResponseArchiving {
 public:
-    ResponseArchiving(DocFormState& dataSet, PDDoc archive, std::vector<CAS::Text> responses)
+    ResponseArchiving(
+        DocFormState& dataSet, PDDoc archive, bool isNew, std::vector<CAS::Text> responses)
         : dataSet_{dataSet}
         , archive_{archive}
+        , isNew_{isNew}
         , responses_{std::move(responses)}
         , progress_{static_cast<std::int32_t>(2 * responses_.size()), IDS_SHAREDWF_ARCHIVING}
     {
@@ -167,6 +169,18 @@ private:
             Cos.getDictEntry(PDModel.getEmbeddedFileCosObj(response), "EF"_atom), "F"_atom));
     }
 
+    // On a full disk, the archive may have been made and no response got into it.
+    static bool hasNoResponses(const CAS::Path& archive)
+    {
+        bool isEmpty = false;
+        tryHost([&] {
+            const FormFile file{
+                PDModel.openDoc(archive.handle(), archive.fileSystem(), nullptr, true)};
+            isEmpty = ListResponses(file.get()).empty();
+        });
+        return isEmpty;
+    }
+
     void finish(std::int32_t error)
     {
         if (!error)
@@ -180,10 +194,14 @@ private:
                 }
             });
         DocFormState& dataSet = dataSet_;
-        const CAS::Text name = GetFileName(GetPathOfDocument(archive_.get()));
+        const CAS::Path path = GetPathOfDocument(archive_.get());
+        const CAS::Text name = GetFileName(path);
+        const bool isOfNoUse = error && isNew_ && hasNoResponses(path);
         const CAS::Text message
             = aboutFile(IDS_SHAREDWF_ACRHIVE_DONE, CAS::Text::fromInt(archived_));
         dataSet.dataSet->archiving.reset(); // which is this
+        if (isOfNoUse)
+            tryHost([&] { CAS::Path{path}.removeFile(); });
         if (error)
             ShowErrorAlert(
                 dataSet.getViewDoc(), aboutFile(IDS_DIST_FORM_FAIL_CREATE_DATA_SET, name), error);
@@ -193,6 +211,7 @@ private:
 
     DocFormState& dataSet_;
     const FormFile archive_;
+    const bool isNew_;
     const std::vector<CAS::Text> responses_;
     Progress progress_;
     std::size_t next_ = 0;
@@ -237,8 +256,8 @@ void StartArchiveResponses(DocFormState& dataSet, const std::vector<CAS::Path>& 
         return;
     const PDDoc archive = choice.document ? choice.document : createArchive(dataSet, choice.path);
     if (archive)
-        dataSet.dataSet->archiving
-            = std::make_shared<ResponseArchiving>(dataSet, archive, std::move(names));
+        dataSet.dataSet->archiving = std::make_shared<ResponseArchiving>(
+            dataSet, archive, !choice.document, std::move(names));
     else
         ShowAlertText(view,
             aboutFile(IDS_DIST_FORM_FAIL_CREATE_DATA_SET,
