@@ -41,30 +41,45 @@ XFAScriptValue readInRecord(XFANodeImpl& record, const xqString& script)
 
 }
 
-std::optional<XFAComparison> ReadComparison(std::string_view condition)
+std::vector<XFAComparison> ReadComparisons(std::string_view condition)
 {
-    const auto trim = [](std::string_view text) {
-        const std::size_t begin = text.find_first_not_of(' ');
-        return begin == text.npos ? std::string_view()
-                                  : text.substr(begin, text.find_last_not_of(' ') + 1 - begin);
+    std::vector<XFAComparison> comparisons;
+    const auto skipBlanks = [&] {
+        condition.remove_prefix(std::min(condition.find_first_not_of(' '), condition.size()));
     };
-    const std::size_t sign = condition.find("==");
-    if (sign == condition.npos)
-        return std::nullopt;
-    std::string_view name = trim(condition.substr(0, sign));
-    std::string_view value = trim(condition.substr(sign + 2));
-    if (name.starts_with("$."))
-        name.remove_prefix(2);
-    const bool isName = !name.empty() && !isASCIIDigit(name[0])
-        && std::ranges::all_of(
-            name, [](char c) { return c == '_' || (c & 0x80) || isASCIILetterOrDigit(c); });
-    const bool isText = value.size() >= 2 && value.front() == '"'
-        && value.find('"', 1) == value.size() - 1 && value.find('\\') == value.npos;
-    const bool isNumber = !value.empty() && value.find_first_not_of("0123456789") == value.npos;
-    if (!isName || (!isText && !isNumber))
-        return std::nullopt;
-    return XFAComparison{
-        xqString(name), xqString(isText ? value.substr(1, value.size() - 2) : value)};
+    const auto take = [&](std::size_t length) {
+        const std::string_view taken = condition.substr(0, length);
+        condition.remove_prefix(taken.size());
+        skipBlanks();
+        return taken;
+    };
+    const auto takeWord = [&](std::initializer_list<std::string_view> words) {
+        const auto* found = std::ranges::find_if(
+            words, [&](std::string_view word) { return condition.starts_with(word); });
+        return found != words.end() && !take(found->size()).empty();
+    };
+    const auto isNamed = [](char c) { return c == '_' || (c & 0x80) || isASCIILetterOrDigit(c); };
+    skipBlanks();
+    do {
+        takeWord({"$."});
+        const std::string_view name = take(static_cast<std::size_t>(
+            std::ranges::find_if_not(condition, isNamed) - condition.begin()));
+        if (name.empty() || isASCIIDigit(name[0]) || !takeWord({"==", "eq "}))
+            return {};
+        std::string_view value;
+        if (condition.starts_with('"')) {
+            const std::size_t end = condition.find('"', 1);
+            // Two quotes in a text are one.
+            if (end == condition.npos || condition.substr(end + 1).starts_with('"'))
+                return {};
+            value = take(end + 1).substr(1, end - 1);
+        } else
+            value = take(std::min(condition.find_first_not_of("0123456789"), condition.size()));
+        if (value.empty() || value.find('\\') != value.npos)
+            return {};
+        comparisons.push_back({xqString(name), xqString(value)});
+    } while (takeWord({"and ", "& "}));
+    return condition.empty() ? comparisons : std::vector<XFAComparison>();
 }
 
 std::optional<XFAComparedRecords::Found> XFAComparedRecords::find(
@@ -79,8 +94,9 @@ std::optional<XFAComparedRecords::Found> XFAComparedRecords::find(
     if (end < condition + 4 || text[end - 1] != ']')
         return std::nullopt;
     const std::string_view asked = text.substr(condition + 2, end - condition - 3);
-    const auto comparison = ReadComparison(asked);
-    const auto key = comparison ? comparisonKey(comparison->value.view()) : std::nullopt;
+    const std::vector<XFAComparison> comparisons = ReadComparisons(asked);
+    const auto key
+        = comparisons.empty() ? std::nullopt : comparisonKey(comparisons[0].value.view());
     // Any text that is no number counts as 0.
     if (!key || *key == "#")
         return std::nullopt;
@@ -104,14 +120,14 @@ std::optional<XFAComparedRecords::Found> XFAComparedRecords::find(
     if (closes)
         appModel->setAccessDenied(true); // a condition changes nothing
 
-    Places& places
-        = known_[{parent, std::string(name.view()) + " " + std::string(comparison->name.view())}];
+    Places& places = known_[{
+        parent, std::string(name.view()) + " " + std::string(comparisons[0].name.view())}];
     const auto recordAt
         = [&](std::size_t place) { return parent->getChildByName(sample->getName(), place); };
     if (places.seen > 0 && recordAt(places.seen - 1) != places.last.get())
         places = {};
     for (XFANode record; (record = recordAt(places.seen)); ++places.seen) {
-        const XFAScriptValue value = readInRecord(*record, comparison->name);
+        const XFAScriptValue value = readInRecord(*record, comparisons[0].name);
         const auto held = value.getKind() == XFAScriptValue::Kind::string
             ? comparisonKey(value.getString().view())
             : std::nullopt;

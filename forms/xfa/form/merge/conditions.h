@@ -5,11 +5,12 @@
 #include <map>
 #include <unordered_map>
 
-// Of a condition such as `type == "home"`: what it compares with a constant.
+// Of a condition such as `type == "home" and rank == 1`: what it compares with which constant.
+// Empty for any other condition.
 struct XFAComparison {
     xqString name, value;
 };
-std::optional<XFAComparison> ReadComparison(std::string_view condition);
+std::vector<XFAComparison> ReadComparisons(std::string_view condition);
 
 // Finds records by such conditions. What they compare is read once for each record, and looked up
 // then.

@@ -277,15 +277,19 @@ XFANode XFAFormMerge::makeDataForCondition(
     XFANodeImpl& node, XFANodeImpl& base, const xqString& reference)
 {
     const std::size_t condition = FindCondition(reference.view());
-    const auto end = FindNextSOMStep(reference.view(), condition + 1);
-    if (!end || FindCondition(reference.view().substr(*end)) != std::string_view::npos)
+    const auto next = FindNextSOMStep(reference.view(), condition + 1);
+    const std::size_t end = next.value_or(reference.length());
+    const bool isRow = !next && !IsGlobalBindable(node); // and those that there are have theirs
+    if ((!next && !isRow) || FindCondition(reference.view().substr(end)) != std::string_view::npos)
         return nullptr;
-    const auto asked = ReadComparison(reference.view().substr(condition + 2, *end - condition - 3));
-    if (!asked)
+    const std::vector<XFAComparison> asked
+        = ReadComparisons(reference.view().substr(condition + 2, end - condition - 3));
+    if (asked.empty())
         return nullptr;
 
     const DescribedDataMaker::AsDefaults asDefaults{!createsData_};
-    const std::vector<XFANode> matches = resolveReference(base, reference.substring(0, *end));
+    const std::vector<XFANode> matches
+        = isRow ? std::vector<XFANode>() : resolveReference(base, reference.substring(0, end));
     XFANode record = matches.empty() ? nullptr : matches.front();
     if (!record) {
         const xqString path = reference.substring(0, condition);
@@ -293,17 +297,21 @@ XFANode XFAFormMerge::makeDataForCondition(
         record = ResolveDataReference(base,
             xqString(path).appendChar('[').append(std::to_string(count)).appendChar(']'), false,
             asDefaults);
-        const XFANode value = record
-            ? ResolveDataReference(*record, xqString("$.").append(asked->name), true, asDefaults)
-            : nullptr;
-        auto* plain = castObject<XFADataValueImpl>(value.get());
-        if (!plain)
-            return nullptr;
-        plain->setValue(asked->value);
-        unfilled_.emplace(record.get(), record);
+        for (const XFAComparison& each : asked) {
+            const XFANode value = record
+                ? ResolveDataReference(*record, xqString("$.").append(each.name), true, asDefaults)
+                : nullptr;
+            auto* plain = castObject<XFADataValueImpl>(value.get());
+            if (!plain)
+                return nullptr;
+            plain->setValue(each.value);
+        }
+        if (!isRow || !isMerged_)
+            unfilled_.emplace(record.get(), record);
     }
-    return ResolveDataReference(*record, xqString("$").append(reference.view().substr(*end)),
-        IsGlobalBindable(node), asDefaults);
+    return isRow ? record
+                 : ResolveDataReference(*record, xqString("$").append(reference.view().substr(end)),
+                     IsGlobalBindable(node), asDefaults);
 }
 
 XFANode XFAFormMerge::resolveDataRef(XFANodeImpl& node, xqString reference, XFANodeImpl* base)

@@ -174,6 +174,13 @@ TEST_F(XFAMerge, WhatIsFilledInIsFoundAgain)
                      "<phone><number>1</number></phone><phone><type>home</type><number>2</number></"
                      "phone>",
                      "(home=2)", "home = 3", "(home=3)"},
+                 {"rows of a condition",
+                     subformOf("T",
+                         "<occur min='0' max='-1'/>"
+                             + boundTo("$.r.[t eq &quot;i&quot; and $.n == 1]") + a)
+                         + fieldOf("x"),
+                     "<r><t>i</t><n>2</n></r><r><t>i</t><n>1</n><a>1</a></r>", "(T(a=1) x=)",
+                     "_T.addInstance(1) T[1].a = 5", "(T(a=1) T(a=5) x=)"},
                  {"an empty list", subformOf("line", row), "<lines/>", "()",
                      "_line.addInstance(1) line.a = 5", "(line(a=5))"},
                  {"an empty section", subformOf("S", boundTo("$.addr") + a), "<addr/>", "(S(a=))",
