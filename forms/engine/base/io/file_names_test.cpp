@@ -89,7 +89,8 @@ TEST_F(FileNameTest, NamesAreRelatedToOthers)
         return changed(name, [&](auto& f) { f.makeAbsolute(xqFileId(base.c_str())); });
     };
     EXPECT_EQ(absolute("x\\f.txt", "C:\\a\\b.pdf"), "C:\\a\\x\\f.txt");
-    EXPECT_EQ(absolute("f.txt", folderName), "/tmp\\" + folder.filename().string() + "\\f.txt");
+    EXPECT_EQ(absolute("f.txt", folderName),
+        folder.parent_path().string() + "\\" + folder.filename().string() + "\\f.txt");
     EXPECT_EQ(absolute("/x/f.txt", "C:\\a\\b.pdf"), "/x/f.txt");
     EXPECT_EQ(absolute("file:///x/f.txt", "C:\\a\\b.pdf"), "file:///x/f.txt");
 
