@@ -49,7 +49,7 @@ void RenameFieldsInEntry(CosObj dictionary, Atom key, const NewFieldNames& names
     }
 }
 
-void RenameFieldInActions(CosObj action, const NewFieldNames& names)
+void VisitFieldLists(CosObj action, const FieldListVisitor& visit)
 {
     std::vector<CosObj> waiting{action};
     std::unordered_set<CosObj> seen; // chains of damaged files lead back into themselves
@@ -65,10 +65,15 @@ void RenameFieldInActions(CosObj action, const NewFieldNames& names)
         if (const auto type = GetDictValueOfType(next, "S"_atom, CosKind::name)) {
             const Atom kind = Cos.getNameAtom(*type);
             if (kind == "Hide"_atom)
-                RenameFieldsInEntry(next, "T"_atom, names);
+                visit(next, "T"_atom);
             else if (kind == "SubmitForm"_atom || kind == "ResetForm"_atom)
-                RenameFieldsInEntry(next, "Fields"_atom, names);
+                visit(next, "Fields"_atom);
         }
         waiting.push_back(Cos.getDictEntry(next, "Next"_atom));
     }
+}
+
+void RenameFieldInActions(CosObj action, const NewFieldNames& names)
+{
+    VisitFieldLists(action, [&](CosObj list, Atom key) { RenameFieldsInEntry(list, key, names); });
 }

@@ -2,6 +2,7 @@
 
 #include "forms/util/strings/form_string.h"
 
+#include <functional>
 #include <string>
 #include <unordered_map>
 #include <vector>
@@ -30,6 +31,11 @@ private:
 
 // Gives the new names to a list of fields: one name, or an array of names and other things.
 void RenameFieldsInEntry(CosObj dictionary, Atom key, const NewFieldNames& names);
+
+// Calls the routine for each list of fields in the actions of this chain, which show, hide, submit
+// or reset them: with the dictionary and the key that have it.
+using FieldListVisitor = std::function<void(CosObj dictionary, Atom key)>;
+void VisitFieldLists(CosObj action, const FieldListVisitor& visit);
 
 // Gives the new names to the actions of this chain that show, hide, submit or reset fields by name.
 void RenameFieldInActions(CosObj action, const NewFieldNames& names);

@@ -6,6 +6,7 @@
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/formats/script_literals.h"
+#include "forms/fields/templates/template_names.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/undo/field_edit_undo.h"
 #include "forms/host/tables/host_calls.h"
@@ -29,6 +30,7 @@ struct RenamedField {
     FormString newName;
     bool joins;
     bool isRestored; // by undo or redo
+    CosObj formerDict;
 };
 std::vector<RenamedField> renamedFields;
 
@@ -106,18 +108,18 @@ std::u16string renameInNotation(std::u16string_view notation, const ScriptNames&
     return result;
 }
 
-void renameInTriggers(CosObj owner, const NewFieldNames& names)
+void visitTriggers(CosObj owner, const FieldListVisitor& visit)
 {
     const CosObj actions = Cos.getDictEntry(owner, "AA"_atom);
     if (!IsDict(actions))
         return;
     for (int i = firstAdditionalTrigger; i <= lastWidgetTrigger; ++i)
-        RenameFieldInActions(Cos.getDictEntry(actions, TriggerAtom(i)), names);
+        VisitFieldLists(Cos.getDictEntry(actions, TriggerAtom(i)), visit);
     for (const Atom key : {"PO"_atom, "PC"_atom, "PV"_atom, "PI"_atom, "O"_atom, "C"_atom})
-        RenameFieldInActions(Cos.getDictEntry(actions, key), names);
+        VisitFieldLists(Cos.getDictEntry(actions, key), visit);
 }
 
-void renameInBookmarks(CosObj outlines, const NewFieldNames& names)
+void visitBookmarks(CosObj outlines, const FieldListVisitor& visit)
 {
     std::vector<CosObj> waiting{outlines};
     std::unordered_set<CosObj> seen;
@@ -126,45 +128,146 @@ void renameInBookmarks(CosObj outlines, const NewFieldNames& names)
         waiting.pop_back();
         if (!IsDict(next) || !seen.insert(next).second)
             continue;
-        RenameFieldInActions(Cos.getDictEntry(next, "A"_atom), names);
+        VisitFieldLists(Cos.getDictEntry(next, "A"_atom), visit);
         waiting.push_back(Cos.getDictEntry(next, "First"_atom));
         waiting.push_back(Cos.getDictEntry(next, "Next"_atom));
     }
 }
 
-void renameInPages(PDDoc document, const NewFieldNames& names)
+void visitPage(CosObj page, const FieldListVisitor& visit)
 {
+    visitTriggers(page, visit);
+    const CosObj annotations = Cos.getDictEntry(page, "Annots"_atom);
+    for (std::int32_t i = 0; IsArray(annotations) && i < Cos.getArrayLength(annotations); ++i)
+        if (const CosObj annotation = Cos.getArrayItem(annotations, i); IsDict(annotation)) {
+            VisitFieldLists(Cos.getDictEntry(annotation, "A"_atom), visit);
+            visitTriggers(annotation, visit);
+        }
+}
+
+// Each list of fields in the document, always in the same order.
+void visitDocument(PDDoc document, CPDFieldTree& tree, const FieldListVisitor& visit)
+{
+    const CosObj catalog = Cos.getDocRoot(PDModel.getCosDoc(document));
+    VisitFieldLists(Cos.getDictEntry(catalog, "OpenAction"_atom), visit);
+    visitBookmarks(Cos.getDictEntry(catalog, "Outlines"_atom), visit);
     const std::int32_t pages = PDModel.getPageCount(document);
     for (std::int32_t i = 0; i < pages; ++i)
         tryHost([&] { // a damaged page keeps what it has
             const HeldPage held = HeldPage::own(PDModel.acquirePage(document, i));
-            const CosObj page = PDModel.getPageCosObj(held.get());
-            renameInTriggers(page, names);
-            const CosObj annotations = Cos.getDictEntry(page, "Annots"_atom);
-            for (std::int32_t k = 0; IsArray(annotations) && k < Cos.getArrayLength(annotations);
-                 ++k)
-                if (const CosObj annotation = Cos.getArrayItem(annotations, k);
-                    IsDict(annotation)) {
-                    RenameFieldInActions(Cos.getDictEntry(annotation, "A"_atom), names);
-                    renameInTriggers(annotation, names);
-                }
+            visitPage(PDModel.getPageCosObj(held.get()), visit);
         });
+    for (const auto& [name, page] : ListTemplateNames(document, TemplateTree::hidden))
+        if (IsDict(page))
+            tryHost([&] { visitPage(page, visit); });
+    for (std::uint32_t i = 0; i < tree.getTerminalFieldCount(); ++i)
+        if (CPDField* field = tree.getTerminalField(i))
+            if (const CosObj lock = Cos.getDictEntry(field->getDict(), "Lock"_atom);
+                IsDict(lock) && !IsFieldSigned(*field))
+                visit(lock, "Fields"_atom);
 }
 
-void renameInField(CPDField& field, const NewFieldNames& names, const ScriptNames& goneNames)
+// A list that refers to the dictionaries of these fields, which a new name may change, names them.
+void nameReferences(
+    CosObj list, Atom key, const std::unordered_map<CosObj, FormString>& formerDicts)
 {
-    if (const CosObj lock = Cos.getDictEntry(field.getDict(), "Lock"_atom);
-        IsDict(lock) && !IsFieldSigned(field))
-        RenameFieldsInEntry(lock, "Fields"_atom, names);
+    const auto nameOf = [&](CosObj item) {
+        const auto found = IsDict(item) ? formerDicts.find(item) : formerDicts.end();
+        return found == formerDicts.end()
+            ? nullptr
+            : NewStringObject(Cos.getObjectDoc(list), found->second.bytes());
+    };
+    const CosObj fields = Cos.getDictEntry(list, key);
+    if (const CosObj name = nameOf(fields))
+        Cos.putDictEntry(list, key, name);
+    for (std::int32_t i = 0; IsArray(fields) && i < Cos.getArrayLength(fields); ++i)
+        if (const CosObj name = nameOf(Cos.getArrayItem(fields, i)))
+            Cos.putArrayItem(fields, i, name);
+}
+
+// What named fields before some of them went into others, for who undoes that.
+struct FormerNames {
+    struct List {
+        std::size_t place; // among all of the document
+        CosObj former;
+        CosObj present;
+    };
+    struct Script {
+        FormString field;
+        std::u16string former;
+        std::u16string present;
+    };
+    std::set<std::pair<std::u16string, std::u16string>> joined; // old and new names
+    std::vector<List> lists;
+    std::vector<Script> scripts;
+};
+
+std::vector<FormerNames>& formerNamesOf(CPDFieldTree& tree)
+{
+    using All = std::vector<FormerNames>;
+    static const FormString key = FormString::plain("FormerFieldNames");
+    if (!tree.getProperty(key))
+        tree.setProperty(key, reinterpret_cast<std::uint64_t>(new All),
+            [](std::uint64_t all) { delete reinterpret_cast<All*>(all); });
+    return *reinterpret_cast<All*>(tree.getProperty(key));
+}
+
+CosObj copyOfEntry(CosObj dictionary, Atom key)
+{
+    const CosObj entry = Cos.getDictEntry(dictionary, key);
+    return IsNull(entry) ? entry : Cos.copyObject(entry, Cos.getObjectDoc(dictionary), false);
+}
+
+CAS::Text textOf(const std::u16string& units)
+{
+    CAS::Text text;
+    text.setFromUnicode(units);
+    return text;
+}
+
+void restoreNames(PDDoc document, CPDFieldTree& tree, const FormerNames& names)
+{
+    auto list = names.lists.begin();
+    std::size_t place = 0;
+    visitDocument(document, tree, [&](CosObj dictionary, Atom key) {
+        if (list == names.lists.end() || place++ != list->place)
+            return;
+        if (CosObjectsEquivalent(Cos.getDictEntry(dictionary, key), list->present))
+            Cos.putDictEntry(dictionary, key, list->former);
+        ++list;
+    });
+    for (const auto& [name, former, present] : names.scripts)
+        if (const CPDField* field = FindFieldByName(&tree, name))
+            if (const PDAction action = GetTriggerAction(field->getDict(), "C"_atom, true);
+                PDModel.isActionValid(action) && GetJavaScriptText(action).units() == present)
+                SetJavaScriptActionText(action, textOf(former));
+}
+
+// Whoever is in a total already isn't counted twice.
+ScriptNames withoutListed(
+    const std::u16string& script, ScriptNames names, const FormerNames& former)
+{
+    if (script.starts_with(notationStart) || former.joined.empty())
+        return names;
+    for (const FormString& listed : ReadScriptStrings(script))
+        for (const auto& [oldName, newName] : former.joined)
+            if (newName == listed.units())
+                names.erase(oldName);
+    return names;
+}
+
+void renameInScript(CPDField& field, const ScriptNames& names, FormerNames& former)
+{
     const PDAction action = GetTriggerAction(field.getDict(), "C"_atom, true);
-    if (goneNames.empty() || !PDModel.isActionValid(action))
+    if (names.empty() || !PDModel.isActionValid(action))
         return;
     const std::u16string script{GetJavaScriptText(action).units()};
-    if (const std::u16string renamed = RenameFieldsInScript(script, goneNames); renamed != script) {
-        CAS::Text text;
-        text.setFromUnicode(renamed);
-        SetJavaScriptActionText(action, text);
-    }
+    const std::u16string renamed
+        = RenameFieldsInScript(script, withoutListed(script, names, former));
+    if (renamed == script)
+        return;
+    former.scripts.push_back({field.getFullName(), script, renamed});
+    SetJavaScriptActionText(action, textOf(renamed));
 }
 
 void followRenames(PDDoc document, const std::vector<RenamedField>& renames)
@@ -174,27 +277,48 @@ void followRenames(PDDoc document, const std::vector<RenamedField>& renames)
         return;
     NewFieldNames names;
     ScriptNames goneNames; // a total keeps to the widgets that stay
+    FormerNames former;
+    std::unordered_map<CosObj, FormString> formerDicts;
     std::set<std::pair<std::u16string, std::u16string>> seen; // undo moves widget by widget
-    for (const auto& [oldName, newName, joins, isRestored] : renames) {
+    for (const auto& [oldName, newName, joins, isRestored, formerDict] : renames) {
+        formerDicts.emplace(formerDict, oldName);
         const bool isSplit = FindFieldByName(tree, oldName);
-        if (!seen.emplace(oldName.units(), newName.units()).second || joins
-            || (isSplit && isRestored)) // both names are there still
+        if (!seen.emplace(oldName.units(), newName.units()).second
+            || (isSplit && (joins || isRestored))) // both names are there still
             continue;
+        if (joins)
+            former.joined.emplace(oldName.units(), newName.units());
         if (isSplit)
             names.add(oldName, oldName);
         else
             goneNames.insert_or_assign(oldName.units(), newName.units());
         names.add(oldName, newName);
     }
-    if (names.isEmpty())
-        return;
-    const CosObj catalog = Cos.getDocRoot(PDModel.getCosDoc(document));
-    RenameFieldInActions(Cos.getDictEntry(catalog, "OpenAction"_atom), names);
-    renameInBookmarks(Cos.getDictEntry(catalog, "Outlines"_atom), names);
-    renameInPages(document, names);
+
+    std::vector<FormerNames>& past = formerNamesOf(*tree);
+    const auto isUndone = [&](const auto& joined) {
+        return seen.contains({joined.second, joined.first});
+    };
+    while (renames.front().isRestored && !past.empty()
+        && std::ranges::any_of(past.back().joined, isUndone)) {
+        restoreNames(document, *tree, past.back());
+        past.pop_back();
+    }
+
+    std::size_t place = 0;
+    visitDocument(document, *tree, [&](CosObj list, Atom key) {
+        nameReferences(list, key, formerDicts);
+        const CosObj before = former.joined.empty() ? Cos.getNullObject() : copyOfEntry(list, key);
+        RenameFieldsInEntry(list, key, names);
+        if (!CosObjectsEquivalent(before, Cos.getDictEntry(list, key)) && !former.joined.empty())
+            former.lists.push_back({place, before, copyOfEntry(list, key)});
+        ++place;
+    });
     for (std::uint32_t i = 0; i < tree->getTerminalFieldCount(); ++i)
         if (CPDField* field = tree->getTerminalField(i))
-            tryHost([&] { renameInField(*field, names, goneNames); });
+            tryHost([&] { renameInScript(*field, goneNames, former); });
+    if (!former.joined.empty())
+        past.push_back(std::move(former));
 }
 
 }
@@ -234,8 +358,9 @@ FieldRenaming::~FieldRenaming()
         tryHost([&] { followRenames(document_, std::exchange(renamedFields, {})); });
 }
 
-void FieldRenaming::add(const FormString& oldName, const FormString& newName, bool joins)
+void FieldRenaming::add(
+    const FormString& oldName, const FormString& newName, bool joins, CosObj formerDict)
 {
     if (document_)
-        renamedFields.push_back({oldName, newName, joins, IsRestoringField()});
+        renamedFields.push_back({oldName, newName, joins, IsRestoringField(), formerDict});
 }

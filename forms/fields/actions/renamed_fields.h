@@ -16,9 +16,9 @@ public:
     FieldRenaming(const FieldRenaming&) = delete;
     FieldRenaming& operator=(const FieldRenaming&) = delete;
 
-    // Nothing follows into a field that was there already (`joins`): what named only one of the two
-    // could not be told from the rest when they part again.
-    void add(const FormString& oldName, const FormString& newName, bool joins);
+    // What names a field that goes into one that was there already (`joins`) names that one then,
+    // and both again once that is undone. The dictionary is the one that the field had before.
+    void add(const FormString& oldName, const FormString& newName, bool joins, CosObj formerDict);
 
 private:
     PDDoc document_;

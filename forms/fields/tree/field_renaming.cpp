@@ -92,6 +92,7 @@ CPDField* CPDField::rename(const FormString& newName, PDAnnot widget, bool undoa
     // The layout of an XFA form gives names that last for a moment, which nothing follows.
     FieldRenaming renaming{undoable || IsRestoringField() ? getDocument() : nullptr};
     const FormString oldName = fullName_;
+    const CosObj formerDict = dictionary_;
     const CPDField* present = FindFieldByName(&tree, newName);
     const bool joins = present && (present->hasWidgets() || !hasWidgets());
     if (!hasWidgets()) {
@@ -100,7 +101,7 @@ CPDField* CPDField::rename(const FormString& newName, PDAnnot widget, bool undoa
             const FormString name = field.getFullName().substring(prefix);
             field.rename(FormString{newName}.append(name), nullptr, undoable);
         });
-        renaming.add(oldName, newName, joins);
+        renaming.add(oldName, newName, joins, formerDict);
         return FindFieldByName(&tree, newName);
     }
 
@@ -120,7 +121,7 @@ CPDField* CPDField::rename(const FormString& newName, PDAnnot widget, bool undoa
     if (result && calcPlace >= 0)
         GetCalcOrderList(result->getDocument()).insertField(calcPlace, result);
     if (result)
-        renaming.add(oldName, newName, joins);
+        renaming.add(oldName, newName, joins, formerDict);
     return result;
 }
 

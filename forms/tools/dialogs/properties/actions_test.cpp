@@ -1,7 +1,9 @@
 #include "forms/tools/dialogs/properties/testing.h"
 
 #include "forms/document/actions/submit/submit_dialog.h"
+#include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/dialogs/select_fields_dialog.h"
+#include "forms/fields/templates/template_names.h"
 #include "forms/host/preferences/preferences.h"
 
 using namespace pellumo::ui;
@@ -71,6 +73,19 @@ TEST_F(PropertiesTest, WhatNamesAFieldFollowsItsNewName)
         find(from)->rename(FormString::plain(to), nullptr, true);
     };
     openTab("General", {"x"});
+    rename("a", "x"); // which has its own place in the lists
+    const std::string joined
+        = "[(x)](x)AFSimple_Calculate(\"SUM\", new Array (\"x\", \"a\"));"
+          "/** BVCALC x*2 EVCALC **/event.value=AFMakeNumber(getField(\"x\").value)*2"
+          "getField(\"a\").value";
+    EXPECT_EQ(named(), joined);
+    EXPECT_TRUE(undo());
+    EXPECT_EQ(named(), before);
+    EXPECT_TRUE(redo());
+    EXPECT_EQ(named(), joined);
+    EXPECT_TRUE(undo());
+    EXPECT_EQ(named(), before);
+
     rename("a", "b 1");
     const std::string after
         = "[(b 1) (x)](b 1)AFSimple_Calculate(\"SUM\", new Array (\"x\", \"b 1\"));"
@@ -81,6 +96,17 @@ TEST_F(PropertiesTest, WhatNamesAFieldFollowsItsNewName)
     EXPECT_EQ(named(), before);
     EXPECT_TRUE(redo());
     EXPECT_EQ(named(), after);
+
+    const CosObj hidden = CopyCosObject(PDModel.getCosDoc(document),
+        parse("<</Annots [<</A <</S /ResetForm /Fields [(x) null]>> >>]>>"), false, true);
+    PutTemplateName(document, TemplateTree::hidden, FormString::plain("page"), hidden);
+    const CosObj list = Cos.getDictEntry(
+        Cos.getDictEntry(Cos.getArrayItem(Cos.getDictEntry(hidden, "Annots"_atom), 0), "A"_atom),
+        "Fields"_atom);
+    Cos.putArrayItem(list, 1, find("b 1")->getDict());
+    rename("x", "y");
+    rename("b 1", "z");
+    EXPECT_EQ(pellumo::cos::text(list), "[(y) (z)]");
 }
 
 TEST_F(PropertiesTest, ActionsThatOthersShareOrThatLoopStayAsTheyAre)
