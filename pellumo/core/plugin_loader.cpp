@@ -12,6 +12,7 @@
 #include "pellumo/ui/authoring/authoring_handlers.h"
 #include "pellumo/ui/hands.h"
 #include "pellumo/ui/host_commands.h"
+#include "pellumo/view/comments_in_data.h"
 #include "pellumo/view/view.h"
 #include "system/bundle.h"
 
@@ -97,6 +98,7 @@ std::string loadPlugin(PluginMainProc entryPoint)
         net::announceToPlugins();
         security::announceToPlugins();
         ui::startCommandHandlers();
+        view::exchangeCommentsWithData();
         view::announceOpenDocs(&plugin);
     }
     return failure;

@@ -70,8 +70,11 @@ CosObj fileAt(const std::string& address)
     if (!portfolio || mark == address.npos)
         return cos::getNullObject();
     const std::string key = address.substr(mark + beforeKey.size());
-    // Keys are PDF texts, which have two forms.
-    for (const std::string& form : {"\xFE\xFF" + encodeUnicode(decodeUnicode(key, 2), 0), key}) {
+    // Keys are PDF texts, which have several forms. Some programs write UTF-8 without its mark.
+    const std::u16string name = decodeUnicode(key, 2);
+    const EncodedText plain = encodeText(name, pdfDocEncoding);
+    for (const std::string& form : {"\xFE\xFF" + encodeUnicode(name, 0),
+             plain.lossy ? key : plain.bytes, key, "\xEF\xBB\xBF" + key}) {
         const PDFileSpec file = findEmbeddedFile(
             portfolio, {.bytes = form.data(), .length = static_cast<std::uint32_t>(form.size())});
         if (isEmbeddedFileValid(file))

@@ -1,4 +1,8 @@
+#include "pellumo/content/elements.h"
+#include "pellumo/cos/safe_file.h"
+#include "pellumo/model/attached_files.h"
 #include "pellumo/model/testing.h"
+#include "pellumo/text/text.h"
 
 #include <algorithm>
 #include <random>
@@ -105,6 +109,31 @@ TEST_F(NameTreesTest, HoldEmbeddedFiles)
     EXPECT_TRUE(PDModel.isEmbeddedFileValid(CoreTool.findEmbeddedFile(document, name)));
     name.length = 4;
     EXPECT_FALSE(PDModel.isEmbeddedFileValid(CoreTool.findEmbeddedFile(document, name)));
+}
+
+TEST_F(NameTreesTest, EmbeddedFilesOpenWhateverTheirNamesAreWrittenIn)
+{
+    const std::string form = cos::readWholeFile(saveToNewFile(newDocument(1), "form.pdf")).value();
+    const PDNameTree files = PDModel.createNameTree(document, internAtom("EmbeddedFiles"));
+    for (const char* name : {"(\\341.pdf)", "<FEFF00E9002E007000640066>", "(\\303\\255.pdf)"}) {
+        const CosObj file = parse("<< /Type /Filespec /EF << >> >>");
+        Cos.putDictEntry(Cos.getDictEntry(file, internAtom("EF")), internAtom("F"),
+            content::newStreamOf(PDModel.getCosDoc(document), form));
+        PDModel.putNameTreeEntry(files, parse(name), file);
+    }
+    FileSystem fileSystem = nullptr;
+    Path folder = nullptr;
+    model::getPortfolioRootFolder(document, &fileSystem, &folder);
+    for (const char* name : {"á.pdf", "é.pdf", "í.pdf"}) {
+        const HostText text = text::newTextFromString(name, 2);
+        const Path path
+            = PeluSupport.createPath(fileSystem, internAtom("DIPathWithASText"), text, folder);
+        text::destroyText(text);
+        EXPECT_EQ(PDModel.getPageCount(open(PDModel.openDoc(path, fileSystem, nullptr, true))), 1)
+            << name;
+        PeluSupport.releasePath(fileSystem, path);
+    }
+    PeluSupport.releasePath(fileSystem, folder);
 }
 
 }

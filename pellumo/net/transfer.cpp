@@ -73,6 +73,17 @@ std::string headerOf(void* easy, const char* name)
         : "";
 }
 
+// Many servers call every file that they hand out one of unknown bytes. Its name tells more: that
+// of the address, or in a header, where it may stand in quotes.
+constexpr std::string_view unknownBytes = "application/octet-stream";
+
+bool isNamedPDF(std::string name)
+{
+    while (name.ends_with('"') || name.ends_with(' '))
+        name.pop_back();
+    return name.size() > 4 && strcasecmp(name.c_str() + name.size() - 4, ".pdf") == 0;
+}
+
 std::string realmOf(const std::string& challenge)
 {
     constexpr std::string_view key = "realm=\"";
@@ -294,6 +305,11 @@ void Transfer::readHead()
     isAnswered_ = true;
     const auto* type = infoOf<const char*>(easy_, CURLINFO_CONTENT_TYPE);
     contentType_ = type ? type : "";
+    const std::string& address = chain_.back();
+    if (strncasecmp(contentType_.c_str(), unknownBytes.data(), unknownBytes.size()) == 0
+        && (isNamedPDF(headerOf(easy_, "Content-Disposition"))
+            || isNamedPDF(address.substr(0, address.find_first_of("?#")))))
+        contentType_ = "application/pdf";
     announcedLength_ = infoOf<curl_off_t>(easy_, CURLINFO_CONTENT_LENGTH_DOWNLOAD_T);
 }
 

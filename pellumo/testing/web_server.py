@@ -36,6 +36,7 @@ TYPES = {
     ".XFDF": "Application/XFDF",
     ".xdp": "application/vnd.zorvik.xdp+xml",
     ".pdf": "application/pdf",
+    ".PDF": "application/octet-stream",
     ".txt": "text/plain",
     ".latin2": "text/plain; charset=ISO-8859-2",
     ".html": "text/html; charset=utf-8",

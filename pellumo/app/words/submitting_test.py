@@ -207,8 +207,8 @@ class Submitting(unittest.TestCase):
         self.assertEqual(self.server.requests, [])
 
     def test_a_form_that_comes_as_the_answer_can_send_its_changes(self):
-        self.put("next.pdf", form(submit_to(self.server.url + "/file/thanks.txt", APPEND_SAVES)))
-        self.send("/file/next.pdf", 0, "answer", "Allow", "press", "send", "type", "name", "Ann", says="Thank you.")
+        self.put("next.PDF", form(submit_to(self.server.url + "/file/thanks.txt", APPEND_SAVES)))
+        self.send("/file/next.PDF", 0, "answer", "Allow", "press", "send", "type", "name", "Ann", says="Thank you.")
 
     def test_answers_fill_the_form(self):
         long = "Lima" * 5000

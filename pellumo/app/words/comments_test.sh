@@ -1,0 +1,39 @@
+#!/bin/bash
+# The comments of a form go out with its data, and come back.
+. pellumo/app/testing.sh
+
+cat >"$work/notes.fdf" <<'END'
+%FDF-1.2
+1 0 obj <</FDF <</Fields [<</T (name) /V (Ann)>>] /Annots [2 0 R 3 0 R 4 0 R]>>>> endobj
+2 0 obj <</Type /Annot /Subtype /Text /Page 0 /Rect [10 10 30 30] /NM (first) /T (Bob) /Contents (Please sign) /Popup 3 0 R>> endobj
+3 0 obj <</Type /Annot /Subtype /Popup /Page 0 /Rect [40 10 90 60] /Parent 2 0 R>> endobj
+4 0 obj <</Type /Annot /Subtype /Text /Page 0 /Rect [10 50 30 70] /T (Bob) /Contents (Here)>> endobj
+trailer <</Root 1 0 R>>
+%%EOF
+END
+
+# notes FILE: how many comments its first page has, and how many windows of such.
+notes()
+{
+    qpdf --json "$1" >"$work/out"
+    grep -c -e '"/Subtype": "/Text"' -e '"/Subtype": "/Popup"' "$work/out"
+}
+
+commented=$work/commented.pdf
+expect 0 '' "$sample" import "$work/notes.fdf" save "$commented"
+[ "$(notes "$commented")" = 3 ] || fail 'the comments of the data are lost'
+holds "$commented" 'name	text	Ann'
+for kind in FDF XFDF; do
+    expect 0 '' "$commented" script "exportAs$kind({cPath: '$work/back.$kind', bAnnotations: true})"
+    mv "$work/back.$kind" "$work/back.${kind,,}"
+    # They are the same comments there.
+    expect 0 '' "$commented" import "$work/back.${kind,,}" save "$work/again.pdf"
+    [ "$(notes "$work/again.pdf")" = 3 ] || fail "$kind: the form has other comments than before"
+done
+
+# A form that takes none says so.
+qpdf --encrypt '' owner 256 --annotate=n --modify-other=n -- "$sample" "$work/closed.pdf"
+expect 0 'Ann' "$work/closed.pdf" import "$work/notes.fdf" fields
+grep -q 'takes no comments' "$work/err" || fail 'comments were left out without a word'
+
+finish
