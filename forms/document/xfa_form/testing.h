@@ -20,6 +20,7 @@ struct TypedEntry {
 inline constexpr TypedEntry typedEntries[] = {
     {"en_US", "number", u"1,234.5", "1234.5"},
     {"en_US", "edited", u"1,234.5", "1234.5"},
+    {"en_US", "number", u".", ""},
     {"en_US", "percent", u"5%", "0.05"},
     {"en_US", "percent", u"12.345%", ""}, // with four decimals
     {"en_US", "date", u"1/5/2024", "2024-01-05"},

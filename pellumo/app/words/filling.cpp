@@ -47,7 +47,7 @@ void type(FormUser& user, Arguments arguments)
     // And 1500 for "1.500", unless the point was refused.
     std::string withoutGroups = text;
     std::erase(withoutGroups, '.');
-    const bool hadGroups = after == withoutGroups && view::beepCount() == beeps;
+    const bool hadGroups = !after.empty() && after == withoutGroups && view::beepCount() == beeps;
     // "1e3" without its letter is another number.
     const bool lacksLetters = view::beepCount() != beeps
         && std::ranges::any_of(text, [](unsigned char c) { return std::isalpha(c); });

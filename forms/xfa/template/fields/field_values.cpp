@@ -264,7 +264,10 @@ std::optional<xqString> ReadXFATypedNumber(XFAFieldImpl& field, const xqString& 
     // Some languages write a blank between groups, which is a special one in their patterns.
     if (const xqString group = locale.getGroupingSymbol(); group == "\u00A0" || group == "\u202F")
         number.replaceAll(" ", group);
-    if (number.isEmpty())
+    bool hasDigit = false; // a lone "." would be 0
+    for (std::size_t at = 0; at < number.length() && !hasDigit;)
+        hasDigit = u_charDigitValue(static_cast<UChar32>(number.nextCodePoint(at))) >= 0;
+    if (!hasDigit)
         return xqString();
     xqString read = readByLocale(field, number, View::edited);
     // The patterns of some languages have no groups, though their pages do.
