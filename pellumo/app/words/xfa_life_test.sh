@@ -74,4 +74,23 @@ expect 0 '^who	text	Ann$' "$work/old.pdf" fields script this.dirty save "$work/p
 grep -qx false "$work/out" || fail 'taking over old data is a change'
 qpdf --qdf --object-streams=disable "$work/plain.pdf" - | grep -q PeluformData && fail 'the old data are still there'
 
+# What another program has written into the fields alone gives way to the data, but not without a word.
+form given "<field name='who'/><field name='n'><ui><numericEdit/></ui><value><decimal/></value></field>
+    <field name='sum'><calculate><script>n * 2</script></calculate></field>" '<who>Ann</who><n>1234.5</n>'
+expect 0 '' "$work/given.pdf" type 'f[0].who[0]' Joe save "$work/ours.pdf"
+LANG=de_DE.UTF-8 "$program" "$work/ours.pdf" fields >"$work/out" 2>"$work/err"
+[ -s "$work/err" ] && fail 'our own values are said to give way'
+qpdf --qdf --object-streams=disable "$work/ours.pdf" "$work/theirs.pdf"
+sed -i 's,/V (Joe),/V (Max),' "$work/theirs.pdf"
+expect 0 '^f\[0\].who\[0\]	text	Joe$' "$work/theirs.pdf" fields
+grep -q 'type it again: f\[0\].who\[0\] (Max)\.$' "$work/err" || fail 'nobody is told of the value that gives way'
+
+# What can't be done says why.
+form full "<subform name='row'><occur max='1'/><field name='a'/></subform>
+    <field name='send'><ui><button/></ui><event activity='click'><submit format='xml'/></event></field>" \
+    '<row><a>1</a></row><row><a>2</a></row>'
+"$program" "$work/full.pdf" type 'f[0].row[1].a[0]' 3 >"$work/out" 2>"$work/err" && fail 'there is a row too many'
+grep -q 'room for 1 of "row"' "$work/err" || fail 'nobody is told why a row can not be made'
+expect 1 'no address to send' "$work/full.pdf" press 'f[0].send[0]'
+
 finish

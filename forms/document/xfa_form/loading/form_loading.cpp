@@ -50,6 +50,7 @@ bool XFAFormLoading::load()
             return false;
         }
     }
+    tellOfValuesGivenUp();
     if (loads)
         form_.fields().barcodesAtLoad.record(form_.getFormModel());
     bool hasSynced = false;

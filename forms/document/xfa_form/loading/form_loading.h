@@ -1,6 +1,9 @@
 #pragma once
 
+#include "forms/document/xfa_form/mirror/own_value.h"
 #include "forms/engine/base/xq_string.h"
+
+#include <vector>
 
 class XFAFormModelImpl;
 class piDocumentContext;
@@ -54,8 +57,10 @@ private:
     void mergeWithoutData(XFAFormModelImpl& model);
     void recalculateMerged(XFAFormModelImpl& model, bool all, bool tests);
     void giveUp();
+    void tellOfValuesGivenUp(); // to the form's data, when it was opened
 
     piDocumentContext& form_;
+    std::vector<XFAOwnValue> valuesGivenUp_;
 };
 
 // Gives the models of a form what the plug-in knows of its output, unless it is laid out already.

@@ -85,6 +85,31 @@ bool isCalculated(XFANodeImpl& node)
     return PeekXFAPath(&node, {XFATag::calculate, XFATag::script}) != nullptr;
 }
 
+std::string sortedDigits(std::string_view text)
+{
+    std::string digits;
+    for (const char each : text)
+        if (each > '0' && each <= '9')
+            digits += each;
+    std::ranges::sort(digits);
+    return digits;
+}
+
+// A number or date of a form without a language is written in that of whoever saved it last, with
+// other signs between the digits, or with the month in words.
+bool maySayTheSame(XFANodeImpl& field, const std::string& own)
+{
+    for (XFANodeImpl* node = &field; node; node = node->getParent())
+        if (node->isPropertySpecified(XFATag::locale))
+            return false;
+    const std::string digits = sortedDigits(own),
+                      ofForm = sortedDigits(GetXFARawValueText(field).view());
+    const XFATag widget = GetXFATag(PeekXFAChoice(&field, XFATag::ui));
+    return widget == XFATag::numericEdit ? digits == ofForm
+        : widget == XFATag::dateTimeEdit ? std::ranges::includes(ofForm, digits)
+                                         : false;
+}
+
 bool saysTheSame(XFANodeImpl& node, CPDField& field, const xqString& ownText)
 {
     const std::string own = withoutBlanks(ownText.view());
@@ -98,7 +123,7 @@ bool saysTheSame(XFANodeImpl& node, CPDField& field, const xqString& ownText)
         || (shown
             && (isSame(shown->getFormattedValue(), own) || isSame(shown->getEditValue(), own)
                 || isReadAs(*shown, XFATag::format, ownText, own)
-                || isReadAs(*shown, XFATag::ui, ownText, own)));
+                || isReadAs(*shown, XFATag::ui, ownText, own) || maySayTheSame(node, own)));
 }
 
 }
@@ -142,12 +167,17 @@ XFAFormModelImpl* XFAStoredValues::merge()
 
 std::vector<XFAOwnValue> XFAStoredValues::findOwnValues()
 {
-    std::vector<XFAOwnValue> found;
     XFAFormModelImpl* form = merge();
-    CPDFieldTree* tree = form ? GetAllFields(document_, true) : nullptr;
+    return form ? FindXFAOwnValues(document_, *form) : std::vector<XFAOwnValue>{};
+}
+
+std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form)
+{
+    std::vector<XFAOwnValue> found;
+    CPDFieldTree* tree = GetAllFields(document, true);
     if (!tree)
         return found;
-    const XFAFormNodes nodes{*form};
+    const XFAFormNodes nodes{form};
     tree->forEachField(true, [&](CPDField* field) {
         const Atom type = field->getType();
         if (type == "Sig"_atom || type == "Button"_atom || type == "Barcode"_atom

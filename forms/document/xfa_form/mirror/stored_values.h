@@ -1,14 +1,15 @@
 #pragma once
 
+#include "forms/document/xfa_form/mirror/own_value.h"
 #include "forms/document/xfa_form/packets/cos_document.h"
-#include "forms/host/values/text.h"
 
 class XFADataModelImpl;
 class XFAFormModelImpl;
 
-struct XFAOwnValue {
-    CAS::Text field, value;
-};
+// The fields of the document that hold something else than the form's data say, and what that is.
+// Another program, which knows fields alone, has filled them in; when the form is opened, the data
+// count. Calculated fields and passwords are left out. The form is merged, and no script has run.
+std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form);
 
 // The XFA form of a PDF file, for those who read many and open none: no script runs, nothing that
 // the form refers to is read, and nothing is written.
@@ -22,10 +23,7 @@ public:
     // Null for a form that can't be merged without its scripts.
     XFAFormModelImpl* merge();
 
-    // The fields of the document that hold something else than the form's data say, and what that
-    // is. Another program, which knows fields alone, has filled them in; when the form is opened,
-    // the data count. Calculated fields and passwords are left out.
-    std::vector<XFAOwnValue> findOwnValues();
+    std::vector<XFAOwnValue> findOwnValues(); // FindXFAOwnValues
 
 private:
     void resetModels() override;

@@ -1,0 +1,8 @@
+#pragma once
+
+#include "forms/host/values/text.h"
+
+// What a field of a document says, where the data of its XFA form say something else.
+struct XFAOwnValue {
+    CAS::Text field, value;
+};
