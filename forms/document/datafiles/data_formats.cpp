@@ -25,7 +25,8 @@ bool has(std::string_view text, std::string_view piece)
 // The text of UTF-16, as far as it matters here: what is not ASCII becomes a question mark.
 std::string narrow(std::string_view bytes)
 {
-    const std::size_t low = bytes.starts_with("\xFF\xFE") ? 0 : 1;
+    const bool isLittleEndian = bytes.starts_with("\xFF\xFE") || bytes.starts_with({"<\0", 2});
+    const std::size_t low = isLittleEndian ? 0 : 1;
     std::string text;
     for (std::size_t i = 0; i + 1 < bytes.size() && (bytes[i] || bytes[i + 1]); i += 2)
         text += bytes[i + 1 - low] ? '?' : bytes[i + low];
@@ -80,7 +81,8 @@ DataFormat SniffDataKind(std::string_view bytes)
         return formatPackage;
     if (const DataFormat kind = kindOfElement(fromFirst('<', text)); kind != formatUnknown)
         return kind;
-    if (text.size() < 2)
+    // UTF-16 without a mark has its first zero in the first character.
+    if (text.size() < 2 && !bytes.starts_with({"<\0", 2}))
         return formatUnknown;
     return kindOfElement(fromFirst('<', narrow(bytes)));
 }

@@ -50,6 +50,7 @@ TEST(DataKinds, AreToldByTheFirstBytes)
             {"<?xml ?><?xfa ?>", formatXDP}, {"<?xml ?><a/>\0<xfdf "s, formatXML},
             {"<!-- --><?xml ?>", formatUnknown}, {"\xFE\xFF\0<\0?\0x\0m\0l\0 "s, formatXML},
             {"\xFF\xFE<\0?\0x\0m\0l\0 \0<\0x\0d\0p\0:\0"s, formatXDP},
+            {"<\0?\0x\0m\0l\0 \0<\0x\0d\0p\0:\0"s, formatXDP},
             {"\0<\0?\0x\0m\0l\0 "s, formatUnknown}, {"", formatUnknown}})
         EXPECT_EQ(SniffDataKind(bytes), kind) << bytes;
 }

@@ -3,6 +3,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
+#include "forms/engine/base/exceptions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/util/strings/engine_strings.h"
@@ -40,6 +41,10 @@ bool makeRows(XFANodeImpl& parent, std::string_view step)
         }
     if (!last || index < count || index - count >= maxMissingRows)
         return false;
+    if (const std::int32_t most = last->getMax();
+        most >= 0 && index - count + last->getCount() >= static_cast<std::size_t>(most))
+        ThrowEngineText(xqString("The form has room for " + std::to_string(most) + " of \""
+            + std::string(name.view()) + "\", and all are there."));
     last->setInstances(static_cast<std::int32_t>(last->getCount() + index - count + 1));
     return true;
 }

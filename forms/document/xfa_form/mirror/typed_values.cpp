@@ -48,6 +48,7 @@ void StoreTypedValues(piDocumentContext& form)
         return;
     const auto merged = makeRef<piDocumentContext>(form.getDocument());
     merged->isTemporary = true;
+    merged->ownsFields = false;
     if (!merged->loadPackets())
         return;
     merged->isLoaded = true;

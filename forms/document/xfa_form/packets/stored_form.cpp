@@ -17,6 +17,7 @@
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 
+#include <unordered_map>
 #include <unordered_set>
 
 namespace {
@@ -82,13 +83,18 @@ xqDocument ParseStoredXDP(CosDoc document)
     if (IsNull(entry))
         return nullptr;
     std::string xdp;
+    std::unordered_map<CosObj, std::size_t>
+        places; // the same stream may be there any number of times
+    for (std::int32_t i = 0; IsArray(entry) && i < Cos.getArrayLength(entry); ++i)
+        ++places[Cos.getArrayItem(entry, i)];
     const auto append = [&](CosObj piece) {
         const ByteStream stream = Cos.openStreamData(piece, CosData::decoded);
         if (!stream)
             throw xqExFull(packetsDamaged);
         const AtEnd close([&] { PeluSupport.closeStream(stream); });
-        // One limit for all: the same stream may be there any number of times.
-        const std::string data = ReadWholeStream(stream, maxStreamData - xdp.size());
+        const std::size_t count = std::max<std::size_t>(places[piece], 1);
+        const std::string data = ReadWholeStream(stream, (maxStreamData - xdp.size()) / count);
+        --places[piece];
         if (data.empty())
             throw xqExFull(packetsDamaged);
         xdp += data;

@@ -124,7 +124,7 @@ void piSubmit::send(XFASubmitRequest request)
     context_.getAppModel()->clearErrorList();
     const xqString target = request.target.isEmpty() ? context_.serverURL : request.target;
     if (target.isEmpty())
-        ThrowEngineError(XFAError::notSubmitted);
+        ThrowEngineText("The form was not submitted: it has no address to send its data to.");
 
     SubmitRequest order{.viewDoc = PeluView.findViewDoc(document),
         .pdDoc = document,
