@@ -10,20 +10,21 @@ whole='<value><integer/></value>'
 ownValue="$whole<items><integer>1</integer><integer>0</integer></items>"
 for kind in --needs-rendering --dynamic; do
     form boxes "$(box yes '<value><boolean/></value><items><integer>1</integer><integer>0</integer></items>')
-        $(box unnamed) <exclGroup name='month'>$(box jan "$whole<items><text>01</text></items>")
+        $(box unnamed) <exclGroup name='month' layout='tb'>$(box jan "$whole<items><text>01</text></items>")
         $(box feb "$whole<items><text>02</text></items>")</exclGroup>
-        <exclGroup name='each'><bind match='none'/>$(box a "$ownValue")$(box b "$ownValue")</exclGroup>
+        <exclGroup name='each' layout='tb'><bind match='none'/>$(box a "$ownValue")$(box b "$ownValue")
+        $(box c "$ownValue")</exclGroup>
         <field name='rate' w='80pt' h='20pt'><ui><choiceList/></ui>$whole
         <items><text>low</text><text>high</text></items>
         <items save='1' presence='hidden'><text>07</text><text>19</text></items></field>" \
         '<yes>1</yes><a>1</a>' "$kind"
-    second=b rate=7
-    [ $kind = --dynamic ] || second=1 rate=07 # fields of the document have numbers and items
+    third=c rate=7
+    [ $kind = --dynamic ] || third=2 rate=07 # fields of the document have numbers and items
     expect 0 '' "$work/boxes.pdf" press 'f[0].yes[0]' press 'f[0].unnamed[0]' press 'f[0].month[0]:02' \
-        press "f[0].each[0]:$second" choose 'f[0].rate[0]' low save "$work/ticked.pdf"
+        press "f[0].each[0]:$third" choose 'f[0].rate[0]' low save "$work/ticked.pdf"
     holds "$work/ticked.pdf" 'f[0].yes[0]	checkbox	0' 'f[0].unnamed[0]	checkbox	1' \
         'f[0].month[0]	radio	02' 'f[0].each[0]	radio	1' "f[0].rate[0]	dropdown	$rate"
-    [ "$(data "$work/ticked.pdf" 'concat(//yes, //unnamed, //month, //a, //b, //rate)')" = 0102017 ] \
+    [ "$(data "$work/ticked.pdf" 'concat(//yes, //unnamed, //month, //a, //b, //c, //rate)')" = 01020017 ] \
         || fail "the data of the boxes: $(cat "$work/data.xml")"
     expect 0 '' "$work/ticked.pdf" press 'f[0].yes[0]' press 'f[0].unnamed[0]' save "$work/again.pdf"
     holds "$work/again.pdf" 'f[0].yes[0]	checkbox	1' 'f[0].unnamed[0]	checkbox	0'
