@@ -95,7 +95,7 @@ bool PDFFontTable::isValue() const
 void PDFFontTable::chooseEncoding(PDFFontRequest& request) const
 {
     const xqFontItem& item = *request.instance.getFontInfo();
-    const bool isEdited = isValue() || driver_.getOptions().isDynamic;
+    const bool isEdited = isValue() || driver_.getOptions().usesFormLayout;
     const FontEncodingId native = item.getNativeEncodingId();
     const bool isCJK = IsCJKFontEncoding(native);
     const auto hasCodes = [](FontEncodingId encoding) {
@@ -111,6 +111,9 @@ void PDFFontTable::chooseEncoding(PDFFontRequest& request) const
     // People may type any letter into a field.
     if (mode == EmbedMode::subset && isValue())
         mode = isCJK ? EmbedMode::referenced : EmbedMode::whole;
+    // Many fonts may be embedded for what is only read, and not for what people type.
+    if (mode == EmbedMode::whole && !isEdited && !item.canEmbed(true))
+        mode = EmbedMode::subset;
     if (mode != EmbedMode::referenced && !item.canEmbed(isEdited))
         mode = EmbedMode::referenced;
     if (mode == EmbedMode::subset && encoding != latin1 && encoding != fontSpecific
@@ -130,7 +133,7 @@ PDFFontTable::Entry PDFFontTable::makeFont(const PDFFontRequest& request)
     const xqFontItem& item = *request.instance.getFontInfo();
     if (!request.isBaseFont && request.embedding == EmbedMode::referenced
         && item.getEmbedMode() != EmbedMode::referenced
-        && !item.canEmbed(driver_.getOptions().isDynamic))
+        && !item.canEmbed(driver_.getOptions().usesFormLayout))
         driver_.log(xqMessage(OutputError::fontNotEmbeddable, request.name), 3);
 
     Entry entry;
