@@ -51,11 +51,13 @@ void XFALayoutTextResolver::setLayoutEnv(XFALayoutEnv* env)
 
 XFALayoutTextResolver::Reading::Reading(XFALayoutTextResolver& resolver, XFANodeImpl& node)
     : resolver_(resolver)
-    , isRepeated_(std::ranges::find(resolver.nodes_, XFANode(&node)) != resolver.nodes_.end())
+    , isRepeated_(resolver.isReading(node))
     , hadResolved_(std::exchange(resolver.hasResolved_, false))
 {
-    if (resolver_.nodes_.empty())
-        resolver_.resolvedCount_ = 0;
+    if (resolver_.nodes_.empty()) {
+        resolver_.ownCount_ = 0;
+        ++resolver_.textCount_;
+    }
     if (!isRepeated_)
         resolver_.nodes_.emplace_back(&node);
 }
@@ -72,11 +74,33 @@ bool XFALayoutTextResolver::Reading::hasResolved() const
     return resolver_.hasResolved_;
 }
 
+void XFALayoutTextResolver::beginPass()
+{
+    namesakes_.clear();
+    embeddedCount_ = textCount_ = 0;
+}
+
+bool XFALayoutTextResolver::takesReference()
+{
+    constexpr std::size_t forEachText = 10;
+    return nodes_.size() <= 1
+        ? ++ownCount_ <= maxXFAEmbeddedObjects
+        : ++embeddedCount_ <= std::max(maxXFAEmbeddedObjects, forEachText * textCount_);
+}
+
+// A draw that is found by its id is the template's, and stands for the form's own.
+bool XFALayoutTextResolver::isReading(const XFANodeImpl& node) const
+{
+    return std::ranges::any_of(nodes_, [&](const XFANode& read) {
+        return read.get() == &node
+            || (node.getTag() == XFATag::draw && GetXFATemplateNode(*read) == &node);
+    });
+}
+
 void XFALayoutTextResolver::resolve(xqTextField& field)
 {
     hasResolved_ = true;
-    if (!appModel_ || !env_ || nodes_.size() >= maxXFAEmbeddingDepth
-        || ++resolvedCount_ > maxXFAEmbeddedObjects)
+    if (!appModel_ || !env_ || nodes_.size() >= maxXFAEmbeddingDepth || !takesReference())
         return;
     const XFANode node = findNode(field);
     if (!node)

@@ -19,7 +19,7 @@ public:
     // Hears of each pair, by noteNodePair.
     void setLayout(XFALayoutPass* layout) { layout_ = layout; }
 
-    void beginPass() { namesakes_.clear(); } // the form may have other rows than in the last one
+    void beginPass(); // the form may have other rows than in the last one
 
     // While the node's rich text is read. It is what relative references start from.
     class Reading {
@@ -48,7 +48,11 @@ private:
     XFALayoutEnv* env_ = nullptr;
     XFALayoutPass* layout_ = nullptr;
     std::vector<XFANode> nodes_; // whose texts are being read
-    std::size_t resolvedCount_ = 0; // for the outermost of them
+    std::size_t ownCount_ = 0; // of the references in the outermost of them
+    // Texts may embed each other many times over: those further in are counted for the whole pass.
+    std::size_t embeddedCount_ = 0, textCount_ = 0;
+    bool takesReference(); // false beyond the limits
+    bool isReading(const XFANodeImpl& node) const;
     bool hasResolved_ = false;
     // The namesakes among which an occurrence counts, each listed once a pass.
     std::unordered_map<xqAtom, std::vector<XFANode>> namesakes_;

@@ -174,7 +174,7 @@ TEST_F(LaidOutContent, TheCellsOfARowGoOnTogether)
 TEST_F(LaidOutContent, ATextShowsOtherObjects)
 {
     const auto rich = [](const std::string& name, const std::string& text) {
-        return "<draw name='" + name
+        return "<draw name='" + name + "' id='" + name
             + "' w='150pt'><value><exData contentType='text/html'><body "
               "xmlns='http://www.w3.org/1999/xhtml'><p>"
             + text + "</p></body></exData></value></draw>";
@@ -185,6 +185,8 @@ TEST_F(LaidOutContent, ATextShowsOtherObjects)
     LaidOutForm form(smallPages + rich("a", "a" + show("f")) + rich("b", "b" + show("a"))
             + rich("self", "s" + show("self")) + rich("one", "1" + show("two"))
             + rich("two", "2" + show("one")) + rich("id", "i" + show("#F", "embedType='uri'"))
+            + rich("left", "l" + show("#right", "embedType='uri'"))
+            + rich("right", "r" + show("#left", "embedType='uri'"))
             + "<field name='f' id='F' w='9pt' h='9pt'><value><text>x</text></value></field>",
         {}, {.root = "layout='tb'"});
     const auto textOf = [&](const char* name) {
@@ -196,6 +198,7 @@ TEST_F(LaidOutContent, ATextShowsOtherObjects)
     EXPECT_EQ(textOf("self"), "s");
     EXPECT_EQ(textOf("one"), "12");
     EXPECT_EQ(textOf("id"), "ix");
+    EXPECT_EQ(textOf("left"), "lr");
     form.run("f.rawValue = \"y\"");
     form.layout->runLayout(false);
     EXPECT_EQ(textOf("b"), "bay");
