@@ -207,6 +207,15 @@ void InkPainter::paintPicture(const Ink& ink)
                 [](void* data) { delete static_cast<PictureId*>(data); }, id.get())
             == CAIRO_STATUS_SUCCESS)
             id.release();
+        // Its owner outlives what Cairo keeps of it.
+        auto owner = std::make_unique<Kept<PictureRecord>>(ink.image);
+        if (!picture.jpeg.empty()
+            && cairo_surface_set_mime_data(
+                   surface, CAIRO_MIME_TYPE_JPEG,
+                   reinterpret_cast<const unsigned char*>(picture.jpeg.data()), picture.jpeg.size(),
+                   [](void* data) { delete static_cast<Kept<PictureRecord>*>(data); }, owner.get())
+                == CAIRO_STATUS_SUCCESS)
+            owner.release();
     }
     cairo_pattern_t* const pattern = cairo_pattern_create_for_surface(surface);
     cairo_surface_destroy(surface);

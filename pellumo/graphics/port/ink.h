@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <memory>
+#include <string>
 #include <vector>
 
 // What is painted through the ports of the graphics manager, kept until a picture is asked for.
@@ -33,6 +34,7 @@ struct PaintRecord final : TOQPaintRecord {
 struct PictureRecord final : TOQImageRecord {
     std::int32_t width = 0, height = 0;
     std::vector<std::uint32_t> pixels;
+    std::string jpeg; // the same picture, if it came so
 };
 
 struct InkStyle {

@@ -1,6 +1,7 @@
 #include "pellumo/graphics/port/port.h"
 
 #include "pellumo/api/framework_error.h"
+#include "pellumo/api/picture_file.h"
 #include "pellumo/fonts/counted.h"
 #include "pellumo/fonts/engine/engine_font.h"
 #include "pellumo/fonts/engine/interfaces.h"
@@ -472,12 +473,19 @@ TOQImage newImage(const TOQImageData& data)
 
 TOQImageInterface images{.NewImage = newImage};
 
+TOQPictureFileInterface pictureFiles{
+    .SetJPEG
+    = [](TOQImage picture, const char* bytes,
+          std::size_t size) { static_cast<PictureRecord*>(picture)->jpeg.assign(bytes, size); },
+};
+
 }
 
 void* findGraphicsInterface(std::string_view name)
 {
-    const std::pair<std::string_view, void*> interfaces[] = {
-        {base.name, &base}, {ports.name, &ports}, {paints.name, &paints}, {images.name, &images}};
+    const std::pair<std::string_view, void*> interfaces[]
+        = {{base.name, &base}, {ports.name, &ports}, {paints.name, &paints}, {images.name, &images},
+            {pictureFiles.name, &pictureFiles}};
     for (const auto& [itsName, routines] : interfaces)
         if (itsName == name)
             return routines;

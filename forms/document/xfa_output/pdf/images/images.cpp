@@ -1,6 +1,7 @@
 #include "forms/document/xfa_output/base/content/picture_place.h"
 #include "forms/document/xfa_output/base/output_error_ids.h"
 #include "forms/document/xfa_output/pdf/pdf_driver.h"
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/messages.h"
 #include "forms/engine/graphics/images/image_data.h"
@@ -54,6 +55,10 @@ const PDFImageTable::Picture* PDFRDriverBase::findPicture()
     } catch (const xqExFull& error) {
         if (getMessenger())
             getMessenger()->sendMessage(xqRef(new XFALogMessageImpl(error, warning)));
+    } catch (const std::bad_alloc&) { // what else is on the page has room all the same
+        if (getMessenger())
+            getMessenger()->sendMessage(
+                xqRef(new XFALogMessageImpl(xqExFull(EngineError::outOfMemory), warning)));
     }
     return nullptr;
 }

@@ -1,9 +1,13 @@
 #include "forms/document/xfa_output/base/content/picture_place.h"
 #include "forms/document/xfa_output/toq/toq_driver.h"
+#include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/messages.h"
+#include "forms/engine/fonts/font_engine.h"
+#include "forms/fields/kinds/push_button/icon_image.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/images/image_service.h"
+#include "pellumo/api/picture_file.h"
 
 #include <utility>
 
@@ -100,6 +104,12 @@ TOQImageStore::Picture MakeTOQPicture(const xqGfxImageData& image, bool isOpaque
     if (!clear.empty() && pixels.empty())
         data.transparent = clear.data();
     picture.image.reset(Toq().image.NewImage(data));
+    static const auto* const files = static_cast<const TOQPictureFileInterface*>(
+        FindHostInterface(TOQPictureFileInterface::name));
+    const bool isPlain
+        = data.model == TOQImageData::Model::rgb || data.model == TOQImageData::Model::gray;
+    if (files && picture.image && isOpaque && isPlain && clear.empty() && IsJPEG(image))
+        files->SetJPEG(picture.image.get(), image.raw.data(), image.raw.size());
     return picture;
 }
 
@@ -125,6 +135,11 @@ bool TOQDriver::drawImage()
     } catch (const xqExFull& error) {
         if (getMessenger())
             getMessenger()->sendMessage(xqRef(new XFALogMessageImpl(error, 3)));
+        return false;
+    } catch (const std::bad_alloc&) { // what else is on the page has room all the same
+        if (getMessenger())
+            getMessenger()->sendMessage(
+                xqRef(new XFALogMessageImpl(xqExFull(EngineError::outOfMemory), 3)));
         return false;
     }
     if (!picture->image)
