@@ -19,9 +19,16 @@ bool PDFImageHandler::loadImage(const xqString& name, xqStreamFile& file)
     const PDNameTree images = PDModel.getNameTree(document_, "XFAImages"_atom);
     if (!PDModel.isNameTreeValid(images))
         return false;
-    const std::string key = NewASTextFromXQString(name).getBytesCopy(CAS::TextFormat::pdf);
-    const CosObj image
-        = PDModel.getNameTreeEntry(images, key.data(), static_cast<std::int32_t>(key.size()));
+    const auto find = [&](std::string_view key) {
+        return PDModel.getNameTreeEntry(images, key.data(), static_cast<std::int32_t>(key.size()));
+    };
+    // A name tree goes by bytes, and a text can be written in two ways.
+    CosObj image = find(NewASTextFromXQString(name).getBytesCopy(CAS::TextFormat::pdf));
+    if (IsNull(image)) {
+        FormString units = NewFormStringFromXQString(name);
+        units.convertTo(FormString::utf16);
+        image = find(units.bytes());
+    }
     if (IsNull(image))
         return false;
     if (Cos.getObjectType(image) != CosKind::stream)

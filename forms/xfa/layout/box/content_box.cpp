@@ -382,6 +382,8 @@ bool XFABoxModelContentImpl::drawContent(const XFATextDrawing& drawing)
 {
     ensureText();
     const xqRef<XFAOMRADisplayImpl> held = display_;
+    if (piece_ && positions_ && positions_->start.isAt(positions_->end))
+        return true; // the text has ended further up
     return !held || DrawXFAText(env_, drawing, *held, piece_, getContentRect(), getRotation());
 }
 

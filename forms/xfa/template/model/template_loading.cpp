@@ -1,4 +1,5 @@
 #include "forms/engine/base/words.h"
+#include "forms/engine/xml/child_elements.h"
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/namespaces.h"
@@ -31,6 +32,14 @@ bool namesPrototype(const xqElementImpl* element)
     return element
         && !(element->getAttribute("use"_xa).isEmpty()
             && element->getAttribute("usehref"_xa).isEmpty());
+}
+
+// XML of any kind may be content.
+bool holdsForeignElement(const XFASchema& schema, const xqElementImpl& element)
+{
+    return std::ranges::any_of(GetChildElements(&element), [&](const xqElement& child) {
+        return !schema.getTagForXMLNode(*child) || holdsForeignElement(schema, *child);
+    });
 }
 
 // The widget may follow the value, and has no node yet then.
@@ -203,7 +212,8 @@ XFATag XFATemplateModelImpl::checkAttributes(XFANodeImpl& node, xqElementImpl& e
         if (node.getTag() == XFATag::exData && name == "contentType"_xa) {
             if (attribute.getValueAtom() == "text/html"_xa)
                 opaque = XFATag::hashXHTML;
-            else if (attribute.getValueAtom() == "text/xml"_xa && isValueOfMultiSelect(element))
+            else if (attribute.getValueAtom() == "text/xml"_xa
+                && (isValueOfMultiSelect(element) || holdsForeignElement(*getSchema(), element)))
                 opaque = XFATag::hashXML;
         }
         if (opaque != XFATag::none)
