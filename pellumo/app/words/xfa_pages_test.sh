@@ -111,6 +111,17 @@ prints "<subform layout='table' columnWidths='170pt'>$(row first)<subform layout
 </subform>" 'first 1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16 17 18 19|20 21 22 23 24 25'
 prints "$(text high | sed 's/20pt/290pt/')" high
 
+# Where one cell of a row goes on, what another one says stands once. XML of any kind may be content.
+cell()
+{
+    echo "<field w='80pt'>$font<ui><textEdit multiLine='1'/></ui><value><text>$1</text></value></field>"
+}
+make cells "<subform layout='table' columnWidths='80pt 80pt'><subform layout='row'><keep intact='none'/>\
+$(cell short)$(cell "$(seq 1 50)")</subform></subform><subform><variables><exData name='v' \
+contentType='text/xml'><order/></exData></variables></subform>" --dynamic
+expect 0 '^1	' "$work/cells.pdf" find short
+[ "$(wc -l <"$work/out")" = 1 ] || fail 'it is found again on the next pages'
+
 # Alphabets that the form's own font lacks are shown in one that is installed.
 make bengali "$(text বাংলা)" --dynamic
 expect 0 '' "$work/bengali.pdf" print "$work/paper.pdf"
@@ -121,7 +132,7 @@ words='سلام हिन्दी'
 make words "$(for word in $words; do text "$word"; done)" --dynamic
 expect 0 '' "$work/words.pdf" print "$work/paper.pdf"
 for word in $words; do
-    pages "$work/paper.pdf" | grep -q "$word" || fail "$word is printed as $(pages "$work/paper.pdf")"
+    [[ $(pages "$work/paper.pdf") = *"$word"* ]] || fail "$word is printed as $(pages "$work/paper.pdf")"
 done
 
 # shows NAME CONTENT: a picture of the window with that live form.
@@ -189,7 +200,18 @@ END
 fix-qdf "$work/plain.pdf" >"$work/commented.pdf"
 expect 0 'why' "$work/commented.pdf" press 'form[0].other[0]' fields save "$work/open.pdf"
 [ "$(pages "$work/open.pdf")" = 'Ann Reason end' ] || fail "reopened: $(pages "$work/open.pdf")"
-qpdf --qdf --object-streams=disable "$work/open.pdf" - | grep -aq '(Note)' || fail 'the comment is lost'
+qpdf --qdf --object-streams=disable "$work/open.pdf" "$work/plain.pdf"
+grep -aq '(Note)' "$work/plain.pdf" || fail 'the comment is lost'
+
+# A font that may be embedded for what is only read is in the written file with the letters that are
+# read, also when the pages are written again. What people type has a font of its own.
+font='<font typeface="Nimbus Sans" size="10pt"/>'
+make licensed "$(text Licensed)$other$why" --needs-rendering
+expect 0 '' "$work/licensed.pdf" save "$work/written.pdf" press 'form[0].other[0]' save "$work/again.pdf"
+for file in written again; do
+    pdffonts "$work/$file.pdf" | grep -q '[A-Z]+NimbusSans.* yes yes ' || fail "$file: $(pdffonts "$work/$file.pdf")"
+done
+font='<font typeface="DejaVu Sans" size="10pt"/>'
 
 # A letterhead is in the printed file once, and not for each page.
 picture=iVBORw0KGgoAAAANSUhEUgAAAAIAAAABCAIAAAB7QOjdAAAADUlEQVR4nGP4zwAE/wEHAAH/4iOeWQAAAABJRU5ErkJggg==
@@ -210,5 +232,12 @@ make grey "$(text words)<draw w='40pt' h='40pt'><value><image contentType='image
 expect 0 '' "$work/grey.pdf" save "$work/written.pdf"
 [ "$(pages "$work/written.pdf")" = words ] || fail "without a version: $(pages "$work/written.pdf")"
 pdfimages -list "$work/written.pdf" | grep -q ' gray .* jpeg ' || fail 'the grey picture has another space'
+
+# In what is printed, it stays the JPEG that it is.
+config=
+make grey "<draw w='40pt' h='40pt'><value><image contentType='image/jpeg'>$picture</image></value>\
+</draw>" --dynamic
+expect 0 '' "$work/grey.pdf" print "$work/paper.pdf"
+pdfimages -list "$work/paper.pdf" | grep -q ' jpeg ' || fail "printed: $(pdfimages -list "$work/paper.pdf")"
 
 finish

@@ -106,9 +106,7 @@ TOQImageStore::Picture MakeTOQPicture(const xqGfxImageData& image, bool isOpaque
     picture.image.reset(Toq().image.NewImage(data));
     static const auto* const files = static_cast<const TOQPictureFileInterface*>(
         FindHostInterface(TOQPictureFileInterface::name));
-    const bool isPlain
-        = data.model == TOQImageData::Model::rgb || data.model == TOQImageData::Model::gray;
-    if (files && picture.image && isOpaque && isPlain && clear.empty() && IsJPEG(image))
+    if (isOpaque && files && picture.image && pixels.empty() && clear.empty() && IsJPEG(image))
         files->SetJPEG(picture.image.get(), image.raw.data(), image.raw.size());
     return picture;
 }
