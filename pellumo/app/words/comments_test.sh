@@ -36,4 +36,13 @@ qpdf --encrypt '' owner 256 --annotate=n --modify-other=n -- "$sample" "$work/cl
 expect 0 'Ann' "$work/closed.pdf" import "$work/notes.fdf" fields
 grep -q 'takes no comments' "$work/err" || fail 'comments were left out without a word'
 
+# Other viewers show a notice in place of a live form, and what people write there stays.
+"$forms/xfa/to_pdf.py" "$forms/xfa/bill.xdp" "$work/bill.pdf" --dynamic
+expect 0 '' "$work/bill.pdf" save "$work/live.pdf"
+qpdf --qdf --object-streams=disable "$work/live.pdf" - |
+    sed 's|^  /Type /Page$|&\n  /Annots [ <</Type /Annot /Subtype /Text /Rect [ 10 10 30 30 ] /Contents (Here)>> ]|' |
+    fix-qdf >"$work/noted.pdf"
+expect 0 '' "$work/noted.pdf" type 'bill[0].row[0].item[0]' Plums save "$work/again.pdf"
+[ "$(notes "$work/again.pdf")" = 1 ] || fail 'the comment on the notice is lost'
+
 finish

@@ -10,6 +10,7 @@
 #include "forms/document/xfa_form/rendering/document_images.h"
 #include "forms/document/xfa_form/rendering/layout_fonts.h"
 #include "forms/document/xfa_form/rendering/page_writer.h"
+#include "forms/document/xfa_form/saving/transient_objects.h"
 #include "forms/document/xfa_form/xdp/data_files.h"
 #include "forms/document/xfa_output/formfields/drivers/driver_factory.h"
 #include "forms/engine/base/at_end.h"
@@ -94,6 +95,7 @@ XFAFormRendering::~XFAFormRendering()
 
 void XFAFormRendering::close()
 {
+    ForgetCommentsOnNotice(form_.getDocument());
     if (std::exchange(state_->hasIdleProc, false))
         PeluView.unregisterIdleProc(hostCallback<regenerateWhenIdle>(), &form_);
     state_->tagger.reset();
@@ -172,10 +174,11 @@ void XFAFormRendering::setupRendering()
         options.isInteractive = analysis.isInteractive;
         // Tags of pages that come and go with the data would be wrong most of the time.
         options.isTagged = options.isTagged && analysis.isScriptModelNone;
-        if (analysis.usesZazoFormLayout)
+        if (analysis.usesZazoFormLayout) {
+            KeepCommentsOnNotice(form_.getDocument());
             state_->display = piXFADisplay::create(
                 form_, options, state_->layout, state_->resolver, {state_->images, state_->hrefs});
-        else
+        } else
             state_->pages = std::make_unique<XFAPageWriter>(form_,
                 CreateFormFieldDriver(
                     options, &appModel, new XFALogMessengerImpl, state_->resolver));

@@ -201,6 +201,24 @@ CosObj getNotice(PDDoc document, CosObj& notice)
                Cos.getDocRoot(PDModel.getCosDoc(scratch)), PDModel.getCosDoc(document), true);
 }
 
+struct KeptOfNotice {
+    std::vector<CosObj> comments;
+    CosObj layers = nullptr; // OCProperties; null without any
+};
+std::unordered_map<PDDoc, KeptOfNotice>& keptOfNotices()
+{
+    static auto& all = *new std::unordered_map<PDDoc, KeptOfNotice>;
+    return all;
+}
+
+bool isComment(CosObj annotation)
+{
+    const CosObj subtype
+        = IsDict(annotation) ? Cos.getDictEntry(annotation, "Subtype"_atom) : nullptr;
+    return subtype && Cos.getObjectType(subtype) == CosKind::name
+        && Cos.getNameAtom(subtype) != "Widget"_atom && Cos.getNameAtom(subtype) != "Link"_atom;
+}
+
 // Of saves under way. Never destroyed: at exit the host may be gone.
 std::unordered_map<CosDoc, std::unique_ptr<Exchange>>& exchanges()
 {
@@ -226,12 +244,57 @@ void PutTransientObjectsAside(CosDoc objects, piDocumentContext& context)
     SignaturesInFile signatures(*exchange, fields, page);
     for (const CosObj field : signedFields)
         signatures.add(field);
+    if (const auto kept = keptOfNotices().find(document); kept != keptOfNotices().end()) {
+        for (const CosObj comment : kept->second.comments) {
+            Cos.putDictEntry(comment, "P"_atom, page);
+            append(GetOrCreateArrayEntry(page, "Annots"_atom), comment);
+        }
+        if (kept->second.layers)
+            exchange->put(catalog, "OCProperties"_atom, kept->second.layers);
+    }
     exchange->put(form, "Fields"_atom, fields);
     exchange->put(form, "CO"_atom, Cos.getNullObject()); // the order of fields that stay here
     for (const Atom key : {Atom{"MarkInfo"_atom}, Atom{"Pages"_atom}, Atom{"StructTreeRoot"_atom}})
         exchange->put(catalog, key, Cos.getDictEntry(notice, key));
     Cos.putDictEntry(catalog, "NeedsRendering"_atom, Cos.newBoolean(objects, false, true));
     exchanges()[objects] = std::move(exchange);
+}
+
+// Copies, since the originals are emptied with the pages.
+void KeepCommentsOnNotice(PDDoc document)
+{
+    if (keptOfNotices().contains(document))
+        return;
+    KeptOfNotice& kept = keptOfNotices()[document];
+    const DocFlagsGuard flags(document);
+    const CosDoc objects = PDModel.getCosDoc(document);
+    const CosObj all = Cos.newArray(objects, false, 0);
+    for (std::int32_t i = 0; i < PDModel.getPageCount(document); ++i) {
+        const PDPage page = PDModel.acquirePage(document, i);
+        const AtEnd release([&] { PDModel.releasePage(page); });
+        const CosObj annotations = Cos.getDictEntry(PDModel.getPageCosObj(page), "Annots"_atom);
+        for (std::int32_t n = 0; IsArray(annotations) && n < Cos.getArrayLength(annotations); ++n)
+            if (const CosObj each = Cos.getArrayItem(annotations, n); isComment(each)) {
+                Cos.removeDictEntry(each, "P"_atom); // or the page would be copied, too
+                append(all, each);
+            }
+    }
+    const std::int32_t count = Cos.getArrayLength(all);
+    const CosObj layers = Cos.getDictEntry(Cos.getDocRoot(objects), "OCProperties"_atom);
+    if (IsDict(layers))
+        append(all, layers);
+    if (Cos.getArrayLength(all) == 0)
+        return;
+    const CosObj copies = Cos.copyObject(all, objects, true);
+    for (std::int32_t i = 0; i < count; ++i)
+        kept.comments.push_back(Cos.getArrayItem(copies, i));
+    if (IsDict(layers))
+        kept.layers = Cos.getArrayItem(copies, count);
+}
+
+void ForgetCommentsOnNotice(PDDoc document)
+{
+    keptOfNotices().erase(document);
 }
 
 void BringTransientObjectsBack(CosDoc objects)

@@ -10,3 +10,8 @@ class piDocumentContext;
 // Signed signature fields go into the file, where their signatures are looked for.
 void PutTransientObjectsAside(CosDoc objects, piDocumentContext& form);
 void BringTransientObjectsBack(CosDoc objects); // nothing where none were put aside
+
+// Other viewers show the notice, and people put comments on it. They and the document's layers go
+// when live pages take its place, so they are kept for the files that are written.
+void KeepCommentsOnNotice(PDDoc document); // before that
+void ForgetCommentsOnNotice(PDDoc document);
