@@ -205,11 +205,15 @@ struct Snapshot {
                 Cos.putDictEntry(field, "V"_atom,
                     CopyCosObject(Cos.getObjectDoc(field), exactValue, true, false));
         CChkBxBasedWidget* button = findButtonById(checkedButton);
-        if (!button || IsWidgetStateCurrentValue(*button))
+        if (!button)
             return;
         auto& field = static_cast<CChkBxBasedField&>(*button->getField());
         const FieldGuard guard{field};
-        if (field.CPDField::setValue(field.newState(button->getOnState()), "V"_atom) && guard)
+        const bool isShown = button->getAppearanceState() == button->getOnState();
+        const bool isChosen = IsWidgetStateCurrentValue(*button)
+            ? !isShown // the group got its value back before it had this button
+            : field.CPDField::setValue(field.newState(button->getOnState()), "V"_atom);
+        if (isChosen && guard)
             field.refreshAppearanceStates();
     }
 };

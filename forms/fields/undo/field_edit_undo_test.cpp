@@ -253,6 +253,22 @@ TEST_F(FieldEditUndoTest, ACheckBoxLooksPressedAsItsFileSays)
     EXPECT_TRUE(Cos.dictHasKey(PDModel.getAnnotCosObj(widgetsOn(0).at(0)), "H"_atom));
 }
 
+TEST_F(FieldEditUndoTest, AGroupComesBackWithItsAnswer)
+{
+    newDocument();
+    draw("RadioButton", "size:S", 100, 100);
+    draw("RadioButton", "size:M", 200, 100);
+    for (const std::size_t chosen : {0, 1}) {
+        fillIn(widgetsOn(0).at(chosen), u"");
+        const auto before = describeForm();
+        pick(widgetsOn(0));
+        menu("Clear");
+        EXPECT_EQ(widgetsOn(0).size(), 0u);
+        menu("Undo");
+        EXPECT_EQ(differences(before), "") << chosen;
+    }
+}
+
 TEST_F(FieldEditUndoTest, ADeletedFieldDoesNotComeBackUnderANameOfAnotherType)
 {
     newDocument();
