@@ -117,7 +117,7 @@ bool setFocusAnnot(PageView pageView, PDAnnot annotation, const FocusRecord* req
     CallScope scope;
     if (!canPerform(pageView, annotation, ViewAnnotHandler::takeFocus, request))
         return false;
-    PDAnnot former = pageView->focus;
+    PDAnnot former = pageView->focus ? pageView->focus : pageView->left;
     clearFocusAnnot(pageView);
     // What ran just now may have moved the focus elsewhere, or deleted, hidden or locked the
     // annotation.
@@ -205,6 +205,23 @@ bool moveFocusByTab(PageView pageView, bool backwards)
         return takeFocusByTab(pageView, to)
             || (getFocusAnnot(pageView) && !isFocusAnnot(pageView, focus));
     };
+
+    // The scripts of the one that is left may show others, which come next then.
+    const auto stopBehind = [&](PDAnnot from) {
+        return askForStop(pageView, from, backwards ? previous : next).annotation;
+    };
+    PDAnnot other = focus && isFocusAnnot(pageView, focus) ? stopBehind(focus) : nullptr;
+    if (other && !same(other, focus)) {
+        clearFocusAnnot(pageView);
+        if (!find(pageView) || pageView->focus)
+            return true;
+        pageView->left = focus;
+        if (!model::isAnnotValid(focus) || !stopBehind(focus)) { // they have taken it away
+            if (hasMoved(other))
+                return true;
+            focus = model::isAnnotValid(other) ? other : nullptr;
+        }
+    }
 
     // The annotation's own handler knows the way among what is on screen. It may name a stop that
     // refuses the focus; the way goes on behind that.

@@ -49,4 +49,22 @@ TEST_F(TabNavigationTest, ARadioGroupIsOneStop)
     EXPECT_THAT(numbers, ElementsAre(0, 1, 1, 2, 4));
 }
 
+// As with "other, please specify", and with a field that is of no more use.
+TEST_F(TabNavigationTest, WhatTheFieldBeforeHasShownComesNext)
+{
+    stopSpying();
+    for (const char* name : {"a", "b", "c"})
+        add(name, std::string{"/FT /Tx"} + (*name == 'b' ? " /F 2" : ""));
+    showForm();
+    const auto show = [&](const char* name, bool isShown) {
+        GetWidgetFromAnnot(widgets[name])
+            ->setAnnotFlags(
+                annotHidden, isShown ? CWidget::clearAnnotFlags : CWidget::addAnnotFlags);
+    };
+    when["a.Bl"] = [&] { show("b", true); };
+    EXPECT_THAT(pressTab(2), ElementsAre("a", "b"));
+    when["b.Bl"] = [&] { show("b", false); };
+    EXPECT_THAT(pressTab(1), ElementsAre("c"));
+}
+
 }
