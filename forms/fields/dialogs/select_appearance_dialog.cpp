@@ -198,7 +198,7 @@ CosObj CSelAppearKWTDialog::makeForm(CosDoc destination) const
     CosObj form = Cos.getNullObject();
     tryHost([&] {
         const HeldPage page = HeldPage::own(PDModel.acquirePage(document_.get(), currentPage_));
-        form = MakePageIconFormXObject(destination, page.get(), {});
+        form = MakePageIconFormXObject(destination, page.get(), {.withAnnots = true});
     });
     return form;
 }

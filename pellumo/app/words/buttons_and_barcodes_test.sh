@@ -26,4 +26,10 @@ qpdf --encrypt secret owner 256 -- resources/letter.pdf "$work/locked.pdf"
 expect 0 '' "$forms/plain.pdf" draw Button go 1 10,10,190,190 menu Properties click Options set layo 'Icon only' \
     click icon answer "$work/locked.pdf" answer wrong answer secret click brow set list '#2' click OK
 
+# A page that becomes an icon shows what was filled in on it.
+expect 0 '' "$sample" type name 'Jane Roe' save "$work/filled.pdf"
+expect 0 '' resources/letter.pdf draw Button page 1 72,500,300,700 menu Properties click Options \
+    set layo 'Icon only' click icon answer "$work/filled.pdf" click brow click OK save "$work/icon.pdf"
+pdftotext "$work/icon.pdf" - | grep -q 'Jane Roe' || fail 'the icon has no field'
+
 finish

@@ -222,7 +222,8 @@ IconImport readIcon(const ScriptCall& call, const FormString& name, int pageInde
     if (!source || pageIndex >= PDModel.getPageCount(source))
         return noIcon;
     const HeldPage page = HeldPage::own(PDModel.acquirePage(source, pageIndex));
-    icon = MakePageIconFormXObject(PDModel.getCosDoc(call.document()), page.get(), {});
+    icon = MakePageIconFormXObject(
+        PDModel.getCosDoc(call.document()), page.get(), {.withAnnots = true});
     return IsNull(icon) ? noIcon : imported;
 }
 
