@@ -138,6 +138,12 @@ std::optional<XFAComparedRecords::Found> XFAComparedRecords::find(
     if (const auto same = places.byValue.find(*key); same != places.byValue.end())
         candidates.insert(candidates.end(), same->second.begin(), same->second.end());
     std::ranges::sort(candidates, {}, &Records::value_type::first);
+    // A value that has become a group is another node.
+    if (std::ranges::any_of(
+            candidates, [&](const auto& each) { return each.second->getParent() != parent; })) {
+        places = {};
+        return find(base, reference);
+    }
 
     Found found{{}, end};
     for (const auto& [place, record] : candidates) {

@@ -279,24 +279,23 @@ XFANode XFAFormMerge::makeDataForCondition(
     const std::size_t condition = FindCondition(reference.view());
     const auto next = FindNextSOMStep(reference.view(), condition + 1);
     const std::size_t end = next.value_or(reference.length());
-    const bool isRow = !next && !IsGlobalBindable(node); // and those that there are have theirs
-    if ((!next && !isRow) || FindCondition(reference.view().substr(end)) != std::string_view::npos)
-        return nullptr;
     const std::vector<XFAComparison> asked
         = ReadComparisons(reference.view().substr(condition + 2, end - condition - 3));
-    if (asked.empty())
+    if (asked.empty() || FindCondition(reference.view().substr(end)) != std::string_view::npos)
         return nullptr;
 
     const DescribedDataMaker::AsDefaults asDefaults{!createsData_};
+    const xqString path = reference.substring(0, condition);
+    const std::vector<XFANode> all = ResolveBindingData(base, xqString(path).append("[*]"));
+    // Without a further step, those that match belong to others already.
     const std::vector<XFANode> matches
-        = isRow ? std::vector<XFANode>() : resolveReference(base, reference.substring(0, end));
+        = next ? resolveReference(base, reference.substring(0, end)) : std::vector<XFANode>();
     XFANode record = matches.empty() ? nullptr : matches.front();
     if (!record) {
-        const xqString path = reference.substring(0, condition);
-        const std::size_t count = ResolveBindingData(base, xqString(path).append("[*]")).size();
+        const bool isValue = !next && IsGlobalBindable(node);
         record = ResolveDataReference(base,
-            xqString(path).appendChar('[').append(std::to_string(count)).appendChar(']'), false,
-            asDefaults);
+            xqString(path).appendChar('[').append(std::to_string(all.size())).appendChar(']'),
+            isValue, asDefaults);
         for (const XFAComparison& each : asked) {
             const XFANode value = record
                 ? ResolveDataReference(*record, xqString("$.").append(each.name), true, asDefaults)
@@ -305,13 +304,18 @@ XFANode XFAFormMerge::makeDataForCondition(
             if (!plain)
                 return nullptr;
             plain->setValue(each.value);
+            const auto* model = all.empty()
+                ? nullptr
+                : castObject<XFADataValueImpl>(all.front()->getChildByName(plain->getName()));
+            if (isValue || (model && model->isMetadata()))
+                plain->setContains("metaData"_xq);
         }
-        if (!isRow || !isMerged_)
+        if (next || !isMerged_)
             unfilled_.emplace(record.get(), record);
     }
-    return isRow ? record
-                 : ResolveDataReference(*record, xqString("$").append(reference.view().substr(end)),
-                     IsGlobalBindable(node), asDefaults);
+    return next ? ResolveDataReference(*record, xqString("$").append(reference.view().substr(end)),
+               IsGlobalBindable(node), asDefaults)
+                : record;
 }
 
 XFANode XFAFormMerge::resolveDataRef(XFANodeImpl& node, xqString reference, XFANodeImpl* base)

@@ -336,7 +336,9 @@ XFANodeImpl* XFAFormMerge::nextOf(Candidates& candidates, MatchRecord& record)
     for (auto& list = candidates.list; !list.empty(); list.pop_back())
         if (!consumesData_
             || (!(record.isMultiple && list.back()->isBound())
-                && IsDataMatch(*record.design, *list.back())))
+                && (IsDataMatch(*record.design, *list.back())
+                    || (record.design->getTag() == XFATag::subform
+                        && HasAttributesAlone(*list.back())))))
             return list.back().get();
     return candidates.parent ? findFreeChild(*record.design, *candidates.parent, candidates.name)
                              : nullptr;
