@@ -1,6 +1,7 @@
 #pragma once
 
 #include "pellumo/api/notifications.h"
+#include "pellumo/api/table.h"
 #include "pellumo/api/types.h"
 #include "pellumo/core/errors.h"
 

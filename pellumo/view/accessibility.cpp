@@ -31,6 +31,7 @@ struct Object {
 };
 
 std::unordered_map<AccessibleObject, std::unique_ptr<Object>> objects;
+std::unordered_map<const void*, AccessibleObject> objectsOfPlugins; // by what they were made for
 std::uint64_t lastPlace = 0;
 AccessibleObject focusedObject = nullptr;
 AccessibleObject announcedRoot = nullptr; // for the actions that come
@@ -86,6 +87,13 @@ AccessibleObject createTextObject()
     return createObject(Desc::staticText);
 }
 
+void forgetClient(const Object& object)
+{
+    const auto found = objectsOfPlugins.find(object.clientData);
+    if (found != objectsOfPlugins.end() && found->second == object.item.object)
+        objectsOfPlugins.erase(found);
+}
+
 void setObjectProperties(AccessibleObject handle, const AccessibleObjectDesc* properties)
 {
     Object& object = requireObject(handle);
@@ -99,8 +107,11 @@ void setObjectProperties(AccessibleObject handle, const AccessibleObjectDesc* pr
         object.parent = properties->parent;
         object.place = ++lastPlace;
     }
-    if (has(Desc::clientDataField))
+    if (has(Desc::clientDataField)) {
+        forgetClient(object);
         object.clientData = properties->clientData;
+        objectsOfPlugins[object.clientData] = handle;
+    }
     if (has(Desc::roleField))
         item.role = properties->role;
     if (has(Desc::stateField))
@@ -146,6 +157,8 @@ AccessibleObject createAccessibleObject(const AccessibleObjectDesc* description)
 
 void destroyAccessibleObject(AccessibleObject object)
 {
+    if (const Object* gone = findObject(object))
+        forgetClient(*gone);
     objects.erase(object);
     for (AccessibleObject* held : {&focusedObject, &announcedRoot})
         if (*held == object)
@@ -244,6 +257,12 @@ const AccessibleItem* findAccessible(AccessibleObject object)
 {
     const Object* found = findObject(object);
     return found ? &found->item : nullptr;
+}
+
+const AccessibleItem* findAccessibleOf(const void* clientData)
+{
+    const auto found = objectsOfPlugins.find(clientData);
+    return found == objectsOfPlugins.end() ? nullptr : findAccessible(found->second);
 }
 
 AccessibleItem readAccessibleDocument(PDDoc document)

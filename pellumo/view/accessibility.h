@@ -32,6 +32,8 @@ struct AccessibleItem {
 
 // Null when it is unknown, or gone.
 const AccessibleItem* findAccessible(AccessibleObject object);
+// The one that a plug-in has made for something of its own; null for none.
+const AccessibleItem* findAccessibleOf(const void* clientData);
 // The document with all that is in it; no object when nobody has described it.
 AccessibleItem readAccessibleDocument(PDDoc document);
 

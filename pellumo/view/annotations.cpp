@@ -23,30 +23,6 @@ std::vector<ViewAnnotHandler*>& annotHandlers()
     return registered;
 }
 
-struct Placed {
-    DeviceRect rect;
-    PDAnnot annotation;
-};
-
-// Cuts the annotations into rows (or columns), each as high as the first in it, and puts every row
-// in its own order.
-template <class Edges, class Across>
-void sortInRows(std::vector<Placed>& placed, Edges edges, Across across)
-{
-    std::stable_sort(placed.begin(), placed.end(), [&](const Placed& one, const Placed& other) {
-        return edges(one).first < edges(other).first;
-    });
-    for (auto row = placed.begin(); row != placed.end();) {
-        const std::int32_t end = edges(*row).second;
-        const auto next = std::find_if(row + 1, placed.end(), [&](const Placed& other) {
-            return (edges(other).first + edges(other).second) / 2 >= end;
-        });
-        std::stable_sort(row, next,
-            [&](const Placed& one, const Placed& other) { return across(one) < across(other); });
-        row = next;
-    }
-}
-
 }
 
 void registerAnnotHandler(ViewAnnotHandler* handler)
@@ -168,39 +144,6 @@ void scrollAnnotIntoView(PageView pageView, PDAnnot annotation)
         return;
     CurrentPage current{pageView, page};
     scrollIntoView(pageView, getAnnotRect(pageView, annotation));
-}
-
-std::vector<PDAnnot> tabOrder(PageView pageView, std::int32_t index)
-{
-    static const Atom rows = internAtom("R");
-    static const Atom columns = internAtom("C");
-
-    CurrentPage current{pageView, index};
-    PDDoc document = getPDFDocument(getPageViewDoc(pageView));
-    PDPage page = getPageViewPage(pageView);
-    std::vector<Placed> placed;
-    for (std::int32_t i = 0; i < model::getPageAnnotCount(page); ++i) {
-        PDAnnot annotation = model::getPageAnnot(page, i);
-        if (isAnnotOnScreen(document, annotation))
-            placed.push_back({getAnnotRect(pageView, annotation), annotation});
-    }
-
-    const auto vertical = [](const Placed& one) {
-        return std::pair{one.rect.top, one.rect.bottom};
-    };
-    const auto horizontal = [](const Placed& one) {
-        return std::pair{one.rect.left, one.rect.right};
-    };
-    const Atom kind = model::getPageTabOrder(page);
-    if (kind == rows)
-        sortInRows(placed, vertical, [](const Placed& one) { return one.rect.left; });
-    else if (kind == columns)
-        sortInRows(placed, horizontal, [](const Placed& one) { return one.rect.top; });
-
-    std::vector<PDAnnot> annotations;
-    for (const Placed& one : placed)
-        annotations.push_back(one.annotation);
-    return annotations;
 }
 
 bool sortAnnotsInTabOrder(PageView pageView, std::int32_t index)

@@ -22,8 +22,9 @@ std::int32_t annotPage(PageView pageView, PDAnnot annotation);
 // Neither its own flags nor optional content hide the annotation on the screen.
 bool isAnnotOnScreen(PDDoc document, PDAnnot annotation);
 
-// The annotations of a page in the order of Tab, those that nobody sees left out.
-std::vector<PDAnnot> tabOrder(PageView pageView, std::int32_t page);
+// The annotations of a page in the order of Tab, those that nobody sees left out, but for the one
+// that is named.
+std::vector<PDAnnot> tabOrder(PageView pageView, std::int32_t page, PDAnnot hidden = nullptr);
 
 // A page that is ordered by rows or columns comes to list its annotations so; those that nobody
 // sees keep their places. Nobody is told. Whether any has moved.

@@ -26,6 +26,8 @@ void loseFocusOnPages(PDDoc document, std::int32_t first, std::int32_t last, voi
         const std::int32_t page = pageView.focus ? annotPage(&pageView, pageView.focus) : -1;
         if (page >= first && page <= last)
             clearFocusAnnot(&pageView);
+        pageView.beforeFocus = nullptr;
+        pageView.pageOfFocus = -1;
     });
 }
 
@@ -35,8 +37,17 @@ void forgetAnnot(PDPage page, std::int32_t index, void*)
     forPageViews(model::getPageDoc(page), [&](PageViewRecord& pageView) {
         if (pageView.underPointer == annotation)
             pageView.underPointer = nullptr;
-        if (isFocusAnnot(&pageView, annotation))
-            clearFocusAnnot(&pageView);
+        if (pageView.beforeFocus == annotation)
+            pageView.beforeFocus = nullptr;
+        if (!isFocusAnnot(&pageView, annotation))
+            return;
+        const std::int32_t number = model::getPageNumber(page);
+        const std::vector<PDAnnot> order = tabOrder(&pageView, number, annotation);
+        const auto place = std::ranges::find(order, annotation);
+        clearFocusAnnot(&pageView);
+        pageView.beforeFocus
+            = place == order.begin() || place == order.end() ? nullptr : *std::prev(place);
+        pageView.pageOfFocus = number;
     });
 }
 

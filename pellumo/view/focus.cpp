@@ -1,4 +1,5 @@
 #include "pellumo/view/focus.h"
+#include "pellumo/core/atoms.h"
 #include "pellumo/model/model.h"
 #include "pellumo/view/annotations.h"
 #include "pellumo/view/call_out.h"
@@ -43,10 +44,13 @@ struct TabStop {
 
 enum TabDirection : std::int32_t { first = 0, last = 1, next = 2, previous = 3 };
 
-// Where the handler of the annotation would go from it.
+// Where the handler of the annotation would go from it. The handler of fields may know the way from
+// what nobody handles, a link among them, and from a field that is no more (null).
 TabStop askForStop(PageView pageView, PDAnnot annotation, TabDirection direction)
 {
-    ViewAnnotHandler* handler = annotHandler(annotation);
+    ViewAnnotHandler* handler = annotation ? annotHandler(annotation) : nullptr;
+    if (!handler)
+        handler = getAnnotHandlerByType("Widget"_atom);
     if (!handler || !handler->nextTabAnnot)
         return {};
     PDAnnot stop = nullptr;
@@ -67,17 +71,26 @@ bool takeFocusByTab(PageView pageView, PDAnnot annotation)
     return setFocusAnnot(pageView, annotation, &request);
 }
 
-// Every annotation of the document in the order of Tab, once around, from behind the given one.
+// Every annotation of the document in the order of Tab, once around, from behind the given one. It
+// may have been hidden, or removed since it had the focus.
 template <class Visit>
 bool visitInTabOrder(PageView pageView, PDAnnot from, bool backwards, Visit&& visit)
 {
     PDDoc document = getPDFDocument(getPageViewDoc(pageView));
     const std::int32_t count = model::getPageCount(document);
-    const std::int32_t start
-        = from ? std::max(annotPage(pageView, from), 0) : getFirstShownPage(pageView);
+    std::int32_t start = getFirstShownPage(pageView);
+    if (from) {
+        start = std::max(annotPage(pageView, from), 0);
+    } else if (const std::int32_t page = std::exchange(pageView->pageOfFocus, -1);
+               page >= 0 && page < count) {
+        start = page;
+        from = std::exchange(pageView->beforeFocus, nullptr);
+        if (from && backwards && visit(from))
+            return true;
+    }
     for (std::int32_t step = 0; step <= count; ++step) {
         const std::int32_t page = (start + (backwards ? count - step % count : step)) % count;
-        std::vector<PDAnnot> annotations = tabOrder(pageView, page);
+        std::vector<PDAnnot> annotations = tabOrder(pageView, page, from);
         if (backwards)
             std::reverse(annotations.begin(), annotations.end());
         // The first page comes twice: what lies behind the start now, the rest at the end.
@@ -135,6 +148,7 @@ bool setFocusAnnot(PageView pageView, PDAnnot annotation, const FocusRecord* req
     setPageViewPageNum(pageView, page);
     pageView->focus = annotation;
     pageView->left = nullptr;
+    pageView->pageOfFocus = -1;
     const DeviceRect rect = getAnnotRect(pageView, annotation);
     invalidateRect(pageView, &rect); // it looks otherwise with the focus
     const FocusRecord* const outer = std::exchange(pageView->focusRequest, request);
@@ -226,7 +240,7 @@ bool moveFocusByTab(PageView pageView, bool backwards)
     // The annotation's own handler knows the way among what is on screen. It may name a stop that
     // refuses the focus; the way goes on behind that.
     std::vector<PDAnnot> passed;
-    for (PDAnnot from = focus; from && model::isAnnotValid(from); from = passed.back()) {
+    for (PDAnnot from = focus; !from || model::isAnnotValid(from); from = passed.back()) {
         const TabStop stop = askForStop(pageView, from, backwards ? previous : next);
         if (stop.leavesDocument)
             return clearFocusAnnot(pageView);

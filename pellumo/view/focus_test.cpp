@@ -1,5 +1,8 @@
 #include "pellumo/view/view_fixture.h"
 
+#include "pellumo/api/form_flags.h"
+#include "pellumo/cos/object_parser.h"
+
 #include <gmock/gmock.h>
 
 namespace pellumo::view {
@@ -115,6 +118,72 @@ TEST_F(FocusTest, TheHandlerLeadsTab)
         way += focus();
     }
     EXPECT_EQ(way, "acac");
+}
+
+// The structure puts c before a and knows nothing of d. The document is read from the right.
+TEST_F(FocusTest, TabFollowsTheOrderThatThePageAsksFor)
+{
+    open({{"a", "b", "c", "d"}});
+    const CosDoc objects = model::getCosDoc(document);
+    const auto parse = [&](const std::string& text) {
+        return cos::ObjectParser{*objects, text, 0}.parse().handle();
+    };
+    const CosObj root = cos::getDocRoot(objects);
+    cos::putDictEntry(root, "ViewerPreferences"_atom, parse("<</Direction /R2L>>"));
+    const CosObj tree = cos::newDictionary(objects, true, 3);
+    const CosObj kids = cos::newArray(objects, false, 0),
+                 numbers = cos::newArray(objects, false, 0);
+    for (std::int32_t i = 0; const char* name : {"c", "b", "a"}) {
+        const CosObj element = cos::newDictionary(objects, true, 3),
+                     box = model::getAnnotCosObj(boxes[name]);
+        const CosObj reference = parse("<</Type /OBJR>>");
+        cos::putDictEntry(reference, "Obj"_atom, box);
+        cos::putDictEntry(element, "K"_atom, reference);
+        cos::putDictEntry(element, "P"_atom, tree);
+        cos::putDictEntry(box, "StructParent"_atom, cos::newInteger(objects, false, i));
+        cos::insertArrayItem(kids, i, element);
+        cos::insertArrayItem(numbers, 2 * i, cos::newInteger(objects, false, i));
+        cos::insertArrayItem(numbers, 2 * i + 1, element);
+        ++i;
+    }
+    const CosObj parents = cos::newDictionary(objects, false, 1);
+    cos::putDictEntry(parents, "Nums"_atom, numbers);
+    cos::putDictEntry(tree, "K"_atom, kids);
+    cos::putDictEntry(tree, "ParentTree"_atom, parents);
+    cos::putDictEntry(root, "StructTreeRoot"_atom, tree);
+    for (const auto& [order, expected] : std::initializer_list<std::pair<const char*, const char*>>{
+             {"S", "cbad"}, {"R", "dcba"}, {"C", "dcba"}, {"A", "abcd"}}) {
+        const PDPage page = model::acquirePage(document, 0);
+        model::setPageTabOrder(page, internAtom(order));
+        model::releasePage(page);
+        clearFocusAnnot(pageView);
+        std::string way;
+        for (int i = 0; i < 4; ++i) {
+            pressKey(pageView, tabKey);
+            way += focus();
+        }
+        EXPECT_EQ(way, expected) << order;
+    }
+}
+
+TEST_F(FocusTest, TabGoesOnWhereTheFocusHasGone)
+{
+    for (const bool isRemoved : {false, true})
+        for (const auto& [gone, keys, expected] :
+            std::initializer_list<std::tuple<const char*, std::int16_t, const char*>>{
+                {"b", 0, "c"}, {"b", shiftKey, "a"}, {"c", 0, "a"}, {"a", 0, "b"}}) {
+            open({{"a", "b", "c"}});
+            give(gone);
+            const PDPage page = model::acquirePage(document, 0);
+            if (isRemoved)
+                model::removePageAnnot(page, model::getPageAnnotIndex(page, boxes[gone]));
+            else
+                model::setAnnotFlags(boxes[gone], annotHidden);
+            model::releasePage(page);
+            pressKey(pageView, tabKey, keys);
+            EXPECT_EQ(focus(), expected) << gone << isRemoved;
+            closeDoc(shown);
+        }
 }
 
 TEST_F(FocusTest, KeysGoToTheSelectionThenToTheFocusThenToThePageView)

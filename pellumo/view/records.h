@@ -30,6 +30,10 @@ struct PageViewRecord {
     PDAnnot focus = nullptr;
     PDAnnot left = nullptr; // lost the focus to one that then refused it; Tab goes on from there
     const FocusRecord* focusRequest = nullptr; // while it is being given
+    // Where the focus was whose annotation has been removed: behind that one, or at the start of
+    // the page. Tab goes on from there.
+    PDAnnot beforeFocus = nullptr;
+    std::int32_t pageOfFocus = -1; // -1 when it wasn't lost so
     PDAnnot underPointer = nullptr;
 
     std::optional<DeviceRect> invalid;
