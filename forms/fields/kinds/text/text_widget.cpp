@@ -14,6 +14,17 @@
 #include "forms/xfa/template/queries/rich_values.h"
 #include "pellumo/api/pd_model.h"
 
+namespace {
+
+std::u16string withoutBreaks(const FormString& value)
+{
+    std::u16string text{value.toText().units()};
+    std::erase_if(text, [](char16_t unit) { return unit == u'\r' || unit == u'\n'; });
+    return text;
+}
+
+}
+
 CTextWidget::CTextWidget(CTextField& field, PDAnnot annotation, std::uint32_t index)
     : CWidget(annotation, index)
     , field_(field)
@@ -127,4 +138,10 @@ void CTextWidget::getXFADisplayText(FormString& value, bool rich)
         }
         value = NewFormStringFromXQString(text);
     }
+    // The form's layout may have given each widget its part. Pages that aren't laid out anew have
+    // the whole text everywhere once it has changed.
+    if (isPartOfSeveral()
+        && withoutBreaks(value)
+            == withoutBreaks(NewFormStringFromXQString(AsXFAField(node)->getFormattedValue())))
+        value = takeOwnPart(value);
 }

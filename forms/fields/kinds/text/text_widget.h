@@ -52,6 +52,11 @@ private:
     DrawnText drawTextAppearance(FormString value, bool measure, bool omitBackground);
     // Puts the text in the place of the value that the XFA form shows, where there is one.
     void getXFADisplayText(FormString& value, bool rich);
+    // Whether the field's text goes on from one widget to the next, and what this one has of it.
+    bool isPartOfSeveral() const;
+    FormString takeOwnPart(const FormString& value);
+    std::size_t findEndOfPart(std::u16string_view text, std::size_t from);
+    bool canHold(std::u16string_view text);
     CosObj buildStateAppearance(std::uint16_t mode, bool overflows);
     CosObj drawOverflowIndicator(CosObj form, Fixed size);
     void forgetOverflowAppearance();

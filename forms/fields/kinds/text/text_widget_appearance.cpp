@@ -179,6 +179,10 @@ CTextWidget::DrawnText CTextWidget::drawTextAppearance(
         TextPass{*this, field_, appearance, formField}.drawBarcode(value);
     else if (!value.isEmpty())
         drawn.overflows = TextPass{*this, field_, appearance, formField}.draw(std::move(value));
+    else if (isPartOfSeveral()) { // without an appearance, other programs would show the whole text
+        appearance.beginVariableText();
+        appearance.endVariableText();
+    }
 
     drawn.appearance = Cos.getNullObject();
     if (!IsNull(existing) && !formField) {

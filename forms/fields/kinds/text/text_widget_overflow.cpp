@@ -65,6 +65,8 @@ CTextWidget::OverflowState CTextWidget::computeOverflowState()
     const DocFlagsGuard measuringDoesNotCount{getDocument()};
     const WidgetGuard guard{*this};
     FormString value = field_.getDisplayValue({});
+    if (guard && isPartOfSeveral())
+        getXFADisplayText(value, false);
     if (!guard || value.isEmpty())
         return OverflowState::fits;
     const DrawnText drawn = drawTextAppearance(std::move(value), true, false);
