@@ -30,7 +30,7 @@ bool hasFlag(CPDField* field, FieldFlag flag)
 }
 
 // Names are in UTF-8, but not every program knows that.
-std::string toText(Atom name)
+std::string nameToText(Atom name)
 {
     constexpr std::int32_t utf8 = 2;
     const std::string bytes = atomName(name);
@@ -38,10 +38,12 @@ std::string toText(Atom name)
     return isUTF8 ? bytes : encodeUnicode(decodeText(bytes, pdfDocEncoding), utf8);
 }
 
+}
+
 std::string toText(CosObj object)
 {
     if (isKind(object, CosKind::name))
-        return toText(cos::getNameAtom(object));
+        return nameToText(cos::getNameAtom(object));
     if (isKind(object, CosKind::array)) {
         std::string all;
         for (std::int32_t i = 0; i < cos::getArrayLength(object); ++i)
@@ -74,6 +76,8 @@ std::string toText(CosObj object)
         text::newTextFromPlainStringN(bytes.data(), static_cast<std::int32_t>(bytes.size()))};
     return ui::toUTF8(text.get());
 }
+
+namespace {
 
 std::vector<PDAnnot> widgetsBelow(CosObj dictionary)
 {

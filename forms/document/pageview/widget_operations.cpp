@@ -11,6 +11,7 @@
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/xfa_entries.h"
 #include "forms/fields/above/workflow.h"
+#include "forms/fields/access/widget_access.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_edit_handler.h"
 #include "forms/fields/support/edit_keys.h"
@@ -20,6 +21,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/screen/page_view_watcher.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/traversal/traversal_order.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
 namespace {
@@ -57,7 +59,10 @@ bool fireFocusEvent(const WidgetTarget& target, piDocumentContext* form, PDAnnot
     if (!form || !form->isInteractiveForm())
         return RunWidgetTriggerAction(
             target.view, FindLiveWidget(target.view, annotation), "Fo"_atom, "Focus"_atom, true);
-    if (const XFANode node = FindXFANodeForAnnot(form, annotation)) {
+    const XFANode node = FindXFANodeForAnnot(form, annotation);
+    if (XFATraversalOrder* order = form->rendering().getTraversalOrder())
+        order->keepPlace(node);
+    if (node) {
         SetXFAFocusNode(*form, node);
         if (!form->focusFromPageView)
             form->events().fireEnterEvent(node, false);
@@ -152,7 +157,7 @@ bool activate(const WidgetTarget& target, PDAnnot annotation, PageView pageView)
     if (XFAUsesZazoFormLayout(target.document))
         return false;
     tryHost([&] {
-        if (!(target.field->getFlags() & flagReadOnly) && target.handler
+        if (!IsReadOnlyWidget(target.field, annotation) && target.handler
             && target.handler->activate)
             target.handler->activate(annotation, pageView);
         CWidget* widget = FindLiveWidget(target.view, annotation);

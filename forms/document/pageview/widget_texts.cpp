@@ -1,21 +1,30 @@
 #include "forms/document/pageview/widget_texts.h"
 
+#include "forms/fields/above/accessible_form.h"
 #include "forms/fields/above/workflow.h"
+#include "forms/fields/access/widget_access.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/field_edit_handler.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/kinds/text/text_field.h"
+#include "forms/fields/support/accessibility.h"
+#include "forms/fields/textedit/services/interactive_context.h"
+#include "forms/fields/textedit/text_edit.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/queries/captions.h"
 #include "pellumo/api/as_extra.h"
 #include "pellumo/api/dig_sig.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
+#include <optional>
 #include <utility>
 
 namespace {
@@ -90,26 +99,84 @@ CAS::Text signatureInfo(CPDField* field, PDAnnot annotation, WidgetInfo kind)
     return text;
 }
 
+// What stands in the open edit of the widget, if there is one.
+std::optional<CAS::Text> editedText(CPDField* field, CWidget* widget)
+{
+    const ViewDoc view = PeluView.findViewDoc(field->getDocument());
+    PLTSInteractiveContext* edit = view && IsAnnotInActiveEdit(view, widget->getAnnot())
+        ? FindActiveTextContext(view)
+        : nullptr;
+    return edit ? std::optional(edit->getText()) : std::nullopt;
+}
+
+// Of a list box, all that is selected, also while people go through it.
+CAS::Text selectedItems(CChoiceBasedField& field, CWidget* widget)
+{
+    const ChoiceListContent content = field.getListContent();
+    const auto edited = FindListBoxEditSelection(widget->getAnnot());
+    CAS::Text items;
+    for (const std::uint32_t index : edited ? *edited : content.selected) {
+        if (index >= content.texts.size())
+            continue;
+        if (!items.isEmpty())
+            items.append(CAS::Text::fromUTF8(", "));
+        items.append(content.texts[index]);
+    }
+    return items;
+}
+
 CAS::Text valueText(CPDField* field, CWidget* widget)
 {
     const Atom type = field->getType();
+    if (const auto edited = editedText(field, widget))
+        return HidePassword(*field, *edited);
     if (type == "RadioButton"_atom || type == "CheckBox"_atom)
         return uiText(isOn(widget) ? IDS_CHECKED : IDS_UNCHECKED);
-    if (auto* choice = dynamic_cast<CChoiceBasedField*>(field))
+    if (auto* choice = dynamic_cast<CChoiceBasedField*>(field); choice && type == "ListBox"_atom)
+        return selectedItems(*choice, widget);
+    else if (choice)
         return choice->getDisplayText(FormString::pdfText).toText();
     if (type == "Sig"_atom)
         return signatureInfo(field, widget->getAnnot(), WidgetInfo::value);
     if (type != "Tx"_atom)
         return {};
-    const CAS::Text value
-        = (field->getFlags() & flagRichText ? GetPlainValueText(*field, FormString::pdfText)
-                                            : field->getValueKey(FormString::pdfText))
-              .toText();
-    if (!(field->getFlags() & flagPassword))
-        return value;
-    CAS::Text hidden;
-    hidden.setFromUnicode(std::u16string(value.utf16Length(), u'*'));
-    return hidden;
+    return HidePassword(*field,
+        (field->getFlags() & flagRichText ? GetPlainValueText(*field, FormString::pdfText)
+                                          : field->getValueKey(FormString::pdfText))
+            .toText());
+}
+
+std::uint32_t statesOf(CPDField* field, CWidget* widget)
+{
+    using Desc = AccessibleObjectDesc;
+    std::uint32_t states = Desc::noState;
+    const std::uint32_t flags = field->getFlags();
+    if (IsReadOnlyWidget(field, widget->getAnnot()))
+        states |= Desc::readOnly;
+    if (IsRequiredField(field))
+        states |= Desc::required;
+    if (field->getType() == "Tx"_atom && flags & flagPassword)
+        states |= Desc::protectedText;
+    if (auto* button = dynamic_cast<CChkBxBasedWidget*>(widget)) {
+        using TriState = CChkBxBasedWidget::TriState;
+        const TriState state = button->getTriState();
+        states |= state == TriState::neutral ? Desc::mixed
+            : state == TriState::on          ? Desc::checked
+                                             : Desc::noState;
+    }
+    return states;
+}
+
+// A form that describes its own pages knows the states of its fields.
+void tellStates(CPDField* field, CWidget* widget)
+{
+    const AccessibleObject object = field->getAccessibleObject();
+    if (!object || FindAccessibleFormObject(*field))
+        return;
+    AccessibleObjectDesc description;
+    description.mask = AccessibleObjectDesc::stateField;
+    description.state = statesOf(field, widget);
+    Access.setObjectProperties(object, &description);
 }
 
 // Whether it is a check box that can also be neither on nor off.
@@ -136,11 +203,11 @@ CAS::Text actionText(CPDField* field, CWidget* widget)
 
 }
 
-CAS::Text BuildWidgetToolTip(CPDField* field, CWidget* widget)
+CAS::Text BuildWidgetToolTip(CPDField* field, CWidget* widget, bool withGroup)
 {
     CAS::Text tip;
     tryHost([&] {
-        tip = widget->getTooltip(FormString::pdfText).toText();
+        tip = widget->getTooltip(FormString::pdfText, withGroup).toText();
         if (field->getType() == "Sig"_atom)
             tip = signatureTip(field, widget, tip);
         else if (field->getType() == "Button"_atom && tip.isEmpty())
@@ -149,14 +216,23 @@ CAS::Text BuildWidgetToolTip(CPDField* field, CWidget* widget)
     return tip;
 }
 
+// For who can't see, its caption or its name in an XFA form will do.
+static CAS::Text spokenName(CPDField* field, CWidget* widget)
+{
+    CAS::Text name = BuildWidgetToolTip(field, widget, true);
+    return name.isEmpty() ? NewASTextFromXQString(GetSpeakText(field->getXFANode(true))) : name;
+}
+
 bool GetWidgetInfoText(PDAnnot annotation, WidgetInfo kind, HostText text)
 {
     CPDField* field = GetFieldFromAnnot(annotation);
     CWidget* widget = field ? field->findWidget(annotation) : nullptr;
     const CAS::Text info = !widget  ? CAS::Text()
-        : kind == WidgetInfo::name  ? BuildWidgetToolTip(field, widget)
+        : kind == WidgetInfo::name  ? spokenName(field, widget)
         : kind == WidgetInfo::value ? valueText(field, widget)
                                     : actionText(field, widget);
+    if (widget && kind == WidgetInfo::value)
+        tellStates(field, widget);
     ASExtra.copyText(text, info.handle());
     return widget;
 }
@@ -180,7 +256,8 @@ void UpdateWidgetTooltip(PageView pageView, PDAnnot annotation, bool show)
 
 void ReportWidgetAccessibleChange(CPDField* field, PDAnnot annotation)
 {
-    const AccessibleObject object = field->getAccessibleObject();
+    const AccessibleObject own = FindAccessibleFormObject(annotation);
+    const AccessibleObject object = own ? own : field->getAccessibleObject();
     if (!object)
         return;
     CAS::Text name, value;

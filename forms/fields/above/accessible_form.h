@@ -7,3 +7,5 @@ class CPDField;
 // When a form describes its own pages to assistive technology, the object that stands there for the
 // field. Null for all other forms, whose fields have objects of their own.
 AccessibleObject FindAccessibleFormObject(CPDField& field);
+// The one for a single widget: each radio button has its own.
+AccessibleObject FindAccessibleFormObject(PDAnnot widget);

@@ -57,6 +57,16 @@ bool isTextSelectable(PDDoc document, CPDField* field, PDAnnot annotation)
     return type == "Tx"_atom && isUncovered(document, field, annotation);
 }
 
+// The form node of a radio button, which may be closed while others of its group are open. Null for
+// other fields, and outside XFA forms.
+XFANode findButtonNode(CPDField& field, PDAnnot annotation)
+{
+    XFAFormOfFields* form = field.getType() == "RadioButton"_atom
+        ? FindXFAFormOfFields(field.getDocument(), true)
+        : nullptr;
+    return form ? form->findNode(annotation) : nullptr;
+}
+
 // Asks the form node of a field, which says who may use it.
 bool canNodeTakeFocus(const XFANode& node, PDDoc document)
 {
@@ -88,7 +98,7 @@ bool IsWidgetInteractive(PDDoc document, CPDField* field, PDAnnot annotation, bo
     const std::uint32_t flags = field->getFlags();
     if (flags & flagFileSelect)
         return false;
-    if (isSigned || !(flags & flagReadOnly))
+    if (isSigned || !IsReadOnlyWidget(field, annotation))
         return type == "Button"_atom || type == "Sig"_atom || CanFillInForm(document, nullptr);
     if (selectable)
         *selectable = isTextSelectable(document, field, annotation);
@@ -103,8 +113,19 @@ bool CanWidgetTakeFocus(PDAnnot annotation)
     if (!field)
         return true;
     const XFANode node = field->getXFANode(true);
-    return node ? canNodeTakeFocus(node, field->getDocument())
-                : IsWidgetInteractive(field->getDocument(), field, annotation);
+    if (!node)
+        return IsWidgetInteractive(field->getDocument(), field, annotation);
+    const XFANode button = findButtonNode(*field, annotation);
+    return canNodeTakeFocus(node, field->getDocument())
+        && (!button || canNodeTakeFocus(button, field->getDocument()));
+}
+
+bool IsReadOnlyWidget(CPDField* field, PDAnnot annotation)
+{
+    if (field->getFlags() & flagReadOnly)
+        return true;
+    const XFANode button = findButtonNode(*field, annotation);
+    return button && isRestricted(GetXFAEffectiveAccess(*button));
 }
 
 bool IsRequiredField(CPDField* field)

@@ -15,3 +15,5 @@ bool IsWidgetInteractive(
 bool CanWidgetTakeFocus(PDAnnot annotation);
 
 bool IsRequiredField(CPDField* field);
+// Of a radio button also when its form closes it alone.
+bool IsReadOnlyWidget(CPDField* field, PDAnnot annotation);

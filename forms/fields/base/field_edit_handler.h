@@ -2,6 +2,9 @@
 
 #include "pellumo/api/pelu_view.h"
 
+#include <optional>
+#include <vector>
+
 class CPDField;
 
 // How the widgets of one type of field react to drawing, pointer, keys and focus. The widget
@@ -47,6 +50,9 @@ bool IsDateTimeField(CPDField* field);
 // Whether a press on the list box that is being edited there would select anything else than now.
 // True when none is.
 bool ListBoxClickWouldChangeSelection(PageView pageView, std::int32_t x, std::int32_t y);
+
+// The rows that are selected in the list box while it is being edited; nothing when it isn't.
+std::optional<std::vector<std::uint32_t>> FindListBoxEditSelection(PDAnnot annotation);
 
 // Lets go of the list box that is being edited in a document, if any, and of what is selected
 // there.

@@ -5,6 +5,22 @@
 #include "forms/util/strings/form_string.h"
 #include "pellumo/api/access.h"
 
+CAS::Text HidePassword(CPDField& field, CAS::Text text)
+{
+    if (!(field.getFlags() & flagPassword))
+        return text;
+    CAS::Text hidden;
+    hidden.setFromUnicode(std::u16string(text.utf16Length(), u'*'));
+    return hidden;
+}
+
+void ReportTypedTextToAccessibility(CPDField* field, const CAS::Text& text)
+{
+    if (field && field->getAccessibleObject())
+        ReportFieldValueToAccessibility(
+            field, FormString::fromText(HidePassword(*field, text).handle()));
+}
+
 void ReportFieldValueToAccessibility(CPDField* field, const FormString& value)
 {
     constexpr std::int32_t valueEvent = 32774;

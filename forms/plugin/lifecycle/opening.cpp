@@ -2,18 +2,23 @@
 
 #include "forms/document/actions/form_actions.h"
 #include "forms/document/pageview/documents/form_conversion.h"
+#include "forms/document/pageview/widget_texts.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
+#include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/screen/error_reports.h"
 #include "forms/xfa/config/settings/configuration_model.h"
 #include "forms/xfa/config/settings/viewer_settings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "pellumo/api/access.h"
 #include "pellumo/api/notifications.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 #include "pellumo/api/xfa.h"
@@ -99,11 +104,28 @@ void OnViewDocumentOpened(ViewDoc view, std::int32_t error, void*)
     form->loading().forgetOwnChanges();
 }
 
+// A screen reader that has just been started, or comes from another document, learns where the
+// focus is.
+void reportFocus(ViewDoc view, const piDocumentContext* form)
+{
+    static ViewDoc reported = nullptr;
+    if (!PeluSupport.isTableAvailable(AccessTable::routines)
+        || std::exchange(reported, view) == view)
+        return;
+    if (const XFAClientManager* manager = form ? form->rendering().getClientManager() : nullptr)
+        return manager->reportFocus();
+    const PDAnnot annotation = PeluView.getFocusAnnot(PeluView.getPageView(view));
+    if (CPDField* field = annotation ? GetFieldFromAnnot(annotation) : nullptr)
+        ReportWidgetAccessibleChange(field, annotation);
+}
+
 // 5. It comes to the front, now and whenever the person goes back to it.
 void OnViewDocumentActivated(ViewDoc view, void*)
 {
-    if (const xqRef form{FindDocumentContext(PeluView.getPDFDocument(view), true)})
+    const xqRef form{FindDocumentContext(PeluView.getPDFDocument(view), true)};
+    if (form)
         form->rendering().refreshAccessibility();
+    reportFocus(view, form.get());
 }
 
 }

@@ -1,10 +1,13 @@
 #include "pellumo/app/words/accessible.h"
 
 #include "pellumo/api/forms.h"
+#include "pellumo/api/xfa.h"
 #include "pellumo/app/form_fields.h"
 #include "pellumo/app/form_user.h"
 #include "pellumo/app/words/named_fields.h"
+#include "pellumo/core/atoms.h"
 #include "pellumo/model/model.h"
+#include "pellumo/model/reading.h"
 #include "pellumo/text/text.h"
 #include "pellumo/ui/utf8.h"
 #include "pellumo/view/accessibility.h"
@@ -12,8 +15,12 @@
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/view.h"
 
+#include <algorithm>
+#include <limits>
 #include <ostream>
 #include <unordered_map>
+#include <unordered_set>
+#include <utility>
 
 namespace pellumo {
 namespace {
@@ -116,35 +123,142 @@ std::string askHandler(PDAnnot widget, std::int32_t kind)
     return told;
 }
 
+// What a list offers. Its value has those that are selected, one after the other.
+std::vector<AccessibleItem> describeOptions(
+    CPDField* field, std::string_view selected, const std::string& current)
+{
+    std::vector<AccessibleItem> items;
+    for (const Option& option : optionsOf(field)) {
+        AccessibleItem& item = items.emplace_back();
+        item.role = Desc::listItem;
+        item.value = option.shown;
+        constexpr std::string_view separator = ", ";
+        if (selected == option.shown || selected.starts_with(option.shown + separator.data())) {
+            item.state |= Desc::selected;
+            selected.remove_prefix(
+                std::min(selected.size(), option.shown.size() + separator.size()));
+        }
+        if (!current.empty() && current == option.shown)
+            item.state |= Desc::focused;
+    }
+    return items;
+}
+
 AccessibleItem describeWidget(PageView pageView, CPDField* field, PDAnnot widget)
 {
     constexpr std::int32_t name = 0, value = 1;
     AccessibleItem item;
     item.role = roleOf(field);
     item.name = askHandler(widget, name);
-    if (item.name.empty())
+    const bool isNamed = !item.name.empty();
+    if (!isNamed)
         item.name = fullNameOf(field);
-    const bool isRadio = item.role == Desc::radioButton;
-    const bool hasState = isRadio || item.role == Desc::checkButton;
-    if (isRadio) // all of a group have its name
-        item.value = exportValue(field, widget);
-    else if (!hasState)
-        item.value = askHandler(widget, value);
-    if (hasState && state(widget) == onState(widget))
-        item.state |= Desc::checked;
-    if (isReadOnly(field))
-        item.state |= Desc::readOnly;
-    if (isPassword(field))
-        item.state |= Desc::protectedText;
-    if (view::isFocusAnnot(pageView, widget))
+    const bool hasFocus = item.role == Desc::editableText ? std::ranges::any_of(widgetsOf(field),
+                              [&](PDAnnot each) { return view::isFocusAnnot(pageView, each); })
+                                                          : view::isFocusAnnot(pageView, widget);
+    const bool isList = item.role == Desc::list;
+    const AccessibleItem* told = view::findAccessibleOf(field);
+    // While somebody goes through a list, its plug-in tells of each row.
+    const std::string current = isList && hasFocus && told ? told->value : "";
+    const std::string shown = askHandler(widget, value);
+    if ((told = view::findAccessibleOf(field))) // which has the widget's states now
+        item.state = told->state;
+    if (item.role == Desc::radioButton)
+        item.value = isNamed ? "" : exportValue(field, widget);
+    else if (item.role != Desc::checkButton)
+        item.value = shown;
+    if (isList || item.role == Desc::comboBox)
+        item.children = describeOptions(field, shown, current);
+    if (hasFocus)
         item.state |= Desc::focused;
     return item;
+}
+
+// Tab stops at links, too.
+AccessibleItem describeLink(PageView pageView, PDAnnot link)
+{
+    AccessibleItem item;
+    item.role = Desc::link;
+    const CosObj own = model::getAnnotCosObj(link);
+    item.name = toText(model::entryOf(own, "Contents"_atom));
+    item.value = toText(model::entryOf(model::entryOf(own, "A"_atom), "URI"_atom));
+    if (view::isFocusAnnot(pageView, link))
+        item.state = Desc::focused;
+    return item;
+}
+
+using FieldsByWidget = std::unordered_map<CosObj, CPDField*>;
+
+// The field of a widget, all buttons of a radio group alike, or a link.
+CosObj placeholderOf(CosObj annotation, const FieldsByWidget& fields)
+{
+    const auto found = fields.find(annotation);
+    return found == fields.end() ? annotation : Forms.getFieldCosObj(found->second);
+}
+
+// Where Tab stops in a form that has an order of its own. None for other documents, whose pages
+// have the order.
+using Stops = std::unordered_map<CosObj, std::size_t>;
+Stops findStops(PageView pageView, const FieldsByWidget& fields)
+{
+    enum Direction : std::int32_t { last = 1, next = 2 };
+    Stops places;
+    ViewAnnotHandler* handler = view::getAnnotHandlerByType(internAtom("Widget"));
+    if (!XFA || !XFA.isXFADocument(view::getPDFDocument(view::getPageViewDoc(pageView)))
+        || fields.empty() || !handler || !handler->nextTabAnnot)
+        return places;
+    PDAnnot stop = model::annotFromCosObj(fields.begin()->first);
+    std::unordered_set<CosObj> passed;
+    for (std::int32_t direction = last;; direction = next) {
+        std::int32_t page = 0;
+        const PDAnnot from = std::exchange(stop, nullptr);
+        if (!view::callOut([&] {
+                return handler->nextTabAnnot(handler, from, pageView, direction, &stop, &page);
+            })
+            || !stop || !passed.insert(model::getAnnotCosObj(stop)).second)
+            return places;
+        // Behind the last one comes the first.
+        constexpr std::size_t end = std::numeric_limits<std::size_t>::max();
+        places.emplace(placeholderOf(model::getAnnotCosObj(stop), fields),
+            direction == last ? end : places.size());
+    }
+}
+
+// The fields and links of a page in the order of Tab. Where Tab doesn't stop, a field follows the
+// one before.
+std::vector<AccessibleItem> describePage(
+    PageView pageView, std::int32_t page, const FieldsByWidget& fields, const Stops& stops)
+{
+    std::vector<std::pair<std::size_t, PDAnnot>> order;
+    std::size_t place = 0;
+    for (const PDAnnot annotation : view::tabOrder(pageView, page)) {
+        const CosObj own = model::getAnnotCosObj(annotation);
+        const auto field = fields.find(own);
+        if (field == fields.end() && model::getAnnotType(annotation) != "Link"_atom)
+            continue;
+        // Where a form leads from field to field, a text that goes on on the next page is one.
+        if (field != fields.end() && !stops.empty() && typeOf(field->second) == FieldType::text
+            && model::getAnnotCosObj(widgetsOf(field->second).front()) != own)
+            continue;
+        if (const auto stop = stops.find(placeholderOf(own, fields)); stop != stops.end())
+            place = stop->second;
+        order.emplace_back(place, annotation);
+    }
+    std::ranges::stable_sort(order, {}, [](const auto& one) { return one.first; });
+    std::vector<AccessibleItem> items;
+    for (const auto& [stop, annotation] : order) {
+        const auto field = fields.find(model::getAnnotCosObj(annotation));
+        items.push_back(field == fields.end()
+                ? describeLink(pageView, annotation)
+                : describeWidget(pageView, field->second, annotation));
+    }
+    return items;
 }
 
 AccessibleItem readFields(ViewDoc document)
 {
     const PDDoc shown = view::getPDFDocument(document);
-    std::unordered_map<CosObj, CPDField*> fields; // by their widgets
+    FieldsByWidget fields;
     readPastDamage([&] {
         fields.clear();
         Forms.enumFields(
@@ -157,20 +271,20 @@ AccessibleItem readFields(ViewDoc document)
             },
             &fields);
     });
-    // Several dictionaries of one name are one field, which knows the first.
-    const auto fieldOf = [&](CosObj widget) {
-        const auto found = fields.find(widget);
-        return found != fields.end() ? found->second : Forms.getFieldFromCosObj(widget);
-    };
     AccessibleItem root;
     root.role = Desc::document;
     const PageView pageView = view::getPageView(document);
+    // Several dictionaries of one name are one field, which knows the first.
+    for (std::int32_t index = 0; index < model::getPageCount(shown); ++index)
+        for (const PDAnnot widget : view::tabOrder(pageView, index))
+            if (const CosObj own = model::getAnnotCosObj(widget); !fields.contains(own))
+                if (CPDField* field = Forms.getFieldFromCosObj(own))
+                    fields.emplace(own, field);
+    const auto stops = findStops(pageView, fields);
     for (std::int32_t index = 0; index < model::getPageCount(shown); ++index) {
         AccessibleItem& page = root.children.emplace_back();
         page.role = Desc::page;
-        for (const PDAnnot widget : view::tabOrder(pageView, index))
-            if (CPDField* field = fieldOf(model::getAnnotCosObj(widget)))
-                page.children.push_back(describeWidget(pageView, field, widget));
+        page.children = describePage(pageView, index, fields, stops);
     }
     return root;
 }

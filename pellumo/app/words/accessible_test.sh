@@ -3,7 +3,7 @@
 
 # Fields of an ordinary form are told of under the names that people are meant to hear.
 expect 0 '^    text field	Your first and last name	Jane	$' "$sample" type name Jane accessible
-expect 0 '^    radio button	Colour of the sail	green	focused, checked$' \
+expect 0 '^    radio button	Colour of the sail: green		focused, checked$' \
     "$sample" press colour:green accessible
 expect 0 '^    text field	A password.*	\*\*\*	password$' "$sample" type password abc accessible
 

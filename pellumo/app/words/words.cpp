@@ -10,6 +10,7 @@ constexpr const WordSubject* subjects[] = {
     &readingWords,
     &fillingWords,
     &editingWords,
+    &keyboardWords,
     &scriptWords,
     &dialogWords,
     &authoringWords,

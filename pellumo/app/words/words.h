@@ -33,6 +33,7 @@ struct WordSubject {
 extern const WordSubject readingWords;
 extern const WordSubject fillingWords;
 extern const WordSubject editingWords;
+extern const WordSubject keyboardWords;
 extern const WordSubject dialogWords;
 extern const WordSubject authoringWords;
 extern const WordSubject scriptWords;

@@ -12,7 +12,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/annot_views.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/layout/traversal/traversal_service.h"
+#include "forms/xfa/layout/traversal/traversal_order.h"
 #include "pellumo/api/pd_model.h"
 
 #include <optional>
@@ -34,83 +34,191 @@ bool isRelative(Direction direction)
 // Without an annotation, the focus leaves the document.
 using Stop = std::optional<TabOrderEntry>;
 
-// Where the field can be reached; nothing for one that can't be, or whose radio group has a better
-// button. `here` is the field that the way starts from.
-Stop stopAtField(piDocumentContext& form, const XFANode& node, const CPDField* here)
+// Whether Tab stops at this button of its group: at the one that is on or, when people can't use
+// that, at the first that they can.
+bool isStopOfGroup(CWidget& button)
 {
-    CWidget* widget = form.fields().findWidgetForFormNode(node);
-    if (!widget || !CanWidgetTakeFocus(widget->getAnnot())
-        || !PDModel.isAnnotVisible(widget->getAnnot(), PDModel.getOCContext(widget->getDocument())))
-        return {};
-    if (widget->getField()->getType() == "RadioButton"_atom) {
-        const CWidget* checked = GetCheckedRadioWidget(widget->getAnnot());
-        if (widget->getField() == here || (checked && checked != widget))
-            return {};
+    CPDField* group = button.getField();
+    const auto isOpen = [&](CWidget* widget) {
+        return widget && IsWidgetInteractive(widget->getDocument(), group, widget->getAnnot());
+    };
+    CWidget* checked = GetCheckedRadioWidget(button.getAnnot());
+    if (isOpen(checked))
+        return checked == &button;
+    for (std::uint32_t i = 0; i < group->getWidgetCount(); ++i)
+        if (isOpen(group->getWidget(i)))
+            return isOpen(&button);
+    return !checked || checked == &button;
+}
+
+bool isOnScreen(PDDoc document, PDAnnot annotation)
+{
+    return !(PDModel.getAnnotFlags(annotation) & (annotHidden | annotNoView))
+        && PDModel.isAnnotVisible(annotation, PDModel.getOCContext(document));
+}
+
+// The way through an XFA form: its fields and the links in its texts, in the form's own order, and
+// behind them what that order lacks: links that stand on their own, say.
+class FormWalk {
+public:
+    FormWalk(piDocumentContext& form, XFATraversalOrder& order, PDDoc document)
+        : form_(form)
+        , order_(order)
+        , document_(document)
+    {
     }
-    return TabOrderEntry{widget->getAnnot(), widget->getPageIndex()};
-}
 
-Stop stopAtDraw(piDocumentContext& form, const XFANode& node)
-{
-    CosObj annotation = nullptr;
-    std::int32_t page = -1;
-    if (!form.rendering().findDrawAnnot(*node, annotation, page) || !IsDict(annotation) || page < 0)
-        return {};
-    return TabOrderEntry{PDModel.annotFromCosObj(annotation), page};
-}
-
-// What comes after the last field: the document's first annotation that is no widget.
-Stop stopBehindFields(PDDoc document)
-{
-    for (std::int32_t index = 0; index < PDModel.getPageCount(document); ++index) {
-        PDAnnot found = nullptr;
-        tryHost([&] {
-            const HeldPage page = HeldPage::own(PDModel.acquirePage(document, index));
-            for (std::int32_t i = 0; !found && i < PDModel.getPageAnnotCount(page.get()); ++i)
-                if (const PDAnnot annotation = PDModel.getPageAnnot(page.get(), i);
-                    PDModel.getAnnotType(annotation) != "Widget"_atom)
-                    found = annotation;
-        });
-        if (found)
-            return TabOrderEntry{found, index};
-    }
-    return {};
-}
-
-// Follows the order of an XFA form.
-Stop findXFAStop(piDocumentContext& form, PDDoc document, PDAnnot annotation, Direction direction)
-{
-    XFALayoutNodeList order;
-    XFATraversalService(form.getLayout())
-        .computeTraversalOrder(order, XFATraversalService::allPages, false);
-    const XFANode anchor
-        = isRelative(direction) ? FindXFANodeForAnnot(&form, annotation) : XFANode();
-    const CPDField* here
-        = isRelative(direction) ? GetFieldFromAnnot(annotation, document) : nullptr;
-    XFANode node = anchor;
-    for (int ends = 0; ends < 2;) {
-        node = isBackwards(direction) ? XFATraversalService::getPreviousField(node, order, true)
-                                      : XFATraversalService::getNextField(node, order, true);
-        if (!node) {
-            if (Stop stop = stopBehindFields(document))
-                return stop;
-            if (PeluView.isViewDocExternal(PeluView.findViewDoc(document)))
-                return TabOrderEntry{};
-            if (!anchor)
+    Stop find(PDAnnot annotation, Direction direction)
+    {
+        const bool backwards = isBackwards(direction);
+        count_ = order_.getNodes().size();
+        Start start{count_, 0};
+        if (isRelative(direction) && !annotation) { // the field with the focus has gone
+            if (!order_.hasLostNode())
                 return {};
-            ++ends; // goes on from the other end
-            continue;
+            start.before = start.behind = order_.findKeptPlace().value_or(0);
+        } else if (isRelative(direction)) {
+            here_ = GetFieldFromAnnot(annotation, document_);
+            const auto link = form_.rendering().findDrawOfLink(annotation);
+            if (link.draw && (backwards ? link.index > 0 : true))
+                if (const Stop stop
+                    = stopAtLink(*link.draw, backwards ? link.index - 1 : link.index + 1))
+                    return stop;
+            start = findStart(annotation, link.draw);
         }
-        if (node == anchor)
-            return {};
-        const Stop stop = IsXFAKindOf(node, classFormField) ? stopAtField(form, node, here)
-            : IsXFAKindOf(node, classDraw)                  ? stopAtDraw(form, node)
-                                                            : std::nullopt;
-        if (stop)
-            return stop;
+        return backwards ? walkBack(start) : walkOn(start);
     }
-    return {};
-}
+
+private:
+    // How many places lie before the one where it begins, and which is the first behind it.
+    struct Start {
+        std::size_t before;
+        std::size_t behind;
+    };
+
+    Start findStart(PDAnnot annotation, const XFANode& draw)
+    {
+        const XFANode node = draw ? draw : FindXFANodeForAnnot(&form_, annotation);
+        if (const auto place = order_.find(node))
+            return {*place, *place + 1};
+        const std::vector<TabOrderEntry>& others = getOthers();
+        for (std::size_t i = 0; i < others.size(); ++i)
+            if (PDModel.annotsEqual(others[i].annotation, annotation))
+                return {count_ + i, count_ + i + 1};
+        const std::size_t gap = order_.findKeptPlace().value_or(0);
+        return {gap, gap};
+    }
+
+    // Once around. Where it began is given only when nothing else is left.
+    Stop walkOn(const Start& start)
+    {
+        for (std::size_t i = start.behind; i < count_ || i - count_ < getOthers().size(); ++i)
+            if (const Stop stop = stopAt(i, false))
+                return stop;
+        if (leavesDocument())
+            return TabOrderEntry{};
+        for (std::size_t i = 0; i < start.behind && i < count_ + getOthers().size(); ++i)
+            if (const Stop stop = stopAt(i, false))
+                return stop;
+        return {};
+    }
+
+    Stop walkBack(const Start& start)
+    {
+        for (std::size_t i = start.before; i-- > 0;)
+            if (const Stop stop = stopAt(i, true))
+                return stop;
+        if (leavesDocument())
+            return TabOrderEntry{};
+        for (std::size_t i = count_ + getOthers().size(); i-- > start.before;)
+            if (const Stop stop = stopAt(i, true))
+                return stop;
+        return {};
+    }
+
+    bool leavesDocument() const
+    {
+        return PeluView.isViewDocExternal(PeluView.findViewDoc(document_));
+    }
+
+    Stop stopAt(std::size_t place, bool backwards)
+    {
+        if (place >= count_)
+            return getOthers()[place - count_];
+        const XFANode node = order_.getNodes()[place]->getFormNode();
+        if (IsXFAKindOf(node, classFormField))
+            return stopAtField(node);
+        if (!IsXFAKindOf(node, classDraw))
+            return {};
+        Stop stop = stopAtLink(*node, 0);
+        for (std::size_t i = 1; stop && backwards; ++i) {
+            const Stop next = stopAtLink(*node, i);
+            if (!next)
+                break;
+            stop = next;
+        }
+        return stop;
+    }
+
+    Stop stopAtField(const XFANode& node)
+    {
+        CWidget* widget = form_.fields().findWidgetForFormNode(node);
+        if (!widget || !CanWidgetTakeFocus(widget->getAnnot())
+            || !PDModel.isAnnotVisible(widget->getAnnot(), PDModel.getOCContext(document_)))
+            return {};
+        if (widget->getField()->getType() == "RadioButton"_atom
+            && (widget->getField() == here_ || !isStopOfGroup(*widget)))
+            return {};
+        return TabOrderEntry{widget->getAnnot(), widget->getPageIndex()};
+    }
+
+    Stop stopAtLink(XFANodeImpl& draw, std::size_t index) const
+    {
+        CosObj annotation = nullptr;
+        std::int32_t page = -1;
+        if (!form_.rendering().findDrawAnnot(draw, annotation, page, index) || !IsDict(annotation)
+            || page < 0)
+            return {};
+        return TabOrderEntry{PDModel.annotFromCosObj(annotation), page};
+    }
+
+    const std::vector<TabOrderEntry>& getOthers()
+    {
+        if (others_)
+            return *others_;
+        others_.emplace();
+        for (std::int32_t index = 0; index < PDModel.getPageCount(document_); ++index)
+            tryHost([&] { // a damaged page hides nothing of the others
+                const HeldPage page = HeldPage::own(PDModel.acquirePage(document_, index));
+                for (std::int32_t i = 0; i < PDModel.getPageAnnotCount(page.get()); ++i)
+                    if (const PDAnnot annotation = PDModel.getPageAnnot(page.get(), i);
+                        isOther(annotation))
+                        others_->push_back({annotation, index});
+            });
+        return *others_;
+    }
+
+    bool isOther(PDAnnot annotation)
+    {
+        const Atom type = PDModel.getAnnotType(annotation);
+        if (type == "Popup"_atom || !isOnScreen(document_, annotation))
+            return false;
+        if (type != "Widget"_atom)
+            return !order_.find(form_.rendering().findDrawOfLink(annotation).draw);
+        CPDField* field = GetFieldFromAnnot(annotation, document_);
+        if (FindXFANodeForAnnot(&form_, annotation) || !CanWidgetTakeFocus(annotation))
+            return false;
+        CWidget* widget = field ? field->findWidget(annotation) : nullptr;
+        return !widget || field->getType() != "RadioButton"_atom || isStopOfGroup(*widget);
+    }
+
+    piDocumentContext& form_;
+    XFATraversalOrder& order_;
+    const PDDoc document_;
+    const CPDField* here_ = nullptr; // the field that the way starts from
+    std::size_t count_ = 0;
+    std::optional<std::vector<TabOrderEntry>> others_;
+};
 
 // Follows the host's order on the pages that are shown.
 class TabWalk {
@@ -152,7 +260,8 @@ public:
             if (group && group->first == index)
                 return at(group->checked < 0 ? index : group->checked);
         }
-        stayOnPage();
+        if (found) // else it has been hidden, and the host knows where it was
+            stayOnPage();
         return {};
     }
 
@@ -196,9 +305,11 @@ bool WidgetHandlerNextTabAnnot(ViewAnnotHandler*, PDAnnot annotation, PageView p
     const auto way = static_cast<Direction>(direction);
     const PDDoc document = PeluView.getPDFDocument(PeluView.getPageViewDoc(pageView));
     Stop stop;
-    if (piDocumentContext* form = FindDocumentContext(document, true))
-        stop = findXFAStop(*form, document, annotation, way);
-    if (!stop) {
+    piDocumentContext* form = FindDocumentContext(document, true);
+    XFATraversalOrder* order = form ? form->rendering().getTraversalOrder() : nullptr;
+    if (order)
+        stop = FormWalk(*form, *order, document).find(annotation, way);
+    if (!stop && annotation) {
         PeluView.scrollAnnotIntoView(pageView, annotation);
         stop = TabWalk(pageView, annotation, way).find();
     }

@@ -8,6 +8,7 @@
 #include "forms/xfa/layout/traversal/traversal_service.h"
 #include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/queries/captions.h"
+#include "forms/xfa/template/queries/display_state.h"
 #include "pellumo/api/core_tool.h"
 
 #include <algorithm>
@@ -119,7 +120,8 @@ void XFAAccessibleTree::addItem(const Item& item, AccessibleObject parent)
 {
     XFALayoutNodeImpl& node = *item.node;
     const XFANode& formNode = node.getFormNode();
-    if (GetXFAEffectivePresence(*formNode) != XFAPresence::visible)
+    if (GetXFAEffectivePresence(*formNode) != XFAPresence::visible
+        || GetInheritedPrintRelevance(formNode) == XFAPrintRelevance::printedOnly)
         return;
     switch (formNode->getTag()) {
     case XFATag::field:

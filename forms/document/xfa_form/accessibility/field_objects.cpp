@@ -3,16 +3,32 @@
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/fields/above/accessible_form.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/tree/field_tree.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/pass/form_layout.h"
 
-AccessibleObject FindAccessibleFormObject(CPDField& field)
+namespace {
+
+template <class FieldOrWidget>
+AccessibleObject findObject(piDocumentContext* form, FieldOrWidget&& shown)
 {
-    piDocumentContext* form = FindDocumentContext(field.getDocument(), true);
     const piXFAAccessibilityTagger* tagger = form ? form->rendering().getAccessibility() : nullptr;
-    const XFANode node = tagger ? form->findNode(field) : nullptr;
+    const XFANode node = tagger ? form->findNode(shown) : nullptr;
     if (!IsXFAKindOf(node, classFormField))
         return nullptr; // a group's buttons have their objects, and the group only a name
     const XFALayoutNode piece = form->rendering().getLayout()->getFirstLayoutNode(*node);
     return tagger->findObjectForNode(piece.get());
+}
+
+}
+
+AccessibleObject FindAccessibleFormObject(CPDField& field)
+{
+    return findObject(FindDocumentContext(field.getDocument(), true), field);
+}
+
+AccessibleObject FindAccessibleFormObject(PDAnnot widget)
+{
+    const CPDField* field = GetFieldFromAnnot(widget);
+    return field ? findObject(FindDocumentContext(field->getDocument(), true), widget) : nullptr;
 }

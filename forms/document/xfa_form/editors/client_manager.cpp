@@ -3,6 +3,7 @@
 #include "forms/document/xfa_form/display/xfa_display.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/editors/client_editor.h"
+#include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/widgets/combo_widget.h"
 #include "forms/fields/above/workflow.h"
@@ -13,6 +14,7 @@
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/layout/layout_queries.h"
 #include "forms/xfa/layout/pass/form_layout.h"
+#include "forms/xfa/layout/traversal/traversal_order.h"
 #include "forms/xfa/template/queries/display_state.h"
 
 namespace {
@@ -58,6 +60,7 @@ XFANode GetRadioGroup(const XFANode& node)
 XFAClientManager::XFAClientManager(piXFADisplay& display)
     : display_(display)
     , layout_(display.getLayout())
+    , order_(*display.getForm().rendering().getTraversalOrder())
 {
 }
 
@@ -353,6 +356,7 @@ void XFAClientManager::setFocusNode(const XFALayoutNode& node)
     focus_ = placeOf(node);
     focusPageIndex_ = layout_.getPageIndex(*node).value_or(focusPageIndex_);
     const XFANode& field = node->getFormNode();
+    order_.keepPlace(field);
     isFocusPreset_ = false;
     if (XFAFormModelImpl* const form = XFAFormModelImpl::of(field.get())) {
         auto* const formField = castObject<XFAFormFieldImpl>(field.get());
@@ -375,7 +379,7 @@ void XFAClientManager::clearFocus(bool isRemembered)
 
 void XFAClientManager::onRelayout()
 {
-    layout_.hasLayoutChanged |= hasScriptedOrder_;
+    order_.forgetScripts();
     if (!activeEditor_)
         revalidateLastFocus();
     else if (focus_.node)

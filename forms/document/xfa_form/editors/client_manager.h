@@ -7,13 +7,13 @@
 #include "pellumo/api/pelu_view.h"
 
 #include <memory>
-#include <unordered_map>
 #include <vector>
 
 class XFABarcodeResolver;
 class XFAClientEditor;
 class XFAFormLayout;
 class XFAFormModelImpl;
+class XFATraversalOrder;
 class piXFADisplay;
 class xqGfxColour;
 
@@ -98,9 +98,7 @@ public:
     void leaveHover();
     // The node that gets a frame since the pointer is on it; may be null.
     const XFALayoutNode& getHighlightedNode() const { return highlighted_; }
-    // The laid-out fields and draws in the order of the Tab key, and where in it a node stands.
-    const std::vector<XFALayoutNode>& getTraversalOrder();
-    std::optional<std::size_t> findInTraversalOrder(const XFANode& node);
+    XFATraversalOrder& getTraversalOrder() const { return order_; }
 
     // For editors
 
@@ -132,6 +130,7 @@ public:
     void getHighlightColours(xqGfxColour& text, xqGfxColour& background) const;
     void openLink(const xqString& url);
     std::uint64_t getFocusWidgetHandle() const; // an AccessibleObject
+    void reportFocus() const; // to a screen reader that comes while a field is edited
 
 private:
     struct Place {
@@ -186,6 +185,7 @@ private:
 
     piXFADisplay& display_;
     XFAFormLayout& layout_;
+    XFATraversalOrder& order_;
     std::vector<std::unique_ptr<XFAClientEditor>> editors_;
     XFAClientEditor* activeEditor_ = nullptr;
     XFAClientEditor* preferredEditor_ = nullptr; // of one call of setFocus
@@ -203,10 +203,6 @@ private:
     XFALayoutNode highlighted_;
     xqString toolTip_;
     const void* toolTipSource_ = nullptr;
-
-    std::vector<XFALayoutNode> traversalOrder_;
-    bool hasScriptedOrder_ = false;
-    std::unordered_map<const XFANodeImpl*, std::size_t> traversalPlaces_;
 
     bool isFocusSettled_ = true;
     bool isDeactivating_ = false;

@@ -2,6 +2,8 @@
 
 #include "forms/document/xfa_form/display/xfa_display.h"
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/editors/client_editor.h"
+#include "forms/document/xfa_form/editors/text/host_text_widget.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/graphics/colour.h"
@@ -233,6 +235,17 @@ void XFAClientManager::hideToolTip()
 void XFAClientManager::openLink(const xqString& url)
 {
     OpenTextLink(display_.getForm().getDocument(), url);
+}
+
+void XFAClientManager::reportFocus() const
+{
+    const auto object = reinterpret_cast<AccessibleObject>(getFocusWidgetHandle());
+    if (!object || !activeEditor_)
+        return;
+    if (piTextWidget* const text = FindTextBox(activeEditor_->getWidget()))
+        text->tellReader(object);
+    else
+        Access.raiseAccessibilityEvent(AccessibilityEvent::focus, object);
 }
 
 std::uint64_t XFAClientManager::getFocusWidgetHandle() const

@@ -9,7 +9,7 @@
 #include "forms/xfa/layout/layout_queries.h"
 #include "forms/xfa/layout/nodes/hits.h"
 #include "forms/xfa/layout/pass/form_layout.h"
-#include "forms/xfa/layout/traversal/traversal_service.h"
+#include "forms/xfa/layout/traversal/traversal_order.h"
 #include "forms/xfa/template/barcodes/barcode_resolver.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/fields/field.h"
@@ -351,17 +351,16 @@ std::optional<XFALayoutNode> XFAClientManager::leaveForTabStop(
 {
     const bool forward = !(activation.modifiers & WidgetModifier::extend);
     const Place left = focus_, next = placeOf(stop);
-    const std::vector<XFALayoutNode> order = traversalOrder_;
-    const std::optional<std::size_t> from = findInTraversalOrder(left.node->getFormNode());
+    const XFALayoutNodeList order = order_.getNodes();
+    const std::optional<std::size_t> from = order_.find(left.node->getFormNode());
     if (!deactivateEditor(activation, true, false))
         return std::nullopt;
     if (pendingFocus_ || hasEnded_)
         return stop;
     display_.getForm().rendering().rerender();
 
-    const auto isThere = [this](const XFALayoutNode& node) {
-        return node && findInTraversalOrder(node->getFormNode());
-    };
+    const auto isThere
+        = [this](const XFALayoutNode& node) { return node && order_.find(node->getFormNode()); };
     XFALayoutNode start = findAgain(left);
     // Without it, the way goes on from the nearest one behind it that is still there.
     for (std::size_t step = 1; from && !isThere(start) && step < order.size(); ++step) {
@@ -374,49 +373,30 @@ std::optional<XFALayoutNode> XFAClientManager::leaveForTabStop(
     return isThere(start) ? findNextTabStop(start->getFormNode(), forward) : nullptr;
 }
 
-const std::vector<XFALayoutNode>& XFAClientManager::getTraversalOrder()
-{
-    if (layout_.hasLayoutChanged) {
-        std::vector<XFALayoutNode> order;
-        const std::size_t scriptCount = XFATraversalService::getScriptCount();
-        XFATraversalService(layout_).computeTraversalOrder(
-            order, XFATraversalService::allPages, false);
-        hasScriptedOrder_ = XFATraversalService::getScriptCount() != scriptCount;
-        traversalOrder_ = std::move(order);
-        traversalPlaces_.clear();
-        for (std::size_t i = 0; i < traversalOrder_.size(); ++i)
-            traversalPlaces_.try_emplace(traversalOrder_[i]->getFormNode().get(), i);
-        layout_.hasLayoutChanged = false;
-    }
-    return traversalOrder_;
-}
-
-std::optional<std::size_t> XFAClientManager::findInTraversalOrder(const XFANode& node)
-{
-    getTraversalOrder();
-    const auto found = traversalPlaces_.find(node.get());
-    return found == traversalPlaces_.end() ? std::nullopt : std::optional(found->second);
-}
-
 // Once around, where the form lets Tab go on at its other end. The field that it starts from is
 // given only when nothing else is left.
 XFALayoutNode XFAClientManager::findNextTabStop(const XFANode& start, bool forward)
 {
-    std::size_t count = 0;
+    const XFALayoutNodeList* order = nullptr;
     std::optional<std::size_t> from;
+    std::optional<std::size_t> gap; // where somebody stood whose field has gone
     try {
-        count = getTraversalOrder().size();
-        from = findInTraversalOrder(start);
+        order = &order_.getNodes();
+        from = order_.find(start);
+        gap = from ? std::nullopt : order_.findKeptPlace();
     } catch (const xqException&) { // of a script that tells the order
         return nullptr;
     }
+    const std::size_t count = order->size();
     const XFANode startGroup = GetRadioGroup(start);
     // How many stops there are before the end, and how many when the order starts anew.
-    const std::size_t ahead = !from ? (start ? 0 : count) : forward ? count - *from - 1 : *from;
+    const std::size_t ahead = from ? (forward ? count - *from - 1 : *from)
+        : gap                      ? (forward ? count - *gap : *gap)
+                                   : count;
     const std::size_t total = canWrapTabOrder() ? ahead + count : ahead;
     for (std::size_t step = 0; step < total; ++step) {
         const std::size_t fromEdge = step < ahead ? count - ahead + step : step - ahead;
-        const XFALayoutNode& node = traversalOrder_[forward ? fromEdge : count - 1 - fromEdge];
+        const XFALayoutNode& node = (*order)[forward ? fromEdge : count - 1 - fromEdge];
         if (node->getFormNode() == start || isTabStop(node, startGroup))
             return node;
     }

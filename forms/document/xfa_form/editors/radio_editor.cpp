@@ -73,8 +73,8 @@ XFALayoutNode XFARadioEditor::findNeighbour(bool forward)
 {
     XFAClientManager& manager = getManager();
     const XFANode group = GetRadioGroup(getField());
-    std::optional<std::size_t> place = manager.findInTraversalOrder(getField());
-    const std::vector<XFALayoutNode>& order = manager.getTraversalOrder();
+    std::optional<std::size_t> place = manager.getTraversalOrder().find(getField());
+    const XFALayoutNodeList& order = manager.getTraversalOrder().getNodes();
     while (place && (forward ? *place + 1 < order.size() : *place > 0)) {
         forward ? ++*place : --*place;
         const XFANode& node = order[*place]->getFormNode();

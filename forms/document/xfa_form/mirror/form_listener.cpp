@@ -6,6 +6,7 @@
 #include "forms/fields/base/border_style.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/text_attributes.h"
+#include "forms/fields/base/widget.h"
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
@@ -44,6 +45,15 @@ std::int32_t widthOf(const xqMeasurement& measurement)
 {
     const double thickness = measurement.toUnits(measurement.getUnit());
     return thickness <= 0 ? 0 : thickness <= 1.5 ? 1 : thickness <= 2.5 ? 2 : 3;
+}
+
+// Whether people can use none of the group's buttons.
+bool isClosed(XFANodeImpl& group)
+{
+    for (XFANodeImpl* child : group.children())
+        if (IsXFAKindOf(child, classFormField) && GetXFAEffectiveAccess(*child) == XFAAccess::open)
+            return false;
+    return true;
 }
 
 bool isVisible(XFANodeImpl& border)
@@ -104,18 +114,26 @@ CPDField* piFormListener::getShownField() const
 
 void piFormListener::takeAttribute(CPDField& field, XFATag attribute)
 {
+    XFANodeImpl* const group
+        = GetXFATag(node_->getParent()) == XFATag::exclGroup ? node_->getParent() : nullptr;
     if (attribute == XFATag::access) {
         const XFAAccess access = GetXFAEffectiveAccess(*node_);
-        if (access != XFAAccess::nonInteractive)
+        if (group) // the others are as open as before
+            setFlag(field, flagReadOnly, isClosed(*group));
+        else if (access != XFAAccess::nonInteractive)
             setFlag(field, flagReadOnly, access != XFAAccess::open);
     } else if (attribute == XFATag::presence) {
+        CWidget* const button = group ? form_.fields().findWidgetForFormNode(node_) : nullptr;
+        const auto change = [&](CPDField::FlagsOperation operation, std::uint32_t flags) {
+            button ? button->setAnnotFlags(flags, operation) : field.setFlags(operation, flags);
+        };
         const bool showsOnScreen = !form_.hasTemplateFlag(XFACompatibilityFlag::v29FieldPresence);
         switch (GetXFAEffectivePresence(*node_)) {
         case XFAPresence::visible:
-            return field.setFlags(
+            return change(
                 CPDField::clearAnnotFlags, showsOnScreen ? annotHidden | annotNoView : annotHidden);
         case XFAPresence::invisible:
-            return field.setFlags(CPDField::addAnnotFlags, annotHidden);
+            return change(CPDField::addAnnotFlags, annotHidden);
         default:
             return;
         }

@@ -4,9 +4,14 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/held_page.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/util/strings/form_string.h"
 #include "forms/xfa/dom/model/model.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/content/ex_data.h"
 #include "pellumo/api/pd_model.h"
+
+#include <charconv>
 
 // The pages have no more of a draw than the links in its text.
 
@@ -19,36 +24,36 @@ bool hasFormattedText(XFANodeImpl& draw)
     return value && castObject<XFAExDataImpl>(value->peekOneOfChild());
 }
 
+constexpr std::string_view linkPart = ".#hyperlink[";
+
 std::string inSmallLetters(xqString text)
 {
     return std::string(text.toLowerRange().view());
 }
 
-// In small letters; empty for what is no link, or has no name.
-std::string nameOfLink(CosObj annotation)
+// Empty for what is no link, or has no name.
+xqString nameOfLink(CosObj annotation)
 {
     if (!IsDict(annotation)
         || PDModel.getAnnotType(PDModel.annotFromCosObj(annotation)) != "Link"_atom)
         return {};
     const CosObj own = Cos.getDictEntry(annotation, "NM"_atom);
-    if (Cos.getObjectType(own) != CosKind::string)
-        return {};
-    std::int32_t length = 0;
-    const char* bytes = Cos.getStringBytes(own, &length);
-    return inSmallLetters(xqString(std::string_view(bytes, static_cast<std::size_t>(length))));
+    return Cos.getObjectType(own) == CosKind::string
+        ? XQStringFromFormString(FormString::fromCosObj(own))
+        : xqString();
 }
 
 }
 
 bool XFAFormRendering::findDrawAnnot(
-    XFANodeImpl& draw, CosObj& annotation, std::int32_t& page) const
+    XFANodeImpl& draw, CosObj& annotation, std::int32_t& page, std::size_t index) const
 {
     if (!hasFormattedText(draw))
         return false;
     if (!links_)
         listLinks();
-    const xqString name = draw.getSOMExpression(draw.getModel()).append(".#hyperlink[0]");
-    const auto found = links_->find(inSmallLetters(name));
+    const xqString name = draw.getSOMExpression(draw.getModel()).append(xqString(linkPart));
+    const auto found = links_->find(inSmallLetters(name) + std::to_string(index) + "]");
     if (found == links_->end())
         return false;
     annotation = found->second.annotation;
@@ -67,7 +72,20 @@ void XFAFormRendering::listLinks() const
                 = Cos.getDictEntry(PDModel.getPageCosObj(held.get()), "Annots"_atom);
             for (const CosObj each :
                 IsArray(annotations) ? GetArrayItems(annotations) : std::vector<CosObj>())
-                if (const std::string name = nameOfLink(each); !name.empty())
-                    (*links_)[name] = {each, index};
+                if (const xqString name = nameOfLink(each); !name.isEmpty())
+                    (*links_)[inSmallLetters(name)] = {each, index};
         });
+}
+
+XFAFormRendering::LinkPlace XFAFormRendering::findDrawOfLink(PDAnnot annotation) const
+{
+    const xqString whole = nameOfLink(PDModel.getAnnotCosObj(annotation));
+    const std::string_view name = whole.view();
+    const auto part = name.rfind(linkPart);
+    if (part == name.npos)
+        return {};
+    LinkPlace place{FindXFAFieldNode(&form_, xqString(name.substr(0, part)))};
+    const std::string_view number = name.substr(part + linkPart.size());
+    std::from_chars(number.data(), number.data() + number.size(), place.index);
+    return GetXFATag(place.draw) == XFATag::draw ? place : LinkPlace();
 }

@@ -16,10 +16,12 @@
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/appearance/fonts/document/font_services.h"
 #include "forms/fields/appearance/fonts/document/pelu_font_service.h"
+#include "forms/fields/base/field_edit_handler.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/support/self_heal_offers.h"
 #include "forms/fields/textedit/host_errors.h"
 #include "forms/fields/textedit/text/link_style.h"
+#include "forms/fields/textedit/text_edit.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_callback.h"
@@ -30,6 +32,7 @@
 #include "forms/xfa/layout/images/href_service.h"
 #include "forms/xfa/layout/images/image_service.h"
 #include "forms/xfa/layout/pass/form_layout.h"
+#include "forms/xfa/layout/traversal/traversal_order.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
@@ -66,15 +69,41 @@ void regenerateWhenIdle(void* form)
 
 }
 
+namespace {
+
+// Where the pages have widgets: those speak for themselves while they are edited.
+class WidgetsOfForm final : public XFAAccessibleView {
+public:
+    explicit WidgetsOfForm(piDocumentContext& form)
+        : form_(form)
+    {
+    }
+    std::optional<DeviceRect> getWidgetDeviceRect(XFALayoutNodeImpl&) override { return {}; }
+    bool isEdited(const XFALayoutNodeImpl& node) override
+    {
+        const ViewDoc view = PeluView.findViewDoc(form_.getDocument());
+        const PDAnnot focus = view ? PeluView.getFocusAnnot(PeluView.getPageView(view)) : nullptr;
+        return focus && (IsAnnotInActiveEdit(view, focus) || FindListBoxEditSelection(focus))
+            && form_.findNode(focus) == node.getFormNode();
+    }
+
+private:
+    piDocumentContext& form_;
+};
+
+}
+
 struct XFAFormRendering::State {
     std::shared_ptr<XFAImageService> images;
     std::shared_ptr<XFAHrefService> hrefs;
     XDCBarcodeResolver barcodes;
     std::shared_ptr<XFAFormLayout> layout;
+    std::optional<XFATraversalOrder> order; // as soon as there is a layout
     XFATemplateResolver resolver{new XFATemplateResolverImpl};
     std::unique_ptr<XFAPageWriter> pages; // of a form whose pages are written into the document
     std::shared_ptr<piXFADisplay> display; // of one whose pages are drawn live
     std::unique_ptr<piXFAAccessibilityTagger> tagger; // where no display has one
+    std::unique_ptr<WidgetsOfForm> widgets; // its view
     bool hasIdleProc = false;
     bool isWritingAgain = false; // pages that were to be written once
     bool isRegenerating = false;
@@ -103,6 +132,7 @@ void XFAFormRendering::close()
     if (state_->display)
         state_->display->detach();
     state_->display.reset();
+    state_->order.reset();
     state_->layout.reset();
     state_->images.reset();
     state_->hrefs.reset();
@@ -112,6 +142,11 @@ void XFAFormRendering::close()
 XFAFormLayout* XFAFormRendering::getLayout() const
 {
     return state_->layout.get();
+}
+
+XFATraversalOrder* XFAFormRendering::getTraversalOrder() const
+{
+    return state_->order ? &*state_->order : nullptr;
 }
 
 XFAImageService* XFAFormRendering::getImageService() const
@@ -155,6 +190,7 @@ void XFAFormRendering::setupRendering()
         state_->layout = XFAFormLayout::create(
             {.fonts = &fonts, .images = state_->images.get(), .hrefs = state_->hrefs.get()},
             &appModel);
+        state_->order.emplace(*state_->layout);
         state_->layout->createLayoutPseudoModel(false);
         state_->layout->getLayoutEnv().barcodeResolver = state_->barcodes.get();
     }
@@ -237,8 +273,11 @@ void XFAFormRendering::refreshAccessibility()
     const std::shared_ptr<piXFADisplay> display = state_->display;
     if (display)
         display->ensureAccessibilityTagger();
-    else if (!state_->tagger)
+    else if (!state_->tagger) {
         state_->tagger = std::make_unique<piXFAAccessibilityTagger>(*state_->layout, form_);
+        state_->widgets = std::make_unique<WidgetsOfForm>(form_);
+        state_->tagger->setView(state_->widgets.get());
+    }
     piXFAAccessibilityTagger* const tagger = getAccessibility();
     if (!tagger)
         return;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/xfa/dom/node/node_ref.h"
 #include "pellumo/api/types.h"
 
 #include <memory>
@@ -11,7 +12,7 @@ class XFABarcodeResolver;
 class XFAClientManager;
 class XFAFormLayout;
 class XFAImageService;
-class XFANodeImpl;
+class XFATraversalOrder;
 class piDocumentContext;
 class piXFAAccessibilityTagger;
 class xqExFull;
@@ -27,6 +28,7 @@ public:
     void setupRendering();
     void close(); // before the document goes
     XFAFormLayout* getLayout() const; // null until it is set up
+    XFATraversalOrder* getTraversalOrder() const; // likewise
     XFAImageService* getImageService() const; // may be null
     const XFABarcodeResolver* getBarcodeResolver() const; // may be null
 
@@ -66,8 +68,14 @@ public:
     bool isDisplayEnabled() const;
     void endFieldEditing();
     void detachDisplayView();
-    // The annotation and page of the first link in a draw's text.
-    bool findDrawAnnot(XFANodeImpl& draw, CosObj& annotation, std::int32_t& page) const;
+    // The annotation and page of a link in a draw's text: the first, or another one from 0.
+    bool findDrawAnnot(
+        XFANodeImpl& draw, CosObj& annotation, std::int32_t& page, std::size_t index = 0) const;
+    struct LinkPlace {
+        XFANode draw; // null for what is no such link
+        std::size_t index = 0;
+    };
+    LinkPlace findDrawOfLink(PDAnnot annotation) const;
 
 private:
     void prepareWritingAgain();

@@ -18,7 +18,9 @@
 #include "forms/util/values/pdf_date.h"
 #include "forms/xfa/dom/kinds/generic_node.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/layout/pass/form_layout.h"
+#include "forms/xfa/layout/traversal/traversal_order.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
@@ -42,7 +44,7 @@ public:
             form_.focusFromPageView = PDModel.isAnnotValid(focused_);
             form_.comboBoxEditing = FindComboDropDownState(pageView_);
         }
-        if (PDModel.isAnnotValid(focused_))
+        if (PDModel.isAnnotValid(focused_) && !hasLostRow())
             node_ = form_.fields().findFormFieldForWidget(focused_, true);
     }
     ~View() { form_.focusFromPageView = form_.comboBoxEditing = false; }
@@ -81,6 +83,15 @@ public:
     std::optional<FocusRecord> request; // by which the focus was just being given
 
 private:
+    // The next row has the name of one that was removed, and nobody wants to press its button
+    // unawares. A form that is merged anew has all its fields again.
+    bool hasLostRow() const
+    {
+        const XFATraversalOrder* order = form_.rendering().getTraversalOrder();
+        auto* model = castObject<XFAFormModelImpl>(form_.getFormModel().get());
+        return order && model && order->isKeptNodeRemoved(model->getFormRoot());
+    }
+
     piDocumentContext& form_;
     PageView pageView_ = nullptr;
     std::int32_t page_ = 0;

@@ -85,7 +85,13 @@ FormString CChkBxBasedWidget::getTooltip(FormString::Kind kind, bool withGroup)
 {
     if (!withGroup)
         return getField()->getTooltip(kind);
+    // Other programs may have named each button.
+    if (const auto own = GetDictValueOfType(getAnnotDict(), "TU"_atom, CosKind::string);
+        own && getAnnotDict() != getField()->getDict())
+        return FormString::fromCosObj(*own).as(kind);
     FormString tooltip = getField()->getTooltip(FormString::utf16);
+    if (tooltip.isEmpty())
+        return tooltip.storedAs(kind);
     CosObj parent = Cos.getDictEntry(getAnnotDict(), "Parent"_atom);
     CosObj siblings = IsDict(parent) ? Cos.getDictEntry(parent, "Kids"_atom) : Cos.getNullObject();
     if (!HasXFAForm(getDocument()) && IsArray(siblings) && Cos.getArrayLength(siblings) > 1)

@@ -178,6 +178,16 @@ bool ListBoxClickWouldChangeSelection(PageView pageView, std::int32_t x, std::in
         || control->itemAt(x, y) != static_cast<std::int32_t>(selection.front());
 }
 
+std::optional<std::vector<std::uint32_t>> FindListBoxEditSelection(PDAnnot annotation)
+{
+    CPDField* field = findListBox(annotation);
+    const ViewDoc view = field ? PeluView.findViewDoc(field->getDocument()) : nullptr;
+    const PageView pageView = view ? PeluView.getPageView(view) : nullptr;
+    const ListBoxEditControl* control
+        = pageView && PeluView.isFocusAnnot(pageView, annotation) ? findControl(pageView) : nullptr;
+    return control ? std::optional(control->getSelection()) : std::nullopt;
+}
+
 void EndListBoxEdit(ViewDoc view)
 {
     controls().erase(view);

@@ -1,3 +1,4 @@
+#include "forms/fields/access/widget_access.h"
 #include "forms/fields/base/field_edit_handler.h"
 #include "forms/fields/base/field_edit_handlers.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
@@ -28,7 +29,8 @@ std::vector<PDAnnot> collectPageViewAnnots(PageView pageView)
     return annotations;
 }
 
-// The next button of the same field, in the order of the page; null behind the last one.
+// The next button of the same field, in the order of the page; null behind the last one. Those that
+// people can't use are passed, unless the whole field is read-only.
 PDAnnot findNextButton(PageView pageView, CPDField* field, PDAnnot annotation, bool backwards)
 {
     std::vector<PDAnnot> annotations = collectPageViewAnnots(pageView);
@@ -38,8 +40,10 @@ PDAnnot findNextButton(PageView pageView, CPDField* field, PDAnnot annotation, b
         [&](PDAnnot other) { return PDModel.annotsEqual(other, annotation); });
     if (here == annotations.end())
         return nullptr;
+    const bool isReadOnly = field->getFlags() & flagReadOnly;
     const auto next = std::find_if(std::next(here), annotations.end(), [&](PDAnnot other) {
-        return PDModel.getAnnotType(other) == "Widget"_atom && GetFieldFromAnnot(other) == field;
+        return PDModel.getAnnotType(other) == "Widget"_atom && GetFieldFromAnnot(other) == field
+            && (isReadOnly || IsWidgetInteractive(field->getDocument(), field, other));
     });
     return next == annotations.end() ? nullptr : *next;
 }

@@ -4,6 +4,7 @@
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/queries/captions.h"
 
 #include <optional>
 
@@ -31,7 +32,8 @@ xqString getAssistText(const XFANode& node, XFASpeakPriority priority)
     return text;
 }
 
-xqString getSpokenText(const XFANode& button, bool withGroup)
+// The tip at the pointer: the button's own, or else the group's.
+xqString getTipText(const XFANode& button)
 {
     xqString text;
     if (const auto priority = getSpeakPriority(button)) {
@@ -49,10 +51,20 @@ xqString getSpokenText(const XFANode& button, bool withGroup)
 
     const XFANode group = button->getParent();
     const auto priority = getSpeakPriority(group);
-    xqString groupText = priority ? getAssistText(group, *priority) : xqString{};
-    if (groupText.isEmpty())
-        return text;
-    return withGroup ? groupText.append(". ").append(text) : groupText;
+    const xqString groupText = priority ? getAssistText(group, *priority) : xqString{};
+    return groupText.isEmpty() ? text : groupText;
+}
+
+// For who can't see: the group's question, and the button's answer.
+xqString getSpokenText(const XFANode& button)
+{
+    const xqString answer = GetSpeakText(button);
+    const XFANode group = button->getParent();
+    xqString question = GetXFATag(group) == XFATag::exclGroup ? GetSpeakText(group) : xqString();
+    if (question.isEmpty() || answer.isEmpty())
+        return question.isEmpty() ? answer : question;
+    const char last = question.view().back();
+    return question.append(last == '?' || last == ':' || last == '.' ? " " : ". ").append(answer);
 }
 
 }
@@ -81,7 +93,7 @@ FormString CRadioWidget::getTooltip(FormString::Kind kind, bool withGroup)
     const XFANode node = context ? context->findNode(getAnnot()) : XFANode{};
     if (!node)
         return CChkBxBasedWidget::getTooltip(kind, withGroup);
-    return NewFormStringFromXQString(getSpokenText(node, withGroup)).as(kind);
+    return NewFormStringFromXQString(withGroup ? getSpokenText(node) : getTipText(node)).as(kind);
 }
 
 char CRadioWidget::getStyleChar()

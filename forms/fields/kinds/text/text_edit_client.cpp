@@ -11,6 +11,7 @@
 #include "forms/fields/base/script_record.h"
 #include "forms/fields/kinds/text/numeric_input_filter.h"
 #include "forms/fields/kinds/text/text_field.h"
+#include "forms/fields/support/accessibility.h"
 #include "forms/fields/support/edit_keys.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/undo/field_edit_undo.h"
@@ -207,6 +208,7 @@ bool WTextEditClient::completeEntry(EditChangeRecord& change, FormsNotificationR
 
 void WTextEditClient::valueDidChange(const EditChangeRecord&)
 {
+    ReportTypedTextToAccessibility(findTextField(annotation_), getControl()->getText());
     NotifyTextFieldValue(*getControl());
 }
 

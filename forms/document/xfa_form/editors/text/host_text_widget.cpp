@@ -130,9 +130,14 @@ bool piTextWidget::activate(const xqWidgetActivation& activation)
     if (!xqTextWidget::activate(activation))
         return false;
     if (activation.context)
-        procedures_ = std::make_unique<piTextProcedures>(
-            *this, reinterpret_cast<AccessibleObject>(activation.context));
+        tellReader(reinterpret_cast<AccessibleObject>(activation.context));
     return true;
+}
+
+void piTextWidget::tellReader(AccessibleObject field)
+{
+    procedures_.reset(); // or the old ones would take the new ones with them
+    procedures_ = std::make_unique<piTextProcedures>(*this, field);
 }
 
 bool piTextWidget::deactivate(const xqWidgetActivation& activation)

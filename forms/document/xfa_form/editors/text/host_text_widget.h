@@ -2,6 +2,7 @@
 
 #include "forms/engine/widgets/text_widget.h"
 #include "forms/fields/kinds/text/numeric_input_filter.h"
+#include "pellumo/api/access.h"
 #include "pellumo/api/types.h"
 
 #include <functional>
@@ -52,6 +53,7 @@ public:
     void changeIndent(bool increases); // of the paragraphs or items at the selection
     bool notifyTextWillChange(xqWidgetTextChange& change) override;
 
+    void tellReader(AccessibleObject field); // that it is being edited
     piTextProcedures* getProcedures() const { return procedures_.get(); } // null when nobody asks
     void placeScrollBar(); // anew, when the zoom has changed; nothing while it has none
 

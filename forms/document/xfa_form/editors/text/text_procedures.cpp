@@ -1,5 +1,6 @@
 #include "forms/document/xfa_form/editors/text/text_procedures.h"
 
+#include "forms/document/xfa_form/accessibility/accessible_objects.h"
 #include "forms/document/xfa_form/editors/text/host_text_widget.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/strings/engine_strings.h"
@@ -127,6 +128,7 @@ piTextProcedures::piTextProcedures(const piTextWidget& text, AccessibleObject fi
     add("GetNewRange", hostCallback<Answers::newRange>());
     add("GetDeletedText", hostCallback<Answers::deletedText>());
     Access.setTextProcedures(procedures_.handle());
+    tellText();
     Access.raiseAccessibilityEvent(AccessibilityEvent::focus, field_);
 }
 
@@ -138,7 +140,19 @@ piTextProcedures::~piTextProcedures()
 void piTextProcedures::noteChange(const xqTextRange& range)
 {
     changed_ = range;
+    tellText();
     Access.raiseAccessibilityEvent(AccessibilityEvent::valueChange, field_);
+}
+
+void piTextProcedures::tellText() const
+{
+    if (text_.isSecret)
+        return;
+    const std::string text = ToHostAccessText(text_.getText());
+    AccessibleObjectDesc record;
+    record.mask = AccessibleObjectDesc::valueField;
+    record.value = text.c_str();
+    Access.setObjectProperties(field_, &record);
 }
 
 void piTextProcedures::noteCaretMove() const

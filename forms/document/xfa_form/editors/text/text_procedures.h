@@ -19,6 +19,9 @@ public:
 private:
     struct Answers;
 
+    // As it stands in the box: scripts may have made something else of what was typed.
+    void tellText() const;
+
     const piTextWidget& text_;
     const AccessibleObject field_;
     CAS::Cab procedures_;

@@ -115,7 +115,7 @@ TEST_F(XFAFormFields, OtherProgramsHaveTheSameForm)
         " StateOption: 1 StateOptionDisplay: Mo StateOption: 2 StateOptionDisplay: Tu "
         "\n Type: Button Name: form[0].member[0] NameAlt: member Flags: 0 Value: yes"
         " StateOption: yes StateOption: Off "
-        "\n Type: Button Name: form[0].size[0] Flags: 49152 Value: L"
+        "\n Type: Button Name: form[0].size[0] NameAlt: size: isL Flags: 49152 Value: L"
         " StateOption: S StateOption: Off StateOption: L "
         "\n Type: Button Name: form[0].send[0] NameAlt: Go Flags: 65536 "
         "\n Type: Signature Name: form[0].sign[0] NameAlt: sign Flags: 0 "

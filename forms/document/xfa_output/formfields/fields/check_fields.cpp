@@ -69,8 +69,14 @@ bool AFDriver::FieldWriter::writeCheckField()
         joinField(group ? "RadioButton"_atom : "CheckBox"_atom, name));
     if (!field)
         return false;
-    if (group)
+    if (group) {
         PutTextEntry(dictionary_, "NM"_atom, name_);
+        // Each button says its answer, too.
+        const xqString answer = driver_.makeSpeakText(node_);
+        if (field->getDict() != dictionary_ && !answer.isEmpty())
+            PutTextEntry(dictionary_, "TU"_atom,
+                NewFormStringFromXQString(xqString(toolTip_).append(": ").append(answer)));
+    }
     auto& formField = static_cast<XFAFieldImpl&>(formNode_);
     xqString on = formField.getOnValue().value_or(xqString());
     if (auto* const button = dynamic_cast<CChkBxBasedWidget*>(field->findWidget(annotation_))) {

@@ -88,7 +88,7 @@ bool AFDriver::FieldWriter::writeWidget(const xqMeasurePoint& origin)
     if (!annotation_)
         return true;
     dictionary_ = PDModel.getAnnotCosObj(annotation_);
-    toolTip_ = driver_.getSpeakText();
+    toolTip_ = driver_.makeSpeakText(node_);
     chooseFont();
     writeFrame();
     const PDFFieldState state = SetWidgetAnnotFlags(driver_, node_, annotation_, isFrozen_);

@@ -1,0 +1,77 @@
+#include "pellumo/api/keys.h"
+#include "pellumo/app/form_user.h"
+#include "pellumo/app/refusal.h"
+#include "pellumo/app/words/typing.h"
+#include "pellumo/app/words/words.h"
+#include "pellumo/view/input.h"
+#include "pellumo/view/view.h"
+
+#include <utility>
+
+namespace pellumo {
+namespace {
+
+constexpr std::pair<std::string_view, std::int16_t> modifierNames[] = {
+    {"Shift+", shiftKey},
+    {"Ctrl+", controlKey},
+    {"Alt+", optionKey},
+    {"Cmd+", commandKey},
+};
+
+constexpr std::pair<std::string_view, char16_t> keyNames[] = {
+    {"Tab", tabKey},
+    {"Space", spaceKey},
+    {"Return", returnKey},
+    {"Enter", enterKey},
+    {"Escape", escapeKey},
+    {"Left", leftKey},
+    {"Right", rightKey},
+    {"Up", upKey},
+    {"Down", downKey},
+    {"Home", homeKey},
+    {"End", endKey},
+    {"PageUp", pageUpKey},
+    {"PageDown", pageDownKey},
+    {"Backspace", backspaceKey},
+    {"Delete", deleteKey},
+};
+
+void pressNamedKey(FormUser& user, Arguments arguments)
+{
+    user.leaveLayout();
+    std::string_view name = arguments[0];
+    std::int16_t modifiers = 0;
+    for (const auto& [prefix, modifier] : modifierNames)
+        if (name.starts_with(prefix)) {
+            name.remove_prefix(prefix.size());
+            modifiers = static_cast<std::int16_t>(modifiers | modifier);
+        }
+    char16_t key = 0;
+    for (const auto& [known, code] : keyNames)
+        if (name == known)
+            key = code;
+    if (const std::u16string character = key ? u"" : toKeys(std::string{name});
+        character.size() == 1)
+        key = character.front();
+    if (!key)
+        throw Refusal{"there is no key " + inQuotes(arguments[0])};
+    view::pressKey(view::getPageView(user.document()), key, modifiers);
+}
+
+void write(FormUser& user, Arguments arguments)
+{
+    user.leaveLayout();
+    view::typeText(view::getPageView(user.document()), toKeys(arguments[0]));
+}
+
+constexpr Word keyboardTable[] = {
+    {"key", "KEY", "presses a key where the focus is: Tab, Shift+Tab, Space, Down, Ctrl+a, ...",
+        pressNamedKey},
+    {"write", "TEXT", "presses the keys of a text there", write},
+};
+
+}
+
+const WordSubject keyboardWords{"With the keyboard alone", keyboardTable};
+
+}

@@ -1,0 +1,100 @@
+#!/usr/bin/env bash
+. pellumo/app/testing.sh
+
+# form NAME CONTENT [OPTION]: an XFA form with this in its one subform.
+form()
+{
+    cat >"$work/form.xdp" <<END
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/"><subform name="f" layout="tb">
+  <pageSet><pageArea name="P"><contentArea x="36pt" y="36pt" w="300pt" h="300pt"/>
+    <medium stock="custom" short="372pt" long="400pt"/></pageArea></pageSet>$2</subform></template></xfa>
+END
+    resources/test-forms/xfa/to_pdf.py "$work/form.xdp" "$work/$1.pdf" "${@:3}"
+}
+
+# field NAME MORE: a text field.
+field() { echo "<field name='$1' w='200pt' h='20pt'><ui><textEdit/></ui>${2-}</field>"; }
+
+# button NAME CAPTION ATTRIBUTES: a radio button.
+button()
+{
+    echo "<field name='$1' w='200pt' h='20pt' ${3-}><ui><checkButton/></ui><items><text>$1</text></items>
+      <caption><value><text>$2</text></value></caption></field>"
+}
+
+# way FILE KEY TIMES WORD...: what has the focus after each press, in one line.
+way()
+{
+    local presses=() i
+    for ((i = 0; i < $3; i++)); do presses+=(key "$2" accessible); done
+    "$program" "$1" "${@:4}" "${presses[@]}" 2>"$work/err" |
+        grep focused | cut -f 2,3 | tr -d ' ' | tr '\t\n' ': ' | sed 's/: / /g'
+}
+
+# follow EXPECTED FILE KEY TIMES WORD...
+follow()
+{
+    local got
+    got=$(way "${@:2}")
+    [ "$got" = "$1 " ] || fail "${*:2}: the way is '$got' and not '$1'"
+}
+
+expect 1 "there is no key 'Tap'" "$sample" key Tap
+expect 0 '^name	text	Jo$' "$sample" key Tab write Joe key Backspace key Tab fields
+
+# From a link in a text, Tab goes on in the form's order, and the link doesn't come again at the end.
+link="<draw name='t' w='200pt' h='20pt'><value><exData contentType='text/html'><body
+  xmlns='http://www.w3.org/1999/xhtml'><p><a href='http://x.org/1'>One</a> <a href='http://x.org/2'>two</a></p>
+  </body></exData></value></draw>"
+for option in --needs-rendering --written; do
+    form links "$(field a)$link$(field b)" $option
+    expect 0 '^f\[0\].b\[0\]	text	B$' "$work/links.pdf" key Tab key Tab key Tab key Tab write B key Tab fields
+    expect 0 '^f\[0\].a\[0\]	text	A$' "$work/links.pdf" key Tab key Tab key Tab key Tab key Tab write A key Tab fields
+    expect 0 '^f\[0\].b\[0\]	text	B$' "$work/links.pdf" key Shift+Tab key Shift+Tab key Shift+Tab key Shift+Tab \
+        key Shift+Tab write B key Tab fields
+done
+
+# Buttons say question and answer. One that is closed can't be chosen while the others can.
+form bikes "$(field a "<validate nullTest='error'/>")<exclGroup name='g' layout='tb'>
+  <caption><value><text>Which bike?</text></value></caption>
+  $(button 1 Red)$(button 2 Blue "access='readOnly'")$(button 3 Green)</exclGroup>$(field z)"
+for option in '' --needs-rendering; do
+    [ -z "$option" ] || "$program" "$work/bikes.pdf" save "$work/bikes.pdf"
+    expect 0 '^    text field	a		required$' "$work/bikes.pdf" accessible
+    expect 0 '^    radio button	Which bike? Blue		read-only$' "$work/bikes.pdf" accessible
+    follow 'a Whichbike?Red z a' "$work/bikes.pdf" Tab 4
+    expect 0 '^f\[0\].g\[0\]	radio	3$' "$work/bikes.pdf" key Tab key Tab key Space key Down fields
+    expect 1 'did not change\|read-only' "$work/bikes.pdf" press 'f[0].g[0]:2'
+done
+
+# A button that takes itself away leaves people where it was, and the rows below keep their names.
+rows="$(field top)<subform name='row' layout='lr-tb' w='300pt'><occur min='0' max='-1' initial='3'/>$(field item)
+  <field name='gone' w='80pt' h='20pt'><ui><button/></ui><event activity='click'><script
+    contentType='application/x-javascript'>_row.removeInstance(this.parent.index)</script></event></field></subform>
+  <subform name='one' layout='tb'><field name='next' w='80pt' h='20pt'><ui><button/></ui><event activity='click'>
+    <script contentType='application/x-javascript'>two.presence='visible'; one.presence='hidden'</script></event></field>
+  </subform><subform name='two' layout='tb' presence='hidden'>$(field x)</subform>$(field z)"
+for option in --written --dynamic; do
+    form rows "$rows" "$option"
+    follow 'item gone next' "$work/rows.pdf" Tab 3 key Tab key Tab key Tab key Tab key Tab key Return
+    follow 'x z top' "$work/rows.pdf" Tab 3 key Shift+Tab key Shift+Tab key Return
+    follow 'gone item gone' "$work/rows.pdf" Shift+Tab 3 key Shift+Tab key Shift+Tab key Return
+done
+
+# A text that goes on on the next pages is one field, and each page has its part of what is typed.
+form long "<field name='l' w='280pt' minH='40pt'><ui><textEdit multiLine='1'/></ui>
+  <value><text>$(seq 400 | tr '\n' ' ')</text></value></field>$(field z)" --needs-rendering
+follow 'l:123 z l:123' "$work/long.pdf" Tab 3 type 'f[0].l[0]' 123
+for last in 380 99; do
+    expect 0 '' "$work/long.pdf" type 'f[0].l[0]' "$(seq "$last" | tr '\n' ' ')" save "$work/long.pdf" \
+        print "$work/paper.pdf"
+    pdftotext "$work/paper.pdf" - | grep -o '[0-9]*' | sort -n | cmp -s - <(seq "$last") ||
+        fail "the text to $last is not shown once"
+done
+
+# What stands in the open edit is told, the row of a list too, and no password.
+expect 0 '^    text field	Your first and last name	Jo	focused$' "$sample" key Tab write Jo accessible
+expect 0 '^    text field	A password[^	]*	\*\*	focused, password$' "$sample" edit password ab accessible
+expect 0 '^      item		Japan	selected$' "$sample" choose country Japan accessible
+
+finish
