@@ -128,6 +128,10 @@ FieldType typeNamed(const std::string& name)
         = {{"text", FieldType::text}, {"barcode", FieldType::text},
             {"checkbox", FieldType::checkBox}, {"radiobutton", FieldType::radioButtons},
             {"button", FieldType::button}, {"imageEdit", FieldType::button},
+            // Of a row that is not laid out yet.
+            {"textEdit", FieldType::text}, {"numericEdit", FieldType::text},
+            {"dateTimeEdit", FieldType::text}, {"passwordEdit", FieldType::text},
+            {"checkButton", FieldType::checkBox}, {"choiceList", FieldType::dropDown},
             {"listbox", FieldType::list}, {"combobox", FieldType::dropDown}};
     const auto* const found
         = std::ranges::find(types, name, &std::pair<const char*, FieldType>::first);

@@ -35,9 +35,13 @@ void listFields(FormUser& user, Arguments)
           };
     for (CPDField* field : fields)
         list(fullNameOf(field), typeOf(field), isPassword(field), valueOf(field));
-    for (const LiveField& field : listLiveFields(user.document()))
-        list(field.name, field.type, field.isPassword,
-            field.type == FieldType::text ? field.shown : field.value);
+    for (const LiveField& field : listLiveFields(user.document())) {
+        std::string value = field.type == FieldType::text ? field.shown : field.value;
+        for (std::size_t end;
+             field.type == FieldType::list && (end = value.find('\n')) != std::string::npos;)
+            value.replace(end, 1, ", ");
+        list(field.name, field.type, field.isPassword, value);
+    }
 }
 
 void findText(FormUser& user, Arguments arguments)

@@ -93,4 +93,16 @@ form full "<subform name='row'><occur max='1'/><field name='a'/></subform>
 grep -q 'room for 1 of "row"' "$work/err" || fail 'nobody is told why a row can not be made'
 expect 1 'no address to send' "$work/full.pdf" press 'f[0].send[0]'
 
+# Lists and numbers are told alike, whoever draws the pages.
+for kind in '' --dynamic; do
+    form told "<field name='colours' w='80pt' h='60pt'><ui><choiceList open='multiSelect'/></ui><items><text>Red</text>
+        <text>Blue</text></items><items save='1' presence='hidden'><text>r</text><text>b</text></items></field>
+        <field name='price' w='80pt' h='20pt'><ui><numericEdit/></ui><format><picture>z,zz9.99</picture></format>
+        <value><decimal/></value></field>" \
+        '<colours><value>r</value><value>b</value></colours><price>10.5</price>' $kind
+    expect 0 '^f\[0\].colours\[0\]	list	r, b$' "$work/told.pdf" fields accessible
+    grep -q 'text field	.*price.*	10.50	' "$work/out" || fail "the price is not heard as it is shown: $kind"
+done
+grep -q '	colours	Red, Blue	' "$work/out" || fail 'a list tells codes'
+
 finish

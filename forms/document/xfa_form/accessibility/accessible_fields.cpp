@@ -17,7 +17,24 @@
 
 using Desc = AccessibleObjectDesc;
 
+#include <sstream>
+
 namespace {
+
+// Several are stored a line each.
+xqString shownItems(XFAFieldImpl& field)
+{
+    const xqString raw = field.getRawValueText();
+    if (!raw.findChar('\n'))
+        return field.getEditValue();
+    xqString items;
+    std::istringstream lines{std::string(raw.view())};
+    for (std::string line; std::getline(lines, line);) {
+        const xqString shown = field.lookupDisplayText(xqString(line));
+        items.append(items.isEmpty() ? "" : ", ").append(shown.isEmpty() ? xqString(line) : shown);
+    }
+    return items;
+}
 
 std::uint32_t roleOf(XFAFieldImpl& field, XFANodeImpl* widget)
 {
@@ -136,7 +153,7 @@ void XFAAccessibleTree::describeWidget(
         break;
     case Desc::comboBox:
     case Desc::list: // people know entries by what they show
-        description.value = field.getEditValue();
+        description.value = shownItems(field);
         break;
     case Desc::dateEditor:
         description.value = field.getFormattedValue();
@@ -146,6 +163,8 @@ void XFAAccessibleTree::describeWidget(
             DescribeSignatureWidget(form_.getDocument(), shown->getAnnot(), description);
         break;
     default:
+        if (GetXFATag(widget) == XFATag::numericEdit)
+            description.value = field.getFormattedValue();
         break;
     }
     if (description.state & Desc::protectedText)
