@@ -47,9 +47,9 @@ void runScript(FormUser& user, Arguments arguments)
         = script::runInConsole(view::getPDFDocument(user.document()), arguments[0]);
     if (outcome.hasThrown)
         throw Refusal{"script: " + onOneLine(outcome.text)};
-    watch.requireNone();
     if (!outcome.isUndefined)
         user.output() << ui::escapeControls(outcome.text) << '\n';
+    watch.requireNone();
 }
 
 constexpr Word scriptsTable[] = {

@@ -10,12 +10,17 @@ mkdir -p "$work/pellumo/ids"
     openssl x509 -in jane.pem -outform DER -out jane.cer
 ) >"$work/out" 2>"$work/err" || fail 'no digital ID'
 
-# sign FILE FIELD KIND [WORD...]: as Jane, after the words. Prints true, unless the form refuses it.
+# signing FILE FIELD KIND [WORD...]: as Jane, after the words.
+signing()
+{
+    "$program" "$1" "${@:4}" answer Sign answer secret script "var ids = security.getHandler('Zorvik.Vantrel');
+        ids.login({oParams: {oEndUserSignCert: ids.digitalIDs.oEndUserSignCert}});
+        getField('$2').signatureSign(ids, {mdp: '$3'})" >"$work/out" 2>"$work/err" </dev/null
+}
+
 sign()
 {
-    expect 0 "${answer:-true}" "$1" "${@:4}" answer Sign answer secret script "var ids = security.getHandler('Zorvik.Vantrel');
-        ids.login({oParams: {oEndUserSignCert: ids.digitalIDs.oEndUserSignCert}});
-        getField('$2').signatureSign(ids, {mdp: '$3'})"
+    signing "$@" && grep -q true "$work/out" || fail "$1: $2 is not signed"
 }
 
 valid()
@@ -41,7 +46,8 @@ for kind in allowNone default; do
         expect 1 'certified, and may not be changed' "$form" type name Ann
         expect 1 'certified, and may not be changed' "$form" press agree
         expect 1 'not allowed' "$form" script 'getField("name").value = "Ann"'
-        answer=false sign "$form" second ''
+        signing "$form" second '' && fail 'a second signature is made'
+        grep -q 'does not allow this' "$work/err" || fail 'nobody hears why there is no second signature'
         # Its author takes that back.
         expect 0 '' "$form" script 'resetForm(["seal"]); 1' save "$work/freed.pdf"
         expect 0 '' "$work/freed.pdf" type name Ann
