@@ -126,6 +126,17 @@ TEST_F(XFAPainting, AListBoxShowsItsItemsWhateverItsValueIs)
     EXPECT_EQ(listWith("<text maxChars='1'>2</text>"), picture);
 }
 
+TEST_F(XFAPainting, AChosenItemLeavesTheBorderOfItsListAlone)
+{
+    PaintedForm form("<field x='20pt' y='20pt' w='90pt' h='40pt'><ui><choiceList open='always'>"
+                     "<border><edge thickness='4pt'><color value='255,0,0'/></edge></border>"
+                     "</choiceList></ui><value><text>One</text></value>"
+                     "<items><text>One</text><text>Two</text></items></field>");
+    const pellumo::Picture picture(form.paint());
+    EXPECT_NE(picture.colorsAt({{100, 36}}), picture.colorsAt({{100, 52}})) << "it stands out";
+    EXPECT_EQ(picture.colorsAt({{31, 36}, {70, 31}}), "f00 f00 ");
+}
+
 TEST_F(XFAPainting, BarcodesOnPaperCanBeRead)
 {
     const pellumo::Workbench bench;

@@ -148,6 +148,21 @@ void TOQDriver::drawListBoxValue(XFALayoutNodeImpl& node, const xqMeasurePoint& 
 
 void TOQDriver::drawListHighlights(std::span<const xqMeasureRect> rects)
 {
+    // Half of the border lies over the items.
+    std::optional<ClipScope> insideBorder;
+    if (XFANodeImpl* const border
+        = getWidget() ? getWidget()->peekElement(XFATag::border) : nullptr;
+        border && getNode()) {
+        xqMeasurement inset;
+        for (const XFAEdge& edge : ReadXFABorderLook(*border).edges)
+            if (edge.presence == XFAPresence::visible)
+                inset = std::max(inset, edge.thickness / 2);
+        const xqMeasureRect widget = OffsetRect(getNode()->getWidgetExtent(),
+            getContentRect().getTopLeft() - getNode()->getContentExtent().getTopLeft());
+        insideBorder.emplace(*this,
+            xqMeasureRect(widget.x0() + inset, widget.y0() + inset, widget.x1() - inset,
+                widget.y1() - inset));
+    }
     const XFADrawingBox before = getBox();
     for (const xqMeasureRect& rect : rects) {
         setBox(XFADrawingBox::of(turnWithText(rect)));
