@@ -30,6 +30,14 @@ for kind in --needs-rendering --dynamic; do
     holds "$work/again.pdf" 'f[0].yes[0]	checkbox	1' 'f[0].unnamed[0]	checkbox	0'
 done
 
+# A box of a document may have its own name for being on, if the form has none.
+form named "$(box a '<value><boolean/></value><items><text>Yes</text></items>')" ''
+sed -i "s|<items><text>Yes</text></items>|$(printf '%31s')|" "$work/named.pdf"
+expect 0 '' "$work/named.pdf" press 'f[0].a[0]' save "$work/ticked.pdf"
+[ "$(data "$work/ticked.pdf" 'string(//a)')" = 1 ] || fail 'the ticked box stores something else'
+expect 0 '' "$work/ticked.pdf" press 'f[0].a[0]' save "$work/again.pdf"
+[ "$(data "$work/again.pdf" 'string(//a)')" = 0 ] || fail 'the box is not unticked'
+
 # What is said of the field that is left is no failure of the button that is pressed.
 for kind in --needs-rendering --dynamic; do
     form short "<field name='a' w='80pt' h='20pt'><validate scriptTest='error'><message>

@@ -25,6 +25,15 @@
 
 namespace {
 
+// Null unless it is a box of the document whose form doesn't name its values: the box may call
+// being on something else than 1.
+CChkBxBasedWidget* findFreelyNamedBox(CPDField& field, XFAFieldImpl& formField)
+{
+    auto* boxes = dynamic_cast<CChkBxBasedField*>(&field);
+    return boxes && formField.getItemCount() == 0 && formField.getOnValue() ? boxes->getButton(0)
+                                                                            : nullptr;
+}
+
 // While it lives, whoever listens for the document's fields hears nothing.
 class ListenersMuted {
 public:
@@ -164,7 +173,10 @@ void piFieldValueBridge::pullFromXFA()
     if (const auto markup = richValueFor(field_, node_))
         return setZazoFormValue(*markup);
     // Only text fields show what a picture makes of the value: the others name one of their items.
-    const xqString value = field_.getType() == "Tx"_atom ? getValueText() : field->getItemValue();
+    CChkBxBasedWidget* box = findFreelyNamedBox(field_, *field);
+    const xqString value = field_.getType() == "Tx"_atom ? getValueText()
+        : box && field->isOn() ? XQStringFromFormString(box->getExportValue())
+                               : field->getItemValue();
     const bool isMarkup = !value.isEmpty() && isRichText(field_);
     setZazoFormValue(isMarkup ? PlainTextToXHTML(value, true) : value);
 }
@@ -222,7 +234,10 @@ bool piFieldValueBridge::pushToField(const xqString& text, bool isTyped)
     XFAFieldImpl& field = *AsXFAField(node_);
     const bool isText = field_.getType() == "Tx"_atom;
     const bool isRich = !text.isEmpty() && isRichText(field_);
-    const xqString value = isRich ? text : WithLineFeeds(text);
+    CChkBxBasedWidget* box = findFreelyNamedBox(field_, field);
+    const xqString value = isRich                                      ? text
+        : box && XQStringFromFormString(box->getExportValue()) == text ? *field.getOnValue()
+                                                                       : WithLineFeeds(text);
     const xqString present = isRich ? GetRichTextValueString(node_)
         : !isText                   ? field.getItemValue()
         : isTyped                   ? field.getEditValue()
