@@ -6,6 +6,7 @@
 #include "forms/document/pageview/widget_triggers.h"
 #include "forms/document/pageview/xfa_events.h"
 #include "forms/document/xfa_form/mirror/image_button.h"
+#include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/fields/above/page_view.h"
 #include "forms/fields/access/active_tools.h"
 #include "forms/fields/access/widget_access.h"
@@ -126,7 +127,11 @@ bool WidgetPress::isAwaitedBy(const CPDField* left) const
 // takes this widget away.
 bool WidgetPress::endOtherEdit(const CPDField& left)
 {
+    const PDAnnot edited = PeluView.getFocusAnnot(pageView_);
+    const XFANode node = form_ ? FindXFANodeForAnnot(form_, edited) : nullptr;
     CommitFocusedListBox(target_.view);
+    if (TakeXFARefusal(node) && pageView_)
+        ScheduleShowAnnot(target_.view, edited);
     if (!isAwaitedBy(&left))
         return isStillOpen();
     PeluView.clearFocusAnnot(pageView_); // it comes back to edit again

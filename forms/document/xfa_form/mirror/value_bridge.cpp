@@ -87,8 +87,11 @@ std::optional<xqString> readByPicture(XFANodeImpl& field, XFATag owner, const xq
     return read.isMatch ? std::optional(read.text) : std::nullopt;
 }
 
+const XFANodeImpl* refusingField = nullptr; // only compared
+
 void refuseNumber(XFAFieldImpl& field, const xqString& text)
 {
+    refusingField = &field;
     const xqString caption = GetNodeCaptionText(&field);
     field.requireModel().addError(MakeXFAError(XFAError::invalidNumber,
         {caption.isEmpty() ? field.getText(XFATag::name) : caption, text}, xfaWarning));
@@ -122,8 +125,14 @@ void SetXFARichText(XFANodeImpl& value, const xqString& text)
     exData.loadXML(stream, false, XFALoadMode::replaceNodes);
 }
 
+bool TakeXFARefusal(const XFANode& field)
+{
+    return field && std::exchange(refusingField, nullptr) == field.get();
+}
+
 void SetXFATypedValue(XFAFieldImpl& field, const xqString& text)
 {
+    refusingField = nullptr;
     const xqString date = ReadXFATypedDate(field, text);
     if (const xqString kept = KeepXFACentury(field, text, date); kept != date)
         return field.setRawValue(kept);

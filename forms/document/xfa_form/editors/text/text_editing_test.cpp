@@ -251,6 +251,23 @@ TEST_F(XFATexts, TheViewersCommandsActOnTheText)
     EXPECT_TRUE(perform(Edit::clear));
 }
 
+TEST_F(XFATexts, AButtonActsOnNoNumberThatWasJustRefused)
+{
+    openLive(fieldOf("n", "<numericEdit/>", valueOf("<decimal>7</decimal>"))
+        + fieldOf("go", "<button/>", event("click", "console.println('sent ' + n.rawValue)")));
+    const auto enter = [&](std::u16string_view number) {
+        click("n");
+        perform(Edit::selectAll);
+        keys(number);
+        click("go");
+        return log();
+    };
+    EXPECT_EQ(enter(u"1.2.3"), "");
+    pellumo::view::runIdle(10);
+    EXPECT_EQ(manager()->getFocusFormNode(), node("n"));
+    EXPECT_EQ(enter(u"8"), "sent 8; ");
+}
+
 TEST_F(XFATexts, ScriptsHearOfWhatIsUndoneAndCantAlterIt)
 {
     openLive(textField(

@@ -155,9 +155,13 @@ bool XFATextEditor::deactivate(const xqWidgetActivation& activation, bool commit
     selection_.end();
     suggestions_.end(commits && text_ && getTextWidget()->getEditorState());
     const std::shared_ptr<xqTextRegion> held = text_;
+    const XFANode field = getField();
     if (held && commits && getTextWidget()->getEditorState() && mayOverrideCalculation())
         ReportingEngineErrors([&] { commit(); });
     endEdit(activation);
+    // A button that was clicked would act on the old value: the field comes first again.
+    if (TakeXFARefusal(field) && activation.kind == xqWidgetActivation::mouse)
+        getManager().requestFocus(field, false);
     return true;
 }
 
