@@ -3,6 +3,8 @@
 #include "pellumo/core/atoms.h"
 #include "pellumo/cos/numbers.h"
 
+#include <utility>
+
 namespace pellumo::cos {
 namespace {
 
@@ -68,6 +70,17 @@ Value ObjectParser::string(std::string bytes)
     return Value{document_.makeNode(decrypt_ ? decrypt_(std::move(bytes)) : std::move(bytes), 0)};
 }
 
+// The value of a signature is in no file encrypted, but any other entry of its name is.
+void ObjectParser::decryptContents(const Dictionary& dictionary) const
+{
+    if (!decrypt_ || dictionary.find(internAtom("ByteRange")).tag() != Value::Tag::null)
+        return;
+    const CosObj contents = dictionary.find(internAtom("Contents")).node();
+    if (std::string* const bytes
+        = contents ? std::get_if<std::string>(&contents->content) : nullptr)
+        *bytes = decrypt_(std::move(*bytes));
+}
+
 // Puts the items up to the end of the container on top of those that are there.
 void ObjectParser::readItems(Token::Kind end, int depth)
 {
@@ -92,7 +105,16 @@ void ObjectParser::readItems(Token::Kind end, int depth)
                     static_cast<std::uint16_t>(generation.number()));
             continue;
         }
+        const bool isEntry = end == Token::Kind::dictionaryEnd && (items_.size() - start) % 2 == 1;
+        const bool isText
+            = token.kind == Token::Kind::string || token.kind == Token::Kind::hexString;
+        const bool mayBeSignature = decrypt_ && isText && isEntry
+            && items_.back().tag() == Value::Tag::name
+            && items_.back().atom() == internAtom("Contents");
+        Decrypt held = mayBeSignature ? std::exchange(decrypt_, {}) : Decrypt{};
         const Value item = value(token, depth);
+        if (held)
+            decrypt_ = std::move(held);
         items_.push_back(item);
     }
 }
@@ -123,6 +145,7 @@ Value ObjectParser::dictionary(int depth)
         i += 2;
     }
     items_.resize(start);
+    decryptContents(dictionary);
     return Value{document_.makeNode(std::move(dictionary), 0)};
 }
 

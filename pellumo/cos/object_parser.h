@@ -13,7 +13,7 @@ class ObjectParser {
 public:
     using Decrypt = std::function<std::string(std::string)>;
 
-    // `decrypt` is applied to every string; it may be empty.
+    // `decrypt` is applied to every string but the value of a signature; it may be empty.
     ObjectParser(
         CosDocRecord& document, std::string_view bytes, std::size_t position, Decrypt decrypt = {});
 
@@ -28,6 +28,7 @@ private:
     Value array(int depth);
     Value dictionary(int depth);
     void readItems(Token::Kind end, int depth);
+    void decryptContents(const Dictionary& dictionary) const;
 
     CosDocRecord& document_;
     Lexer lexer_;

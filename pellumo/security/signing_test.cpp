@@ -88,6 +88,7 @@ TEST_F(Signing, TheValueIsFoundWithoutTheKeyOfAnEncryptedFile)
     person.own({"ann"});
     ASSERT_TRUE(certify(openForm("--encrypt '' owner 256 --")));
     EXPECT_THAT(verify(), HasSubstr("Signature is Valid"));
+    EXPECT_TRUE(DigSigPrivHFT.canRemoveCertification(openFile(path))) << "it is read otherwise";
 }
 
 TEST_F(Signing, OnlyItsAuthorTakesACertificationOutAndNothingOfItStays)

@@ -80,6 +80,9 @@ lock 'All fields'
 expect 1 "'notes' is locked by a signature" "$work/locking.pdf" type notes after
 expect 1 "'agree' is locked by a signature" "$work/locking.pdf" press agree
 expect 1 'not allowed' "$work/locking.pdf" script 'getField("notes").value = "after"'
+# Data that say the same are no change.
+expect 0 '' "$work/locking.pdf" export "$work/same.fdf" import "$work/same.fdf"
+[ ! -s "$work/err" ] || fail 'a form refuses its own data'
 printf 'notes\tname\nafter\tafter\n' >"$work/data.txt"
 "$program" "$work/locking.pdf" import "$work/data.txt" save "$work/imported.pdf" >"$work/out" 2>"$work/err"
 holds "$work/locking.pdf" 'notes	text	before' 'name	text	'

@@ -197,7 +197,13 @@ void FieldMerge::apply(const std::vector<FDFFieldEntry>& entries)
 void FieldMerge::MergeFDFField(CPDField& field, const FDFFieldEntry& entry)
 {
     if (IsLockedBySignature(field)) {
-        hasCutValues_ = true;
+        const CosObj given = Cos.getDictEntry(entry.dictionary, "V"_atom);
+        const auto lettersIn = [](const FormString& text) {
+            return text == FormString::plain("Off") ? lettersOf({}) : lettersOf(text);
+        };
+        hasLostValues_ |= !IsNull(given)
+            && lettersIn(FormString::fromCosObj(importValue(given)))
+                != lettersIn(field.getValueKey(FormString::utf16));
         return;
     }
     const FieldGuard guard{field};
