@@ -77,7 +77,7 @@ bool XFAFormLoading::mergeOrLeaveOut(XFAFormModelImpl& model)
 
 void XFAFormLoading::tellOfValuesGivenUp()
 {
-    constexpr std::size_t longestList = 5, longestValue = 60;
+    constexpr std::size_t longestList = 50, longestValue = 60;
     std::vector<XFAOwnValue> values = std::exchange(valuesGivenUp_, {});
     // Who fills in the data alone leaves the fields empty.
     std::erase_if(values,
