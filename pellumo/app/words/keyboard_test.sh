@@ -92,6 +92,12 @@ for last in 380 99; do
         fail "the text to $last is not shown once"
 done
 
+# Where the chosen button is closed, Tab reaches the others.
+closed=$(button 1 Red "access='protected'")
+form sold "<exclGroup name='g' layout='tb'>${closed%</field>}<value><text>1</text></value></field>
+  $(button 2 Blue)</exclGroup>$(field z)" --dynamic
+follow 'Blue z Blue' "$work/sold.pdf" Tab 3
+
 # What stands in the open edit is told, the row of a list too, and no password.
 expect 0 '^    text field	Your first and last name	Jo	focused$' "$sample" key Tab write Jo accessible
 expect 0 '^    text field	A password[^	]*	\*\*	focused, password$' "$sample" edit password ab accessible

@@ -36,6 +36,13 @@ bool isOpenOnScreen(const XFALayoutNode& node)
         && GetXFAEffectiveAccess(*node->getFormNode()) == XFAAccess::open;
 }
 
+bool takesFocus(const XFANode& node)
+{
+    const XFAAccess access = GetXFAEffectiveAccess(*node);
+    return isShownOnScreen(node) && access != XFAAccess::protected_
+        && access != XFAAccess::nonInteractive;
+}
+
 bool canBeHit(const XFANode& node)
 {
     return (IsXFAKindOf(node, classFormField) || GetXFATag(node) == XFATag::draw)
@@ -412,9 +419,7 @@ bool XFAClientManager::canWrapTabOrder() const
 bool XFAClientManager::isTabStop(const XFALayoutNode& node, const XFANode& startGroup)
 {
     const XFANode& field = node->getFormNode();
-    const XFAAccess access = GetXFAEffectiveAccess(*field);
-    if (!isShownOnScreen(field) || access == XFAAccess::protected_
-        || access == XFAAccess::nonInteractive)
+    if (!takesFocus(field))
         return false;
     if (GetXFATag(field) == XFATag::draw)
         return defaultEditor_ && defaultEditor_->handlesNode(node)
@@ -427,14 +432,14 @@ bool XFAClientManager::isTabStop(const XFALayoutNode& node, const XFANode& start
         && barcodeResolver->isNonLinearType(widget->getText(XFATag::type)))
         return false; // nobody can type into it
 
-    // A group is one stop: its button that is on, or the first.
+    // A group is one stop: its button that is on, or the first that takes the focus.
     const XFANode group = GetRadioGroup(field);
     if (!group)
         return true;
     if (group == startGroup)
         return false;
     XFAFieldImpl* const selected = castObject<XFAExclGroupImpl>(group.get())->getSelectedMember();
-    return !selected || selected == field.get();
+    return !selected || selected == field.get() || !takesFocus(selected);
 }
 
 // A field may have one editor for its caption and one for the rest. Tab goes through both, the
