@@ -211,8 +211,10 @@ CPDField* CPDFieldTree::createFieldObject(const FormString& fullName, CosObj dic
 // to the field.
 bool CPDFieldTree::addNamesake(CPDField& field, CosObj dictionary)
 {
+    if (byDict_.contains(dictionary)) // as nearly all are
+        return false;
     const Atom type = WithoutServiceTypes(GetFieldTypeOfDict(dictionary));
-    if (byDict_.contains(dictionary) || type != field.getType() || type == "Sig"_atom
+    if (type != field.getType() || type == "Sig"_atom
         || isBareWidget(dictionary) != field.hasWidgets() || HasXFAForm(document_))
         return false;
     byDict_.emplace(dictionary, &field);
