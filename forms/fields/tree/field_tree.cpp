@@ -136,6 +136,10 @@ CPDField* GetOrCreateFieldForDict(CPDFieldTree* tree, CosObj dictionary, bool ch
         if (tree->raisePendingError())
             return nullptr;
         field = tree->createFieldObject(fullName, dictionary);
+        if (field && field->getDict() != dictionary && !tree->loaded_) {
+            tree->load(); // only then a field knows the others of its name
+            field = tree->lookUpName(fullName);
+        }
         tree->raisePendingError();
     }
     return field && !(checkMarks && field->isRemoved()) ? field : nullptr;

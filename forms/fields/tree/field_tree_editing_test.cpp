@@ -160,6 +160,8 @@ TEST_F(FieldTreeEditingTest, WhatIsFilledInIsInAllDictionariesOfTheName)
         "<< /T (a) /FT /Btn /V /Yes /Subtype /Widget >>",
         "<< /T (b) /FT /Btn /Subtype /Widget /AS /Off /AP << /N << /x 1 0 R >> >> >>",
         "<< /T (b) /FT /Btn /V /y /Subtype /Widget /AS /y /AP << /N << /y 1 0 R >> >> >>"});
+    for (int i : {0, 1}) // before anybody asks for all fields
+        EXPECT_NE(GetWidgetFromAnnot(PDModel.annotFromCosObj(rootField(i))), nullptr);
     const auto valuesInFile = [&] {
         std::string values;
         for (int i = 0; i < 5; ++i)
