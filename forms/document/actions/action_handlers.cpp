@@ -18,7 +18,9 @@
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/files/host_process.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/screen/error_reports.h"
 #include "forms/util/web/web_urls.h"
+#include "pellumo/api/errors.h"
 #include "pellumo/api/forms.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
@@ -68,6 +70,8 @@ void ResetFormPerform(void*, PDAction action, ViewDoc view)
         PeluView.clearSelection(view, true);
     const std::int32_t error = tryHost(
         [&] { Forms.resetForm(PeluView.getPDFDocument(view), entries.fields, !entries.excludes); });
+    if (error == errNotPermitted)
+        return ShowHostErrorAlert(error);
     OfferMissingLanguage(PeluView.getPageView(view), error, IDS_SELFHEAL_FORM_ACTION);
 }
 

@@ -7,6 +7,7 @@ form=$work/form.pdf
 qpdf --encrypt '' owner 256 --form=n --annotate=n --modify-other=n --assemble=n -- "$sample" "$form"
 expect 1 'forbids filling it in' "$form" type name Ann
 expect 1 'forbids filling it in' "$form" press agree
+expect 1 'does not allow this' "$form" press clear
 expect 0 'Ann' --password owner "$form" type name Ann fields
 expect 1 'wrong password' --password other "$form" fields
 expect 0 '' --password unused "$sample" fields
