@@ -179,8 +179,10 @@ bool XFAFormMerge::followsTableOfItsName(XFANodeImpl& row) const
 
 void XFAFormMerge::saveValue(XFANodeImpl& node, XFADataNodeImpl& data)
 {
+    if (unfilled_.empty() || isBuilding_)
+        return XFADataBinding::of(&node)->saveValueToData(data);
     std::vector<XFANode> around;
-    for (XFANodeImpl* group = &data; group && !unfilled_.empty(); group = group->getParent())
+    for (XFANodeImpl* group = &data; group; group = group->getParent())
         if (const auto found = unfilled_.find(group); found != unfilled_.end()) {
             if (group->isDefault())
                 around.push_back(found->second);
@@ -193,7 +195,7 @@ void XFAFormMerge::saveValue(XFANodeImpl& node, XFADataNodeImpl& data)
     XFANodeImpl* value = node.peekElement(XFATag::value);
     const bool isCalculated = PeekXFAPath(&node, {XFATag::calculate, XFATag::script})
         && !(value && value->getFlag(XFATag::override));
-    const bool isFilled = !isBuilding_ && !isCalculated && holdsValue(data);
+    const bool isFilled = !isCalculated && holdsValue(data);
     for (const XFANode& group : around) {
         group->makeDefault();
         if (isFilled) {
@@ -310,7 +312,7 @@ XFANode XFAFormMerge::makeDataForCondition(
             if (isValue || (model && model->isMetadata()))
                 plain->setContains("metaData"_xq);
         }
-        if (next || !isMerged_)
+        if (next || isValue) // a row is saved as any other
             unfilled_.emplace(record.get(), record);
     }
     return next ? ResolveDataReference(*record, xqString("$").append(reference.view().substr(end)),

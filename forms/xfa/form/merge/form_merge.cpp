@@ -37,11 +37,17 @@ public:
         if (merge.isBuilding_ || !merge.record_)
             ThrowEngineError(EngineError::internal);
         merge.isBuilding_ = true;
+        // What is unfilled must not be taken for data that has yet to be made.
+        std::erase_if(merge.unfilled_, [](const auto& each) { return !each.second->isDefault(); });
+        for (const auto& [key, group] : merge.unfilled_)
+            group->makeNonDefault(XFADepth::deep);
     }
     ~Building()
     {
         merge_.isBuilding_ = false;
         merge_.forgetMatches();
+        for (const auto& [key, group] : merge_.unfilled_)
+            group->makeDefault();
     }
 
 private:
@@ -199,8 +205,6 @@ void XFAFormMerge::finishMerge(XFANodeImpl& node, XFANodeImpl* dataParent, bool 
             completeOnceBindings(*child, dataParent);
     if (consumesData_)
         completePendingBindings();
-    for (const auto& [key, group] : unfilled_)
-        group->makeDefault();
 }
 
 void XFAFormMerge::completePendingBindings()

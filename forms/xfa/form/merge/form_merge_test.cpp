@@ -167,40 +167,46 @@ TEST_F(XFAMerge, WhatIsFilledInIsFoundAgain)
         std::string content, data, form, fill, refilled;
     };
     for (const std::string& root : {std::string(), matchTemplate})
-        for (const Refilled& c : std::initializer_list<Refilled>{
-                 {"conditions that find nothing", phone("home") + phone("fax"), "", "(home= fax=)",
-                     "home = 1 fax = 2", "(home=1 fax=2)"},
-                 {"a record without what the condition reads", phone("home"),
-                     "<phone><number>1</number></phone><phone><type>home</type><number>2</number></"
-                     "phone>",
-                     "(home=2)", "home = 3", "(home=3)"},
-                 {"rows of a condition",
-                     subformOf("T",
-                         "<occur min='0' max='-1'/>"
-                             + boundTo("$.r.[t eq &quot;i&quot; and $.n == 1]") + a)
-                         + fieldOf("x"),
-                     "<r><t>i</t><n>2</n></r><r><t>i</t><n>1</n><a>1</a></r>", "(T(a=1) x=)",
-                     "_T.addInstance(1) T[1].a = 5", "(T(a=1) T(a=5) x=)"},
-                 {"a value of a condition on its attribute",
-                     fieldOf("h", boundTo("$.p.[t == &quot;h&quot;]"))
-                         + fieldOf("f", boundTo("$.p.[t == &quot;f&quot;]")),
-                     "<p t='f'>1</p>", "(h= f=1)", "h = 2", "(h=2 f=1)"},
-                 {"rows of a condition on their attributes",
-                     subformOf("T",
-                         "<occur min='0' max='-1'/>" + boundTo("$.r.[t == &quot;i&quot;]") + a),
-                     "<r t='o' a='0'/><r t='i' a='1'/>", "(T(a=1))", "_T.addInstance(1) T[1].a = 5",
-                     "(T(a=1) T(a=5))"},
-                 {"an empty list", subformOf("line", row), "<lines/>", "()",
-                     "_line.addInstance(1) line.a = 5", "(line(a=5))"},
-                 {"an empty section", subformOf("S", boundTo("$.addr") + a), "<addr/>", "(S(a=))",
-                     "S.a = 5", "(S(a=5))"},
-                 {"a value that a heading repeats", fieldOf("who", boundTo("$record.a")) + a,
-                     "<a>1</a>", "(who=1 a=1)", "a = 2", "(who=2 a=2)"},
-                 {"an attribute", subformOf("S", a), "<S a='1'/>", "(S(a=1))", "S.a = 2",
-                     "(S(a=2))"},
-                 {"rows of attributes", rowsOf(a + b), "<Row a='1' b='2'/><Row a='3' b='4'/>",
-                     "(Row(a=1 b=2) Row(a=3 b=4))", "Row[1].b = 5", "(Row(a=1 b=2) Row(a=3 b=5))"},
-             }) {
+        for (const Refilled& c :
+            std::initializer_list<Refilled>{
+                {"conditions that find nothing", phone("home") + phone("fax"), "", "(home= fax=)",
+                    "home = 1 fax = 2", "(home=1 fax=2)"},
+                {"a record without what the condition reads", phone("home"),
+                    "<phone><number>1</number></phone><phone><type>home</type><number>2</number></"
+                    "phone>",
+                    "(home=2)", "home = 3", "(home=3)"},
+                {"rows of a condition",
+                    subformOf("T",
+                        "<occur min='0' max='-1'/>"
+                            + boundTo("$.r.[t eq &quot;i&quot; and $.n == 1]") + a)
+                        + fieldOf("x"),
+                    "<r><t>i</t><n>2</n></r><r><t>i</t><n>1</n><a>1</a></r>", "(T(a=1) x=)",
+                    "_T.addInstance(1) T[1].a = 5", "(T(a=1) T(a=5) x=)"},
+                {"a value of a condition on its attribute",
+                    fieldOf("h", boundTo("$.p.[t == &quot;h&quot;]"))
+                        + fieldOf("f", boundTo("$.p.[t == &quot;f&quot;]")),
+                    "<p t='f'>1</p>", "(h= f=1)", "h = 2", "(h=2 f=1)"},
+                {"rows of a condition on their attributes",
+                    subformOf(
+                        "T", "<occur min='0' max='-1'/>" + boundTo("$.r.[t == &quot;i&quot;]") + a),
+                    "<r t='o' a='0'/><r t='i' a='1'/>", "(T(a=1))", "_T.addInstance(1) T[1].a = 5",
+                    "(T(a=1) T(a=5))"},
+                {"rows beside the empty one of another condition",
+                    subformOf("T", "<occur min='1' max='-1'/>" + boundTo("$.r.[t == 1]") + a)
+                        + subformOf("U", "<occur min='1' max='-1'/>" + boundTo("$.r.[t == 2]") + a),
+                    "", "(T(a=) U(a=))", "_U.addInstance(1) T.a = 3 U.a = 4 U[1].a = 5",
+                    "(T(a=3) U(a=4) U(a=5))"},
+                {"an empty list", subformOf("line", row), "<lines/>", "()",
+                    "_line.addInstance(1) line.a = 5", "(line(a=5))"},
+                {"an empty section", subformOf("S", boundTo("$.addr") + a), "<addr/>", "(S(a=))",
+                    "S.a = 5", "(S(a=5))"},
+                {"a value that a heading repeats", fieldOf("who", boundTo("$record.a")) + a,
+                    "<a>1</a>", "(who=1 a=1)", "a = 2", "(who=2 a=2)"},
+                {"an attribute", subformOf("S", a), "<S a='1'/>", "(S(a=1))", "S.a = 2",
+                    "(S(a=2))"},
+                {"rows of attributes", rowsOf(a + b), "<Row a='1' b='2'/><Row a='3' b='4'/>",
+                    "(Row(a=1 b=2) Row(a=3 b=4))", "Row[1].b = 5", "(Row(a=1 b=2) Row(a=3 b=5))"},
+            }) {
             if (!root.empty() && c.fill.find("addInstance") != std::string::npos)
                 continue; // such a form has no scripts that add rows
             SCOPED_TRACE(c.what + root);
