@@ -144,7 +144,9 @@ std::vector<AccessibleItem> describeOptions(
     return items;
 }
 
-AccessibleItem describeWidget(PageView pageView, CPDField* field, PDAnnot widget)
+// The widget stands for all of these places.
+AccessibleItem describeWidget(
+    PageView pageView, CPDField* field, PDAnnot widget, const std::vector<PDAnnot>& places)
 {
     constexpr std::int32_t name = 0, value = 1;
     AccessibleItem item;
@@ -153,9 +155,8 @@ AccessibleItem describeWidget(PageView pageView, CPDField* field, PDAnnot widget
     const bool isNamed = !item.name.empty();
     if (!isNamed)
         item.name = fullNameOf(field);
-    const bool hasFocus = item.role == Desc::editableText ? std::ranges::any_of(widgetsOf(field),
-                              [&](PDAnnot each) { return view::isFocusAnnot(pageView, each); })
-                                                          : view::isFocusAnnot(pageView, widget);
+    const bool hasFocus = std::ranges::any_of(
+        places, [&](PDAnnot place) { return view::isFocusAnnot(pageView, place); });
     const bool isList = item.role == Desc::list;
     const AccessibleItem* told = view::findAccessibleOf(field);
     // While somebody goes through a list, its plug-in tells of each row.
@@ -248,9 +249,13 @@ std::vector<AccessibleItem> describePage(
     std::vector<AccessibleItem> items;
     for (const auto& [stop, annotation] : order) {
         const auto field = fields.find(model::getAnnotCosObj(annotation));
-        items.push_back(field == fields.end()
-                ? describeLink(pageView, annotation)
-                : describeWidget(pageView, field->second, annotation));
+        if (field == fields.end()) {
+            items.push_back(describeLink(pageView, annotation));
+            continue;
+        }
+        const bool isWhole = !stops.empty() && typeOf(field->second) == FieldType::text;
+        items.push_back(describeWidget(pageView, field->second, annotation,
+            isWhole ? widgetsOf(field->second) : std::vector{annotation}));
     }
     return items;
 }

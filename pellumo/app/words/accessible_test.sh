@@ -7,6 +7,10 @@ expect 0 '^    radio button	Colour of the sail: green		focused, checked$' \
     "$sample" press colour:green accessible
 expect 0 '^    text field	A password.*	\*\*\*	password$' "$sample" type password abc accessible
 
+# Of two widgets of one field, one has the focus.
+expect 0 '^    text field	name	one	focused$' "$forms/same-name.pdf" key Tab accessible
+[ "$(grep -c focused "$work/out")" -eq 1 ] || fail "several widgets have the focus"
+
 # A form that is laid out here says what is on its pages, also after they have changed.
 resources/test-forms/xfa/to_pdf.py "$forms/xfa/bill.xdp" "$work/bill.pdf" --dynamic
 expect 0 '^    text field	Customer	Jane	required$' "$work/bill.pdf" accessible
