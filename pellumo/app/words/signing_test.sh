@@ -122,4 +122,10 @@ grep -q Zoe "$work/hidden.xml" && fail 'the data is not encrypted'
 expect 0 '' "$work/data.pdf" answer Allow press 'f[0].away[0]'
 grep -q 'https://example.org/help$' "$work/err" || fail 'the address is not shown'
 
+# A save adds nothing to what nobody has changed since it was signed.
+cp "$work/form.pdf" "$work/as-signed.pdf"
+sign "$work/as-signed.pdf" seal default
+expect 0 '' "$work/as-signed.pdf" save "$work/untouched.pdf"
+cmp "$work/as-signed.pdf" "$work/untouched.pdf" >"$work/out" 2>&1 || fail 'a save has changed a signed form'
+
 finish

@@ -43,14 +43,28 @@ void resetPassword(CPDField& field)
     field.regenerateAppearances({}, false);
 }
 
+// Whether the field says something else than an emptied one would. Saving a signed form must not
+// change fields for nothing.
+bool hasPassword(CPDField& field)
+{
+    const auto isEmpty = [](CosObj value) {
+        return IsNull(value)
+            || (Cos.getObjectType(value) == CosKind::string
+                && FormString::fromCosObj(value).isEmpty());
+    };
+    const CosObj value = Cos.getDictEntry(field.getDict(), "V"_atom), standard = field.getDVKey();
+    return !IsNull(Cos.getDictEntry(field.getDict(), "RV"_atom))
+        || !(CosObjectsEquivalent(value, standard) || (isEmpty(value) && isEmpty(standard)));
+}
+
 // Not by forEachField, which does nothing when the document is saved from within another walk.
 bool clearPasswordsOfFields(CPDFieldTree& tree)
 {
     const DamageHeldBack damage{tree};
     std::vector<FormString> names;
     for (std::uint32_t i = 0; i < tree.getTerminalFieldCount(); ++i)
-        if (CPDField* field = tree.getTerminalField(i);
-            field->getType() == "Tx"_atom && (field->getFlags() & flagPassword))
+        if (CPDField* field = tree.getTerminalField(i); field->getType() == "Tx"_atom
+            && (field->getFlags() & flagPassword) && hasPassword(*field))
             names.push_back(field->getFullName());
     for (const FormString& name : names)
         if (CPDField* field = FindFieldByName(&tree, name))
