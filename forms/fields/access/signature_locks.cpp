@@ -78,14 +78,17 @@ std::unordered_map<PDDoc, SignatureLocks>& allLocks()
     return all;
 }
 
+// Each look at a field's flags asks for them.
 const SignatureLocks& locksOf(PDDoc document)
 {
     const auto [known, isNew] = allLocks().try_emplace(document);
+    SignatureLocks& locks = known->second;
+    if (!isNew || !DigSigHFT)
+        return locks;
     const CosObj form = GetFormDict(PDModel.getCosDoc(document));
-    if (isNew && DigSigHFT && IsDict(form) && !Cos.dictHasKey(form, "XFA"_atom))
-        tryHost(
-            [&] { DigSigHFT.enumSigFields(document, hostCallback<addLocksOf>(), &known->second); });
-    return known->second;
+    if (IsDict(form) && !Cos.dictHasKey(form, "XFA"_atom))
+        tryHost([&] { DigSigHFT.enumSigFields(document, hostCallback<addLocksOf>(), &locks); });
+    return locks;
 }
 
 }
