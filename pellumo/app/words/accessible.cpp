@@ -118,8 +118,10 @@ std::string askHandler(PDAnnot widget, std::int32_t kind)
         return {};
     const HostText text = text::newText();
     view::callOut([&] { return handler->getInfoText(handler, widget, nullptr, kind, text); });
-    const std::string told = ui::toUTF8(text);
+    std::string told = ui::toUTF8(text);
     text::destroyText(text);
+    for (std::size_t end = 0; (end = told.find("\r\n", end)) != told.npos;)
+        told.erase(end, 1); // one line end, whoever wrote it
     return told;
 }
 

@@ -7,6 +7,8 @@ expect 0 '^    radio button	Colour of the sail: green		focused, checked$' \
     "$sample" press colour:green accessible
 expect 0 '^    text field	A password.*	\*\*\*	password$' "$sample" type password abc accessible
 
+expect 0 '^    text field	remarks	first line\\nsecond line	' "$forms/libreoffice.pdf" accessible
+
 # Of two widgets of one field, one has the focus.
 expect 0 '^    text field	name	one	focused$' "$forms/same-name.pdf" key Tab accessible
 [ "$(grep -c focused "$work/out")" -eq 1 ] || fail "several widgets have the focus"
