@@ -43,6 +43,7 @@ public:
         noNestedTable = 8,
         keepsSuspended = 16, // and with them moves and splits
         partsAnyway = 32, // its own keep, and not those below it
+        staysWhole = 64, // it moves as a whole, and so nothing in it is too high
     };
     bool isRestricted(Restriction what) const; // here or above
     bool isItselfRestricted(Restriction what) const { return restrictions_ & what; }

@@ -74,6 +74,7 @@ void XFAFlowLayout::layoutBetweenBookends(
     beginPiece(node, state);
     setActive(true, false);
     isKeptIntact_ = readKeepIntact();
+    const Restricting whole(*this, isKeptIntact_ ? staysWhole : 0);
 
     if (hasBookend(XFALeaderKind::leader))
         insertLeader(state, XFALeaderKind::leader, XFALeaderOwner::bookend, false);
@@ -272,8 +273,7 @@ std::optional<xqMeasurement> XFAFlowLayout::checkOverflow(const XFALayoutObj& ob
 
     std::optional<xqMeasurement> overflow;
     const xqMeasurement height = getPieceHeight();
-    // What is kept intact moves as a whole.
-    if (!isKeptIntact_) {
+    if (!isRestricted(staysWhole)) {
         if (height > heightLimit_)
             overflow = height - heightLimit_;
         if (getParent())
