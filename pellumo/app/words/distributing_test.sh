@@ -204,6 +204,7 @@ for option in '' --dynamic; do
     "$program" "$work/order_responses.pdf" menu 'Compile Returned Forms...' answer "$work/edited.pdf" click addf click OK \
         >"$work/out" 2>"$work/err"
     [ -n "$option" ] || grep -q 'edited.pdf: order\[0\].customer\[0\] = "Eve Lee"$' "$work/err" || fail 'nothing is told of a field without its data'
+    ! grep -q 'type it again' "$work/err" || fail 'a form that nobody looks at is told of as if it were open'
     expect 0 'order\[0\].guests\[0\]	text	7' "$work/order_responses.pdf" cell 1 guests 7 open 1 fields
     expect 0 '' "$work/order_responses.pdf" answer "$work/order.csv" menu 'Export Responses...'
     tr '\r' '\n' <"$work/order.csv" | grep -qF ',"Mon,Tue"' || fail 'the exported table lacks a choice'

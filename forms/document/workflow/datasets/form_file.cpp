@@ -1,6 +1,8 @@
 #include "forms/document/workflow/datasets/form_file.h"
 
 #include "forms/document/pageview/documents/documents.h"
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/host/files/file.h"
 #include "forms/host/tables/host_callback.h"
 #include "pellumo/api/pd_model.h"
@@ -58,8 +60,13 @@ bool IsCutOff(const CAS::Path& path)
 void LoadFormWithoutWindow(PDDoc document)
 {
     constexpr std::int32_t asForAWindow = 1;
-    if (!PeluView.findViewDoc(document) && XFA.isXFADocument(document))
-        XFA.convertDocumentForm(document, asForAWindow);
+    if (PeluView.findViewDoc(document) || !XFA.isXFADocument(document))
+        return;
+    guardCallback([&] {
+        if (const xqRef form{GetOrCreateDocumentContext(document)})
+            form->loading().isWatched = false;
+    });
+    XFA.convertDocumentForm(document, asForAWindow);
 }
 
 bool HasUnsavedChanges(PDDoc document)

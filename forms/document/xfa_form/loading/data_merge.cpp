@@ -161,7 +161,7 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
         .forcesRestore
         = DigSigPrivHFT && DigSigPrivHFT.isDynamicContentSuppressed(form_.getDocument())});
     fields.collectChangedItemFields();
-    if (form_.isLoading && !wasLoadedOnce && !form_.needsDynamicRender(true))
+    if (isWatched && form_.isLoading && !wasLoadedOnce && !form_.needsDynamicRender(true))
         valuesGivenUp_ = FindXFAOwnValues(form_.getDocument(), model);
     fields.syncFields(form_.rendering().getLayout() ? XFAFieldSync::listen
             : wasLoadedOnce                         ? XFAFieldSync::exchange

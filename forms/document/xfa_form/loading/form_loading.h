@@ -36,6 +36,7 @@ public:
     void followMerge(); // that a script or a server's answer has begun
     bool isMergePending = false; // the data is another one
     bool wasLoadedOnce = false;
+    bool isWatched = true; // else nobody looks at the form, and many may be loaded in a row
     bool wasModifiedByLoading = false; // which the document's own flag doesn't tell
     bool isImporting = false; // other data, which takes the place of the form's
     // The file keeps its data until somebody has changed a value of the form.
