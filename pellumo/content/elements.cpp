@@ -9,6 +9,7 @@
 #include "pellumo/support/support.h"
 
 #include <algorithm>
+#include <memory>
 
 namespace pellumo::content {
 
@@ -19,11 +20,10 @@ CosObj newStreamOf(CosDoc document, std::string_view bytes, Atom filter)
     CosObj attributes = cos::newDictionary(document, false, 2);
     if (filter != Atom::none)
         cos::putDictEntry(attributes, "Filter"_atom, cos::newName(document, false, filter));
-    const ByteStream source
-        = support::openMemoryReadStream(bytes.data(), static_cast<std::uint32_t>(bytes.size()));
-    const CosObj stream = cos::newStream(document, true, source, 0, true, attributes, nullptr, -1);
-    support::closeStream(source);
-    return stream;
+    const std::unique_ptr<ByteStreamRecord, decltype(&support::closeStream)> source{
+        support::openMemoryReadStream(bytes.data(), static_cast<std::uint32_t>(bytes.size())),
+        support::closeStream};
+    return cos::newStream(document, true, source.get(), 0, true, attributes, nullptr, -1);
 }
 
 Box formBox(CosObj form)

@@ -15,6 +15,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <memory>
 #include <vector>
 
 namespace pellumo::fonts {
@@ -240,10 +241,10 @@ void putCompressedStream(CosObj dictionary, Atom key, DictionaryWriter&& attribu
 {
     CosObj stream = entryOf(dictionary, key);
     if (!isKind(stream, CosKind::stream)) {
-        const ByteStream nothing = support::openMemoryReadStream("", 0);
-        stream = cos::newStream(cos::getObjectDoc(dictionary), true, nothing, 0, true,
+        const std::unique_ptr<ByteStreamRecord, decltype(&support::closeStream)> nothing{
+            support::openMemoryReadStream("", 0), support::closeStream};
+        stream = cos::newStream(cos::getObjectDoc(dictionary), true, nothing.get(), 0, true,
             attributes.name("Filter", "FlateDecode").get(), nullptr, -1);
-        support::closeStream(nothing);
         cos::putDictEntry(dictionary, key, stream);
     }
     cos::makeDataLater(stream, std::move(makeData));

@@ -6,6 +6,8 @@
 #include "pellumo/support/support.h"
 #include "pellumo/text/text.h"
 
+#include <memory>
+
 // The XMP of a document is what its catalog's stream holds: the document information stands beside
 // it and isn't kept in step.
 
@@ -37,11 +39,11 @@ void setDocXMP(PDDoc document, HostText xmp)
     const CosObj attributes = cos::newDictionary(objects, false, 2);
     cos::putDictEntry(attributes, "Type"_atom, cos::newName(objects, false, "Metadata"_atom));
     cos::putDictEntry(attributes, "Subtype"_atom, cos::newName(objects, false, "XML"_atom));
-    const ByteStream source = support::openMemoryReadStream(bytes.data(), bytes.size());
+    const std::unique_ptr<ByteStreamRecord, decltype(&support::closeStream)> source{
+        support::openMemoryReadStream(bytes.data(), bytes.size()), support::closeStream};
     // As it is: programs that know nothing of PDF look for it in the file.
-    const CosObj stream = cos::newStream(objects, true, source, 0, false, attributes,
+    const CosObj stream = cos::newStream(objects, true, source.get(), 0, false, attributes,
         cos::getNullObject(), static_cast<std::int64_t>(bytes.size()));
-    support::closeStream(source);
     cos::putDictEntry(cos::getDocRoot(objects), "Metadata"_atom, stream);
 }
 
