@@ -5,6 +5,7 @@
 #include "pellumo/cos/pdf_file.h"
 
 #include <algorithm>
+#include <functional>
 #include <unordered_map>
 
 using namespace pellumo;
@@ -57,6 +58,8 @@ std::uint32_t CosDocRecord::takeFreeNumber()
 {
     if (file)
         file->findFreeNumbers(*this);
+    if (reusableNumbers.empty())
+        reuseDroppedNumbers();
     if (reusableNumbers.empty()) {
         objects.emplace_back();
         return static_cast<std::uint32_t>(objects.size() - 1);
@@ -64,6 +67,34 @@ std::uint32_t CosDocRecord::takeFreeNumber()
     const std::uint32_t number = reusableNumbers.back();
     reusableNumbers.pop_back();
     return number;
+}
+
+// Those that nothing refers to: no object of the document, nor what is kept to undo an edit. That
+// takes a look at every node, so it waits until there are numbers enough to be worth it.
+void CosDocRecord::reuseDroppedNumbers()
+{
+    if (enumerations > 0 || droppedNumbers.size() < std::max<std::size_t>(100, nodes.size() / 1000))
+        return;
+    if (isSigned(*this)) // those of a signed file keep what they mean
+        return droppedNumbers.clear();
+    std::vector<bool> isNamed(objects.size());
+    const auto take = [&](Value value) {
+        if (value.isReference() && value.referredNumber() < isNamed.size())
+            isNamed[value.referredNumber()] = true;
+    };
+    for (CosObjRecord& node : nodes) {
+        if (const Array* array = arrayOf(&node))
+            std::ranges::for_each(*array, take);
+        else if (const Dictionary* dictionary = dictionaryOf(&node))
+            std::ranges::for_each(dictionary->values, take);
+    }
+    const auto unnamed = std::ranges::partition(
+        droppedNumbers, [&](std::uint32_t number) { return isNamed[number]; });
+    for (const std::uint32_t number : unnamed)
+        objects[number] = {};
+    reusableNumbers.assign(unnamed.begin(), unnamed.end());
+    std::ranges::sort(reusableNumbers, std::greater{});
+    droppedNumbers.erase(unnamed.begin(), unnamed.end());
 }
 
 void CosDocRecord::makeIndirect(CosObj node)

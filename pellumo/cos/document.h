@@ -109,8 +109,13 @@ struct CosDocRecord {
     pellumo::cos::SavedFile saved;
     pellumo::cos::PdfVersion headerVersion;
     std::vector<std::uint32_t> reusableNumbers; // that its file doesn't use; the lowest comes last
+    // Of objects that were destroyed before its file had them. Others may still refer to them, and
+    // must find nothing there.
+    std::vector<std::uint32_t> droppedNumbers;
+    int enumerations = 0; // under way; what they go through may be in no node any more
 
 private:
+    void reuseDroppedNumbers();
     Value read(std::uint32_t number);
 };
 

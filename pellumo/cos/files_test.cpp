@@ -424,6 +424,34 @@ TEST_F(PdfFiles, DontGrowFromSaveToSave)
     }
 }
 
+// A long session makes and destroys objects by the thousand.
+TEST_F(PdfFiles, DontGrowWithWhatWasDestroyedBeforeASave)
+{
+    const CosDoc document = openFile(forms + "reportlab.pdf");
+    // One that isn't written keeps a reference, as the steps do that can be undone.
+    const CosObj kept = newArray(document, false, 1);
+    const CosObj gone = newDictionary(document, true, 0);
+    putArrayItem(kept, 0, gone);
+    destroyObject(gone);
+    std::int32_t highest = 0;
+    for (int i = 0; i < 5000; ++i) {
+        const CosObj look = flateStream(document, std::to_string(i));
+        highest = std::max(highest, getObjectNumber(look));
+        if (const CosObj before = getDictEntry(field(document, 0), key("Look"));
+            getObjectType(before) != CosKind::null)
+            destroyObject(before);
+        putDictEntry(field(document, 0), key("Look"), look);
+        ASSERT_EQ(getObjectType(getArrayItem(kept, 0)), CosKind::null) << i;
+    }
+    EXPECT_LT(highest, 500);
+    for (const Save save : {saveIncrementally, saveWhole}) {
+        save(document, path("saved.pdf"));
+        EXPECT_TRUE(isSound(path("saved.pdf")));
+        const CosDoc reopened = openFile(path("saved.pdf"));
+        EXPECT_EQ(decoded(getDictEntry(field(reopened, 0), key("Look"))), "4999");
+    }
+}
+
 TEST_F(PdfFiles, GetASoundIdForADamagedOne)
 {
     for (const std::string id : {"[x01><02>]", "[(kept)]", "[(kept) 1]", "7", "9 0 R"})

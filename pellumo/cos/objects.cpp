@@ -4,6 +4,7 @@
 #include "pellumo/core/errors.h"
 #include "pellumo/cos/document.h"
 #include "pellumo/cos/numbers.h"
+#include "pellumo/cos/pdf_file.h"
 #include "pellumo/support/memory.h"
 #include "pellumo/support/support.h"
 
@@ -221,7 +222,11 @@ void destroyObject(CosObj object)
     markChanged(node);
     node->content = Value{};
     if (node->number) {
-        IndirectObject& entry = node->document->objects[node->number];
+        CosDocRecord& document = *node->document;
+        IndirectObject& entry = document.objects[node->number];
+        if (!entry.isSaved && entry.generation == 0
+            && !(document.file && document.file->hasObject(node->number)))
+            document.droppedNumbers.push_back(node->number);
         entry.node = nullptr;
         entry.state = IndirectObject::State::destroyed;
         node->number = 0;
@@ -486,6 +491,15 @@ bool enumerateEntries(CosObj container, CosEntryVisitor visitor, void* clientDat
 {
     const CosObj node = requiredNode(container);
     const CosDoc document = node->document;
+    struct Enumeration {
+        explicit Enumeration(int& count)
+            : count{count}
+        {
+            ++count;
+        }
+        ~Enumeration() { --count; }
+        int& count;
+    } const underWay{document->enumerations};
     if (const auto array = arrayOf(node)) {
         for (const Value value : Array{*array})
             if (!visitor(getNullObject(), document->resolve(value).handle(), clientData))

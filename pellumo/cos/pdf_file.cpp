@@ -140,6 +140,7 @@ OpenResult PdfFile::repair(CosDocRecord& document, const AskPassword& ask)
 {
     isRepaired_ = true;
     document.reusableNumbers.clear();
+    document.droppedNumbers.clear();
     std::erase_if(objectStreams_, [](const auto& stream) { return stream.second.members.empty(); });
     const std::vector<FoundObject> found = findObjects(document, body_);
     auto& entries = crossReference_.entries;
@@ -229,6 +230,14 @@ bool PdfFile::isReusable(std::size_t number) const
         && (entries[number].kind == FileEntry::Kind::absent
             || entries[number].kind == FileEntry::Kind::free)
         && entries[number].generation == 0;
+}
+
+bool PdfFile::hasObject(std::uint32_t number) const
+{
+    const auto& entries = crossReference_.entries;
+    return number < entries.size()
+        && (entries[number].kind == FileEntry::Kind::plain
+            || entries[number].kind == FileEntry::Kind::compressed);
 }
 
 void PdfFile::findFreeNumbers(CosDocRecord& document)

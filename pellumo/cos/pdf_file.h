@@ -40,6 +40,9 @@ public:
     // null.
     void findFreeNumbers(CosDocRecord& document);
 
+    // Whether something stands in the file under this number, read or not.
+    bool hasObject(std::uint32_t number) const;
+
     // How the data of a stream are encrypted, and the object whose strings are not.
     Encryption::Method encryptionOf(CosObj stream) const;
     std::uint32_t encryptNumber() const { return encryptNumber_; }

@@ -277,6 +277,11 @@ void finishSave(CosDocRecord& document, const FileWriter& writer)
     for (std::size_t number = 0; number < entries.size(); ++number)
         if (entries[number].kind != FileEntry::Kind::absent)
             document.objects[number].isSaved = entries[number].kind != FileEntry::Kind::free;
+    // Those that something still refers to are free for good in this file.
+    std::erase_if(document.droppedNumbers, [&](std::uint32_t number) {
+        return number < entries.size() && entries[number].kind == FileEntry::Kind::free
+            && entries[number].generation != 0;
+    });
     document.saved.objectCount = std::max(document.saved.objectCount, entries.size());
     document.saved.crossReference = writer.crossReferencePosition();
     ++document.revision;
@@ -446,6 +451,7 @@ bool saveSigned(CosDoc document, const std::string& path, CosObj signature, std:
     saved.bytes += changes;
     finishSave(*document, writer);
     document->reusableNumbers.clear(); // those of a signed file keep what they mean
+    document->droppedNumbers.clear();
     return true;
 }
 
