@@ -8,6 +8,7 @@
 #include <algorithm>
 #include <cstring>
 #include <functional>
+#include <iterator>
 
 struct UndoRecordRecord {
     ViewDoc document;
@@ -36,6 +37,8 @@ struct Step {
 }
 
 struct UndoList {
+    static constexpr std::size_t mostSteps = 1000; // each keeps copies of what it changed
+
     std::vector<Step> done; // the next one to take is the last
     std::vector<Step> undone;
     Records group;
@@ -51,6 +54,19 @@ struct UndoList {
         step.isOfEdit = openEdits > 0;
         undone.clear();
         done.push_back(std::move(step));
+        dropOldest();
+    }
+
+    // Not during an edit in place: its steps may all be taken back when it ends.
+    void dropOldest()
+    {
+        if (openEdits > 0 || done.size() <= mostSteps)
+            return;
+        const auto end = done.end() - mostSteps;
+        // They go when the list is whole again, for their handlers hear of it.
+        const std::vector<Step> dropped{
+            std::make_move_iterator(done.begin()), std::make_move_iterator(end)};
+        done.erase(done.begin(), end);
     }
 };
 
@@ -120,6 +136,7 @@ void endEditGroup(ViewDoc document, bool discard)
         else
             std::for_each(first, steps->end(), [](Step& step) { step.isOfEdit = false; });
     }
+    list->dropOldest();
 }
 
 void setUndoTitle(HostText title, std::uint32_t code)

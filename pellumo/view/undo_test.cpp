@@ -79,6 +79,26 @@ TEST_F(UndoTest, GroupsNestAndMakeOneStep)
     EXPECT_EQ(choose("Redo"), "Redo All: ( +c ) ") << "only what was undone";
 }
 
+TEST_F(UndoTest, TheLastThousandStepsAreKept)
+{
+    add("first");
+    add("second");
+    for (int i = 0; i < 998; ++i)
+        add("x");
+    EXPECT_EQ(heard, "");
+    PeluViewUserInterface.beginUndoGroup(shown);
+    add("typed");
+    EXPECT_EQ(heard, "") << "the edit may still be given up";
+    PeluViewUserInterface.endUndoGroup(shown, true);
+    EXPECT_EQ(std::exchange(heard, {}), "~typed ");
+    add("last");
+    EXPECT_EQ(heard, "~first ");
+    int steps = 0;
+    while (takeStep(shown, UndoWay::undo))
+        ++steps;
+    EXPECT_EQ(steps, 1000);
+}
+
 TEST_F(UndoTest, RecordsGoWhenTheyCanServeNoMore)
 {
     add("a");
