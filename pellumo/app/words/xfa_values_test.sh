@@ -56,4 +56,13 @@ sed -i 's|<template|<config xmlns="http://www.xfa.org/schema/xci/3.1/"><pellumo>
 python3 "$xfa/to_pdf.py" "$work/odd.xdp" "$work/odd.pdf"
 expect 0 '' "$work/odd.pdf" type 'f[0].a[0]' 2
 
+# A copied amount is pasted with its currency and groups.
+for kind in --needs-rendering --dynamic; do
+    form pasted "<field name='clip' w='80pt' h='20pt'><ui><textEdit/></ui></field><field name='sum' w='80pt'
+        h='20pt'><ui><numericEdit/></ui><value><decimal/></value></field>" '' "$kind"
+    expect 0 '' "$work/pasted.pdf" edit 'f[0].clip[0]' '$1,234.56' select 0 9 menu Copy \
+        edit 'f[0].sum[0]' 5 select 0 1 menu Paste save "$work/amount.pdf"
+    [ "$(data "$work/amount.pdf" 'string(//sum)')" = 1234.56 ] || fail "the pasted amount: $kind"
+done
+
 finish

@@ -78,13 +78,16 @@ void markTyped(XFANodeImpl& field)
     field.getElement(XFATag::value)->setEnum(XFAFlag::on, XFATag::override);
 }
 
-std::optional<xqString> readByPicture(XFANodeImpl& field, XFATag owner, const xqString& text)
+std::optional<xqString> readByPicture(XFAFieldImpl& field, XFATag owner, const xqString& text)
 {
     auto* picture = castObject<XFAPictureImpl>(PeekXFAPath(&field, {owner, XFATag::picture}));
     if (!picture || picture->getPattern().isEmpty())
         return std::nullopt;
     const xqPicture::Result read = picture->parseValue(text, field.resolveLocale());
-    return read.isMatch ? std::optional(read.text) : std::nullopt;
+    const bool isMeant = read.isMatch
+        && (!HasXFAGroupBehindZero(field, text)
+            || picture->formatValue(read.text, field.resolveLocale()).text == text);
+    return isMeant ? std::optional(read.text) : std::nullopt;
 }
 
 const XFANodeImpl* refusingField = nullptr; // only compared

@@ -3,6 +3,8 @@
 #include "forms/fields/base/in_place_edit.h"
 #include "forms/fields/textedit/edit_client.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/fields/typed_values.h"
 
 #include <algorithm>
 #include <unicode/utf16.h>
@@ -39,8 +41,8 @@ NumericInputFilter::NumericInputFilter(const XFANode& value, const xqLocaleFallb
     if (locale.getId() && locale.getId() != xqLocaleFallbackList::getDefault().getId())
         alternatives_.push_back(symbolsOf(locale));
     XFANodeImpl* const owner = value->getParent();
-    if (PeekXFAText(owner ? owner->getParent() : nullptr, {XFATag::format, XFATag::picture})
-            .containsChar('%'))
+    field_ = owner ? owner->getParent() : nullptr;
+    if (PeekXFAText(field_.get(), {XFATag::format, XFATag::picture}).containsChar('%'))
         percent_ = firstOf(locale.getPercentSymbol());
     // Or "1.234,5" would lose its comma on the way, and be little more than one.
     alternatives_.back().grouping = firstOf(locale.getGroupingSymbol());
@@ -71,8 +73,24 @@ NumericInputFilter::Change::Change(const EditChangeRecord& record)
         = codePointsOf(units.substr(std::max<std::size_t>(start, UnitIndexOf(units, record.end))));
 }
 
+// A copied amount may have its currency and blanks. It is read as a typed one when the field is
+// left.
+bool NumericInputFilter::isWholeAmount(const EditChangeRecord& record) const
+{
+    const Change change(record);
+    XFAFieldImpl* const field = AsXFAField(field_);
+    if (!field || change.typed.size() < 2 || !change.left.empty() || !change.right.empty())
+        return false;
+    const CAS::Text pasted = CAS::Text::fromTextHandle(record.change.handle());
+    const auto number = ReadXFATypedNumber(*field, xqString(pasted.utf8()));
+    return number && !number->isEmpty()
+        && acceptsWhole(codePointsOf(CAS::Text::fromUTF8(number->view()).units()));
+}
+
 bool NumericInputFilter::accepts(const EditChangeRecord& record) const
 {
+    if (isWholeAmount(record))
+        return true;
     Change change(record);
     if (percent_)
         for (std::u32string* part : {&change.left, &change.typed, &change.right})

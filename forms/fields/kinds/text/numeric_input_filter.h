@@ -39,10 +39,12 @@ private:
         char32_t grouping = 0; // between thousands; 0 where none may stand
     };
     bool acceptsWhole(std::u32string_view text) const;
+    bool isWholeAmount(const EditChangeRecord& change) const;
     static Symbols symbolsOf(const xqLocaleFallbackList& locale);
     bool isWrittenWith(const Symbols& symbols, std::u32string_view text) const; // without grouping
     bool isNumber(const Symbols& symbols, std::u32string_view text) const;
 
+    XFANode field_;
     static constexpr std::int32_t anyDigits = -1;
     std::int32_t leadDigits_ = anyDigits;
     std::int32_t fractionDigits_ = anyDigits;

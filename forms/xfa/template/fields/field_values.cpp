@@ -245,6 +245,18 @@ bool LosesXFADecimals(XFAFieldImpl& field, const xqString& number)
         && text.find_last_not_of('0') > point + static_cast<std::size_t>(limit);
 }
 
+bool HasXFAGroupBehindZero(XFAFieldImpl& field, const xqString& text)
+{
+    const xqString group = field.resolveLocale().getGroupingSymbol();
+    if (group.isEmpty() || !isNumeric(&GetXFAValueContent(field)))
+        return false;
+    for (std::size_t at = 0; at < text.length();)
+        if (const int digit = u_charDigitValue(static_cast<UChar32>(text.nextCodePoint(at)));
+            digit >= 0)
+            return digit == 0 && text.view().substr(at).starts_with(group.view());
+    return false;
+}
+
 std::optional<xqString> ReadXFATypedNumber(XFAFieldImpl& field, const xqString& text)
 {
     XFANodeImpl& content = GetXFAValueContent(field);
@@ -269,15 +281,17 @@ std::optional<xqString> ReadXFATypedNumber(XFAFieldImpl& field, const xqString& 
         hasDigit = u_charDigitValue(static_cast<UChar32>(number.nextCodePoint(at))) >= 0;
     if (!hasDigit)
         return xqString();
-    xqString read = readByLocale(field, number, View::edited);
+    const bool mayHaveGroups = !HasXFAGroupBehindZero(field, number);
+    xqString read = mayHaveGroups ? readByLocale(field, number, View::edited) : xqString();
     // The patterns of some languages have no groups, though their pages do.
-    if (read.isEmpty())
+    if (read.isEmpty() && mayHaveGroups)
         read = readByLocale(field,
             withoutGroups(number, locale.getGroupingSymbol(), locale.getDecimalSymbol()),
             View::edited);
     if (!read.isEmpty())
         number = read;
-    else if (locale.getZeroDigit() != U'0') // whose keyboards have other digits, too
+    else if (mayHaveGroups
+        && locale.getZeroDigit() != U'0') // whose keyboards have other digits, too
         number = withoutGroups(number, ","_xq, "."_xq);
     std::int64_t whole = 0;
     if (content.getTag() == XFATag::integer ? !number.toLong(whole)

@@ -11,6 +11,10 @@ class XFAFieldImpl;
 // the field; nothing for a field of another type.
 std::optional<xqString> ReadXFATypedNumber(XFAFieldImpl& field, const xqString& text);
 
+// Whether a separator of groups stands behind a leading 0 of a number field's text. "0.500" is then
+// no 500, unless the field itself writes it so.
+bool HasXFAGroupBehindZero(XFAFieldImpl& field, const xqString& text);
+
 // Whether the field would round this canonical number, which makes another amount of it.
 bool LosesXFADecimals(XFAFieldImpl& field, const xqString& number);
 
