@@ -74,6 +74,9 @@ TEST_F(LibraryTest, ChecksKeysAndValues)
             "1, refused refused"},
         {"['', '1.5', '-', '1.250,5'].map(v => commit(v, 'AFNumber_Keystroke(2, 2)'))",
             ",1.5,refused,1250.5"},
+        {"['5,', '5.', ' 7,5 ', '7.50 ', '1e3', '-2e-7', ',5', '100,'].map(v => commit(v, "
+         "'AFNumber_Keystroke(2, 2)'))",
+            "5,5,7.5,7.50,1000,-0.0000002,.5,100"},
         {"['80,50', '15%', '5'].map(v => commit(v, 'AFPercent_Keystroke(2, 2)'))", "80.50,0.15,5"},
         {"['15%', '0.15'].map(v => commit(v, 'AFPercent_Format(0, 0)'))", "15%,15%"},
         {"['1.500,00 €', '(5,00)', '1.500'].map(k => key('', k, 'AFNumber_Keystroke(2, 3)') || "

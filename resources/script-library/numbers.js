@@ -86,6 +86,14 @@
         };
     }
 
+    // Scripts get such a value as a number, and any other as a text, which "+" joins instead of adding it.
+    const isScriptNumber = /^[+-]?(\d+|\d*\.\d+)$/;
+
+    function writtenOut(number) {
+        const { text, isNegative } = digitsOf(number, 20, 1);
+        return (isNegative ? "-" : "") + text.replace(/\.?0+$/, "");
+    }
+
     function checkKeystroke(separators, currency, isPercentage) {
         const text = mergeChange(event).trim();
         const plain = isPercentage ? plainPercentage(text, separators) : plainNumber(text, separators, currency);
@@ -101,8 +109,8 @@
         } else if (text !== "") {
             if (!isReadable)
                 refuseValue("a number");
-            else if (Number(text) !== Number(plain)) // as other scripts read it
-                event.value = plain;
+            else if (!isScriptNumber.test(event.value) || Number(text) !== Number(plain))
+                event.value = isScriptNumber.test(plain) ? plain : writtenOut(Number(plain));
         }
     }
 
