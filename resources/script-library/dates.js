@@ -98,14 +98,14 @@
         return date;
     }
 
-    // Scripts get a value that reads as a number as one, so that "010126" loses its first digit and
-    // "10.30" its last. In the picture's own form it stays a text, unless that is a number, too.
-    function writeApart(text, picture, date) {
-        if (Number.isNaN(Number(text)))
-            return text;
+    // Scripts take a date apart as the page shows it, so it is stored in the picture's form, with the year
+    // that it was given or got today. What this form would lose, such as seconds, keeps the text as typed.
+    // A form that reads as a number isn't used: scripts get "010126" without its first digit.
+    function writeAsShown(text, picture, date) {
         const withWholeYear = picture.replace(/(?<!y)yy(?!y)/, "yyyy");
         const written = [picture, withWholeYear].map(form => util.printd(form, date));
-        const same = written.find(form => parseDate(form, picture)?.getTime() === date.getTime()) ?? written[0];
+        const same = written.find(form => parseDate(form, picture)?.getTime() === date.getTime())
+            ?? (Number.isNaN(Number(text)) ? text : written[0]);
         return Number.isNaN(Number(same)) ? same : text;
     }
 
@@ -122,7 +122,7 @@
                 return;
             const picture = pictureOf(given);
             const date = parseDate(text, picture);
-            const stored = date && writeApart(text, picture, date);
+            const stored = date && writeAsShown(text, picture, date);
             if (!date)
                 refuseValue(`${noun} of the form ${picture}`);
             else if (stored !== text)

@@ -23,4 +23,16 @@ expect 0 '^seen	text	01.01.2026 10:30$' resources/letter.pdf draw Tx day 1 300,4
         "event.value = getField(\"day\").value + \" \" + getField(\"time\").value")' \
     type day 010126 type time 10.30 fields
 
+# What scripts take apart is what the page shows, unless that would lose something.
+expect 0 '' resources/letter.pdf draw Tx day 1 300,400 draw Tx short 1 300,350 draw Tx time 1 300,300 \
+    draw Tx start 1 300,250 script '
+    getField("day").setAction("Keystroke", "AFDate_KeystrokeEx(\"dd.mm.yyyy\")");
+    getField("short").setAction("Keystroke", "AFDate_Keystroke(0)");
+    for (const name of ["time", "start"])
+        getField(name).setAction("Keystroke", "AFTime_Keystroke(0)")' save "$work/dates.pdf"
+expect 0 '' "$work/dates.pdf" type day 5.3.31 type short 3/5/1999 type time '5:00 pm' type start 8:15:30 \
+    save "$work/typed.pdf"
+holds "$work/typed.pdf" 'day	text	05.03.2031' 'short	text	3/5/1999' 'time	text	17:00' 'start	text	8:15:30'
+expect 0 "^day	text	05.03.$(date +%Y)$" "$work/dates.pdf" type day 5.3. fields
+
 finish

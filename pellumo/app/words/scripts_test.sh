@@ -34,7 +34,7 @@ expect 0 '^12x3$' --no-scripts $scripted/hyperref.pdf type price 12x3 show price
 
 fills pdfkit type amount -1.5 type share 0.1234 type day 2/29/24 type time 14:05 \
     type phone 5551234567 type zip 123456789
-stores -1.5 0.1234 2/29/24 5551234567
+stores -1.5 0.1234 "February 29, 2024" 5551234567
 shows '($1.50)' 12.3% 'February 29, 2024' '2:05 pm' '(555) 123-4567' 12345-6789
 expect 0 '^RGB,1,0,0$' "$work/filled.pdf" script 'getField("amount").textColor'
 refuses 'must be a date' $scripted/pdfkit.pdf type day 2/30/24
