@@ -2,8 +2,11 @@
 
 #include <netdb.h>
 
+#include <chrono>
 #include <cstdio>
 #include <fstream>
+#include <map>
+#include <mutex>
 #include <sstream>
 
 namespace os {
@@ -22,18 +25,47 @@ std::string interfaceOfDefaultRoute()
     return {};
 }
 
-}
-
-std::string canonicalHostName(const std::string& host)
+std::string askForHostName(const std::string& host)
 {
     addrinfo hints{};
     hints.ai_flags = AI_CANONNAME;
     hints.ai_socktype = SOCK_STREAM;
     addrinfo* found = nullptr;
-    if (host.empty() || getaddrinfo(host.c_str(), nullptr, &hints, &found) != 0)
+    if (getaddrinfo(host.c_str(), nullptr, &hints, &found) != 0)
         return {};
     std::string name = found && found->ai_canonname ? found->ai_canonname : "";
     freeaddrinfo(found);
+    return name;
+}
+
+}
+
+HostNameFinder& hostNameFinder()
+{
+    static HostNameFinder finder = askForHostName;
+    return finder;
+}
+
+std::string canonicalHostName(const std::string& host)
+{
+    using Clock = std::chrono::steady_clock;
+    struct Answer {
+        std::string name;
+        Clock::time_point end;
+    };
+    static std::mutex mutex;
+    static std::map<std::string, Answer> answers;
+    if (host.empty())
+        return {};
+    {
+        const std::lock_guard lock{mutex};
+        std::erase_if(answers, [](const auto& known) { return known.second.end <= Clock::now(); });
+        if (const auto known = answers.find(host); known != answers.end())
+            return known->second.name;
+    }
+    const std::string name = hostNameFinder()(host);
+    const std::lock_guard lock{mutex};
+    answers[host] = {name, Clock::now() + std::chrono::minutes{5}};
     return name;
 }
 

@@ -9,6 +9,8 @@
 
 namespace {
 
+constexpr std::string_view beforeServer = "file:////";
+
 std::string resolveHostName(const std::string& host)
 {
     const std::string name = os::canonicalHostName(host);
@@ -42,6 +44,17 @@ bool leavesItsFolder(std::string_view path)
     return decoded.find("/../") != decoded.npos;
 }
 
+struct MountedShare {
+    std::string server;
+    std::string share; // with the slashes around it
+};
+
+MountedShare splitAtServer(const std::string& url)
+{
+    const std::size_t end = std::min(url.find('/', beforeServer.size()), url.size());
+    return {url.substr(beforeServer.size(), end - beforeServer.size()), url.substr(end)};
+}
+
 MountDescription DescribeMount(const os::Mount& mount)
 {
     MountDescription description{"na", mount.type, "na"};
@@ -53,9 +66,7 @@ MountDescription DescribeMount(const os::Mount& mount)
         std::string_view source = mount.source; // "//user@server/share"
         source.remove_prefix(std::min(source.find_first_not_of('/'), source.size()));
         source.remove_prefix(source.find('@') + 1); // 0 when there is none
-        const std::size_t hostEnd = std::min(source.find('/'), source.size());
-        description.url = "file:////" + resolveHostName(std::string(source.substr(0, hostEnd)))
-            + std::string(source.substr(hostEnd));
+        description.url.assign(beforeServer).append(source);
     } else {
         return description;
     }
@@ -73,6 +84,14 @@ std::vector<MountDescription> ListMounts()
     for (const os::Mount& mount : os::listMounts())
         mounts.push_back(DescribeMount(mount));
     return mounts;
+}
+
+std::string GetCanonicalURL(const MountDescription& mount)
+{
+    if (!mount.url.starts_with(beforeServer))
+        return mount.url;
+    const MountedShare parts = splitAtServer(mount.url);
+    return std::string{beforeServer} + resolveHostName(parts.server) + parts.share;
 }
 
 std::optional<ShareURL> ParseShareURL(std::string_view url)
@@ -102,12 +121,22 @@ bool IsNetworkShareURL(std::string_view url)
 
 std::string FindMountedShare(const std::string& server, const std::string& share)
 {
-    const std::string wanted = "file:////" + resolveHostName(server) + "/" + share + "/";
-    for (const MountDescription& mount : ListMounts())
-        if (mount.fileSystemType.starts_with("smbfs")
-            && strcasecmp(mount.url.c_str(), wanted.c_str()) == 0)
-            return mount.mountPointURL;
-    return {};
+    std::vector<MountDescription> mounts = ListMounts();
+    std::erase_if(mounts, [&](const MountDescription& mount) {
+        return !mount.fileSystemType.starts_with("smbfs")
+            || strcasecmp(splitAtServer(mount.url).share.c_str(), ("/" + share + "/").c_str()) != 0;
+    });
+    const auto find = [&](const std::string& wanted, auto nameOf) -> std::string {
+        for (const MountDescription& mount : mounts)
+            if (strcasecmp(nameOf(splitAtServer(mount.url).server).c_str(), wanted.c_str()) == 0)
+                return mount.mountPointURL;
+        return {};
+    };
+    // A server may have several names, but to ask for them takes seconds where it can't be found.
+    std::string found = find(server, [](const std::string& name) { return name; });
+    if (found.empty() && !mounts.empty())
+        found = find(resolveHostName(server), resolveHostName);
+    return found;
 }
 
 std::string MapShareURLToLocalPath(std::string_view url)

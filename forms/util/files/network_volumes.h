@@ -9,13 +9,16 @@
 // are mounted.
 
 // What is mounted, and where: both as URLs that end with a slash, or "na" for what is no network
-// volume.
+// volume. Servers have the names by which they were mounted.
 struct MountDescription {
     std::string url;
     std::string fileSystemType;
     std::string mountPointURL;
 };
 std::vector<MountDescription> ListMounts();
+
+// The mount's URL as other machines know it. May wait for the network.
+std::string GetCanonicalURL(const MountDescription& mount);
 
 struct ShareURL {
     std::string server;

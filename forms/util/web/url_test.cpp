@@ -4,8 +4,13 @@
 #include "forms/util/files/network_volumes.h"
 #include "forms/util/web/url_escape.h"
 #include "pellumo/testing/host_test.h"
+#include "system/network.h"
 
+#include <array>
+#include <filesystem>
+#include <fstream>
 #include <string>
+#include <utility>
 
 namespace {
 
@@ -133,4 +138,33 @@ TEST(NetworkVolumes, SharesAreNamedInThreeWays)
              "smb://s/h/a/%2e%2E/%2E./x", "smb://s/h/..\\x", "smb://s/../x", "smb://s/h/..%2fx"})
         EXPECT_FALSE(IsNetworkShareURL(url)) << url;
     EXPECT_EQ(MapShareURLToLocalPath("smb://nowhere.invalid/share/x"), "");
+}
+
+// Where a server can't be found, each question stops the program for seconds.
+TEST(NetworkVolumes, ServersAreAskedForOnlyWhenNoNameFits)
+{
+    const std::filesystem::path folder
+        = std::filesystem::path{std::getenv("XDG_CONFIG_HOME")} / "pellumo";
+    std::filesystem::create_directories(folder);
+    std::ofstream{folder / "shares"} << "//files/other /mnt/other\n//FILES/team /mnt/team\n";
+    std::string asked;
+    const os::HostNameFinder system
+        = std::exchange(os::hostNameFinder(), [&](const std::string& host) {
+              asked += host + " ";
+              return std::string{host == "gone" ? "" : "files.example.org"};
+          });
+    for (const auto& [server, share, place, questions] :
+        std::initializer_list<std::array<const char*, 4>>{
+            {"files", "team", "file:///mnt/team/", ""},
+            {"gone", "none", "", ""},
+            {"gone", "team", "", "gone FILES "},
+            {"gone", "team", "", ""},
+            {"alias", "Team", "file:///mnt/team/", "alias "},
+        }) {
+        asked.clear();
+        EXPECT_EQ(FindMountedShare(server, share), place) << server << share;
+        EXPECT_EQ(asked, questions) << server << share;
+    }
+    os::hostNameFinder() = system;
+    std::filesystem::remove(folder / "shares");
 }

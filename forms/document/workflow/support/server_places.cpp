@@ -37,8 +37,8 @@ bool isWebPath(const CAS::Path& path)
 std::string addressOfMount(const MountDescription& mount)
 {
     constexpr std::string_view share = "file:////";
-    return mount.url.starts_with(share) ? "smb://" + URIEscape(mount.url.substr(share.size()))
-                                        : mount.url;
+    const std::string url = GetCanonicalURL(mount);
+    return url.starts_with(share) ? "smb://" + URIEscape(url.substr(share.size())) : url;
 }
 
 struct CloseHostFile {
