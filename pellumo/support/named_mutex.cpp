@@ -1,15 +1,18 @@
 #include "pellumo/support/named_mutex.h"
 
+#include "system/folders.h"
+
 #include <fcntl.h>
 #include <sys/file.h>
 #include <unistd.h>
 
 #include <cctype>
 #include <cstdio>
-#include <cstdlib>
+#include <filesystem>
 #include <map>
 #include <memory>
 #include <string>
+#include <system_error>
 
 namespace pellumo {
 namespace {
@@ -32,11 +35,14 @@ struct LockFile {
     int lockCount = 0;
 };
 
+// In the person's own folder, where nobody else can hold it, and which all his programs know, also
+// those that a service starts.
 std::string lockPath(const char* name)
 {
-    const char* folder = std::getenv("XDG_RUNTIME_DIR");
-    std::string path = folder && folder[0] == '/' ? folder : "/tmp";
-    path += "/pellumo-" + std::to_string(getuid()) + '-';
+    const std::filesystem::path folder = os::dataFolder() / "pellumo" / "locks";
+    std::error_code error;
+    std::filesystem::create_directories(folder, error);
+    std::string path = folder.native() + '/';
     for (; *name; ++name) {
         const auto byte = static_cast<unsigned char>(*name);
         char code[4];

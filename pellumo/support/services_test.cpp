@@ -73,14 +73,12 @@ TEST_F(ServicesTest, ErrorsHaveMessages)
 
 TEST_F(ServicesTest, MutexesAreSharedByNameAndFreedWithTheirProcess)
 {
-    Path temporary = PeluSupport.getTempPath(nullptr, nullptr);
-    setenv("XDG_RUNTIME_DIR", temporary->file.parent_path().c_str(), 1);
-    PeluSupport.releasePath(nullptr, temporary);
     const std::string name = "a test/mutex";
     int locked[2];
     ASSERT_EQ(pipe(locked), 0);
     const pid_t other = fork();
     if (other == 0) {
+        setenv("XDG_RUNTIME_DIR", "/nowhere", 1); // services have another one, or none
         const char held = CoreTool.tryLockMutex(CoreTool.createMutex(name.c_str()));
         static_cast<void>(!write(locked[1], &held, 1));
         pause();
