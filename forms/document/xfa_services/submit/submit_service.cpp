@@ -1,5 +1,6 @@
 #include "forms/document/xfa_services/submit/submit_service.h"
 
+#include "forms/document/datafiles/data_errors.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/packets/data_output.h"
 #include "forms/document/xfa_form/xdp/data_files.h"
@@ -11,6 +12,7 @@
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/script_engine/brackets.h"
+#include "forms/host/tables/host_calls.h"
 #include "forms/util/screen/error_reports.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/model/app_model.h"
@@ -139,7 +141,9 @@ void piSubmit::send(XFASubmitRequest request)
     requireScriptSupport(request.textEncoding);
     if (isWrittenAsAsked(request))
         order.charset = request.textEncoding.view();
-    SubmitFormData(order);
+    // Events swallow host errors, and then nobody would hear that nothing was sent.
+    if (const std::int32_t error = tryHost([&] { SubmitFormData(order); }))
+        ShowHostErrorAlert(context_.getDocument() ? order.viewDoc : nullptr, error);
 }
 
 bool piSubmit::writePackage(const CAS::Path& path, const XFASubmitRequest& request)
