@@ -1,3 +1,4 @@
+#include "pellumo/api/direction_marks.h"
 #include "pellumo/api/send_mail.h"
 #include "pellumo/net/mail_message.h"
 #include "pellumo/net/net.h"
@@ -51,6 +52,7 @@ bool personSends(const MailMessage& message)
     tell(", with ", message.attachment ? message.attachment->name : "");
     std::ranges::replace_if(
         question, [](unsigned char c) { return c < ' ' || c == 0x7F; }, ' ');
+    question = escapeDirectionMarks(question);
     constexpr std::int32_t questionIcon = 4;
     question
         += message.attachment ? "? The outbox keeps it, with any password that you typed." : "?";

@@ -1,5 +1,6 @@
 #include "pellumo/net/trust.h"
 
+#include "pellumo/api/direction_marks.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/model/document.h"
 #include "pellumo/model/model.h"
@@ -65,6 +66,7 @@ bool askPerson(const Wish& wish, std::string place)
     constexpr std::int32_t warningIcon = 2;
     std::ranges::replace_if(
         place, [](unsigned char c) { return c < ' ' || c == 0x7F; }, ' ');
+    place = escapeDirectionMarks(place);
     const ui::Alert question{.message = std::string{"The document wants to "} + deeds[wish.kind]
             + " " + place + ". " + (isSentAlready ? "The answer to what was sent is there. " : "")
             + (wish.remark.empty() ? "" : wish.remark + " ") + "Do you allow that?",
@@ -122,7 +124,7 @@ bool transferURL(PDDoc document, std::int32_t kind, HostCab parameters, URLAcces
         textOf(parameters, "URL")};
     if (const std::string way = originOf(textOf(parameters, "dstURL"));
         !way.empty() && way != placeOf(wish))
-        wish.remark = "It comes by way of " + way + ".";
+        wish.remark = "It comes by way of " + escapeDirectionMarks(way) + ".";
     if (!isPostponing || !document || !allowed || decisions.contains(subjectOf(wish)))
         return askFor(wish);
     postponed.push_back({wish, allowed});

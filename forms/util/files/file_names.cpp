@@ -3,6 +3,7 @@
 #include "forms/host/tables/atoms.h"
 #include "forms/host/values/host_memory.h"
 #include "pellumo/api/ascii.h"
+#include "pellumo/api/direction_marks.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 
@@ -74,7 +75,7 @@ CAS::Text GetFileName(const CAS::Path& path)
 
 CAS::Text ShortenFileNameForDisplay(const CAS::Path& path, std::size_t maxUnits)
 {
-    const CAS::Text fileName = GetFileName(path);
+    const CAS::Text fileName = CAS::Text::fromUTF8(escapeDirectionMarks(GetFileName(path).utf8()));
     std::u16string name(fileName.units()), extension;
     if (const std::size_t dot = name.rfind(u'.'); dot != name.npos && dot > 0) {
         if (dot + 1 < name.size())

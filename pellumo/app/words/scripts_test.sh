@@ -95,6 +95,8 @@ refuse 'was stopped' script '(async () => { for (;;) await 0 })()'
 # Nothing that a form says steers the terminal or passes for a line of the program's own.
 expect 0 '^a\\x1B\[2Kb\\x9B$' "$sample" script 'app.alert("Hi\u001b[2K\rpellumo: Allow?"); "a\u001b[2Kb\u009b"'
 printf 'pellumo: Hi\\x1B[2K\n    pellumo: Allow?\n' | cmp -s - "$work/err" || fail 'an alert steers the terminal'
+# A mark that turns the direction of text would hide where the form leads.
+refuses 'reach http://good.example\\u202E\. Do you' "$sample" script 'submitForm("http://good.example\u202e/x")'
 expect 0 '^name	text	a\\x1Bb$' "$sample" script 'getField("name").value = "a\u001bb"' fields
 
 finish
