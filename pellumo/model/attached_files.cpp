@@ -17,6 +17,8 @@
 
 #include <fstream>
 #include <map>
+#include <set>
+#include <utility>
 
 namespace pellumo::model {
 namespace {
@@ -27,6 +29,13 @@ constexpr std::string_view scheme = "attachment:", beforeKey = "|//";
 std::map<std::string, PDDoc>& portfolios()
 {
     static std::map<std::string, PDDoc> known;
+    return known;
+}
+
+// Data that were put back here: no other file of the portfolio names them.
+std::set<std::pair<PDDoc, CosObj>>& ownData()
+{
+    static std::set<std::pair<PDDoc, CosObj>> known;
     return known;
 }
 
@@ -176,14 +185,19 @@ void AttachedFile::putBack() const
         raiseError(errFileWrite, "the portfolio of the file is closed");
     const CosDoc objects = cos::getObjectDoc(file);
     const std::unique_ptr<PathRecord> path{newPath(copy_)};
+    const CosObj former = dataOf(file);
     const CosObj data = content::newStreamOf(objects, readWholeFile(nullptr, path.get()));
     cos::putDictEntry(data, "Type"_atom, cos::newName(objects, false, "EmbeddedFile"_atom));
-    if (const CosObj subtype = entryOf(dataOf(file), "Subtype"_atom); !isNull(subtype))
+    if (const CosObj subtype = entryOf(former, "Subtype"_atom); !isNull(subtype))
         cos::putDictEntry(data, "Subtype"_atom, subtype);
     const CosObj streams = entryOf(file, "EF"_atom);
     for (const Atom key : {"UF"_atom, "F"_atom})
         if (!isNull(entryOf(streams, key)))
             cos::putDictEntry(streams, key, data);
+    // Else a portfolio in which many values are edited would hold each state of its files.
+    if (ownData().erase({portfolio(), former}))
+        cos::destroyObject(former);
+    ownData().emplace(portfolio(), data);
 }
 
 void getPortfolioRootFolder(PDDoc document, FileSystem* fileSystem, Path* folder)
@@ -195,6 +209,7 @@ void getPortfolioRootFolder(PDDoc document, FileSystem* fileSystem, Path* folder
 void forgetPortfolio(PDDoc document)
 {
     std::erase_if(portfolios(), [&](const auto& known) { return known.second == document; });
+    std::erase_if(ownData(), [&](const auto& known) { return known.first == document; });
 }
 
 PDDoc getParentDocument(PDDoc document)

@@ -144,6 +144,10 @@ done
 # Cells follow their fields, or say why not.
 expect 0 '^name	text	$' "$work/day_responses.pdf" cell 1 name '' open 1 fields
 expect 1 'cannot be changed' "$work/day_responses.pdf" cell 1 Name X
+# What was replaced is gone from the response, which else would grow with each edit.
+expect 0 '' "$work/day_responses.pdf" cell 1 name First cell 1 name Second cell 1 name Third save "$work/edited.pdf"
+pdfdetach -save 1 -o "$work/response.pdf" "$work/edited.pdf"
+[ "$(grep -ac '^%%EOF' "$work/response.pdf")" -eq 1 ] || fail 'a response keeps its former values'
 
 # All of them move into an archive, batch by batch. A second try after a full disk doubles nothing.
 cp "$work/day_responses.pdf" "$work/before.pdf"

@@ -85,9 +85,10 @@ bool storeCellInResponse(PDDoc dataSet, PDFileSpec response, Atom column)
     LoadFormWithoutWindow(form.get());
     if (!SetFieldValueFromText(form.get(), name, value))
         return false;
-    // The person saves what he has before him.
+    // The person saves what he has before him. Written anew, it holds no former values; a signed
+    // one is appended to all the same.
     if (!form.view())
-        PDModel.saveDoc(form.get(), appendChanges, nullptr, nullptr);
+        PDModel.saveDoc(form.get(), writeAnew, nullptr, nullptr);
     return true;
 }
 
