@@ -124,6 +124,8 @@ void markDead(ScriptObject object)
 
 void takeHold(ScriptObject object)
 {
+    if (!object)
+        return;
     if (object->holds++ > 0)
         return;
     useContext(object->context);

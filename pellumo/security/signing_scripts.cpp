@@ -130,6 +130,8 @@ bool logIn(ScriptObject handler, const char* name, ScriptObject arguments, Scrip
         identities, wanted, [](const Identity& each) { return toHex(each.certificate.toDER()); });
     Login* const login = loginOf(handler);
     *login = {};
+    if (identities.empty())
+        ui::showNote("You have no digital ID.");
     if (identity != identities.end() && agreesToSign(*identity)) {
         const PrivateKey own = unlock(*identity);
         if (own.key)

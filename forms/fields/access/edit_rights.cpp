@@ -1,6 +1,7 @@
 #include "forms/fields/access/edit_rights.h"
 
 #include "forms/fields/access/form_permissions.h"
+#include "forms/fields/access/signature_locks.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
@@ -23,6 +24,11 @@ bool IsFieldSigned(CPDField& field)
                      : !IsNull(GetInheritedEntry(field.getDict(), "V"_atom));
 }
 
+bool IsKeptBySignature(CPDField& field)
+{
+    return IsFieldSigned(field) || IsLockedBySignature(field);
+}
+
 bool IsWidgetLocked(PDAnnot widget)
 {
     return PDModel.getAnnotFlags(widget) & annotLocked;
@@ -31,5 +37,5 @@ bool IsWidgetLocked(PDAnnot widget)
 bool CanChangeWidget(PDAnnot widget)
 {
     CPDField* field = GetFieldFromAnnot(widget);
-    return field && !IsWidgetLocked(widget) && !IsFieldSigned(*field);
+    return field && !IsWidgetLocked(widget) && !IsKeptBySignature(*field);
 }

@@ -12,7 +12,10 @@ bool CanAuthorFormsInView(ViewDoc view);
 // A signature field with a signature. Where the host knows nothing of signatures, any value is one.
 bool IsFieldSigned(CPDField& field);
 
+// Whether removing or changing the field would take away a signature, or what one has locked.
+bool IsKeptBySignature(CPDField& field);
+
 bool IsWidgetLocked(PDAnnot widget);
 
-// Whether it has a field, and is neither locked nor signed.
+// Whether it has a field, and is neither locked, by a signature or else, nor signed.
 bool CanChangeWidget(PDAnnot widget);

@@ -50,7 +50,9 @@ void pressNamedKey(FormUser& user, Arguments arguments)
     for (const auto& [known, code] : keyNames)
         if (name == known)
             key = code;
-    if (const std::u16string character = key ? u"" : toKeys(std::string{name});
+    // Other viewers have commands there, which the menus have here.
+    const bool isCommand = modifiers & (controlKey | optionKey | commandKey);
+    if (const std::u16string character = key || isCommand ? u"" : toKeys(std::string{name});
         character.size() == 1)
         key = character.front();
     if (!key)
@@ -65,7 +67,7 @@ void write(FormUser& user, Arguments arguments)
 }
 
 constexpr Word keyboardTable[] = {
-    {"key", "KEY", "presses a key where the focus is: Tab, Shift+Tab, Space, Down, Ctrl+a, ...",
+    {"key", "KEY", "presses a key where the focus is: Tab, Shift+Tab, Space, Down, Ctrl+Space, ...",
         pressNamedKey},
     {"write", "TEXT", "presses the keys of a text there", write},
 };

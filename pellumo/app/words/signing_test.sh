@@ -83,6 +83,13 @@ expect 1 'not allowed' "$work/locking.pdf" script 'getField("notes").value = "af
 # Data that say the same are no change.
 expect 0 '' "$work/locking.pdf" export "$work/same.fdf" import "$work/same.fdf"
 [ ! -s "$work/err" ] || fail 'a form refuses its own data'
+# Nobody takes away what is signed or locked, and who has no digital ID hears that.
+for field in seal notes; do
+    expect 1 'not allowed' "$work/locking.pdf" script "removeField('$field')"
+done
+XDG_DATA_HOME=$work/none "$program" "$work/form.pdf" script 'security.getHandler("Zorvik.Vantrel").login({oParams: {}})' \
+    >"$work/out" 2>"$work/err"
+grep -q 'no digital ID' "$work/err" || fail 'nobody hears that there is no digital ID'
 printf 'notes\tname\nafter\tafter\n' >"$work/data.txt"
 "$program" "$work/locking.pdf" import "$work/data.txt" save "$work/imported.pdf" >"$work/out" 2>"$work/err"
 holds "$work/locking.pdf" 'notes	text	before' 'name	text	'

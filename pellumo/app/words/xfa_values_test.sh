@@ -65,4 +65,11 @@ for kind in --needs-rendering --dynamic; do
     [ "$(data "$work/amount.pdf" 'string(//sum)')" = 1234.56 ] || fail "the pasted amount: $kind"
 done
 
+# The program knows its own rich texts again.
+form rich '<field name="text" w="80pt" h="20pt"><ui><textEdit allowRichText="1"/></ui><value><exData
+    contentType="text/html"/></value></field>' '' --needs-rendering
+expect 0 '' "$work/rich.pdf" type 'f[0].text[0]' 'a & b' save "$work/own.pdf"
+expect 0 'a & b' "$work/own.pdf" fields
+[ ! -s "$work/err" ] || fail "another program is blamed for the program's own text"
+
 finish

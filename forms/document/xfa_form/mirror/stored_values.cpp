@@ -4,6 +4,7 @@
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/packets/stored_form.h"
 #include "forms/engine/base/exceptions.h"
+#include "forms/engine/base/xml_text.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
@@ -18,6 +19,7 @@
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/properties/picture.h"
+#include "forms/xfa/template/queries/rich_values.h"
 #include "pellumo/api/pd_model.h"
 #include "system/memory_limit.h"
 
@@ -33,6 +35,22 @@ std::string withoutBlanks(std::string_view text)
         if (static_cast<unsigned char>(each) > ' ')
             rest += each;
     return rest;
+}
+
+// What is read of a rich text, whoever has marked it up, or of a plain one.
+std::string lettersOf(const xqString& text)
+{
+    if (!text.view().starts_with('<'))
+        return withoutBlanks(EscapeXMLText(text, XMLTextContext::content).view());
+    std::string letters;
+    bool isTag = false;
+    for (const char each : text.view()) {
+        isTag |= each == '<';
+        if (!isTag)
+            letters += each;
+        isTag &= each != '>';
+    }
+    return withoutBlanks(letters);
 }
 
 std::optional<double> numberOf(const std::string& text)
@@ -119,6 +137,8 @@ bool saysTheSame(XFANodeImpl& node, CPDField& field, const xqString& ownText)
         const bool isOn = shown ? shown->isOn() : !raw.isEmpty();
         return isOff(own) ? !isOn : isOn && isSame(raw, own);
     }
+    if (const auto rich = GetRichTextValue(&node))
+        return lettersOf(*rich) == lettersOf(ownText);
     return isSame(raw, own)
         || (shown
             && (isSame(shown->getFormattedValue(), own) || isSame(shown->getEditValue(), own)

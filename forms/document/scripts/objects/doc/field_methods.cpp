@@ -1,6 +1,7 @@
 #include "forms/document/scripts/objects/doc/doc_methods.h"
 #include "forms/document/scripts/objects/field/field_object.h"
 #include "forms/document/scripts/xfafield/xfa_fields.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/appearance/fonts/variations/glyph_variations.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_name.h"
@@ -124,6 +125,10 @@ void DocMethods::removeField(ScriptCall& call)
     if (!field)
         return;
     if (ESHFT.getPrivateData(GetFieldObject(call.context(), field), "ESLocked"))
+        FailScriptCall(ScriptError::notAllowed);
+    bool isKept = IsKeptBySignature(*field);
+    field->forEachTerminal([&](CPDField& each) { isKept |= IsKeptBySignature(each); });
+    if (isKept)
         FailScriptCall(ScriptError::notAllowed);
     const FieldDeletionMark mark;
     if (!tree.deleteFieldAnnots(field))
