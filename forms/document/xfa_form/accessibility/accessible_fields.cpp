@@ -15,9 +15,9 @@
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
-using Desc = AccessibleObjectDesc;
-
 #include <sstream>
+
+using Desc = AccessibleObjectDesc;
 
 namespace {
 

@@ -83,8 +83,8 @@ xqDocument ParseStoredXDP(CosDoc document)
     if (IsNull(entry))
         return nullptr;
     std::string xdp;
-    std::unordered_map<CosObj, std::size_t>
-        places; // the same stream may be there any number of times
+    // The same stream may be there any number of times.
+    std::unordered_map<CosObj, std::size_t> places;
     for (std::int32_t i = 0; IsArray(entry) && i < Cos.getArrayLength(entry); ++i)
         ++places[Cos.getArrayItem(entry, i)];
     const auto append = [&](CosObj piece) {
