@@ -82,8 +82,7 @@ void requireSuccess(const ProtocolResponse& response, std::uint16_t failure, con
 
 xqString piProtocol::getLocalCopy(const xqString& url)
 {
-    const ProtocolResponse response = request(url, nullptr);
-    requireSuccess(response, EngineError::cannotReadFile, url);
+    const ProtocolResponse response = fetch(url);
     xqFileId copy;
     copy.makeTemporary();
     try {
@@ -101,7 +100,9 @@ xqString piProtocol::getLocalCopy(const xqString& url)
 
 ProtocolResponse piProtocol::fetch(const xqString& url)
 {
-    return request(url, nullptr);
+    ProtocolResponse response = request(url, nullptr);
+    requireSuccess(response, EngineError::cannotReadFile, url);
+    return response;
 }
 
 void piProtocol::putFile(const xqString& localName, const xqString& url)

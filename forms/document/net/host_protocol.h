@@ -29,7 +29,7 @@ public:
     // cannotWriteFile. From 300 on a status counts as that, but for readData, which gives the text
     // of an error page.
     xqString getLocalCopy(const xqString& url) override;
-    std::string readData(const xqString& url) override { return fetch(url).body; }
+    std::string readData(const xqString& url) override { return request(url, nullptr).body; }
     ProtocolResponse fetch(const xqString& url);
     void putFile(const xqString& localName, const xqString& url) override; // as a POST
     void postData(std::string_view data, const xqString& url) override; // as a PUT

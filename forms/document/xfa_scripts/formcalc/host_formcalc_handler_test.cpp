@@ -53,10 +53,11 @@ TEST_F(HostFormCalc, ReachesTheWebWithLeaveAndNoFile)
     server.write("a.latin2", "\xAEofie");
     EXPECT_EQ(formCalc("Get(" + quoted(server.url("/file/latin.txt")) + ")"), "Zoë");
     EXPECT_EQ(formCalc("Get(" + quoted(server.url("/file/a.latin2")) + ")"), "Žofie");
-    EXPECT_EQ(formCalc("Get(" + quoted(server.url("/status/404")) + ")"), "That is all.");
+    EXPECT_THAT(formCalc("Get(" + quoted(server.url("/status/404")) + ")"), HasSubstr("(404)"));
     formCalc("Put(" + url + ", \"é\", \"ISO-8859-1\")");
     EXPECT_THAT(server.lastRequest(), AllOf(StartsWith("PUT "), EndsWith("\n\n\xE9")));
     EXPECT_THAT(formCalc("Put(" + quoted(server.url("/status/500")) + ", 1)"), HasSubstr("(500)"));
+    EXPECT_THAT(formCalc("Post(" + quoted(server.url("/status/500")) + ", 1)"), HasSubstr("(500)"));
     EXPECT_EQ(formCalc("Post(" + url
                   + R"(, "x=1", "text/plain", "UTF-8", "hOst: evil\u000aX-Own:1\u000dSec-A: b"))"),
         "Zoë");
