@@ -101,7 +101,7 @@ TEST(XMLText, CallersAddReferencesAndExceptions)
     EXPECT_EQ(text, "x&#x0;");
 }
 
-TEST(NumberText, HalvesAreRoundedUp)
+TEST(NumberText, HalvesGoAwayFromZero)
 {
     const struct {
         std::int32_t precision;
@@ -110,7 +110,14 @@ TEST(NumberText, HalvesAreRoundedUp)
         const char* text;
     } cases[] = {
         {2, false, 0.125, "0.13"},
-        {2, false, 1.005, "1.00"}, // a little less in binary digits
+        {2, false, 1.005, "1.01"}, // a little less in binary digits
+        {2, false, -1.005, "-1.01"},
+        {2, false, 1.00499, "1.00"},
+        {2, false, -99.995, "-100.00"},
+        {2, false, 1234567890123.45, "1234567890123.45"},
+        {0, false, -0.4, "0"},
+        {2, false, 5e-324, "0.00"},
+        {0, false, 1e22, "10000000000000000000000"},
         {2, false, 2.5, "2.50"},
         {2, true, 2.5, "2.5"},
         {2, true, 3, "3"},

@@ -1,5 +1,6 @@
 #include "forms/engine/formcalc/number_conversions.h"
 
+#include "forms/engine/base/number_text.h"
 #include "forms/engine/locale/char_classes.h"
 #include "forms/util/strings/unicode_text.h"
 #include "pellumo/api/ascii.h"
@@ -10,6 +11,12 @@
 #include <cmath>
 #include <limits>
 
+namespace {
+
+constexpr int maxNumberText = 325;
+
+}
+
 xqString FormatFixed(double number, int digits)
 {
     std::array<char, 327> text;
@@ -18,9 +25,20 @@ xqString FormatFixed(double number, int digits)
         = std::to_chars(text.begin(), text.end() - 1, number, std::chars_format::fixed, decimals);
     if (decimals == 0 && end.ec == std::errc())
         *end.ptr++ = '.';
-    if (end.ec != std::errc() || end.ptr - text.begin() > 325)
+    if (end.ec != std::errc() || end.ptr - text.begin() > maxNumberText)
         throw xqCalcException();
     return xqString(std::string_view(text.begin(), end.ptr));
+}
+
+xqString FormatRounded(double number, int digits)
+{
+    if (!std::isfinite(number))
+        throw xqCalcException();
+    const std::string text
+        = RoundDecimals(number, static_cast<std::size_t>(std::clamp(digits, 0, 15)));
+    if (std::ssize(text) > maxNumberText)
+        throw xqCalcException();
+    return xqString(text);
 }
 
 xqString& TrimZeros(xqString& text)

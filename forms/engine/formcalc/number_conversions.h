@@ -12,6 +12,8 @@
 
 // With exactly that many decimals, at most 15; without decimals it ends with the point.
 xqString FormatFixed(double number, int digits);
+// The same without the point, rounded as pictures and stored values are.
+xqString FormatRounded(double number, int digits);
 // These cut a text of FormatFixed: zeros at the end of the fraction, a point at the end, "+" and
 // the sign of 0.
 xqString& TrimZeros(xqString& text);

@@ -1,6 +1,7 @@
 #include "forms/engine/locale/lc_number.h"
 
 #include "forms/engine/base/digits.h"
+#include "forms/engine/base/number_text.h"
 #include "forms/engine/locale/number_picture.h"
 #include "forms/engine/locale/number_reader.h"
 #include "forms/engine/locale/plain_digits.h"
@@ -52,36 +53,21 @@ std::size_t countDecimals(const xqString& number)
     return point ? number.length() - *point - 1 : 0;
 }
 
-// The number without its sign, all digits as they stand in the text: there may be more than a
-// double keeps. Nothing when the text isn't plain or has more decimals.
-std::optional<std::string> copyDigits(std::string_view number, std::size_t decimals)
+// The number without its sign, rounded by its digits as they stand in the text: there may be more
+// than a double keeps. Nothing when the text isn't plain.
+std::optional<std::string> roundDigits(std::string_view number, std::size_t decimals)
 {
     number.remove_prefix(number.starts_with('-'));
-    const std::size_t point = std::min(number.find('.'), number.size());
-    std::string_view whole = number.substr(0, point);
-    std::string_view fraction = number.substr(std::min(point + 1, number.size()));
-    whole.remove_prefix(std::min(whole.find_first_not_of('0'), whole.size()));
-    fraction = fraction.substr(0, fraction.find_last_not_of('0') + 1);
-    constexpr const char* digits = "0123456789";
-    if (fraction.size() > decimals || whole.find_first_not_of(digits) != whole.npos
-        || fraction.find_first_not_of(digits) != fraction.npos)
+    number.remove_prefix(std::min(number.find_first_not_of('0'), number.size()));
+    if (number.find_first_not_of("0123456789.") != number.npos)
         return std::nullopt;
-    std::string result(whole.empty() ? "0" : whole);
-    if (decimals > 0)
-        result.append(".").append(fraction).append(decimals - fraction.size(), '0');
-    return result;
+    return RoundDecimals(number, decimals);
 }
 
-// The nudge makes decimal halves, which are seldom exact, round up.
-double roundDecimals(double value, std::size_t precision)
+double roundValue(double value, std::size_t decimals)
 {
-    constexpr double nudge = 1e-15;
-    if (precision >= maxDecimals)
-        return value; // of whose decimals it would be one
-    NumberBuffer buffer;
-    const std::string_view text
-        = printNumber(buffer, value + nudge, std::chars_format::fixed, precision);
-    std::from_chars(text.data(), text.data() + text.size(), value);
+    if (decimals < maxDecimals)
+        xqString(RoundDecimals(value, decimals)).toDouble(value);
     return value;
 }
 
@@ -154,7 +140,7 @@ bool NumberWriter::setNumber(const xqString& text)
         = picture_.integerDigits + picture_.fractionDigits + (picture_.radix != 0);
     if (!number || width > maxWidth)
         return false;
-    const double value = roundDecimals(*number,
+    const double value = roundValue(*number,
         picture_.fractionDigits + (picture_.hasExponent ? picture_.integerDigits : 0)
             + (picture_.hasPercent ? 2 : 0));
     isNegative_ = value < 0;
@@ -182,10 +168,10 @@ void NumberWriter::setFixed(double value, const xqString& text)
         decimals = std::min(decimals, own - std::min(own, moved));
         hasRadix = decimals > 0;
     }
-    const auto copied = picture_.hasPercent ? std::nullopt : copyDigits(text, decimals);
+    const auto rounded = picture_.hasPercent ? std::nullopt : roundDigits(text, decimals);
     NumberBuffer buffer;
-    digits_ = copied
-        ? *copied
+    digits_ = rounded
+        ? *rounded
         : printNumber(buffer, value, std::chars_format::fixed, std::min(decimals, maxDecimals));
     if (hasRadix && decimals == 0)
         digits_ += '.';
@@ -372,7 +358,7 @@ std::optional<LcNumber> LcNumber::parse(
             number.value_, static_cast<std::int32_t>(std::min(decimals + 2, maxDecimals)), false);
     }
     constexpr std::size_t valueDecimals = 11;
-    number.value_ = roundDecimals(number.value_, valueDecimals);
+    number.value_ = roundValue(number.value_, valueDecimals);
     return number;
 }
 

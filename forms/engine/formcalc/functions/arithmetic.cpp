@@ -78,14 +78,14 @@ CalcValue Mod(ParserImpl& engine, CalcArguments arguments)
     return CalcValue::makeNumber(std::fmod(dividend, divisor));
 }
 
-// Without decimals halves go up, and the result is a number; else it is a text with all decimals.
+// Without decimals, the result is a number; else it is a text with all of them.
 CalcValue Round(ParserImpl& engine, CalcArguments arguments)
 {
     const double number = engine.toNumber(arguments[0]);
     const std::int32_t decimals = std::clamp(integerArgument(engine, arguments, 1), 0, 12);
-    if (decimals > 0)
-        return CalcValue::makeText(FormatFixed(number, decimals));
-    return CalcValue::makeNumber(std::copysign(std::floor(number + 0.5), number));
+    const xqString rounded = FormatRounded(number, decimals);
+    return decimals > 0 ? CalcValue::makeText(rounded)
+                        : CalcValue::makeNumber(ParseNumber(rounded.view(), false));
 }
 
 CalcValue Avg(ParserImpl& engine, CalcArguments arguments)

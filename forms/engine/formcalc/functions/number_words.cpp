@@ -64,7 +64,7 @@ xqString writeAmount(double amount, std::int32_t format)
     constexpr double limit = 9223372036854775808.0;
     if (!(amount >= 0 && amount < limit))
         return "*********"_xq;
-    const double rounded = ParseNumber(FormatFixed(amount, 2), false);
+    const double rounded = ParseNumber(FormatRounded(amount, 2), false);
     const auto dollars = static_cast<std::int64_t>(rounded);
     const auto cents
         = static_cast<std::size_t>((rounded - static_cast<double>(dollars)) * 100 + 0.5);

@@ -160,8 +160,7 @@ CalcValue Str(ParserImpl& engine, CalcArguments arguments)
     if (width > maxPadding)
         throw xqCalcException();
 
-    xqString text = FormatFixed(number, decimals);
-    NormalizeSign(TrimPoint(text));
+    const xqString text = FormatRounded(number, decimals);
     const auto wanted = static_cast<std::size_t>(width);
     if (text.length() > wanted)
         return CalcValue::makeText(xqString().fill(wanted, '*'));

@@ -60,29 +60,6 @@ bool isLongNumber(std::string_view text)
         && static_cast<std::size_t>(digits + points) == text.size();
 }
 
-// The number with that many decimals, a half rounded up.
-xqString roundLongNumber(std::string_view number, std::size_t decimals)
-{
-    std::string text(number);
-    const std::size_t point = std::min(text.find('.'), text.size());
-    const std::size_t end = point + 1 + decimals;
-    const bool roundsUp = end < text.size() && text[end] >= '5';
-    if (point == text.size())
-        text += '.';
-    text.resize(end, '0');
-    std::size_t place = end;
-    while (roundsUp && place > 0 && (text[place - 1] == '9' || text[place - 1] == '.'))
-        if (text[--place] != '.')
-            text[place] = '0';
-    if (roundsUp && place > 0 && isASCIIDigit(text[place - 1]))
-        ++text[place - 1];
-    else if (roundsUp)
-        text.insert(place, 1, '1');
-    if (decimals == 0)
-        text.pop_back();
-    return xqString(text);
-}
-
 template <class Number> bool isSameNumber(Number& number, Number& other)
 {
     return number.getNumber() == other.getNumber()
@@ -178,9 +155,15 @@ xqString XFADecimalImpl::getCanonicalText()
     const std::size_t lead = point - text.view().starts_with('-');
     if (leadDigits >= 0 && lead > static_cast<std::size_t>(leadDigits))
         return {};
-    if (fracDigits != anyDigits)
-        return text.truncate(point + 1 + static_cast<std::size_t>(fracDigits));
     const bool hasOnlyDigits = point + 1 >= text.length() || text.isAllDigits(point + 1);
+    if (fracDigits != anyDigits) {
+        const auto decimals = static_cast<std::size_t>(fracDigits);
+        if (text.length() <= point + 1 + decimals)
+            return text;
+        // Scripts read the amount that the page shows.
+        return hasOnlyDigits ? xqString(RoundDecimals(text.view(), decimals))
+                             : text.truncate(point + 1 + decimals);
+    }
     return hasOnlyDigits ? text : text.truncate(point);
 }
 
@@ -235,7 +218,8 @@ void XFADecimalImpl::setValueChecked(const xqString& text, XFARaw raw, XFAStorin
         if (raw == XFARaw::yes || fracDigits == anyDigits)
             return setValue(text, how);
         if (fracDigits >= 0 && isLongNumber(text.view()))
-            return storeNumber(roundLongNumber(text.view(), static_cast<std::size_t>(fracDigits)),
+            return storeNumber(
+                xqString(RoundDecimals(text.view(), static_cast<std::size_t>(fracDigits))),
                 XFARaw::no, how);
         return setNumber(value, XFARaw::no, how);
     }
@@ -281,7 +265,7 @@ void XFAFloatImpl::setValueChecked(const xqString& text, XFARaw raw, XFAStoring 
         return setNull(true, how);
     if (const double value = ParseEngineNumber(text, true); std::isfinite(value))
         return isLongNumber(text.view())
-            ? setValue(roundLongNumber(text.view(), floatDecimals), how)
+            ? setValue(xqString(RoundDecimals(text.view(), floatDecimals)), how)
             : setNumber(value, how);
     logRefused(*this, text);
     if (replacesBadText(*this))

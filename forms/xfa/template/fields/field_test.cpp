@@ -79,9 +79,9 @@ TEST(XFAField, EachKindHasItsThreeViewsAndReadsThemBack)
                  "'EUR'</picture></format><ui><picture>zzz9.9</picture></ui>",
                  "1234.5", "1.234,50 EUR", "1234,5"},
              {"en_US", "<decimal>1234567890.12</decimal>", "<format><picture/></format>",
-                 "1234567890.11999989", "1,234,567,890.12", "1234567890.12"},
-             {"de_DE", "<float>1234567890.12</float>", "", "1234567890.11999989",
-                 "1.234.567.890,12", "1234567890,12"},
+                 "1234567890.12", "1,234,567,890.12", "1234567890.12"},
+             {"de_DE", "<float>1234567890.12</float>", "", "1234567890.12", "1.234.567.890,12",
+                 "1234567890,12"},
              {"en_US", "<decimal fracDigits='10'>0.1234567891</decimal>", "", "0.12345679",
                  "0.1234567891", "0.1234567891"},
              {"de_DE", "<decimal>12345678901234567.89</decimal>", "", "12345678901234568",
@@ -136,7 +136,7 @@ TEST(XFAField, BadTextIsRefusedAsTheVersionHasIt)
         EXPECT_EQ(describe(design.field().getRawValue()), c.raw);
         EXPECT_EQ(design.takeErrors().size(), c.isLogged);
     }
-    for (const auto& [version, raw] : {std::pair{"3.6", "'1.239'"}, {"2.8", "1.23"}})
+    for (const auto& [version, raw] : {std::pair{"3.6", "'1.239'"}, {"2.8", "1.24"}})
         EXPECT_EQ(
             describe(Design(fieldWith("<decimal>1.239</decimal>"), version).field().getRawValue()),
             raw);
