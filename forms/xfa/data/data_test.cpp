@@ -60,6 +60,24 @@ TEST_F(XFAData, TellsGroupsFromValues)
     }
 }
 
+TEST_F(XFAData, WhatIsAddedStandsInTheNamespaceOfItsPlace)
+{
+    const std::pair<std::string, const char*> cases[] = {
+        {"<r><a/>", "<g><n/></g></r>"},
+        {"<r xmlns=\"urn:a\"><a/>", "<g><n/></g></r>"},
+        {"<p:r xmlns:p=\"urn:a\"><a/>", "<g><n/></g></p:r>"},
+        {"<p:r xmlns:p=\"urn:a\"><b xmlns=\"urn:b\"/><p:a/>", "<p:g><p:n/></p:g></p:r>"},
+    };
+    for (const auto& [before, added] : cases) {
+        const Data data(datasetsOf(before + (before.starts_with("<r") ? "</r>" : "</p:r>")));
+        const XFANode group
+            = data.model().createNode(XFATag::dataGroup, &data.at("$record"), "g"_xa, ""_xa, false);
+        data.model().createNode(XFATag::dataValue, group.get(), "n"_xa, ""_xa, false);
+        EXPECT_EQ(xmlOf(data.at("$record")), before + added);
+        EXPECT_TRUE(data.at("$record.g.n").getParent());
+    }
+}
+
 TEST_F(XFAData, AForeignFileIsReadAndSavedUnchanged)
 {
     // One of fontconfig's, without the reference to its grammar.

@@ -54,6 +54,27 @@ const XFASchema& dataSchema()
     return schema;
 }
 
+// A new element stands where those beside it do, or else where the one around it does: whoever
+// reads the data would miss it outside of their namespace.
+xqElement createElementIn(xqNodeImpl* place, xqDocumentImpl& document, xqAtom name)
+{
+    const xqNodeImpl* model = place;
+    if (place && !place->getPrefix().isEmpty())
+        for (const xqNodeImpl* child = place->getFirstChild(); child;
+             child = child->getNextSibling())
+            if (child->isElement()
+                && (child->getNamespaceURI().isEmpty()
+                    || child->getNamespaceURI() == place->getNamespaceURI())) {
+                model = child;
+                break;
+            }
+    if (!model || !model->isElement() || IsDataNamespace(model->getNamespaceURI()))
+        return document.createElementNS(""_xa, name);
+    const std::string_view prefix = model->getPrefix().view();
+    return document.createElementNS(model->getNamespaceURI(),
+        prefix.empty() ? name : InternAtom(std::string(prefix) + ":" + std::string(name.view())));
+}
+
 XFADataWindowImpl* getDataWindow(XFADataModelImpl& model)
 {
     return &model.getDataWindow();
@@ -197,8 +218,9 @@ XFANode XFADataModelImpl::createNode(
         tag = description->getTag();
 
     xqDocumentImpl& document = documentFor(place);
-    const xqNode xml = isText ? xqNode(document.createTextNode(xqString::getEmpty()))
-                              : xqNode(document.createElementNS(namespaceURI, name));
+    const xqNode xml = isText    ? xqNode(document.createTextNode(xqString::getEmpty()))
+        : namespaceURI.isEmpty() ? xqNode(createElementIn(place, document, name))
+                                 : xqNode(document.createElementNS(namespaceURI, name));
     const XFADataNode node = newNode(tag, *xml, parent);
     if (place)
         place->appendChild(xml);
