@@ -118,6 +118,16 @@ TEST_F(WebService, GetsTheFormsValuesAndGivesItsOwn)
     EXPECT_THAT(console, IsEmpty());
 }
 
+TEST_F(WebService, ACallWithoutADataDescriptionHasAnEmptyBody)
+{
+    std::string connection = connectionTo("/file/sum");
+    openWith(connection.replace(connection.find("'in'"), 4, "'other'"));
+    EXPECT_EQ(call(), "<>");
+    EXPECT_EQ(
+        inRequest("count(/*/*[local-name()='Body' and namespace-uri()=namespace-uri(..)])"), "1");
+    EXPECT_EQ(form->value("sum"), "Zoë");
+}
+
 TEST_F(WebService, WhatIsNoGoodAnswerChangesNoField)
 {
     server.write("page", "<html><Body><out><sum>1</sum></out></Body></html>");

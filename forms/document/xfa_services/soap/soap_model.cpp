@@ -139,6 +139,9 @@ xqSOAPModel xqSOAPModel::build(xqStreamFile* header, xqStreamFile* body)
         if (error.getFirstMessageId() != XMLError::malformed)
             throw;
     }
+    // A call without values has one, too.
+    if (!FirstChildElementNamed(envelope.get(), "Body"_xa))
+        envelope->appendChild(document->createElementNS(envelope->getNamespaceURI(), "Body"_xa));
     return xqSOAPModel(document);
 }
 

@@ -30,7 +30,7 @@ class xqSOAPModel {
 public:
     static std::optional<xqSOAPModel> load(xqStreamFile& stream); // nothing for what is no XML
     // A message with these texts. Of each text, which may be null, the first element counts: the
-    // section itself, or its content. One that is no XML ends the message.
+    // section itself, or its content. One that is no XML ends the message. There always is a Body.
     static xqSOAPModel build(xqStreamFile* header, xqStreamFile* body);
     void save(xqStreamFile& stream) const;
 
