@@ -34,6 +34,7 @@
 #include "forms/host/tables/host_tables.h"
 #include "forms/host/tables/notifications.h"
 #include "forms/plugin/lifecycle/closing.h"
+#include "forms/plugin/lifecycle/edit_pause.h"
 #include "forms/plugin/lifecycle/opening.h"
 #include "forms/plugin/lifecycle/permission_handler.h"
 #include "forms/plugin/lifecycle/printing.h"
@@ -97,6 +98,7 @@ void startXFAForms()
     ListenToPrinting();
     ListenToOpeningOfXFAForms();
     ListenToSaving();
+    ListenToEditPauses();
     ListenToClosingOfXFAForms();
     ListenToSigningAndMail();
     RegisterXFAFieldListeners();

@@ -10,6 +10,7 @@
 #include "pellumo/ui/data_sets.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/view/call_out.h"
+#include "pellumo/view/edit_pause.h"
 #include "pellumo/view/page_content.h"
 #include "pellumo/view/records.h"
 #include "pellumo/view/view.h"
@@ -97,6 +98,7 @@ void printViewDocWithParams(ViewDoc document, PrintParams* params)
     CallScope scope;
     if (!ui::wantsToPrint(shown))
         return;
+    const EditPause pause{document};
     ui::finishPendingWork(document);
     clearSelection(document, true); // what is being edited counts
     const std::string file = params->file ? params->file : askForFile();
@@ -127,6 +129,7 @@ void printViewDoc(ViewDoc document)
 void requestPrint(ViewDoc document, PrintParams& params)
 {
     const CallScope scope;
+    const EditPause pause{document};
     // A form may look at its values before it lets them be printed.
     ui::finishPendingWork(document);
     clearSelection(document, true);

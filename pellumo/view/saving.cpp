@@ -6,6 +6,7 @@
 #include "pellumo/ui/authoring/edit_mode.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/view/call_out.h"
+#include "pellumo/view/edit_pause.h"
 #include "pellumo/view/view.h"
 
 namespace pellumo::view {
@@ -16,6 +17,7 @@ std::int32_t saveTo(ViewDoc document, FileSystem fileSystem, Path path, std::uin
     if (!shown)
         return errBadParameter;
     CallScope scope;
+    const EditPause pause{document};
     ui::finishPendingWork(document);
     clearSelection(document, true); // what is being edited counts
     script::performWillSaveAction(document);

@@ -7,6 +7,7 @@
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/fields/textedit/text_edit.h"
 #include "forms/host/tables/host_callback.h"
+#include "forms/plugin/lifecycle/edit_pause.h"
 #include "forms/util/screen/error_reports.h"
 #include "pellumo/api/notifications.h"
 #include "pellumo/api/pelu_support.h"
@@ -71,6 +72,7 @@ template <class Entry> void replace(const Entry&, HostCallback<void()> hook)
 
 void printViewDoc(ViewDoc view)
 {
+    const EditPause pause(view);
     if (PeluView.getSelectionType(view) == GetTextSelectionType())
         PeluView.clearSelection(view, true); // what is being edited counts
     if (!mayPrint(view))

@@ -103,4 +103,14 @@ expect 0 '^    text field	Your first and last name	Jo	focused$' "$sample" key Ta
 expect 0 '^    text field	A password[^	]*	\*\*	focused, password$' "$sample" edit password ab accessible
 expect 0 '^      item		Japan	selected$' "$sample" choose country Japan accessible
 
+# Who saves or prints in the middle of a field goes on typing where he was, also in what is not yet right.
+short='getField("name").setAction("Validate", "event.rc = event.value.length > 3")'
+expect 0 '^name	text	John$' "$sample" script "$short" key Tab write Jon key Left save "$work/saved.pdf" write h key Tab fields
+for option in '' --written --dynamic; do
+    form ab "$(field a)$(field b)" $option
+    expect 0 '^    text field	a	JohnX	focused$' "$work/ab.pdf" key Tab write Jon key Left save "$work/saved.pdf" \
+        write h key Right print "$work/paper.pdf" write X accessible
+    holds "$work/saved.pdf" 'f[0].a[0]	text	Jon'
+done
+
 finish
