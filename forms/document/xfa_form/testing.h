@@ -25,7 +25,8 @@ inline constexpr TypedEntry typedEntries[] = {
     {"en_US", "percent", u"12.345%", ""}, // with four decimals
     {"en_US", "date", u"1/5/2024", "2024-01-05"},
     {"en_US", "date", u"2024/1/5", "2024-01-05"},
-    {"en_US", "time", u"9:05", "09:05"},
+    {"en_US", "time", u"9:05", "09:05:00"},
+    {"en_US", "time", u"8:00:00", "08:00:00"},
     {"de_DE", "number", u"1.234,5", "1234.5"},
     {"de_DE", "edited", u"1.500", "1500"},
     {"de_DE", "edited", u"0.500", "0.5"},
@@ -43,11 +44,11 @@ inline constexpr TypedEntry typedEntries[] = {
     {"ar_SA", "percent", u"5%", "0.05"},
     {"ar_SA", "percent", u"٥٪", "0.05"},
     {"ar_SA", "date", u"٥/١/٢٠٢٤", "2024-01-05"},
-    {"ar_SA", "time", u"9:05", "09:05"},
+    {"ar_SA", "time", u"9:05", "09:05:00"},
     {"ja_JP", "number", u"1,234.5", "1234.5"},
     {"ja_JP", "currency", u"￥1,200", "1200"},
     {"ja_JP", "date", u"2024/1/5", "2024-01-05"},
-    {"ja_JP", "time", u"14:05", "14:05"},
+    {"ja_JP", "time", u"14:05", "14:05:00"},
 };
 // A subform for each language.
 inline std::string typedFields()

@@ -222,8 +222,8 @@ TEST_F(LcTimeTest, ValuesDependOnNoMachine)
             for (auto [picture, text, value] : std::initializer_list<std::array<const char*, 3>>{
                      {"date{D. MMMM YYYY}", "7. März 2005", "2005-03-07"},
                      {"time{HH:MM:SS.FFF}", "23:59:59.999", "23:59:59.999"},
-                     {"time{HH:MM}", "00:00", "00"}, {"time.short{}", "14:07", "14:07"},
-                     {"date.short{} time.short{}", "05.03.24 23:30", "2024-03-05T23:30"},
+                     {"time{HH:MM}", "00:00", "00:00:00"}, {"time.short{}", "14:07", "14:07:00"},
+                     {"date.short{} time.short{}", "05.03.24 23:30", "2024-03-05T23:30:00"},
                      {"datetime.medium{}", "05.03.2024 00:30:05", "2024-03-05T00:30:05"},
                      {"date{YYYYMMDD}time{HHMMSS}", "20240305140709", "2024-03-05T14:07:09"}}) {
                 EXPECT_EQ(xqPicture::parse("de_DE", text, picture).text, value) << zone;

@@ -106,13 +106,10 @@ xqString writeCanonical(const LcDate& date)
     return LcDate(date.getDayNumber()).format(GetISODatePicture());
 }
 
-// As short as the time allows, in plain digits.
+// Whole, in plain digits: scripts read it by one picture, whatever the time.
 xqString writeCanonical(const LcTime& time)
 {
-    const xqString picture = time.getMillisecond() > 0 ? "HH:MM:SS.FFF"_xq
-        : time.getSecond() > 0                         ? "HH:MM:SS"_xq
-        : time.getMinute() > 0                         ? "HH:MM"_xq
-                                                       : "HH"_xq;
+    const xqString picture = time.getMillisecond() > 0 ? "HH:MM:SS.FFF"_xq : "HH:MM:SS"_xq;
     return time.withLocale(xqLocaleFallbackList::getDefault()).format(picture);
 }
 

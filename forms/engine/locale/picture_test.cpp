@@ -203,9 +203,10 @@ TEST(Picture, ReadsWhatItShowsInEveryLocale)
         for (const char* style : {"short", "medium", "long", "full", "default"}) {
             const std::string clause = std::string(style) + "{}";
             expectSame(locale, ("date." + clause).c_str(), "2024-12-31");
-            expectSame(locale, ("time." + clause).c_str(), "00:59");
-            expectSame(locale, ("datetime." + clause).c_str(), "2024-02-29T14:07");
-            expectSame(locale, ("time." + clause + "', 'date." + clause).c_str(), "2005-03-07T12");
+            expectSame(locale, ("time." + clause).c_str(), "00:59:00");
+            expectSame(locale, ("datetime." + clause).c_str(), "2024-02-29T14:07:00");
+            expectSame(
+                locale, ("time." + clause + "', 'date." + clause).c_str(), "2005-03-07T12:00:00");
         }
     }
 }
@@ -214,13 +215,13 @@ TEST(Picture, ShowsAndReadsDatesWithTimes)
 {
     const xqLocaleFallbackList english("en_US");
     for (auto [value, picture, text] : std::initializer_list<std::array<const char*, 3>>{
-             {"2024-03-05T14:07", "date.short{} time.short{}", "3/5/24 2:07 PM"},
-             {"2024-03-05T14:07", "'date: 'date{D MMM YY}', time: 'time{HH:MM}",
+             {"2024-03-05T14:07:00", "date.short{} time.short{}", "3/5/24 2:07 PM"},
+             {"2024-03-05T14:07:00", "'date: 'date{D MMM YY}', time: 'time{HH:MM}",
                  "date: 5 Mar 24, time: 14:07"},
-             {"2024-03-05T14:07", "'update 'date{YYYY-MM-DD}*time{HH:MM}' o''clock'",
+             {"2024-03-05T14:07:00", "'update 'date{YYYY-MM-DD}*time{HH:MM}' o''clock'",
                  "update 2024-03-05 14:07 o'clock"},
-             {"2024-03-05T14:07", "time{HHMM}date(de_DE){YYYYMMMMDD}", "14072024März05"},
-             {"2024-03-05T14", "datetime.short(fr_FR){}", "05/03/2024 14:00"}}) {
+             {"2024-03-05T14:07:00", "time{HHMM}date(de_DE){YYYYMMMMDD}", "14072024März05"},
+             {"2024-03-05T14:00:00", "datetime.short(fr_FR){}", "05/03/2024 14:00"}}) {
         EXPECT_EQ(xqPicture::format(english, value, picture).text, text) << picture;
         EXPECT_EQ(xqPicture::parse(english, text, picture).text, value) << text;
     }

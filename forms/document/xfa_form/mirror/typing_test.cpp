@@ -232,7 +232,7 @@ TEST_F(XFATyping, AYearMayBeWrittenInFull)
 {
     openXFA(dateField("day", dateEdit) + dateField("moment", dateEdit, "<dateTime/>"));
     EXPECT_EQ(typed("day", u"1/5/2031"), "2031-01-05");
-    EXPECT_EQ(typed("moment", u"1/5/2031 3:04 PM"), "2031-01-05T15:04");
+    EXPECT_EQ(typed("moment", u"1/5/2031 3:04 PM"), "2031-01-05T15:04:00");
 }
 
 TEST_F(XFATyping, ACorrectedDateStaysInItsCenturyWhileItsYearIsTheSame)
@@ -266,8 +266,8 @@ TEST_F(XFATyping, ADayMonthOrHourMayHaveOneDigit)
     EXPECT_EQ(typed("french", u"5/1/2024"), "2024-01-05");
     EXPECT_EQ(typed("edited", u"5.1.2024"), "2024-01-05");
     EXPECT_EQ(typed("joined", u"512024"), "512024");
-    EXPECT_EQ(typed("time", u"9:05").substr(0, 5), "09:05");
-    EXPECT_EQ(typed("moment", u"5.1.2024 9:05").substr(0, 16), "2024-01-05T09:05");
+    EXPECT_EQ(typed("time", u"9:05"), "09:05:00");
+    EXPECT_EQ(typed("moment", u"5.1.2024 9:05"), "2024-01-05T09:05:00");
 }
 
 TEST_F(XFATyping, AnOpenCalendarHasTheKeys)

@@ -68,8 +68,8 @@ TEST(XFAField, EachKindHasItsThreeViewsAndReadsThemBack)
                  "-2147483648"},
              {"en_US", "<date>2024-02-29</date>", "", "'2024-02-29'", "Feb 29, 2024", "2/29/24"},
              {"xx_YY", "<date>2024-02-09</date>", "", "'2024-02-09'", "09:02:2024", "2024:2:9"},
-             {"de_DE", "<time>14:30</time>", "", "'14:30'", "14:30:00", "14:30"},
-             {"de_DE", "<dateTime>2024-02-29T14:30</dateTime>", "", "'2024-02-29T14:30'",
+             {"de_DE", "<time>14:30:00</time>", "", "'14:30:00'", "14:30:00", "14:30"},
+             {"de_DE", "<dateTime>2024-02-29T14:30:00</dateTime>", "", "'2024-02-29T14:30:00'",
                  "29.02.2024 14:30:00", "29.02.24 14:30"},
              {"en_US", "<boolean>1</boolean>", "", "True", "True", "True"},
              {"en_US", "<text>5551234</text>", "<format><picture>999-9999</picture></format>",
@@ -111,6 +111,11 @@ TEST(XFAField, EachKindHasItsThreeViewsAndReadsThemBack)
 
 TEST(XFAField, BadTextIsRefusedAsTheVersionHasIt)
 {
+    for (const char* brief : {"08", "08:00"}) // as older files have it
+        EXPECT_EQ(Design(fieldWith("<time>" + std::string(brief) + "</time>", "", "locale='de_DE'"))
+                      .field()
+                      .getFormattedValue(),
+            "08:00:00");
     struct Case {
         const char *version, *content, *text, *raw;
         bool isLogged;
