@@ -6,6 +6,7 @@
 #include "forms/xfa/dom/som/steps.h"
 #include "forms/xfa/dom/tree/lists.h"
 #include "forms/xfa/form/merge/form_merge.h"
+#include "forms/xfa/template/content/numbers.h"
 #include "pellumo/api/ascii.h"
 
 #include <algorithm>
@@ -21,17 +22,14 @@ std::optional<std::string> comparisonKey(std::string_view value)
 {
     if (value.empty())
         return std::nullopt;
-    if (value.find_first_not_of("0123456789.") != value.npos)
+    const auto number = WithoutOuterZeros(value);
+    if (!number)
         return isASCIILetter(value[0]) || (value[0] & 0x80)
             ? std::optional("=" + std::string(value))
             : std::nullopt;
     if (std::ranges::count(value, '.') > 1 || value.size() > 15)
         return std::nullopt;
-    value.remove_prefix(std::min(value.find_first_not_of('0'), value.size()));
-    if (value.find('.') != value.npos)
-        value = value.substr(0, value.find_last_not_of('0') + 1);
-    value.remove_suffix(value.ends_with('.'));
-    return "#" + std::string(value);
+    return "#" + std::string(*number);
 }
 
 XFAScriptValue readInRecord(XFANodeImpl& record, const xqString& script)

@@ -37,18 +37,6 @@ void logRefused(XFANodeImpl& node, const xqString& text)
             MakeXFAError(XFAError::invalidNumber, {node.getSOMExpression(), text}, xfaWarning));
 }
 
-// Nothing for what is no plain number.
-std::optional<std::string_view> withoutOuterZeros(std::string_view text)
-{
-    if (text.empty() || text.find_first_not_of("0123456789.") != text.npos)
-        return std::nullopt;
-    text.remove_prefix(std::min(text.find_first_not_of('0'), text.size()));
-    if (text.find('.') != text.npos)
-        text = text.substr(0, text.find_last_not_of('0') + 1);
-    text.remove_suffix(text.ends_with('.'));
-    return text;
-}
-
 // Plain digits, and more of them than a double keeps.
 bool isLongNumber(std::string_view text)
 {
@@ -120,10 +108,31 @@ bool HoldsXFATextsAlike(const XFANodeImpl* content, const xqString& a, const xqS
         const auto isFalse = [](const xqString& text) { return text == "0" || text == "False"; };
         return (isTrue(a) && isTrue(b)) || (isFalse(a) && isFalse(b));
     }
-    if (tag != XFATag::integer && tag != XFATag::decimal && tag != XFATag::float_)
-        return false;
-    const auto number = withoutOuterZeros(a.view());
-    return number && number == withoutOuterZeros(b.view());
+    const auto number = IsXFANumeric(content) ? WithoutOuterZeros(a.view()) : std::nullopt;
+    return number && number == WithoutOuterZeros(b.view());
+}
+
+bool IsXFANumeric(const XFANodeImpl* content)
+{
+    const XFATag tag = content ? content->getTag() : XFATag::none;
+    return tag == XFATag::decimal || tag == XFATag::float_ || tag == XFATag::integer;
+}
+
+bool IsXFANumber(const XFANodeImpl& content, const xqString& text)
+{
+    return content.getTag() == XFATag::integer ? readInteger(text).has_value()
+                                               : std::isfinite(ParseEngineNumber(text, true));
+}
+
+std::optional<std::string_view> WithoutOuterZeros(std::string_view number)
+{
+    if (number.empty() || number.find_first_not_of("0123456789.") != number.npos)
+        return std::nullopt;
+    number.remove_prefix(std::min(number.find_first_not_of('0'), number.size()));
+    if (number.find('.') != number.npos)
+        number = number.substr(0, number.find_last_not_of('0') + 1);
+    number.remove_suffix(number.ends_with('.'));
+    return number;
 }
 
 std::optional<xqString> GetXFALongNumber(XFAContentImpl& number)

@@ -16,6 +16,13 @@ std::optional<xqString> GetXFALongNumber(XFAContentImpl& number);
 // reads "True" where its form writes "1".
 bool HoldsXFATextsAlike(const XFANodeImpl* content, const xqString& a, const xqString& b);
 
+bool IsXFANumeric(const XFANodeImpl* content); // a decimal, a float or an integer
+// Whether such content can make a number of the text, which is not empty.
+bool IsXFANumber(const XFANodeImpl& content, const xqString& text);
+
+// "1.5" for "01.50"; nothing for what is no plain number. That of 0 is empty.
+std::optional<std::string_view> WithoutOuterZeros(std::string_view number);
+
 class XFADecimalImpl final : public XFAContentImpl {
 public:
     XFA_CLASS_ID(29336, XFAContentImpl)
