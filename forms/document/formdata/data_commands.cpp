@@ -11,6 +11,7 @@
 #include "forms/document/formdata/tab_text.h"
 #include "forms/document/pageview/annot_focus.h"
 #include "forms/document/pageview/documents/documents.h"
+#include "forms/document/xfa_form/mirror/unread_numbers.h"
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/above/workflow.h"
 #include "forms/fields/dialogs/dialogs.h"
@@ -207,4 +208,6 @@ void ImportXMLDataFile(ViewDoc view, PDDoc document, const CAS::Path& path, Impo
     Misfits misfits;
     ImportXMLDataIntoDoc(view, document, **record, misfits.options());
     misfits.tell(view, by);
+    if (by == ImportedBy::person)
+        TellOfUnreadXFANumbers(document);
 }

@@ -7,6 +7,7 @@
 #include "forms/document/xfa_form/loading/permissions.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
+#include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/base/engine_error_ids.h"
@@ -77,26 +78,16 @@ bool XFAFormLoading::mergeOrLeaveOut(XFAFormModelImpl& model)
 
 void XFAFormLoading::tellOfValuesGivenUp()
 {
-    constexpr std::size_t longestList = 50, longestValue = 60;
     std::vector<XFAOwnValue> values = std::exchange(valuesGivenUp_, {});
     // Who fills in the data alone leaves the fields empty.
     std::erase_if(values,
         [](const XFAOwnValue& own) { return own.value.isEmpty() || own.value.utf8() == "Off"; });
     if (values.empty())
         return;
-    std::string list;
-    for (std::size_t i = 0; i < std::min(values.size(), longestList); ++i) {
-        xqString value(values[i].value.utf8());
-        if (const std::size_t length = value.countCodePoints(); length > longestValue)
-            value.replaceCodePoints("...", longestValue, length - longestValue);
-        list += (i ? ", " : "") + values[i].field.utf8() + " (" + std::string(value.view()) + ")";
-    }
-    if (values.size() > longestList)
-        list += " and " + std::to_string(values.size() - longestList) + " more";
     ShowEngineAlert(
         xqString("Another program has changed fields of this form, but not the form's data, which "
                  "are shown. To keep what it wrote, type it again: "
-            + list + "."),
+            + ListXFAValues(values) + "."),
         EngineAlert::note);
 }
 

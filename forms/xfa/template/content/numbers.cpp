@@ -276,7 +276,8 @@ void XFAFloatImpl::setValueChecked(const xqString& text, XFARaw raw, XFAStoring 
         return isLongNumber(text.view())
             ? setValue(xqString(RoundDecimals(text.view(), floatDecimals)), how)
             : setNumber(value, how);
-    logRefused(*this, text);
+    if (raw == XFARaw::no)
+        logRefused(*this, text);
     if (replacesBadText(*this))
         setNumber(0, how);
     else if (raw == XFARaw::yes)
