@@ -72,6 +72,12 @@ echo '<f><price>12,50</price><weight>much</weight><count>1.5</count><rest>7</res
 expect 0 '^f\[0\].price\[0\]	text	12,50$' "$work/numbers.pdf" import "$work/data.xml" fields
 grep -q ': price (12,50), weight (much), count (1.5)\.' "$work/err" || fail 'the values that are no numbers are not named'
 
+# A text that is too long has its mark again when the form is reopened.
+form long "<field name='a' w='60pt' h='20pt'/>" ''
+expect 0 '' "$work/long.pdf" type 'f[0].a[0]' 'More words than there is room for' picture "$work/typed.png" save "$work/typed.pdf"
+expect 0 '' "$work/typed.pdf" picture "$work/reopened.png"
+cmp "$work/typed.png" "$work/reopened.png" || fail 'the reopened form looks different'
+
 # The program knows its own rich texts again.
 form rich '<field name="text" w="80pt" h="20pt"><ui><textEdit allowRichText="1"/></ui><value><exData
     contentType="text/html"/></value></field>' '' --needs-rendering

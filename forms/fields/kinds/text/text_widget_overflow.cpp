@@ -10,6 +10,7 @@
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/marked_string.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/notifications.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
@@ -58,7 +59,9 @@ CTextWidget::OverflowState CTextWidget::computeOverflowState()
     if (overflow_.state != OverflowState::unknown)
         return overflow_.state;
     overflow_.state = OverflowState::fits;
-    if (field_.getFlags() & (flagReadOnly | flagDoNotScroll) || !IsDict(getMK())
+    // Without MK, only an XFA form says how much room there is for the text.
+    const bool hasFrame = IsDict(getMK()) || IsXFAKindOf(field_.getXFANode(true), classField);
+    if (field_.getFlags() & (flagReadOnly | flagDoNotScroll) || !hasFrame
         || field_.getXFABarcodeType())
         return overflow_.state;
 
