@@ -63,7 +63,7 @@ TEST(XFAField, EachKindHasItsThreeViewsAndReadsThemBack)
              {"de_DE", "<decimal>1234.56</decimal>", "", "1234.56", "1.234,56", "1234,56"},
              {"xx_YY", "<float>1234567.125</float>", "", "1234567.125", "1'234'567;125",
                  "1234567;125"},
-             {"de_DE", "<decimal fracDigits='-1'>1.250</decimal>", "", "'1.250'", "1,250", "1,250"},
+             {"de_DE", "<decimal fracDigits='-1'>1.250</decimal>", "", "1.25", "1,250", "1,250"},
              {"de_DE", "<integer>-2147483648</integer>", "", "-2147483648", "-2.147.483.648",
                  "-2147483648"},
              {"en_US", "<date>2024-02-29</date>", "", "'2024-02-29'", "Feb 29, 2024", "2/29/24"},
@@ -141,7 +141,7 @@ TEST(XFAField, BadTextIsRefusedAsTheVersionHasIt)
         EXPECT_EQ(describe(design.field().getRawValue()), c.raw);
         EXPECT_EQ(design.takeErrors().size(), c.isLogged);
     }
-    for (const auto& [version, raw] : {std::pair{"3.6", "'1.239'"}, {"2.8", "1.24"}})
+    for (const auto& [version, raw] : {std::pair{"3.6", "1.239"}, {"2.8", "1.24"}})
         EXPECT_EQ(
             describe(Design(fieldWith("<decimal>1.239</decimal>"), version).field().getRawValue()),
             raw);

@@ -191,9 +191,9 @@ XFAScriptValue getNumericValue(XFAContentImpl& content, bool forcesNumber)
     if (text.isEmpty())
         return nullptr;
     if (auto* decimal = castObject<XFADecimalImpl>(&content)) {
-        const bool isText = decimal->getInteger(XFATag::fracDigits) == -1
-            || (!forcesNumber && decimal->exceedsDigitLimits());
-        return isText ? XFAScriptValue(text) : XFAScriptValue(decimal->getNumber());
+        // Also one with more digits than its field takes: two texts would be joined, not added.
+        const double number = forcesNumber ? decimal->getNumber() : ParseEngineNumber(text, true);
+        return std::isfinite(number) ? XFAScriptValue(number) : XFAScriptValue(text);
     }
     if (auto* real = castObject<XFAFloatImpl>(&content))
         return !forcesNumber && real->isInvalid()
@@ -223,6 +223,16 @@ xqString writeNumber(double number, XFANodeImpl& content)
 bool storeBoolean(XFABooleanImpl& boolean, const xqString& text)
 {
     const bool isTrue = text == "1" || text == "True";
+// A decimal without a limit for its digits, or beyond it, is shown with those that it has.
+bool isShownAsWritten(XFAFieldImpl& field, XFANodeImpl& content)
+{
+    auto* decimal = castObject<XFADecimalImpl>(&content);
+    return decimal
+        && (decimal->getInteger(XFATag::fracDigits) == -1
+            || (!field.hasCompatibilityFlag(XFACompatibilityFlag::v29Scripting)
+                && decimal->exceedsDigitLimits()));
+}
+
     if (text.isEmpty())
         boolean.setNull(true);
     else if (isTrue || text == "0" || text == "False")
@@ -415,6 +425,8 @@ void XFAFieldImpl::setRawValue(const xqString& text)
 }
 
 xqString XFAFieldImpl::getFormattedValue()
+        if (isShownAsWritten(*this, content))
+            return content.getValue();
 {
     const xqString raw = getRawValueText();
     if (const xqString item = lookupDisplayText(raw); !item.isEmpty())
