@@ -33,6 +33,8 @@ inline constexpr TypedEntry typedEntries[] = {
     {"en_US", "number", u"0,500", ""},
     {"en_US", "edited", u"0,500", ""},
     {"de_DE", "currency", u"12,50 €", "12.5"},
+    {"de_DE", "percent", u"1200%", "12"},
+    {"de_DE", "rate", u"12 %", "0.12"},
     {"de_DE", "date", u"5.1.2024", "2024-01-05"},
     {"fr_FR", "number", u"1 234,5", "1234.5"},
     {"fr_FR", "percent", u"12,5 %", "0.125"},
@@ -68,6 +70,7 @@ inline std::string typedFields()
             + field(
                 "currency", number, decimal + "<format>" + picture("num.currency{}") + "</format>")
             + field("percent", number, decimal + "<format>" + picture("num{zz9.9%}") + "</format>")
+            + field("rate", number + picture("num.percent{}"), decimal)
             + field("date", date, "<value><date/></value>")
             + field("time", date, "<value><time/></value>") + "</subform>";
     return all;

@@ -90,6 +90,10 @@ TEST(XFAField, EachKindHasItsThreeViewsAndReadsThemBack)
                  "<format><picture>num{zzz,zzz,zzz,zzz,zzz,zzz,zz9.99}</picture></format>",
                  "-98765432109876543488", "-98,765,432,109,876,543,210.50",
                  "-98765432109876543210.5"},
+             {"de_DE", "<decimal>12</decimal>",
+                 "<format><picture>num{zz9.99%}</picture></format>"
+                 "<ui><picture>num{zz9%}</picture></ui>",
+                 "12", "1.200%", "1200%"},
              {"en_US", "<exData>a</exData>", "", "'a'", "a", "a"},
              {"en_US", "<decimal/>", "", "null", "", ""},
          }) {
@@ -107,15 +111,15 @@ TEST(XFAField, EachKindHasItsThreeViewsAndReadsThemBack)
         EXPECT_EQ(describe(field.getRawValue()), c.raw);
         EXPECT_THAT(design.takeErrors(), IsEmpty());
     }
-}
-
-TEST(XFAField, BadTextIsRefusedAsTheVersionHasIt)
-{
     for (const char* brief : {"08", "08:00"}) // as older files have it
         EXPECT_EQ(Design(fieldWith("<time>" + std::string(brief) + "</time>", "", "locale='de_DE'"))
                       .field()
                       .getFormattedValue(),
             "08:00:00");
+}
+
+TEST(XFAField, BadTextIsRefusedAsTheVersionHasIt)
+{
     struct Case {
         const char *version, *content, *text, *raw;
         bool isLogged;

@@ -37,10 +37,10 @@ XFAPictureImpl* peekFormatPicture(XFANodeImpl& field)
     return picture && !picture->getPattern().isEmpty() ? picture : nullptr;
 }
 
-bool isNumeric(const XFANodeImpl* content)
+bool showsPercentages(XFAPictureImpl* picture)
 {
-    const XFATag tag = content ? content->getTag() : XFATag::none;
-    return tag == XFATag::decimal || tag == XFATag::float_ || tag == XFATag::integer;
+    return picture
+        && (picture->getPattern().containsChar('%') || picture->getPattern().find("num.percent"));
 }
 
 // A picture with room for just this number.
@@ -84,7 +84,7 @@ xqString convertByLocale(
     XFANodeImpl& field, XFANodeImpl* content, const xqString& text, View view, Way way)
 {
     const XFATag tag = content ? content->getTag() : XFATag::none;
-    if (!isNumeric(content) && tag != XFATag::date && tag != XFATag::time
+    if (!IsXFANumeric(content) && tag != XFATag::date && tag != XFATag::time
         && tag != XFATag::dateTime)
         return {};
     const xqLocaleFallbackList locale = field.resolveLocale();
@@ -116,6 +116,21 @@ xqString writeByLocale(XFAFieldImpl& field, const xqString& raw, View view)
     return text.isEmpty() ? raw : text;
 }
 
+// A number for which the field's picture has no room, or no sign. What is a percentage there stays
+// one.
+xqString writeWithoutPicture(
+    XFAFieldImpl& field, XFAPictureImpl* picture, const xqString& raw, View view)
+{
+    const bool isPercentage
+        = !raw.isEmpty() && showsPercentages(picture) && IsXFANumeric(PeekXFAValueContent(field));
+    const double number = isPercentage ? ParseEngineNumber(raw, true) : NAN;
+    if (!std::isfinite(number))
+        return view == View::shown ? writeByLocale(field, raw, view) : raw;
+    constexpr std::int32_t decimals = 8;
+    return writeByLocale(field, FormatEngineNumber(decimals, true, number * 100), view)
+        .append(field.resolveLocale().getPercentSymbol());
+}
+
 // What is edited may be written as the page shows it, too.
 xqString readByLocale(XFAFieldImpl& field, const xqString& text, View view)
 {
@@ -133,6 +148,10 @@ void readInto(XFAFieldImpl& field, const xqString& text, XFAPictureImpl* picture
         raw = picture->parseValue(text, field.resolveLocale()).text;
     else if (!text.isEmpty())
         raw = readByLocale(field, text, view);
+    // One that its picture had no room for.
+    if (raw.isEmpty() && showsPercentages(picture)
+        && text.find(field.resolveLocale().getPercentSymbol()))
+        raw = ReadXFATypedNumber(field, text).value_or(xqString());
     field.setRawValue(raw.isEmpty() ? text : raw);
 }
 
@@ -204,6 +223,16 @@ XFAScriptValue getNumericValue(XFAContentImpl& content, bool forcesNumber)
                                                 : XFAScriptValue(integer.getInteger());
 }
 
+// A decimal without a limit for its digits, or beyond it, is shown with those that it has.
+bool isShownAsWritten(XFAFieldImpl& field, XFANodeImpl& content)
+{
+    auto* decimal = castObject<XFADecimalImpl>(&content);
+    return decimal
+        && (decimal->getInteger(XFATag::fracDigits) == -1
+            || (!field.hasCompatibilityFlag(XFACompatibilityFlag::v29Scripting)
+                && decimal->exceedsDigitLimits()));
+}
+
 // With eight decimals, 1234567890.12 would end in 11999989, and a decimal that has more would lose
 // them.
 xqString writeNumber(double number, XFANodeImpl& content)
@@ -223,16 +252,6 @@ xqString writeNumber(double number, XFANodeImpl& content)
 bool storeBoolean(XFABooleanImpl& boolean, const xqString& text)
 {
     const bool isTrue = text == "1" || text == "True";
-// A decimal without a limit for its digits, or beyond it, is shown with those that it has.
-bool isShownAsWritten(XFAFieldImpl& field, XFANodeImpl& content)
-{
-    auto* decimal = castObject<XFADecimalImpl>(&content);
-    return decimal
-        && (decimal->getInteger(XFATag::fracDigits) == -1
-            || (!field.hasCompatibilityFlag(XFACompatibilityFlag::v29Scripting)
-                && decimal->exceedsDigitLimits()));
-}
-
     if (text.isEmpty())
         boolean.setNull(true);
     else if (isTrue || text == "0" || text == "False")
@@ -258,7 +277,7 @@ bool LosesXFADecimals(XFAFieldImpl& field, const xqString& number)
 bool HasXFAGroupBehindZero(XFAFieldImpl& field, const xqString& text)
 {
     const xqString group = field.resolveLocale().getGroupingSymbol();
-    if (group.isEmpty() || !isNumeric(&GetXFAValueContent(field)))
+    if (group.isEmpty() || !IsXFANumeric(&GetXFAValueContent(field)))
         return false;
     for (std::size_t at = 0; at < text.length();)
         if (const int digit = u_charDigitValue(static_cast<UChar32>(text.nextCodePoint(at)));
@@ -270,12 +289,12 @@ bool HasXFAGroupBehindZero(XFAFieldImpl& field, const xqString& text)
 std::optional<xqString> ReadXFATypedNumber(XFAFieldImpl& field, const xqString& text)
 {
     XFANodeImpl& content = GetXFAValueContent(field);
-    if (!isNumeric(&content))
+    if (!IsXFANumeric(&content))
         return std::nullopt;
     const xqLocaleFallbackList locale = field.resolveLocale();
     xqString number = text;
-    XFAPictureImpl* const shown = peekFormatPicture(field);
-    const bool isPercentage = shown && shown->getPattern().containsChar('%')
+    const bool isPercentage = (showsPercentages(peekFormatPicture(field))
+                                  || showsPercentages(peekPicture(field, XFATag::ui)))
         && (number.find(locale.getPercentSymbol()) || number.containsChar('%'));
     if (isPercentage)
         number.replaceAll(locale.getPercentSymbol(), "").replaceAll("%", "");
@@ -303,9 +322,7 @@ std::optional<xqString> ReadXFATypedNumber(XFAFieldImpl& field, const xqString& 
     else if (mayHaveGroups
         && locale.getZeroDigit() != U'0') // whose keyboards have other digits, too
         number = withoutGroups(number, ","_xq, "."_xq);
-    std::int64_t whole = 0;
-    if (content.getTag() == XFATag::integer ? !number.toLong(whole)
-                                            : !std::isfinite(ParseEngineNumber(number, true)))
+    if (!IsXFANumber(content, number))
         return xqString();
     if (isPercentage)
         number = divideByHundred(number.view());
@@ -388,7 +405,7 @@ XFAScriptValue XFAFieldImpl::getRawValue()
     if (!content)
         return {};
     const auto isOld = [&] { return hasCompatibilityFlag(XFACompatibilityFlag::v29Scripting); };
-    if (isNumeric(content))
+    if (IsXFANumeric(content))
         return getNumericValue(*content, isOld());
     if (auto* boolean = castObject<XFABooleanImpl>(content)) {
         if (!boolean->isInvalid())
@@ -408,6 +425,8 @@ xqString XFAFieldImpl::getRawValueText()
     const XFAScriptValue value = getRawValue();
     if (value.getKind() == XFAScriptValue::Kind::number) {
         auto& content = static_cast<XFAContentImpl&>(*PeekXFAValueContent(*this));
+        if (isShownAsWritten(*this, content))
+            return content.getValue();
         const auto digits = GetXFALongNumber(content);
         return digits ? *digits : writeNumber(value.getNumber(), content);
     }
@@ -425,8 +444,6 @@ void XFAFieldImpl::setRawValue(const xqString& text)
 }
 
 xqString XFAFieldImpl::getFormattedValue()
-        if (isShownAsWritten(*this, content))
-            return content.getValue();
 {
     const xqString raw = getRawValueText();
     if (const xqString item = lookupDisplayText(raw); !item.isEmpty())
@@ -435,11 +452,11 @@ xqString XFAFieldImpl::getFormattedValue()
         const xqLocaleFallbackList locale = resolveLocale();
         if (const auto [text, isMatch] = picture->formatValue(raw, locale); isMatch)
             return text;
-        if (!raw.isEmpty() && isNumeric(PeekXFAValueContent(*this))
+        if (!raw.isEmpty() && IsXFANumeric(PeekXFAValueContent(*this))
             && ParseEngineNumber(raw, true) == 0)
             return xqString().appendCodePoint(locale.getZeroDigit());
     }
-    return writeByLocale(*this, raw, View::shown);
+    return writeWithoutPicture(*this, peekFormatPicture(*this), raw, View::shown);
 }
 
 void XFAFieldImpl::setFormattedValue(const xqString& text)
@@ -457,7 +474,7 @@ xqString XFAFieldImpl::getEditValue()
         if (!picture || picture->getPattern().isEmpty())
             return writeByLocale(*this, raw, View::edited);
         const auto [text, isMatch] = picture->formatValue(raw, resolveLocale());
-        return isMatch ? text : raw;
+        return isMatch ? text : writeWithoutPicture(*this, picture, raw, View::edited);
     } catch (xqExFull& error) {
         error.severity = xfaWarning;
         logError(error);
