@@ -114,10 +114,10 @@
         }
     }
 
-    // The fields below one that has kids, else the field itself.
+    // The fields below one that has kids, else the field itself; null for what is no number.
     function valuesOf(name) {
         const field = scope.getField(textOf(name).trim());
-        return field ? field.getArray().map(each => readValueOf(each, each.value) ?? 0) : [];
+        return field ? field.getArray().map(each => readValueOf(each, each.value)) : [];
     }
 
     const sum = values => values.reduce((a, b) => a + b);
@@ -179,7 +179,10 @@
             const calculate = operations[textOf(operation).toUpperCase()];
             if (!calculate)
                 throw new RangeError(`AFSimple_Calculate: there is no operation ${operation}`);
-            const values = (Array.isArray(names) ? names : textOf(names).split(",")).flatMap(valuesOf);
+            const all = (Array.isArray(names) ? names : textOf(names).split(",")).flatMap(valuesOf);
+            // An empty row has no share in an average, and is not the least. What isn't sold costs nothing.
+            const values = calculate === operations.PRD
+                ? all.map(value => value ?? 0) : all.filter(value => value !== null);
             // Without the last digits, which only show that the machine counts in binary.
             event.value = values.length ? Number(calculate(values).toPrecision(15)) : 0;
         },

@@ -35,4 +35,11 @@ expect 0 '' "$work/dates.pdf" type day 5.3.31 type short 3/5/1999 type time '5:0
 holds "$work/typed.pdf" 'day	text	05.03.2031' 'short	text	3/5/1999' 'time	text	17:00' 'start	text	8:15:30'
 expect 0 "^day	text	05.03.$(date +%Y)$" "$work/dates.pdf" type day 5.3. fields
 
+# An empty row has no share in what is told of the others.
+for result in AVG:15 MIN:10 MAX:20 SUM:30 PRD:0; do
+    expect 0 "^result	text	${result#*:}$" resources/letter.pdf draw Tx a 1 300,400 draw Tx b 1 300,350 \
+        draw Tx c 1 300,300 draw Tx result 1 300,250 script "getField('result').setAction('Calculate',
+        'AFSimple_Calculate(\"${result%:*}\", [\"a\", \"b\", \"c\"])')" type a 10 type b 20 fields
+done
+
 finish
