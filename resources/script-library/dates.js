@@ -8,9 +8,14 @@
     const datePictures = ["m/d", "m/d/yy", "mm/dd/yy", "mm/yy", "d-mmm", "d-mmm-yy", "dd-mmm-yy", "yy-mm-dd",
         "mmm-yy", "mmmm-yy", "mmm d, yyyy", "mmmm d, yyyy", "m/d/yy h:MM tt", "m/d/yy HH:MM"];
     const timePictures = ["HH:MM", "h:MM tt", "HH:MM:ss", "h:MM:ss tt"];
-    const months = ["january", "february", "march", "april", "may", "june", "july", "august", "september",
-        "october", "november", "december"];
-    const weekdays = ["sunday", "monday", "tuesday", "wednesday", "thursday", "friday", "saturday"];
+    // In English, German and French, without accents.
+    const months = ["january januar janvier", "february februar fevrier", "march marz mars", "april avril",
+        "may mai", "june juni juin", "july juli juillet", "august aout", "september septembre",
+        "october oktober octobre", "november novembre", "december dezember decembre"]
+        .map(names => names.split(" "));
+    const weekdays = ["sunday sonntag dimanche", "monday montag lundi", "tuesday dienstag mardi",
+        "wednesday mittwoch mercredi", "thursday donnerstag jeudi", "friday freitag vendredi",
+        "saturday samstag samedi"].map(names => names.split(" "));
     const partNames = { y: "year", m: "month", d: "day", H: "hour", h: "hour", M: "minute", s: "second" };
     const timeParts = ["hour", "minute", "second"];
 
@@ -21,18 +26,24 @@
             .map(run => ({ name: partNames[run[0]], width: /^yyy/.test(run) ? 4 : 2 }));
     }
 
-    const indexAmong = (names, word) => (word.length < 3 ? -1 : names.findIndex(name => name.startsWith(word)));
+    // -1 also for a beginning that several have, such as that of "juin" and "juillet".
+    function indexAmong(names, word) {
+        const found = names.flatMap((each, i) => (each.some(name => name.startsWith(word)) ? [i] : []));
+        return word.length < 3 || found.length !== 1 ? -1 : found[0];
+    }
+
+    const withoutAccents = text => text.normalize("NFD").replace(/\p{M}/gu, "").toLowerCase();
 
     // A month's name and the half of the day; null for a word that has no place in a date.
     function readWords(text, picture) {
         const found = {};
-        const literal = picture.replace(/\\/g, "").toLowerCase();
-        for (const word of text.toLowerCase().replace(/\b([ap])\.m\b/g, "$1m").match(/[a-z]+/g) ?? []) {
+        const literal = withoutAccents(picture.replace(/\\/g, ""));
+        for (const word of withoutAccents(text).replace(/\b([ap])\.m\b/g, "$1m").match(/[a-z]+/g) ?? []) {
             if (indexAmong(months, word) >= 0 && !found.month)
                 found.month = indexAmong(months, word) + 1;
             else if (/^[ap]m?$/.test(word))
                 found.half = word[0];
-            else if (indexAmong(weekdays, word) < 0 && !/^(st|nd|rd|th|t)$/.test(word) && !literal.includes(word))
+            else if (indexAmong(weekdays, word) < 0 && !/^(st|nd|rd|th|t|er)$/.test(word) && !literal.includes(word))
                 return null;
         }
         return found;
