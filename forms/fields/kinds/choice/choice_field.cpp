@@ -24,14 +24,21 @@ void CChoiceBasedField::getProperties(CAgg& properties)
 CPDField* CChoiceBasedField::setProperties(const CAgg& properties, PDAnnot widget)
 {
     const FieldGuard guard{*this};
-    CPDField* result = CPDField::setProperties(properties, widget);
-    if (!guard || result != this || HasXFAForm(getDocument()))
-        return result;
     const auto objectOf = [&](Atom key) {
         const CAgg* entry = properties.find(key);
         return entry ? CAgg{*entry}.asCosObj(Cos.getObjectDoc(getDict())) : Cos.getNullObject();
     };
-    setOptArray(objectOf("Opt"_atom));
+    // The value names items, which must be there before it comes. Under another name, they belong
+    // to another field.
+    const CAgg* name = properties.find("T"_atom);
+    const bool isNamedSo = !name || CAgg{*name}.asFormString() == getFullName();
+    if (isNamedSo && !HasXFAForm(getDocument()))
+        setOptArray(objectOf("Opt"_atom));
+    CPDField* result = CPDField::setProperties(properties, widget);
+    if (!guard || result != this || HasXFAForm(getDocument()))
+        return result;
+    if (!isNamedSo)
+        setOptArray(objectOf("Opt"_atom));
     if (CosObj indices = objectOf("I"_atom); IsArray(indices) && Cos.getArrayLength(indices) > 0)
         Cos.putDictEntry(getDict(), "I"_atom, indices);
     return this;

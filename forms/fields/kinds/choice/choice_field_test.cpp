@@ -199,6 +199,19 @@ TEST_F(ChoiceFieldTest, PropertiesAndNamesMoveItemsAndSelection)
     ASSERT_TRUE(renamed);
     EXPECT_EQ(stateOf(*renamed), state);
     EXPECT_EQ(selectionOf(*renamed), "1 ");
+
+    CChoiceBasedField& both = newField(std::string{fruits} + several + "/V [(a) (b)] /I [0 1]");
+    CAgg before;
+    both.getProperties(before);
+    before.makeSelfContained();
+    ChoiceOptionList list = both.buildOptionList(FormString::pdfText);
+    list.options.pop_back();
+    list.options.pop_back();
+    list.selected = {0};
+    both.setOptionList(list);
+    EXPECT_EQ(stateOf(both), "V(a) I[0]");
+    EXPECT_EQ(both.setProperties(before, nullptr), &both);
+    EXPECT_EQ(stateOf(both), "V[(a) (b)] I[0 1]");
 }
 
 TEST_F(ChoiceFieldTest, FormsOfOtherProgramsKeepTheirValues)
