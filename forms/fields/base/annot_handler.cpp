@@ -2,6 +2,8 @@
 
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/field_value.h"
+#include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -37,6 +39,16 @@ FixedRect centredOn(const FixedPoint& centre, const FixedRect& rect)
         .top = centre.y + halfHeight,
         .right = centre.x + halfWidth,
         .bottom = centre.y - halfHeight};
+}
+
+// The buttons that stayed behind have lost the value with the one that was cut out.
+void chooseAgain(CChkBxBasedWidget& button, bool isOn, bool isOnByDefault)
+{
+    const CPDField& field = *button.getField();
+    if (isOnByDefault && IsBlankValue(Cos.getDictEntry(field.getDict(), "DV"_atom)))
+        button.setDefaultChecked(true);
+    if (isOn && IsBlankValue(Cos.getDictEntry(field.getDict(), "V"_atom)))
+        button.toggle();
 }
 
 // Answers the host for widgets.
@@ -76,6 +88,11 @@ private:
             data->widget.makeSelfContained();
             field->getProperties(data->field);
             data->field.makeSelfContained();
+            if (auto* button = dynamic_cast<CChkBxBasedWidget*>(widget)) {
+                data->document = widget->getDocument();
+                data->isOn = IsWidgetStateCurrentValue(*button);
+                data->isOnByDefault = IsWidgetStateDefaultValue(*button);
+            }
         });
         return error ? nullptr : data.release();
     }
@@ -98,7 +115,10 @@ private:
         PDAnnot pasted = CoreTool.getNullAnnot();
         const std::int32_t error = tryHost([&] {
             // The new widget is the last one of its page and has an identity of its own.
-            auto [field, widget] = *static_cast<WidgetCopyData*>(data);
+            auto [field, widget, document, isOn, isOnByDefault]
+                = *static_cast<WidgetCopyData*>(data);
+            const bool wasCut = document == PDModel.getPageDoc(page)
+                && !FindWidgetById(widget.getEntry("ID"_atom).asInt());
             widget.getEntry("Page"_atom) = PDModel.pageFromCosObj(PDModel.getPageCosObj(page));
             widget.removeKey("AnnotIndex"_atom);
             widget.removeKey("ID"_atom);
@@ -108,8 +128,11 @@ private:
             }
             CPDFieldTree* tree = GetAllFields(PDModel.getPageDoc(page), true);
             if (CPDField* result = tree->pasteField(field, widget))
-                if (CWidget* last = result->getWidget(result->getWidgetCount() - 1))
+                if (CWidget* last = result->getWidget(result->getWidgetCount() - 1)) {
                     pasted = last->getAnnot();
+                    if (auto* button = dynamic_cast<CChkBxBasedWidget*>(last); button && wasCut)
+                        chooseAgain(*button, isOn, isOnByDefault);
+                }
         });
         return error ? CoreTool.getNullAnnot() : pasted;
     }

@@ -42,6 +42,13 @@ CosObj NewTextObject(CosDoc document, const FormString& text)
                           : MakeCosStringOrStream(document, text.bytes(), longestString);
 }
 
+bool IsBlankValue(CosObj value)
+{
+    const CosKind kind = Cos.getObjectType(value);
+    return IsNull(value) || (kind == CosKind::name && Cos.getNameAtom(value) == "Off"_atom)
+        || (kind == CosKind::string && FormString::fromCosObj(value).isEmpty());
+}
+
 void TellOfValue(FormsNotification notification, FormsNotificationRecord& record)
 {
     if (FormWriting::isUnderWay(record.document))

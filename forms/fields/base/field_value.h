@@ -8,6 +8,9 @@ class CPDField;
 // compressed stream.
 CosObj NewTextObject(CosDoc document, const FormString& text);
 
+// Whether a field with this value is empty: nothing, an empty text, or "Off".
+bool IsBlankValue(CosObj value);
+
 // Tells listeners that a value will change, or did. Nobody hears of values that the plug-in writes
 // itself. What a signature locks may not change.
 void TellOfValue(FormsNotification notification, FormsNotificationRecord& record);

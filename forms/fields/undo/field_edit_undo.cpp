@@ -60,14 +60,6 @@ CAS::Text GetUndoGroupTitle(bool isUndo)
                       : CAS::Text{};
 }
 
-bool isBlank(CosObj value)
-{
-    const CosKind kind = Cos.getObjectType(value);
-    return kind == CosKind::name
-        ? Cos.getNameAtom(value) == "Off"_atom
-        : kind == CosKind::string && FormString::fromCosObj(value).isEmpty();
-}
-
 bool isPlainText(CWidget& widget, CosObj value)
 {
     return widget.getField()->getType() == "Tx"_atom && !HasXFAForm(widget.getDocument())
@@ -77,8 +69,7 @@ bool isPlainText(CWidget& widget, CosObj value)
 // The first of the field's buttons that its value or its default value turns on.
 std::optional<std::uint32_t> findButtonOf(CChkBxBasedField& field, Atom key)
 {
-    if (const CosObj value = Cos.getDictEntry(field.getDict(), key);
-        !IsNull(value) && !isBlank(value))
+    if (const CosObj value = Cos.getDictEntry(field.getDict(), key); !IsBlankValue(value))
         for (std::uint32_t i = 0; i < field.getWidgetCount(); ++i)
             if (CChkBxBasedWidget* button = field.getButton(i); button && button->hasStateOf(key))
                 return button->getWidgetId();
@@ -151,7 +142,7 @@ struct Snapshot {
             return std::nullopt;
         widget.getProperties(snapshot.widgetProps);
         if (const CosObj value = Cos.getDictEntry(widget.getField()->getDict(), "V"_atom);
-            isBlank(value) || isPlainText(widget, value))
+            !IsNull(value) && (IsBlankValue(value) || isPlainText(widget, value)))
             snapshot.exactValue
                 = CopyCosObject(Cos.getObjectDoc(widget.getAnnotDict()), value, true, false);
         if (auto* buttons = dynamic_cast<CChkBxBasedField*>(widget.getField())) {
@@ -201,7 +192,7 @@ struct Snapshot {
     {
         if (const CWidget* widget = exactValue ? findWidget() : nullptr)
             if (const CosObj field = widget->getField()->getDict();
-                isBlank(exactValue) ? !Cos.dictHasKey(field, "V"_atom) : !hasJoined)
+                IsBlankValue(exactValue) ? !Cos.dictHasKey(field, "V"_atom) : !hasJoined)
                 Cos.putDictEntry(field, "V"_atom,
                     CopyCosObject(Cos.getObjectDoc(field), exactValue, true, false));
         CChkBxBasedWidget* button = findButtonById(checkedButton);

@@ -13,6 +13,7 @@
 #define PELU_ENTRIES "pellumo/api/entries/StructLib.def"
 #include "forms/document/pageview/above/fields_panel.h"
 #include "forms/fields/kinds/barcode/barcode_field.h"
+#include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/pages/tab_order.h"
 #include "pellumo/core/table_builder.inc"
 #include "pellumo/ui/pages/fields_panel.h"
@@ -215,6 +216,28 @@ TEST_F(EditModeTest, ACopyOutlivesItsDocumentAndLeavesTheValueOfAFieldThatItJoin
     ASSERT_EQ(annotsSelectedIn(view).size(), 2u);
     EXPECT_EQ(rectOf(annotsSelectedIn(view)[0]), "350 678 500 700");
     EXPECT_EQ(rectOf(annotsSelectedIn(view)[1]), "410 582 428 600");
+}
+
+TEST_F(EditModeTest, AButtonThatIsCutOutTakesTheAnswerAlong)
+{
+    newDocument();
+    for (const std::string size : {"S", "M", "L"})
+        draw("RadioButton", "size:" + size);
+    auto& buttons = dynamic_cast<CChkBxBasedField&>(*field("size"));
+    buttons.getButton(1)->toggle();
+    buttons.getButton(1)->setDefaultChecked(true);
+    const auto values = [&] {
+        return std::string{field("size")->getValueKey(FormString::pdfText).bytes()}
+        + std::string{field("size")->getDVText(FormString::pdfText).bytes()};
+    };
+    pick({buttons.getButton(1)->getAnnot()});
+    menu("Cut");
+    EXPECT_EQ(values(), "OffOff");
+    menu("Paste");
+    EXPECT_EQ(values(), "MM");
+    menu("Paste");
+    EXPECT_EQ(field("size")->getWidgetCount(), 4u);
+    EXPECT_EQ(values(), "MM");
 }
 
 TEST_F(EditModeTest, TheContextMenuOffersToolsAndCommands)
