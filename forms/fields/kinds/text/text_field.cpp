@@ -129,7 +129,7 @@ std::uint32_t CTextField::getMaxLen()
     return std::max(length.asInt(), 0);
 }
 
-void CTextField::setMaxLen(std::uint32_t length)
+void CTextField::setMaxLen(std::uint32_t length, LongValue longValue)
 {
     const FieldGuard guard{*this};
     CosObj dictionary = getDict();
@@ -144,7 +144,7 @@ void CTextField::setMaxLen(std::uint32_t length)
     } else if (length != getMaxLen()) {
         put(length);
         if (CosObj value = readEntry("V"_atom), cut = TruncateToMaxLen(value, length);
-            cut != value) {
+            cut != value && longValue == LongValue::isCut) {
             CPDField::setValue(cut, "V"_atom);
             if (!guard)
                 return;

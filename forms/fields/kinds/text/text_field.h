@@ -33,9 +33,11 @@ public:
     void removeKeys(bool withName) override;
     void createWidget(PDAnnot annotation, std::uint32_t index) override;
 
-    // The most characters that a value may have; 0 for any number. A longer value is cut.
+    // The most characters that a value may have; 0 for any number. A longer default is cut, and so
+    // is the value unless it is to stay.
+    enum class LongValue { isCut, stays };
     std::uint32_t getMaxLen();
-    void setMaxLen(std::uint32_t length);
+    void setMaxLen(std::uint32_t length, LongValue value = LongValue::isCut);
 
     // A field that takes the path of a file has no value but one that the user chose: one path is
     // accepted while such an object lives.

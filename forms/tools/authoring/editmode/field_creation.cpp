@@ -18,6 +18,7 @@
 #include "forms/tools/authoring/editmode/field_name_popup.h"
 #include "forms/tools/authoring/editmode/new_field_defaults.h"
 #include "forms/tools/authoring/editmode/tab_order_correction.h"
+#include "forms/tools/dialogs/properties/options/default_values.h"
 #include "forms/tools/dialogs/properties/service_names.h"
 #include "forms/util/pdf/held_page.h"
 #include "forms/util/screen/alerts.h"
@@ -185,6 +186,8 @@ std::int32_t CWidgetAuthoringHandler::createInRect(
     });
     if (!guard)
         return 0;
+    if (widget->getField()->getWidgetCount() == 1)
+        DefaultTakers::given(*widget->getField());
     const PDAnnot annotation = *made = widget->getAnnot();
     RecordFieldEdit(FieldEdit::creation, widget, {}, view);
     formHasChanged(view);

@@ -148,7 +148,8 @@ TEST_F(PropertiesUndoTest, AValueComesBackThoughTheScriptsWouldRefuseIt)
     showForm(
         {textField("a", "/V (1234) " + actions({{"V", "AFRange_Validate(false, 0, true, 99)"}}))});
     openTab("Options", {"a"});
-    set({{"limi", "on"}, {"mlen", "2"}});
+    set({{"limi", "on"}});
+    run("getField('a').value = 12");
     EXPECT_EQ(valueOf("a"), "12");
     EXPECT_TRUE(undo());
     EXPECT_EQ(valueOf("a"), "1234");

@@ -2,28 +2,16 @@
 
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/host/dialogkit/item_helpers.h"
-#include "forms/host/resources/ui_string_ids.h"
+#include "forms/host/resources/ui_strings.h"
+#include "forms/tools/dialogs/properties/options/default_values.h"
 #include "forms/tools/dialogs/properties/options/field_options.h"
 #include "forms/tools/dialogs/properties/options/selected_options.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/screen/alerts.h"
 
 #include <map>
 
 namespace {
-
-// Whether nobody has given the field a value of his own.
-bool showsDefaultState(CPDField& field)
-{
-    bool isDefault = true, isOff = true;
-    field.forEachWidget([&](CWidget& widget) {
-        if (auto* button = dynamic_cast<CChkBxBasedWidget*>(&widget)) {
-            const bool isOn = IsWidgetStateCurrentValue(*button);
-            isDefault &= isOn == IsWidgetStateDefaultValue(*button);
-            isOff &= !isOn;
-        }
-    });
-    return isDefault || (isOff && IsNull(field.getEntry("V"_atom)));
-}
 
 class CPropsOptionsCheckBasedWidget : public CFieldPropertyPanel {
 public:
@@ -63,16 +51,7 @@ private:
     {
         switch (id) {
         case "chec"_id:
-            return applyToButtons([on = isItemChecked(id), followers = std::map<CPDField*, bool>{}](
-                                      CChkBxBasedWidget& button) mutable {
-                CPDField* field = button.getField();
-                if (!followers.contains(field)) // before the first of its buttons changes it
-                    followers.emplace(field, showsDefaultState(*field));
-                const bool follows = followers.at(field);
-                button.setDefaultChecked(on);
-                if (on && follows && !IsWidgetStateCurrentValue(button))
-                    button.toggle();
-            });
+            return takeDefault(isItemChecked(id));
         case "expt"_id:
             return takeExportValue();
         case "inun"_id:
@@ -91,12 +70,35 @@ private:
         }
     }
 
+    void takeDefault(bool on)
+    {
+        DefaultTakers takers;
+        std::map<CPDField*, bool> followers;
+        applyToButtons([&](CChkBxBasedWidget& button) {
+            CPDField* field = button.getField();
+            if (!followers.contains(field)) // before the first of its buttons changes it
+                followers.emplace(field, takers.follows(*field));
+            const bool follows = followers.at(field);
+            const WidgetGuard guard{button};
+            button.setDefaultChecked(on);
+            if (on && follows && !IsWidgetStateCurrentValue(button))
+                button.toggle();
+            if (guard && follows)
+                DefaultTakers::given(*field);
+        });
+    }
+
     void takeExportValue()
     {
         CAS::Text typed = getItemText("expt"_id);
         typed.replaceCString("\\r", {});
         if (typed.isEmpty())
             return;
+        if (typed.units() == u"Off") {
+            reload();
+            return ShowAlertText(
+                viewDocument, MakeUIStringTextByKey("$$$/Dialogs/FieldProperties/OffValue"));
+        }
         applyToButtons([&](CChkBxBasedWidget& button) {
             const WidgetGuard guard{button};
             button.setExportValue(FormString::fromText(typed.handle()));

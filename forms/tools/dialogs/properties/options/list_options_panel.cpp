@@ -1,11 +1,13 @@
 #include "forms/tools/dialogs/properties/panels.h"
 
 #include "forms/host/dialogkit/item_helpers.h"
-#include "forms/host/resources/ui_string_ids.h"
+#include "forms/host/resources/ui_strings.h"
+#include "forms/tools/dialogs/properties/options/default_values.h"
 #include "forms/tools/dialogs/properties/options/field_options.h"
 #include "forms/tools/dialogs/properties/options/selected_options.h"
 #include "forms/tools/dialogs/properties/scripts/value_checks.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/screen/name_notes.h"
 
 #include <numeric>
 #include <set>
@@ -53,20 +55,6 @@ void sortItems(ChoiceOptionList& list)
         sorted.options.push_back(list.options[index]);
     }
     list = std::move(sorted);
-}
-
-std::vector<std::uint32_t> selectionOf(std::int32_t index)
-{
-    return index < 0 ? std::vector<std::uint32_t>{}
-                     : std::vector{static_cast<std::uint32_t>(index)};
-}
-
-// Whether nobody has given the field a value of his own.
-bool showsDefaultItem(CChoiceBasedField& field)
-{
-    const std::vector<FormString> values = field.getValueStrings(FormString::pdfText);
-    return IsNull(field.getEntry("V"_atom))
-        || (values.size() == 1 && values.front() == field.getDVText(FormString::pdfText));
 }
 
 class CPropsOptionsList : public CFieldPropertyPanel {
@@ -219,24 +207,25 @@ void CPropsOptionsList::applyToFields(
     reload();
 }
 
-// The edit gets the items as the tab shows them, with the default and the choice of each field.
-// Only a choice whose item is gone gives way to the default.
+// The edit gets the items as the tab shows them, with the default and the choice of each field. The
+// answer stays. Only one whose item is gone gives way, to the default where that has been an item.
 void CPropsOptionsList::editItems(const std::function<void(ChoiceOptionList&)>& edit)
 {
     applyToFields([&](CChoiceBasedField& field, const FieldGuard&) {
         ChoiceOptionList list = field.buildOptionList(FormString::pdfText);
-        const bool follows = showsDefaultItem(field), hasChosen = !list.selected.empty();
+        const bool hasChosen = !list.selected.empty();
+        const std::vector<FormString> byDefault{field.getDVText(FormString::pdfText)};
         if (sorted_)
             sortItems(list);
-        if (list.options != shown_.options) { // the fields differ, or a script has changed them
+        if (itemsAgree_ && list.options != shown_.options) { // a script has changed them
             list = shown_;
             list.selected = FindOptions(list.options, field.getValueStrings(FormString::pdfText));
         }
         edit(list);
         if (sorted_)
             sortItems(list);
-        if (follows || (hasChosen && list.selected.empty()))
-            list.selected = selectionOf(list.defaultIndex);
+        if (hasChosen && list.selected.empty() && !byDefault.front().isEmpty())
+            list.selected = FindOptions(list.options, byDefault);
         field.setOptionList(list);
     });
 }
@@ -300,27 +289,31 @@ void CPropsOptionsList::takeExportValue()
 void CPropsOptionsList::takeDefault()
 {
     const std::int32_t index = getSelectedListIndex(listItem);
-    if (index != shown_.defaultIndex || widgets.size() > 1)
-        applyToFields([&](CChoiceBasedField& field, const FieldGuard& guard) {
-            const bool follows = showsDefaultItem(field);
-            std::vector<std::uint32_t> selection;
-            if (index < 0) {
-                field.setDVKey(Cos.getNullObject());
-            } else {
-                const FormString& key = shown_.options[index].key();
-                selection = FindOptions(field.buildOptionList(FormString::pdfText).options, {key});
-                field.setDVText(key);
-            }
-            if (guard && follows)
-                field.commitSelection(selection);
-        });
-    else
-        reload();
+    if (index == shown_.defaultIndex && widgets.size() == 1)
+        return reload();
+    DefaultTakers takers;
+    applyToFields([&](CChoiceBasedField& field, const FieldGuard& guard) {
+        const bool follows = takers.follows(field);
+        std::vector<std::uint32_t> selection;
+        if (index < 0) {
+            field.setDVKey(Cos.getNullObject());
+        } else {
+            const FormString& key = shown_.options[index].key();
+            selection = FindOptions(field.buildOptionList(FormString::pdfText).options, {key});
+            field.setDVText(key);
+        }
+        if (!guard || !follows)
+            return;
+        field.commitSelection(selection);
+        if (guard)
+            DefaultTakers::given(field);
+    });
 }
 
 void CPropsOptionsList::applyFlagOption(const FlagOption& option)
 {
     const bool on = isItemChecked(option.id);
+    std::set<std::u16string> shortened;
     applyToFields([&](CChoiceBasedField& field, const FieldGuard& guard) {
         if (on && option.flag == flagSort) {
             ChoiceOptionList list = field.buildOptionList(FormString::pdfText);
@@ -331,12 +324,16 @@ void CPropsOptionsList::applyFlagOption(const FlagOption& option)
             field.setFlags(
                 on != option.isInverted ? CPDField::addFlags : CPDField::clearFlags, option.flag);
         // Where only one may be chosen now, the first stays.
-        if (guard && !(field.getFlags() & flagMultiSelect)
-            && field.getValueStrings(FormString::pdfText).size() > 1)
-            if (const auto selected = field.buildOptionList(FormString::pdfText).selected;
-                !selected.empty())
-                field.commitSelection({selected.front()});
+        if (!guard || field.getFlags() & flagMultiSelect
+            || field.getValueStrings(FormString::pdfText).size() < 2)
+            return;
+        shortened.insert(field.getFullName().units());
+        if (const auto selected = field.buildOptionList(FormString::pdfText).selected;
+            !selected.empty())
+            field.commitSelection({selected.front()});
     });
+    ShowNoteWithNames(
+        viewDocument, MakeUIStringTextByKey("$$$/Dialogs/FieldProperties/OneChoice"), shortened);
 }
 
 }

@@ -43,14 +43,16 @@ TEST_F(PropertiesTest, TextOptionsRuleOthersOut)
     EXPECT_EQ(shown({"dflt", "file"}) + valueOf("a"), "abc|offabc");
 }
 
-TEST_F(PropertiesTest, ALimitCutsOnlyWhenItIsGiven)
+TEST_F(PropertiesTest, ALimitLeavesWhatIsThere)
 {
     showForm({textField("a", "/V (more than ten letters)")});
     openTab("Options", {"a"});
     set({{"limi", "on"}, {"mlen", "12a"}});
     EXPECT_EQ(shown({"mlen"}) + valueOf("a"), "21more than ten letters");
     set({{"mlen", "4"}, {"dflt", "abcdef"}});
-    EXPECT_EQ(entry("a", {"MaxLen"}) + entry("a", {"DV"}) + valueOf("a"), "4(abcd)more");
+    EXPECT_EQ(
+        entry("a", {"MaxLen"}) + entry("a", {"DV"}) + valueOf("a"), "4(abcd)more than ten letters");
+    EXPECT_THAT(alerts, ElementsAre(HasSubstr("\na")));
     EXPECT_TRUE(undo() && undo());
     EXPECT_EQ(valueOf("a"), "more than ten letters");
     set({{"limi", "off"}});
@@ -59,7 +61,7 @@ TEST_F(PropertiesTest, ALimitCutsOnlyWhenItIsGiven)
 
 TEST_F(PropertiesTest, ADefaultIsCheckedAndFollowedByFieldsWithoutAValueOfTheirOwn)
 {
-    showForm({textField("a"), textField("own", "/V (7)"),
+    showForm({textField("a"), textField("own", "/V (7) /DV (7)"),
         textField("n",
             actions({{"K", "AFNumber_Keystroke(0, 0, 0, 0, '', true)"},
                 {"V", "AFRange_Validate(true, 0, true, 9)"}})),
@@ -70,6 +72,7 @@ TEST_F(PropertiesTest, ADefaultIsCheckedAndFollowedByFieldsWithoutAValueOfTheirO
     EXPECT_FALSE(undo());
     set({{"dflt", "5"}, {"dflt", "6"}});
     EXPECT_EQ(valueOf("a") + valueOf("own") + valueOf("n") + entry("own", {"DV"}), "676(6)");
+    run("getField('own').value = '8'");
 
     openTab("Options", {"a"});
     set({{"dflt", "x\r\ny\nz"}});
@@ -101,7 +104,7 @@ TEST_F(PropertiesTest, ItemsAreAddedMovedAndDeletedWithTheirDefault)
     EXPECT_EQ(shown({"item", "add", "down"}), "a|()|()");
     click("up");
     set({{"valu", "y"}});
-    EXPECT_EQ(state() + valueOf("c"), "[[(x) (d)] [(y) (a)] (c)](y)y");
+    EXPECT_EQ(state() + valueOf("c"), "[[(x) (d)] [(y) (a)] (c)](y)");
     set({{"sort", "on"}, {"item", "b"}});
     click("add");
     EXPECT_EQ(state() + shown({"up"}), "[[(y) (a)] (b) (c) [(x) (d)]](b)()");
@@ -152,11 +155,47 @@ TEST_F(PropertiesTest, AnAnswerStaysWhenTheItemsChange)
     EXPECT_EQ(entry("m", {"V"}), "[(x) (z)]");
     set({{"mult", "off"}});
     EXPECT_EQ(entry("m", {"V"}), "(x)");
+    EXPECT_THAT(alerts, ElementsAre(HasSubstr("\nm")));
+    EXPECT_TRUE(undo());
+    set({{"item", "z"}});
+    click("del");
+    EXPECT_TRUE(undo());
+    EXPECT_EQ(entry("m", {"V"}) + entry("m", {"I"}), "[(x) (z)][0 2]");
 
     openTab("Options", {"typed"});
     set({{"sort", "on"}, {"item", "c"}});
     click("add");
     EXPECT_EQ(valueOf("typed"), "own");
+}
+
+TEST_F(PropertiesTest, AnAnswerThatIsTheDefaultStaysAndAnEmptyFieldStaysEmpty)
+{
+    const std::string items = "/FT /Ch /Ff 131072 /Opt [(a) (b) (c)]";
+    showForm({textField("text", "/V (own)"), textField("same", "/V (x) /DV (x)"),
+        textField("blank"), widget("chosen", items + " /V (b) /DV (b)"), widget("open", items),
+        widget("box", "/FT /Btn /MK <</CA (4)>>")});
+    for (const std::string name : {"chosen", "open"}) {
+        openTab("Options", {name});
+        set({{"item", "d"}});
+        click("add");
+        set({{"list", "c"}});
+        click("up");
+        set({{"list", "a"}});
+        click("del");
+    }
+    EXPECT_EQ(entry("chosen", {"Opt"}) + valueOf("chosen") + valueOf("open"), "[(c) (b) (d)]b");
+    openTab("Options", {"chosen"});
+    set({{"list", "b"}});
+    click("del");
+    EXPECT_EQ(entry("chosen", {"V"}), "null") << "and not what took the place of the answer";
+
+    openTab("Options", {"same", "blank"});
+    set({{"dflt", "y"}});
+    openTab("Options", {"box"});
+    set({{"chec", "on"}});
+    EXPECT_EQ(valueOf("same") + valueOf("blank") + valueOf("box"), "xOff");
+    set({{"expt", "Off"}});
+    EXPECT_THAT(alerts, ElementsAre(HasSubstr("\"Off\"")));
 }
 
 TEST_F(PropertiesTest, AnotherDefaultButtonLeavesTheAnswer)

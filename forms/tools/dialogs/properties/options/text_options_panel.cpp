@@ -3,11 +3,15 @@
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/fields/tree/service_fields.h"
 #include "forms/host/dialogkit/item_helpers.h"
-#include "forms/host/resources/ui_string_ids.h"
+#include "forms/host/resources/ui_strings.h"
+#include "forms/tools/dialogs/properties/options/default_values.h"
 #include "forms/tools/dialogs/properties/options/field_options.h"
 #include "forms/tools/dialogs/properties/options/selected_options.h"
 #include "forms/tools/dialogs/properties/scripts/value_checks.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/screen/name_notes.h"
+
+#include <set>
 
 namespace {
 
@@ -67,13 +71,10 @@ FormString onOneLine(FormString text)
     return text;
 }
 
-// Whether nobody has given the field a value of his own.
 bool showsDefault(CTextField& field)
 {
     const FormString value = GetPlainValueText(field, FormString::pdfText);
-    const FormString byDefault = field.getDVText(FormString::pdfText);
-    return IsNull(Cos.getDictEntry(field.getDict(), "V"_atom)) || value == byDefault
-        || (!(field.getFlags() & flagMultiline) && value == onOneLine(byDefault));
+    return !value.isEmpty() && value == field.getDVText(FormString::pdfText);
 }
 
 // A value that is the default one gets or loses its line breaks.
@@ -241,7 +242,7 @@ void CPropsOptionsText::takeAlignment()
         if (widgetGuard)
             widget.regenerateAppearance();
         if (guard && field.getFlags() & flagRichText && showsDefault(field))
-            field.resetToDefault(false);
+            field.resetToDefault(false); // whose style has the alignment
     });
 }
 
@@ -253,11 +254,17 @@ void CPropsOptionsText::takeCount(ItemId id)
     if (!isNumericText(typed))
         return reload();
     const auto count = static_cast<std::uint32_t>(UITCORE.getItemIntValue(getItem(id)));
+    std::set<std::u16string> longer;
     applyToFields([&](CTextField& field, CWidget&, const FieldGuard& guard) {
-        field.setMaxLen(count);
+        const auto length = GetPlainValueText(field, FormString::pdfText).charCount();
+        if (count > 0 && static_cast<std::uint32_t>(length) > count)
+            longer.insert(field.getFullName().units());
+        field.setMaxLen(count, CTextField::LongValue::stays);
         if (guard)
             field.regenerateAppearances({}, false);
     });
+    ShowNoteWithNames(
+        viewDocument, MakeUIStringTextByKey("$$$/Dialogs/FieldProperties/LongValues"), longer);
 }
 
 void CPropsOptionsText::takeDefaultValue()
@@ -274,13 +281,17 @@ void CPropsOptionsText::takeDefaultValue()
         UITCORE.selectItemText(getItem(dflt));
         return;
     }
+    DefaultTakers takers;
     applyToFields([&](CTextField& field, CWidget&, const FieldGuard& guard) {
         if (field.getDVText(FormString::pdfText) == value)
             return;
-        const bool follows = showsDefault(field);
+        const bool follows = takers.follows(field);
         field.setDVFromText(typed.isEmpty() ? nullptr : typed.handle());
-        if (guard && follows)
-            field.resetToDefault(false);
+        if (!guard || !follows)
+            return;
+        field.resetToDefault(false);
+        if (guard)
+            DefaultTakers::given(field);
     });
 }
 

@@ -1,0 +1,71 @@
+#include "forms/tools/dialogs/properties/options/default_values.h"
+
+#include "forms/fields/actions/trigger_actions.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/base/field_value.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "pellumo/api/pd_model.h"
+
+#include <string>
+#include <unordered_map>
+
+namespace {
+
+// Nothing for several items, which no tab gives.
+std::optional<std::u16string> textOfValue(CPDField& field)
+{
+    const CosObj value = Cos.getDictEntry(field.getDict(), "V"_atom);
+    if (IsArray(value))
+        return std::nullopt;
+    return IsBlankValue(value) ? std::u16string{} : field.getValueKey(FormString::utf16).units();
+}
+
+// By the id of the field's first widget, whatever its name becomes.
+std::unordered_map<std::uint32_t, std::u16string>& givenValues()
+{
+    static auto& values = *new std::unordered_map<std::uint32_t, std::u16string>;
+    return values;
+}
+
+// Somebody else than the form itself has given the value.
+bool isAnswered(CPDField& field)
+{
+    return !IsBlankValue(Cos.getDictEntry(field.getDict(), "V"_atom))
+        && !CosObjectsEquivalent(Cos.getDictEntry(field.getDict(), "V"_atom),
+            Cos.getDictEntry(field.getDict(), "DV"_atom))
+        && !(field.getFlags() & flagReadOnly)
+        && !PDModel.isActionValid(GetTriggerAction(field.getDict(), "C"_atom, true));
+}
+
+bool isFilled(CPDFieldTree& tree)
+{
+    for (std::uint32_t i = 0; i < tree.getTerminalFieldCount(); ++i)
+        if (CPDField* field = tree.getTerminalField(i); field && isAnswered(*field))
+            return true;
+    return false;
+}
+
+}
+
+bool DefaultTakers::follows(CPDField& field)
+{
+    const CWidget* widget = field.getWidget(0);
+    if (!widget)
+        return false;
+    if (const auto given = givenValues().find(widget->getWidgetId());
+        given != givenValues().end() && given->second == textOfValue(field))
+        return true;
+    if (!IsBlankValue(Cos.getDictEntry(field.getDict(), "V"_atom)))
+        return false;
+    if (!isFilled_)
+        isFilled_ = isFilled(field.getTree());
+    return !*isFilled_;
+}
+
+void DefaultTakers::given(CPDField& field)
+{
+    const CWidget* widget = field.getWidget(0);
+    if (const auto value = textOfValue(field); widget && value)
+        givenValues().insert_or_assign(widget->getWidgetId(), *value);
+}
