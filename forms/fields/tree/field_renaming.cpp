@@ -3,6 +3,8 @@
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/field_value.h"
+#include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/undo/field_edit_undo.h"
@@ -10,6 +12,7 @@
 #include "forms/util/pdf/own_entries.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_view.h"
 
 // A field and its only widget share one dictionary; several widgets have one each, below the
 // field's. What belongs to the field therefore moves between dictionaries when widgets come and go.
@@ -107,10 +110,20 @@ CPDField* CPDField::rename(const FormString& newName, PDAnnot widget, bool undoa
 
     if (CheckFieldName(&tree, newName, getType(), this, !widget) != FieldNameCheck::usable)
         return this;
-    const CPDField* target = FindFieldByName(&tree, newName);
+    CPDField* target = FindFieldByName(&tree, newName);
     std::int32_t calcPlace = -1;
     if (!target && PDModel.isActionValid(GetTriggerAction(dictionary_, "C"_atom, true)))
         calcPlace = GetCalcOrderList(getDocument()).indexOfName(fullName_);
+
+    // An answer goes along into a field that has none, which gets its own state back by undo.
+    const bool bringsAnswer = undoable && joins && !IsBlankValue(readEntry("V"_atom))
+        && IsBlankValue(target->readEntry("V"_atom));
+    const UndoGroup oneStep{bringsAnswer ? PeluView.findViewDoc(getDocument()) : nullptr};
+    CosObj answer = nullptr;
+    if (bringsAnswer) {
+        RecordFieldEdit(FieldEdit::propertyChange, target->getWidget(0), {}, nullptr);
+        answer = Cos.copyObject(readEntry("V"_atom), Cos.getObjectDoc(dictionary_), false);
+    }
 
     std::vector<PDAnnot> annotations;
     if (widget)
@@ -120,9 +133,16 @@ CPDField* CPDField::rename(const FormString& newName, PDAnnot widget, bool undoa
     CPDField* result = moveWidgets(newName, annotations, target, undoable);
     if (result && calcPlace >= 0)
         GetCalcOrderList(result->getDocument()).insertField(calcPlace, result);
-    if (result)
-        renaming.add(oldName, newName, joins, formerDict);
-    return result;
+    if (!result)
+        return nullptr;
+    renaming.add(oldName, newName, joins, formerDict);
+    // The states of buttons may get other names, and widgets that stay keep the answer.
+    if (!answer || dynamic_cast<CChkBxBasedField*>(result) || FindFieldByName(&tree, oldName))
+        return result;
+    const FieldGuard guard{*result};
+    if (result->setValue(answer, "V"_atom) && guard)
+        result->regenerateAppearances({}, false);
+    return guard ? result : nullptr;
 }
 
 CPDField* CPDField::moveWidgets(const FormString& newName, const std::vector<PDAnnot>& annotations,

@@ -1,5 +1,6 @@
 #include "forms/fields/kinds/check_box/check_box_base.h"
 
+#include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/util/pdf/pdf_objects.h"
 
 #include <unordered_map>
@@ -12,9 +13,18 @@ CPDField* CChkBxBasedField::rename(const FormString& newName, PDAnnot widget, bo
 
     // The entries of `Opt` don't move with the widgets.
     std::unordered_map<CosObj, FormString> exportValues;
+    PDAnnot chosenButton = nullptr; // that moves, while no other one keeps the answer
+    bool keepsAnswer = false;
     for (std::uint32_t i = 0; i < getWidgetCount(); ++i)
-        if (CChkBxBasedWidget* button = getButton(i))
+        if (CChkBxBasedWidget* button = getButton(i)) {
             exportValues.emplace(button->getAnnotDict(), button->getExportValue());
+            if (!IsWidgetStateCurrentValue(*button))
+                continue;
+            if (!widget || button->getAnnot() == widget)
+                chosenButton = button->getAnnot();
+            else
+                keepsAnswer = true;
+        }
 
     const FieldGuard guard{*this};
     const ChosenStates before = findChosen();
@@ -50,5 +60,10 @@ CPDField* CChkBxBasedField::rename(const FormString& newName, PDAnnot widget, bo
              --i >= static_cast<std::int32_t>(buttons->getWidgetCount());)
             Cos.removeArrayItemAt(options, i); // of widgets that stayed behind
     buttons->normalizeStates(chosen);
+    // The answer goes along into a field that has none.
+    if (resultGuard && undoable && chosenButton && !keepsAnswer
+        && IsOffState(buttons->getEntry("V"_atom)))
+        if (auto* button = dynamic_cast<CChkBxBasedWidget*>(buttons->findWidget(chosenButton)))
+            button->toggle();
     return resultGuard ? result : nullptr;
 }

@@ -109,6 +109,27 @@ TEST_F(PropertiesTest, WhatNamesAFieldFollowsItsNewName)
     EXPECT_EQ(pellumo::cos::text(list), "[(y) (z)]");
 }
 
+TEST_F(PropertiesTest, AnAnswerGoesAlongIntoAnEmptyFieldOfTheNewName)
+{
+    const std::string list = "/FT /Ch /Ff 2097152 /Opt [(x) (y) (z)]";
+    const std::string box = "/FT /Btn /MK <</CA (4)>> ";
+    showForm({textField("a", "/V (own)"), textField("b"), textField("c", "/V (other)"),
+        widget("l", list + " /V [(x) (z)] /I [0 2]"), widget("m", list), widget("on", box),
+        widget("off", box)});
+    run("getField('on').checkThisBox(0)");
+    const std::string on = valueOf("on");
+    openTab("General", {"a"});
+    for (const auto& [from, to, value] : {std::tuple{"a", "b", "(own)"}, {"a", "c", "(other)"},
+             {"l", "m", "[(x) (z)]"}, {"on", "off", on.c_str()}}) {
+        const std::string before = entry(to, {"V"});
+        find(from)->rename(FormString::plain(to), nullptr, true);
+        EXPECT_EQ(to == std::string{"off"} ? valueOf(to) : entry(to, {"V"}), value) << from << to;
+        EXPECT_TRUE(undo());
+        EXPECT_EQ(entry(to, {"V"}), before) << from << to;
+        EXPECT_NE(entry(from, {"V"}), "null") << from << to;
+    }
+}
+
 TEST_F(PropertiesTest, ActionsThatOthersShareOrThatLoopStayAsTheyAre)
 {
     showForm({textField("a"), textField("b")});
