@@ -2,20 +2,23 @@
 
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/actions/action_field_names.h"
+#include "forms/fields/actions/document_actions.h"
 #include "forms/fields/actions/javascript_actions.h"
+#include "forms/fields/actions/scripts_naming_fields.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/formats/script_literals.h"
-#include "forms/fields/templates/template_names.h"
+#include "forms/fields/formats/simplified_notation.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/undo/field_edit_undo.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
-#include "forms/util/pdf/held_page.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/screen/name_notes.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_view.h"
 
 #include <set>
-#include <unicode/uchar.h>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -33,9 +36,6 @@ struct RenamedField {
     CosObj formerDict;
 };
 std::vector<RenamedField> renamedFields;
-
-constexpr std::u16string_view notationStart = u"/** BVCALC ", notationEnd = u" EVCALC **/";
-constexpr std::u16string_view notationDelimiters = u"0123456789+-*/=%!~^?:`'., []()><\n\r\t";
 
 // The literals up to the first closing parenthesis or bracket, or all of them.
 std::u16string renameInLiterals(
@@ -66,100 +66,22 @@ std::u16string renameInLiterals(
     return result.append(script.substr(std::min(at, script.size())));
 }
 
-std::u16string escapedForNotation(std::u16string_view name)
-{
-    std::u16string escaped;
-    for (const char16_t unit : name) {
-        const bool isDigitInside
-            = unit >= u'0' && unit <= u'9' && !escaped.empty() && u_isalpha(name.front());
-        if (unit == u'\\'
-            || (!isDigitInside && notationDelimiters.find(unit) != std::u16string::npos))
-            escaped += u'\\';
-        escaped += unit;
-    }
-    return escaped;
-}
-
 std::u16string renameInNotation(std::u16string_view notation, const ScriptNames& names)
 {
-    std::u16string result, name, written;
-    const auto endName = [&] {
-        const auto found = names.find(name);
-        result += found == names.end() ? written : escapedForNotation(found->second);
-        name.clear();
-        written.clear();
-    };
-    for (std::size_t i = 0; i < notation.size(); ++i) {
-        const char16_t unit = notation[i];
-        const bool continuesName
-            = unit >= u'0' && unit <= u'9' && !name.empty() && u_isalpha(name.front());
-        if (unit == u'\\') {
-            written += notation.substr(i, 2);
-            name += notation.substr(++i, 1);
-        } else if (continuesName || notationDelimiters.find(unit) == notationDelimiters.npos) {
-            written += unit;
-            name += unit;
-        } else {
-            endName();
-            result += unit;
-        }
+    std::u16string result;
+    for (const NotationPiece& piece : ReadSimplifiedNotation(notation)) {
+        const auto found
+            = piece.kind == NotationPiece::fieldName ? names.find(piece.text) : names.end();
+        result += found == names.end() ? std::u16string{piece.typed}
+                                       : EscapeForNotation(found->second);
     }
-    endName();
     return result;
-}
-
-void visitTriggers(CosObj owner, const FieldListVisitor& visit)
-{
-    const CosObj actions = Cos.getDictEntry(owner, "AA"_atom);
-    if (!IsDict(actions))
-        return;
-    for (int i = firstAdditionalTrigger; i <= lastWidgetTrigger; ++i)
-        VisitFieldLists(Cos.getDictEntry(actions, TriggerAtom(i)), visit);
-    for (const Atom key : {"PO"_atom, "PC"_atom, "PV"_atom, "PI"_atom, "O"_atom, "C"_atom})
-        VisitFieldLists(Cos.getDictEntry(actions, key), visit);
-}
-
-void visitBookmarks(CosObj outlines, const FieldListVisitor& visit)
-{
-    std::vector<CosObj> waiting{outlines};
-    std::unordered_set<CosObj> seen;
-    while (!waiting.empty()) {
-        const CosObj next = waiting.back();
-        waiting.pop_back();
-        if (!IsDict(next) || !seen.insert(next).second)
-            continue;
-        VisitFieldLists(Cos.getDictEntry(next, "A"_atom), visit);
-        waiting.push_back(Cos.getDictEntry(next, "First"_atom));
-        waiting.push_back(Cos.getDictEntry(next, "Next"_atom));
-    }
-}
-
-void visitPage(CosObj page, const FieldListVisitor& visit)
-{
-    visitTriggers(page, visit);
-    const CosObj annotations = Cos.getDictEntry(page, "Annots"_atom);
-    for (std::int32_t i = 0; IsArray(annotations) && i < Cos.getArrayLength(annotations); ++i)
-        if (const CosObj annotation = Cos.getArrayItem(annotations, i); IsDict(annotation)) {
-            VisitFieldLists(Cos.getDictEntry(annotation, "A"_atom), visit);
-            visitTriggers(annotation, visit);
-        }
 }
 
 // Each list of fields in the document, always in the same order.
 void visitDocument(PDDoc document, CPDFieldTree& tree, const FieldListVisitor& visit)
 {
-    const CosObj catalog = Cos.getDocRoot(PDModel.getCosDoc(document));
-    VisitFieldLists(Cos.getDictEntry(catalog, "OpenAction"_atom), visit);
-    visitBookmarks(Cos.getDictEntry(catalog, "Outlines"_atom), visit);
-    const std::int32_t pages = PDModel.getPageCount(document);
-    for (std::int32_t i = 0; i < pages; ++i)
-        tryHost([&] { // a damaged page keeps what it has
-            const HeldPage held = HeldPage::own(PDModel.acquirePage(document, i));
-            visitPage(PDModel.getPageCosObj(held.get()), visit);
-        });
-    for (const auto& [name, page] : ListTemplateNames(document, TemplateTree::hidden))
-        if (IsDict(page))
-            tryHost([&] { visitPage(page, visit); });
+    VisitDocumentActions(document, [&](CosObj, CosObj action) { VisitFieldLists(action, visit); });
     for (std::uint32_t i = 0; i < tree.getTerminalFieldCount(); ++i)
         if (CPDField* field = tree.getTerminalField(i))
             if (const CosObj lock = Cos.getDictEntry(field->getDict(), "Lock"_atom);
@@ -247,7 +169,7 @@ void restoreNames(PDDoc document, CPDFieldTree& tree, const FormerNames& names)
 ScriptNames withoutListed(
     const std::u16string& script, ScriptNames names, const FormerNames& former)
 {
-    if (script.starts_with(notationStart) || former.joined.empty())
+    if (FindNotation(script) || former.joined.empty())
         return names;
     for (const FormString& listed : ReadScriptStrings(script))
         for (const auto& [oldName, newName] : former.joined)
@@ -268,6 +190,17 @@ void renameInScript(CPDField& field, const ScriptNames& names, FormerNames& form
         return;
     former.scripts.push_back({field.getFullName(), script, renamed});
     SetJavaScriptActionText(action, textOf(renamed));
+}
+
+void tellOfScripts(PDDoc document, CPDFieldTree& tree, const ScriptNames& goneNames)
+{
+    std::set<std::u16string> names;
+    for (const auto& [oldName, newName] : goneNames)
+        names.insert(oldName);
+    if (!names.empty())
+        ShowNoteWithNames(PeluView.findViewDoc(document),
+            MakeUIStringTextByKey("$$$/Dialogs/FieldProperties/OldNames"),
+            FindScriptsNamingFields(document, tree, names));
 }
 
 void followRenames(PDDoc document, const std::vector<RenamedField>& renames)
@@ -319,6 +252,8 @@ void followRenames(PDDoc document, const std::vector<RenamedField>& renames)
             tryHost([&] { renameInScript(*field, goneNames, former); });
     if (!former.joined.empty())
         past.push_back(std::move(former));
+    if (!renames.front().isRestored)
+        tellOfScripts(document, *tree, goneNames);
 }
 
 }
@@ -327,14 +262,10 @@ std::u16string RenameFieldsInScript(std::u16string_view script, const ScriptName
 {
     constexpr std::u16string_view total = u"AFSimple_Calculate(", barcodeList = u"aFields: [";
     std::size_t list = script.npos;
-    if (script.starts_with(notationStart)) {
-        const std::size_t end = script.find(notationEnd);
-        if (end == script.npos)
-            return std::u16string{script};
-        const std::u16string_view notation
-            = script.substr(notationStart.size(), end - notationStart.size());
-        return std::u16string{notationStart} + renameInNotation(notation, names)
-            + renameInLiterals(script.substr(end), names, false);
+    if (const auto notation = FindNotation(script)) {
+        const std::size_t at = notation->data() - script.data();
+        return std::u16string{script.substr(0, at)} + renameInNotation(*notation, names)
+            + renameInLiterals(script.substr(at + notation->size()), names, false);
     }
     if (script.starts_with(total))
         list = script.find(u',');

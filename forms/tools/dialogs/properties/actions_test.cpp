@@ -86,7 +86,9 @@ TEST_F(PropertiesTest, WhatNamesAFieldFollowsItsNewName)
     EXPECT_TRUE(undo());
     EXPECT_EQ(named(), before);
 
+    alerts.clear();
     rename("a", "b 1");
+    EXPECT_THAT(alerts, testing::ElementsAre(testing::EndsWith(":\nown")));
     const std::string after
         = "[(b 1) (x)](b 1)AFSimple_Calculate(\"SUM\", new Array (\"x\", \"b 1\"));"
           "/** BVCALC b\\ 1*2 EVCALC **/event.value=AFMakeNumber(getField(\"b 1\").value)*2"

@@ -3,11 +3,10 @@
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/formats/format_settings.h"
 #include "forms/fields/formats/script_literals.h"
+#include "forms/fields/formats/simplified_notation.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/tools/dialogs/properties/scripts/number_separators.h"
 #include "forms/tools/dialogs/properties/scripts/script_panel.h"
-
-#include <unicode/uchar.h>
 
 namespace {
 
@@ -22,9 +21,6 @@ constexpr Operation operations[] = {
     {"MIN", IDS_CALCULATE_MINIMUM},
     {"MAX", IDS_CALCULATE_MAXIMUM},
 };
-
-// The notation stays in its script as a comment, from which it is read again.
-constexpr std::u16string_view notationStart = u"/** BVCALC ", notationEnd = u" EVCALC **/";
 
 // As scripts write it: 1.5 for 1,5 and 1234.5 for 1.234,5.
 std::u16string numberForScript(std::u16string_view typed, NumberSeparators separators)
@@ -44,44 +40,20 @@ std::u16string numberForScript(std::u16string_view typed, NumberSeparators separ
     return number + decimals;
 }
 
-// Arithmetic in which every word is the name of a field. A backslash makes any character a part of
-// the name.
 std::u16string translateSimplifiedNotation(
     std::u16string_view notation, NumberSeparators separators)
 {
-    constexpr std::u16string_view delimiters = u"0123456789+-*/=%!~^?:`'., []()><\n\r\t";
     if (notation.empty())
         return {};
-    std::u16string script{notationStart};
-    script.append(notation).append(notationEnd).append(u"event.value=");
-    std::u16string name;
-    const auto endName = [&] {
-        if (!name.empty())
-            script += u"AFMakeNumber(getField(" + QuoteForScript(name) + u").value)";
-        name.clear();
-    };
-    for (std::size_t i = 0; i < notation.size(); ++i) {
-        const char16_t unit = notation[i];
-        const bool continuesName
-            = unit >= u'0' && unit <= u'9' && !name.empty() && u_isalpha(name.front());
-        if (unit == u'\\') {
-            name += notation.substr(++i, 1);
-        } else if (continuesName || delimiters.find(unit) == delimiters.npos) {
-            name += unit;
-        } else if (unit >= u'0' && unit <= u'9') {
-            endName();
-            const std::u16string_view rest = notation.substr(i);
-            const std::u16string_view number
-                = rest.substr(0, rest.find_first_not_of(u"0123456789.,"));
-            const std::size_t length = number.find_last_of(u"0123456789") + 1;
-            script += numberForScript(number.substr(0, length), separators);
-            i += length - 1;
-        } else {
-            endName();
-            script += unit;
-        }
+    std::u16string script = NotationAsComment(notation) + u"event.value=";
+    for (const NotationPiece& piece : ReadSimplifiedNotation(notation)) {
+        if (piece.kind == NotationPiece::fieldName)
+            script += u"AFMakeNumber(getField(" + QuoteForScript(piece.text) + u").value)";
+        else if (piece.kind == NotationPiece::number)
+            script += numberForScript(piece.text, separators);
+        else
+            script += piece.text;
     }
-    endName();
     return script;
 }
 
@@ -143,12 +115,12 @@ private:
             loadFieldNamesFromScript(scripts.calculate);
             return simple;
         }
-        if (!script.starts_with(notationStart)) {
+        const auto typed = FindNotation(script);
+        if (!typed) {
             scriptText = scripts.calculate;
             return custom;
         }
-        const std::u16string rest = script.substr(notationStart.size());
-        simplifiedNotation.setFromUnicode(rest.substr(0, rest.find(notationEnd)));
+        simplifiedNotation.setFromUnicode(*typed);
         return notation;
     }
 

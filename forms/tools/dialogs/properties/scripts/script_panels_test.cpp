@@ -245,6 +245,7 @@ TEST_F(PropertiesTest, TheNotationNamesFieldsByItsWords)
     for (const auto& [notation, expression] : std::initializer_list<Step>{
              {"2 * (x2 + ä1)", "2 * (" + term("x2") + " + " + term("ä1") + ")"},
              {"a\\.b+_a1", term("a.b") + "+" + term("_a") + "1"},
+             {"a.b2.c*.5", term("a.b2.c") + "*.5"},
              {"a\"b\\\\ \\", term("a\\\"b\\\\") + " "},
              {"1,5*a + 1,500 + 1.234,5", "1.5*" + term("a") + " + 1500 + 1234.5"},
          }) {

@@ -1,0 +1,146 @@
+#include "forms/fields/actions/scripts_naming_fields.h"
+
+#include "forms/fields/actions/document_actions.h"
+#include "forms/fields/actions/javascript_actions.h"
+#include "forms/fields/actions/trigger_actions.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/formats/script_literals.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/resources/ui_strings.h"
+#include "forms/host/tables/host_callback.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "pellumo/api/pd_model.h"
+
+#include <algorithm>
+#include <string_view>
+
+namespace {
+
+// Of the routines that take fields by name, the last word before the parenthesis.
+constexpr std::u16string_view takers[] = {u"getField", u"removeField", u"resetForm", u"submitForm",
+    u"mailForm", u"AFSimple_Calculate", u"Array"};
+
+bool isWordUnit(char16_t unit)
+{
+    return unit == u'_' || unit == u'$' || (unit >= u'0' && unit <= u'9')
+        || (unit >= u'a' && unit <= u'z') || (unit >= u'A' && unit <= u'Z');
+}
+
+// The end of the comment or literal that begins here; 0 for neither. A literal ends with its line,
+// for an apostrophe in a regular expression begins none.
+std::size_t lengthOfCommentOrLiteral(std::u16string_view script)
+{
+    if (script.starts_with(u"//"))
+        return std::min(script.find_first_of(u"\r\n"), script.size());
+    if (script.starts_with(u"/*"))
+        return std::min(script.find(u"*/", 2), script.size() - 2) + 2;
+    if (script.front() != u'"' && script.front() != u'\'')
+        return 0;
+    for (std::size_t at = 1; at < script.size(); at += script[at] == u'\\' ? 2 : 1) {
+        if (script[at] == script.front())
+            return at + 1;
+        if (script[at] == u'\r' || script[at] == u'\n')
+            break;
+    }
+    return 0;
+}
+
+bool namesField(std::u16string_view script, const std::set<std::u16string>& fieldNames)
+{
+    std::u16string_view word, routine;
+    while (!script.empty()) {
+        const std::size_t length = lengthOfCommentOrLiteral(script);
+        if (length > 0 && script.front() != u'/' && std::ranges::count(takers, routine) > 0)
+            for (const FormString& literal : ReadScriptStrings(script.substr(0, length)))
+                if (fieldNames.contains(literal.units()))
+                    return true;
+        if (length > 0) {
+            script.remove_prefix(length);
+            continue;
+        }
+        std::size_t end = 0;
+        while (end < script.size() && isWordUnit(script[end]))
+            ++end;
+        if (end > 0) {
+            word = script.substr(0, end);
+        } else {
+            if (script.front() == u'(')
+                routine = word;
+            else if (script.front() == u')')
+                routine = {};
+            if (script.front() != u' ')
+                word = {};
+            end = 1;
+        }
+        script.remove_prefix(end);
+    }
+    return false;
+}
+
+std::u16string nameOfOwner(CosObj owner, PDDoc document, CPDFieldTree& tree)
+{
+    if (CPDField* field = GetOrCreateFieldForDict(&tree, owner, true))
+        return field->getFullName().units();
+    if (const auto title = GetDictValueOfType(owner, "Title"_atom, CosKind::string))
+        return FormString::fromCosObj(*title).units();
+    if (owner == Cos.getDocRoot(PDModel.getCosDoc(document)))
+        return std::u16string{
+            MakeUIStringTextByKey("$$$/Dialogs/FieldProperties/Document").units()};
+    CosObj page = owner;
+    if (const CosObj ofAnnotation = Cos.getDictEntry(owner, "P"_atom); IsDict(ofAnnotation))
+        page = ofAnnotation;
+    CAS::Text label = MakeUIStringText(IDS_TREEVIEW_PAGE);
+    label.append(CAS::Text::fromChar(' '));
+    label.appendInt(PDModel.pageFromCosObj(page) + 1);
+    return std::u16string{label.units()};
+}
+
+using NamedAction = std::pair<std::u16string, CosObj>;
+
+bool addScript(CosObj name, CosObj action, void* scripts)
+{
+    static_cast<std::vector<NamedAction>*>(scripts)->emplace_back(
+        FormString::fromCosObj(name).units(), action);
+    return true;
+}
+
+}
+
+std::set<std::u16string> FindScriptsNamingFields(
+    PDDoc document, CPDFieldTree& tree, const std::set<std::u16string>& fieldNames)
+{
+    std::set<std::u16string> found;
+    const auto isFound = [&](PDAction first) {
+        bool names = false;
+        tryHost([&] {
+            WalkActionChain(first, [&](PDAction action) {
+                names = HasJavaScript(action)
+                    && namesField(GetJavaScriptText(action).units(), fieldNames);
+                return !names;
+            });
+        });
+        return names;
+    };
+    const auto isFoundIn = [&](CosObj action) {
+        return IsDict(action) && isFound(PDModel.actionFromCosObj(action));
+    };
+
+    std::vector<NamedAction> scripts;
+    if (const PDNameTree names = PDModel.getNameTree(document, "JavaScript"_atom);
+        PDModel.isNameTreeValid(names))
+        PDModel.enumerateNameTree(names, hostCallback<addScript>(), &scripts);
+    for (const auto& [name, action] : scripts)
+        if (isFoundIn(action))
+            found.insert(name);
+    VisitDocumentActions(document, [&](CosObj owner, CosObj action) {
+        if (isFoundIn(action))
+            tryHost([&] { found.insert(nameOfOwner(owner, document, tree)); });
+    });
+    for (std::uint32_t i = 0; i < tree.getTerminalFieldCount(); ++i)
+        if (const CPDField* field = tree.getTerminalField(i))
+            for (int trigger = firstFieldTrigger; trigger <= lastFieldTrigger; ++trigger)
+                if (isFound(GetTriggerAction(field->getDict(), TriggerAtom(trigger), true)))
+                    found.insert(field->getFullName().units());
+    return found;
+}
