@@ -165,6 +165,25 @@ TEST_F(XFAInstanceManager, RowsAndTheirDataStayInStep)
     }
 }
 
+TEST_F(XFAInstanceManager, NewDataStandWhereTheFormHasTheRow)
+{
+    const std::string row = "<Row><q>1</q></Row>", total = "<total>1</total>";
+    for (const auto& [binding, data, expected] : std::initializer_list<std::array<std::string, 3>>{
+             {"", row + total, "(Row(q=1) Row(q=2) total=1)"},
+             {"", total, "(Row(q=2) total=1)"},
+             {unbound, "<q>1</q>" + total, "(q=1 q=2 total=1)"},
+             {boundTo("$.list.item[*]"), "<list><item><q>1</q></item><end/></list>" + total,
+                 "(list(item(q=1) item(q=2) end=) total=1)"},
+         }) {
+        const Form form(
+            rowsOf(binding + fieldOf("q"), "min='0' max='-1'") + fieldOf("total"), data);
+        const auto count = static_cast<std::int32_t>(form.rows().getCount());
+        form.rows().insertInstance(count, true);
+        form.type("Row[" + std::to_string(count) + "].q", "2");
+        EXPECT_EQ(form.data(), expected);
+    }
+}
+
 TEST_F(XFAInstanceManager, ChangesAreLimitedAndAnnounced)
 {
     Form form(rowsOf(logs("initialize") + on("indexChange", "xfa.host.messageBox($.instanceIndex)")

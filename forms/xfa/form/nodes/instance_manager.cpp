@@ -279,6 +279,8 @@ XFANode XFAFormInstanceManagerImpl::addInstanceAt(std::size_t index, bool merges
     orderUsers(getCount() - 1);
     if (index + 1 < getCount())
         move(getCount() - 1, index);
+    else
+        placeLastRowData();
     if (events == Events::no)
         return instance;
 
@@ -363,6 +365,30 @@ void XFAFormInstanceManagerImpl::move(std::size_t from, std::size_t to)
     }
     orderUsers(to);
     moveInstanceData(from, to);
+}
+
+// New data come behind all others of their group, and who gets them expects the order of the form.
+void XFAFormInstanceManagerImpl::placeLastRowData()
+{
+    XFANodeImpl& row = *instances_.back();
+    if (getCount() > 1) {
+        XFANodeImpl& before = *instances_[getCount() - 2];
+        const std::vector<XFANode> neighbours = rowDataOf(before, row);
+        XFANode last = neighbours.empty() ? nullptr : neighbours.back();
+        for (const XFANode& data : rowDataOf(row, before))
+            if (last && data->getParent() == last->getParent()) {
+                placeBeside(*data, *last, true);
+                last = data;
+            }
+        return;
+    }
+    XFADataNodeImpl* data = GetXFABoundData(&row);
+    if (!data || !data->getParent() || data->getNextSibling() || data->getDescription())
+        return;
+    for (XFANodeImpl* next = row.getNextSibling(); next; next = next->getNextSibling())
+        if (XFANodeImpl* other = GetXFABoundData(next);
+            other && other != data && other->getParent() == data->getParent())
+            return placeBeside(*data, *other, false);
 }
 
 void XFAFormInstanceManagerImpl::moveInstanceData(std::size_t from, std::size_t to)

@@ -90,6 +90,7 @@ private:
     XFANode addInstanceAt(std::size_t index, bool merges, Events events);
     void takeOut(std::size_t index);
     void move(std::size_t from, std::size_t to);
+    void placeLastRowData();
     void moveInstanceData(std::size_t from, std::size_t to);
     void orderUsers(std::size_t index);
     void forgetInstance(std::size_t index);
