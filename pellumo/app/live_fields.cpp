@@ -25,7 +25,7 @@ const textOf = node => {
     return data && data.className === 'dataValue' ? data.value : node.rawValue;
 };
 // Radio buttons are one field, whose name is that of their group.
-const describe = name => {
+const locate = name => {
     const field = getField(name);
     let node = field && xfa.form.resolveNode(name);
     if (!node)
@@ -33,8 +33,11 @@ const describe = name => {
     const type = node.className === 'exclGroup' ? 'radiobutton' : field.type; // none is chosen yet
     if (type === 'radiobutton' && node.className === 'field')
         node = node.parent;
+    return {node, type, path: node.somExpression};
+};
+const describe = ({node, type, path}) => {
     const widget = node.className === 'field' ? node.ui.oneOfChild.className : '';
-    return {node, type, widget, items: [node.somExpression, type || widget, textOf(node),
+    return {node, type, widget, items: [path, type || widget, textOf(node),
         node.className === 'field' ? node.formattedValue : node.rawValue,
         widget === 'passwordEdit' ? 1 : '']};
 };
@@ -46,10 +49,10 @@ const list = () => {
     const records = [];
     for (let i = 0, before = ''; i < numFields; ++i) {
         const name = getNthFieldName(i);
-        const field = name.startsWith('xfa[0].') ? describe(name) : null;
-        if (field && field.items[0] !== before)
-            records.push(record(field.items));
-        before = field ? field.items[0] : '';
+        const field = name.startsWith('xfa[0].') ? locate(name) : null;
+        if (field && field.path !== before) // a group looks at all its buttons for its value
+            records.push(record(describe(field).items));
+        before = field ? field.path : '';
     }
     return records.join('\x1e');
 };
@@ -58,9 +61,10 @@ const savedItems = node => {
     return lists.length ? lists.item(0).nodes : {length: 0};
 };
 const find = name => {
-    const found = describe(name);
-    if (!found)
+    const located = locate(name);
+    if (!located)
         return '';
+    const found = describe(located);
     const field = getField(found.items[0]);
     const options = [];
     if (found.type === 'combobox' || found.type === 'listbox')
@@ -80,7 +84,7 @@ const find = name => {
         found.widget === 'numericEdit' ? 1 : '', ...options]);
 };
 const place = (name, button) => {
-    const {type} = describe(name);
+    const {type} = locate(name);
     const field = getField(type === 'radiobutton' ? name + '.' + button : name);
     return record([field.page, ...(field.rect ?? [])]);
 };
