@@ -108,4 +108,9 @@ for kind in '' --dynamic; do
 done
 grep -q '	colours	Red, Blue	' "$work/out" || fail 'a list tells codes'
 
+# A form whose pages can't be made, and that has no fields beside them, is no form without fields.
+form broken "<nothing/><field name='a'/>" '' --dynamic
+"$program" "$work/broken.pdf" fields >"$work/out" 2>"$work/err" && fail 'a form without its fields is a good one'
+grep -q "can't be shown or filled in" "$work/err" || fail 'nobody hears that a form has lost its fields'
+
 finish

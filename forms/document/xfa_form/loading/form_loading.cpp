@@ -10,6 +10,7 @@
 #include "forms/engine/base/engine_error_ids.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/error_reports.h"
 #include "forms/xfa/config/sources/source_set.h"
 #include "forms/xfa/data/model/data_model.h"
@@ -20,6 +21,21 @@
 #include "system/memory_limit.h"
 
 #include <functional>
+
+namespace {
+
+bool hasOwnFields(PDDoc document)
+{
+    bool hasFields = false;
+    tryHost([&] {
+        const CosObj form = GetFormDict(PDModel.getCosDoc(document));
+        const CosObj fields = IsDict(form) ? Cos.getDictEntry(form, "Fields"_atom) : form;
+        hasFields = IsArray(fields) && Cos.getArrayLength(fields) > 0;
+    });
+    return hasFields;
+}
+
+}
 
 bool XFAFormLoading::load()
 {
@@ -32,6 +48,7 @@ bool XFAFormLoading::load()
         form_.isLoading = true;
         // A form may ask for any amount of memory, and the document has more than its form.
         const os::MemoryLimit limit;
+        bool hasFailed = true;
         try {
             const std::int32_t error = tryHost([&] {
                 if (openForm())
@@ -39,6 +56,7 @@ bool XFAFormLoading::load()
             });
             if (error)
                 ShowHostErrorAlert(error);
+            hasFailed = error != 0;
         } catch (const std::bad_alloc&) {
             ReportEngineException(xqExFull(EngineError::outOfMemory));
         } catch (const xqExFull& error) {
@@ -46,7 +64,7 @@ bool XFAFormLoading::load()
         } catch (const xqException&) {
         }
         if (!form_.isLoaded || !form_.getDocument()) {
-            giveUp();
+            giveUp(hasFailed);
             return false;
         }
     }
@@ -68,12 +86,17 @@ bool XFAFormLoading::load()
 }
 
 // The document's pages, fields and stored packets stay as they are.
-void XFAFormLoading::giveUp()
+void XFAFormLoading::giveUp(bool hasFailed)
 {
-    if (const PDDoc document = form_.getDocument()) {
-        UnregisterDocumentContext(document);
-        RegisterDocumentContext(document, nullptr);
-    }
+    const PDDoc document = form_.getDocument();
+    if (!document)
+        return;
+    const bool isTold = hasFailed && isWatched;
+    UnregisterDocumentContext(document);
+    RegisterDocumentContext(document, nullptr);
+    // An error that nobody sees the consequence of reads as a remark.
+    if (isTold && !hasOwnFields(document))
+        ShowEngineAlert("This form can't be shown or filled in."_xq, EngineAlert::warning);
 }
 
 bool XFAFormLoading::openForm()

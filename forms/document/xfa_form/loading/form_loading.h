@@ -57,7 +57,7 @@ private:
     void merge(XFAFormModelImpl& model);
     void mergeWithoutData(XFAFormModelImpl& model);
     void recalculateMerged(XFAFormModelImpl& model, bool all, bool tests);
-    void giveUp();
+    void giveUp(bool hasFailed = true);
     void tellOfValuesGivenUp(); // to the form's data, when it was opened
 
     piDocumentContext& form_;
