@@ -1,6 +1,8 @@
 #include "pellumo/cos/cos_table.h"
 
+#include "pellumo/api/lost_entries.h"
 #include "pellumo/core/tables.h"
+#include "pellumo/cos/document.h"
 #include "pellumo/cos/objects.h"
 
 #define PELU_TABLE_TYPE CosTable
@@ -8,6 +10,15 @@
 #include "pellumo/core/table_builder.inc"
 
 namespace pellumo {
+namespace {
+
+bool isLost(CosObj dictionary, Atom key)
+{
+    const auto* const entries = cos::dictionaryOf(dictionary);
+    return entries && entries->find(key).isReference() && !cos::dictHasKey(dictionary, key);
+}
+
+}
 
 void installCosTable()
 {
@@ -19,6 +30,7 @@ void installCosTable()
 // clang-format on
 #undef ENTRY
 #undef NAMED
+    table.set(isDictEntryLost, isLost);
 }
 
 }

@@ -158,6 +158,24 @@ TEST_F(StoredPackets, AreReadWholeOrNotAtAll)
                          : Cos.newDictionary(cut, true, 0));
             PeluSupport.closeStream(nothing);
         }));
+
+    // So it is with a form in a single stream.
+    for (const bool isGone : {true, false}) {
+        const CosDoc cut = store({opening + formTemplate + closing});
+        const CosObj form = GetFormDict(cut);
+        alerts.clear();
+        if (isGone)
+            Cos.destroyObject(GetCatalogXFAEntry(cut));
+        else
+            Cos.putDictEntry(form, "XFA"_atom, Cos.newDictionary(cut, true, 0));
+        EXPECT_FALSE(ReadCatalogXFA(cut, true).isUsable);
+        EXPECT_EQ(alerts, told);
+    }
+    alerts.clear();
+    const CosDoc plain = store({opening + formTemplate + closing});
+    Cos.removeDictEntry(GetFormDict(plain), "XFA"_atom);
+    EXPECT_FALSE(ReadCatalogXFA(plain, true).isUsable);
+    EXPECT_TRUE(alerts.empty());
 }
 
 TEST_F(StoredPackets, BecomeModelsWithTheirConfiguration)

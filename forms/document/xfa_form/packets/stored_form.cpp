@@ -14,6 +14,7 @@
 #include "forms/xfa/dom/storage/packet.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/errors.h"
+#include "pellumo/api/lost_entries.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 
@@ -65,6 +66,14 @@ void checkPackets(StoredForm& form, bool showsAlert)
                     form.hadOldData = true;
             }
     form.isUsable = seen.contains("template"_xa);
+}
+
+// Whether the file names a form, and has none or something else in its place.
+bool isFormLost(CosDoc document)
+{
+    const CosObj form = GetFormDict(document);
+    return IsDict(form) && IsNull(GetCatalogXFAEntry(document))
+        && (Cos.dictHasKey(form, xfaKey) || isDictEntryLost(form, xfaKey));
 }
 
 }
@@ -122,6 +131,8 @@ xqDocument ParseStoredXDP(CosDoc document)
 StoredForm ReadCatalogXFA(CosDoc document, bool showsAlert, bool asksSignatures)
 {
     StoredForm form;
+    if (isFormLost(document))
+        ReportEngineException(xqExFull(packetsDamaged));
     if (IsNull(GetCatalogXFAEntry(document))
         || (asksSignatures && DigSigPrivHFT
             && !DigSigPrivHFT.checkXFADocument(PDModel.docFromCosDoc(document))))
