@@ -112,9 +112,6 @@ public:
     // it.
     xqString pendingFocus;
 
-    // What saving writes, from the analysis of the document.
-    std::uint64_t firstSaveMode = 0;
-    std::uint32_t secondSaveMode = 0;
     bool hasClearedPasswords = false; // before a save
 
 private:

@@ -58,7 +58,6 @@ public:
     virtual bool describeSubmitButton(CPDField* field, CAS::Text& description) const = 0;
 
     FieldColours colours;
-    bool suppressesRequiredCheck = false; // an empty required field stops nothing
 
 protected:
     explicit FormInWorkflow(PDDoc document)

@@ -6,8 +6,6 @@
 struct FormsState {
     // Whether a widget is being pressed or entered: then alone, "D" and "R" appearances show.
     bool pointerTracking = false;
-    // Whether an event of an XFA form is on its way through the page view.
-    bool inXFAHostEvent = false;
 };
 
 extern std::unique_ptr<FormsState> formsState;

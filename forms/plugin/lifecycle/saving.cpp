@@ -51,7 +51,7 @@ void SaveWithParamsHook(PDDoc document, SaveParams* params)
         if (!(params->flags & SaveParams::incremental) && isLocal(document)) {
             params->flags |= SaveParams::full;
             params->secondFlags &= ~7U;
-            params->secondFlags |= context->firstSaveMode ? 0x1BA : context->secondSaveMode ? 4 : 1;
+            params->secondFlags |= context->rendering().packingFlags;
         }
         params->flags &= ~SaveParams::linearized;
     }

@@ -23,6 +23,31 @@ TEST_F(XFALifecycleTest, PagesThatAFormLaysOutAreNotChangedByOthers)
     EXPECT_FALSE(refuses(permissionPage, createOperation));
 }
 
+TEST_F(XFALifecycleTest, TheHostLearnsHowALiveFormIsToBePacked)
+{
+    pdfOptions = " --dynamic";
+    for (const auto& [compression, expected] :
+        {std::pair{"<level>0</level><compressLogicalStructure>1</compressLogicalStructure>", 4U},
+            {"<level>6</level>", 0x1BAU}}) {
+        openXFA("<pageSet><pageArea><contentArea w='500pt' h='700pt'/><medium stock='letter' "
+                "short='612pt' long='792pt'/></pageArea></pageSet><field name='a'/>",
+            {},
+            "<config xmlns='http://www.xfa.org/schema/xci/3.1/'><present><pdf>"
+            "<interactive>1</interactive><compression>"
+                + std::string{compression}
+                + "</compression></pdf></present><pellumo><pellumo7><dynamicRender>required"
+                  "</dynamicRender></pellumo7></pellumo></config>");
+        const Path path = PeluSupport.createPath(
+            nullptr, "POSIXPath"_atom, (bench.folder / "live.pdf").c_str(), nullptr);
+        SaveParams params;
+        params.path = path;
+        params.flags = SaveParams::copy;
+        PDModel.saveWithParams(document, &params);
+        PeluSupport.releasePath(nullptr, path);
+        EXPECT_EQ(params.secondFlags, expected) << compression;
+    }
+}
+
 TEST_F(XFALifecycleTest, WhatTheViewerSavesByItselfHasNoPassword)
 {
     openXFA("<field name='code'><ui><passwordEdit/></ui></field><field name='who'/>", {},

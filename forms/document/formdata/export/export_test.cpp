@@ -143,8 +143,6 @@ TEST_F(Export, AnEmptyRequiredFieldStopsWhatIsSubmitted)
             tryHost([&] { CheckRequiredFieldsBeforeSubmit(nullptr, document, true); }), required);
         EXPECT_EQ(alerts.size(), 3u);
         EXPECT_EQ(tryHost([&] { exported("[(box)]", {.checkRequired = true}); }), 0);
-        GetOpenDocuments().getDocStateForView(view)->suppressesRequiredCheck = true;
-        EXPECT_EQ(body(), "a=");
     }
 }
 

@@ -34,8 +34,6 @@ void CheckRequiredFieldsBeforeSubmit(ViewDoc view, PDDoc document, bool check)
 
 void ReportMissingRequiredField(FormInWorkflow* state)
 {
-    if (state && state->suppressesRequiredCheck)
-        return;
     if (state) {
         state->colours.setRequiredHighlight(true);
         ShowFormsError(state->getViewDoc(), IDS_ERROR_REQD_FLD_ALERT);

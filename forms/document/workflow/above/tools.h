@@ -28,10 +28,9 @@ bool CanRunFieldDetection(ViewDoc view);
 // On the active document, as it is; nothing happens where the host has no such command.
 void ExecuteFieldDetectionCommand();
 
-// What will become of a form that can't be saved with its data. Each warning has a box; once it is
-// confirmed with that ticked, it counts as confirmed without being shown. The second and the last
-// two are silenced together.
-enum class NoSaveWarning { onOpen, onFocus, emailSubmit, inPortfolio, inAttachment };
+// What will become of a form that can't be saved with its data. The warning has a box; once it is
+// confirmed with that ticked, it counts as confirmed without being shown.
+enum class NoSaveWarning { inPortfolio, inAttachment };
 void RunNoSaveWarning(DocFormState& state, NoSaveWarning kind);
 
 // Questions about data sets; no path when the person cancels.

@@ -186,7 +186,6 @@ void piXFADisplay::onPageChanged(std::int32_t page)
     const AtEnd end([this] { isChangingPage_ = false; });
     isChangingPage_ = true;
     if (manager_ && manager_->getActiveEditor() && !manager_->isScrolling()
-        && !keepsFocusOnPageChange
         && static_cast<std::int64_t>(manager_->getFocusPageIndex()) != page)
         killFocus();
     if (tagger_) {

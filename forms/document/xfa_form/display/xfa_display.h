@@ -34,7 +34,6 @@ public:
     // While it isn't, it takes no events, and the pages are what the document has for them.
     void setEnabled(bool isOn);
     bool isEnabled() const { return isEnabled_; }
-    bool keepsFocusOnPageChange = false; // an editor scrolls the page view itself
 
     piDocumentContext& getForm() const { return form_; }
     XFAFormLayout& getLayout() const { return *layout_; }

@@ -206,6 +206,9 @@ void XFAFormRendering::setupRendering()
         options.document = form_.getDocument();
         options.targetVersion = version;
         ReadXFAPageOptions(present, options);
+        packingFlags = options.compressionLevel != 0 ? 0x1BA
+            : options.compressLogicalStructure       ? 4
+                                                     : 1;
         options.isDynamic = analysis.needsDynamicRender || state_->isWritingAgain;
         options.isInteractive = analysis.isInteractive;
         // Tags of pages that come and go with the data would be wrong most of the time.

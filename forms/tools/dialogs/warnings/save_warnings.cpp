@@ -12,31 +12,6 @@ namespace {
 
 constexpr std::uint32_t saveBlankCopyId = 6700, saveWarningId = 6720, emailBlankCopyId = 6740;
 
-// In the order of NoSaveWarning.
-constexpr struct Wording {
-    const char* key;
-    const char* icon;
-    std::int32_t title, message1, message2, message3;
-} wordings[] = {
-    {"warnNoSaveOnOpen", "C_NoSave_Xl_N.png", IDS_NOSAVE_ONOPEN_TITLE, IDS_NOSAVE_ONOPEN_MESSAGE1,
-        IDS_NOSAVE_ONOPEN_MESSAGE2, IDS_NOSAVE_ONOPEN_MESSAGE3},
-    {"warnNoSaveOnFocus", "C_NoSave_Xl_N.png", IDS_NOSAVE_ONFOCUS_TITLE,
-        IDS_NOSAVE_ONFOCUS_MESSAGE1, IDS_NOSAVE_ONFOCUS_MESSAGE2, IDS_NOSAVE_ONFOCUS_MESSAGE3},
-    {"noteEmailSubmitOnFocus", "QV_SubmitForm_Lg_N.png", IDS_ESUBMIT_ONFOCUS_TITLE,
-        IDS_ESUBMIT_ONFOCUS_MESSAGE1, IDS_ESUBMIT_ONFOCUS_MESSAGE2, IDS_ESUBMIT_ONFOCUS_MESSAGE3},
-    {"warnNoSaveOnFocus", "C_NoSave_Xl_N.png", IDS_NOSAVE_ATTACHMENT_TITLE,
-        IDS_NOSAVE_PORTFOLIO_MESSAGE1, IDS_NOSAVE_ATTACHMENT_MESSAGE2,
-        IDS_NOSAVE_ATTACHMENT_MESSAGE3},
-    {"warnNoSaveOnFocus", "C_NoSave_Xl_N.png", IDS_NOSAVE_ATTACHMENT_TITLE,
-        IDS_NOSAVE_ATTACHMENT_MESSAGE1, IDS_NOSAVE_ATTACHMENT_MESSAGE2,
-        IDS_NOSAVE_ATTACHMENT_MESSAGE3},
-};
-
-const Wording& wordingOf(NoSaveWarning kind)
-{
-    return wordings[static_cast<std::size_t>(kind)];
-}
-
 bool LacksDocPermissions(const DocFormState& state)
 {
     const auto lacks = [&](std::int32_t operation) {
@@ -91,15 +66,14 @@ public:
 private:
     void initItems() override
     {
-        const Wording& wording = wordingOf(kind_);
-        iconDrawer.emplace(item("icon"_id)).setPluginPicture(wording.icon, true);
-        SetDialogTextFromResource(dialog(), wording.title);
-        SetItemTextFromResource(item("clus"_id), wording.title);
-        SetItemTextFromResource(item("txt1"_id), wording.message1);
-        CAS::Text details;
-        if (kind_ != NoSaveWarning::onOpen || LacksDocPermissions(state))
-            details = MakeUIStringText(wording.message2);
-        details.append(MakeUIStringText(wording.message3));
+        iconDrawer.emplace(item("icon"_id)).setPluginPicture("C_NoSave_Xl_N.png", true);
+        SetDialogTextFromResource(dialog(), IDS_NOSAVE_ATTACHMENT_TITLE);
+        SetItemTextFromResource(item("clus"_id), IDS_NOSAVE_ATTACHMENT_TITLE);
+        SetItemTextFromResource(item("txt1"_id),
+            kind_ == NoSaveWarning::inPortfolio ? IDS_NOSAVE_PORTFOLIO_MESSAGE1
+                                                : IDS_NOSAVE_ATTACHMENT_MESSAGE1);
+        CAS::Text details = MakeUIStringText(IDS_NOSAVE_ATTACHMENT_MESSAGE2);
+        details.append(MakeUIStringText(IDS_NOSAVE_ATTACHMENT_MESSAGE3));
         SetItemTextFromText(item("txt2"_id), details.handle());
     }
 
@@ -187,7 +161,7 @@ private:
 
 void RunNoSaveWarning(DocFormState& state, NoSaveWarning kind)
 {
-    CKWTSaveWarning{state, kind}.run(saveWarningId, wordingOf(kind).key);
+    CKWTSaveWarning{state, kind}.run(saveWarningId, "warnNoSaveOnFocus");
 }
 
 bool RunSaveBlankCopyWarning(DocFormState& state)

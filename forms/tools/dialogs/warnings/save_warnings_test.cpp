@@ -32,20 +32,17 @@ struct SaveWarnings : DialogTest {
 
 TEST_F(SaveWarnings, TellWhyAndAreSilencedByTheirKey)
 {
-    inNextDialog([] {
-        EXPECT_THAT(describeWindows(), HasSubstr("C_NoSave_Xl_N.png"));
-        EXPECT_THAT(describeWindows(), HasSubstr("\tPrint the filled form if"));
-    });
-    RunNoSaveWarning(*state, NoSaveWarning::onOpen);
+    inNextDialog([] { EXPECT_THAT(describeWindows(), HasSubstr("C_NoSave_Xl_N.png")); });
+    RunNoSaveWarning(*state, NoSaveWarning::inAttachment);
     for (const char* button : {"Cancel", "OK"}) {
         tickAndPress(button);
         RunNoSaveWarning(*state, NoSaveWarning::inPortfolio);
     }
     bool shown = false;
     inNextDialog([&] { shown = true; });
-    RunNoSaveWarning(*state, NoSaveWarning::onFocus);
+    RunNoSaveWarning(*state, NoSaveWarning::inAttachment);
     EXPECT_FALSE(shown);
-    RunNoSaveWarning(*state, NoSaveWarning::emailSubmit);
+    RunSaveBlankCopyWarning(*state);
     EXPECT_TRUE(shown);
 }
 
@@ -87,7 +84,4 @@ TEST_F(SaveWarnings, AFormThatCannotBePrintedIsShownOnRequest)
         clickItem("sbtn");
     });
     EXPECT_TRUE(RunSaveBlankCopyWarning(*state));
-
-    inNextDialog([] { EXPECT_THAT(describeWindows(), HasSubstr("do not allow it")); });
-    RunNoSaveWarning(*state, NoSaveWarning::onOpen);
 }
