@@ -55,12 +55,12 @@ TEST_F(ChoiceWidgetTest, AListIsScrolledToItsSelectionAndNeverTooFar)
 
 TEST_F(ChoiceWidgetTest, SelectedRowsStandOut)
 {
-    CWidget& widget = newWidget("/Ff 2097152 /V [(1) (3)]");
+    CWidget& widget = newWidget("/Ff 2097152 /V [(1) (3) (5)]");
     const std::string content = shownIn(widget);
     std::size_t bands = 0;
     for (std::size_t at = 0; (at = content.find("78 11.", at)) != std::string::npos; ++at)
         ++bands;
-    EXPECT_EQ(bands, 2u) << content;
+    EXPECT_EQ(bands, 3u) << content; // the last row is cut off
     EXPECT_TRUE(has(content, "(One)"));
     EXPECT_FALSE(has(content, "(1)"));
     EXPECT_FALSE(has(content, "(6)")); // below the edge

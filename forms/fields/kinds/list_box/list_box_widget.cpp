@@ -107,9 +107,8 @@ void CLstBxWidget::drawContent(
     appearance.beginVariableText();
     if (isFramed)
         appearance.clipToRect(area);
-    const auto isSelected = [&](std::uint32_t index) {
-        return index <= rows.last && std::ranges::binary_search(list.selected, index);
-    };
+    const auto isSelected
+        = [&](std::uint32_t index) { return std::ranges::binary_search(list.selected, index); };
     Fixed offset = 0;
     for (std::uint32_t index = rows.top; const Fixed height : rows.heights) {
         if (isSelected(index++))
