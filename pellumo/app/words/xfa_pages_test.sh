@@ -242,4 +242,11 @@ make grey "<draw w='40pt' h='40pt'><value><image contentType='image/jpeg'>$pictu
 expect 0 '' "$work/grey.pdf" print "$work/paper.pdf"
 pdfimages -list "$work/paper.pdf" | grep -q ' jpeg ' || fail "printed: $(pdfimages -list "$work/paper.pdf")"
 
+# What shines through a picture in the window does so on paper.
+picture=iVBORw0KGgoAAAANSUhEUgAAAAIAAAACCAYAAABytg0kAAAAGUlEQVR4nAXBAQkAAAACIGlmi5uVgtGMwgEV0gJHGx4M+QAAAABJRU5ErkJggg==
+make clear "<draw w='40pt' h='40pt'><value><image contentType='image/png'>$picture</image></value>\
+</draw>" --dynamic
+expect 0 '' "$work/clear.pdf" print "$work/paper.pdf"
+pdfimages -list "$work/paper.pdf" | grep -q ' smask ' || fail "opaque: $(pdfimages -list "$work/paper.pdf")"
+
 finish

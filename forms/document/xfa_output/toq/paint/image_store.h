@@ -30,5 +30,5 @@ private:
     std::size_t bytes_ = 0;
 };
 
-// Null for what has no pixels. On paper nothing shines through: it is mixed with white.
-TOQImageStore::Picture MakeTOQPicture(const xqGfxImageData& image, bool isOpaque);
+// Null for what has no pixels. For paper, a JPEG picture keeps its file.
+TOQImageStore::Picture MakeTOQPicture(const xqGfxImageData& image, bool keepsFile);

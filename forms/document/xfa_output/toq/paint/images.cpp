@@ -41,7 +41,7 @@ auto TOQImageStore::keep(std::uint16_t slot, Picture picture) -> const Picture&
         .first->second.picture;
 }
 
-TOQImageStore::Picture MakeTOQPicture(const xqGfxImageData& image, bool isOpaque)
+TOQImageStore::Picture MakeTOQPicture(const xqGfxImageData& image, bool keepsFile)
 {
     using Model = xqGfxImageData::ColourModel;
     TOQImageStore::Picture picture{.width = static_cast<double>(image.width),
@@ -75,7 +75,7 @@ TOQImageStore::Picture MakeTOQPicture(const xqGfxImageData& image, bool isOpaque
     } else if (image.colourModel == Model::gray) {
         data.model = TOQImageData::Model::gray;
     } else if (hasAlpha || !image.alpha.empty()) {
-        // Into four components; on paper into three.
+        // Into four components.
         const std::size_t colours = image.colourModel == Model::grayWithAlpha ? 1 : 3;
         const std::size_t step = colours + hasAlpha;
         const auto count = static_cast<std::size_t>(image.width);
@@ -84,13 +84,11 @@ TOQImageStore::Picture MakeTOQPicture(const xqGfxImageData& image, bool isOpaque
             const std::uint8_t* source
                 = image.pixels.data() + row * static_cast<std::size_t>(image.bytesPerRow);
             for (std::size_t i = 0; i < count; ++i, source += step) {
-                const int alpha = hasAlpha ? source[colours] : image.alpha[row * count + i];
-                for (std::size_t component = 0; component < 3; ++component) {
-                    const int value = source[colours == 1 ? 0 : component];
-                    pixels.push_back(static_cast<std::uint8_t>(
-                        isOpaque ? (value * alpha + 255 * (255 - alpha)) / 255 : value));
-                }
-                pixels.push_back(static_cast<std::uint8_t>(isOpaque ? 255 : alpha));
+                const std::uint8_t alpha
+                    = hasAlpha ? source[colours] : image.alpha[row * count + i];
+                for (std::size_t component = 0; component < 3; ++component)
+                    pixels.push_back(source[colours == 1 ? 0 : component]);
+                pixels.push_back(alpha);
             }
         }
         data.model = TOQImageData::Model::rgba;
@@ -106,7 +104,7 @@ TOQImageStore::Picture MakeTOQPicture(const xqGfxImageData& image, bool isOpaque
     picture.image.reset(Toq().image.NewImage(data));
     static const auto* const files = static_cast<const TOQPictureFileInterface*>(
         FindHostInterface(TOQPictureFileInterface::name));
-    if (isOpaque && files && picture.image && pixels.empty() && clear.empty() && IsJPEG(image))
+    if (keepsFile && files && picture.image && pixels.empty() && clear.empty() && IsJPEG(image))
         files->SetJPEG(picture.image.get(), image.raw.data(), image.raw.size());
     return picture;
 }
