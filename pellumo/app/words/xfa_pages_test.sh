@@ -205,6 +205,15 @@ expect 0 'why' "$work/commented.pdf" press 'form[0].other[0]' fields save "$work
 qpdf --qdf --object-streams=disable "$work/open.pdf" "$work/plain.pdf"
 grep -aq '(Note)' "$work/plain.pdf" || fail 'the comment is lost'
 
+# So does a text that grows where its field may, or shrinks.
+make note "<field name='note' w='170pt' minH='20pt'>$font<ui><textEdit multiLine='1'/></ui></field>\
+$(text end)" --needs-rendering
+expect 0 '' "$work/note.pdf" type 'form[0].note[0]' "$(seq 1 30)" print "$work/paper.pdf" \
+    save "$work/long.pdf"
+expect 0 '' "$work/long.pdf" type 'form[0].note[0]' short save "$work/short.pdf"
+[[ $(pages "$work/paper.pdf") = '1 2 '*'|'*' 29 30 end' ]] || fail "grown: $(pages "$work/paper.pdf")"
+[ "$(pages "$work/short.pdf")" = 'short end' ] || fail "shrunk: $(pages "$work/short.pdf")"
+
 # A font that may be embedded for what is only read is in the written file with the letters that are
 # read, also when the pages are written again. What people type has a font of its own.
 font='<font typeface="Nimbus Sans" size="10pt"/>'

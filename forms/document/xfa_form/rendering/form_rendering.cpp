@@ -327,7 +327,7 @@ void XFAFormRendering::regenerate(bool reportsErrors)
             }
             if (!form_.getDocument())
                 return;
-            const bool writesAgain = std::exchange(state_->layout->hasPresenceChanged, false)
+            const bool writesAgain = std::exchange(state_->layout->haveContentsChanged, false)
                 && !form_.needsDynamicRender(true) && HasOwnXFAPages(form_.getDocument());
             if (writesAgain)
                 prepareWritingAgain();
@@ -357,7 +357,8 @@ void XFAFormRendering::regenerate(bool reportsErrors)
 }
 
 // A form that is written when it is opened goes on as one with pages of its own. What its scripts
-// show or hide changes these: so it is laid out once more, as if it were only being opened.
+// show or hide, and texts that grow, change these: so it is laid out once more, as if it were only
+// being opened.
 void XFAFormRendering::prepareWritingAgain()
 {
     form_.fields().isSyncPending = true;

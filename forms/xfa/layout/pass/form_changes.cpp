@@ -4,10 +4,12 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/template/barcodes/barcode_resolver.h"
+#include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/content/content.h"
 
 #include <algorithm>
 #include <array>
+#include <utility>
 
 // What a change of the form means for its pages: nothing, something that can be repaired in place,
 // something that is only to be drawn again, or a full pass.
@@ -185,6 +187,23 @@ Change classifyChange(XFANodeImpl& container, std::uint32_t event, const xqStrin
     return changedTag == XFATag::keep ? fullPass : measuredAnew;
 }
 
+// Of all its pieces together.
+xqMeasurePoint sizeOf(const XFALayoutNodeImpl* firstPiece)
+{
+    xqMeasurePoint size;
+    for (const XFALayoutNodeImpl* piece = firstPiece; piece; piece = piece->getNextPiece()) {
+        size.x += piece->getWidth();
+        size.y += piece->getHeight();
+    }
+    return size;
+}
+
+}
+
+void XFAFormLayout::noteGrowth()
+{
+    for (const auto& [container, before] : std::exchange(textsChanged_, {}))
+        haveContentsChanged |= sizeOf(getFirstLayoutNode(*container).get()) != before.second;
 }
 
 void XFAFormLayout::noteFormChange(Node& firstPiece, xqPeerImpl& source, std::uint32_t event,
@@ -196,7 +215,11 @@ void XFAFormLayout::noteFormChange(Node& firstPiece, xqPeerImpl& source, std::ui
         return;
     const Change change = classifyChange(*container, event, argument, object, env_.barcodeResolver);
     needsFullRelayout_ |= (change.layoutDamage & Node::UnrepairableDamage) != 0;
-    hasPresenceChanged |= (change.layoutDamage & Node::PresenceDamage) != 0;
+    haveContentsChanged |= (change.layoutDamage & Node::PresenceDamage) != 0;
+    if (change.layoutDamage & Node::ValueDamage)
+        if (auto* const field = castObject<XFAContainerImpl>(container);
+            field && (field->isWidthGrowable() || field->isHeightGrowable()))
+            textsChanged_.try_emplace(container, container, sizeOf(&firstPiece));
     // Most changes concern no layout, and a group that goes over 500 pages hears of each member's.
     if (!change.isParentDrawnAnew && !change.layoutDamage && !change.renderDamage)
         return;

@@ -197,7 +197,7 @@ void XFAFormLayout::resetLayout(bool isFull)
     });
     needsFullRelayout_ = hasRemovedNodes_ = false;
     pendingInstances_.clear();
-    hasPresenceChanged |= hiddenObjects_->hasNodes();
+    haveContentsChanged |= hiddenObjects_->hasNodes();
     hiddenObjects_->clearNodes();
     subformSets_->hasChanged = false;
     if (isFull) {
@@ -260,6 +260,7 @@ void XFAFormLayout::addCurrentPage(XFALayoutPageState& state)
 
 void XFAFormLayout::layoutFinished()
 {
+    noteGrowth();
     reusableNodes_.clear();
     hasReusedNodes_ = hasRemovedNodes_ = false;
     isReuseEnabled_ = true;

@@ -42,9 +42,9 @@ public:
     bool isTruncated = false; // it ended so
     // While somebody goes through the pages, scripts get no others: those are laid out afterwards.
     bool keepsPages = false;
-    // Something was shown or hidden that was laid out before, or left out. Only whoever writes the
-    // pages anew clears this.
-    bool hasPresenceChanged = false;
+    // Something was shown or hidden that was laid out before, or left out, or has another size with
+    // another text. Only whoever writes the pages anew clears this.
+    bool haveContentsChanged = false;
     void requestFullRelayout() { needsFullRelayout_ = true; } // with the next pass
     bool hasDirtyNodes() const override; // whether a pass would change anything
     // What stands on that page itself, and not in its content areas.
@@ -146,6 +146,10 @@ private:
     std::unordered_set<XFALiveLayoutNodeImpl*> alwaysMeasured_; // their boxes want it
     std::vector<std::uint32_t> removedNodeIds_;
     std::uint32_t lastNodeId_ = 0;
+
+    // What may grow with a text that has changed since the last pass, and its size before.
+    void noteGrowth();
+    std::unordered_map<const XFANodeImpl*, std::pair<XFANode, xqMeasurePoint>> textsChanged_;
 
     // From before the pass, by their form nodes.
     std::unordered_map<const XFANodeImpl*, XFALayoutNode> reusableNodes_;
