@@ -74,13 +74,6 @@ void performGoTo(void*, PDAction action, ViewDoc document)
     goToDestination(document, entryOf(model::getActionCosObj(action), "D"_atom));
 }
 
-void tellOfError(std::int32_t code)
-{
-    char buffer[256];
-    if (const char* message = code ? support::getErrorString(code, buffer, sizeof buffer) : nullptr)
-        ui::showNote(message);
-}
-
 // Whoever has pressed a button for it waits for something to happen.
 void tellOfMissing(const char* what)
 {
@@ -191,13 +184,14 @@ bool performCommand(ViewDoc document, const std::string& name)
     else if (name == "Close")
         closeDoc(document);
     else if (name == "Print")
-        tellOfError(catchError([&] {
+        ui::reportErrors([&] {
             PrintParams params;
             requestPrint(document, params);
-        }));
-    else if (name == "SaveAs")
-        tellOfError(askAndSave(document).value_or(0));
-    else
+        });
+    else if (name == "SaveAs") {
+        if (const std::int32_t error = askAndSave(document).value_or(0))
+            ui::reportError(error);
+    } else
         return false;
     return true;
 }

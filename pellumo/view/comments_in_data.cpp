@@ -149,7 +149,7 @@ private:
     int withoutPage_ = 0;
 };
 
-// The values are there all the same.
+// No error, as ui::showNote tells them: the values are there all the same.
 void tell(const std::string& message)
 {
     constexpr std::int32_t noteIcon = 3;
