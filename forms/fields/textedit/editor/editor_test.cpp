@@ -28,6 +28,8 @@ TEST_F(EditorTest, InsertionsAreCutToTheMaximumLength)
              {"/MaxLen 5 /V (abc)", 3, 3, "1😀34", "abc1😀"},
              {"/MaxLen 5 /V (abcde)", 1, 3, "123", "a12de"},
              {"/MaxLen 5 /V (abcde)", 2, 2, "1", "abcde"},
+             {"/MaxLen 3 /V (abcde)", 1, 3, "1", "abcde"},
+             {"/MaxLen 3 /V (abcde)", 0, 4, "123", "12e"},
          }) {
         edit(0, entries);
         control().select(from, to);

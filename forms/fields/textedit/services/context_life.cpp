@@ -72,6 +72,10 @@ bool PLTSPeluInteractiveContext::InitInPlaceEdit(PageView pageView,
     setUpBox();
     setUpModes();
     setUpText();
+    // A text that was longer already stays, and can only get shorter.
+    if (const auto align = params_.attrs.hAlign;
+        align < TextEditAttrs::combLeft || align > TextEditAttrs::combRight)
+        handler_->setMaxChars(static_cast<std::size_t>(std::max(params_.maxLength, 0)));
     control_->attach(pageView, PeluView.getCurrentPageNum(pageView), params_.annotRect,
         params_.insets, params_.rotation, externallyDriven);
     if (params_.attrs.fontSize == 0 && !has(TextEditParams::multiline)
@@ -108,8 +112,6 @@ void PLTSPeluInteractiveContext::setUpModes()
     TextEditAttrs style = params_.attrs;
     const bool isMultiline = has(TextEditParams::multiline);
     const bool isRich = has(TextEditParams::richText);
-    if (style.hAlign < TextEditAttrs::combLeft || style.hAlign > TextEditAttrs::combRight)
-        handler_->setMaxChars(static_cast<std::size_t>(std::max(params_.maxLength, 0)));
     handler_->setMultiline(isMultiline);
     if (style.hasLineMetrics && isMultiline && !isRich)
         handler_->setLineSpacingFactor(style.fontHeight);
