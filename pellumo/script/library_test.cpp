@@ -113,7 +113,7 @@ TEST_F(LibraryTest, ReadsDates)
     for (const auto& [arguments, expected] : Cases{
              {"'2/29/24', 'mm/dd/yy'", "2024 2 29 0 0"},
              {"'30.2.2024', 'dd.mm.yyyy'", "null"},
-             {"'1 2 30', 'dd.mm.yyyy'", "1930 2 1 0 0"},
+             {"'1 2 50', 'dd.mm.yyyy'", "1950 2 1 0 0"},
              {"'5. März 2026', 'dd. mmmm yyyy'", "2026 3 5 0 0"},
              {"'Jeudi 1er août 26', 'd mmmm yyyy'", "2026 8 1 0 0"},
              {"'5 jui 2026', 'd mmmm yyyy'", "null"}, // juin or juillet

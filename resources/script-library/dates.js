@@ -92,7 +92,7 @@
         const today = new Date();
         let year = Number(digits.year ?? today.getFullYear());
         if (digits.year?.length <= 2)
-            year += year < 30 ? 2000 : 1900; // as in XFA forms
+            year += year < 50 ? 2000 : 1900;
         const month = words.month ?? Number(digits.month ?? (shows("year") ? 1 : today.getMonth() + 1));
         const day = Number(digits.day ?? (hasDate ? 1 : today.getDate()));
         let [hour, minute, second] = timeParts.map(name => Number(digits[name] ?? 0));

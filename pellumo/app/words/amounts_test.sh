@@ -30,9 +30,9 @@ expect 0 '' resources/letter.pdf draw Tx day 1 300,400 draw Tx short 1 300,350 d
     getField("short").setAction("Keystroke", "AFDate_Keystroke(0)");
     for (const name of ["time", "start"])
         getField(name).setAction("Keystroke", "AFTime_Keystroke(0)")' save "$work/dates.pdf"
-expect 0 '' "$work/dates.pdf" type day 5.3.29 type short 3/5/1999 type time '5:00 pm' type start 8:15:30 \
+expect 0 '' "$work/dates.pdf" type day 5.3.31 type short 3/5/1999 type time '5:00 pm' type start 8:15:30 \
     save "$work/typed.pdf"
-holds "$work/typed.pdf" 'day	text	05.03.2029' 'short	text	3/5/1999' 'time	text	17:00' 'start	text	8:15:30'
+holds "$work/typed.pdf" 'day	text	05.03.2031' 'short	text	3/5/1999' 'time	text	17:00' 'start	text	8:15:30'
 expect 0 "^day	text	05.03.$(date +%Y)$" "$work/dates.pdf" type day 5.3. fields
 
 # An empty row has no share in what is told of the others.
