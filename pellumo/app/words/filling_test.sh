@@ -15,6 +15,9 @@ printf '# a comment\ntype notes "two  words \\"quoted\\""\n\nsave %s\n' "$work/l
     | "$program" "$sample" >"$work/out" 2>"$work/err" || fail 'commands from standard input'
 holds "$work/lines.pdf" 'notes	text	two  words "quoted"'
 
+# A tab in the text is no key: what stands behind it belongs to the same field.
+expect 0 '^notes	text	one\\ntwo three$' "$sample" type notes $'one\ntwo\tthree' fields
+
 # An item is scrolled to and clicked, so that scripts hear of that one alone.
 for turn in 0 90; do
     qpdf resources/letter.pdf --rotate=$turn "$work/turned.pdf"

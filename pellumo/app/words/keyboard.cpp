@@ -63,7 +63,7 @@ void pressNamedKey(FormUser& user, Arguments arguments)
 void write(FormUser& user, Arguments arguments)
 {
     user.leaveLayout();
-    view::typeText(view::getPageView(user.document()), toKeys(arguments[0]));
+    view::typeText(view::getPageView(user.document()), toKeys(withoutTabs(arguments[0])));
 }
 
 constexpr Word keyboardTable[] = {

@@ -35,6 +35,12 @@ std::u16string toKeys(const std::string& characters)
     return keys;
 }
 
+std::string withoutTabs(std::string text)
+{
+    std::ranges::replace(text, '\t', ' ');
+    return text;
+}
+
 void pressKeys(PageView pageView, char16_t key, std::size_t times, std::int16_t modifiers)
 {
     while (times-- > 0)

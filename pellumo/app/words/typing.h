@@ -11,6 +11,8 @@ namespace pellumo {
 class FormUser;
 
 std::u16string toKeys(const std::string& characters);
+// Tabs become blanks, as in what is pasted: the key would leave the field.
+std::string withoutTabs(std::string text);
 void pressKeys(PageView pageView, char16_t key, std::size_t times, std::int16_t modifiers = 0);
 bool isEditingText(ViewDoc document);
 // Whether `part` is what is left of `whole` when some characters were not let in.
