@@ -220,6 +220,15 @@ std::optional<fs::path> Replacement::folderOfLive(const fs::path& path)
     return found == live.end() ? std::nullopt : std::optional{found->second->name_.parent_path()};
 }
 
+fs::path Replacement::targetOf(const fs::path& path)
+{
+    const std::lock_guard guard{liveMutex};
+    fs::path target;
+    for (auto found = live.find(path); found != live.end(); found = live.find(target))
+        target = found->second->target_;
+    return target;
+}
+
 std::unique_ptr<Replacement> Replacement::begin(const fs::path& target)
 {
     if (const std::optional<fs::path> folder = folderOfLive(target))

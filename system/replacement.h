@@ -24,6 +24,9 @@ public:
     // target of another replacement, but not be renamed. For this process alone.
     const std::filesystem::path& path() const { return path_; }
 
+    // The file that will be replaced by the one at this path; empty when that is no new file.
+    static std::filesystem::path targetOf(const std::filesystem::path& path);
+
     // False, with errno set, when these fail.
     bool append(std::string_view bytes);
     // Gives the file the permissions of its target, or those of any new file, and renames it when

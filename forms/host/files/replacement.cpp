@@ -6,6 +6,8 @@
 #include "pellumo/api/pelu_support.h"
 #include "system/replacement.h"
 
+#include <cerrno>
+
 namespace CAS {
 
 Replacement::Replacement(const Path& target)
@@ -28,7 +30,14 @@ Replacement::~Replacement() = default;
 void Replacement::commit()
 {
     if (!file_->commit())
-        raiseHostError(errFile);
+        raiseHostError(errno == ENOSPC || errno == EDQUOT ? errFileDiskFull : errFile);
+}
+
+Text Replacement::nameOf(const Path& path)
+{
+    const std::string target
+        = os::Replacement::targetOf(path.getNameAsText(PathName::posix).utf8());
+    return target.empty() ? path.getNameAsText(PathName::display) : Text::fromUTF8(target);
 }
 
 }

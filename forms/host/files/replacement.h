@@ -17,7 +17,10 @@ public:
     ~Replacement();
 
     const Path& path() const { return path_; }
-    void commit(); // raises errFile
+    void commit(); // raises errFileDiskFull or errFile
+
+    // As the person knows the file: a new file goes by the name of the one that it will replace.
+    static Text nameOf(const Path& path);
 
 private:
     std::unique_ptr<os::Replacement> file_;

@@ -116,6 +116,14 @@ refuse '' import "$work/cut.fdf"
 refuse '' import "$work/cut.xfdf"
 refuse 'not found' import "$work/none.xfdf"
 refuse 'cannot be imported' import "$work/none.txt"
+
+# On a full disk the former file stays, and the message names it.
+for format in fdf xfdf xml txt; do
+    echo former >"$work/former.$format"
+    (trap '' XFSZ; ulimit -f 0; "$program" "$sample" export "$work/former.$format"; echo "exit $?") 2>&1 | cat >"$work/out"
+    grep -q '^exit 1' "$work/out" && [ "$(cat "$work/former.$format")" = former ] || fail "$format onto a full disk"
+    ! grep -q /proc/ "$work/out" || fail "$format onto a full disk: another file is named"
+done
 refuse 'names no type' export "$work/form.pdf"
 refuse 'cannot be made' export "$work/no/folder.fdf"
 expect 1 '' "$work/cut.fdf" fields

@@ -29,12 +29,12 @@ bool writeFile(const CAS::Path& path, const std::function<bool(xqStreamFile& str
             xqStreamFile stream(
                 xqFileId::fromHostPath(draft.path().fileSystem(), draft.path().handle()),
                 {.access = xqStreamOpenMode::Access::write});
-            isWritten = write(stream);
+            const bool isWhole = write(stream);
             stream.close();
-            if (isWritten)
+            if (isWhole)
                 draft.commit();
+            isWritten = isWhole;
         });
-        isWritten &= error == 0;
         if (error)
             ThrowEngineMessage(xqMessage(EngineError::cannotOpenFile,
                 xqFileId::fromHostPath(path.fileSystem(), path.handle()).getName()));

@@ -126,7 +126,7 @@ xqFileId xqFileId::fromHostPath(FileSystem fileSystem, Path path)
 {
     xqFileId file;
     file.hostPath_ = CAS::Path(path, fileSystem);
-    file.name_ = displayName(file.hostPath_);
+    file.name_ = xqString(std::string_view(CAS::Replacement::nameOf(file.hostPath_).utf8()));
     return file;
 }
 
