@@ -5,6 +5,7 @@
 #include "pellumo/support/path_record.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/text.h"
+#include "pellumo/ui/dialogs.h"
 #include "pellumo/view/view.h"
 
 #include <algorithm>
@@ -48,7 +49,9 @@ void withChosenResponses(Routine routine)
             paths.push_back(path);
         }
     }
-    if (!paths.empty())
+    if (paths.empty())
+        showNote("There are no responses in this file yet.");
+    else
         routine(dataSet, fileSystem, paths.data(), static_cast<std::int32_t>(paths.size()));
 }
 

@@ -5,6 +5,7 @@
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/distribution/submit_buttons.h"
+#include "forms/host/files/replacement.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/files/file_names.h"
@@ -15,6 +16,7 @@
 #include "forms/util/screen/progress.h"
 #include "forms/util/strings/numbers.h"
 #include "forms/util/values/pdf_date.h"
+#include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
 
@@ -104,6 +106,7 @@ public:
     }
 
     InputReports reports;
+    std::int32_t count = 0; // of those that could be read
 
 private:
     bool hasColumn(Atom key) const { return IsDict(schema_) && Cos.dictHasKey(schema_, key); }
@@ -114,8 +117,10 @@ private:
         for (std::size_t i = 0; i < responses_.size(); ++i) {
             std::optional<FormFile> response;
             if (const std::int32_t error = tryHost([&] { response.emplace(responses_[i]); })) {
-                reports.addFailure(GetFileName(responses_[i]), error);
+                const PDFileSpec row = FindResponse(dataSet_, ResponseNameOfPath(responses_[i]));
+                reports.addFailure(GetTextCell(row, respondentNameColumn), error);
             } else {
+                ++count;
                 LoadFormWithoutWindow(response->get());
                 work(i, response->get());
             }
@@ -184,28 +189,32 @@ void ExportResponseData(DocFormState& dataSet, const std::vector<CAS::Path>& res
     const ExportTarget target = askTarget(dataSet);
     if (!target.path.hasPath())
         return;
-    CAS::File output;
-    if (target.path.isSame(GetPathOfDocument(dataSet.getPDDoc()))
-        || tryHost([&] { output.open(target.path, fileOpenWrite | fileOpenCreate); })) {
-        CAS::Text message = MakeUIStringText(IDS_ERROR_SUBMIT_FAIL_SAVE_FILE);
-        message.replaceCString("%1", GetFileName(target.path));
-        return ShowAlertText(dataSet.getViewDoc(), message);
-    }
     bool isDone = false;
+    std::int32_t count = 0;
     InputReports reports;
     const std::int32_t error = tryHost([&] {
+        if (target.path.isSame(GetPathOfDocument(dataSet.getPDDoc())))
+            raiseHostError(errFileInUse);
+        CAS::Replacement draft{target.path};
+        CAS::File output;
+        output.open(draft.path(), fileOpenWrite | fileOpenCreate);
         ResponseExport data{dataSet, responses};
         isDone = target.isXML ? data.writeXML(output) : data.writeTable(output);
         output.close();
+        count = data.count;
+        if (isDone && count > 0)
+            draft.commit();
         reports = std::move(data.reports);
     });
-    if (error || !isDone) {
-        output.close();
-        CAS::Path{target.path}.removeFile();
-        return dataSet.messageBar.showNotice(MakeUIStringText(IDS_SHAREDWF_EXPORT_DATA_CANCELLED));
+    if (error) {
+        CAS::Text message = MakeUIStringText(IDS_ERROR_SUBMIT_FAIL_SAVE_FILE);
+        message.replaceCString("%1", GetFileName(target.path));
+        return ShowErrorAlert(dataSet.getViewDoc(), message, error);
     }
+    if (!isDone)
+        return dataSet.messageBar.showNotice(MakeUIStringText(IDS_SHAREDWF_EXPORT_DATA_CANCELLED));
     CAS::Text message = MakeUIStringText(IDS_SHAREDWF_EXPORT_DATA_DONE);
-    message.replaceCString("%1", CAS::Text::fromInt(static_cast<std::int32_t>(responses.size())));
+    message.replaceCString("%1", CAS::Text::fromInt(count));
     dataSet.messageBar.showNotice(message);
     reports.tell(dataSet.getViewDoc());
 }
