@@ -145,10 +145,26 @@ void CArchiveDialog::browseForOld()
     SelectListEntryByIndex(list(), last);
 }
 
+void CArchiveDialog::takeTypedPath()
+{
+    const CAS::Text typed = GetItemText(item("newf"_id));
+    for (const CAS::PathName form : {CAS::PathName::text, CAS::PathName::deviceIndependentText})
+        if (newPath_.hasPath() && typed.compare(newPath_.getNameAsText(form)) == 0)
+            return;
+    newPath_ = {};
+    if (!typed.isEmpty())
+        newPath_.fromText(typed.handle(), CAS::PathSyntax::deviceIndependent);
+}
+
 bool CArchiveDialog::onOK()
 {
     if (newArchive) {
         constexpr int yes = 1;
+        takeTypedPath();
+        if (!newPath_.hasPath()) {
+            ShowAlertByCode(nullptr, IDS_ERROR_ARCHIVE_PATH_REQUIRED);
+            return false;
+        }
         CAS::Text question = MakeUIStringTextByKey("$$$/Dialogs/Archive/Replace");
         question.replaceCString("%1", nameOf(newPath_));
         return !newPath_.isFile() || AskYesNo(nullptr, question, true) == yes;

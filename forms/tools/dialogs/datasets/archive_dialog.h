@@ -28,6 +28,7 @@ private:
     void fillList();
     void takeSelectedArchive();
     void browseForNew();
+    void takeTypedPath();
     void browseForOld();
 
     const ViewDoc viewDoc_;
