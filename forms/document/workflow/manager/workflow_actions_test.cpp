@@ -88,7 +88,8 @@ TEST_F(WorkflowActionsTest, RemindersGoToThosePeopleAndNobodyElse)
     EXPECT_THAT(letters(), HasSubstr("To: bob@x.org\r\n"));
     EXPECT_TRUE(SendReminder(text("w"), true));
     const std::string all = letters();
-    EXPECT_THAT(all, HasSubstr(R"("Lee, \"A\"; <x@y.z>" <ann@x.org>)"));
+    EXPECT_THAT(all, HasSubstr(R"(Bcc: "Lee, \"A\"; <x@y.z>" <ann@x.org>)"));
+    EXPECT_THAT(all, testing::Not(HasSubstr("\nTo:")));
     EXPECT_THAT(all, testing::Not(HasSubstr("zzzid")));
     EXPECT_FALSE(SendReminder(text("none"), true));
 

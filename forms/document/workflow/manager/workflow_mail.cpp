@@ -13,6 +13,7 @@
 #include "pellumo/api/send_mail.h"
 
 #include <algorithm>
+#include <vector>
 
 // Letters to those who take part in a workflow. Their names and addresses come from forms that
 // others have returned.
@@ -34,9 +35,9 @@ std::string quoted(const std::string& name)
     return text + "\"";
 }
 
-std::string listRespondents(const CAS::Cab& responses, bool everyone)
+std::vector<std::string> listRespondents(const CAS::Cab& responses, bool everyone)
 {
-    std::string list;
+    std::vector<std::string> list;
     for (const std::string& key : CollectCabKeys(responses.handle())) {
         const CAS::Cab response = responses.getCab(key);
         const std::string address = RespondentAddress(key).utf8();
@@ -44,19 +45,22 @@ std::string listRespondents(const CAS::Cab& responses, bool everyone)
             || (!everyone && response.getInt("numTotalResps", 0)))
             continue;
         const std::string name = response.getText("name").utf8();
-        list += (list.empty() ? "" : ";")
-            + (name.empty() ? address : quoted(name) + "<" + address + ">");
+        list.push_back(name.empty() ? address : quoted(name) + "<" + address + ">");
     }
     return list;
 }
 
 // The texts of a letter about the form, as the person may still change them.
-CAS::Cab writeLetter(const CAS::Cab& record, const std::string& recipients)
+CAS::Cab writeLetter(const CAS::Cab& record, const std::vector<std::string>& recipients)
 {
     CAS::Cab letter = CAS::Cab::create();
-    CAS::Text to = CAS::Text::fromUTF8(recipients);
+    std::string list;
+    for (const std::string& each : recipients)
+        list += (list.empty() ? "" : ";") + each;
+    // Nobody learns who else has got the form.
+    CAS::Text to = CAS::Text::fromUTF8(list);
     if (!to.isEmpty())
-        letter.putText("to", to);
+        letter.putText(recipients.size() > 1 ? "bcc" : "to", to);
     CAS::Text subject = MakeUIStringText(IDS_SHAREDWF_DEFAULT_REMIND_SUBJ);
     subject.replaceCString("%1", record.getText("formFileName"));
     letter.putText("subject", subject);
@@ -100,7 +104,12 @@ bool SendReminder(const CAS::Text& workflowId, bool toEveryone)
     const CAS::Cab responses = record.handle() ? record.getCab("responses") : CAS::Cab{};
     if (!responses.handle())
         return false;
-    CAS::Cab letter = writeLetter(record, listRespondents(responses, toEveryone));
+    const std::vector<std::string> recipients = listRespondents(responses, toEveryone);
+    if (recipients.empty()) {
+        ShowNoteText(nullptr, MakeUIStringTextByKey("$$$/Dialogs/Reminder/Nobody"));
+        return true;
+    }
+    CAS::Cab letter = writeLetter(record, recipients);
     const CWorkflowInfo& info = *GetWorkflowStore().getWorkflowInfo(workflowId);
     if (info.getState() != CWorkflowInfo::ended) {
         const bool isMail = info.getDriverType() == WorkflowType::email;
@@ -119,7 +128,7 @@ bool EmailInitiator(const CAS::Text& workflowId)
     const CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId);
     if (!record.handle())
         return false;
-    CAS::Cab letter = writeLetter(record, record.getText("initiatorEmail").utf8());
+    CAS::Cab letter = writeLetter(record, {record.getText("initiatorEmail").utf8()});
     addLink(letter, record);
     return SendLetter(letter, IDS_ERROR_FAILED_SEND_REMIND_EMAIL);
 }
