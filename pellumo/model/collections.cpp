@@ -13,7 +13,10 @@
 #include <charconv>
 #include <cmath>
 #include <cstdio>
+#include <limits>
 #include <memory>
+#include <optional>
+#include <utility>
 
 namespace pellumo::model {
 namespace {
@@ -58,6 +61,19 @@ CosDoc objectsOf(PDFileSpec file)
 bool flagOr(CosObj object, bool fallback)
 {
     return isKind(object, CosKind::boolean) ? cos::getBoolean(object) : fallback;
+}
+
+// A number, or a text or a date.
+using SortKey = std::pair<double, std::string>;
+
+SortKey sortKeyOf(PDFileSpec file, Atom column)
+{
+    const CosObj cell = cellOf(file, column);
+    if (const std::optional<double> number = cos::numberOf(cell))
+        return {*number, {}};
+    const std::string_view text = isKind(cell, CosKind::string) ? bytesOf(cell) : "";
+    constexpr double none = -std::numeric_limits<double>::infinity();
+    return {none, std::string{text}};
 }
 
 std::string shortest(double number)
@@ -209,7 +225,8 @@ std::vector<PortfolioColumn> shownColumns(PDDoc portfolio)
         const HeldText label{text::newText(), text::destroyText};
         SchemaField field{.key = key, .label = label.get()};
         if (getSchemaField(schema, &field) && field.isVisible)
-            columns.push_back({key, utf8Of(label.get()), field.subtype, field.order});
+            columns.push_back(
+                {key, utf8Of(label.get()), field.subtype, field.order, field.isEditable != 0});
     });
     std::ranges::stable_sort(columns, {}, &PortfolioColumn::order);
     return columns;
@@ -226,6 +243,18 @@ std::vector<PortfolioRow> portfolioRows(PDDoc portfolio)
             return true;
         },
         &rows);
+    const CosObj sort = entryOf(getCollection(portfolio), "Sort"_atom);
+    const CosObj named = entryOf(sort, "S"_atom);
+    const Atom column = nameOf(isKind(named, CosKind::array) ? cos::getArrayItem(named, 0) : named);
+    if (column == Atom::none)
+        return rows;
+    const auto before = [](const SortKey& a, const SortKey& b) { return a < b; };
+    const auto behind = [](const SortKey& a, const SortKey& b) { return b < a; };
+    const auto keyOf = [&](const PortfolioRow& row) { return sortKeyOf(row.file, column); };
+    if (flagOr(entryOf(sort, "A"_atom), true))
+        std::ranges::stable_sort(rows, before, keyOf);
+    else
+        std::ranges::stable_sort(rows, behind, keyOf);
     return rows;
 }
 

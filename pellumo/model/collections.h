@@ -34,6 +34,7 @@ struct PortfolioColumn {
     std::string label;
     Atom subtype = Atom::none;
     std::int32_t order = 0;
+    bool isEditable = false;
 };
 std::vector<PortfolioColumn> shownColumns(PDDoc portfolio); // in their order
 
@@ -41,7 +42,9 @@ struct PortfolioRow {
     std::string name; // the key among the embedded files, in UTF-8
     PDFileSpec file = nullptr;
 };
-std::vector<PortfolioRow> portfolioRows(PDDoc portfolio); // in the order of their names
+// By the column after which the collection is sorted. Those that have nothing in it come first;
+// they and those that are alike there are in the order of their names.
+std::vector<PortfolioRow> portfolioRows(PDDoc portfolio);
 
 std::string cellText(const PortfolioRow& row, const PortfolioColumn& column);
 // As a person does it: plug-ins hear of it before and after, and may take it back. False for what

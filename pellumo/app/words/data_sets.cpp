@@ -1,6 +1,7 @@
 #include "pellumo/ui/data_sets.h"
 #include "pellumo/app/form_user.h"
 #include "pellumo/app/words/words.h"
+#include "pellumo/core/atoms.h"
 #include "pellumo/model/attached_files.h"
 #include "pellumo/model/collections.h"
 #include "pellumo/support/path_record.h"
@@ -62,7 +63,16 @@ void editCell(FormUser& user, Arguments arguments)
     const std::vector<model::PortfolioRow> rows = rowsOf(user);
     const model::PortfolioRow& row = requireRow(rows, arguments[0]);
     const auto columns = model::shownColumns(view::getPDFDocument(user.document()));
-    const auto column = std::ranges::find(columns, arguments[1], &model::PortfolioColumn::label);
+    // By its heading, or where several have that one by the field's whole name. One for fields goes
+    // before the table's own.
+    auto column = std::ranges::find(
+        columns, arguments[1], [](const auto& each) { return std::string{atomName(each.key)}; });
+    if (column == columns.end())
+        column = std::ranges::find_if(columns, [&](const model::PortfolioColumn& each) {
+            return each.isEditable && each.label == arguments[1];
+        });
+    if (column == columns.end())
+        column = std::ranges::find(columns, arguments[1], &model::PortfolioColumn::label);
     if (column == columns.end())
         throw Refusal{"there is no column " + inQuotes(arguments[1])};
     actOnScreen([&] {
