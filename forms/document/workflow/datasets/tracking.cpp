@@ -125,8 +125,11 @@ void noteWorkflowState(DocFormState& dataSet)
         return;
     const bool hadChanges = HasUnsavedChanges(dataSet.getPDDoc());
     dataSet.setWorkflowInt("dataCollectionState", workflow->getState());
-    if (!hadChanges)
-        PDModel.saveDoc(dataSet.getPDDoc(), appendChanges, nullptr, nullptr);
+    // On a full disk it is noted the next time, and is no change that the person has made.
+    constexpr std::uint32_t needsSaving = 2;
+    if (!hadChanges
+        && tryHost([&] { PDModel.saveDoc(dataSet.getPDDoc(), appendChanges, nullptr, nullptr); }))
+        PDModel.clearDocFlags(dataSet.getPDDoc(), docModified | needsSaving);
 }
 
 }
