@@ -123,8 +123,14 @@ void listenForQuestions()
         constexpr std::int32_t warningIcon = 2;
         wasWarned() |= alert.icon == warningIcon && alert.buttons.size() < 2
             && alert.checkBox.empty() && alert.purpose == ui::Alert::other;
-        if (answers().empty() || alert.buttons.size() < 2)
-            return usual(alert);
+        if (answers().empty() || alert.buttons.size() < 2) {
+            ui::AlertAnswer given = usual(alert);
+            // What can be decided for good is not decided by silence: it is closed like a window.
+            if (alert.buttons.size() > 1 && !alert.checkBox.empty()
+                && alert.purpose == ui::Alert::other)
+                given.button = 0;
+            return given;
+        }
         const std::string label = takeAnswer(ui::textOfAlert(alert));
         auto button = std::ranges::find_if(alert.buttons,
             [&](const std::string& each) { return strcasecmp(each.c_str(), label.c_str()) == 0; });

@@ -155,6 +155,39 @@ return_form "$work/fair.pdf" 'Ann Lee' 'Your answers have been sent'
 as jane
 expect 0 'Ann Lee' "$work/summer fair_responses.pdf" rows
 
+# The rows that people add to a form are no other fields, and have their cells.
+"$forms/xfa/to_pdf.py" "$forms/xfa/bill.xdp" "$work/bill.pdf" --dynamic
+mkdir "$work/share/bills"
+expect 0 '' "$work/bill.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
+    set to ann@example.org set 'Collect responses in' "$work/share/bills" click Distribute
+as ann
+cp "$work"/share/bills/*/*.pdf "$work/received.pdf"
+expect 0 '' "$work/received.pdf" press 'bill[0].add[0]' type 'bill[0].row[2].item[0]' Plums answer Allow menu 'Submit Form' \
+    set name Ann set emal ann@example.org click Submit
+for name in Ben Eve; do "$program" "$work/received.pdf" type 'bill[0].customer[0]' $name save "$work/$name.pdf"; done
+as jane
+bills="$work/bill_responses.pdf"
+expect 0 '^1	Ann	.*	Pears	3	2	6	Plums	*16	0$' "$bills" rows
+expect 0 '	Cherries	*16	0$' "$bills" cell 1 'bill[0].row[2].item[0]' Cherries rows
+# They keep their numbers when others come in. A copy that a service has made of one is no other.
+cd "$work"/share/bills/*/Responses || exit
+cp ./*.xml "$(basename ./*.xml .xml) (1).xml"
+cp "$work/Ben.pdf" a.pdf
+cd - >/dev/null || exit
+expect 0 '^2	.*	Ben	' "$bills" rows
+! grep -q '^3	' "$work/out" || fail 'a copy of an answer comes in'
+# One about which nobody has answered the question waits, and so does one for which there is no room.
+cp "$sample" "$(echo "$work"/share/bills/*/Responses)/b.pdf"
+for try in 1 2; do
+    "$program" "$bills" rows >"$work/out" 2>"$work/err"
+    [ $? -eq 1 ] && grep -q "'b_.* waits" "$work/err" || fail "try $try: an undecided answer is not named"
+done
+expect 0 '^3	' "$bills" answer Yes rows
+cp "$work/Eve.pdf" "$(echo "$work"/share/bills/*/Responses)/0.pdf"
+(trap '' XFSZ; ulimit -f 16; "$program" "$bills" rows; echo "exit $?") 2>&1 | cat >"$work/out"
+grep -q '^exit 1' "$work/out" || fail 'nobody hears that there is no room for an answer'
+expect 0 '^4	.*	Eve	' "$bills" rows
+
 # An ended collection is ended for all, with the answers that several programs have sent at once.
 as ann
 for name in Early Bird Worm; do

@@ -141,24 +141,47 @@ for try in 1 2; do
         [ "$(grep -c '	Lea	' "$work/out")" -eq 1 ] || fail 'a response that was cut off'
 done
 
+# Protected ones come in, too; whose password is known isn't asked for again.
+as ann
+for name in Moe Ned; do "$program" "$work/received.pdf" type name $name save "$work/$name.pdf"; done
+as jane
+qpdf --encrypt '' owner 256 --modify=none -- "$work/Moe.pdf" "$work/fixed.pdf"
+qpdf --encrypt secret secret 256 -- "$work/Ned.pdf" "$work/locked.pdf"
+cp "$work/day_responses.pdf" "$work/protected.pdf"
+expect 0 '	Ned	' "$work/protected.pdf" "${add[@]}" "$work/fixed.pdf" click addf answer "$work/locked.pdf" click addf \
+    answer secret click OK rows
+grep -q '	Moe	' "$work/out" || fail 'a protected response stays out'
+
 # Cells follow their fields, or say why not.
 expect 0 '^name	text	$' "$work/day_responses.pdf" cell 1 name '' open 1 fields
 expect 1 'cannot be changed' "$work/day_responses.pdf" cell 1 Name X
 # What was replaced is gone from the response, which else would grow with each edit.
 expect 0 '' "$work/day_responses.pdf" cell 1 name First cell 1 name Second cell 1 name Third save "$work/edited.pdf"
-pdfdetach -save 1 -o "$work/response.pdf" "$work/edited.pdf"
-[ "$(grep -ac '^%%EOF' "$work/response.pdf")" -eq 1 ] || fail 'a response keeps its former values'
+mkdir "$work/responses"
+pdfdetach -saveall -o "$work/responses" "$work/edited.pdf" || fail 'the responses are not attached'
+for response in "$work"/responses/*; do
+    pdftotext "$response" - | grep -q Third && [ "$(grep -ac '^%%EOF' "$response")" -eq 1 ] && found=$response
+done
+[ -n "${found-}" ] || fail 'a response keeps its former values'
+
+# The former export stays when the disk is full.
+echo former >"$work/all.csv"
+(trap '' XFSZ; ulimit -f 0; "$program" "$work/day_responses.pdf" answer "$work/all.csv" menu 'Export Responses...'; echo "exit $?") \
+    2>&1 | cat >"$work/out"
+grep -q '^exit 1' "$work/out" && [ "$(cat "$work/all.csv")" = former ] || fail 'an export onto a full disk'
 
 # All of them move into an archive, batch by batch. A second try after a full disk doubles nothing.
 cp "$work/day_responses.pdf" "$work/before.pdf"
 for try in newf aold; do
-    expect 0 '' "$work/day_responses.pdf" menu 'Archive Responses...' $([ $try = newf ] || echo set aold on) click OK
+    [ $try = aold ] || expect 0 '' "$work/day_responses.pdf" answer "$work/old.pdf" menu 'Archive Responses...'
+    [ $try = newf ] || expect 0 '' "$work/day_responses.pdf" menu 'Archive Responses...' set aold on click OK
     expect 0 '^Row' "$work/day_responses.pdf" rows
     ! grep -q '^[1-9]' "$work/out" || fail 'responses stay out of the archive'
-    expect 0 '^11	' "$work/day_responses_archive.pdf" rows
+    expect 0 '^11	' "$work/old.pdf" rows
     ! grep -q '^12	' "$work/out" || fail 'the archive has responses twice'
     [ $try = newf ] && cp "$work/before.pdf" "$work/day_responses.pdf"
 done
+expect 1 'no responses' "$work/day_responses.pdf" answer "$work/none.csv" menu 'Export Responses...'
 
 # Of a form whose invitation can't be written, nothing is left.
 mv "$work/jane/pellumo/outbox" "$work/outbox"

@@ -117,6 +117,7 @@ private:
             const std::uint16_t howToSaveArchive = catchUp(archive_.get());
             const std::uint16_t howToSave = catchUp(dataSet_.getPDDoc());
             std::vector<CAS::Text> copied;
+            AddMissingColumns(archive_.get(), dataSet_.getPDDoc());
             for (std::size_t i = next_; i < end; ++i) {
                 progress_.report(static_cast<std::int32_t>(next_ + i),
                     aboutFile(IDS_SHAREDWF_ARCHIVING, responses_[i]));
@@ -161,6 +162,7 @@ private:
             PDModel.getEmbeddedFileCosObj(response), PDModel.getCosDoc(archive_.get()), true);
         if (!PutEmbeddedFile(archive_.get(), FormString::fromText(free.handle()), copy))
             raiseHostError(errGeneral);
+        PutRowsLast(archive_.get(), {free});
     }
 
     static std::string contentOf(PDFileSpec response)

@@ -18,6 +18,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/strings/identifiers.h"
+#include "forms/util/values/md5.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
@@ -50,6 +51,37 @@ HostTimeRec now()
     return time.getRecord();
 }
 
+CAS::Text idOfFile(PDDoc document)
+{
+    constexpr std::int32_t changingPart = 1;
+    std::uint8_t bytes[256];
+    const std::int32_t length = PDModel.getDocId(document, changingPart, bytes, sizeof bytes);
+    return BytesToHexText(
+        {bytes, static_cast<std::size_t>(std::clamp<std::int32_t>(length, 0, sizeof bytes))});
+}
+
+// The names and values of all fields.
+std::vector<std::string> textsOfValues(PDDoc document)
+{
+    std::vector<std::string> texts;
+    for (const auto& [field, value] : CollectDataValues(document))
+        texts.insert(texts.end(), {field.utf8(), value.text.utf8()});
+    return texts;
+}
+
+// "row.item" for "row[2].item[0]"
+std::set<std::string> withoutPlaces(const std::set<CAS::Text, TextOrder>& names)
+{
+    std::set<std::string> plain;
+    for (const CAS::Text& each : names) {
+        std::string name = each.utf8();
+        for (std::size_t open; (open = name.find('[')) != name.npos;)
+            name.erase(open, std::min(name.find(']', open), name.size() - 1) + 1 - open);
+        plain.insert(std::move(name));
+    }
+    return plain;
+}
+
 CAS::Text firstOf(const CAS::Text& text, const CAS::Text& other)
 {
     return text.isEmpty() ? other : text;
@@ -62,8 +94,7 @@ void storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& name)
     if (const std::int32_t error
         = copy.saveDoc(form.getPDDoc(), GetFileName(GetPathOfDocument(form.getPDDoc()))))
         raiseHostError(error);
-    const CAS::Path& path = copy.path();
-    const FormFile stored{PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true)};
+    const FormFile stored{copy.path()};
     DocFormState* state = GetOpenDocuments().getDocStateForDocument(stored.get());
     if (!state)
         raiseHostError(errGeneral);
@@ -86,14 +117,8 @@ CAS::Text GetShortName(PDDoc form)
 
 CAS::Text GetSubmissionId(const DocFormState& form)
 {
-    constexpr std::int32_t changingPart = 1;
-    if (const CAS::Text id = form.getWorkflowText("submissionId"); !id.isEmpty())
-        return id;
-    std::uint8_t bytes[256];
-    const std::int32_t length
-        = PDModel.getDocId(form.getPDDoc(), changingPart, bytes, sizeof bytes);
-    return BytesToHexText(
-        {bytes, static_cast<std::size_t>(std::clamp<std::int32_t>(length, 0, sizeof bytes))});
+    const CAS::Text id = form.getWorkflowText("submissionId");
+    return id.isEmpty() ? idOfFile(form.getPDDoc()) : id;
 }
 
 void MarkAsAdded(DocFormState& form, bool hadChanges)
@@ -130,12 +155,17 @@ ResponseCompiler::ResponseCompiler(DocFormState& dataSet)
 AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
 {
     const int kind = form.refreshState();
-    if ((kind != FormKind::pdfForm && kind != FormKind::xfaForm) || IsPortfolio(form.getPDDoc())) {
+    // One that its sender has protected can't be filled in any more, which nobody wants here.
+    const bool isProtected = !form.canFillIn() && DocumentHasFormFields(form.getPDDoc());
+    if ((kind != FormKind::pdfForm && kind != FormKind::xfaForm && !isProtected)
+        || IsPortfolio(form.getPDDoc())) {
         reports.add(aboutForm(IDS_COMPILEDATA_INVALID_DATA, GetShortName(form.getPDDoc())));
         return AddResult::refused;
     }
     if (response.name.isEmpty())
-        response.name = GetSubmissionId(form);
+        response.name = identify(form);
+    if (response.silent && hasCopyOf(form))
+        return AddResult::known;
     if (PDModel.isEmbeddedFileValid(FindResponse(document_, response.name))) {
         const CAS::Text file = GetFileName(GetPathOfDocument(form.getPDDoc()));
         if (response.silent)
@@ -153,7 +183,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         response.name = GetFreeResponseName(document_, response.name);
     }
     const ScopedPermissionGrant grant{document_, permissionDocument, modifyOperation};
-    if (!acceptsFieldsOf(form))
+    if (!acceptsFieldsOf(form, response))
         return AddResult::refused;
     addMissingColumns();
     if (const std::int32_t error = tryHost([&] { storeForm(form, document_, response.name); })) {
@@ -184,22 +214,62 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     for (const auto& [field, value] : CollectDataValues(form.getPDDoc()))
         if (const auto column = columns_.find(MakeColumnKey(field)); column != columns_.end())
             tryHost([&] { SetDataCell(row, column->first, column->second, value); });
+    if (knownNames_)
+        knownNames_->append(response.name.utf8()).append("\n");
     counted_.push_back({.id = response.name, .name = name, .email = email, .date = {}});
     if (const CAS::Path path = GetPathOfDocument(form.getPDDoc()); IsCutOff(path))
         reports.add(aboutForm("CutOff", GetFileName(path)));
     return AddResult::added;
 }
 
+// Some programs leave a form the identifier that all have got. Then the values tell them apart.
+CAS::Text ResponseCompiler::identify(DocFormState& form)
+{
+    CAS::Text id = GetSubmissionId(form);
+    if (!form.getWorkflowText("submissionId").isEmpty())
+        return id;
+    if (!blankId_) {
+        blankId_.emplace();
+        const CAS::Cab record
+            = GetWorkflowStore().findWorkflowRecord(dataSet_.getWorkflowText("workflowId"));
+        const CAS::Path path
+            = record.handle() ? ParseRecordPath(record.getText("formFilePath")) : CAS::Path{};
+        if (path.hasPath() && path.isFile())
+            tryHost([&] {
+                const FormFile blank{
+                    PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true)};
+                blankId_ = idOfFile(blank.get());
+            });
+    }
+    if (id.isEmpty() || id.compare(*blankId_) != 0)
+        return id;
+    std::string values;
+    for (const std::string& text : textsOfValues(form.getPDDoc()))
+        values.append(text).append(1, '\0');
+    id.append(CAS::Text::fromChar('-'));
+    id.append(BytesToHexText(ComputeMD5(values)));
+    return id;
+}
+
+// Services that keep folders in step leave copies there: "day_ID (1).xfdf".
+bool ResponseCompiler::hasCopyOf(const DocFormState& form)
+{
+    constexpr std::size_t shortestId = 16;
+    const std::string id = form.getWorkflowText("submissionId").utf8();
+    if (id.size() < shortestId)
+        return false;
+    if (!knownNames_) {
+        knownNames_.emplace();
+        for (const CAS::Text& name : ListResponses(document_))
+            knownNames_->append(name.utf8()).append("\n");
+    }
+    return knownNames_->find(id) != knownNames_->npos;
+}
+
 // As the response of that name, or one that has come in beside it.
 bool ResponseCompiler::hasSameValues(DocFormState& form, const CAS::Text& name) const
 {
-    const auto textsOf = [](PDDoc document) {
-        std::vector<std::string> texts;
-        for (const auto& [field, value] : CollectDataValues(document))
-            texts.insert(texts.end(), {field.utf8(), value.text.utf8()});
-        return texts;
-    };
-    const std::vector<std::string> values = textsOf(form.getPDDoc());
+    const std::vector<std::string> values = textsOfValues(form.getPDDoc());
     const std::string own = name.utf8();
     return std::ranges::any_of(ListResponses(document_), [&](const CAS::Text& each) {
         const std::string other = each.utf8();
@@ -207,17 +277,32 @@ bool ResponseCompiler::hasSameValues(DocFormState& form, const CAS::Text& name) 
             return false;
         const FormFile stored{GetResponsePath(document_, each)};
         LoadFormWithoutWindow(stored.get());
-        return textsOf(stored.get()) == values;
+        return textsOfValues(stored.get()) == values;
     });
 }
 
-bool ResponseCompiler::acceptsFieldsOf(DocFormState& form)
+// People add rows to an XFA form, and open and close parts of it.
+bool ResponseCompiler::isSameForm(
+    const DocFormState& form, const std::set<CAS::Text, TextOrder>& names) const
+{
+    if (!HasXFAForm(document_) || !HasXFAForm(form.getPDDoc()))
+        return false;
+    const CAS::Text workflowId = dataSet_.getWorkflowText("workflowId");
+    return (!workflowId.isEmpty() && workflowId.compare(form.getWorkflowText("workflowId")) == 0)
+        || withoutPlaces(names) == withoutPlaces(fieldNames_);
+}
+
+bool ResponseCompiler::acceptsFieldsOf(DocFormState& form, AddedResponse& response)
 {
     std::set<CAS::Text, TextOrder> names;
     for (const FieldAdaptor& field : CollectDataObjects(form.getPDDoc()))
         names.insert(GetDataName(field));
     hasOtherFields_ = !std::ranges::equal(
         names, fieldNames_, [](const auto& a, const auto& b) { return a.compare(b) == 0; });
+    if (hasOtherFields_ && isSameForm(form, names)) {
+        hasOtherFields_ = false;
+        AddColumnsOfRows(document_, form.getPDDoc(), columns_);
+    }
     if (!hasOtherFields_ || dataSet_.getWorkflowBool("allowMismatchedForms"))
         return true;
     const CAS::Text shortName = GetShortName(form.getPDDoc());
@@ -225,13 +310,18 @@ bool ResponseCompiler::acceptsFieldsOf(DocFormState& form)
         reports.add(aboutForm(IDS_ERROR_FIELD_MISMATCH, shortName));
         return false;
     }
-    constexpr int yes = 1;
+    constexpr int closed = 0, yes = 1;
     bool isForAll = false;
     CAS::Text question = MakeUIStringText(IDS_ADDTODATASET_ALLOW_MISMATCHED_FORM);
     question.replaceCString("%1", shortName);
-    const bool isAllowed = AskWithTwoButtons(nullptr, question, IDS_YES, IDS_NO, questionIcon,
-                               &isForAll, IDS_DONT_ASK_AGAIN)
-        == yes;
+    const int answer = AskWithTwoButtons(
+        nullptr, question, IDS_YES, IDS_NO, questionIcon, &isForAll, IDS_DONT_ASK_AGAIN);
+    response.isUndecided = answer == closed;
+    if (response.isUndecided) {
+        reports.add(aboutForm("Undecided", shortName));
+        return false;
+    }
+    const bool isAllowed = answer == yes;
     if (isForAll) {
         CAS::Cab record;
         record.putBool("allowMismatchedForms", isAllowed);
@@ -268,13 +358,16 @@ bool ResponseCompiler::save()
     if (counted_.empty())
         return !hadChanges_;
     const WorkflowStoreLock lock; // other programs may be gathering, too
-    if (!hadChanges_) {
-        std::vector<CAS::Text> added;
-        for (const RecordedResponse& response : counted_)
-            added.push_back(response.id);
-        PDModel.saveDoc(document_, TakeOverNewerFile(document_, added) ? writeAnew : appendChanges,
-            nullptr, nullptr);
+    std::vector<CAS::Text> added;
+    for (const RecordedResponse& response : counted_)
+        added.push_back(response.id);
+    const bool isNewer = !hadChanges_ && TakeOverNewerFile(document_, added);
+    {
+        const ScopedPermissionGrant grant{document_, permissionDocument, modifyOperation};
+        PutRowsLast(document_, added);
     }
+    if (!hadChanges_)
+        PDModel.saveDoc(document_, isNewer ? writeAnew : appendChanges, nullptr, nullptr);
     countResponses();
     return !hadChanges_;
 }

@@ -21,6 +21,7 @@ struct AddedResponse {
     CAS::Text name; // the submission id; the form's own unless it is given
     std::optional<HostTimeRec> received; // now, unless it is given
     bool silent = false; // nobody is told of one that is known
+    bool isUndecided = false; // refused because nobody has answered the question about it
 };
 
 // Adds responses to a data set. What comes of that outside of it waits until the data set is safe
@@ -40,8 +41,11 @@ public:
     InputReports reports; // of the forms that were refused, and of those that were added
 
 private:
+    CAS::Text identify(DocFormState& form);
+    bool hasCopyOf(const DocFormState& form);
     bool hasSameValues(DocFormState& form, const CAS::Text& name) const;
-    bool acceptsFieldsOf(DocFormState& form);
+    bool isSameForm(const DocFormState& form, const std::set<CAS::Text, TextOrder>& names) const;
+    bool acceptsFieldsOf(DocFormState& form, AddedResponse& response);
     void addMissingColumns();
     void countResponses();
 
@@ -51,6 +55,8 @@ private:
     std::unordered_map<Atom, Atom> columns_; // their subtypes, by key
     std::set<CAS::Text, TextOrder> fieldNames_;
     bool hasOtherFields_ = false; // the form that is being added
+    std::optional<CAS::Text> blankId_; // the submission id of a form that nobody has filled in
+    std::optional<std::string> knownNames_; // of all responses, in one text
 
     std::vector<RecordedResponse> counted_;
 };

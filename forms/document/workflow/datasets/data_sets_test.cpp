@@ -11,6 +11,7 @@
 #include "pellumo/ui/data_sets.h"
 #include "pellumo/ui/menus.h"
 
+#include <cstring>
 #include <fstream>
 #include <sstream>
 
@@ -53,7 +54,8 @@ protected:
         DocFormState& record = stateOf(form);
         record.setWorkflowText("respondentName", text(name));
         record.setWorkflowText("respondent", text(name + "@example.org"));
-        record.setWorkflowText("submissionId", text("id " + name));
+        if (isFromViewer)
+            record.setWorkflowText("submissionId", text("id " + name));
         record.setWorkflowState(state);
         PDModel.saveDoc(form, 1, path.handle(), path.fileSystem());
         PDModel.closeDoc(form);
@@ -90,6 +92,7 @@ protected:
 
     std::string told;
     AlertAnswer answer;
+    bool isFromViewer = true; // or filled in by a program that knows nothing of us
 
 private:
     fs::path folder_;
@@ -141,6 +144,27 @@ TEST_F(DataSetsTest, UnsavedChangesOfTheDataSetAreThePersonsToSave)
     EXPECT_EQ(ListResponses(dataSet.get()).size(), 1u);
     EXPECT_TRUE(HasUnsavedChanges(dataSet.get()));
     EXPECT_EQ(stateOf(FormFile{form}.get()).getWorkflowState(), WorkflowState::returnedForm);
+}
+
+TEST_F(DataSetsTest, FormsThatKeepTheIdentifierOfTheBlankOneAreDifferentAnswers)
+{
+    isFromViewer = false;
+    const FormFile dataSet{buildDataSet()};
+    CAS::Cab settings = CAS::Cab::create();
+    settings.putText("workflowId", text("w1"));
+    settings.putText("formFilePath", MakeRecordPath(pathOf("form.pdf")));
+    store().createInitiatedWorkflow(settings);
+    const std::vector<CAS::Path> forms{returnForm("Ann", "1"), returnForm("Bob", "1")};
+    const pellumo::Replaced same{
+        PDModel.getDocId, [](PDDoc, std::int32_t, void* id, std::int32_t size) {
+            if (size > 1)
+                std::memcpy(id, "ID", 2);
+            return 2;
+        }};
+    AddReturnedFormsToDataSet(dataSet.get(), forms);
+    EXPECT_EQ(ListResponses(dataSet.get()).size(), 2u) << told;
+    AddReturnedFormsToDataSet(dataSet.get(), {forms[1]});
+    EXPECT_EQ(ListResponses(dataSet.get()).size(), 2u) << told;
 }
 
 TEST_F(DataSetsTest, AFormWithOtherFieldsIsAskedAbout)

@@ -36,6 +36,13 @@ HostTimeRec timeOfFile(const CAS::Path& path)
     return info.modificationTime;
 }
 
+// The response may be sound.
+bool isOfThisMachine(std::int32_t error)
+{
+    return error == errFileDiskFull || error == errFileWrite || error == errFile
+        || error == errFileTooLarge || error == errOutOfMemory;
+}
+
 void removeAllBut(CosObj dictionary, std::initializer_list<Atom> kept)
 {
     std::vector<Atom> others;
@@ -159,6 +166,8 @@ public:
     bool save() { return compiler_.save(); }
     InputReports& reports() { return compiler_.reports; }
 
+    std::vector<CAS::Text> waiting;
+
 private:
     bool addForm(const ArrivedResponse& response)
     {
@@ -205,7 +214,10 @@ private:
         LoadFormWithoutWindow(form.get());
         AddedResponse added{
             .name = response.name, .received = timeOfFile(response.path), .silent = true};
-        return compiler_.add(*stateOf(form.get()), added) == AddResult::added;
+        const AddResult result = compiler_.add(*stateOf(form.get()), added);
+        if (added.isUndecided)
+            waiting.push_back(response.name);
+        return result == AddResult::added;
     }
 
     static DocFormState* stateOf(PDDoc document)
@@ -240,8 +252,11 @@ ImportedResponses ImportArrivedResponses(
         if (error && response.path.isFile()) {
             imported.haveFailed = true;
             importer.reports().addFailure(response.name, error);
+            if (isOfThisMachine(error))
+                importer.waiting.push_back(response.name);
         }
     }
+    imported.waiting = std::move(importer.waiting);
     imported.areSaved = importer.save();
     importer.reports().tell(dataSet.getViewDoc());
     return imported;

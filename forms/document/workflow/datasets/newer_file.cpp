@@ -41,6 +41,7 @@ bool TakeOverNewerFile(PDDoc dataSet, const std::vector<CAS::Text>& addedHere)
     isTakingOver = true;
     const AtEnd end{[] { isTakingOver = false; }};
     const ScopedPermissionGrant grant{dataSet, permissionDocument, modifyOperation};
+    AddMissingColumns(dataSet, file->get());
     for (const CAS::Text& name : ListResponses(dataSet))
         if (!isAddedHere(name) && !PDModel.isEmbeddedFileValid(FindResponse(file->get(), name)))
             RemoveEmbeddedFile(dataSet, FormString::fromText(name.handle()));

@@ -3,6 +3,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/formats/date_formats.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/pdf/embedded_files.h"
 #include "forms/util/pdf/held_page.h"
@@ -195,6 +196,56 @@ std::unordered_map<Atom, Atom> GetColumnSubtypes(PDDoc dataSet)
     return subtypes;
 }
 
+void AddColumnsOfRows(PDDoc dataSet, PDDoc form, std::unordered_map<Atom, Atom>& subtypes)
+{
+    constexpr std::size_t mostColumns = 2000; // the response has what the table has not
+    const CosObj schema = Portfolio.getCollectionSchema(PDModel.getCollection(dataSet));
+    std::int32_t order = 0;
+    for (const FieldAdaptor& field : CollectDataObjects(form)) {
+        const CAS::Text name = GetDataName(field);
+        SchemaField known{.key = MakeColumnKey(name)};
+        if (IsDict(schema) && Portfolio.getSchemaField(schema, &known)) {
+            order = known.order;
+            continue;
+        }
+        if (field.isHidden() || subtypes.size() >= mostColumns)
+            continue;
+        std::string label = labelOf(name.utf8());
+        if (label.ends_with("[0]"))
+            label.resize(label.size() - 3);
+        const Atom subtype = subtypeOf(field);
+        AddColumn(dataSet,
+            {known.key, CAS::Text::fromUTF8(label), subtype, order, true, /*isEditable=*/true});
+        subtypes.emplace(known.key, subtype);
+    }
+}
+
+void AddMissingColumns(PDDoc dataSet, PDDoc source)
+{
+    const CosObj schema = Portfolio.getCollectionSchema(PDModel.getCollection(source));
+    if (!IsDict(schema))
+        return;
+    std::vector<Atom> keys; // in their order, which counts where several have one place
+    Cos.enumerateEntries(schema, hostCallback<[](CosObj key, CosObj, void* list) {
+        static_cast<std::vector<Atom>*>(list)->push_back(Cos.getNameAtom(key));
+        return true;
+    }>(),
+        &keys);
+    const std::unordered_map<Atom, Atom> known = GetColumnSubtypes(dataSet);
+    for (const Atom key : keys) {
+        NewColumn column{.key = key};
+        column.label.ensure();
+        SchemaField field{.key = key, .label = column.label.handle()};
+        if (known.contains(key) || !Portfolio.getSchemaField(schema, &field))
+            continue;
+        column.subtype = field.subtype;
+        column.order = field.order;
+        column.isVisible = field.isVisible;
+        column.isEditable = field.isEditable;
+        AddColumn(dataSet, column);
+    }
+}
+
 std::vector<CAS::Text> ListResponses(PDDoc dataSet)
 {
     std::vector<CAS::Text> names;
@@ -207,6 +258,29 @@ std::vector<CAS::Text> ListResponses(PDDoc dataSet)
 PDFileSpec FindResponse(PDDoc dataSet, const CAS::Text& name)
 {
     return FindEmbeddedFile(dataSet, keyOf(name));
+}
+
+void PutRowsLast(PDDoc dataSet, const std::vector<CAS::Text>& names)
+{
+    const Atom column = Core.atomFromString(arrivalColumn);
+    const CosObj collection = PDModel.getCollection(dataSet);
+    if (!GetColumnSubtypes(dataSet).contains(column))
+        AddColumn(dataSet,
+            {column, MakeUIStringTextByKey("$$$/Dialogs/ResponseTable/Arrival"), "N"_atom, -12,
+                false});
+    if (!Cos.dictHasKey(collection, "Sort"_atom)) {
+        const CosDoc objects = PDModel.getCosDoc(dataSet);
+        const CosObj sort = Cos.newDictionary(objects, false, 2);
+        Cos.putDictEntry(sort, "S"_atom, Cos.newName(objects, false, column));
+        Cos.putDictEntry(collection, "Sort"_atom, sort);
+    }
+    double last = 0;
+    for (const CAS::Text& name : ListResponses(dataSet))
+        if (double number = 0;
+            Portfolio.getCollectionItemNumber(FindResponse(dataSet, name), column, &number))
+            last = std::max(last, number);
+    for (const CAS::Text& name : names)
+        Portfolio.setCollectionItemNumber(FindResponse(dataSet, name), column, ++last);
 }
 
 CAS::Text GetFreeResponseName(PDDoc dataSet, const CAS::Text& name)

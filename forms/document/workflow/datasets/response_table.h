@@ -9,6 +9,7 @@
 // The table in a data set: a column for each field of its form and some of its own, a row for each
 // response. A response is an embedded file, whose key is its submission id.
 
+inline constexpr const char* arrivalColumn = "@@Arrival@@"; // a number; the table is sorted by it
 inline constexpr const char* receivedDateColumn = "@@ReceivedDate@@";
 inline constexpr const char* respondentNameColumn = "@@RespondentName@@";
 inline constexpr const char* respondentEmailColumn = "@@RespondentEmail@@";
@@ -31,11 +32,17 @@ struct NewColumn {
 void AddColumn(PDDoc dataSet, const NewColumn& column);
 void AddFormColumns(PDDoc dataSet, PDDoc form);
 std::unordered_map<Atom, Atom> GetColumnSubtypes(PDDoc dataSet); // of all columns, by their keys
+// Columns for the fields that a response has in rows of its own, behind those of the fields before
+// them. They are put into the subtypes, too.
+void AddColumnsOfRows(PDDoc dataSet, PDDoc form, std::unordered_map<Atom, Atom>& subtypes);
+void AddMissingColumns(PDDoc dataSet, PDDoc source); // that another data set has
 
 // Rows
 
 std::vector<CAS::Text> ListResponses(PDDoc dataSet); // their keys
 PDFileSpec FindResponse(PDDoc dataSet, const CAS::Text& name); // not valid when there is none
+// A row keeps its number when others come in: these, which have just come, are the last ones.
+void PutRowsLast(PDDoc dataSet, const std::vector<CAS::Text>& names);
 // The name, or one behind it that is free: "name[1]".
 CAS::Text GetFreeResponseName(PDDoc dataSet, const CAS::Text& name);
 CAS::Path GetResponsePath(PDDoc dataSet, const CAS::Text& name); // from which it can be opened

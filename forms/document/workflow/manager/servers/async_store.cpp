@@ -23,6 +23,8 @@
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/workflow_names.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr const char* responsesFolder = "Responses";
@@ -421,10 +423,16 @@ std::vector<ArrivedResponse> CAsyncWFStore::scanResponsesFolder(PDDoc dataSet)
     return responses;
 }
 
-void CAsyncWFStore::forgetCopies()
+void CAsyncWFStore::forgetCopies(const std::vector<CAS::Text>& kept)
 {
+    const auto isKept = [&](TrackerNode node) {
+        const CAS::Text name = kept.empty() ? CAS::Text{} : nameOf(node);
+        return std::ranges::any_of(
+            kept, [&](const CAS::Text& each) { return each.compare(name) == 0; });
+    };
     for (const TrackerNode node : std::exchange(scanned_, {}))
-        SOAP.setTrackerNodeState(node, TrackerNodeState::forgotten);
+        if (!isKept(node))
+            SOAP.setTrackerNodeState(node, TrackerNodeState::forgotten);
 }
 
 std::optional<std::vector<ArrivedResponse>> CAsyncWFStore::fetchAll(

@@ -55,7 +55,8 @@ public:
 
     // The responses that have come and aren't in the data set.
     std::vector<ArrivedResponse> scanResponsesFolder(PDDoc dataSet);
-    void forgetCopies(); // of those that the last scan has found
+    // Of those that the last scan has found, but for these.
+    void forgetCopies(const std::vector<CAS::Text>& kept);
     // Everything that is on the server, now, into a folder of the caller's. Nothing when it can't
     // be had.
     std::optional<std::vector<ArrivedResponse>> fetchAll(PDDoc dataSet, const CAS::Path& folder);

@@ -19,6 +19,7 @@
 #include "forms/util/screen/messages.h"
 #include "forms/util/strings/identifiers.h"
 #include "pellumo/api/as_extra.h"
+#include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 #include "pellumo/api/workflow_names.h"
@@ -132,12 +133,17 @@ void updateDataSet(DocFormState& dataSet)
         if (!arrived.empty())
             imported = ImportArrivedResponses(dataSet, arrived);
         if (imported.areSaved)
-            store->forgetCopies();
+            store->forgetCopies(imported.waiting);
     });
     store->isImporting = false;
-    if (error)
-        ShowErrorAlert(dataSet.getViewDoc(),
-            MakeUIStringTextByKey("$$$/Dialogs/ServerStatus/NotAdded"), error);
+    if (error) {
+        CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/ServerStatus/NotAdded"), reason;
+        if (PeluSupport.getErrorText(error, reason.handle())) {
+            message.append(CAS::Text::fromChar(' '));
+            message.append(reason);
+        }
+        ShowAlertWithType(dataSet.getViewDoc(), message, true);
+    }
     if (error || imported.count == 0)
         return;
     dataSet.messageBar.showNotice(
@@ -386,7 +392,7 @@ bool collectLastResponses(const CAS::Text& workflowId)
         const ImportedResponses imported = arrived->empty()
             ? ImportedResponses{.areSaved = true}
             : ImportArrivedResponses(*dataSet, *arrived);
-        isComplete = imported.areSaved && !imported.haveFailed;
+        isComplete = imported.areSaved && !imported.haveFailed && imported.waiting.empty();
     });
     if (error || !isComplete)
         ShowAlertText(nullptr,
