@@ -14,6 +14,7 @@
 #include "pellumo/support/file_record.h"
 #include "pellumo/support/path_record.h"
 #include "pellumo/support/support.h"
+#include "pellumo/support/temporary_files.h"
 #include "system/evaluation_time.h"
 
 #include <filesystem>
@@ -24,6 +25,7 @@
 #include <string>
 #include <unordered_map>
 #include <utility>
+#include <vector>
 
 PDDocRecord::~PDDocRecord()
 {
@@ -49,6 +51,23 @@ std::string machinePath(FileSystem fileSystem, Path path)
     const std::string result = support::getPlatformPathString(platformPath);
     support::releasePlatformPath(fileSystem, platformPath);
     return result;
+}
+
+// Those that have opened a file in this run, with its path.
+std::vector<std::pair<std::string, std::string>>& passwords()
+{
+    static auto& given = *new std::vector<std::pair<std::string, std::string>>;
+    return given;
+}
+
+// Nobody is asked again for a file that he has opened, nor for the viewer's own copies.
+std::vector<std::string> knownPasswords(const std::string& file)
+{
+    std::vector<std::string> known;
+    for (const auto& [opened, password] : passwords())
+        if (opened == file || support::isTemporaryFile(file))
+            known.push_back(password);
+    return known;
 }
 
 HostFile openToRead(FileSystem fileSystem, Path path)
@@ -224,15 +243,25 @@ PDDoc openDocForWindow(Path path, FileSystem fileSystem, bool (*authorize)(PDDoc
         path = copy.get();
     }
     document->file = openToRead(fileSystem, path);
+    const std::string file = machinePath(fileSystem, path);
+    std::vector<std::string> known = authorize ? knownPasswords(file) : std::vector<std::string>{};
+    std::string given;
     const auto askPassword = [&]() -> std::optional<std::string> {
+        if (!known.empty()) {
+            const std::string next = std::move(known.back());
+            known.pop_back();
+            return next;
+        }
         document->isLocked = true;
         document->password.reset();
         const bool goesOn = authorize && authorize(document.get());
         document->isLocked = false;
+        given = document->password.value_or("");
         return goesOn ? std::exchange(document->password, {}) : std::nullopt;
     };
-    const cos::OpenResult result
-        = cos::openFile(machinePath(fileSystem, path), document->cosDocument, askPassword);
+    const cos::OpenResult result = cos::openFile(file, document->cosDocument, askPassword);
+    if (result == cos::OpenResult::opened && !given.empty())
+        passwords().emplace_back(file, given);
     if (result == cos::OpenResult::needsCertificate)
         raiseError(support::registerErrorString(
             0, "The file is encrypted for people with certain certificates, and can't be opened."));
