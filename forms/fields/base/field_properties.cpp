@@ -103,7 +103,7 @@ CosObj LastingCopy(PDDoc document, CosObj object)
 {
     const DocFlagsGuard copiesDoNotCount{document};
     return Cos.isIndirect(object) ? object
-                                  : CopyCosObject(PDModel.getCosDoc(document), object, true, true);
+                                  : CopyCosObject(PDModel.getCosDoc(document), object, true, false);
 }
 
 std::uint32_t CPDField::getFlags()

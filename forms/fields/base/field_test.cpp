@@ -175,6 +175,19 @@ TEST_F(FieldTest, PropertiesMoveFromFieldToField)
     EXPECT_EQ(GetCalcOrderList(document).indexOfName(plain("b")), 0) << "where the other one was";
 }
 
+// Each step that can be undone reads them.
+TEST_F(FieldTest, ReadingPropertiesTakesNoNumberOfTheFile)
+{
+    newForm({text + "/T (a) /V (value) /DV (default) >>"});
+    const auto nextNumber = [&] {
+        return Cos.getObjectNumber(Cos.newDictionary(PDModel.getCosDoc(document), true, 0));
+    };
+    const std::int32_t before = nextNumber();
+    CAgg properties;
+    find("a")->getProperties(properties);
+    EXPECT_EQ(nextNumber(), before + 1);
+}
+
 TEST_F(FieldTest, FieldsAreResetToTheirDefaults)
 {
     newForm({"<< /T (a) >>"});

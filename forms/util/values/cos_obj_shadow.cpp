@@ -8,9 +8,11 @@
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
 
+#include <algorithm>
 #include <iterator>
 #include <memory>
 #include <unordered_map>
+#include <vector>
 
 struct CosObjShadow::Entry {
     CosObj object;
@@ -45,7 +47,10 @@ private:
 
     static inline CosObjShadowTable* instance = nullptr;
 
-    std::unordered_map<CosObj, std::unique_ptr<Entry>> entries_;
+    Entry* add(std::unique_ptr<Entry> entry);
+
+    // Numbers and names are values: once moved, those of two documents are one object.
+    std::unordered_multimap<CosObj, std::unique_ptr<Entry>> entries_;
     // Their objects were lost with the document; the handles read the null object.
     std::unordered_map<Entry*, std::unique_ptr<Entry>> lostEntries_;
     CosDoc scratchDoc_ = nullptr;
@@ -103,13 +108,21 @@ CosObjShadowTable::Entry* CosObjShadowTable::acquire(CosObj object)
         if (!document)
             moveToScratchDoc(*entry);
     }
-    return (entries_[entry->object] = std::move(entry)).get();
+    return add(std::move(entry));
+}
+
+CosObjShadowTable::Entry* CosObjShadowTable::add(std::unique_ptr<Entry> entry)
+{
+    const CosObj object = entry->object;
+    return entries_.emplace(object, std::move(entry))->second.get();
 }
 
 void CosObjShadowTable::remove(Entry* entry)
 {
     if (lostEntries_.erase(entry) == 0) {
-        const auto node = entries_.extract(entry->object);
+        const auto [first, last] = entries_.equal_range(entry->object);
+        const auto node = entries_.extract(std::find_if(
+            first, last, [&](const auto& known) { return known.second.get() == entry; }));
         if (!isNull(entry->object) && isInScratchDoc(entry->object)) {
             if (entry->isOwnCopy)
                 Cos.destroyObject(entry->object);
@@ -148,15 +161,15 @@ void CosObjShadowTable::rehomeDocObjects(PDDoc document)
     const std::uint32_t mode
         = file ? PeluSupport.setFileMode(file, fileStaysReadable, fileStaysReadable) : 0;
 
-    std::unordered_map<CosObj, std::unique_ptr<Entry>> leaving;
+    std::vector<std::unique_ptr<Entry>> leaving;
     for (auto next = entries_.begin(); next != entries_.end();) {
         const auto entry = next++;
         if (!isNull(entry->first) && Cos.getObjectDoc(entry->first) == closing)
-            leaving.insert(entries_.extract(entry));
+            leaving.push_back(std::move(entries_.extract(entry).mapped()));
     }
-    for (auto& [object, entry] : leaving) {
+    for (std::unique_ptr<Entry>& entry : leaving) {
         if (tryHost([&] { moveToScratchDoc(*entry); }) == 0) {
-            entries_[entry->object] = std::move(entry);
+            add(std::move(entry));
         } else {
             entry->object = Cos.getNullObject();
             lostEntries_[entry.get()] = std::move(entry);

@@ -8,6 +8,7 @@
 #include "pellumo/model/testing.h"
 
 #include <string>
+#include <vector>
 
 namespace {
 
@@ -32,6 +33,19 @@ TEST_F(DocumentValuesTest, ShadowsMoveOutOfADocumentThatCloses)
     PDModel.closeDoc(document);
     EXPECT_EQ(textOf(Cos.getArrayItem(shadow.getObject(), 0)), "x");
     EXPECT_EQ(same.getObject(), shadow.getObject());
+}
+
+TEST_F(DocumentValuesTest, ShadowsOfTheSameNameStayApartWhenTheirDocumentsClose)
+{
+    std::vector<CosObjShadow> shadows;
+    for (int i = 0; i < 2; ++i) {
+        const PDDoc document = CoreTool.newScratchDoc();
+        shadows.emplace_back(Cos.newName(PDModel.getCosDoc(document), false, "On"_atom));
+        PDModel.closeDoc(document);
+    }
+    const CosObjShadow last = shadows.back();
+    shadows.clear();
+    EXPECT_EQ(Cos.getNameAtom(last.getObject()), "On"_atom);
 }
 
 TEST_F(DocumentValuesTest, ShadowsOfObjectsThatCantMoveReadTheNullObject)
