@@ -97,7 +97,9 @@ private:
             return value.in(target_.serial);
         if (isReference)
             return Value::reference(beginIndirect(value.node())->number, 0);
-        return Value{makeCopy(value.node())};
+        const CosObj part = makeCopy(value.node());
+        part->holder = CosObjRecord::Holder::one;
+        return Value{part};
     }
 
     CosDocRecord& source_;
@@ -119,7 +121,11 @@ CosObj copyObject(CosObj object, CosDoc target, bool copyReferenced)
         return getNullObject();
     if (!value.node())
         return value.in(target->serial).handle();
-    return ObjectCopier{*value.node()->document, *target, copyReferenced}.copy(value.node());
+    const CosObj copy
+        = ObjectCopier{*value.node()->document, *target, copyReferenced}.copy(value.node());
+    if (!copy->number)
+        copy->holder = CosObjRecord::Holder::none;
+    return copy;
 }
 
 }

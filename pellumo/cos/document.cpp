@@ -50,8 +50,23 @@ CosDocRecord::~CosDocRecord()
 
 CosObj CosDocRecord::makeNode(Content content, std::uint32_t atRevision)
 {
-    return &nodes.emplace_back(
-        CosObjRecord{this, 0, nextNodeId(), atRevision, false, std::move(content)});
+    constexpr std::size_t mostFormerNodes = 10'000;
+    if (formerNodes.size() > mostFormerNodes) {
+        const CosObj node = formerNodes.front();
+        formerNodes.pop_front();
+        keysLeftOut.erase(node);
+        *node = {.document = this,
+            .number = 0,
+            .id = nextNodeId(),
+            .revision = atRevision,
+            .content = std::move(content)};
+        return node;
+    }
+    return &nodes.emplace_back(CosObjRecord{.document = this,
+        .number = 0,
+        .id = nextNodeId(),
+        .revision = atRevision,
+        .content = std::move(content)});
 }
 
 std::uint32_t CosDocRecord::takeFreeNumber()
@@ -70,10 +85,12 @@ std::uint32_t CosDocRecord::takeFreeNumber()
 }
 
 // Those that nothing refers to: no object of the document, nor what is kept to undo an edit. That
-// takes a look at every node, so it waits until there are numbers enough to be worth it.
+// takes a look at every node, so it waits until there are new numbers enough to be worth it.
 void CosDocRecord::reuseDroppedNumbers()
 {
-    if (enumerations > 0 || droppedNumbers.size() < std::max<std::size_t>(100, nodes.size() / 1000))
+    if (enumerations > 0
+        || droppedNumbers.size()
+            < droppedNumbersInUse + std::max<std::size_t>(100, nodes.size() / 100))
         return;
     if (isSigned(*this)) // those of a signed file keep what they mean
         return droppedNumbers.clear();
@@ -95,6 +112,7 @@ void CosDocRecord::reuseDroppedNumbers()
     reusableNumbers.assign(unnamed.begin(), unnamed.end());
     std::ranges::sort(reusableNumbers, std::greater{});
     droppedNumbers.erase(unnamed.begin(), unnamed.end());
+    droppedNumbersInUse = droppedNumbers.size();
 }
 
 void CosDocRecord::makeIndirect(CosObj node)

@@ -78,6 +78,8 @@ struct alignas(16) CosObjRecord {
     // The document's revision when this was last changed; 0 as long as it is what the file holds.
     std::uint32_t revision;
     bool isHex = false; // a string to be written in hexadecimal
+    // What a direct object stands in. One object at most holds it unless that is unknown.
+    enum class Holder : std::uint8_t { unknown, none, one } holder = Holder::unknown;
     pellumo::cos::Content content;
 };
 
@@ -99,6 +101,9 @@ struct CosDocRecord {
 
     const std::uint32_t serial;
     std::deque<CosObjRecord> nodes; // they live as long as the document: handles are never dangling
+    // Nodes of appearances and copies that were destroyed, in that order. They become others once
+    // so many have followed them that nobody can still have them in hand.
+    std::deque<CosObj> formerNodes;
     std::vector<pellumo::cos::IndirectObject> objects; // by number
     CosObj trailer;
     std::uint32_t revision = 1; // counts the saves
@@ -112,6 +117,7 @@ struct CosDocRecord {
     // Of objects that were destroyed before its file had them. Others may still refer to them, and
     // must find nothing there.
     std::vector<std::uint32_t> droppedNumbers;
+    std::size_t droppedNumbersInUse = 0; // of them, when they were last looked at
     int enumerations = 0; // under way; what they go through may be in no node any more
 
 private:

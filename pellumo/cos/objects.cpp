@@ -15,6 +15,8 @@
 namespace pellumo::cos {
 namespace {
 
+using Holder = CosObjRecord::Holder;
+
 // The object behind a handle, and the scalar itself for a scalar that is an indirect object.
 Value valueOf(CosObj object)
 {
@@ -63,6 +65,7 @@ CosObj make(CosDoc document, bool indirect, Content content)
 {
     required(document).isDirty = true;
     const CosObj node = document->makeNode(std::move(content), document->revision);
+    node->holder = Holder::none;
     if (indirect)
         document->makeIndirect(node);
     return node;
@@ -102,7 +105,29 @@ Value stored(CosObj container, CosObj object)
     // Between direct objects, a loop would be one that no writer ever leaves.
     if (word.node() && !container->number && isInside(container, word.node()))
         raiseError(errBadParameter, "an object can't be stored inside itself");
+    if (const CosObj node = word.node())
+        node->holder = node->holder == Holder::none ? Holder::one : Holder::unknown;
     return word;
+}
+
+// Gives back an object and the direct ones that nothing but it holds.
+void giveBackWithParts(CosObj object)
+{
+    std::vector<CosObj> waiting{object};
+    const auto take = [&](Value value) {
+        if (const CosObj node = value.node(); node && node->holder == Holder::one)
+            waiting.push_back(node);
+    };
+    while (!waiting.empty()) {
+        const CosObj next = waiting.back();
+        waiting.pop_back();
+        if (const Array* array = arrayOf(next))
+            std::ranges::for_each(*array, take);
+        else if (const Dictionary* dictionary = dictionaryOf(next))
+            std::ranges::for_each(dictionary->values, take);
+        next->content = Value{};
+        next->document->formerNodes.push_back(next);
+    }
 }
 
 // Far above what documents hold, far below what the memory does.
@@ -219,8 +244,14 @@ void destroyObject(CosObj object)
     const CosObj node = Value{object}.node();
     if (!node || getObjectType(object) == CosKind::null)
         return;
-    markChanged(node);
-    node->content = Value{};
+    const bool isLoose = !node->number && node->holder == Holder::none;
+    if (!isLoose)
+        markChanged(node);
+    // Appearances come and go by the thousand, and so do copies that were never stored.
+    if (streamOf(node) || isLoose)
+        giveBackWithParts(node);
+    else
+        node->content = Value{};
     if (node->number) {
         CosDocRecord& document = *node->document;
         IndirectObject& entry = document.objects[node->number];

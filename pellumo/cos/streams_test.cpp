@@ -63,6 +63,31 @@ TEST_F(CosStreams, AreStoredAndReadThroughTheirFilters)
         catchError([&] { openStreamData(parse("<<>>"), CosData::decoded); }), errBadParameter);
 }
 
+TEST_F(CosStreams, AreDestroyedWithWhatNothingElseHolds)
+{
+    const auto dictionary = [&] { return newDictionary(document, false, 1); };
+    const auto newForm = [&](CosObj resources) {
+        const CosObj form = make("", getNullObject(), false);
+        putDictEntry(form, key("Resources"), resources);
+        return form;
+    };
+    const CosObj own = dictionary(), fonts = dictionary(), moved = dictionary();
+    const CosObj shared = dictionary(), read = parse("<</Font<<>>>>");
+    putDictEntry(own, key("Font"), fonts);
+    putDictEntry(own, key("Moved"), moved);
+    const CosObj form = newForm(own), other = newForm(shared);
+    removeDictEntry(own, key("Moved"));
+    putDictEntry(other, key("Moved"), moved);
+    const CosObj copy = copyObject(form, document, false);
+    const CosObj copiedFonts = getDictEntry(getDictEntry(copy, key("Resources")), key("Font"));
+    for (const CosObj destroyed : {form, copy, newForm(shared), newForm(read)})
+        destroyObject(destroyed);
+    for (const CosObj gone : {own, fonts, copiedFonts})
+        EXPECT_EQ(getObjectType(gone), CosKind::null);
+    for (const CosObj left : {shared, moved, read, getDictEntry(read, key("Font"))})
+        EXPECT_EQ(getObjectType(left), CosKind::dictionary);
+}
+
 TEST_F(CosStreams, DecodeWhatFilesHold)
 {
     for (const auto& [attributes, data, expected] :

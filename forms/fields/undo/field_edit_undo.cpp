@@ -81,6 +81,43 @@ CChkBxBasedWidget* findButtonById(std::optional<std::uint32_t> id)
     return id ? dynamic_cast<CChkBxBasedWidget*>(FindWidgetById(*id)) : nullptr;
 }
 
+// A copy that stands in no object of the document. Long sessions make them by the thousand, so each
+// goes with its step.
+class LooseCopy {
+public:
+    LooseCopy() = default;
+    LooseCopy(CosDoc document, CosObj object)
+        : object_{copyOf(document, object)}
+    {
+    }
+    LooseCopy(LooseCopy&& other) noexcept
+        : object_{std::exchange(other.object_, nullptr)}
+    {
+    }
+    LooseCopy& operator=(LooseCopy&& other) noexcept
+    {
+        std::swap(object_, other.object_);
+        return *this;
+    }
+    ~LooseCopy()
+    {
+        if (object_ && !Cos.isIndirect(object_)) // those are the document's own
+            Cos.destroyObject(object_);
+    }
+
+    explicit operator bool() const { return object_ != nullptr; }
+    CosObj get() const { return object_; }
+    CosObj copyFor(CosDoc document) const { return copyOf(document, object_); }
+
+private:
+    static CosObj copyOf(CosDoc document, CosObj object)
+    {
+        return IsNull(object) ? object : CopyCosObject(document, object, true, false);
+    }
+
+    CosObj object_ = nullptr;
+};
+
 // A widget's look as its file has it. The properties know no dash pattern and no border thinner
 // than a point, nor that a widget without `MK` keeps what its author drew, nor how a check box
 // shows that it is pressed. Nor do they know its layer, its descriptions, or what a signature must
@@ -89,33 +126,29 @@ class ExactLook {
 public:
     explicit ExactLook(CWidget& widget)
         : document_{Cos.getObjectDoc(widget.getAnnotDict())}
-        , defaultAppearance_{copyOf(widget.getDAEntry())}
+        , defaultAppearance_{document_, widget.getDAEntry()}
     {
         for (const Atom key : {"BS"_atom, "Border"_atom, "MK"_atom, "H"_atom, "OC"_atom, "NM"_atom,
                  "Contents"_atom, "SV"_atom})
-            entries_.emplace_back(key, copyOf(Cos.getDictEntry(widget.getAnnotDict(), key)));
+            entries_.emplace_back(
+                key, LooseCopy{document_, Cos.getDictEntry(widget.getAnnotDict(), key)});
     }
 
     void restore(CWidget& widget) const
     {
         const CosObj dictionary = widget.getAnnotDict();
         for (const auto& [key, value] : entries_)
-            Cos.putDictEntry(dictionary, key, copyOf(value));
-        if (!CosObjectsEquivalent(widget.getDAEntry(), defaultAppearance_))
+            Cos.putDictEntry(dictionary, key, value.copyFor(document_));
+        if (!CosObjectsEquivalent(widget.getDAEntry(), defaultAppearance_.get()))
             Cos.removeDictEntry(dictionary, "DA"_atom);
-        if (!CosObjectsEquivalent(widget.getDAEntry(), defaultAppearance_)) // nor is it inherited
-            Cos.putDictEntry(dictionary, "DA"_atom, copyOf(defaultAppearance_));
+        if (!CosObjectsEquivalent(widget.getDAEntry(), defaultAppearance_.get())) // nor inherited
+            Cos.putDictEntry(dictionary, "DA"_atom, defaultAppearance_.copyFor(document_));
     }
 
 private:
-    CosObj copyOf(CosObj value) const
-    {
-        return IsNull(value) ? value : CopyCosObject(document_, value, true, false);
-    }
-
     CosDoc document_;
-    CosObj defaultAppearance_;
-    std::vector<std::pair<Atom, CosObj>> entries_;
+    LooseCopy defaultAppearance_;
+    std::vector<std::pair<Atom, LooseCopy>> entries_;
 };
 
 // A widget and its field at one moment.
@@ -128,8 +161,8 @@ struct Snapshot {
     std::optional<std::uint32_t> checkedButton;
     std::optional<std::uint32_t> defaultButton;
     // A value that would not be set as the file has it: a text, whose line ends are tidied up, or
-    // what other programs write for no value, where ours is no entry. Null for anything else.
-    CosObj exactValue = nullptr;
+    // what other programs write for no value, where ours is no entry. None for anything else.
+    LooseCopy exactValue;
 
     // Nothing when a script has deleted the widget meanwhile.
     static std::optional<Snapshot> take(CWidget& widget)
@@ -143,8 +176,7 @@ struct Snapshot {
         widget.getProperties(snapshot.widgetProps);
         if (const CosObj value = Cos.getDictEntry(widget.getField()->getDict(), "V"_atom);
             !IsNull(value) && (IsBlankValue(value) || isPlainText(widget, value)))
-            snapshot.exactValue
-                = CopyCosObject(Cos.getObjectDoc(widget.getAnnotDict()), value, true, false);
+            snapshot.exactValue = LooseCopy{Cos.getObjectDoc(widget.getAnnotDict()), value};
         if (auto* buttons = dynamic_cast<CChkBxBasedField*>(widget.getField())) {
             snapshot.checkedButton = findButtonOf(*buttons, "V"_atom);
             snapshot.defaultButton = findButtonOf(*buttons, "DV"_atom);
@@ -192,9 +224,8 @@ struct Snapshot {
     {
         if (const CWidget* widget = exactValue ? findWidget() : nullptr)
             if (const CosObj field = widget->getField()->getDict();
-                IsBlankValue(exactValue) ? !Cos.dictHasKey(field, "V"_atom) : !hasJoined)
-                Cos.putDictEntry(field, "V"_atom,
-                    CopyCosObject(Cos.getObjectDoc(field), exactValue, true, false));
+                IsBlankValue(exactValue.get()) ? !Cos.dictHasKey(field, "V"_atom) : !hasJoined)
+                Cos.putDictEntry(field, "V"_atom, exactValue.copyFor(Cos.getObjectDoc(field)));
         CChkBxBasedWidget* button = findButtonById(checkedButton);
         if (!button)
             return;

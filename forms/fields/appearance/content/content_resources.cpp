@@ -54,8 +54,8 @@ CosObj NewContentStream(CosDoc document, std::string_view content, bool compress
     const auto length = static_cast<std::uint32_t>(content.size());
     const ByteStream source = PeluSupport.openMemoryReadStream(content.data(), length);
     CosObj stream = nullptr;
+    CosObj attributes = Cos.getNullObject(); // the stream has its own dictionary
     const std::int32_t error = tryHost([&] {
-        CosObj attributes = Cos.getNullObject();
         if (compressed || length > longestUncompressed) {
             attributes = Cos.newDictionary(document, false, 1);
             CosObj filters = GetOrCreateArrayEntry(attributes, "Filter"_atom);
@@ -65,6 +65,7 @@ CosObj NewContentStream(CosDoc document, std::string_view content, bool compress
             document, true, source, 0, true, attributes, Cos.getNullObject(), length);
     });
     PeluSupport.closeStream(source);
+    Cos.destroyObject(attributes);
     if (error)
         raiseHostError(error);
     return stream;
