@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/fields/base/border_style.h"
+#include "forms/fields/base/drawn_look.h"
 #include "forms/fields/base/text_attributes.h"
 #include "forms/fields/support/named_data.h"
 #include "forms/util/strings/form_string.h"
@@ -142,6 +143,7 @@ protected:
                 && state == wanted.state;
         }
     };
+    DrawnLook drawnLook_;
     Highlight highlight_;
     // The normal appearance with another background and border under its text. It is kept until
     // other colours are wanted; without any there is none.

@@ -39,10 +39,16 @@ void CChoiceBasedWidget::buildAppearance(const FormString& value, bool)
         return;
     if (getAnnotFlags() & annotHidden)
         return Cos.removeDictEntry(getAnnotDict(), "AP"_atom);
+    // A list shows more than its value.
+    const bool isCombo = getField()->getType() == "ComboBox"_atom;
+    if (isCombo && drawnLook_.isShown(*this, value))
+        return;
     CosObj appearance = drawAppearance(value, {});
     setAppearance("D"_atom, Atom::none, Cos.getNullObject());
     setAppearance("R"_atom, Atom::none, Cos.getNullObject());
     setNormalAppearance(Atom::none, appearance);
+    if (isCombo)
+        drawnLook_.noteDrawn(*this);
     StateAppearanceCache::remove(*this);
     forgetHighlight();
 }

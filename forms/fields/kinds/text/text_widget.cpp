@@ -101,6 +101,8 @@ void CTextWidget::buildAppearance(const FormString& value, bool)
         return;
     if (getAnnotFlags() & annotHidden)
         return Cos.removeDictEntry(getAnnotDict(), "AP"_atom);
+    if (drawnLook_.isShown(*this, value))
+        return;
 
     FormString shown = value;
     getXFADisplayText(shown, field_.getFlags() & flagRichText);
@@ -108,6 +110,7 @@ void CTextWidget::buildAppearance(const FormString& value, bool)
     setAppearance("D"_atom, Atom::none, Cos.getNullObject());
     setAppearance("R"_atom, Atom::none, Cos.getNullObject());
     setNormalAppearance(Atom::none, drawn.appearance);
+    drawnLook_.noteDrawn(*this);
 
     StateAppearanceCache::remove(*this);
     forgetOverflowAppearance();

@@ -69,6 +69,27 @@ TEST_F(TextWidgetTest, WhatIsTypedIntoFormsOfOtherProgramsShowsThere)
     }
 }
 
+// Most fields that a form calculates go on to show what they did.
+TEST_F(TextWidgetTest, AnAppearanceStaysUntilTheFieldLooksDifferent)
+{
+    CTextWidget& widget = newWidget("", "Typed");
+    const auto isKept = [&] {
+        const CosObj before = widget.getAppearanceEntry("N"_atom, Atom::none);
+        find("a")->regenerateAppearances({}, false);
+        return widget.getAppearanceEntry("N"_atom, Atom::none) == before;
+    };
+    EXPECT_TRUE(isKept());
+    for (const auto& [key, value] : std::initializer_list<std::pair<Atom, const char*>>{
+             {"V"_atom, "(Other)"}, {"DA"_atom, "(/Helv 9 Tf 0 g)"}, {"Rect"_atom, "[10 10 95 30]"},
+             {"MK"_atom, "<< /BC [1 0 0] >>"}, {"MK"_atom, "<< /BC [1 0 1] >>"},
+             {"BS"_atom, "<< /W 2 >>"}, {"Q"_atom, "1"}, {"Ff"_atom, "4096"},
+             {"AP"_atom, "<< >>"}}) {
+        Cos.putDictEntry(widget.getAnnotDict(), key, parse(value));
+        EXPECT_FALSE(isKept()) << value;
+        EXPECT_TRUE(isKept()) << value;
+    }
+}
+
 TEST_F(TextWidgetTest, HelveticaStandsInWhereNoFontIsNamed)
 {
     for (const auto& [appearance, expected] :
