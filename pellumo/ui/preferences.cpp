@@ -40,7 +40,6 @@ struct Table {
     OwnedCab values;
     OwnedCab stored; // the same as they were in the file
     bool changed = false;
-    bool isFailureTold = false;
 };
 
 std::map<std::string, Table, std::less<>>& tables()
@@ -48,6 +47,8 @@ std::map<std::string, Table, std::less<>>& tables()
     static auto& all = *new std::map<std::string, Table, std::less<>>;
     return all;
 }
+
+bool isFailureTold = false; // once, whatever else can't be kept
 
 fs::path fileOf(const std::string& table)
 {
@@ -171,7 +172,7 @@ void commitPrefTable(const char* name)
         return;
     table.changed = !writeTable(name, table);
     // Plug-ins store theirs while they end, and could not handle an error.
-    if (table.changed && !std::exchange(table.isFailureTold, true))
+    if (table.changed && !std::exchange(isFailureTold, true))
         std::fprintf(stderr, "pellumo: cannot write %s\n", fileOf(name).c_str());
 }
 
@@ -255,8 +256,8 @@ void setAppPref(std::int32_t preference, std::intptr_t value)
     const std::string key = std::to_string(preference);
     const auto number = static_cast<std::int32_t>(value);
     HostCab values = valuesOf(appPreferences);
-    // Plug-ins set theirs at every start.
-    if (!text::cabHasKey(values, key.c_str()) || text::getCabInt(values, key.c_str(), 0) != number)
+    // Plug-ins set theirs at every start. One that isn't there reads 0.
+    if (text::getCabInt(values, key.c_str(), 0) != number)
         text::putCabInt(changeValuesOf(appPreferences), key.c_str(), number);
 }
 

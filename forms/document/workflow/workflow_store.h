@@ -32,8 +32,8 @@ public:
     WorkflowStore(const WorkflowStore&) = delete;
     WorkflowStore& operator=(const WorkflowStore&) = delete;
 
-    // False when nothing keeps other processes from it. Raises what keeps it from being read.
-    bool open();
+    // Raises what keeps it from being read.
+    void open();
     void close(); // it stays, and knows no record any more
     bool isOpen() const { return store_ != nullptr; }
 
@@ -42,7 +42,9 @@ public:
     CAS::Cab findWorkflowRecord(const CAS::Text& workflowId) const;
     CAS::Cab createWorkflowRecord(const CAS::Text& workflowId); // or the one that is there
     CAS::Cab getGlobalRecord(); // of what concerns all workflows
-    void commitStore(); // tells the other processes, too
+    // Tells the other processes, too. Where the store can't be kept, the person hears of it once,
+    // and not before there is something to keep.
+    void commitStore();
     bool isOwnWorkflow(const CAS::Text& workflowId) const; // the person has started it
     std::int32_t getServerWorkflowCount(const CAS::Text& serverName) const;
 
@@ -92,6 +94,8 @@ private:
     std::unique_ptr<Mutex> mutex_;
     int locks_ = 0;
     std::unique_ptr<CDocDataStoreBase> store_; // null until it is open, and after it was closed
+    bool canBeKept_ = false; // in a file that other processes are kept from meanwhile
+    bool isFailureTold_ = false;
     std::size_t storeStamp_ = 0; // of the file as it was read or written last
     std::map<std::string, std::unique_ptr<CWorkflowInfo>> infos_;
 

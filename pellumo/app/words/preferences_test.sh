@@ -11,6 +11,20 @@ expect 0 '' "$sample" menu Preferences click acb1 set list Jane answer Yes click
 expect 0 '' "$sample" suggest name Ja
 [ "$(cat "$work/out")" = Jack ] || fail 'not Jack alone is offered'
 
+# Where nothing can be kept, that is told once, and only when something was to be kept.
+cp "$sample" "$work/day.pdf"
+(
+    export XDG_CONFIG_HOME=$PWD/$sample/none XDG_DATA_HOME=$PWD/$sample/none
+    "$program" "$sample" fields
+    echo start >&2
+    "$program" "$work/day.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
+        set to ann@example.org click Distribute
+) >"$work/out" 2>"$work/err"
+[ "$(head -1 "$work/err")" = start ] || fail 'a folder is missed that nobody needs'
+for told in 'cannot write' 'list of distributed forms'; do
+    [ "$(grep -c "$told" "$work/err")" -eq 1 ] || fail "'$told' is not told once"
+done
+
 # What can't be written is no success.
 XDG_CONFIG_HOME=$PWD/$sample/none "$program" "$sample" prefer FormsPrefs InlineAutoComplete true 2>"$work/err" &&
     fail 'a preference that is not kept counts as set'

@@ -6,9 +6,7 @@
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/tracker/forms_command.h"
 #include "forms/document/workflow/workflow_store.h"
-#include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/host_callback.h"
-#include "forms/util/screen/alerts.h"
 #include "pellumo/api/notifications.h"
 #include "pellumo/api/pelu_view.h"
 
@@ -23,7 +21,7 @@ public:
     CFormWorkFlowMgr(const CFormWorkFlowMgr&) = delete;
     CFormWorkFlowMgr& operator=(const CFormWorkFlowMgr&) = delete;
 
-    void init(); // ends in an alert when the store can't be had
+    void init();
     void releaseAll(); // the manager stays, and knows no record any more
 
     OpenDocuments documents;
@@ -69,15 +67,12 @@ CFormWorkFlowMgr::~CFormWorkFlowMgr()
 
 void CFormWorkFlowMgr::init()
 {
-    bool isOpen = false;
     tryHost([&] {
         changeManagerListeners(PeluView.registerNotification);
         OfferWorkflowProcedures();
         InstallFormsCommand();
-        isOpen = store.open();
+        store.open();
     });
-    if (!isOpen)
-        ShowAlertByCode(nullptr, IDS_SHAREDWF_WF_INITIALIZATION_FAIL);
 }
 
 void CFormWorkFlowMgr::releaseAll()

@@ -4,9 +4,11 @@
 #include "forms/document/workflow/manager/servers/servers.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/store/doc_data_store.h"
+#include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/files/named_mutex.h"
+#include "forms/util/screen/alerts.h"
 #include "forms/util/strings/identifiers.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
@@ -33,7 +35,7 @@ WorkflowStore::~WorkflowStore()
         "FormsPrefs"_atom, "SyncWorkflow", hostCallback<onStoreWritten>(), this);
 }
 
-bool WorkflowStore::open()
+void WorkflowStore::open()
 {
     PeluViewUserInterface.subscribeDataChange(
         "FormsPrefs"_atom, "SyncWorkflow", hostCallback<onStoreWritten>(), true, this);
@@ -47,7 +49,7 @@ bool WorkflowStore::open()
     mutex_->unlock();
     if (error)
         raiseHostError(error);
-    return mutex_->exists();
+    canBeKept_ = mutex_->exists();
 }
 
 void WorkflowStore::close()
@@ -95,6 +97,8 @@ void WorkflowStore::unlockStore()
 
 void WorkflowStore::commitStore()
 {
+    if (!canBeKept_ && !std::exchange(isFailureTold_, true))
+        ShowAlertByCode(nullptr, IDS_SHAREDWF_WF_INITIALIZATION_FAIL);
     if (!store_)
         return;
     // What the person has removed must not come back from the backup.
