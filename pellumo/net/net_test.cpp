@@ -91,6 +91,15 @@ TEST_F(Net, ARequestReadsAsAFileUnlessItBreaksOff)
         catchError([&] { InetAxes.addRequestHeader(file, "A", "b\nC: d"); }), errBadParameter);
     EXPECT_EQ(catchError([&] { read(file); }), networkAborted);
     PeluSupport.closeFile(file);
+
+    // Where the person lets it go no further, no login is missing.
+    std::string elsewhere = server.url("/file/big");
+    elsewhere.replace(elsewhere.find("127.0.0.1"), 9, "localhost");
+    file = request(server.url("/redirect/301/" + elsewhere));
+    InetAxes.setRedirectProc(
+        file, [](const char*, void*) { return false; }, nullptr);
+    EXPECT_EQ(catchError([&] { read(file); }), networkAborted);
+    PeluSupport.closeFile(file);
 }
 
 TEST_F(Net, AnAbortedReadCompletesFromTheIdleLoop)

@@ -352,7 +352,7 @@ bool Transfer::mayGoOnTo(const std::string& address, bool isDelivered)
         catchError([&] { isAllowed = request_.mayChangeOrigin(address); });
     if (isAllowed)
         return true;
-    stop(0);
+    stop(isDelivered ? 0 : networkAborted);
     arrived_.clear();
     isAnswered_ = true;
     status_ = isDelivered ? 204 : 401;

@@ -5,8 +5,7 @@
 #include "pellumo/api/inet_axes.h"
 
 // Reaches addresses through the host, once the person has allowed their origin for the document: a
-// refusal raises XFAError::untrustedAddress. A redirection that he refuses counts as the status
-// 401.
+// refusal raises XFAError::untrustedAddress. A redirection that he refuses ends the request.
 class piProtocol final : public xqProtocol {
 public:
     // Without one, it acts for the document whose script is running.
