@@ -92,9 +92,11 @@ form full "<subform name='row'><occur max='1'/><field name='a'/></subform>
 "$program" "$work/full.pdf" type 'f[0].row[1].a[0]' 3 >"$work/out" 2>"$work/err" && fail 'there is a row too many'
 grep -q 'room for 1 of "row"' "$work/err" || fail 'nobody is told why a row can not be made'
 expect 1 'no address to send' "$work/full.pdf" press 'f[0].send[0]'
-form away "<field name='send'><ui><button/></ui><event activity='click'><submit format='xml' target='ftp://example.org/x'/></event></field>" ''
-"$program" "$work/away.pdf" answer Allow press 'f[0].send[0]' >"$work/out" 2>"$work/err"
-[ $? -eq 1 ] && grep -q '^run: .*can be submitted only' "$work/err" || fail 'nothing is sent, and nobody is told'
+for away in 'ftp://example.org/x can be submitted only' 'data:text/plain,x nothing can be sent'; do
+    form away "<field name='send'><ui><button/></ui><event activity='click'><submit format='xml' target='${away%% *}'/></event></field>" ''
+    "$program" "$work/away.pdf" answer Allow press 'f[0].send[0]' >"$work/out" 2>"$work/err"
+    [ $? -eq 1 ] && grep -q "^run: .*${away#* }" "$work/err" || fail 'nothing is sent, and nobody is told'
+done
 
 # Lists and numbers are told alike, whoever draws the pages.
 for kind in '' --dynamic; do

@@ -78,12 +78,11 @@ bool isWrittenAsAsked(const XFASubmitRequest& request)
                 .isEmpty();
 }
 
-bool mayReach(PDDoc document, const CAS::Text& target)
+// Whether the address is a script or data, and not a place.
+bool leadsNowhere(PDDoc document, const CAS::Text& target)
 {
-    if (!MaySubmitTo(document, target))
-        return false;
     const StScriptContext scripts(document);
-    return !ESHFT.checkContextURLAccess(scripts.get(), document, target.handle());
+    return ESHFT.checkContextURLAccess(scripts.get(), document, target.handle());
 }
 
 }
@@ -136,8 +135,10 @@ void piSubmit::send(XFASubmitRequest request)
         .packets = std::vector<std::string>(request.packetNames.begin(), request.packetNames.end()),
         .xfaSubmit = this,
         .xfaSubmitParams = &request};
-    if (!mayReach(document, order.url))
+    if (!MaySubmitTo(document, order.url))
         return;
+    if (leadsNowhere(document, order.url))
+        ThrowEngineText("The form was not submitted: nothing can be sent to this address.");
     requireScriptSupport(request.textEncoding);
     if (isWrittenAsAsked(request))
         order.charset = request.textEncoding.view();
