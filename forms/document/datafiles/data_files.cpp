@@ -4,6 +4,7 @@
 #include "forms/document/datafiles/data_file_names.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/util/files/file_names.h"
 #include "forms/util/files/file_writing.h"
 #include "forms/util/files/temp_files.h"
 #include "forms/util/screen/alerts.h"
@@ -37,7 +38,7 @@ std::int32_t openWithAlert(CAS::File& file, const CAS::Path& path, int mode)
         return 0;
     constexpr std::int32_t withoutReason = 13;
     CAS::Text message = MakeUIStringText(IDS_ERROR_SUBMIT_OPEN_FILE);
-    message.replaceCString("%1", path.getNameAsText(CAS::PathName::display));
+    message.replaceCString("%1", NameInMessage(path.getNameAsText(CAS::PathName::display)));
     if ((error & 0xFFFF) == withoutReason)
         ShowAlertText(nullptr, message);
     else

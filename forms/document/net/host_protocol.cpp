@@ -12,6 +12,7 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
+#include "pellumo/api/direction_marks.h"
 #include "pellumo/api/eshft.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view_user_interface.h"
@@ -71,11 +72,21 @@ ProtocolResponse readResponse(HostFile file)
     return response;
 }
 
+// An address as messages show it.
+std::string shown(const xqString& url)
+{
+    return escapeDirectionMarks(url.view());
+}
+
+std::string withStatus(const xqString& url, const ProtocolResponse& response)
+{
+    return shown(url) + " (" + std::to_string(response.status) + ")";
+}
+
 void requireSuccess(const ProtocolResponse& response, std::uint16_t failure, const xqString& url)
 {
     if (response.status >= firstFailingStatus)
-        ThrowXFAError(failure,
-            {" " + std::string(url.view()) + " (" + std::to_string(response.status) + ")"});
+        ThrowXFAError(failure, {" " + withStatus(url, response)});
 }
 
 }
@@ -123,10 +134,8 @@ ProtocolResponse piProtocol::getResponse(const ProtocolRequest& message, const x
     if (response.status < firstFailingStatus)
         return response;
     // It has been reached, whatever the error is called.
-    const std::string place
-        = std::string(url.view()) + " (" + std::to_string(response.status) + ")";
     xqExFull error(EngineError::serverUnreachable,
-        MakeXFAError(EngineError::requestFailed, {place}).getMessageText());
+        MakeXFAError(EngineError::requestFailed, {withStatus(url, response)}).getMessageText());
     if (!response.body.empty())
         error.appendMessages(xqExFull(EngineError::requestFailed, xqString(response.body)), true);
     throw error;
@@ -137,14 +146,14 @@ ProtocolResponse piProtocol::request(const xqString& url, const ProtocolRequest*
     const std::uint16_t failure
         = message ? EngineError::cannotWriteFile : EngineError::cannotReadFile;
     if (!IsWebAddress(url))
-        ThrowXFAError(failure, {url});
+        ThrowXFAError(failure, {shown(url)});
     checkAccess(url, toReach, true);
     const InetSession session = openSession();
     const HostFile file = session == InetSession::none
         ? nullptr
         : openAddress(url, message ? fileOpenRead | fileOpenWrite : fileOpenRead, puts);
     if (!file)
-        ThrowXFAError(failure, {url});
+        ThrowXFAError(failure, {shown(url)});
     const AtEnd close([&] { PeluSupport.closeFile(file); });
 
     bool isWritten = true;
@@ -161,10 +170,10 @@ ProtocolResponse piProtocol::request(const xqString& url, const ProtocolRequest*
             == body.size();
     });
     if (refused || !isWritten)
-        ThrowXFAError(failure, {url});
+        ThrowXFAError(failure, {shown(url)});
     ProtocolResponse response;
     if (tryHost([&] { response = readResponse(file); }))
-        ThrowXFAError(EngineError::cannotReadFile, {url});
+        ThrowXFAError(EngineError::cannotReadFile, {shown(url)});
     return response;
 }
 
@@ -193,7 +202,7 @@ std::uint32_t piProtocol::checkAccess(
     if ((purpose == toReadReference && !xqFileId(url).isLocal()) || askHostAccess(url, purpose))
         return true;
     if (raises)
-        ThrowXFAError(XFAError::untrustedAddress, {url});
+        ThrowXFAError(XFAError::untrustedAddress, {shown(url)});
     return false;
 }
 

@@ -73,9 +73,14 @@ CAS::Text GetFileName(const CAS::Path& path)
     return name;
 }
 
+CAS::Text NameInMessage(const CAS::Text& name)
+{
+    return CAS::Text::fromUTF8(escapeDirectionMarks(name.utf8()));
+}
+
 CAS::Text ShortenFileNameForDisplay(const CAS::Path& path, std::size_t maxUnits)
 {
-    const CAS::Text fileName = CAS::Text::fromUTF8(escapeDirectionMarks(GetFileName(path).utf8()));
+    const CAS::Text fileName = NameInMessage(GetFileName(path));
     std::u16string name(fileName.units()), extension;
     if (const std::size_t dot = name.rfind(u'.'); dot != name.npos && dot > 0) {
         if (dot + 1 < name.size())

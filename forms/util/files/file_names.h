@@ -24,6 +24,8 @@ CAS::Path GetPathOfDocument(PDDoc document); // no path for one without a file
 
 // The last part of the path, with its extension.
 CAS::Text GetFileName(const CAS::Path& path);
+// A name or address for a message, where no mark in it may turn the text around it.
+CAS::Text NameInMessage(const CAS::Text& name);
 // "Quarterly....pdf": the name cut to that many UTF-16 units, with its extension.
 CAS::Text ShortenFileNameForDisplay(const CAS::Path& path, std::size_t maxUnits);
 

@@ -124,12 +124,13 @@ expect 0 '^8	' "$work/day_responses.pdf" "${add[@]}" "$work/same-Gil.pdf" click 
 "$program" "$work/day_responses.pdf" "${add[@]}" "$work/same-Hal.pdf" click addf click OK rows >"$work/out" 2>"$work/err"
 [ $? -eq 1 ] && ! grep -q '^9	' "$work/out" && grep -q 'with other values.*\[Yes, No\]' "$work/err" || fail 'nobody asks about a corrected response'
 expect 0 '^9	' "$work/day_responses.pdf" "${add[@]}" "$work/same-Hal.pdf" click addf answer Yes click OK rows
-# Several bad files cost the good ones nothing, and are all named.
+# Several bad files cost the good ones nothing, and are all named, also one that would read from right to left.
 "$program" "$work/received.pdf" type name Kim save "$work/Kim.pdf"
-echo '<%' >"$work/bad.pdf"
-"$program" "$work/day_responses.pdf" "${add[@]}" "$work/same-Hal.pdf" click addf answer "$work/bad.pdf" click addf \
+bad=$work/bad$'\xe2\x80\xae'fdp.pdf
+echo '<%' >"$bad"
+"$program" "$work/day_responses.pdf" "${add[@]}" "$work/same-Hal.pdf" click addf answer "$bad" click addf \
     answer "$work/Kim.pdf" click addf answer "$work/none.pdf" click addf click OK rows >"$work/out" 2>"$work/err"
-[ $? -eq 1 ] && grep -q '	Kim	' "$work/out" && grep -q 'same-Hal.pdf' "$work/err" && grep -q 'bad.pdf: .*damaged' "$work/err" &&
+[ $? -eq 1 ] && grep -q '	Kim	' "$work/out" && grep -q 'same-Hal.pdf' "$work/err" && grep -q 'bad\\u202Efdp.pdf: .*damaged' "$work/err" &&
     grep -q 'none.pdf: .*not found' "$work/err" || fail 'several bad files'
 
 # One that was cut off comes in with a word, and one without an identifier once.

@@ -2,6 +2,7 @@
 
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/host/resources/ui_strings.h"
+#include "forms/util/files/file_names.h"
 #include "forms/util/screen/alerts.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_support.h"
@@ -42,7 +43,7 @@ void InputReports::addFailure(const CAS::Text& file, std::int32_t error)
     if (error == errGeneral || !PeluSupport.getErrorText(error, reason.handle()))
         reason = labelOf("Damaged");
     failures_ += u'\n';
-    failures_ += file.units();
+    failures_ += NameInMessage(file).units();
     failures_ += u": ";
     failures_ += reason.units();
 }

@@ -40,7 +40,7 @@ TrackedDataSet& trackedPart(DocFormState& state)
 CAS::Text messageWith(UIStringId id, const CAS::Text& text)
 {
     CAS::Text message = MakeUIStringText(id);
-    message.replaceCString("%1", text);
+    message.replaceCString("%1", NameInMessage(text));
     return message;
 }
 

@@ -29,7 +29,7 @@ constexpr const char* dataSetKey = "dataSetPath";
 CAS::Text withPath(UIStringId message, const CAS::Path& path)
 {
     CAS::Text text = MakeUIStringText(message);
-    text.replaceCString("%1", GetPathDisplayText(path));
+    text.replaceCString("%1", NameInMessage(GetPathDisplayText(path)));
     return text;
 }
 
@@ -73,8 +73,9 @@ bool verifyFormFile(const CAS::Path& path, const CAS::Text& workflowId, PDDoc* o
     tryHost([&] { PDModel.closeDoc(document); });
     if (!belongs) {
         CAS::Text alert = MakeUIStringText(IDS_ERROR_FILE_NOT_IN_WORKFLOW);
-        alert.replaceCString(
-            "%1", GetWorkflowStore().findWorkflowRecord(workflowId).getText("formFileName"));
+        alert.replaceCString("%1",
+            NameInMessage(
+                GetWorkflowStore().findWorkflowRecord(workflowId).getText("formFileName")));
         ShowAlertText(nullptr, alert);
     }
     return belongs;

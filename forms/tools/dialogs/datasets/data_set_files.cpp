@@ -2,6 +2,7 @@
 
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_callback.h"
+#include "forms/util/files/file_names.h"
 #include "forms/util/screen/alerts.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
@@ -19,7 +20,7 @@ PDDoc OpenDataSet(const CAS::Path& path)
     CAS::Text reason;
     PeluSupport.getErrorText(error, reason.handle());
     CAS::Text message = MakeUIStringText(IDS_ADDTODATASET_FAIL_OPEN_DATA_SET);
-    message.replaceCString("%1", path.getNameAsText(CAS::PathName::fileName));
+    message.replaceCString("%1", NameInMessage(path.getNameAsText(CAS::PathName::fileName)));
     message.replaceCString("%2", reason);
     ShowAlertText(nullptr, message);
     return nullptr;
@@ -29,6 +30,6 @@ void ShowAlertAboutFile(
     ViewDoc owner, std::int32_t stringId, const char* placeholder, const CAS::Text& file)
 {
     CAS::Text message = MakeUIStringText(stringId);
-    message.replaceCString(placeholder, file);
+    message.replaceCString(placeholder, NameInMessage(file));
     ShowAlertText(owner, message);
 }

@@ -12,6 +12,7 @@
 #include "forms/host/preferences/forms_preferences.h"
 #include "forms/host/resources/resource_context.h"
 #include "forms/host/resources/ui_strings.h"
+#include "forms/util/files/file_names.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view_user_interface.h"
@@ -93,7 +94,7 @@ private:
 void tellNotSaved(const CAS::Path& path)
 {
     CAS::Text message = MakeUIStringText(IDS_ERROR_SUBMIT_FAIL_SAVE_FILE);
-    message.replaceCString("%1", path.getNameAsText(CAS::PathName::display));
+    message.replaceCString("%1", NameInMessage(path.getNameAsText(CAS::PathName::display)));
     ShowAlertWithText(CAVAlert::error, AlertRecord::ok, message, false, nullptr);
 }
 
