@@ -54,7 +54,8 @@ void addReference(CosObj signature, CosObj lock)
 void changeAccess(PDDoc document, CosObj field, std::uint32_t changes)
 {
     view::callOut([&] {
-        if (CPDField* const locking = findLockingField(document, field))
+        // What it locks, the form or the PDF says.
+        if (CPDField* const locking = Forms && XFA ? Forms.getFieldFromCosObj(field) : nullptr)
             XFA.applyFieldMDPAccess(document, locking, changes, true);
     });
 }

@@ -9,66 +9,63 @@
 #include "pellumo/api/dig_sig.h"
 #include "pellumo/api/pd_model.h"
 
-#include <string>
+#include <algorithm>
+#include <iterator>
 #include <unordered_map>
-#include <unordered_set>
-#include <vector>
 
-namespace {
-
-std::string lockKeyOf(const FormString& name)
+SignatureLock::SignatureLock(CosObj lock)
+    : action_(Cos.getNameAtom(Cos.getDictEntry(lock, "Action"_atom)))
 {
-    return std::string{name.as(FormString::utf16).bytes()};
+    const CosObj names = Cos.getDictEntry(lock, "Fields"_atom);
+    if (IsArray(names))
+        for (const CosObj name : GetArrayItems(names))
+            names_.insert(FormString::fromCosObj(name).units());
 }
 
-// Whoever is named speaks for all below it.
-class SignatureLock {
-public:
-    explicit SignatureLock(CosObj lock) // or what the signature itself says of it
-        : action_(Cos.getNameAtom(Cos.getDictEntry(lock, "Action"_atom)))
-    {
-        const CosObj names = Cos.getDictEntry(lock, "Fields"_atom);
-        if (IsArray(names))
-            for (const CosObj name : GetArrayItems(names))
-                names_.insert(lockKeyOf(FormString::fromCosObj(name)));
-    }
-
-    bool covers(CPDField& field) const
-    {
-        if (action_ == "All"_atom)
-            return true;
-        bool isNamed = false;
-        for (CPDField* each = &field; each && !isNamed && !names_.empty(); each = each->getParent())
-            isNamed = names_.contains(lockKeyOf(each->getFullName()));
-        return action_ == "Include"_atom ? isNamed : action_ == "Exclude"_atom && !isNamed;
-    }
-
-private:
-    Atom action_;
-    std::unordered_set<std::string> names_;
-};
-
-using SignatureLocks = std::vector<SignatureLock>;
-
-bool addLocksOf(PDDoc document, CosObj field, void* locks)
+bool SignatureLock::covers(const FormString& fullName) const
 {
+    if (action_ == "All"_atom)
+        return true;
+    bool isNamed = false;
+    if (!names_.empty())
+        for (std::u16string name = fullName.units(); !isNamed && !name.empty();) {
+            isNamed = names_.contains(name);
+            const std::size_t dot = name.rfind(u'.');
+            name.resize(dot == name.npos ? 0 : dot);
+        }
+    return action_ == "Include"_atom ? isNamed : action_ == "Exclude"_atom && !isNamed;
+}
+
+std::vector<SignatureLock> ReadSignatureLocks(CosObj signatureField)
+{
+    std::vector<SignatureLock> locks;
     const auto add = [&](CosObj lock) {
         if (IsDict(lock)
             && Cos.getObjectType(Cos.getDictEntry(lock, "Action"_atom)) == CosKind::name)
-            static_cast<SignatureLocks*>(locks)->emplace_back(lock);
+            locks.emplace_back(lock);
     };
-    if (!DigSigHFT.isSigFieldSigned(document, field, nullptr))
-        return true;
-    add(Cos.getDictEntry(field, "Lock"_atom));
-    // Other programs may have locked what the field doesn't ask for.
+    add(Cos.getDictEntry(signatureField, "Lock"_atom));
+    const CosObj signature = GetInheritedEntry(signatureField, "V"_atom);
     const CosObj references
-        = Cos.getDictEntry(GetInheritedEntry(field, "V"_atom), "Reference"_atom);
+        = IsDict(signature) ? Cos.getDictEntry(signature, "Reference"_atom) : Cos.getNullObject();
     if (IsArray(references))
         for (const CosObj reference : GetArrayItems(references))
             if (IsDict(reference)
                 && Cos.getNameAtom(Cos.getDictEntry(reference, "TransformMethod"_atom))
                     == "FieldMDP"_atom)
                 add(Cos.getDictEntry(reference, "TransformParams"_atom));
+    return locks;
+}
+
+namespace {
+
+using SignatureLocks = std::vector<SignatureLock>;
+
+bool addLocksOf(PDDoc document, CosObj field, void* locks)
+{
+    if (DigSigHFT.isSigFieldSigned(document, field, nullptr))
+        std::ranges::move(
+            ReadSignatureLocks(field), std::back_inserter(*static_cast<SignatureLocks*>(locks)));
     return true;
 }
 
@@ -98,7 +95,7 @@ bool IsLockedBySignature(CPDField& field)
     if (locksOf(field.getDocument()).empty() || field.getType() == "Button"_atom)
         return false;
     for (const SignatureLock& lock : locksOf(field.getDocument()))
-        if (lock.covers(field))
+        if (lock.covers(field.getFullName()))
             return true;
     return false;
 }

@@ -1,8 +1,28 @@
 #pragma once
 
+#include "forms/util/strings/form_string.h"
 #include "pellumo/api/types.h"
 
+#include <string>
+#include <unordered_set>
+#include <vector>
+
 class CPDField;
+
+// What a signature locks. Whoever is named speaks for all below it.
+class SignatureLock {
+public:
+    explicit SignatureLock(CosObj lock); // or what the signature itself says of it
+    bool covers(const FormString& fullName) const;
+
+private:
+    Atom action_;
+    std::unordered_set<std::u16string> names_;
+};
+
+// What a signature field asks to lock, and what its signature says, which other programs may have
+// made without being asked.
+std::vector<SignatureLock> ReadSignatureLocks(CosObj signatureField);
 
 // A signature may lock fields: they keep their values for as long as it is there. Buttons have
 // none, and go on. Fields of an XFA form are locked in that form.

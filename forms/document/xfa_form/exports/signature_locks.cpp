@@ -17,10 +17,12 @@ namespace {
 template <class Use> bool withLock(piDocumentContext* context, CPDField* field, Use use)
 {
     const xqRef form(context); // a script may close the document
-    const XFANode node = form && field ? field->getXFANode(true) : nullptr;
     bool answer = false;
-    if (node)
-        ReportingEngineErrors([&] { answer = use(*form, piFieldMDP(*form, node)); });
+    if (!form || !field)
+        return answer;
+    if (const XFANode node = field->getXFANode(true); node || field->getType() == "Sig"_atom)
+        ReportingEngineErrors(
+            [&] { answer = use(*form, piFieldMDP(*form, node, field->getDict())); });
     return answer;
 }
 
@@ -73,8 +75,7 @@ bool XFAApplyFieldMDPAccess(PDDoc document, CPDField* field, std::uint32_t chang
 {
     return withLock(
         FindDocumentContext(document), field, [&](piDocumentContext& form, const piFieldMDP& lock) {
-            lock.applyAccess(changes);
-            if (update) {
+            if (lock.applyAccess(changes) && update) {
                 DocFlagsGuard flags(document);
                 form.events().recalculate();
                 if (!form.getDocument())

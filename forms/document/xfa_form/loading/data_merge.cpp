@@ -31,6 +31,7 @@ void XFAFormLoading::mergeFormData(bool recalculatesAll)
         const bool isWhole = mergeOrLeaveOut(*model);
         if (!form_.getDocument())
             return;
+        lockedValues_.keep(form_);
         recalculateMerged(*model, recalculatesAll, isWhole);
         // The person knows that the data are missing, and need not hear it from each script.
         if (!isWhole) {
@@ -125,7 +126,10 @@ void XFAFormLoading::prepareMerge(XFAFormModelImpl& model)
     model.settings.validatesBeforeSubmit = form_.checks().isTrigger("preSubmit");
     model.settings.validatesBeforeExecute = form_.checks().isTrigger("preExecute");
     model.settings.digestService = &form_.getPKI();
-    model.settings.stateAppliedCallback = [this] { form_.permissions().refresh(); };
+    model.settings.stateAppliedCallback = [this] {
+        form_.permissions().refresh();
+        lockedValues_.remember(form_);
+    };
     if (XFADataModelImpl* data = model.getDataModel())
         data->setIgnoreDataDescription(
             PeluView.getBoolPref("FormsPrefs", "IgnoreDataSchema", false));
@@ -190,6 +194,7 @@ void XFAFormLoading::followMerge()
     isMergePending = false;
     form_.fields().isSyncPending = true;
     form_.fields().syncFields(XFAFieldSync::showAll);
+    lockedValues_.keep(form_);
     recalculateMerged(*model, true, true);
     if (!form_.getDocument())
         return;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/document/xfa_form/locks/field_lock.h"
 #include "forms/document/xfa_form/mirror/own_value.h"
 #include "forms/engine/base/xq_string.h"
 
@@ -62,6 +63,7 @@ private:
 
     piDocumentContext& form_;
     std::vector<XFAOwnValue> valuesGivenUp_;
+    XFALockedValues lockedValues_;
 };
 
 // Gives the models of a form what the plug-in knows of its output, unless it is laid out already.

@@ -2,6 +2,7 @@
 
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/engine/base/at_end.h"
+#include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_callback.h"
@@ -14,9 +15,13 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/model/template_model.h"
 #include "pellumo/api/dig_sig.h"
 #include "pellumo/api/pd_model.h"
+
+#include <algorithm>
+#include <iterator>
 
 namespace {
 
@@ -58,6 +63,31 @@ bool collectSigned(PDDoc document, CosObj field, void* dictionaries)
     if (DigSigHFT.isSigFieldSigned(document, field, nullptr))
         static_cast<std::vector<CosObj>*>(dictionaries)->push_back(field);
     return true;
+}
+
+std::vector<piFieldMDP> findSignedLocks(piDocumentContext& form)
+{
+    std::vector<CosObj> dictionaries;
+    const PDDoc document = form.getDocument();
+    if (DigSigHFT)
+        DigSigHFT.enumSigFields(document, hostCallback<collectSigned>(), &dictionaries);
+    std::vector<piFieldMDP> locks;
+    for (const CosObj dictionary : dictionaries) {
+        CPDField* field = GetOrCreateFieldForDict(GetAllFields(document, true), dictionary, false);
+        locks.emplace_back(form, field ? field->getXFANode(true) : nullptr, dictionary);
+    }
+    return locks;
+}
+
+template <class Visit> void visitFieldsAndGroups(XFANodeImpl& node, const Visit& visit)
+{
+    const XFATag tag = node.getTag();
+    if (tag == XFATag::field || tag == XFATag::exclGroup)
+        visit(node);
+    if (tag != XFATag::field)
+        for (XFANodeImpl* child : node.children())
+            if (child->isContainer())
+                visitFieldsAndGroups(*child, visit);
 }
 
 // What keeps a signature field in step with its data: its signature stays open to scripts.
@@ -112,16 +142,17 @@ bool isShownBy(CPDFieldTree* tree, const XFANode& node, const XFANode& model)
 
 }
 
-piFieldMDP::piFieldMDP(piDocumentContext& form, const XFANode& signatureField)
+piFieldMDP::piFieldMDP(piDocumentContext& form, const XFANode& signatureField, CosObj pdfField)
     : form_(form)
     , field_(signatureField)
     , manifest_(findManifest())
+    , pdfField_(pdfField)
 {
 }
 
 XFANode piFieldMDP::findManifest() const
 {
-    const XFANode signature = PeekXFAChoice(field_, XFATag::ui);
+    const XFANode signature = field_ ? PeekXFAChoice(field_, XFATag::ui) : nullptr;
     if (!signature || !canLock(*signature))
         return nullptr;
     XFANodeImpl* manifest = signature->peekElement(XFATag::manifest);
@@ -167,7 +198,29 @@ std::vector<XFANode> piFieldMDP::findFormNodes(const std::vector<XFANode>& templ
 
 std::vector<XFANode> piFieldMDP::getLockedNodes() const
 {
-    return hasLock() ? findFormNodes(findTemplateNodes(false)) : std::vector<XFANode>{};
+    std::vector<XFANode> nodes = findNodesLockedInPDF();
+    if (hasLock())
+        std::ranges::copy(findFormNodes(findTemplateNodes(false)), std::back_inserter(nodes));
+    return nodes;
+}
+
+// The PDF's fields have the names that the form gives its own. Buttons have no value to keep.
+std::vector<XFANode> piFieldMDP::findNodesLockedInPDF() const
+{
+    std::vector<XFANode> nodes;
+    const XFANode model = form_.getFormModel();
+    const std::vector<SignatureLock> locks
+        = pdfField_ && model ? ReadSignatureLocks(pdfField_) : std::vector<SignatureLock>{};
+    if (locks.empty())
+        return nodes;
+    visitFieldsAndGroups(*model, [&](XFANodeImpl& node) {
+        const FormString name = NewFormStringFromXQString(node.getSOMExpression(model.get()));
+        if (GetXFATag(PeekXFAChoice(&node, XFATag::ui)) != XFATag::button
+            && std::ranges::any_of(
+                locks, [&](const SignatureLock& lock) { return lock.covers(name); }))
+            nodes.emplace_back(&node);
+    });
+    return nodes;
 }
 
 CosObj piFieldMDP::buildLockDictionary() const
@@ -219,49 +272,47 @@ bool piFieldMDP::addSignatureReference(CosObj signature) const
     return true;
 }
 
-std::optional<std::unordered_set<const XFANodeImpl*>> piFieldMDP::findTemplateNodesOfOthers() const
+std::unordered_set<const XFANodeImpl*> piFieldMDP::findNodesOfOthers() const
 {
-    std::vector<CosObj> dictionaries;
-    const PDDoc document = form_.getDocument();
-    if (DigSigHFT)
-        DigSigHFT.enumSigFields(document, hostCallback<collectSigned>(), &dictionaries);
     std::unordered_set<const XFANodeImpl*> covered;
-    for (const CosObj dictionary : dictionaries)
-        if (CPDField* field
-            = GetOrCreateFieldForDict(GetAllFields(document, true), dictionary, false))
-            if (const XFANode node = field->getXFANode(true); node && node != field_)
-                if (const piFieldMDP other(form_, node); other.hasLock()) {
-                    if (other.manifest_->getEnum<XFAManifestAction>(XFATag::action)
-                        == XFAManifestAction::all)
-                        return std::nullopt;
-                    for (const XFANode& locked : other.findTemplateNodes(false))
-                        covered.insert(locked.get());
-                }
+    for (const piFieldMDP& other : findSignedLocks(form_))
+        if (other.pdfField_ != pdfField_ && (!field_ || other.field_ != field_))
+            for (const XFANode& locked : other.getLockedNodes())
+                covered.insert(locked.get());
     return covered;
 }
 
-void piFieldMDP::applyAccess(std::uint32_t changes) const
+bool piFieldMDP::applyAccess(std::uint32_t changes) const
 {
-    const std::vector<XFANode> nodes = getLockedNodes();
+    std::vector<XFANode> nodes = getLockedNodes();
     const bool locks = changes & lock;
     const bool unlocks = !locks && (changes & unlock);
     const bool closes = changes & makeReadOnly;
     const bool restores = !closes && (changes & restoreAccess);
-    const auto others = unlocks || restores ? findTemplateNodesOfOthers()
-                                            : std::unordered_set<const XFANodeImpl*>{};
-    const auto isStillLocked
-        = [&](const XFANodeImpl* design) { return !others || others->contains(design); };
+    const XFANode model = form_.getFormModel();
+    // A signature that is gone no longer says what it has locked.
+    if (unlocks && pdfField_ && model)
+        visitFieldsAndGroups(*model, [&](XFANodeImpl& node) {
+            if (node.isAccessDenied())
+                nodes.emplace_back(&node);
+        });
+    const auto others
+        = unlocks || restores ? findNodesOfOthers() : std::unordered_set<const XFANodeImpl*>{};
+    bool isChanged = false;
     for (const XFANode& node : nodes)
-        if (locks || (unlocks && !isStillLocked(GetXFATemplateNode(*node))))
+        if (locks || (unlocks && !others.contains(node.get()))) {
+            isChanged |= node->isAccessDenied() != locks;
             setLocked(*node, locks);
+        }
     for (const XFANode& node : nodes) {
         XFANodeImpl* design = GetXFATemplateNode(*node);
         if (closes && accessOf(*node) == XFAAccess::open)
             setAccess(*node, XFAAccess::readOnly);
-        else if (restores && design && !isStillLocked(design)
+        else if (restores && design && !others.contains(node.get())
             && accessOf(*design) != accessOf(*node))
             setAccess(*node, accessOf(*design));
     }
+    return isChanged;
 }
 
 bool piFieldMDP::addSelfReference() const
@@ -304,4 +355,23 @@ bool piFieldMDP::addSelfReference() const
         manifest->appendChild(*reference);
     }
     return true;
+}
+
+void XFALockedValues::remember(piDocumentContext& form)
+{
+    values_.clear();
+    for (const piFieldMDP& lock : findSignedLocks(form))
+        for (const XFANode& node : lock.getLockedNodes())
+            // What is empty may have its value from the form alone.
+            if (xqString value = GetXFARawValueText(*node); !value.isEmpty())
+                values_.emplace_back(node, std::move(value));
+}
+
+void XFALockedValues::keep(piDocumentContext& form)
+{
+    for (const auto& [node, value] : std::exchange(values_, {}))
+        if (node->getModel() && GetXFARawValueText(*node).view() != value.view())
+            SetXFARawValue(*node, value);
+    for (const piFieldMDP& lock : findSignedLocks(form))
+        lock.applyAccess(piFieldMDP::lock | piFieldMDP::makeReadOnly);
 }

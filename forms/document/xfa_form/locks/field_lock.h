@@ -1,22 +1,26 @@
 #pragma once
 
+#include "forms/engine/base/xq_string.h"
 #include "forms/xfa/dom/node/node_ref.h"
 #include "pellumo/api/types.h"
 
 #include <optional>
 #include <string>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 class piDocumentContext;
 
 // What a signature field of an open form locks once it is signed: its widget's "manifest" names the
-// fields, or those that stay free. The manifest is always the template's.
+// fields, or those that stay free. The manifest is always the template's. Other programs don't know
+// it, or have made the field themselves: what they lock, the PDF's field and its signature say.
 class piFieldMDP {
 public:
-    piFieldMDP(piDocumentContext& form, const XFANode& signatureField);
+    // The node is null where the form doesn't know the PDF's field.
+    piFieldMDP(piDocumentContext& form, const XFANode& signatureField, CosObj pdfField = nullptr);
 
-    // Without a lock, the manifest is empty and the other operations do nothing.
+    // Without a manifest, only what the PDF locks counts.
     bool hasLock() const { return static_cast<bool>(manifest_); }
     const XFANode& getManifest() const { return manifest_; }
 
@@ -32,7 +36,7 @@ public:
     // Signing locks the fields, clearing the signature frees them, unless another one that is still
     // signed covers them too.
     enum Change : std::uint32_t { makeReadOnly = 1, restoreAccess = 2, lock = 4, unlock = 8 };
-    void applyAccess(std::uint32_t changes) const;
+    bool applyAccess(std::uint32_t changes) const; // false where all is so already
 
     // Has the signature lock its own field. False for a template that is too old for that, and for
     // a manifest that is not to be changed.
@@ -47,11 +51,24 @@ private:
     XFANode findManifest() const;
     std::vector<XFANode> findTemplateNodes(bool onlyNamed) const;
     std::vector<XFANode> findFormNodes(const std::vector<XFANode>& templateNodes) const;
+    std::vector<XFANode> findNodesLockedInPDF() const;
     CosObj buildLockDictionary() const;
-    // What signatures lock that are there, too; nothing where one of them locks all fields.
-    std::optional<std::unordered_set<const XFANodeImpl*>> findTemplateNodesOfOthers() const;
+    // What signatures lock that are there, too.
+    std::unordered_set<const XFANodeImpl*> findNodesOfOthers() const;
 
     piDocumentContext& form_;
     XFANode field_;
     XFANode manifest_;
+    CosObj pdfField_; // null for a node alone
+};
+
+// What the signatures of the document lock. Building the form anew gives it other fields, which
+// would be open, and new values.
+class XFALockedValues {
+public:
+    void remember(piDocumentContext& form); // before any script runs
+    void keep(piDocumentContext& form); // locks the fields, with these values
+
+private:
+    std::vector<std::pair<XFANode, xqString>> values_;
 };

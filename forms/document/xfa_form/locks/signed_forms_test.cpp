@@ -3,6 +3,7 @@
 #include "pellumo/api/dig_sig.h"
 #include "pellumo/security/document_signing.h"
 #include "pellumo/security/testing.h"
+#include "pellumo/ui/dialogs.h"
 
 #include <gmock/gmock.h>
 
@@ -24,7 +25,9 @@ protected:
             + field("seal",
                 "<signature type='PDF1.6'><manifest action='include'><ref>$template.form.a</ref>"
                 "</manifest></signature>",
-                60));
+                60)
+            + "<field name='sum' w='200pt' h='20pt' y='90pt'><ui><textEdit/></ui><calculate>"
+              "<script>Concat(b, \"!\")</script></calculate></field>");
         ASSERT_TRUE(context);
     }
     bool isLive() const { return !pdfOptions.empty(); }
@@ -103,6 +106,8 @@ TEST_P(SignedXFAForms, AreLockedUntilTheirSignatureIsCleared)
     EXPECT_THAT(print("pdfsig -nocert signed.pdf"), HasSubstr("Signature is Valid"));
     EXPECT_EQ(placeOfSeal(), place);
     EXPECT_EQ(typeEverywhere(), "b");
+    pellumo::ui::person().answerAlert
+        = [](const pellumo::ui::Alert&) { return pellumo::ui::AlertAnswer{}; };
     DigSigHFT.resetSigField(document, field("seal").getDict());
     EXPECT_EQ(typeEverywhere(), "ab");
     EXPECT_TRUE(sign());
@@ -116,6 +121,22 @@ TEST_P(SignedXFAForms, AreLockedAsTheyAreOpenedWhenAnotherProgramHasSignedThem)
         field("seal").getDict(), "V"_atom, parse("<</Type /Sig /Contents <00> /Name (other)>>"));
     saveAndOpenAgain("signed.pdf");
     EXPECT_EQ(typeEverywhere(), "b");
+}
+
+// Which knows the fields of the PDF alone.
+TEST_P(SignedXFAForms, KeepTheValuesThatAnotherProgramHasLocked)
+{
+    openForm();
+    Cos.putDictEntry(field("seal").getDict(), "V"_atom,
+        parse("<</Type /Sig /Contents <00> /Reference [<</TransformMethod /FieldMDP "
+              "/TransformParams <</Action /Include /Fields [(form[0].sum)(form[0].sum[0])]>> >>] "
+              ">>"));
+    saveAndOpenAgain("signed.pdf");
+    EXPECT_EQ(typeEverywhere(), "b");
+    PDModel.saveDoc(document, SaveParams::full, nullptr, nullptr);
+    openFile("signed.pdf");
+    EXPECT_EQ(inForm("b"), "x");
+    EXPECT_EQ(inForm("sum"), "!");
 }
 
 INSTANTIATE_TEST_SUITE_P(, SignedXFAForms, Values("", " --dynamic"),

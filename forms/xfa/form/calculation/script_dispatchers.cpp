@@ -37,6 +37,9 @@ void storeResult(XFANodeImpl& node, const xqString& text)
     const bool isField = node.getTag() == XFATag::field;
     if (isField ? IsSameXFAText(old, text) : old.view() == text.view())
         return;
+    // A signature keeps what it locks, whatever the rest adds up to. It makes that read-only, too.
+    if (node.isAccessDenied() && node.getEnum<XFAAccess>(XFATag::access) != XFAAccess::open)
+        return;
     const bool isClosed = !node.checkAncestorPerms();
     // Only the field knows whether it rounds the text to what it has.
     if (isField || !isClosed)
