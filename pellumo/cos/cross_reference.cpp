@@ -108,6 +108,17 @@ ObjectEnd findObjectEnd(std::string_view file, std::size_t content)
     }
 }
 
+bool isSectionAt(std::string_view file, std::size_t position)
+{
+    if (position >= file.size())
+        return false;
+    Lexer lexer{file, position};
+    if (lexer.next().isKeyword("xref"))
+        return true;
+    lexer.next();
+    return lexer.next().isKeyword("obj");
+}
+
 class SectionReader {
 public:
     SectionReader(CosDocRecord& document, std::string_view file, CrossReference& result)
@@ -286,14 +297,23 @@ std::size_t findStreamEnd(
     return end;
 }
 
-std::size_t findCrossReference(std::string_view file)
+FileEnd findFileEnd(std::string_view file)
 {
     constexpr std::string_view word = "startxref";
-    const std::size_t found = file.rfind(word);
-    if (found == file.npos)
-        return 0;
-    const Token offset = Lexer{file, found + word.size()}.next();
-    return offset.kind == Token::Kind::integer ? static_cast<std::size_t>(offset.integer) : 0;
+    for (std::size_t found = file.rfind(word); found != file.npos && found > 0;
+         found = file.rfind(word, found - 1)) {
+        Lexer lexer{file, found + word.size()};
+        const Token offset = lexer.next();
+        // The number may be the last thing that is left of the file, or that of its first digits.
+        const bool isCut = offset.kind == Token::Kind::end
+            || (offset.kind == Token::Kind::integer && lexer.position() == file.size()
+                && !isSectionAt(file, static_cast<std::size_t>(offset.integer)));
+        if (!isCut)
+            return {
+                offset.kind == Token::Kind::integer ? static_cast<std::size_t>(offset.integer) : 0,
+                lexer.position()};
+    }
+    return {0, file.size()};
 }
 
 bool readCrossReference(

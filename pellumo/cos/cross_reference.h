@@ -39,8 +39,13 @@ struct CrossReference {
 std::size_t findStreamEnd(
     std::string_view file, std::size_t data, std::optional<std::int64_t> length);
 
-// The offset that the end of the file names; 0 when it names none.
-std::size_t findCrossReference(std::string_view file);
+// The offset that the end of the file names; 0 when it names none. What follows that end is no part
+// of the file, or an update that was cut off.
+struct FileEnd {
+    std::size_t crossReference = 0;
+    std::size_t rest = 0;
+};
+FileEnd findFileEnd(std::string_view file);
 
 // Follows the sections from `start` and fills the document's trailer. False when anything about
 // them is damaged.

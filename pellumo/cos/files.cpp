@@ -102,6 +102,11 @@ void setVersion(CosDoc document, PdfVersion version)
         newNameFromString(document, false, text.c_str()));
 }
 
+bool isFileIncomplete(CosDoc document)
+{
+    return document && document->file && document->file->isIncomplete();
+}
+
 bool isEncrypted(CosDoc document)
 {
     return document->file && document->file->encryption();

@@ -71,6 +71,9 @@ using SignBytes = std::function<std::string(std::span<const std::string_view> co
 bool saveSigned(CosDoc document, const std::string& path, CosObj signature, std::size_t room,
     const SignBytes& sign);
 
+// Whether the end of its file is missing, so that it may be older than what was saved last.
+bool isFileIncomplete(CosDoc document);
+
 // Whether anything was made or changed since the document was opened or saved, or what
 // setDocDirty said last.
 bool isDocDirty(CosDoc document);

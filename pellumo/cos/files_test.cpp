@@ -318,6 +318,40 @@ TEST_F(PdfFiles, KeepTheBytesThatWereSigned)
     }
 }
 
+TEST_F(PdfFiles, KeepWhatIsLeftOfAnUpdateThatWasCutOff)
+{
+    std::string signedFile = hybridFile();
+    const std::string_view nothing = "/Nothing(refers here)";
+    signedFile.replace(signedFile.find(nothing), nothing.size(), "/ByteRange[0 9 10 20]");
+    const std::string source = write("signed.pdf", signedFile), saved = path("saved.pdf");
+    CosDoc document = openFile(source);
+    EXPECT_FALSE(isFileIncomplete(document));
+    putDictEntry(field(document, 0), key("V"), string(document, "new"));
+    saveCopy(document, saved);
+    const std::string whole = readWholeFile(saved).value();
+    const std::size_t object = whole.find("endobj", signedFile.size());
+    const auto valueIn = [&](const std::string& file) {
+        return bytes(getDictEntry(field(openFile(file), 0), key("V")));
+    };
+    for (const std::size_t end :
+        {whole.size() - 8, whole.size() - 10, whole.size() - 30, object + 9}) {
+        SCOPED_TRACE(whole.substr(end));
+        const std::string cut = write("cut.pdf", whole.substr(0, end));
+        document = openFile(cut);
+        EXPECT_TRUE(isFileIncomplete(document));
+        EXPECT_EQ(valueIn(cut), "new");
+        EXPECT_FALSE(saveUnchanged(document, saved));
+        saveCopy(document, saved);
+        EXPECT_TRUE(readWholeFile(saved)->starts_with(whole.substr(0, end)));
+        EXPECT_TRUE(isSound(saved));
+        EXPECT_EQ(valueIn(saved), "new");
+    }
+    // Half an object is none, and what mail programs add is no update.
+    EXPECT_NE(valueIn(write("half.pdf", whole.substr(0, object))), "new");
+    for (const char* rest : {"\r\n  \r\n", "\n-- \nSent with 2 objections\n"})
+        EXPECT_FALSE(isFileIncomplete(openFile(write("mailed.pdf", whole + rest))));
+}
+
 TEST_F(PdfFiles, ChangedCopiesAreOtherFiles)
 {
     const std::string source = write("source.pdf", hybridFile()), copy = path("copy.pdf");

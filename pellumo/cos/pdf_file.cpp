@@ -51,14 +51,19 @@ OpenResult PdfFile::open(CosDocRecord& document, const AskPassword& ask)
 {
     if (!readHeader())
         return OpenResult::notPdf;
-    const std::size_t start = findCrossReference(body_);
-    if (start != 0 && readCrossReference(document, body_, start, crossReference_)) {
+    const FileEnd end = findFileEnd(body_);
+    if (end.crossReference != 0
+        && readCrossReference(document, body_, end.crossReference, crossReference_)) {
         takeEntries(document);
         if (const OpenResult result = decrypt(document, ask); result != OpenResult::opened)
             return result;
+        takeCutOffUpdate(document, end.rest);
         if (hasRoot(document))
             return OpenResult::opened;
     }
+    const std::size_t lastEnd = body_.rfind("%%EOF");
+    isIncomplete_
+        = mark_ == pdfMark && (lastEnd == body_.npos || body_.find(" obj", lastEnd) != body_.npos);
     document.trailer = document.makeNode(Dictionary{}, 0);
     if (const OpenResult result = repair(document, ask); result != OpenResult::opened)
         return result;
@@ -170,6 +175,44 @@ OpenResult PdfFile::repair(CosDocRecord& document, const AskPassword& ask)
     if (!hasRoot(document))
         findRoot(document);
     return OpenResult::opened;
+}
+
+// The objects of an update come before its table. What is there counts as changed since the table
+// that is left: the next save lists it.
+void PdfFile::takeCutOffUpdate(CosDocRecord& document, std::size_t start)
+{
+    const std::string_view rest = body_.substr(start);
+    if (rest.find("obj") == rest.npos)
+        return;
+    std::vector<std::uint32_t> numbers;
+    const auto take = [&](std::uint32_t number, const FileEntry& entry) {
+        if (number >= crossReference_.entries.size())
+            crossReference_.entries.resize(number + 1);
+        crossReference_.entries[number] = entry;
+        numbers.push_back(number);
+    };
+    for (const FoundObject& object : findObjects(document, rest)) {
+        isIncomplete_ = true;
+        if (rest.find("endobj", object.position) == rest.npos)
+            break;
+        take(
+            object.number, {FileEntry::Kind::plain, object.generation, 0, start + object.position});
+        takeEntries(document);
+        std::uint32_t index = 0;
+        if (object.isObjectStream)
+            for (const auto& [number, offset] : objectStream(document, object.number).members)
+                take(number, {FileEntry::Kind::compressed, 0, index++, object.number});
+    }
+    takeEntries(document);
+    for (const std::uint32_t number : numbers) {
+        const CosObj node
+            = document.resolve(Value::reference(number, document.objects[number].generation))
+                  .node();
+        const bool isOfFile = node && dictionaryOf(node)
+            && (hasName(node, "Type", "XRef") || hasName(node, "Type", "ObjStm"));
+        if (node && !isOfFile)
+            node->revision = document.revision;
+    }
 }
 
 // For a file that lost its trailer.

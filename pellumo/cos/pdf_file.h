@@ -53,6 +53,7 @@ public:
     const CrossReference& crossReference() const { return crossReference_; }
     const Encryption* encryption() const { return encryption_.get(); }
     bool isRepaired() const { return isRepaired_; }
+    bool isIncomplete() const { return isIncomplete_; } // its end was cut off
 
 private:
     struct ObjectStream {
@@ -71,6 +72,7 @@ private:
     OpenResult decrypt(CosDocRecord& document, const AskPassword& ask);
     OpenResult repair(CosDocRecord& document, const AskPassword& ask);
     bool readPlain(CosDocRecord& document, std::uint32_t number, Value& result);
+    void takeCutOffUpdate(CosDocRecord& document, std::size_t start);
     void makeStream(CosObj node, std::size_t data);
     const ObjectStream& objectStream(CosDocRecord& document, std::size_t number);
     bool isReusable(std::size_t number) const;
@@ -88,6 +90,7 @@ private:
     std::uint32_t encryptNumber_ = 0; // of the Encrypt dictionary, the one that isn't encrypted
     bool encryptsMetadata_ = true;
     bool isRepaired_ = false;
+    bool isIncomplete_ = false;
 };
 
 }

@@ -390,7 +390,8 @@ void saveIncrementally(CosDoc document, const std::string& path)
 
 bool saveUnchanged(CosDoc document, const std::string& path)
 {
-    if (!document || !isSigned(*document))
+    const bool lacksEnd = isFileIncomplete(document) && document->saved.bytes.empty();
+    if (!document || !isSigned(*document) || lacksEnd)
         return false;
     put(path, {originalBytes(*document), document->saved.bytes});
     return true;

@@ -2,9 +2,11 @@
 
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/core/errors.h"
+#include "pellumo/cos/files.h"
 #include "pellumo/model/attached_files.h"
 #include "pellumo/model/model.h"
 #include "pellumo/support/support.h"
+#include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/view.h"
@@ -56,9 +58,13 @@ ViewDoc openDocWithParams(Path path, FileSystem fileSystem, HostText title, Open
 {
     if (!path)
         raiseError(errBadParameter);
-    const ViewDoc shown = findShownFile(path, fileSystem);
-    return openDocWindow(
-        shown ? getPDFDocument(shown) : model::openDocForWindow(path, fileSystem, unlock), title);
+    if (const ViewDoc shown = findShownFile(path, fileSystem))
+        return openDocWindow(getPDFDocument(shown), title);
+    const PDDoc opened = model::openDocForWindow(path, fileSystem, unlock);
+    if (opened && cos::isFileIncomplete(model::getCosDoc(opened)))
+        ui::showNote("The end of this file is missing. What it shows may be older than what was "
+                     "saved last.");
+    return openDocWindow(opened, title);
 }
 
 ViewDoc openDocFromFile(Path path, FileSystem fileSystem, HostText title)
