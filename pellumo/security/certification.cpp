@@ -37,9 +37,54 @@ std::unordered_map<PDDoc, SearchedCertification>& searchedCertifications()
     return all;
 }
 
+// What the signatures of others than the author leave to those who come after them.
+struct Leftovers {
+    bool keepsFields = false; // all, and those that would be new
+    Certification certification = Certification::none;
+};
+std::unordered_map<PDDoc, Leftovers>& knownLeftovers()
+{
+    static std::unordered_map<PDDoc, Leftovers> all;
+    return all;
+}
+
 void forgetDocument(PDDoc document, void*)
 {
     searchedCertifications().erase(document);
+    knownLeftovers().erase(document);
+}
+
+void takeOver(Leftovers& leftovers, CosObj lock) // or what a signature says of it
+{
+    const Atom action = nameOf(entryOf(lock, "Action"_atom));
+    leftovers.keepsFields |= action == "All"_atom || action == "Exclude"_atom;
+    const std::int32_t strictest = static_cast<std::int32_t>(leftovers.certification);
+    const std::int32_t level = integerOr(entryOf(lock, "P"_atom), 0);
+    if (level >= 1 && level <= 3 && (!strictest || level < strictest))
+        leftovers.certification = static_cast<Certification>(level);
+}
+
+const Leftovers& leftoversOf(PDDoc document)
+{
+    const auto [known, isNew] = knownLeftovers().try_emplace(document);
+    if (isNew)
+        enumSigFields(
+            document,
+            [](PDDoc signedDocument, CosObj field, void* found) {
+                if (!isSigFieldSigned(signedDocument, field, nullptr))
+                    return true;
+                Leftovers& leftovers = *static_cast<Leftovers*>(found);
+                takeOver(leftovers, entryOf(field, "Lock"_atom));
+                const CosObj references = entryOf(entryOf(field, "V"_atom), "Reference"_atom);
+                for (std::int32_t i = 0; i < lengthOf(references); ++i)
+                    if (const CosObj reference = itemOf(references, i);
+                        nameOf(entryOf(reference, internAtom("TransformMethod")))
+                        == internAtom("FieldMDP"))
+                        takeOver(leftovers, entryOf(reference, internAtom("TransformParams")));
+                return true;
+            },
+            &known->second);
+    return known->second;
 }
 
 // What a signature that says nothing permits is in ISO 32000-1, table 254.
@@ -60,15 +105,20 @@ Certification certificationOf(PDDoc document)
     return Certification::permitsFillIn;
 }
 
+bool isChange(std::int32_t operation)
+{
+    return operation == createOperation || operation == removeOperation
+        || operation == modifyOperation;
+}
+
 bool isForbidden(Certification certification, std::int32_t object, std::int32_t operation)
 {
-    const bool isChange = operation == createOperation || operation == removeOperation
-        || operation == modifyOperation;
     const bool fillsIn = operation == fillInOperation || operation == importDataOperation
         || operation == spawnTemplateOperation;
     if (object == permissionAnnotation)
-        return (isChange || fillsIn) && certification != Certification::permitsFillInAndComments;
-    return isChange || (fillsIn && certification == Certification::forbidsChanges);
+        return (isChange(operation) || fillsIn)
+            && certification != Certification::permitsFillInAndComments;
+    return isChange(operation) || (fillsIn && certification == Certification::forbidsChanges);
 }
 
 bool isSignedBy(CosObj signature, const Certificate& certificate)
@@ -111,16 +161,35 @@ CosObj getCertificationField(PDDoc document)
     return known.field;
 }
 
+void forgetLocks(PDDoc document)
+{
+    knownLeftovers().erase(document);
+}
+
 void enforceCertifications()
 {
+    static const auto isCertified
+        = [](PDDoc document) { return !isNull(getCertificationField(document)); };
     static const PermHandler handler{
         .query =
             [](PDDoc document, std::int32_t object, std::int32_t operation, CosObj) {
                 constexpr std::int16_t refused = -1, granted = 0;
-                return isForbidden(certificationOf(document), object, operation) ? refused
-                                                                                 : granted;
+                const Leftovers& leftovers = leftoversOf(document);
+                return (isCertified(document)
+                           && isForbidden(certificationOf(document), object, operation))
+                        || (leftovers.certification != Certification::none
+                            && isForbidden(leftovers.certification, object, operation))
+                        || (leftovers.keepsFields && object == permissionForm
+                            && isChange(operation))
+                    ? refused
+                    : granted;
             },
-        .handlesDocument = [](PDDoc document) { return !isNull(getCertificationField(document)); },
+        .handlesDocument =
+            [](PDDoc document) {
+                const Leftovers& leftovers = leftoversOf(document);
+                return isCertified(document) || leftovers.keepsFields
+                    || leftovers.certification != Certification::none;
+            },
     };
     registerPermHandler(&handler, "DocMDP", 0);
     hostNotifications().add(HostNotification::docGoesAway, nullptr,

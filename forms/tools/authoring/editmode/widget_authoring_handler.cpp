@@ -201,7 +201,7 @@ std::uint32_t CWidgetAuthoringHandler::getAnnotAuthoringFlags(
     if (PDModel.getAnnotType(annotation) != "Widget"_atom || !CanAuthorFormsInView(view))
         return 0;
     CPDField* field = tool == Atom::none ? GetFieldFromAnnot(annotation) : nullptr;
-    return field && IsFieldSigned(*field) ? 0 : allGestures;
+    return field && IsKeptBySignature(*field) ? 0 : allGestures;
 }
 
 std::int32_t CWidgetAuthoringHandler::createAtPoint(

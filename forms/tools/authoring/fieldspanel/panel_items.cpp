@@ -45,7 +45,9 @@ PanelStatus CheckFieldWidgetsState(std::span<const PDAnnot> widgets, bool skipLo
         if (!field || IsFieldSigned(*field))
             return panelNotApplicable;
         if (const std::uint32_t status
-            = (!skipLockTest && IsWidgetLocked(annotation) ? panelLocked : panelAllowed)
+            = ((!skipLockTest && IsWidgetLocked(annotation)) || IsKeptBySignature(*field)
+                      ? panelLocked
+                      : panelAllowed)
                 | (GetAnnotPageIndex(annotation) < 0 ? panelOnNoPage : panelAllowed))
             return PanelStatus{status};
     }

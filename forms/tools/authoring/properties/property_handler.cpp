@@ -35,7 +35,7 @@ struct Selection {
     {
         return (isOne("Tx"_atom) || isOne("ComboBox"_atom)) && !isSivorn;
     }
-    bool hasSignedSignatureField() const;
+    bool isKeptBySignature() const;
     std::int32_t getLockState() const;
     // Locked, signed, or in a document whose fields may not be changed.
     bool isUnchangeable() const;
@@ -64,11 +64,11 @@ Selection::Selection(ViewDoc view)
     }
 }
 
-bool Selection::hasSignedSignatureField() const
+bool Selection::isKeptBySignature() const
 {
     return std::ranges::any_of(widgets, [&](PDAnnot annotation) {
         CPDField* field = GetFieldFromAnnot(annotation, PeluView.getPDFDocument(view));
-        return field && IsFieldSigned(*field);
+        return field && IsKeptBySignature(*field);
     });
 }
 
@@ -79,7 +79,7 @@ std::int32_t Selection::getLockState() const
 
 bool Selection::isUnchangeable() const
 {
-    return (getLockState() & 1) || hasSignedSignatureField() || !CanEditFormFields(nullptr, view);
+    return (getLockState() & 1) || isKeptBySignature() || !CanEditFormFields(nullptr, view);
 }
 
 // In the order of the tabs. The row without a tab of ours stands for the host's Actions.
@@ -305,7 +305,7 @@ void CWidgetPropertyHandler::setSelectionLocked(
     const Selection selection{view};
     if (selection.widgets.empty() || !CanEditFormFields(nullptr, view))
         return;
-    locked |= selection.hasSignedSignatureField();
+    locked |= selection.isKeptBySignature();
     std::vector<PDAnnot> changing = selection.widgets;
     std::erase_if(
         changing, [&](PDAnnot annotation) { return IsWidgetLocked(annotation) == locked; });
