@@ -174,7 +174,7 @@ for field in fields:
 )");
     EXPECT_TRUE(bench.run("qpdf --check saved.pdf").succeeded) << bench.read("output");
     EXPECT_EQ(print("qpdf --json saved.pdf > json; python3 names.py | sort"),
-        "added u:added [0.0, 0.0, 0.0, 0.0] None 1\n"
+        "added u:added [1, 2, 3, 4] 4 1\n"
         "form[0].Sign[0] u:Sign [0.0, 0.0, 0.0, 0.0] None 1\n"
         "form[0].sign[0] u:sign [0.0, 0.0, 0.0, 0.0] None 1\n");
 

@@ -4,6 +4,7 @@
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/saving/notice_page.h"
 #include "forms/engine/base/at_end.h"
+#include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/host_callback.h"
@@ -94,6 +95,20 @@ public:
     {
     }
 
+    // What other programs have put on the notice's page stays where it is.
+    void addOfOthers(CosObj field)
+    {
+        append(fields_, field);
+        const CosObj widgets = Cos.getDictEntry(field, "Kids"_atom);
+        const std::int32_t count = IsArray(widgets) ? Cos.getArrayLength(widgets) : 0;
+        for (std::int32_t i = 0; i < std::max(count, 1); ++i)
+            if (const CosObj widget = count ? Cos.getArrayItem(widgets, i) : field;
+                IsDict(widget)) {
+                exchange_.leaveOut(widget, "StructParent"_atom);
+                exchange_.put(widget, "P"_atom, page_);
+                append(GetOrCreateArrayEntry(page_, "Annots"_atom), widget);
+            }
+    }
     void add(CosObj field)
     {
         const CosObj parent = copyParent(Cos.getDictEntry(field, "Parent"_atom), 0);
@@ -168,6 +183,20 @@ private:
     std::unordered_map<CosObj, CosObj> parents_;
 };
 
+// Fields of other programs have no parent: those of the form are below its root.
+std::vector<CosObj> findFieldsOfOthers(PDDoc document)
+{
+    std::vector<CosObj> fields;
+    if (DigSigHFT)
+        DigSigHFT.enumSigFields(document, hostCallback<[](PDDoc, CosObj each, void* found) {
+            if (!IsDict(Cos.getDictEntry(each, "Parent"_atom)))
+                static_cast<std::vector<CosObj>*>(found)->push_back(each);
+            return true;
+        }>(),
+            &fields);
+    return fields;
+}
+
 std::vector<CosObj> findSignedFields(PDDoc document)
 {
     constexpr std::int32_t oneSpeaksForAll = 2;
@@ -202,7 +231,8 @@ CosObj getNotice(PDDoc document, CosObj& notice)
 }
 
 struct KeptOfNotice {
-    std::vector<CosObj> comments;
+    std::vector<CosObj> comments; // and the fields that stand beside them
+    CosObj contents = nullptr, resources = nullptr; // null where nobody has written on the page
     CosObj layers = nullptr; // OCProperties; null without any
 };
 std::unordered_map<PDDoc, KeptOfNotice>& keptOfNotices()
@@ -211,12 +241,26 @@ std::unordered_map<PDDoc, KeptOfNotice>& keptOfNotices()
     return all;
 }
 
-bool isComment(CosObj annotation)
+Atom nameIn(CosObj dictionary, Atom key)
 {
-    const CosObj subtype
-        = IsDict(annotation) ? Cos.getDictEntry(annotation, "Subtype"_atom) : nullptr;
-    return subtype && Cos.getObjectType(subtype) == CosKind::name
-        && Cos.getNameAtom(subtype) != "Widget"_atom && Cos.getNameAtom(subtype) != "Link"_atom;
+    const CosObj name = Cos.getDictEntry(dictionary, key);
+    return Cos.getObjectType(name) == CosKind::name ? Cos.getNameAtom(name) : Atom::none;
+}
+
+// The form's own fields are below its root, and signature fields stay with the live pages.
+bool isFieldOfOthers(CosObj annotation)
+{
+    const Atom type = nameIn(annotation, "FT"_atom);
+    return type != Atom::none && type != "Sig"_atom && Cos.dictHasKey(annotation, "T"_atom)
+        && !Cos.dictHasKey(annotation, "Parent"_atom) && !Cos.dictHasKey(annotation, "Kids"_atom);
+}
+
+bool isPutOnNotice(CosObj annotation)
+{
+    const Atom subtype = IsDict(annotation) ? nameIn(annotation, "Subtype"_atom) : Atom::none;
+    if (subtype == "Widget"_atom)
+        return isFieldOfOthers(annotation);
+    return subtype != Atom::none && subtype != "Link"_atom;
 }
 
 // Of saves under way. Never destroyed: at exit the host may be gone.
@@ -235,6 +279,7 @@ void PutTransientObjectsAside(CosDoc objects, piDocumentContext& context)
     auto exchange = std::make_unique<Exchange>(document);
     const CosObj catalog = Cos.getDocRoot(objects), form = GetFormDict(objects);
     const std::vector<CosObj> signedFields = findSignedFields(document);
+    const std::vector<CosObj> ofOthers = findFieldsOfOthers(document);
     const CosObj notice = getNotice(document, context.rendering().notice);
 
     const CosObj pages = Cos.getDictEntry(notice, "Pages"_atom);
@@ -242,12 +287,21 @@ void PutTransientObjectsAside(CosDoc objects, piDocumentContext& context)
     Cos.removeDictEntry(page, "Annots"_atom); // those of the last save
     const CosObj fields = Cos.newArray(objects, false, 0);
     SignaturesInFile signatures(*exchange, fields, page);
+    for (const CosObj field : ofOthers)
+        signatures.addOfOthers(field);
     for (const CosObj field : signedFields)
-        signatures.add(field);
+        if (std::ranges::find(ofOthers, field) == ofOthers.end())
+            signatures.add(field);
     if (const auto kept = keptOfNotices().find(document); kept != keptOfNotices().end()) {
         for (const CosObj comment : kept->second.comments) {
             Cos.putDictEntry(comment, "P"_atom, page);
             append(GetOrCreateArrayEntry(page, "Annots"_atom), comment);
+            if (isFieldOfOthers(comment))
+                append(fields, comment);
+        }
+        if (kept->second.contents) {
+            Cos.putDictEntry(page, "Contents"_atom, kept->second.contents);
+            Cos.putDictEntry(page, "Resources"_atom, kept->second.resources);
         }
         if (kept->second.layers)
             exchange->put(catalog, "OCProperties"_atom, kept->second.layers);
@@ -274,7 +328,7 @@ void KeepCommentsOnNotice(PDDoc document)
         const AtEnd release([&] { PDModel.releasePage(page); });
         const CosObj annotations = Cos.getDictEntry(PDModel.getPageCosObj(page), "Annots"_atom);
         for (std::int32_t n = 0; IsArray(annotations) && n < Cos.getArrayLength(annotations); ++n)
-            if (const CosObj each = Cos.getArrayItem(annotations, n); isComment(each)) {
+            if (const CosObj each = Cos.getArrayItem(annotations, n); isPutOnNotice(each)) {
                 Cos.removeDictEntry(each, "P"_atom); // or the page would be copied, too
                 append(all, each);
             }
@@ -283,6 +337,18 @@ void KeepCommentsOnNotice(PDDoc document)
     const CosObj layers = Cos.getDictEntry(Cos.getDocRoot(objects), "OCProperties"_atom);
     if (IsDict(layers))
         append(all, layers);
+    // The notice has one stream; who writes on a page adds others.
+    const PDPage first = PDModel.acquirePage(document, 0);
+    const AtEnd releaseFirst([&] { PDModel.releasePage(first); });
+    const CosObj page = PDModel.getPageCosObj(first);
+    const CosObj contents = Cos.getDictEntry(page, "Contents"_atom);
+    const CosObj resources = GetInheritedEntry(page, "Resources"_atom);
+    const bool isWrittenOn
+        = IsArray(contents) && Cos.getArrayLength(contents) > 1 && IsDict(resources);
+    if (isWrittenOn) {
+        append(all, contents);
+        append(all, resources);
+    }
     if (Cos.getArrayLength(all) == 0)
         return;
     const CosObj copies = Cos.copyObject(all, objects, true);
@@ -290,6 +356,11 @@ void KeepCommentsOnNotice(PDDoc document)
         kept.comments.push_back(Cos.getArrayItem(copies, i));
     if (IsDict(layers))
         kept.layers = Cos.getArrayItem(copies, count);
+    if (isWrittenOn) {
+        const std::int32_t last = Cos.getArrayLength(copies) - 1;
+        kept.contents = Cos.getArrayItem(copies, last - 1);
+        kept.resources = Cos.getArrayItem(copies, last);
+    }
 }
 
 void ForgetCommentsOnNotice(PDDoc document)

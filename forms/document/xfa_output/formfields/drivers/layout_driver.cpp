@@ -47,7 +47,7 @@ xqMeasureRect wholeExtentOf(XFALayoutNodeImpl& node)
     return whole;
 }
 
-std::vector<PDAnnot> findSignedWidgets(PDPage page)
+template <class Test> std::vector<PDAnnot> findWidgets(PDPage page, const Test& isWanted)
 {
     std::vector<PDAnnot> widgets;
     for (std::int32_t i = 0; i < PDModel.getPageAnnotCount(page); ++i) {
@@ -55,7 +55,7 @@ std::vector<PDAnnot> findSignedWidgets(PDPage page)
         CPDField* const field = PDModel.getAnnotType(annotation) == "Widget"_atom
             ? GetFieldFromAnnot(annotation)
             : nullptr;
-        if (field && IsFieldSigned(*field))
+        if (field && isWanted(*field))
             widgets.push_back(annotation);
     }
     return widgets;
@@ -207,15 +207,19 @@ PDPage AFLayoutDriver::createPage(
     if (!node.hasRenderDamage(newPageDamage))
         node.setRenderDamage(Node::FullRenderDamage);
     const bool isForeign = former && former->layoutId == 0;
-    const std::vector<PDAnnot> signedWidgets
-        = isForeign ? findSignedWidgets(former->page.get()) : std::vector<PDAnnot>();
+    const std::vector<PDAnnot> keptWidgets = former
+        ? findWidgets(former->page.get(),
+            [&](CPDField& field) {
+                return (isForeign && IsFieldSigned(field)) || IsFieldOfOthers(field, getAppModel());
+            })
+        : std::vector<PDAnnot>();
     // Behind the page before it. Where all pages are new, that is behind the old ones.
     const AFLayoutInfo* before = index > 0 ? store_.getPage(document, index - 1) : nullptr;
     std::int32_t after = PDModel.getPageCount(document) - 1;
     if (!store_.replacesPages)
         after = before ? PDModel.getPageNumber(before->page.get()) : -1;
     const PDPage created = PDModel.createPage(document, after, mediaBox);
-    for (const PDAnnot widget : signedWidgets) {
+    for (const PDAnnot widget : keptWidgets) {
         CPDField& field = *GetFieldFromAnnot(widget);
         const CosObj looks = Cos.getDictEntry(PDModel.getAnnotCosObj(widget), "AP"_atom);
         if (field.getXFANode(true)) // which gets a new field

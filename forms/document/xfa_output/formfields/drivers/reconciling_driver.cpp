@@ -429,8 +429,8 @@ void ReconDriver::removeStrayAnnots(PDPage page)
     }
 }
 
-// All links, which the form draws itself, and signature fields that it doesn't show. One that is
-// signed stays: another program may have added it.
+// All links, which the form draws itself, and signature fields of its own that it doesn't show,
+// unless they are signed.
 bool ReconDriver::isStray(PDAnnot annotation)
 {
     const Atom type = PDModel.getAnnotType(annotation);
@@ -441,5 +441,5 @@ bool ReconDriver::isStray(PDAnnot annotation)
     if (!isSignatureField(field) || IsFieldSigned(*field))
         return false;
     const XFANode node = field->getXFANode(true);
-    return !node || !isRendered(*node);
+    return node ? !isRendered(*node) : !IsFieldOfOthers(*field, getAppModel());
 }

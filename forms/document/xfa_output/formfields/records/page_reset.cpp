@@ -1,10 +1,13 @@
 #include "forms/document/xfa_output/formfields/records/page_reset.h"
 
+#include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree_notifications.h"
 #include "forms/fields/tree/field_type_names.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/util/pdf/held_page.h"
 #include "forms/util/screen/annot_views.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/form/model/form_model.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/page_pde_content.h"
 #include "pellumo/api/pd_model.h"
@@ -53,6 +56,18 @@ bool RectsNearlyEqual(const FixedRect& one, const FixedRect& other)
     };
     return isNear(one.bottom, other.bottom) && isNear(one.top, other.top)
         && isNear(one.left, other.left) && isNear(one.right, other.right);
+}
+
+bool IsFieldOfOthers(CPDField& field, XFAAppModelImpl* appModel)
+{
+    XFAFormModelImpl* const form = GetXFAFormModel(appModel);
+    XFANodeImpl* const root = form ? form->getFormRoot() : nullptr;
+    if (!root)
+        return false;
+    const xqString name = XQStringFromFormString(field.getFullName());
+    const xqString own = root->getSOMExpression(form);
+    return !name.isEmpty() && name.view() != own.view()
+        && !name.view().starts_with(std::string(own.view()) + '.') && !field.getXFANode(true);
 }
 
 bool MoveAnnotToPage(PDAnnot annotation, PDPage page)

@@ -2,6 +2,9 @@
 
 #include "pellumo/api/types.h"
 
+class CPDField;
+class XFAAppModelImpl;
+
 // Pages whose annotations outlive what is drawn on them.
 
 // Empties the page. Signature widgets stay, unless all annotations are to go.
@@ -9,6 +12,10 @@ void ResetPage(PDPage page, bool removesAll);
 
 // No side differs by more than a number's rounding.
 bool RectsNearlyEqual(const FixedRect& one, const FixedRect& other);
+
+// Whether another program has put the field into the file: the form doesn't know it, and it isn't
+// called like one that the form has had.
+bool IsFieldOfOthers(CPDField& field, XFAAppModelImpl* appModel);
 
 // With its field. False when it is on no page, or on that one already.
 bool MoveAnnotToPage(PDAnnot annotation, PDPage page);
