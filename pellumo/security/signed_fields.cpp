@@ -109,6 +109,14 @@ CosObj newNamed(CosDoc document, Atom type)
     return dictionary;
 }
 
+// Clearing a form is done in a moment, and takes with it what others rely on.
+bool agreesToTakeBack()
+{
+    const ui::Alert question{"", "You have signed this form. Do you want to take that back?", 2,
+        {"Take Back", "Keep"}, {}, false, ui::Alert::other};
+    return ui::person().answerAlert(question).button == 1;
+}
+
 bool tellThatNobodySigns()
 {
     ui::showNote("Signatures are not available");
@@ -127,6 +135,7 @@ void announceToPlugins()
 
 void tellOfSignature(std::int32_t event, PDDoc document, PDAnnot annotation)
 {
+    forgetLocks(document);
     const SignatureEvent record{event, document, annotation};
     const view::CallScope scope;
     signatureEvents().send(event, &record);
@@ -183,7 +192,7 @@ CosObj getBlankSigAppearance(CosDoc document, std::int32_t)
 void resetSigField(PDDoc document, CosObj field)
 {
     if (!isSigFieldSigned(document, field, nullptr)
-        || !isOwnSignature(inheritedEntry(field, "V"_atom)))
+        || !isOwnSignature(inheritedEntry(field, "V"_atom)) || !agreesToTakeBack())
         return;
     if (field == getCertificationField(document))
         removeCertification(document);

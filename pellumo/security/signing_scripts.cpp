@@ -247,6 +247,10 @@ bool signField(ScriptObject object, const char* name, ScriptObject arguments, Sc
     const FieldSearch found = findSignatureField(document, toUTF8(script::unitsOf(fieldName)));
     // Nobody certifies what others have signed before.
     const bool mayBeSigned = *certification == Certification::none || !found.isDocumentSigned;
+    if (!login->identity)
+        ui::showNote("This was not signed, since no digital ID is open for that.");
+    else if (!mayBeSigned)
+        ui::showNote("This was not signed: a form that has a signature can't be certified.");
     setBoolResult(result,
         login->identity && found.field && mayBeSigned
             && signDocument(document, found.field, *login->identity, login->own, *certification));

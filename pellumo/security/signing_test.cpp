@@ -1,6 +1,7 @@
 #include "pellumo/model/testing.h"
 #include "pellumo/security/document_signing.h"
 #include "pellumo/security/testing.h"
+#include "pellumo/ui/dialogs.h"
 
 #include <gmock/gmock.h>
 
@@ -107,6 +108,10 @@ TEST_F(Signing, OnlyItsAuthorTakesACertificationOutAndNothingOfItStays)
     EXPECT_TRUE(CoreTool.isDocCertified(document)) << "a reset has taken it out";
     EXPECT_TRUE(DigSigHFT.isSigFieldSigned(document, fieldOf(document, 0), nullptr));
     person.own({"ann"});
+    ui::person().answerAlert = [](const ui::Alert&) { return ui::AlertAnswer{2}; };
+    DigSigHFT.resetSigField(document, fieldOf(document, 0));
+    EXPECT_TRUE(CoreTool.isDocCertified(document)) << "he didn't mean to";
+    ui::person().answerAlert = [](const ui::Alert&) { return ui::AlertAnswer{}; };
     DigSigHFT.resetSigField(document, fieldOf(document, 0));
     EXPECT_FALSE(CoreTool.isDocCertified(document));
     EXPECT_EQ(Cos.getObjectType(DigSigHFT.getCertificationField(document)), CosKind::null);

@@ -49,7 +49,7 @@ for kind in allowNone default; do
         signing "$form" second '' && fail 'a second signature is made'
         grep -q 'does not allow this' "$work/err" || fail 'nobody hears why there is no second signature'
         # Its author takes that back.
-        expect 0 '' "$form" script 'resetForm(["seal"]); 1' save "$work/freed.pdf"
+        expect 0 '' "$form" answer 'Take Back' script 'resetForm(["seal"]); 1' save "$work/freed.pdf"
         expect 0 '' "$work/freed.pdf" type name Ann
     else
         expect 1 "'notes' is read-only" "$form" type name Ann type notes x
@@ -93,10 +93,17 @@ grep -q 'no digital ID' "$work/err" || fail 'nobody hears that there is no digit
 printf 'notes\tname\nafter\tafter\n' >"$work/data.txt"
 "$program" "$work/locking.pdf" import "$work/data.txt" save "$work/imported.pdf" >"$work/out" 2>"$work/err"
 holds "$work/locking.pdf" 'notes	text	before' 'name	text	'
-# Who has signed may clear all of it.
-expect 0 '' "$work/locking.pdf" press clear type member 12345678
+# No field comes to them, either.
+expect 1 "can't be edited" "$work/locking.pdf" draw Tx new 1 72,700
+# Who has signed may clear all of it, if he means that.
+expect 0 '' "$work/locking.pdf" press clear save "$work/kept.pdf"
+valid "$work/kept.pdf"
+expect 1 "'notes' is locked" "$work/kept.pdf" type notes after
+expect 0 '' "$work/locking.pdf" answer 'Take Back' press clear type member 12345678
 lock 'Just these fields' notes
 expect 1 "'notes' is locked by a signature" "$work/locking.pdf" type notes after
+expect 1 'locked or signed' "$work/locking.pdf" pick notes place 100,100
+expect 1 "'Delete' is disabled" "$work/locking.pdf" pick notes menu Delete
 expect 0 '' "$work/locking.pdf" press agree
 lock 'All fields except these' notes
 expect 0 '' "$work/locking.pdf" type notes after
@@ -128,6 +135,51 @@ expect 0 '' "$work/data.pdf" type 'f[0].who[0]' Zoe answer '#2' answer '#1' pres
 grep -q Zoe "$work/hidden.xml" && fail 'the data is not encrypted'
 expect 0 '' "$work/data.pdf" answer Allow press 'f[0].away[0]'
 grep -q 'https://example.org/help$' "$work/err" || fail 'the address is not shown'
+
+# What other programs put into an XFA form stays there: here an empty signature field, a text, and on the notice
+# of a live form a text field.
+cat >"$work/add.py" <<'END'
+import base64, json, subprocess, sys
+source, target = sys.argv[1:]
+file = json.loads(subprocess.check_output(["qpdf", "--json=2", source]))
+head, objects = file["qpdf"]
+changed = {}
+def value(name):
+    changed["obj:" + name] = objects["obj:" + name]
+    return objects["obj:" + name]["value"]
+def entry(owner, key):
+    found = owner.setdefault(key, [])
+    return value(found) if isinstance(found, str) else found
+def new(content):
+    head["maxobjectid"] += 1
+    changed["obj:%d 0 R" % head["maxobjectid"]] = content
+    return "%d 0 R" % head["maxobjectid"]
+form = entry(value(objects["trailer"]["value"]["/Root"]), "/AcroForm")
+page = value(file["pages"][0]["object"])
+for name, kind in ("u:S1", "/Sig"), ("u:extra", "/Tx"):
+    field = new({"value": {"/Type": "/Annot", "/Subtype": "/Widget", "/FT": kind, "/T": name, "/F": 4,
+        "/Rect": [300, 20, 400, 50], "/P": file["pages"][0]["object"]}})
+    entry(form, "/Fields").append(field)
+    entry(page, "/Annots").append(field)
+text = b"BT /F0 12 Tf 1 0 0 1 300 100 Tm (Initials) Tj ET"
+if "/F0" in str(file):
+    page["/Contents"] = [page["/Contents"], new({"stream": {"dict": {}, "data": base64.b64encode(text).decode()}})]
+json.dump({"qpdf": [head, changed]}, open(target + ".json", "w"))
+subprocess.check_call(["qpdf", source, "--update-from-json=" + target + ".json", target])
+END
+for kind in '' --dynamic; do
+    "$forms/xfa/to_pdf.py" "$forms/xfa/bill.xdp" "$work/bill.pdf" $kind
+    expect 0 '' "$work/bill.pdf" press 'bill[0].paid[0]' save "$work/plain.pdf"
+    python3 "$work/add.py" "$work/plain.pdf" "$work/added.pdf" || fail 'nothing could be added'
+    expect 0 '' "$work/added.pdf" press 'bill[0].paid[0]' save "$work/again.pdf"
+    expect 0 '' "$work/again.pdf" press 'bill[0].paid[0]' save "$work/again.pdf"
+    qpdf --json "$work/again.pdf" >"$work/out"
+    for field in S1 extra; do
+        grep -q "u:$field" "$work/out" || fail "$kind: the field $field is gone"
+    done
+    pdftotext "$work/again.pdf" "$work/out"
+    [ -z "$kind" ] || grep -q Initials "$work/out" || fail 'the text on the notice is gone'
+done
 
 # A save adds nothing to what nobody has changed since it was signed.
 cp "$work/form.pdf" "$work/as-signed.pdf"
