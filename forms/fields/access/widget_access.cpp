@@ -130,7 +130,8 @@ bool IsReadOnlyWidget(CPDField* field, PDAnnot annotation)
 
 bool IsRequiredField(CPDField* field)
 {
-    if (const XFANode node = field->getXFANode(true); IsXFAKindOf(node, classField))
+    if (const XFANode node = field->getXFANode(true);
+        IsXFAKindOf(node, classField) || IsXFAKindOf(node, classExclGroup))
         return node->peekElementOrDefault(XFATag::validate)->getEnum<XFATestLevel>(XFATag::nullTest)
             == XFATestLevel::error;
     return field->getFlags() & flagRequired;

@@ -64,14 +64,19 @@ std::uint32_t roleOf(XFAFieldImpl& field, XFANodeImpl* widget)
     }
 }
 
+bool isRequired(XFANodeImpl& container)
+{
+    XFANodeImpl* validate = container.peekElement(XFATag::validate);
+    return validate && validate->getEnum<XFATestLevel>(XFATag::nullTest) == XFATestLevel::error;
+}
+
 std::uint32_t stateOf(XFAFieldImpl& field, XFANodeImpl* widget, std::uint32_t role)
 {
     std::uint32_t state
         = role == Desc::barcode || role == Desc::noRole ? Desc::noState : Desc::focusable;
     if (field.getEffectiveAccess() != XFAAccess::open)
         state |= Desc::readOnly;
-    if (XFANodeImpl* validate = field.peekElement(XFATag::validate);
-        validate && validate->getEnum<XFATestLevel>(XFATag::nullTest) == XFATestLevel::error)
+    if (isRequired(field) || (role == Desc::radioButton && isRequired(*field.getParent())))
         state |= Desc::required;
     if (GetXFATag(widget) == XFATag::passwordEdit)
         state |= Desc::protectedText;

@@ -511,10 +511,5 @@ bool XFAFormQueues::validateSubtree(XFANodeImpl& node, XFADepth depth)
         for (const XFANode& child : node.children().snapshot())
             hasRun |= validateSubtree(*child, depth);
     }
-    if (!canHaveTests(node))
-        return hasRun;
-    const bool isLenient = node.getTag() == XFATag::exclGroup
-        && !form_.hasCompatibilityFlag(XFACompatibilityFlag::v32Scripting);
-    const WithoutNullTest lenient(isLenient ? getHandler() : nullptr);
-    return dispatch(XFAActivityCode::validate, node) || hasRun;
+    return (canHaveTests(node) && dispatch(XFAActivityCode::validate, node)) || hasRun;
 }

@@ -269,6 +269,15 @@ XFAScriptValue ValidateDispatcher::runScript(XFANodeImpl& node)
                                                                                  : XFAScriptValue();
 }
 
+// What people see as empty need not be null: data may hold an empty text.
+static bool isEmpty(XFANodeImpl& node)
+{
+    if (auto* field = castObject<XFAFieldImpl>(&node))
+        return field->getRawValueText().isEmpty();
+    auto* group = castObject<XFAExclGroupImpl>(&node);
+    return group && !group->getSelectedMember();
+}
+
 bool ValidateDispatcher::runTests(XFAFormModelImpl& form, XFANodeImpl& node)
 {
     const XFAScriptValue result = runScript(node);
@@ -307,7 +316,7 @@ bool ValidateDispatcher::runTests(XFAFormModelImpl& form, XFANodeImpl& node)
         }
     }
     if (IsTestEnabled(element.get(), XFATag::nullTest) && handler->isNullTestEnabled()
-        && (isNull || (field && field->getRawValueText().isEmpty()))
+        && (isNull || isEmpty(node))
         && !fail(XFAValidationState::null, "nullTest"_xa, [&](const xqString& message, bool& off) {
                return handler->nullTestFailed(node, message, off);
            }))
