@@ -113,4 +113,19 @@ for option in '' --written --dynamic; do
     holds "$work/saved.pdf" 'f[0].a[0]	text	Jon'
 done
 
+# Who submits a form by key hears what is missing, and is there.
+content="$(field a)<exclGroup name='g' layout='tb'><caption><value><text>Which bike?</text></value></caption>
+  <validate nullTest='error'/>$(button 1 Red)$(button 2 Blue)</exclGroup><field name='send' w='80pt' h='20pt'><ui><button/></ui>
+  <event activity='click'><submit format='xml' target='http://127.0.0.1:9/'/></event></field>"
+for option in '' --needs-rendering --dynamic; do
+    form needed "$content" $option
+    "$program" "$work/needed.pdf" key Tab key Tab key Tab key Return accessible >"$work/out" 2>"$work/err" &&
+        fail 'a refused submission ends with 0'
+    grep -q 'radio button	.*Red		focused, required$' "$work/out" || fail 'the missing answer has no focus'
+    grep -q 'required field is empty.*Which bike' "$work/err" || fail 'nobody says what is missing'
+done
+"$program" "$sample" script 'getField("name").required = true' answer Allow script \
+    'this.submitForm("http://127.0.0.1:9/")' 2>"$work/err"
+grep -q 'The first one is "Your first and last name"' "$work/err" || fail 'the first field that is missing has no name'
+
 finish

@@ -49,6 +49,8 @@ public:
             visitListed(items);
         else
             visitAllBut(hasExplicitList_ ? items : std::vector<CosObj>{});
+        if (!missing_.empty())
+            ReportMissingRequiredFields(GetFormInWorkflow(context_.view), missing_);
         if (const CPDField* extra = find(extraName_))
             records_.push_back({extra->getFullName(), keyList_, false});
         return std::move(records_);
@@ -127,7 +129,7 @@ private:
         const bool isRequired = context_.checkRequired && NeedsValue(field);
         const CosObj value = field.getEntry("V"_atom);
         if (isRequired && CountsAsMissing(value)) {
-            ReportMissingRequiredField(GetFormInWorkflow(context_.view));
+            missing_.push_back(&field);
             return true;
         }
         if (IsOffState(value))
@@ -145,6 +147,7 @@ private:
     CosObj keyList_ = Cos.getNullObject();
     bool hasExplicitList_ = false;
     std::vector<FDFExportRecord> records_;
+    std::vector<CPDField*> missing_; // required values
 };
 
 }

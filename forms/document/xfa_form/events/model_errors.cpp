@@ -1,3 +1,4 @@
+#include "forms/document/xfa_form/above/focus.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/check_messages.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
@@ -6,8 +7,14 @@
 #include "forms/host/resources/ui_strings.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/error_reports.h"
+#include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/calculation/script_dispatchers.h"
+#include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/template/containers/container.h"
+#include "forms/xfa/template/queries/display_state.h"
 
 #include <set>
 
@@ -32,6 +39,38 @@ bool isFaultOfForm(const xqExFull& error)
 bool isMissingValue(const xqExFull& error)
 {
     return error.getFirstMessageId() == XFACheckMessage::valueMissing;
+}
+
+// The first field or group without a value that it must have.
+XFANode findMissingValue(XFANodeImpl& parent)
+{
+    for (XFANodeImpl* const child : parent.children()) {
+        const auto* const container = castObject<XFAContainerImpl>(child);
+        if (!container)
+            continue;
+        XFANodeImpl* const tests = child->peekElement(XFATag::validate);
+        if (tests
+            && container->validationState == static_cast<std::uint32_t>(XFAValidationState::null)
+            && tests->getEnum<XFATestLevel>(XFATag::nullTest) == XFATestLevel::error)
+            return XFANode(child);
+        if (const XFANode found = findMissingValue(*child))
+            return found;
+    }
+    return nullptr;
+}
+
+// And leads the person there.
+void reportMissingValue(piDocumentContext& form, ViewDoc view)
+{
+    const XFAFormModel model = GetXFAFormModel(form.getAppModel());
+    const XFANode missing = model ? findMissingValue(*model) : nullptr;
+    CAS::Text message = MakeUIStringText(IDS_ERROR_REQD_FLD_ALERT);
+    message.replaceCString("%s",
+        missing ? NewASTextFromXQString(XFAFormModelImpl::getAccessibleName(missing.get()))
+                : CAS::Text());
+    ShowAlertText(view, message);
+    if (missing && IsNodeInModel(missing.get()) && form.getDocument())
+        ShowXFAField(form, missing);
 }
 
 xqString textOf(const xqExFull& error)
@@ -99,7 +138,7 @@ void XFAEventDispatch::reportModelErrors()
     if (FormInWorkflow* state = view && isRefused ? GetFormInWorkflow(view) : nullptr) {
         state->colours.setRequiredHighlight(lacksValues);
         if (lacksValues)
-            ShowAlertByCode(view, IDS_ERROR_REQD_FLD_ALERT);
+            reportMissingValue(form_, view);
     }
     if (errors.empty() && !refusals.empty())
         ShowEngineAlert(joinTexts(refusals), EngineAlert::error);

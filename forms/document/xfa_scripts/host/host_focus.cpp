@@ -1,4 +1,5 @@
 #include "forms/document/pageview/annot_focus.h"
+#include "forms/document/xfa_form/above/focus.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
@@ -68,18 +69,26 @@ void piPseudoModel::setFocus(XFANodeImpl* node)
             PeluView.clearFocusAnnot(PeluView.getPageView(view));
         return;
     }
+    ShowXFAField(form_, XFANode(node));
+}
+
+void ShowXFAField(piDocumentContext& form, const XFANode& node)
+{
+    const ViewDoc view = viewOf(form);
+    if (!view)
+        return;
     if ((node->getTag() != XFATag::field && node->getTag() != XFATag::exclGroup)
         || node->getEnum<XFAPresence>(XFATag::presence) != XFAPresence::visible)
         return;
-    if (client) {
+    if (XFAClientManager* client = form.rendering().getClientManager()) {
         client->requestFocus(node, false);
         return;
     }
-    const CWidget* widget = form_.fields().findWidgetForFormNode(node);
-    if (widget && canTakeFocus(widget->getAnnot(), form_.getDocument()))
+    const CWidget* widget = form.fields().findWidgetForFormNode(node.get());
+    if (widget && canTakeFocus(widget->getAnnot(), form.getDocument()))
         ScheduleShowAnnot(view, widget->getAnnot());
     else if (widget)
-        form_.pendingFocus = node->getSOMExpression();
+        form.pendingFocus = node->getSOMExpression();
 }
 
 void piPseudoModel::openList(XFANodeImpl& node)
