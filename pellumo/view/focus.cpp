@@ -1,6 +1,7 @@
 #include "pellumo/view/focus.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/model/model.h"
+#include "pellumo/model/reading.h"
 #include "pellumo/view/annotations.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/records.h"
@@ -194,8 +195,24 @@ bool activateFocusAnnot(PageView pageView, std::int32_t operation)
     const auto code = static_cast<std::uint16_t>(operation);
     PDAnnot focus = getFocusAnnot(pageView);
     CallScope scope;
+    if (focus && code == ViewAnnotHandler::activate && followLink(pageView, focus))
+        return true;
     return focus && model::isAnnotValid(focus) && canPerform(pageView, focus, code, nullptr)
         && perform(pageView, focus, code, nullptr);
+}
+
+bool followLink(PageView pageView, PDAnnot link)
+{
+    if (!model::isAnnotValid(link) || annotHandler(link)
+        || model::getAnnotType(link) != "Link"_atom)
+        return false;
+    const CosObj own = model::getAnnotCosObj(link);
+    const CosObj action = model::entryOf(own, "A"_atom);
+    // A destination stands for the way to it.
+    const CosObj way
+        = model::isKind(action, CosKind::null) ? model::entryOf(own, "Dest"_atom) : action;
+    performAction(getPageViewDoc(pageView), model::actionFromCosObj(way));
+    return true;
 }
 
 bool endAnnotEdit(PageView pageView, PDAnnot annotation)

@@ -8,4 +8,7 @@ namespace pellumo::view {
 // pages where needed and going round at the end of the document. False when there is none.
 bool moveFocusByTab(PageView pageView, bool backwards);
 
+// Does what the link says. False for any other annotation, and for one that a plug-in handles.
+bool followLink(PageView pageView, PDAnnot link);
+
 }

@@ -101,6 +101,8 @@ bool offerPressToAnnot(PageView pageView, const InputEvent& event)
     const auto slot = event.kind == InputEvent::press ? &ViewAnnotHandler::click
                                                       : &ViewAnnotHandler::contextClick;
     setPageViewPageNum(pageView, annotPage(pageView, annotation));
+    if (event.kind == InputEvent::press && followLink(pageView, annotation))
+        return true;
     return handler && handler->*slot && callOut([&] {
         return (handler->*slot)(
             handler, annotation, pageView, event.x, event.y, event.modifiers, event.clickCount);

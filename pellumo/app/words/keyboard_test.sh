@@ -128,4 +128,8 @@ done
     'this.submitForm("http://127.0.0.1:9/")' 2>"$work/err"
 grep -q 'The first one is "Your first and last name"' "$work/err" || fail 'the first field that is missing has no name'
 
+# Links are followed by key.
+"$program" "$work/links.pdf" key Tab key Tab key Return 2>"$work/err"
+grep -q 'http://x.org/1$' "$work/err" || fail 'a link is not followed'
+
 finish
