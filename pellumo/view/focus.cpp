@@ -247,7 +247,11 @@ bool moveFocusByTab(PageView pageView, bool backwards)
         if (!find(pageView) || pageView->focus)
             return true;
         pageView->left = focus;
-        if (!model::isAnnotValid(focus) || !stopBehind(focus)) { // they have taken it away
+        // Also where the pages were written anew meanwhile, and the field with them.
+        const PDAnnot next = stopBehind(focus);
+        if (next && hasMoved(next))
+            return true;
+        if (!next || !model::isAnnotValid(focus)) { // they have taken it away
             if (hasMoved(other))
                 return true;
             focus = model::isAnnotValid(other) ? other : nullptr;

@@ -132,4 +132,9 @@ grep -q 'The first one is "Your first and last name"' "$work/err" || fail 'the f
 "$program" "$work/links.pdf" key Tab key Tab key Return 2>"$work/err"
 grep -q 'http://x.org/1$' "$work/err" || fail 'a link is not followed'
 
+# What appears as a field is left comes next.
+form more "$(field a "<event activity='exit'><script contentType='application/x-javascript'>b.presence='visible'</script>
+  </event>")$(field b | sed "s/name=/presence='hidden' &/")$(field z)" --needs-rendering
+follow 'b z a' "$work/more.pdf" Tab 3 key Tab
+
 finish

@@ -11,7 +11,9 @@
 #include "forms/util/pdf/held_page.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/annot_views.h"
+#include "forms/util/screen/error_reports.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/layout/traversal/traversal_order.h"
 #include "pellumo/api/pd_model.h"
 
@@ -77,6 +79,10 @@ public:
             if (!order_.hasLostNode())
                 return {};
             start.before = start.behind = order_.findKeptPlace().value_or(0);
+        } else if (isRelative(direction) && !PDModel.isAnnotValid(annotation)) {
+            // The pages were written anew, perhaps with the field.
+            start.before = start.behind = order_.findKeptPlace().value_or(0);
+            start.before -= start.before > 0 && !order_.hasLostNode();
         } else if (isRelative(direction)) {
             here_ = GetFieldFromAnnot(annotation, document_);
             const auto link = form_.rendering().findDrawOfLink(annotation);
@@ -306,10 +312,20 @@ bool WidgetHandlerNextTabAnnot(ViewAnnotHandler*, PDAnnot annotation, PageView p
     const PDDoc document = PeluView.getPDFDocument(PeluView.getPageViewDoc(pageView));
     Stop stop;
     piDocumentContext* form = FindDocumentContext(document, true);
+    // What scripts have just shown gets its place on the pages now: Tab may lead there.
+    const XFAFormLayout* const layout = form && isRelative(way) && !form->usesZazoFormLayout()
+        ? form->rendering().getLayout()
+        : nullptr;
+    if (layout && (layout->hasPresenceChanged || form->rendering().needsRegeneration())) {
+        const xqRef held(form);
+        ReportingEngineErrors([&] { form->rendering().regenerate(false); });
+        if (!form->getDocument())
+            return false;
+    }
     XFATraversalOrder* order = form ? form->rendering().getTraversalOrder() : nullptr;
     if (order)
         stop = FormWalk(*form, *order, document).find(annotation, way);
-    if (!stop && annotation) {
+    if (!stop && annotation && PDModel.isAnnotValid(annotation)) {
         PeluView.scrollAnnotIntoView(pageView, annotation);
         stop = TabWalk(pageView, annotation, way).find();
     }
