@@ -270,22 +270,26 @@ bool xqListWidget::onMouseUp(const xqMeasurePoint& point, WidgetModifiers modifi
     return true;
 }
 
-// From behind the last one that is selected, and round.
-std::int32_t xqListWidget::findTyped(const xqString& text) const
+std::int32_t xqListWidget::findTyped(WidgetKey key)
 {
-    const std::int32_t start = selection_.empty() ? 0 : std::ranges::max(selection_) + 1;
-    for (std::int32_t tried = 0; !text.isEmpty() && tried < getEntryCount(); ++tried) {
-        const std::int32_t index = (start + tried) % getEntryCount();
-        if (entries_[index].compareNoCase(text, text.length()) == 0)
-            return index;
-    }
-    return noEntry;
+    if (GetTypedText(key).isEmpty())
+        return noEntry;
+    const std::int32_t selected = selection_.empty() ? noEntry : std::ranges::max(selection_);
+    return typeAhead_.find(
+        key, getEntryCount(), selected, [this](std::int32_t index, const std::u16string& typed) {
+            xqString text;
+            for (const char16_t character : typed)
+                text.appendCodePoint(character);
+            return entries_[index].compareNoCase(text, text.length()) == 0;
+        });
 }
 
 bool xqListWidget::handleKey(WidgetKey key, WidgetModifiers modifiers)
 {
     bool movesAlone = isMultiple && modifiers & WidgetModifier::alternate;
     std::int32_t target = noEntry;
+    if (key < WidgetKeys::space)
+        typeAhead_.end();
     switch (key) {
     case WidgetKeys::enter:
     case WidgetKeys::tab:
@@ -305,13 +309,16 @@ bool xqListWidget::handleKey(WidgetKey key, WidgetModifiers modifiers)
         target = getEntryCount() - 1;
         break;
     case WidgetKeys::space:
-        if (isMultiple) {
+        if (typeAhead_.isTyping()) {
+            target = findTyped(key);
+            movesAlone = false;
+        } else if (isMultiple) {
             focus_ = std::max(focus_, 0);
             movesAlone ? toggleFocus() : selectFocusAlone();
         }
         break;
     default:
-        target = findTyped(GetTypedText(key));
+        target = findTyped(key);
         movesAlone = false;
     }
     if (!isEntry(target))

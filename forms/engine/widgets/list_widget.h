@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/engine/widgets/text_view.h"
+#include "forms/engine/widgets/type_ahead.h"
 
 #include <span>
 
@@ -81,13 +82,14 @@ private:
     void dragSelection();
     void showFocus(bool scrolls);
     bool handleKey(WidgetKey key, WidgetModifiers modifiers);
-    std::int32_t findTyped(const xqString& text) const;
+    std::int32_t findTyped(WidgetKey key);
 
     std::vector<xqString> entries_;
     std::vector<std::int32_t> selection_;
     std::int32_t anchor_ = noEntry;
     std::int32_t focus_ = noEntry;
     std::optional<Tracking> tracking_;
+    TypeAhead typeAhead_;
     bool isScrollBarAtLeft_ = false;
     WidgetTextView view_{*this};
 };

@@ -137,4 +137,15 @@ form more "$(field a "<event activity='exit'><script contentType='application/x-
   </event>")$(field b | sed "s/name=/presence='hidden' &/")$(field z)" --needs-rendering
 follow 'b z a' "$work/more.pdf" Tab 3 key Tab
 
+# Letters that are typed quickly are one word, and the same one again leads on.
+towns="<field name='t' w='90pt' h='20pt'><ui><choiceList/></ui><items><text>Bern</text><text>Basel</text>
+  <text>Bad Zug</text></items></field>$(field z)"
+for option in '' --dynamic; do
+    form towns "$towns" $option
+    for typed in bas:Basel 'bad z:Bad Zug' "bb:Bad Zug"; do
+        expect 0 "^f\[0\].t\[0\]	dropdown	${typed#*:}\$" "$work/towns.pdf" key Tab key Down key Home write "${typed%:*}" \
+            key Tab fields
+    done
+done
+
 finish

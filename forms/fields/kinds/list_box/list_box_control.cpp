@@ -298,19 +298,20 @@ void ListBoxEditControl::moveTo(std::uint32_t index, std::int32_t modifiers)
         selectOnly(index);
 }
 
-// The next row that begins with the letter, whatever its case, after those that are selected.
+// Whatever the case of the letters.
 void ListBoxEditControl::typeAhead(std::uint16_t key, std::int32_t modifiers)
 {
-    const UChar32 letter = u_tolower(key);
-    const std::uint32_t count = getRowCount();
-    const std::uint32_t start = selection_.empty() ? 0 : *selection_.rbegin() + 1;
-    const std::uint32_t tries = selection_.empty() ? count : count - 1;
-    for (std::uint32_t i = 0; i < tries; ++i) {
-        const std::uint32_t index = (start + i) % count;
-        const std::u16string_view units = texts_[index].units();
-        if (!units.empty() && u_tolower(units.front()) == letter)
-            return moveTo(index, modifiers & rangeKey);
-    }
+    const std::int32_t selected
+        = selection_.empty() ? -1 : static_cast<std::int32_t>(*selection_.rbegin());
+    const std::int32_t found = typeAhead_.find(key, static_cast<std::int32_t>(getRowCount()),
+        selected, [this](std::int32_t index, const std::u16string& typed) {
+            const std::u16string_view row = texts_[static_cast<std::size_t>(index)].units();
+            return row.size() >= typed.size()
+                && std::equal(typed.begin(), typed.end(), row.begin(),
+                    [](char16_t one, char16_t other) { return one == u_tolower(other); });
+        });
+    if (found >= 0 && found != selected)
+        moveTo(static_cast<std::uint32_t>(found), modifiers & rangeKey);
 }
 
 void ListBoxEditControl::keyDown(std::uint16_t key, std::int32_t modifiers)
@@ -329,6 +330,8 @@ void ListBoxEditControl::keyDown(std::uint16_t key, std::int32_t modifiers)
     }
 
     hideTooltip();
+    if (key < spaceKey)
+        typeAhead_.end();
     const std::int32_t last = static_cast<std::int32_t>(getRowCount()) - 1;
     const std::int32_t shown = std::max(current_, 0); // where the frame of the focus is
     switch (key) {
@@ -350,7 +353,7 @@ void ListBoxEditControl::keyDown(std::uint16_t key, std::int32_t modifiers)
     case pageDownKey:
         break;
     case spaceKey:
-        if (multipleSelection_) {
+        if (multipleSelection_ && !typeAhead_.isTyping()) {
             selectItem(shown, modifiers & focusKey ? toggleKey : 0, false);
             break;
         }

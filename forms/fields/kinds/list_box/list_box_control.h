@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/engine/widgets/type_ahead.h"
 #include "forms/fields/appearance/content/content_writer.h"
 #include "forms/fields/appearance/text/text_edit_attrs.h"
 #include "forms/fields/base/border_style.h"
@@ -170,6 +171,7 @@ private:
     bool modified_ = false;
     std::int32_t current_ = -1;
     std::int32_t anchor_ = -1; // from which a range goes
+    TypeAhead typeAhead_;
     // While the pointer is followed
     std::set<std::uint32_t> selectionBefore_;
     bool toggleAdded_ = false;
