@@ -6,6 +6,9 @@
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/faults.h"
 #include "pellumo/ui/hands.h"
+#include "pellumo/view/accessibility.h"
+
+#include <algorithm>
 
 namespace pellumo {
 
@@ -62,6 +65,11 @@ void CommandRun::runAll(FormUser& user)
     ui::person().workInDialog = [&] {
         return !waiting_.empty() && waiting_.front().word->besideDialogs && runNext(user);
     };
+    // A screen reader is there before he does anything.
+    if (std::ranges::any_of(waiting_, [](const Command& command) {
+            return command.word->name == std::string_view{"accessible"};
+        }))
+        view::startAssistiveTechnology();
     try {
         user.settle();
     } catch (...) {
