@@ -13,8 +13,8 @@ bool CountsAsMissing(CosObj value); // none, off, or the empty string
 // With `check`, an empty required field is reported. The view may be null.
 void CheckRequiredFieldsBeforeSubmit(ViewDoc view, PDDoc document, bool check);
 
-// Shows the required fields, tells the person which of these comes first, leads him there and raises
-// FormDataError::requiredField. Nothing for no field. The state may be null.
+// Shows the required fields, tells the person which of these comes first, leads him there and
+// raises FormDataError::requiredField. Nothing for no field. The state may be null.
 void ReportMissingRequiredFields(FormInWorkflow* state, const std::vector<CPDField*>& missing);
 // Once data has been written; the view may be null.
 void EndRequiredFieldHighlight(ViewDoc view);
