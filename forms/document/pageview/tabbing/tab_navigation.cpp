@@ -316,7 +316,7 @@ bool WidgetHandlerNextTabAnnot(ViewAnnotHandler*, PDAnnot annotation, PageView p
     const XFAFormLayout* const layout = form && isRelative(way) && !form->usesZazoFormLayout()
         ? form->rendering().getLayout()
         : nullptr;
-    if (layout && (layout->hasPresenceChanged || form->rendering().needsRegeneration())) {
+    if (layout && (layout->haveContentsChanged || form->rendering().needsRegeneration())) {
         const xqRef held(form);
         ReportingEngineErrors([&] { form->rendering().regenerate(false); });
         if (!form->getDocument())
