@@ -64,10 +64,6 @@
         return makeNumber(isPercentage ? plainPercentage(value, style) : plainNumber(value, style, currency));
     }
 
-    // A value of the field, in the field's own format. Most are numbers already.
-    const readValueOf = (field, value) =>
-        (typeof value === "number" ? makeNumber(value) : readNumber(value, ...field?.getNumberFormat?.() ?? []));
-
     // The number without its sign, times ten to the `shift`. It is rounded in the decimal digits that
     // a person sees, not in binary: 1.005 has a half to round up.
     function digitsOf(number, decimals, style, shift = 0) {
@@ -94,6 +90,8 @@
         return (isNegative ? "-" : "") + text.replace(/\.?0+$/, "");
     }
 
+    const storedForm = plain => (isScriptNumber.test(plain) ? plain : writtenOut(Number(plain)));
+
     function checkKeystroke(separators, currency, isPercentage) {
         const text = mergeChange(event).trim();
         const plain = isPercentage ? plainPercentage(text, separators) : plainNumber(text, separators, currency);
@@ -110,14 +108,14 @@
             if (!isReadable)
                 refuseValue("a number");
             else if (!isScriptNumber.test(event.value) || Number(text) !== Number(plain))
-                event.value = isScriptNumber.test(plain) ? plain : writtenOut(Number(plain));
+                event.value = storedForm(plain);
         }
     }
 
     // The fields below one that has kids, else the field itself; null for what is no number.
     function valuesOf(name) {
         const field = scope.getField(textOf(name).trim());
-        return field ? field.getArray().map(each => readValueOf(each, each.value)) : [];
+        return field ? field.getArray().map(each => readNumber(each.value)) : [];
     }
 
     const sum = values => values.reduce((a, b) => a + b);
@@ -133,6 +131,13 @@
     Object.assign(library, { digitsOf });
     Object.assign(scope, {
         AFMakeNumber: makeNumber,
+
+        // The viewer reads with it what scripts get of a field that shows a number.
+        AFStoredNumber(text, separators, currency, isPercentage) {
+            const plain = isPercentage ? plainPercentage(text, separators) : plainNumber(text, separators, currency);
+            return makeNumber(plain) === null ? null : storedForm(plain);
+        },
+
         AFNumber_Keystroke: (decimals, separators, negative, unused, currency) => checkKeystroke(separators, currency),
         AFPercent_Keystroke: (decimals, separators) => checkKeystroke(separators, "", true),
 
@@ -166,7 +171,7 @@
         AFRange_Validate(hasMin, min, hasMax, max) {
             if (textOf(event.value).trim() === "" || !(hasMin || hasMax))
                 return;
-            const number = readValueOf(event.target, event.value);
+            const number = readNumber(event.value);
             if (number !== null && !(hasMin && number < min) && !(hasMax && number > max))
                 return;
             if (hasMin && hasMax)

@@ -42,4 +42,17 @@ for result in AVG:15 MIN:10 MAX:20 SUM:30 PRD:0; do
         'AFSimple_Calculate(\"${result%:*}\", [\"a\", \"b\", \"c\"])')" type a 10 type b 20 fields
 done
 
+# What did not come by way of the keys counts as its page shows it, in every script, and stays stored as it was.
+expect 0 '' resources/letter.pdf draw Tx amount 1 300,400 draw Tx share 1 300,350 draw Tx sum 1 300,300 script '
+    const format = (name, call, values) => { getField(name).value = values; getField(name).setAction("Format", call) };
+    format("amount", "AFNumber_Format(2, 2, 0, 0, \" €\", false)", "1.234,50 €");
+    format("share", "AFPercent_Format(0, 2)", "19%");
+    getField("amount").setAction("Validate", "event.rc = event.value < 2000");
+    getField("sum").setAction("Calculate", "event.value = getField(\"amount\").value + getField(\"share\").value")' \
+    save "$work/stored.pdf"
+expect 0 '^sum	text	1234.69$' "$work/stored.pdf" script 'calculateNow()' save "$work/added.pdf" fields
+holds "$work/added.pdf" 'amount	text	1.234,50 €' 'share	text	19%'
+expect 0 '^sum	text	1999.69$' "$work/stored.pdf" script 'getField("amount").value = "1.999,50"' fields
+expect 0 '^sum	text	1234.69$' "$work/stored.pdf" script 'getField("amount").value = "2.000,50"; calculateNow()' fields
+
 finish

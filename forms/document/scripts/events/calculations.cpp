@@ -1,6 +1,7 @@
 #include "forms/document/scripts/events/calculations.h"
 
 #include "forms/document/scripts/events/script_event.h"
+#include "forms/document/scripts/events/shown_numbers.h"
 #include "forms/document/scripts/field_scripts.h"
 #include "forms/document/scripts/objects/field/field_object.h"
 #include "forms/document/scripts/objects/script_aggregates.h"
@@ -61,7 +62,8 @@ void calculate(PDDoc document, CPDField& field, const CalculationCause& cause)
         rich->getRichValueSpans(spans);
     if (!guard)
         return;
-    FormString value = rich ? PlainTextFromSpans(spans) : field.getValueKey(FormString::utf16);
+    FormString value = rich ? PlainTextFromSpans(spans)
+                            : ValueForScripts(field, field.getValueKey(FormString::utf16));
     const FormString before = value;
 
     ScriptEvent event{document, cause.type, cause.name};

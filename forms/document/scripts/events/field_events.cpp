@@ -2,6 +2,7 @@
 
 #include "forms/document/pageview/annot_focus.h"
 #include "forms/document/scripts/events/script_event.h"
+#include "forms/document/scripts/events/shown_numbers.h"
 #include "forms/document/scripts/field_scripts.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/signing_and_mail.h"
@@ -110,6 +111,9 @@ bool runCommitScript(FormsNotificationRecord& record, Atom trigger)
     const FieldGuard guard{field};
     ScriptEvent event{
         record.document, "Field"_atom, isKeystroke ? "Keystroke"_atom : "Validate"_atom};
+    const FormString stored = record.value;
+    if (!isKeystroke) // which makes the number of what was typed itself
+        record.value = ValueForScripts(field, stored);
     lendValue(event, record);
     if (isKeystroke) {
         event.putBool("bWillCommit", true);
@@ -124,6 +128,8 @@ bool runCommitScript(FormsNotificationRecord& record, Atom trigger)
         readSelection(event, record);
     // What the Keystroke script wrote counts, also when the Validate script leaves it alone.
     record.changed |= event.isModified();
+    if (!event.isModified())
+        record.value = stored;
     if (!record.result)
         record.value.convertTo(FormString::utf16);
     else if (guard)

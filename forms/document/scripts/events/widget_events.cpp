@@ -1,4 +1,5 @@
 #include "forms/document/scripts/events/script_event.h"
+#include "forms/document/scripts/events/shown_numbers.h"
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/actions/javascript_actions.h"
 #include "forms/fields/base/field.h"
@@ -32,7 +33,8 @@ void PerformWidgetAction(
         event.emplace(PeluView.getPDFDocument(view), "Field"_atom, eventName);
         event->putInt("flags", PeluView.getModifierKeys());
         if (withValue)
-            event->lend("esValue", value = field.getValueKey(FormString::utf16));
+            event->lend(
+                "esValue", value = ValueForScripts(field, field.getValueKey(FormString::utf16)));
         event->setTarget(field, action);
         event->makeCurrent();
     }

@@ -1,7 +1,6 @@
 #include "forms/document/scripts/events/field_guards.h"
+#include "forms/document/scripts/events/shown_numbers.h"
 #include "forms/document/scripts/objects/field/field_call.h"
-#include "forms/fields/base/script_record.h"
-#include "forms/fields/formats/format_settings.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/fields/support/form_objects.h"
@@ -51,7 +50,8 @@ void getValue(ScriptCall& call)
         if (const CosObj items = field->getEntry("V"_atom);
             IsArray(items) && Cos.getArrayLength(items) > 0)
             return call.answer(ValueStringsFromObject(items, FormString::utf16));
-    call.answer(NewScriptValueFromText(call.context(), valueTextOf(*field)));
+    call.answer(
+        NewScriptValueFromText(call.context(), ValueForScripts(*field, valueTextOf(*field))));
 }
 
 void setSeveralValues(const ScriptCall& call)
@@ -110,7 +110,8 @@ void getValueAsString(ScriptCall& call)
 void getDefaultValue(ScriptCall& call)
 {
     if (CPDField* field = FindFieldOf(call))
-        call.answer(NewScriptValueFromText(call.context(), field->getDVText(FormString::utf16)));
+        call.answer(NewScriptValueFromText(
+            call.context(), ValueForScripts(*field, field->getDVText(FormString::utf16))));
 }
 
 void setDefaultValue(ScriptCall& call)
@@ -267,30 +268,6 @@ void getArray(ScriptCall& call)
     call.answer(array);
 }
 
-// For the script library, which reads what other programs have put into the field: the separator
-// style and the currency of its built-in format, and whether it is a percentage; nothing for
-// another one.
-void getNumberFormat(ScriptCall& call)
-{
-    const FieldScripts scripts = LoadFieldScripts(&FieldOf(call));
-    const std::string script = scripts.format.utf8();
-    std::int32_t style = 0;
-    FormString currency;
-    const bool isPercent = script.starts_with("AFPercent_Format");
-    if (script.starts_with("AFNumber_Format")) {
-        const NumberFormatSettings settings = ParseNumberFormatScript(scripts);
-        style = settings.separatorStyle;
-        currency = FormString::fromText(settings.currency.handle());
-    } else if (isPercent) {
-        style = ParsePercentFormatScript(scripts).separatorStyle;
-    } else {
-        return call.answer(std::vector<ScriptValue>{});
-    }
-    call.answer(std::vector{ESHFT.newIntValue(call.context(), true, style),
-        NewScriptText(call.context(), currency),
-        ESHFT.newIntValue(call.context(), true, isPercent)});
-}
-
 constexpr ScriptMember valueMembers[] = {
     Property<getValue, setValue>("value"),
     ReadOnly<getValueAsString>("valueAsString"),
@@ -308,7 +285,6 @@ constexpr ScriptMember valueMembers[] = {
     Property<getDelay, setDelay>("delay"),
     ReadOnly<getDoc>("doc"),
     Method<getArray>("getArray"),
-    Method<getNumberFormat>("getNumberFormat"),
 };
 
 }
