@@ -61,9 +61,13 @@ OpenResult PdfFile::open(CosDocRecord& document, const AskPassword& ask)
         if (hasRoot(document))
             return OpenResult::opened;
     }
-    const std::size_t lastEnd = body_.rfind("%%EOF");
-    isIncomplete_
-        = mark_ == pdfMark && (lastEnd == body_.npos || body_.find(" obj", lastEnd) != body_.npos);
+    // Nothing is lost when only the table is missing, as in files that people write by hand.
+    const std::size_t lastObject = body_.rfind(" obj");
+    const auto isEnded = [&](std::string_view mark) {
+        const std::size_t found = body_.rfind(mark);
+        return found != body_.npos && (lastObject == body_.npos || found > lastObject);
+    };
+    isIncomplete_ = mark_ == pdfMark && !isEnded("%%EOF") && !isEnded("trailer");
     document.trailer = document.makeNode(Dictionary{}, 0);
     if (const OpenResult result = repair(document, ask); result != OpenResult::opened)
         return result;
