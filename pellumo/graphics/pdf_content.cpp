@@ -15,12 +15,19 @@
 
 namespace pellumo::graphics {
 
+// Written out, for the objects of a form that is destroyed may soon be others.
+struct KeptForm {
+    std::string entries; // of its dictionary
+    std::vector<cos::Value> references; // in them
+    std::string bytes;
+};
+
 struct PDFContent {
     std::uint32_t document = 0; // its serial number
     CosObj page = nullptr;
     std::uint32_t form = 0; // its object number
     FixedRect box; // that is shown
-    std::map<std::uint32_t, cos::Stream> keptForms; // but for those that are still in their file
+    std::map<std::uint32_t, KeptForm> keptForms; // but for those that are still in their file
     std::set<std::uint32_t> blankPages; // object numbers
 };
 
@@ -42,6 +49,31 @@ FixedRect boundsOf(CosObj form)
     return bounds;
 }
 
+std::string textOf(Value value, std::vector<Value>& references)
+{
+    const auto note = [&](Value inner) {
+        if (inner.isReference())
+            references.push_back(inner);
+    };
+    note(value);
+    if (value.node())
+        cos::visitDirectValues(value.node(), note);
+    std::string written;
+    cos::writeValue(written, value, {});
+    return written;
+}
+
+std::string entriesOf(const cos::Dictionary& dictionary, std::uint32_t serial,
+    std::vector<Value>& references, Atom leftOut = internAtom("Length"))
+{
+    std::string entries;
+    for (std::size_t i = 0; i < dictionary.keys.size(); ++i)
+        if (dictionary.keys[i] != leftOut)
+            entries += textOf(Value::name(serial, dictionary.keys[i]), references) + " "
+                + textOf(dictionary.values[i], references);
+    return entries;
+}
+
 void keepForms(CosObj outermost, PDFContent& content)
 {
     static const Atom resources = internAtom("Resources"), xObject = internAtom("XObject");
@@ -49,8 +81,11 @@ void keepForms(CosObj outermost, PDFContent& content)
         const CosObj form = waiting.back();
         waiting.pop_back();
         const cos::Stream* stream = cos::streamOf(form);
-        if (stream->isInFile || !content.keptForms.try_emplace(form->number, *stream).second)
+        if (stream->isInFile || content.keptForms.contains(form->number))
             continue;
+        KeptForm& kept = content.keptForms[form->number];
+        kept.entries = entriesOf(stream->dictionary, content.document, kept.references);
+        kept.bytes = stream->bytes;
         model::visitEntries(entryOf(entryOf(form, resources), xObject), [&](Atom, CosObj inner) {
             if (model::isKind(inner, CosKind::stream)
                 && !model::isNull(entryOf(inner, internAtom("BBox"))))
@@ -70,19 +105,7 @@ public:
     }
 
     // Whatever it refers to is written too.
-    std::string text(Value value)
-    {
-        const auto note = [this](Value inner) {
-            if (inner.isReference())
-                waiting_.push_back(inner);
-        };
-        note(value);
-        if (value.node())
-            cos::visitDirectValues(value.node(), note);
-        std::string written;
-        cos::writeValue(written, value, {});
-        return written;
-    }
+    std::string text(Value value) { return textOf(value, waiting_); }
 
     std::string entry(const char* key, CosObj object)
     {
@@ -154,31 +177,27 @@ private:
             + " obj\n" + body + "\nendobj\n";
     }
 
-    std::string entriesOf(const cos::Dictionary& dictionary, Atom leftOut = internAtom("Length"))
-    {
-        std::string entries;
-        for (std::size_t i = 0; i < dictionary.keys.size(); ++i)
-            if (dictionary.keys[i] != leftOut)
-                entries += text(Value::name(document_.serial, dictionary.keys[i])) + " "
-                    + text(dictionary.values[i]);
-        return entries;
-    }
-
     std::string bodyOf(Value reference)
     {
         const auto kept = content_.keptForms.find(reference.referredNumber());
-        if (kept != content_.keptForms.end())
-            return streamText(entriesOf(kept->second.dictionary), kept->second.bytes);
+        if (kept != content_.keptForms.end()) {
+            const KeptForm& form = kept->second;
+            waiting_.insert(waiting_.end(), form.references.begin(), form.references.end());
+            return streamText(form.entries, form.bytes);
+        }
         const Value value = document_.resolve(reference);
         if (const cos::Stream* stream = value.node() ? cos::streamOf(value.node()) : nullptr) {
             const std::string data = cos::storedBytes(value.node()); // it may change the dictionary
-            return streamText(entriesOf(stream->dictionary), data);
+            return streamText(entriesOf(stream->dictionary, document_.serial, waiting_), data);
         }
         if (const std::string program = value.node() ? programEntry(value.node()) : "";
             !program.empty())
-            return "<<" + entriesOf(*cos::dictionaryOf(value.node())) + program + ">>";
+            return "<<" + entriesOf(*cos::dictionaryOf(value.node()), document_.serial, waiting_)
+                + program + ">>";
         if (content_.blankPages.contains(reference.referredNumber()))
-            return "<<" + entriesOf(*cos::dictionaryOf(value.node()), internAtom("Contents"))
+            return "<<"
+                + entriesOf(*cos::dictionaryOf(value.node()), document_.serial, waiting_,
+                    internAtom("Contents"))
                 + ">>";
         return text(value);
     }

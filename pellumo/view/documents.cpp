@@ -73,6 +73,8 @@ void close(ViewDocRecord* document)
     for (const auto& pageView : document->pageViews)
         announceEnd(pageView.get());
     notify(hostNotifications(), HostNotification::didCloseViewDoc, document);
+    // Who heard of the end may have ended an edit. Its step has objects of the document.
+    clearUndoList(document);
 
     const auto found = locate(documents, document);
     const std::unique_ptr<ViewDocRecord> record = std::move(*found);
