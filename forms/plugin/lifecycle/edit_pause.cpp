@@ -27,6 +27,8 @@ struct PausedEdit {
     int depth = 0;
     bool isLive = false; // in a form that lays out its own pages
     PDAnnot annotation = nullptr;
+    FormString name; // of its field, by which it is found on pages that were written anew meanwhile
+    std::uint32_t index = 0;
     std::optional<CAS::Text> text;
     FormString value; // of the field, before it took the text
     std::uint32_t anchor = 0, focus = 0;
@@ -65,6 +67,10 @@ void remember(ViewDoc view, PausedEdit& paused)
     const PageView pageView = PeluView.getPageView(view);
     paused.annotation = pageView ? PeluView.getFocusAnnot(pageView) : nullptr;
     CPDField* const field = paused.annotation ? GetFieldFromAnnot(paused.annotation) : nullptr;
+    if (const CWidget* const widget = field ? field->findWidget(paused.annotation) : nullptr) {
+        paused.name = field->getFullName();
+        paused.index = widget->getIndex();
+    }
     PeluTextEditCtrl* const edit = field ? FindInPlaceEdit(pageView, paused.annotation) : nullptr;
     if (!edit)
         return;
@@ -87,10 +93,20 @@ void goOnLive(XFAClientManager& fields, const PausedEdit& paused)
     }
 }
 
+PDAnnot findAgain(ViewDoc view, const PausedEdit& paused)
+{
+    if (paused.name.isEmpty())
+        return paused.annotation;
+    CPDFieldTree* const tree = GetAllFields(PeluView.getPDFDocument(view), false);
+    CPDField* const field = tree ? FindFieldByName(tree, paused.name) : nullptr;
+    const CWidget* const widget = field ? field->getWidget(paused.index) : nullptr;
+    return widget ? widget->getAnnot() : nullptr;
+}
+
 void goOnInWidget(ViewDoc view, const PausedEdit& paused)
 {
     const PageView pageView = PeluView.getPageView(view);
-    const PDAnnot annotation = paused.annotation;
+    const PDAnnot annotation = findAgain(view, paused);
     if (!pageView || !PDModel.isAnnotValid(annotation)
         || (PeluView.getFocusAnnot(pageView) && !PeluView.isFocusAnnot(pageView, annotation)))
         return;
@@ -116,7 +132,7 @@ void goOn(ViewDoc view, const PausedEdit& paused)
 {
     if (PeluView.isViewDocDead(view))
         return;
-    if (const PDAnnot next = GetAnnotToShow(view); next && next != paused.annotation)
+    if (const PDAnnot next = GetAnnotToShow(view); next && next != findAgain(view, paused))
         return; // it gets the focus soon
     CancelShowAnnot(view);
     if (paused.isLive) {
