@@ -5,6 +5,7 @@
 #include "pellumo/app/form_fields.h"
 #include "pellumo/app/form_user.h"
 #include "pellumo/app/words/named_fields.h"
+#include "pellumo/app/words/typing.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
@@ -13,6 +14,7 @@
 #include "pellumo/view/accessibility.h"
 #include "pellumo/view/annotations.h"
 #include "pellumo/view/call_out.h"
+#include "pellumo/view/selection.h"
 #include "pellumo/view/view.h"
 
 #include <algorithm>
@@ -190,6 +192,16 @@ AccessibleItem describeLink(PageView pageView, PDAnnot link)
     return item;
 }
 
+// The next letter replaces it, and who can't see must know that.
+void markSelectedText(AccessibleItem& item)
+{
+    if (item.state & Desc::focused
+        && (item.role == Desc::editableText || item.role == Desc::dateEditor))
+        item.state |= Desc::selected;
+    for (AccessibleItem& child : item.children)
+        markSelectedText(child);
+}
+
 using FieldsByWidget = std::unordered_map<CosObj, CPDField*>;
 
 // The field of a widget, all buttons of a radio group alike, or a link.
@@ -304,6 +316,9 @@ void printAccessible(FormUser& user, Arguments)
     AccessibleItem document = view::readAccessibleDocument(view::getPDFDocument(user.document()));
     if (!document.object)
         document = readFields(user.document());
+    if (isEditingText(user.document())
+        && view::canPerform(user.document(), view::EditCommand::clear))
+        markSelectedText(document);
     print(user.output(), document, 0);
 }
 

@@ -10,7 +10,7 @@ expect 0 '^    text field	A password.*	\*\*\*	password$' "$sample" type password
 expect 0 '^    text field	remarks	first line\\nsecond line	' "$forms/libreoffice.pdf" accessible
 
 # Of two widgets of one field, one has the focus.
-expect 0 '^    text field	name	one	focused$' "$forms/same-name.pdf" key Tab accessible
+expect 0 '^    text field	name	one	focused, selected$' "$forms/same-name.pdf" key Tab accessible
 [ "$(grep -c focused "$work/out")" -eq 1 ] || fail "several widgets have the focus"
 
 # A form that is laid out here says what is on its pages, also after they have changed.

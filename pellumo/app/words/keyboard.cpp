@@ -2,9 +2,11 @@
 #include "pellumo/app/answers.h"
 #include "pellumo/app/form_user.h"
 #include "pellumo/app/refusal.h"
+#include "pellumo/app/script_watch.h"
 #include "pellumo/app/words/typing.h"
 #include "pellumo/app/words/words.h"
 #include "pellumo/ui/dialogs.h"
+#include "pellumo/ui/terminal.h"
 #include "pellumo/view/input.h"
 #include "pellumo/view/view.h"
 
@@ -89,7 +91,13 @@ void pressNamedKey(FormUser& user, Arguments arguments)
 void write(FormUser& user, Arguments arguments)
 {
     user.leaveLayout();
+    const ScriptWatch scripts;
+    const int beeps = view::beepCount();
     view::typeText(view::getPageView(user.document()), toKeys(withoutTabs(arguments[0])));
+    if (view::beepCount() == beeps && !scripts.hasRefused)
+        return;
+    ui::tellPerson("Not all of what was typed is taken.");
+    wasWarned() = true;
 }
 
 constexpr Word keyboardTable[] = {

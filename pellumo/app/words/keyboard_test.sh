@@ -113,6 +113,14 @@ for option in '' --written --dynamic; do
     holds "$work/saved.pdf" 'f[0].a[0]	text	Jon'
 done
 
+# Also where the text makes the form lay out its pages anew meanwhile.
+form grows "<field name='a' w='170pt' minH='20pt'><ui><textEdit multiLine='1'/></ui></field>$(field b)" --needs-rendering
+expect 0 '^f.0..a.0.	text	1.*9 end$' "$work/grows.pdf" key Tab write "$(seq 9)" save "$work/saved.pdf" \
+    write ' end' key Tab fields
+
+# What isn't taken is told.
+expect 1 'Not all of what was typed is taken' "$sample" script 'getField("member").charLimit = 3' edit member '' write 12345
+
 # Who submits a form by key hears what is missing, and is there.
 content="$(field a)<exclGroup name='g' layout='tb'><caption><value><text>Which bike?</text></value></caption>
   <validate nullTest='error'/>$(button 1 Red)$(button 2 Blue)</exclGroup><field name='send' w='80pt' h='20pt'><ui><button/></ui>

@@ -2,6 +2,7 @@
 
 #include "forms/document/xfa_form/accessibility/accessibility_tagger.h"
 #include "forms/document/xfa_form/accessibility/accessible_tree.h"
+#include "forms/document/xfa_form/accessibility/current_item.h"
 #include "forms/engine/widgets/combo_widget.h"
 #include "forms/xfa/dom/events/event_info.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -13,6 +14,7 @@
 #include "pellumo/api/zrvk_automation.h"
 
 #include <algorithm>
+#include <utility>
 
 using Desc = AccessibleObjectDesc;
 
@@ -214,6 +216,28 @@ void FieldReport::select(AccessibleObject list, const xqListWidget& entries) con
 
 }
 
+// There is one in the whole program, as there is one focus.
+static AccessibleObject currentItem = nullptr;
+
+void TellNoCurrentItem(const piXFAAccessibilityTagger* tagger)
+{
+    const AccessibleObject former = std::exchange(currentItem, nullptr);
+    if (former && tagger && tagger->getNodeIdOfObject(former))
+        changeState(former, 0, Desc::focused);
+}
+
+void TellCurrentItem(
+    const piXFAAccessibilityTagger* tagger, XFALayoutNodeImpl& list, std::int32_t index)
+{
+    TellNoCurrentItem(tagger);
+    if (!tagger || index < 0 || !PeluSupport.isTableAvailable(AccessTable::routines))
+        return;
+    currentItem = tagger->findObjectForItem(
+        XFALiveLayoutNodeImpl::of(list).getNodeId(), static_cast<std::size_t>(index));
+    changeState(currentItem, Desc::focused, 0);
+    raise(AccessibilityEvent::stateChange, currentItem);
+}
+
 void ReportXFAFieldEvent(piXFAAccessibilityTagger* tagger, XFAEditedFields& fields,
     XFAActivity activity, XFAEventInfo& event)
 {
@@ -225,6 +249,8 @@ void ReportXFAFieldEvent(piXFAAccessibilityTagger* tagger, XFAEditedFields& fiel
     auto* field = node ? castObject<XFAFieldImpl>(node->getFormNode().get()) : nullptr;
     if (field && hasMovedOn)
         event.fullText = event.change = field->getRawValueText();
+    if (activity == XFAActivity::enter || activity == XFAActivity::exit)
+        TellNoCurrentItem(tagger);
     if (field && tagger && PeluSupport.isTableAvailable(AccessTable::routines)) {
         const FieldReport report(*tagger, fields, *node, *field, event);
         if (activity == XFAActivity::enter && hasFocus)

@@ -1,4 +1,5 @@
 #include "forms/document/xfa_form/accessibility/accessibility_tagger.h"
+#include "forms/document/xfa_form/accessibility/current_item.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/fields/above/accessible_form.h"
@@ -25,6 +26,17 @@ AccessibleObject findObject(piDocumentContext* form, FieldOrWidget&& shown)
 AccessibleObject FindAccessibleFormObject(CPDField& field)
 {
     return findObject(FindDocumentContext(field.getDocument(), true), field);
+}
+
+void TellCurrentFormItem(CPDField& field, std::uint32_t index)
+{
+    piDocumentContext* form = FindDocumentContext(field.getDocument(), true);
+    const piXFAAccessibilityTagger* tagger = form ? form->rendering().getAccessibility() : nullptr;
+    const XFANode node = tagger ? form->findNode(field) : nullptr;
+    if (!IsXFAKindOf(node, classFormField))
+        return;
+    if (const XFALayoutNode piece = form->rendering().getLayout()->getFirstLayoutNode(*node))
+        TellCurrentItem(tagger, *piece, static_cast<std::int32_t>(index));
 }
 
 AccessibleObject FindAccessibleFormObject(PDAnnot widget)

@@ -1,5 +1,7 @@
 #include "forms/document/xfa_form/editors/list_editor.h"
 
+#include "forms/document/xfa_form/accessibility/current_item.h"
+#include "forms/document/xfa_form/display/xfa_display.h"
 #include "forms/document/xfa_form/editors/choice_widgets.h"
 #include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/engine/base/at_end.h"
@@ -200,7 +202,12 @@ bool piXFAListEditor::keyDown(WidgetKey key, WidgetModifiers modifiers)
         return false;
     const AtEnd end([this] { isArrow_ = false; });
     isArrow_ = key >= WidgetKeys::left && key <= WidgetKeys::down;
-    return XFAClientEditor::keyDown(key, modifiers);
+    const bool isTaken = XFAClientEditor::keyDown(key, modifiers);
+    if (const XFALayoutNode& node = getManager().getFocusLayoutNode();
+        node && isActiveEditor() && getList().isMultiple)
+        TellCurrentItem(
+            getManager().getDisplay().getAccessibilityTagger(), *node, getList().getFocus());
+    return isTaken;
 }
 
 void piXFAListEditor::onViewChange(std::uint16_t changes)

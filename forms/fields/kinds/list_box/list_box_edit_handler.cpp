@@ -1,3 +1,4 @@
+#include "forms/fields/above/accessible_form.h"
 #include "forms/fields/base/field_edit_handler.h"
 #include "forms/fields/base/field_edit_handlers.h"
 #include "forms/fields/base/in_place_edit.h"
@@ -52,7 +53,12 @@ void selectionChanged(PDAnnot annotation, const ListBoxEditControl::Change& chan
     record.change = change.currentText.as(FormString::utf16);
     record.selectionStart = change.byKey ? chosenByKey : chosenByPointer;
     ReportFieldValueToAccessibility(field, record.change);
+    const FieldGuard guard{*field};
+    const std::uint32_t current = change.currentIndex;
+    const bool takesSeveral = field->getFlags() & flagMultiSelect;
     BroadcastFormsNotification(FormsNotification::FieldValidateChange, record);
+    if (guard && takesSeveral)
+        TellCurrentFormItem(*field, current);
 }
 
 void openControl(PDAnnot annotation, PageView pageView, CWidget& widget)
