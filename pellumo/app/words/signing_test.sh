@@ -181,6 +181,16 @@ for kind in '' --dynamic; do
     [ -z "$kind" ] || grep -q Initials "$work/out" || fail 'the text on the notice is gone'
 done
 
+# Pages that a form was written on stay as they were signed, also when rows are added in the same run.
+sed 's|<field name="add"|<field name="seal" w="99pt" h="20pt"><ui><signature/></ui></field>&|' \
+    "$forms/xfa/bill.xdp" >"$work/seal.xdp"
+"$forms/xfa/to_pdf.py" "$work/seal.xdp" "$work/bill.pdf" --written
+expect 0 '' "$work/bill.pdf" answer Sign answer secret script "var ids = security.getHandler('Zorvik.Vantrel');
+    ids.login({oParams: {oEndUserSignCert: ids.digitalIDs.oEndUserSignCert}});
+    getField('bill[0].seal[0]').signatureSign(ids, {})" press 'bill[0].add[0]' save "$work/sealed.pdf"
+valid "$work/sealed.pdf"
+expect 0 'no place: 1' "$work/sealed.pdf" fields
+
 # A save adds nothing to what nobody has changed since it was signed.
 cp "$work/form.pdf" "$work/as-signed.pdf"
 sign "$work/as-signed.pdf" seal default

@@ -6,6 +6,7 @@
 #include "forms/document/scripts/field_scripts.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/signing_and_mail.h"
+#include "forms/document/xfa_form/rendering/page_writer.h"
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/access/active_tools.h"
 #include "forms/fields/access/signature_locks.h"
@@ -157,6 +158,9 @@ bool tryScript(const FieldScripts& scripts, Atom trigger, CPDField* field, Prepa
 // The field of the signature, unless an interactive XFA form has taken the event.
 CPDField* offerToXFAForm(const SignatureEvent& event)
 {
+    if (piDocumentContext* signedForm
+        = event.number == SignatureEvent::didSign ? FindDocumentContext(event.document) : nullptr)
+        KeepSignedXFAPages(*signedForm);
     CPDField* field = GetFieldFromAnnot(event.annotation, event.document);
     piDocumentContext* context = field ? FindDocumentContext(event.document, true) : nullptr;
     if (!context || !context->isInteractiveForm())

@@ -183,6 +183,17 @@ bool HasOwnXFAPages(PDDoc document)
         || fields->forEachField(true, [](CPDField* field) { return !IsFieldSigned(*field); });
 }
 
+void KeepSignedXFAPages(piDocumentContext& form)
+{
+    XFAFormAnalysis analysis = form.getAnalysis();
+    if (!analysis.needsDynamicRender || analysis.usesZazoFormLayout)
+        return;
+    analysis.needsDynamicRender = false;
+    form.setAnalysis(analysis);
+    form.fields().clearWidgetMarks();
+    form.rendering().isEnabled = false;
+}
+
 // The file has its pages now. A form that isn't dynamic goes on as one that has always had them.
 void XFAPageWriter::settle()
 {

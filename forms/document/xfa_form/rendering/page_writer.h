@@ -30,6 +30,10 @@ private:
     bool isWriting_ = false;
 };
 
+// Somebody has signed the pages that the form was written on: it goes on as one that has always had
+// them.
+void KeepSignedXFAPages(piDocumentContext& form);
+
 // Whether the pages of the document are those that a form was given when it was opened, now or
 // before, and nobody has signed it. They can be written again.
 bool HasOwnXFAPages(PDDoc document);
