@@ -69,6 +69,19 @@ void moveIntoParent(XFANodeImpl& node, XFANodeImpl& data, XFANodeImpl& parent)
         parent.appendChild(data);
 }
 
+// A group of the container's own would be where the references below it start when the form is
+// opened again, and they would find nothing there.
+bool holdsDataAround(XFANodeImpl& container)
+{
+    return std::ranges::any_of(container.children(), [](XFANodeImpl* child) {
+        const XFADataBinding* binding = XFADataBinding::of(child);
+        if (!binding || !binding->hasBinding())
+            return HasMergedChildren(*child) && holdsDataAround(*child);
+        const xqString reference = GetBindRef(*child, {}).text;
+        return !reference.isEmpty() && !IsAbsoluteDataReference(reference);
+    });
+}
+
 }
 
 XFANode OpenEmptyElement(XFANodeImpl& data)
@@ -378,9 +391,9 @@ void XFAFormMerge::completeOnceBindings(XFANodeImpl& node, XFANodeImpl* dataPare
         return;
     const XFAInstance* instance = XFAInstance::of(&node);
     if (match == XFAMatch::once && !(instance && instance->isMadeByLayout)) {
-        if (!binding->hasBinding())
+        if (!binding->hasBinding() && !(node.getTag() == XFATag::subform && holdsDataAround(node)))
             bindNewData(node, dataParent ? dataParent : record_.get(), match);
-        else if (dataParent)
+        else if (dataParent && binding->hasBinding())
             moveIntoParent(node, *dataOf(*binding), *dataParent);
     }
     if (!HasMergedChildren(node) || IsBoundAsWhole(node))

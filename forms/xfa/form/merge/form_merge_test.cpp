@@ -116,6 +116,9 @@ TEST_F(XFAMerge, BothModesFindOrMakeTheirData)
 TEST_F(XFAMerge, ConsumedDataIsFoundFurtherOutAndNeverWiped)
 {
     for (const Case& c : std::initializer_list<Case>{
+             {"a reference that starts around its own container",
+                 subformOf("S", fieldOf("a", boundTo("$.t")) + b), "<t>1</t>", "(S(a=1 b=))",
+                 "(t=1 b=)"},
              {"widening", subformOf("S", a + b), "<S><b>2</b></S><a>1</a>", "(S(a=1 b=2))",
                  "(S(b=2 a=1))"},
              {"no widening below a reference", subformOf("S", boundTo("$.S") + a),
