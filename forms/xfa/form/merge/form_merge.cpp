@@ -25,6 +25,15 @@ XFANodeImpl* findDataAround(XFANodeImpl* node)
     return nullptr;
 }
 
+void markLayoutSubforms(XFANodeImpl& node)
+{
+    if (XFAInstance* instance = XFAInstance::of(&node))
+        instance->isMadeByLayout = true;
+    if (node.getTag() == XFATag::subformSet)
+        for (XFANodeImpl* child : node.children())
+            markLayoutSubforms(*child);
+}
+
 }
 
 class XFAFormMerge::Building {
@@ -101,6 +110,7 @@ void XFAFormMerge::reset()
     cursors_.clear();
     attributes_.clear();
     scopes_.clear();
+    leaders_.reset();
     record_ = rootDesign_ = nullptr;
     data_ = nullptr;
     isMerged_ = isNumbered_ = false;
@@ -283,6 +293,8 @@ XFANode XFAFormMerge::addInstance(XFANodeImpl& design, XFANodeImpl* parent, bool
             instantiateChildren(design, *node, nullptr);
         else
             mergeChildren(design, *node, {data.get()});
+        if (design.getTag() != XFATag::pageArea)
+            markLayoutSubforms(*node); // which get no groups of data
         finishMerge(*node, data.get(), false);
     }
     form_.state().restoreInstance(*node);

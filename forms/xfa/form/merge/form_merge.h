@@ -6,6 +6,7 @@
 #include "forms/xfa/form/nodes/instance_manager.h"
 
 #include <deque>
+#include <optional>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -143,6 +144,7 @@ private:
     void instantiateChildren(XFANodeImpl& design, XFANodeImpl& node, XFANodeImpl* scope);
     void instantiateRows(XFANodeImpl& design, Place place, std::int32_t count, XFANodeImpl* scope);
     bool opensScope(XFANodeImpl& design) const;
+    bool isInsertedByLayout(XFANodeImpl& design);
 
     // The search for data.
     MatchRecord& getMatchRecord(XFANodeImpl& design, Context context);
@@ -211,6 +213,7 @@ private:
     std::unordered_set<const XFANodeImpl*> answered_; // have their value from the connection
     std::unordered_set<const XFANodeImpl*> missingGlobals_;
     std::unordered_set<const XFANodeImpl*> malformed_; // whose reference has been reported
+    std::optional<std::unordered_set<const XFANodeImpl*>> leaders_; // of the template; trailers too
     XFAComparedRecords comparedRecords_;
     std::unordered_set<NodePair, PairHash> matched_; // where nothing is consumed
 

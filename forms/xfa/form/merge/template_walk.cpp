@@ -1,6 +1,8 @@
+#include "forms/engine/base/words.h"
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/model/scoped.h"
 #include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/template/model/template_references.h"
 
 // Counts the instances of one subform or set. Where there may be any number, only data that is
 // still free calls for a second, and one that has taken none is the last.
@@ -17,6 +19,10 @@ public:
     bool takesMore() const { return max_ < 0 ? !hasEnded_ : count_ < max_; }
     bool needsFreeData() const { return max_ < 0 && count_ > 0; }
     bool isEmpty() const { return count_ == 0; }
+    bool hasInitialCount() const
+    {
+        return count_ >= merge_.getOccurValue(design_, XFATag::initial);
+    }
     void add(const std::function<void()>& make)
     {
         hasEnded_ = !merge_.makeInstance(count_++ == 0, make);
@@ -58,11 +64,48 @@ XFASubformSetRelation relationOf(XFANodeImpl& design)
         : XFASubformSetRelation::ordered;
 }
 
+void addLeader(XFANodeImpl& design, std::unordered_set<const XFANodeImpl*>& leaders)
+{
+    if (leaders.insert(&design).second && design.getTag() == XFATag::subformSet)
+        for (XFANodeImpl* member : membersOf(design))
+            addLeader(*member, leaders);
+}
+
+// What the containers name for their page breaks and ends.
+void collectLeaders(XFANodeImpl& design, std::unordered_set<const XFANodeImpl*>& leaders)
+{
+    const auto collect = [&](XFANodeImpl& property) {
+        for (const XFATag attribute : {XFATag::leader, XFATag::trailer, XFATag::overflowLeader,
+                 XFATag::overflowTrailer, XFATag::bookendLeader, XFATag::bookendTrailer})
+            if (property.isValidAttribute(attribute))
+                for (const xqString& word : SplitIntoWords(property.getText(attribute)))
+                    if (XFANodeImpl* named = ResolveSubformReference(design, word, design))
+                        addLeader(*named, leaders);
+    };
+    for (XFANodeImpl* child : design.children()) {
+        if (HasMergedChildren(*child))
+            collectLeaders(*child, leaders);
+        else if (!child->isContainer())
+            try {
+                collect(*child);
+            } catch (const xqExFull&) {
+                // The layout tells what is wrong with it.
+            }
+    }
+}
+
 }
 
 bool XFAFormMerge::opensScope(XFANodeImpl& design) const
 {
     return isScoped_ || getBindMatch(design, connection_) >= XFAMatch::global;
+}
+
+bool XFAFormMerge::isInsertedByLayout(XFANodeImpl& design)
+{
+    if (!leaders_)
+        collectLeaders(*rootDesign_, leaders_.emplace());
+    return leaders_->contains(&design);
 }
 
 void XFAFormMerge::mergeTemplateNode(XFANodeImpl& design, XFANodeImpl& parent, Context context)
@@ -178,10 +221,12 @@ void XFAFormMerge::mergeSubform(XFANodeImpl& design, XFANodeImpl& parent, Contex
             break;
         rows.add([&] { mergeBoundRow(record, *data, rows.place, context); });
     }
-    // Beside rows with groups of their own, such data belong to what follows them.
+    // Beside rows with groups of their own, such data belong to what follows them. Where the layout
+    // repeats a row, they are what its repetitions have left.
     if (record.match == XFAMatch::none || (consumesData_ && rows.isEmpty()))
-        while (
-            rows.takesMore() && hasDataBelow(design, context, record.match, {rows.needsFreeData()}))
+        while (rows.takesMore()
+            && hasDataBelow(design, context, record.match, {rows.needsFreeData()})
+            && !(rows.hasInitialCount() && isInsertedByLayout(design)))
             rows.add([&] { mergeChildren(design, *createFormNode(design, rows.place), context); });
 
     rows.fillUp([&] {
@@ -210,10 +255,13 @@ void XFAFormMerge::mergeSubformSet(XFANodeImpl& design, XFANodeImpl& parent, Con
     const auto mergeWhole
         = [&] { mergeChildren(design, *createFormNode(design, rows.place), context); };
 
-    while (isOrdered && rows.takesMore()
+    const auto takesData = [&] {
+        return rows.takesMore() && !(rows.hasInitialCount() && isInsertedByLayout(design));
+    };
+    while (isOrdered && takesData()
         && hasDataBelow(design, context, XFAMatch::none, {rows.needsFreeData()}))
         rows.add(mergeWhole);
-    while (!isOrdered && rows.takesMore()) {
+    while (!isOrdered && takesData()) {
         XFANodeImpl* first = pickNextSetMember(members, context, rows.needsFreeData());
         if (!first)
             break;

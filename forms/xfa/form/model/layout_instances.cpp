@@ -7,15 +7,6 @@
 
 namespace {
 
-void markLayoutSubforms(XFANodeImpl& node)
-{
-    if (XFAInstance* instance = XFAInstance::of(&node))
-        instance->isMadeByLayout = true;
-    if (node.getTag() == XFATag::subformSet)
-        for (XFANodeImpl* child : node.children())
-            markLayoutSubforms(*child);
-}
-
 bool isMadeByLayout(const XFANodeImpl& node)
 {
     const XFAInstance* instance = XFAInstance::of(const_cast<XFANodeImpl*>(&node));
@@ -30,7 +21,6 @@ XFANode XFAFormModelImpl::createLayoutInstance(XFANodeImpl& design, XFANodeImpl*
         = merge_->addInstance(design, parent, design.getTag() != XFATag::pageSet);
     if (parent)
         layoutInstances_.push_back(instance);
-    markLayoutSubforms(*instance);
     return instance;
 }
 

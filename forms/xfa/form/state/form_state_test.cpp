@@ -129,6 +129,30 @@ TEST_F(XFASavedForm, AnOrderIsFilledInSentAndOpenedAgain)
     EXPECT_EQ(open({form->save()})->outline(), form->outline());
 }
 
+TEST_F(XFASavedForm, WhatTheLayoutRepeatsIsNoRowWhenTheFormIsOpenedAgain)
+{
+    const auto repeated = [](const std::string& name, const std::string& occur) {
+        return "<subform name='" + name + "' id='" + name + "'><occur " + occur + "/>"
+            + fieldOf("sum") + fieldOf("note", unbound) + "</subform>";
+    };
+    std::string saved = "<overflow leader='#Lead' trailer='Set #Head'/>"
+        + repeated("Lead", "min='0' max='-1'")
+        + "<subformSet name='Set' id='Set'><occur min='0' max='-1'/>" + repeated("In", "max='-1'")
+        + "</subformSet>" + repeated("Head", "max='-1'");
+    auto form = open(Form::packetsOf("<subform name='T'>" + saved + "</subform>"));
+    const std::string rows = "(T(Head(sum= note=)))";
+    EXPECT_EQ(form->outline(), rows);
+    for (int round = 0; round < 2; ++round) {
+        for (const xqString& reference : {"#Lead"_xq, "#Set"_xq, "#Head"_xq})
+            form->model().getLayoutInstance(reference, form->at("T"), false);
+        EXPECT_EQ(
+            form->run("Concat(T.Lead.sum, T.Set.In.sum, T.Head[1].sum)"), round ? "123" : "Null");
+        form->run("T.Lead.sum = 1 T.Set.In.sum = 2 T.Head[1].sum = 3 T.Head[1].note = 4");
+        form = open({form->save()});
+        EXPECT_EQ(form->outline(), rows);
+    }
+}
+
 TEST_F(XFASavedForm, DoesNotFitOtherData)
 {
     const auto form = open(Form::packetsOf(content, "", {.root = "restoreState='auto'"}));

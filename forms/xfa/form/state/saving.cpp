@@ -36,6 +36,17 @@ void keepAllItems(XFANodeImpl& items)
         }
 }
 
+// What the layout has made stands behind the rows of that kind, and would be counted as one of
+// them.
+bool repeatsRow(XFANodeImpl& node)
+{
+    const XFAInstance* instance = XFAInstance::of(&node);
+    if (!instance || !instance->isMadeByLayout || instance->getManager())
+        return false;
+    const XFAInstance* first = XFAInstance::of(node.getParent()->getChildByName(node.getName()));
+    return first && !first->isMadeByLayout;
+}
+
 // Namesakes are told apart by their order alone, and rows are counted behind their manager: where
 // one of either is saved, all must be.
 void keepFellows(XFANodeImpl& parent)
@@ -156,7 +167,10 @@ void XFAFormState::markForSave(XFANodeImpl& node)
         node.setText(form_.getAmbientLocale(), XFATag::locale);
     }
     for (XFANodeImpl* child : node.children())
-        markForSave(*child);
+        if (repeatsRow(*child))
+            leaveOut(child);
+        else
+            markForSave(*child);
     if (!node.isDefault() && node.getChildCount() > 1)
         keepFellows(node);
 }
