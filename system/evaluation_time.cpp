@@ -2,14 +2,17 @@
 
 #include <cstdint>
 #include <ctime>
+#include <optional>
 
 namespace os {
 namespace {
 
+// All in nanoseconds.
 struct Usage {
     int depth = 0;
-    std::int64_t before = 0; // in nanoseconds, as all of these
-    std::int64_t start = 0;
+    std::int64_t before = 0;
+    std::int64_t start = 0; // by the clock on the wall
+    std::optional<std::int64_t> processorStart;
     std::int64_t lastLook = 0;
     bool isUp = false;
 };
@@ -22,28 +25,46 @@ std::int64_t read(clockid_t clock)
     return time.tv_sec * std::int64_t{1'000'000'000} + time.tv_nsec;
 }
 
+void start()
+{
+    usage.start = read(CLOCK_MONOTONIC);
+    usage.processorStart.reset();
+}
+
+// The processor's clock is a call into the system, which would take longer than most paths do. So
+// it counts from the fourth millisecond on.
+std::int64_t timeSinceStart()
+{
+    constexpr std::int64_t shortTime = 4'000'000;
+    if (!usage.processorStart) {
+        const std::int64_t passed = read(CLOCK_MONOTONIC) - usage.start;
+        if (passed < shortTime)
+            return passed;
+        usage.processorStart = read(CLOCK_THREAD_CPUTIME_ID) - passed;
+    }
+    return read(CLOCK_THREAD_CPUTIME_ID) - *usage.processorStart;
+}
+
 }
 
 EvaluationTime::EvaluationTime()
 {
     if (usage.depth++ == 0)
-        usage.start = read(CLOCK_THREAD_CPUTIME_ID);
+        start();
 }
 
 EvaluationTime::~EvaluationTime()
 {
     if (--usage.depth == 0)
-        usage.before += read(CLOCK_THREAD_CPUTIME_ID) - usage.start;
+        usage.before += timeSinceStart();
 }
 
 bool EvaluationTime::isUp()
 {
-    // The processor's clock is a call into the system; this one ticks every few milliseconds.
-    const std::int64_t now = read(CLOCK_MONOTONIC_COARSE);
+    const std::int64_t now = read(CLOCK_MONOTONIC_COARSE); // it ticks every few milliseconds
     if (!usage.isUp && now != usage.lastLook) {
         usage.lastLook = now;
-        const std::int64_t current
-            = usage.depth > 0 ? read(CLOCK_THREAD_CPUTIME_ID) - usage.start : 0;
+        const std::int64_t current = usage.depth > 0 ? timeSinceStart() : 0;
         usage.isUp = std::chrono::nanoseconds{usage.before + current} > limit;
     }
     return usage.isUp;
@@ -54,7 +75,7 @@ void EvaluationTime::countAnew()
     usage.before = 0;
     usage.isUp = false;
     if (usage.depth > 0)
-        usage.start = read(CLOCK_THREAD_CPUTIME_ID);
+        start();
 }
 
 }
