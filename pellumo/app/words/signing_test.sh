@@ -189,7 +189,8 @@ expect 0 '' "$work/bill.pdf" answer Sign answer secret script "var ids = securit
     ids.login({oParams: {oEndUserSignCert: ids.digitalIDs.oEndUserSignCert}});
     getField('bill[0].seal[0]').signatureSign(ids, {})" press 'bill[0].add[0]' save "$work/sealed.pdf"
 valid "$work/sealed.pdf"
-expect 0 'no place: 1' "$work/sealed.pdf" fields
+expect 0 '' "$work/sealed.pdf" fields
+grep -q 'no place: 1' "$work/err" || fail 'the row has got a place'
 
 # A save adds nothing to what nobody has changed since it was signed.
 cp "$work/form.pdf" "$work/as-signed.pdf"
