@@ -79,6 +79,8 @@ bool visitInTabOrder(PageView pageView, PDAnnot from, bool backwards, Visit&& vi
 {
     PDDoc document = getPDFDocument(getPageViewDoc(pageView));
     const std::int32_t count = model::getPageCount(document);
+    if (count == 0)
+        return false;
     std::int32_t start = getFirstShownPage(pageView);
     if (from) {
         start = std::max(annotPage(pageView, from), 0);

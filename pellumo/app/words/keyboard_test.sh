@@ -156,4 +156,15 @@ for option in '' --dynamic; do
     done
 done
 
+# Without pages there is nowhere to go.
+cat >"$work/blank.pdf" <<'END'
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [3 0 R]>> >> endobj
+2 0 obj <</Type /Pages /Kids [] /Count 0>> endobj
+3 0 obj <</Type /Annot /Subtype /Widget /Rect [9 9 99 29] /FT /Tx /T (a)>> endobj
+trailer <</Root 1 0 R>>
+%%EOF
+END
+expect 0 '^a	text' "$work/blank.pdf" key Tab key Shift+Tab fields
+
 finish
