@@ -41,6 +41,19 @@ void makeMereWidget(CosObj dictionary)
             Cos.removeDictEntry(actions, TriggerAtom(i));
 }
 
+// Some programs list the fields of a group and don't tell them so, which does no harm until one of
+// them gets another place.
+void tellParents(CPDField* field)
+{
+    while (!Cos.dictHasKey(field->getDict(), "Parent"_atom)) {
+        CPDField* group = FindNearestExistingAncestor(&field->getTree(), field->getFullName());
+        if (!group || FindArrayItemIndex(group->getKids(), field->getDict()) < 0)
+            return;
+        Cos.putDictEntry(field->getDict(), "Parent"_atom, group->getDict());
+        field = group;
+    }
+}
+
 // Whether the group would be empty without the field: nothing branches off on the way down to it.
 bool holdsOnly(CPDField* group, CPDField* field)
 {
@@ -222,6 +235,7 @@ void CPDFieldTree::splitFieldFromWidget(CPDField* field)
 
 bool CPDFieldTree::joinNamesakes(CPDField* field)
 {
+    tellParents(field);
     if (!field->hasWidgets() || field->getNamesakes().empty())
         return false;
     const std::vector<CosObj> widgets = field->listWidgetDicts();

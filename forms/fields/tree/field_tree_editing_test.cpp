@@ -87,6 +87,24 @@ TEST_F(FieldTreeEditingTest, FieldsGrowAndShrinkWithTheirWidgets)
     EXPECT_EQ(find("a"), nullptr);
 }
 
+TEST_F(FieldTreeEditingTest, FieldsStayInTheGroupThatListsThemAlone)
+{
+    for (const bool renames : {false, true}) {
+        newForm({"<< /T (group) >>"});
+        for (const char* name : {"a", "b"}) {
+            const std::string kid = std::string{"<< /FT /Tx /Subtype /Widget /T ("} + name + ") >>";
+            Cos.removeDictEntry(addKid(rootField(0), kid.c_str()), "Parent"_atom);
+        }
+        ASSERT_NE(find("group.a"), nullptr);
+        EXPECT_FALSE(Cos.dictHasKey(find("group.a")->getDict(), "Parent"_atom));
+        if (renames)
+            find("group.a")->rename(plain("alone"), nullptr, false);
+        else
+            add("group.a");
+        EXPECT_EQ(form(), renames ? "group(b*) alone*" : "group(b* a(* *))");
+    }
+}
+
 TEST_F(FieldTreeEditingTest, NamesAreCheckedAndRefusedAlike)
 {
     newForm({"<< /T (text) /FT /Tx /Subtype /Widget >>", "<< /T (group) >>"});
