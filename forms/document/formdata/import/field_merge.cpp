@@ -12,6 +12,7 @@
 #include "forms/fields/base/script_record.h"
 #include "forms/fields/formats/date_formats.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
+#include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/kinds/push_button/button_widget.h"
 #include "forms/fields/kinds/push_button/icon_fit.h"
@@ -402,7 +403,7 @@ bool TakesButtonState(CPDField& field, const FormString& text)
     for (std::uint32_t i = 0; !isKnown && i < field.getWidgetCount(); ++i) {
         const CChkBxBasedWidget* button = buttons->getButton(i);
         isKnown = button && button->getOnState() != Atom::none
-            && TextFromAtom(button->getOnState()) == text;
+            && StateText(button->getOnState()) == text;
     }
     return isKnown;
 }

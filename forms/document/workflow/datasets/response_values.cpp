@@ -7,6 +7,7 @@
 #include "forms/fields/base/script_record.h"
 #include "forms/fields/formats/date_formats.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
+#include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
@@ -116,7 +117,7 @@ bool SetButtonFieldValue(const FieldAdaptor& field, const CAS::Text& value)
     bool isKnown = button.hasOptText(value);
     for (std::uint32_t i = 0; !isKnown && i < button.getWidgetCount(); ++i) {
         const Atom state = button.getButton(i)->getOnState();
-        isKnown = state != Atom::none && TextFromAtom(state) == text;
+        isKnown = state != Atom::none && StateText(state) == text;
     }
     if (!isKnown && !turnsOff)
         return refuse(field, IDS_ERROR_VALUE_NOT_MATCH_CHOICES);

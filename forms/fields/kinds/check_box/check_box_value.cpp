@@ -20,6 +20,7 @@
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
+#include <string_view>
 
 // Value and default value of check boxes and radio buttons.
 
@@ -44,18 +45,18 @@ Atom CChkBxBasedField::stateForText(const FormString& text)
 {
     if (const Atom option = findOptIndexState(text); option != Atom::none)
         return option;
-    // Other programs name their states in UTF-8, also where PDF's own encoding would do.
-    const Atom plain = StateFromText(text);
-    const std::string utf8 = text.toText().utf8();
-    if (utf8 == Core.getAtomString(plain))
-        return plain;
-    Atom state = plain;
+    // The file may have named the state in the other encoding.
+    const Atom usual = StateFromText(text);
+    const std::string_view name = usual == Atom::none ? "" : Core.getAtomString(usual);
+    if (std::ranges::all_of(name, [](char byte) { return static_cast<signed char>(byte) > 0; }))
+        return usual;
+    Atom state = usual;
     for (std::uint32_t i = 0; i < getWidgetCount(); ++i) {
         const CChkBxBasedWidget* widget = getButton(i);
         const Atom own = widget ? widget->getOnState() : Atom::none;
-        if (own == plain)
-            return plain;
-        if (own != Atom::none && utf8 == Core.getAtomString(own))
+        if (own == usual)
+            return usual;
+        if (own != Atom::none && StateText(own) == text)
             state = own;
     }
     return state;

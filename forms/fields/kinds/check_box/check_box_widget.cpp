@@ -161,7 +161,7 @@ void CChkBxBasedWidget::setExportValue(const FormString& value)
     CChkBxBasedField& field = *getButtonField();
     const auto chosen = field.findChosen();
     if (!IsArray(field.getOpt()) && CanNameState(value)) {
-        onState_ = StateFromText(value);
+        onState_ = field.stateForText(value);
     } else {
         const WidgetGuard guard{*this};
         const FormString stored = value.as(FormString::pdfText);

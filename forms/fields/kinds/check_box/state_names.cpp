@@ -8,8 +8,14 @@
 #include "pellumo/api/core.h"
 #include "pellumo/api/pd_model.h"
 
+#include <algorithm>
 #include <string>
 #include <string_view>
+
+static bool hasOtherThanASCII(std::string_view bytes)
+{
+    return std::ranges::any_of(bytes, [](char byte) { return static_cast<signed char>(byte) < 0; });
+}
 
 bool IsHostScriptJapanese()
 {
@@ -29,7 +35,12 @@ FormString StateText(Atom state)
 {
     if (state != Atom::none && IsHostScriptJapanese())
         return FormString(Core.getAtomString(state), HostNameStringKind());
-    return TextFromAtom(state);
+    const FormString text = TextFromAtom(state);
+    if (!hasOtherThanASCII(text.bytes()))
+        return text;
+    const std::string_view name = Core.getAtomString(state);
+    const CAS::Text decoded = CAS::Text::fromUTF8(std::string{name});
+    return decoded.utf8() == name ? FormString::fromText(decoded.handle()) : text;
 }
 
 bool IsOffState(CosObj value)
@@ -41,7 +52,7 @@ Atom StateFromText(const FormString& text)
 {
     if (IsHostScriptJapanese())
         return Core.atomFromString(text.as(HostNameStringKind()).bytes().data());
-    return AtomFromText(text);
+    return Core.atomFromString(text.toText().utf8().c_str());
 }
 
 bool CanNameState(const FormString& exportValue)
