@@ -41,14 +41,25 @@ FixedRect centredOn(const FixedPoint& centre, const FixedRect& rect)
         .bottom = centre.y - halfHeight};
 }
 
-// The buttons that stayed behind have lost the value with the one that was cut out.
+// The buttons that stayed behind have lost the value with the one that was cut out. Where none did,
+// the value may be the name that the state had before, or that of another button that comes next.
 void chooseAgain(CChkBxBasedWidget& button, bool isOn, bool isOnByDefault)
 {
-    const CPDField& field = *button.getField();
-    if (isOnByDefault && IsBlankValue(Cos.getDictEntry(field.getDict(), "DV"_atom)))
+    auto& field = static_cast<CChkBxBasedField&>(*button.getField());
+    const auto isAnyChosen = [&](Atom key) {
+        for (std::uint32_t i = 0; i < field.getWidgetCount(); ++i)
+            if (CChkBxBasedWidget* each = field.getButton(i); each && each->hasStateOf(key))
+                return true;
+        return false;
+    };
+    if (isOnByDefault && !isAnyChosen("DV"_atom))
         button.setDefaultChecked(true);
-    if (isOn && IsBlankValue(Cos.getDictEntry(field.getDict(), "V"_atom)))
+    const FieldGuard guard{field};
+    if (isOn && !isAnyChosen("V"_atom))
         button.toggle();
+    else if (!isOn && field.getWidgetCount() == 1 && button.hasStateOf("V"_atom)
+        && field.setState({}, true) && guard)
+        field.refreshAppearanceStates();
 }
 
 // Answers the host for widgets.

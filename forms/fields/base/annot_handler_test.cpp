@@ -53,6 +53,40 @@ TEST_F(AnnotHandlerTest, APastedWidgetJoinsItsField)
     EXPECT_EQ(valueOf(field), "text");
 }
 
+TEST_F(AnnotHandlerTest, OfButtonsThatAreAllCutAndPastedTheSameOneIsOn)
+{
+    for (const auto& [entries, count, on] :
+        std::initializer_list<std::tuple<const char*, std::uint32_t, std::uint32_t>>{
+            {"/Opt [(OK)] /V /s0", 1, 0},
+            {"/Ff 49152 /Opt [(A) (B) (C)] /V /s1", 3, 1},
+            {"/Ff 49152 /Opt [(x) (x)] /V /s1", 2, 1},
+        }) {
+        newForm({"<< /T (a) /FT /Btn " + std::string{entries} + " >>"});
+        const CosObj own
+            = Cos.getArrayItem(Cos.getDictEntry(tree->getFormDict(), "Fields"_atom), 0);
+        for (std::uint32_t i = 0; i < count; ++i)
+            addKid(own,
+                "<< /Subtype /Widget /Rect [0 0 9 9] /AP << /N << /Off 0 /s" + std::to_string(i)
+                    + " 1 >> >> >>");
+        const HeldPage page = HeldPage::own(PDModel.acquirePage(document, 0));
+        std::vector<PDAnnotCopy> copies;
+        for (std::uint32_t i = 0; i < count; ++i)
+            copies.push_back(PDModel.copyAnnot(page.get(), find("a")->getWidget(i)->getAnnot()));
+        while (CPDField* left = find("a"))
+            tree->removeWidgetAnnot(left->getWidget(0)->getAnnot(), true);
+        for (PDAnnotCopy copy : copies) {
+            EXPECT_TRUE(PDModel.pasteAnnot(page.get(), nullptr, copy));
+            PDModel.destroyAnnotCopy(copy);
+        }
+        for (std::uint32_t i = 0; i < count; ++i)
+            EXPECT_EQ(Cos.getNameAtom(
+                          Cos.getDictEntry(find("a")->getWidget(i)->getAnnotDict(), "AS"_atom))
+                    != "Off"_atom,
+                i == on)
+                << entries << i;
+    }
+}
+
 TEST_F(AnnotHandlerTest, AWidgetIsNotPastedWhereItsNameIsTaken)
 {
     newForm({"<< /T (a) /FT /Tx /Subtype /Widget >>"});
