@@ -118,6 +118,25 @@ TEST_F(LifecycleTest, OtherFormsAreLeftAsTheyAre)
     EXPECT_FALSE(PDModel.getDocFlags(document) & docModified);
 }
 
+TEST_F(LifecycleTest, ASavedFormListsFieldsThatWereOnItsPagesAlone)
+{
+    openForm("/Fields [4 0 R]",
+        {"$ /FT /Tx /T (a)", "$ /FT /Tx /T (stray) /V (x)", "/T (group) /Kids [7 0 R]",
+            "$ /FT /Tx /T (b) /V (y) /Parent 6 0 R"});
+    save();
+    openFile();
+    EXPECT_EQ(Cos.getArrayLength(formEntry("Fields"_atom)), 1) << "nobody has changed anything";
+    const PDPage page = PDModel.acquirePage(document, 0);
+    for (int i = 0; i < PDModel.getPageAnnotCount(page); ++i)
+        EXPECT_TRUE(GetFieldFromAnnot(PDModel.getPageAnnot(page, i)));
+    PDModel.releasePage(page);
+    type("a", "new");
+    save();
+    openFile();
+    EXPECT_EQ(Cos.getArrayLength(formEntry("Fields"_atom)), 3);
+    EXPECT_EQ(valueOf("a") + valueOf("stray") + valueOf("group.b"), "newxy");
+}
+
 TEST_F(LifecycleTest, AFileShowsTheValuesThatAProgramHasOnlyStored)
 {
     openForm("/Fields [4 0 R 5 0 R 6 0 R]",

@@ -1,6 +1,7 @@
 #include "forms/plugin/lifecycle/saving.h"
 
 #include "forms/document/actions/form_actions.h"
+#include "forms/document/pageview/documents/form_conversion.h"
 #include "forms/document/pageview/documents/password_fields.h"
 #include "forms/document/pageview/drawing/missing_appearances.h"
 #include "forms/document/scripts/field_scripts.h"
@@ -89,6 +90,8 @@ void OnDocumentWillSaveForms(PDDoc document, SaveParams* params, void*)
         if (!PasswordsLeftOut::areThere(document))
             ClearPasswordFields(document);
         MakeMissingAppearances(document);
+        if (PDModel.getDocFlags(document) & docModified)
+            ListFieldsOfPages(document);
     });
 }
 

@@ -1,6 +1,8 @@
 #include "forms/document/pageview/documents/form_conversion.h"
 
 #include "forms/document/pageview/documents/damage_held_back.h"
+#include "forms/fields/above/xfa_form.h"
+#include "forms/fields/access/form_permissions.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
@@ -56,12 +58,14 @@ CosObj unshareFields(CosObj form)
 // The dictionaries that Fields leads to, and the way to make it lead to more.
 class LinkedFields {
 public:
-    explicit LinkedFields(CosObj form)
-        : fields_(unshareFields(form))
+    explicit LinkedFields(CosObj fields)
+        : fields_(fields)
     {
         for (const CosObj field : GetArrayItems(fields_))
             markFrom(field);
     }
+
+    bool contains(CosObj field) const { return linked_.contains(field); }
 
     // With the parents that it names. What has no name at the top is no field, and stays out.
     void link(CosObj widget)
@@ -144,7 +148,7 @@ void CompleteForm(PDDoc document)
     const DocFlagsGuard openingIsNoChange{document};
     const CosObj form = GetFormDict(PDModel.getCosDoc(document));
     const std::vector<PDAnnot> widgets = widgetsOfPages(document);
-    LinkedFields fields{form};
+    LinkedFields fields{unshareFields(form)};
     for (const PDAnnot widget : widgets)
         fields.link(PDModel.getAnnotCosObj(widget));
 
@@ -155,4 +159,26 @@ void CompleteForm(PDDoc document)
     joinFieldsOfSameNames(*tree);
     if (drawAllFields(*tree))
         Cos.removeDictEntry(form, "NeedAppearances"_atom);
+}
+
+void ListFieldsOfPages(PDDoc document)
+{
+    const CosObj form = GetFormDict(PDModel.getCosDoc(document));
+    CPDFieldTree* tree = GetAllFields(document, true);
+    if (!tree || !IsDict(form) || HasXFAForm(document) || !CanEditFormFields(document, nullptr))
+        return;
+    const DamageHeldBack damage{*tree};
+    const LinkedFields listed{GetOrCreateArrayEntry(form, "Fields"_atom)};
+    std::vector<CosObj> missing;
+    for (std::uint32_t i = 0; i < tree->getTerminalFieldCount(); ++i) {
+        CPDField* field = tree->getTerminalField(i);
+        const CWidget* widget = listed.contains(field->getDict()) ? nullptr : field->getWidget(0);
+        if (widget && widget->getPageIndex() >= 0)
+            missing.push_back(field->getDict());
+    }
+    if (missing.empty())
+        return;
+    LinkedFields fields{unshareFields(form)};
+    for (const CosObj field : missing)
+        fields.link(field);
 }

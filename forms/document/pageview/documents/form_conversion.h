@@ -6,3 +6,7 @@
 // pages joins the field of its name, and all are drawn. No field is lost, nor its place in the
 // calculation order. The entry stays when a field can't be drawn.
 void CompleteForm(PDDoc document);
+
+// Other programs leave fields on pages that the form doesn't list. Those that somebody has seen are
+// fields as good as others; a file that is saved lists them.
+void ListFieldsOfPages(PDDoc document);
