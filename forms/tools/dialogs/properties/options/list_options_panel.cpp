@@ -83,6 +83,7 @@ private:
     void applyFlagOption(const FlagOption& option);
 
     ChoiceOptionList shown_; // empty where the fields differ
+    std::int32_t picked_ = -1; // of several items with one export value, which the default names
     bool itemsAgree_ = true;
     bool sorted_ = false; // all fields are
 };
@@ -111,6 +112,9 @@ void CPropsOptionsList::loadFromWidgets()
         = itemsAgree_ ? ChoiceOptionList{first.items, {}, first.defaultIndex} : ChoiceOptionList{};
     if (sorted_)
         sortItems(shown_);
+    if (picked_ >= 0 && picked_ < std::ssize(shown_.options) && shown_.defaultIndex >= 0
+        && shown_.options[picked_].key() == shown_.options[shown_.defaultIndex].key())
+        shown_.defaultIndex = picked_;
     ClearListItem(getItem(listItem));
     for (const ChoiceOption& item : shown_.options)
         AddListEntryFromFormString(getItem(listItem), item.display);
@@ -211,6 +215,7 @@ void CPropsOptionsList::applyToFields(
 // answer stays. Only one whose item is gone gives way, to the default where that has been an item.
 void CPropsOptionsList::editItems(const std::function<void(ChoiceOptionList&)>& edit)
 {
+    picked_ = -1;
     applyToFields([&](CChoiceBasedField& field, const FieldGuard&) {
         ChoiceOptionList list = field.buildOptionList(FormString::pdfText);
         const bool hasChosen = !list.selected.empty();
@@ -288,7 +293,7 @@ void CPropsOptionsList::takeExportValue()
 
 void CPropsOptionsList::takeDefault()
 {
-    const std::int32_t index = getSelectedListIndex(listItem);
+    const std::int32_t index = picked_ = getSelectedListIndex(listItem);
     if (index == shown_.defaultIndex && widgets.size() == 1)
         return reload();
     DefaultTakers takers;

@@ -168,6 +168,15 @@ TEST_F(PropertiesTest, AnAnswerStaysWhenTheItemsChange)
     EXPECT_EQ(valueOf("typed"), "own");
 }
 
+TEST_F(PropertiesTest, OfItemsThatExportTheSameTheSelectedOneIsDeleted)
+{
+    showForm({widget("c", "/FT /Ch /Ff 131072 /Opt [[(1) (one)] [(1) (uno)] [(2) (two)]]")});
+    openTab("Options", {"c"});
+    set({{"list", "uno"}});
+    click("del");
+    EXPECT_EQ(entry("c", {"Opt"}), "[[(1) (one)] [(2) (two)]]");
+}
+
 TEST_F(PropertiesTest, AnAnswerThatIsTheDefaultStaysAndAnEmptyFieldStaysEmpty)
 {
     const std::string items = "/FT /Ch /Ff 131072 /Opt [(a) (b) (c)]";
