@@ -143,6 +143,19 @@ TEST_F(FieldTreeTest, AFieldMetBeforeItsParentTakesItsFullName)
     EXPECT_EQ(find("silent"), nullptr);
 }
 
+TEST_F(FieldTreeTest, AValueOfAGroupIsThatOfEachFieldUntilItIsChanged)
+{
+    newForm({"<< /T (group) /FT /Tx /V (shared) >>"});
+    const CosObj group = Cos.getArrayItem(Cos.getDictEntry(tree->getFormDict(), "Fields"_atom), 0);
+    for (const char* kid : {"/T (a)", "/T (b)", "/T (c) /V (own)"})
+        addKid(group, "<< /Subtype /Widget " + std::string{kid} + " >>");
+    PDModel.clearDocFlags(document, docModified);
+    EXPECT_EQ(valueOf(find("group.a")) + " " + valueOf(find("group.c")), "shared own");
+    EXPECT_FALSE(PDModel.getDocFlags(document) & docModified);
+    find("group.a")->setValueText(plain(""));
+    EXPECT_EQ(valueOf(find("group.a")) + valueOf(find("group.b")), "shared");
+}
+
 TEST_F(FieldTreeTest, FieldsAreOfTheTypeThatTheirDictionariesTell)
 {
     for (const auto& [entries, type] : std::initializer_list<std::pair<std::string, Atom>>{
