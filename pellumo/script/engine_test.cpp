@@ -153,6 +153,12 @@ TEST_F(EngineTest, ScriptsMayStandInAnyFormOfTextStrings)
     }
 }
 
+TEST_F(EngineTest, ADollarThatLacksItsZeroesIsRead)
+{
+    EXPECT_EQ(run(R"("\u24" + '\u24')"), "$$");
+    EXPECT_EQ(run(R"("\\u24\u0024")"), "\\u24$");
+}
+
 TEST_F(EngineTest, EventsNestUpToALimit)
 {
     ESHFT.defineMethod(global(), "nest", nest);

@@ -8,7 +8,9 @@
 #include "pellumo/view/call_out.h"
 
 #include <algorithm>
+#include <cctype>
 #include <cstring>
+#include <string>
 #include <utility>
 
 // While a script runs for an event, `event` is in its global scope. Events nest: what a script does
@@ -110,6 +112,19 @@ void tellObserver(ScriptObject event)
         fieldEventObserver()(
             {textOf(event, "targetName"), textOf(event, "name"), textOf(event, "value"),
                 isAccepted(event), text::getCabBool(cabinet, "bModified", false)});
+}
+
+// One program writes the dollar of its formats as "\\u24", which no engine takes.
+std::u16string withWholeEscapes(std::u16string_view script)
+{
+    std::u16string whole{script};
+    const auto isDigit = [](char16_t c) { return c < 128 && std::isxdigit(c); };
+    for (std::size_t at = 0; (at = whole.find(u"\\u", at)) != whole.npos; at += 2)
+        if (at + 4 < whole.size() && isDigit(whole[at + 2]) && isDigit(whole[at + 3])
+            && (whole[at + 4] == u'"' || whole[at + 4] == u'\'')
+            && (at == 0 || whole[at - 1] != u'\\'))
+            whole.insert(at + 2, u"00");
+    return whole;
 }
 
 // The engine remembers only some thousand scripts, and a form may have many more. Those that mean
@@ -283,7 +298,11 @@ std::optional<Value> runIn(
         report("events are nested too deeply");
         return std::nullopt;
     }
-    std::optional<Value> result = execute(context, script);
+    Script readable = script;
+    std::u16string whole;
+    if (script.text.find(u"\\u") != script.text.npos)
+        readable.text = whole = withWholeEscapes(script.text);
+    std::optional<Value> result = execute(context, readable);
     if (!result) {
         const std::string error = takePendingText();
         if (!context->isStopped)
