@@ -4,6 +4,7 @@
 #include "pellumo/ui/terminal.h"
 
 #include <cstdio>
+#include <utility>
 
 namespace pellumo {
 
@@ -24,7 +25,11 @@ std::string inQuotes(const std::string& text)
 std::string onOneLine(const std::string& text)
 {
     std::string line;
-    for (const char c : text)
+    char last = 0;
+    for (const char c : text) {
+        const bool endsLineOnce = std::exchange(last, c) == '\r' && c == '\n';
+        if (endsLineOnce)
+            continue;
         switch (c) {
         case '\\':
             line += "\\\\";
@@ -39,6 +44,7 @@ std::string onOneLine(const std::string& text)
         default:
             line += c;
         }
+    }
     return ui::escapeControls(line);
 }
 

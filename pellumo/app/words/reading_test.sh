@@ -8,6 +8,10 @@ expect 0 '^typed	text	three$' "$forms/no-type.pdf" type typed three fields
 expect 0 '' "$forms/loop.pdf" fields
 grep -q 'not in a proper order' "$work/err" || fail 'the circle is not told of'
 
+# A line ends once, whoever wrote it.
+sed 's/(one)/(a\\r\\nb)/' "$forms/plain.pdf" >"$work/lines.pdf"
+expect 0 '^first	text	a\\nb$' "$work/lines.pdf" fields
+
 # Without a file it is the sample.
 expect 0 '^country	dropdown	Australia$'
 
