@@ -293,11 +293,13 @@ AccessibleItem readFields(ViewDoc document)
     AccessibleItem root;
     root.role = Desc::document;
     const PageView pageView = view::getPageView(document);
-    // Several dictionaries of one name are one field, which knows the first.
+    // Several dictionaries of one name are one field, which knows the first. Its own may be on the
+    // page beside its widgets.
     for (std::int32_t index = 0; index < model::getPageCount(shown); ++index)
         for (const PDAnnot widget : view::tabOrder(pageView, index))
             if (const CosObj own = model::getAnnotCosObj(widget); !fields.contains(own))
-                if (CPDField* field = Forms.getFieldFromCosObj(own))
+                if (CPDField* field = Forms.getFieldFromCosObj(own);
+                    field && Forms.getFieldCosObj(field) != own)
                     fields.emplace(own, field);
     const auto stops = findStops(pageView, fields);
     for (std::int32_t index = 0; index < model::getPageCount(shown); ++index) {

@@ -9,6 +9,22 @@ expect 0 '^    text field	A password.*	\*\*\*	password$' "$sample" type password
 
 expect 0 '^    text field	remarks	first line\\nsecond line	' "$forms/libreoffice.pdf" accessible
 
+# The field of radio buttons may itself be on the page.
+cat >"$work/radio.pdf" <<END
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R]>> >> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 200 100] /Annots [5 0 R 6 0 R 4 0 R]>> endobj
+4 0 obj <</Subtype /Widget /Rect [0 0 0 0] /FT /Btn /Ff 49152 /T (drink) /Kids [5 0 R 6 0 R]>> endobj
+5 0 obj <</Subtype /Widget /Rect [9 9 20 20] /Parent 4 0 R /AP <</N <</Tea 7 0 R>> >> >> endobj
+6 0 obj <</Subtype /Widget /Rect [30 9 50 20] /Parent 4 0 R /AP <</N <</Milk 7 0 R>> >> >> endobj
+7 0 obj <</Subtype /Form /BBox [0 0 9 9] /Length 0>> stream
+endstream endobj
+trailer <</Root 1 0 R>>
+END
+expect 0 '' "$work/radio.pdf" accessible
+[ "$(grep -c 'radio button' "$work/out")" -eq 2 ] || fail 'not two buttons'
+
 # Of two widgets of one field, one has the focus.
 expect 0 '^    text field	name	one	focused, selected$' "$forms/same-name.pdf" key Tab accessible
 [ "$(grep -c focused "$work/out")" -eq 1 ] || fail "several widgets have the focus"
