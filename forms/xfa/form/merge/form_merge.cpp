@@ -278,7 +278,8 @@ XFANode XFAFormMerge::addRow(XFAFormInstanceManagerImpl& manager, XFANodeImpl* b
     return row;
 }
 
-XFANode XFAFormMerge::addInstance(XFANodeImpl& design, XFANodeImpl* parent, bool mergesChildren)
+XFANode XFAFormMerge::addInstance(
+    XFANodeImpl& design, XFANodeImpl* parent, bool mergesChildren, Repeated repeated)
 {
     XFANode node;
     {
@@ -293,8 +294,8 @@ XFANode XFAFormMerge::addInstance(XFANodeImpl& design, XFANodeImpl* parent, bool
             instantiateChildren(design, *node, nullptr);
         else
             mergeChildren(design, *node, {data.get()});
-        if (design.getTag() != XFATag::pageArea)
-            markLayoutSubforms(*node); // which get no groups of data
+        if (repeated == Repeated::yes)
+            markLayoutSubforms(*node);
         finishMerge(*node, data.get(), false);
     }
     form_.state().restoreInstance(*node);

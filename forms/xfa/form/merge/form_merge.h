@@ -42,8 +42,11 @@ public:
     XFANodeImpl& mergeForm(); // the root, with all its bindings
     // The manager's new last one. Without `before` it ends the parent.
     XFANode addRow(XFAFormInstanceManagerImpl& manager, XFANodeImpl* before, bool merges);
-    // For the layout: it binds nothing itself. Without a parent it makes no data that is saved.
-    XFANode addInstance(XFANodeImpl& design, XFANodeImpl* parent, bool mergesChildren);
+    // For the layout and for authors: it binds nothing itself. Without a parent it makes no data
+    // that is saved. What the layout repeats is no row, and gets no group of data.
+    enum class Repeated : bool { no, yes };
+    XFANode addInstance(XFANodeImpl& design, XFANodeImpl* parent, bool mergesChildren,
+        Repeated repeated = Repeated::no);
     // After a row has gone: global fields whose data went with it get other data, for their value.
     void rebindLostGlobals();
 

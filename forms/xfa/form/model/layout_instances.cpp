@@ -17,8 +17,8 @@ bool isMadeByLayout(const XFANodeImpl& node)
 
 XFANode XFAFormModelImpl::createLayoutInstance(XFANodeImpl& design, XFANodeImpl* parent)
 {
-    const XFANode instance
-        = merge_->addInstance(design, parent, design.getTag() != XFATag::pageSet);
+    const XFANode instance = merge_->addInstance(
+        design, parent, design.getTag() != XFATag::pageSet, XFAFormMerge::Repeated::yes);
     if (parent)
         layoutInstances_.push_back(instance);
     return instance;
