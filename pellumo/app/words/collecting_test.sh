@@ -168,7 +168,7 @@ for name in Ben Eve; do "$program" "$work/received.pdf" type 'bill[0].customer[0
 as jane
 bills="$work/bill_responses.pdf"
 expect 0 '^1	Ann	.*	Pears	3	2	6	Plums	*16	0$' "$bills" rows
-expect 0 '	Cherries	*16	0$' "$bills" cell 1 'bill[0].row[2].item[0]' Cherries rows
+expect 0 '^1	Ann Bell	.*	Cherries	*16	0$' "$bills" cell 1 'bill[0].row[2].item[0]' Cherries cell 1 Name 'Ann Bell' rows
 # They keep their numbers when others come in. A copy that a service has made of one is no other.
 cd "$work"/share/bills/*/Responses || exit
 cp ./*.xml "$(basename ./*.xml .xml) (1).xml"

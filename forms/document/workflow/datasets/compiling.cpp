@@ -216,6 +216,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
             tryHost([&] { SetDataCell(row, column->first, column->second, value); });
     if (knownNames_)
         knownNames_->append(response.name.utf8()).append("\n");
+    haveArrived_ = response.silent;
     counted_.push_back({.id = response.name, .name = name, .email = email, .date = {}});
     if (const CAS::Path path = GetPathOfDocument(form.getPDDoc()); IsCutOff(path))
         reports.add(aboutForm("CutOff", GetFileName(path)));
@@ -361,7 +362,9 @@ bool ResponseCompiler::save()
     std::vector<CAS::Text> added;
     for (const RecordedResponse& response : counted_)
         added.push_back(response.id);
-    const bool isNewer = !hadChanges_ && TakeOverNewerFile(document_, added);
+    const bool isNewer = !hadChanges_
+        && (haveArrived_ ? TakeOverNewerFileWithArrived(document_, added)
+                         : TakeOverNewerFile(document_, added));
     {
         const ScopedPermissionGrant grant{document_, permissionDocument, modifyOperation};
         PutRowsLast(document_, added);

@@ -59,6 +59,7 @@ private:
     std::optional<std::string> knownNames_; // of all responses, in one text
 
     std::vector<RecordedResponse> counted_;
+    bool haveArrived_ = false; // they have come from a server
 };
 
 // By which a response is known again; that of its file where the form has none.

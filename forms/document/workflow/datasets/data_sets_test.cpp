@@ -5,6 +5,7 @@
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/testing.h"
 #include "forms/host/tables/host_callback.h"
+#include "forms/host/tables/notifications.h"
 #include "pellumo/api/workflow_names.h"
 #include "pellumo/model/collections.h"
 #include "pellumo/testing/replaced.h"
@@ -251,6 +252,32 @@ TEST_F(DataSetsTest, ResponsesAreExportedAndArchived)
     EXPECT_EQ(ListResponses(archive.get()).size(), 4u);
     EXPECT_THAT(tableOf(archive.get()), HasSubstr("id d: d d 3 "));
     EXPECT_EQ(stateOf(archive.get()).getWorkflowState(), WorkflowState::archive);
+}
+
+// Another program that gathers the same answer takes its file away when it is done.
+TEST_F(DataSetsTest, AnAnswerThatGoesWhileItIsReadKeepsItsSender)
+{
+    static fs::path arrived;
+    arrived = at("answer.xfdf");
+    std::ofstream{arrived}
+        << "<xfdf xmlns='http://ns.adobe.com/xfdf/'>"
+           "<!--@@forms_metadata\nrespondentName: Ann Lee\n-->"
+           "<fields><field name='name'><value>Ann</value></field></fields></xfdf>";
+    const FormFile dataSet{buildDataSet()};
+    const std::uint32_t listener
+        = AddFormsNotificationListener(FormsNotification::FieldValueDidChange,
+            hostCallback<[](FormsNotificationRecord*, void*) { fs::remove(arrived); }>(), nullptr,
+            nullptr);
+    ImportArrivedResponses(stateOf(dataSet.get()), {{text("answer.xfdf"), pathOf("answer.xfdf")}});
+    RemoveFormsNotificationListener(FormsNotification::FieldValueDidChange, listener);
+    EXPECT_FALSE(fs::exists(arrived));
+    const auto rows = model::portfolioRows(dataSet.get());
+    ASSERT_EQ(rows.size(), 1u) << told;
+    EXPECT_EQ(GetTextCell(rows[0].file, respondentNameColumn).utf8(), "Ann Lee");
+    HostTimeRec received{};
+    Portfolio.getCollectionItemDate(
+        rows[0].file, Core.atomFromString(receivedDateColumn), &received);
+    EXPECT_GT(received.year, 1970);
 }
 
 }

@@ -153,11 +153,17 @@ public:
     {
         const std::string name = response.name.utf8();
         const std::string extension = name.substr(std::min(name.rfind('.'), name.size()));
-        if (strcasecmp(extension.c_str(), ".pdf") == 0)
-            return addForm(response);
-        if (extension == ".xfdf" || extension == ".XFDF" || extension == ".xml"
-            || extension == ".XML")
-            return addData(response);
+        const bool isForm = strcasecmp(extension.c_str(), ".pdf") == 0;
+        if (isForm || extension == ".xfdf" || extension == ".XFDF" || extension == ".xml"
+            || extension == ".XML") {
+            // Another program that gathers takes the file away at any time, once it has it in the
+            // data set.
+            received_ = timeOfFile(response.path);
+            TempFilePath copy;
+            copyTo(copy, response.path, CAS::Text::fromUTF8("response" + extension));
+            return isForm ? addForm(response.name, copy.path())
+                          : addData(response.name, copy.path());
+        }
         CAS::Text shown = CAS::Text::fromUTF8(extension.substr(extension.empty() ? 0 : 1));
         reports().add(MakeMessageWith(IDS_ERROR_UNSUPPORTED_DATA_FORMAT_IN_DATASET, shown));
         return false;
@@ -169,54 +175,57 @@ public:
     std::vector<CAS::Text> waiting;
 
 private:
-    bool addForm(const ArrivedResponse& response)
+    static void copyTo(TempFilePath& target, const CAS::Path& path, const CAS::Text& name)
+    {
+        if (const std::int32_t error = target.createEmpty(name))
+            raiseHostError(error);
+        CAS::File source, copy;
+        source.open(path, fileOpenRead);
+        copy.open(target.path(), fileOpenRead | fileOpenWrite | fileOpenCreate);
+        if (!CAS::File::copyContents(source, copy))
+            raiseHostError(errFile);
+        copy.close();
+    }
+
+    bool addForm(const CAS::Text& name, const CAS::Path& path)
     {
         CAS::Text respondent;
         {
-            const FormFile form{response.path};
+            const FormFile form{path};
             if (const DocFormState* state = stateOf(form.get()))
                 respondent = state->getWorkflowText("respondentName");
         }
         TempFilePath named;
-        if (const std::int32_t error
-            = named.createEmpty(nameArrivedFile(response.name, respondent)))
-            raiseHostError(error);
-        CAS::File source, copy;
-        source.open(response.path, fileOpenRead);
-        copy.open(named.path(), fileOpenRead | fileOpenWrite | fileOpenCreate);
-        if (!CAS::File::copyContents(source, copy))
-            raiseHostError(errFile);
-        copy.close();
-        return compile(named, response);
+        copyTo(named, path, nameArrivedFile(name, respondent));
+        return compile(named, name);
     }
 
-    bool addData(const ArrivedResponse& response)
+    bool addData(const CAS::Text& name, const CAS::Path& path)
     {
         if (!blank_)
             blank_ = std::make_unique<BlankForm>(dataSet_.getPDDoc());
-        blank_->fillIn(response.path);
-        const CAS::Cab properties = ReadResponseProperties(response.path);
+        blank_->fillIn(path);
+        const CAS::Cab properties = ReadResponseProperties(path);
         CAS::Cab record = stateOf(blank_->get())->copyWorkflowRecord();
         record.putInt("state", WorkflowState::keptResponse);
         for (const char* key : {"respondent", "respondentName", "submissionId"})
             record.putText(key, properties.getText(key));
         stateOf(blank_->get())->storeWorkflowRecord(record, false);
         TempFilePath filled;
-        if (const std::int32_t error = filled.saveDoc(blank_->get(),
-                nameArrivedFile(response.name, properties.getText("respondentName"))))
+        if (const std::int32_t error = filled.saveDoc(
+                blank_->get(), nameArrivedFile(name, properties.getText("respondentName"))))
             raiseHostError(error);
-        return compile(filled, response);
+        return compile(filled, name);
     }
 
-    bool compile(const TempFilePath& file, const ArrivedResponse& response)
+    bool compile(const TempFilePath& file, const CAS::Text& name)
     {
         const FormFile form{file.path()};
         LoadFormWithoutWindow(form.get());
-        AddedResponse added{
-            .name = response.name, .received = timeOfFile(response.path), .silent = true};
+        AddedResponse added{.name = name, .received = received_, .silent = true};
         const AddResult result = compiler_.add(*stateOf(form.get()), added);
         if (added.isUndecided)
-            waiting.push_back(response.name);
+            waiting.push_back(name);
         return result == AddResult::added;
     }
 
@@ -230,6 +239,7 @@ private:
 
     DocFormState& dataSet_;
     ResponseCompiler compiler_;
+    HostTimeRec received_; // of the response that is being added
     std::unique_ptr<BlankForm> blank_; // null until there is data without its form
 };
 

@@ -61,8 +61,18 @@ CAS::Text nameOfResponse(PDDoc dataSet, PDFileSpec response)
     return found == names.end() ? CAS::Text{} : *found;
 }
 
+// What the table alone says of a response.
+bool isOfSender(Atom column)
+{
+    return std::ranges::any_of(std::initializer_list<std::string_view>{respondentNameColumn,
+                                   respondentEmailColumn, receivedDateColumn},
+        [&](std::string_view key) { return key == Core.getAtomString(column); });
+}
+
 bool storeCellInResponse(PDDoc dataSet, PDFileSpec response, Atom column)
 {
+    if (isOfSender(column))
+        return true;
     const CosObj row = rowOf(response);
     const bool isEmpty = !IsDict(row) || IsNull(Cos.getDictEntry(row, column));
     CAS::Text value;

@@ -128,12 +128,16 @@ void updateDataSet(DocFormState& dataSet)
         return;
     ImportedResponses imported;
     const std::int32_t error = tryHost([&] {
+        // Another program may be gathering, too.
+        FollowNewerFile(dataSet.getPDDoc());
         const std::vector<ArrivedResponse> arrived = store->scanResponsesFolder(dataSet.getPDDoc());
         imported.areSaved = !HasUnsavedChanges(dataSet.getPDDoc());
         if (!arrived.empty())
             imported = ImportArrivedResponses(dataSet, arrived);
         if (imported.areSaved)
             store->forgetCopies(imported.waiting);
+        if (!arrived.empty() && imported.count == 0)
+            FollowNewerFile(dataSet.getPDDoc()); // it has been quicker
     });
     store->isImporting = false;
     if (error) {
