@@ -155,6 +155,15 @@ return_form "$work/fair.pdf" 'Ann Lee' 'Your answers have been sent'
 as jane
 expect 0 'Ann Lee' "$work/summer fair_responses.pdf" rows
 
+# Several forms can go out at once.
+for name in left right; do
+    cp "$sample" "$work/$name.pdf"
+    "$program" "$work/$name.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
+        set to ann@example.org set 'Collect responses in' "$work/share" click Distribute >"$work/$name" 2>&1 </dev/null &
+    going+=($!)
+done
+for form in "${going[@]}"; do wait "$form" || fail "two forms do not go out at once: $(cat "$work/left" "$work/right")"; done
+
 # The rows that people add to a form are no other fields, and have their cells.
 "$forms/xfa/to_pdf.py" "$forms/xfa/bill.xdp" "$work/bill.pdf" --dynamic
 mkdir "$work/share/bills"

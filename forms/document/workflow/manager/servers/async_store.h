@@ -62,6 +62,9 @@ public:
     std::optional<std::vector<ArrivedResponse>> fetchAll(PDDoc dataSet, const CAS::Path& folder);
 
     bool isImporting = false;
+    // The form is going out, and its workflow gets a record next. Another program may change the
+    // others meanwhile.
+    bool awaitsRecord = false;
     std::set<std::string> toldReasons; // why responses are missing, as far as the person knows
 
 private:

@@ -215,9 +215,12 @@ void AttachWorkflowStores()
         return true;
     });
     std::erase_if(GetServerStores().connected, [&](const auto& entry) {
-        return entry.second->infoNode() == noTrackerNode
-            && std::ranges::none_of(
-                workflows, [&](const CAS::Text& id) { return id.utf8() == entry.first; });
+        const bool isRecorded = std::ranges::any_of(
+            workflows, [&](const CAS::Text& id) { return id.utf8() == entry.first; });
+        if (isRecorded)
+            entry.second->awaitsRecord = false;
+        return !isRecorded && !entry.second->awaitsRecord
+            && entry.second->infoNode() == noTrackerNode;
     });
     for (const CAS::Text& id : workflows)
         if (!FindServerStore(id))
@@ -259,6 +262,7 @@ bool ConnectServerWorkflow(CAS::Cab& distribution)
     const CAS::Text invitees = distribution.getText("invitees");
     ASExtra.copyCabInto(distribution.handle(), store->settings().handle());
     distribution.putText("invitees", invitees);
+    store->awaitsRecord = true;
     GetServerStores().connected[distribution.getText("workflowId").utf8()] = store;
     return true;
 }
