@@ -161,6 +161,7 @@ bool PluginInit()
     registerNotification<RemoveSpellDomains>(HostNotification::willUnloadPlugins);
     registerNamedNotification<OnFormsTrackerPanelShowing>("Pform:Showing Tracker Panel");
     registerNamedNotification<OnFormsTrackerPanelShowing>("Annots:Showing Tracker Panel");
+    ListenToServers();
     SetAppCalculate(true);
     markEvent("EndFormsExtensionInit");
     return true;

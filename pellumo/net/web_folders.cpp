@@ -15,9 +15,10 @@ os::Keychain& logins()
     return known;
 }
 
-std::optional<Login> askPerson(const std::string& server, const std::string& realm)
+std::optional<Login> askPerson(
+    const std::string& server, const std::string& realm, const std::string& purpose)
 {
-    const std::string place = server + (realm.empty() ? "" : " (" + realm + ")");
+    const std::string place = server + (realm.empty() ? "" : " (" + realm + ")") + purpose;
     const auto user
         = ui::person().answerQuestion({"Log In", "Your user name for " + place, "", false});
     const auto password = user
@@ -28,7 +29,8 @@ std::optional<Login> askPerson(const std::string& server, const std::string& rea
 
 }
 
-HTTPRequest makeOwnRequest(const std::string& address, std::string method)
+HTTPRequest makeOwnRequest(
+    const std::string& address, std::string method, const std::string& purpose)
 {
     HTTPRequest request;
     request.address = address;
@@ -36,12 +38,12 @@ HTTPRequest makeOwnRequest(const std::string& address, std::string method)
     request.timeout = 20'000;
     request.mayChangeOrigin = [](const std::string&) { return false; };
     // A login that is known is tried once, and then he is asked.
-    request.askForLogin = [hasTried = false](const std::string& server,
+    request.askForLogin = [hasTried = false, purpose](const std::string& server,
                               const std::string& realm) mutable -> std::optional<Login> {
         const os::Keychain::Item* known = logins().find(server);
         if (known && !std::exchange(hasTried, true))
             return Login{known->account, known->password};
-        std::optional<Login> login = askPerson(server, realm);
+        std::optional<Login> login = askPerson(server, realm, purpose);
         logins().remove(server);
         if (login)
             rememberLogin(server, *login);

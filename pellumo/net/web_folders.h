@@ -10,8 +10,9 @@
 namespace pellumo::net {
 
 // A request of the person's own and not of a document. It goes nowhere but to its address, and he
-// is asked for the login once a run.
-HTTPRequest makeOwnRequest(const std::string& address, std::string method = {});
+// is asked for the login once a run; what it is for stands behind the question.
+HTTPRequest makeOwnRequest(
+    const std::string& address, std::string method = {}, const std::string& purpose = {});
 HTTPRequest makeListingRequest(const std::string& address, bool withContents);
 void rememberLogin(const std::string& address, const Login& login);
 

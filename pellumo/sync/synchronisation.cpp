@@ -1,5 +1,6 @@
 #include "pellumo/sync/synchronisation.h"
 
+#include "pellumo/api/server_answers.h"
 #include "pellumo/api/workflow_names.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/net/addresses.h"
@@ -63,6 +64,13 @@ std::int32_t statusOf(const net::Transfer& transfer)
     default:
         return senseless;
     }
+}
+
+// "fair" for ".../Responses/fair_ID.xml"
+std::string formOf(const std::string& address)
+{
+    const std::string name = net::unescapeAddress(address.substr(address.rfind('/') + 1));
+    return name.substr(0, std::min(name.rfind('_'), name.rfind('.')));
 }
 
 // One program of the person's goes to servers at a time.
@@ -195,13 +203,15 @@ private:
             return finish(id, 400);
         const std::string address = net::resolveAddress({}, node.address).value_or(node.address);
         const bool isFolder = address.ends_with('/');
+        const bool isSent = node.task == ServerNode::send;
         net::HTTPRequest request = isFolder && node.task == ServerNode::none
             ? net::makeListingRequest(address, true)
             : net::makeOwnRequest(address,
-                node.task == ServerNode::send         ? "PUT"
+                isSent                                ? "PUT"
                     : node.task == ServerNode::remove ? "DELETE"
-                                                      : "");
-        if (node.task == ServerNode::send)
+                                                      : "",
+                isSent ? ", to send your answers in " + formOf(address) : "");
+        if (isSent)
             request.body = readCopy(id);
         const std::size_t longest = isFolder ? net::longestListing : longestFile;
         running_ = std::make_shared<net::Transfer>(std::move(request));
@@ -283,16 +293,17 @@ private:
             return;
         ServerNode node = *known;
         const bool isSent = node.task == ServerNode::send;
-        if (status != trackerNoConnection)
+        const bool waits = status == trackerNoConnection || (isSent && mayTakeLater(status));
+        if (!waits)
             node.task = ServerNode::none;
         node.status = status;
         ++node.transfers;
         change.put(node);
         change.commit();
-        if (status != trackerNoConnection)
+        if (!waits)
             setAside_.erase(id);
         std::error_code error;
-        if (isSent && node.task == ServerNode::none)
+        if (isSent && isGood(status)) // the person may want to send it again
             fs::remove(nodes.copyOf(id), error);
     }
 

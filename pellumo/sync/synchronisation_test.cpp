@@ -156,6 +156,7 @@ TEST_F(SynchronisationTest, WhatIsSentWaitsForItsServerAndLeavesOnce)
     std::ofstream{copyOf(late)} << "answer";
     SOAP.setTrackerNodeFlag(late, 0);
     EXPECT_THAT(takeHeard(), ElementsAre("a.txt 404 0"));
+    EXPECT_TRUE(fs::exists(copyOf(late))) << "nobody can send it again";
 }
 
 TEST_F(SynchronisationTest, SharesAreFoldersHere)

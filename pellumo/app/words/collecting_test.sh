@@ -86,11 +86,27 @@ expect 0 'Ann Lee' "$work/day_responses.pdf" rows
 grep -q 'Ben' "$work/out" || fail 'the answer of another client is missing'
 expect 0 'Ann Lee' "$work/day_responses.pdf" rows
 
-# While the server is away, an answer waits, and leaves once.
+# While the server is away or busy, an answer waits, and leaves once, also when it is sent twice.
 stop_server
 [ "$(grep -c ^GET "$work/log")" -eq $((2 + $(grep -c '^GET / ' "$work/log"))) ] || fail 'answers are fetched again'
 as ann
-return_form "$work/received.pdf" Carl 'Your answers will be sent later'
+for try in 1 2; do return_form "$work/received.pdf" Carl 'Your answers will be sent later'; done
+grep -q 'will be sent later' "$work/err" || fail 'nobody hears on the console that his answers wait'
+python3 - "$port" <<'PYTHON' &
+import http.server, sys
+class Busy(http.server.BaseHTTPRequestHandler):
+    def do_PUT(self):
+        self.rfile.read(int(self.headers["Content-Length"]))
+        self.send_error(503)
+    def log_message(self, *words):
+        pass
+http.server.HTTPServer(("127.0.0.1", int(sys.argv[1])), Busy).serve_forever()
+PYTHON
+busy=$!
+until curl -s -o /dev/null "http://127.0.0.1:$port/"; do sleep 0.05; done
+expect 0 '' "$sample" fields
+kill "$busy"
+wait "$busy"
 expect 0 'Pending' "$sample" menu 'Track Forms...' set feed received dialog
 start_server
 expect 0 '' "$sample" fields
@@ -152,8 +168,16 @@ distribute 'summer fair' "$work/share/our forms"
 as ann
 cp "$work"/share/our*/*/*.pdf "$work/fair.pdf"
 return_form "$work/fair.pdf" 'Ann Lee' 'Your answers have been sent'
+# What is refused for good is kept, and can be sent again.
+responses=$(echo "$work"/share/our*/*/Responses)
+mv "$responses" "$work/away"
+fails 'fair.pdf: .*no longer collects.*"Try Again"' "$work/fair.pdf" type name Dora answer Allow \
+    menu 'Submit Form' set name Dora set emal dora@example.org click Submit fields
+mv "$work/away" "$responses"
+expect 0 '' "$sample" menu 'Track Forms...' set feed fair click 'Try Again'
 as jane
 expect 0 'Ann Lee' "$work/summer fair_responses.pdf" rows
+grep -q 'Dora' "$work/out" || fail 'an answer that was refused is not sent again'
 
 # Several forms can go out at once.
 for name in left right; do
@@ -209,7 +233,7 @@ as jane
 expect 0 '' "$work/summer fair_responses.pdf" menu 'Track Forms...' set feed 'summer fair_responses' \
     answer Stop click 'Stop Collecting Data'
 [ -z "$(ls "$work"/share/our*)" ] || fail 'the folder of an ended collection is still there'
-expect 0 '^4	' "$work/summer fair_responses.pdf" rows
+expect 0 '^5	' "$work/summer fair_responses.pdf" rows
 as ann
 fails '(jane@example.org) no longer collects' "$work/fair.pdf" type name Late answer Allow \
     menu 'Submit Form' set name Late set emal late@example.org click Submit fields

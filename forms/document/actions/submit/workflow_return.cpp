@@ -1,5 +1,7 @@
 #include "forms/document/actions/submit/workflow_return.h"
 
+#include "forms/document/workflow/datasets/form_data.h"
+#include "forms/document/workflow/manager/servers/servers.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/respondents.h"
 #include "forms/document/workflow/workflow_store.h"
@@ -72,7 +74,26 @@ bool WorkflowReturn::resolveIdentity()
     if (respondent_.isEmpty())
         identityId_ = MakeAnonymousIdentityId();
     hasIdentity_ = true;
+    if (goesToCollection()) {
+        answer_ = digestAnswer();
+        const CAS::Text former
+            = FindFailedSubmission(state_->getWorkflowText("workflowId"), answer_);
+        if (!former.isEmpty())
+            submissionId_ = former;
+    }
     return true;
+}
+
+// Of what this person says in the form.
+CAS::Text WorkflowReturn::digestAnswer() const
+{
+    std::string answer;
+    for (const CAS::Text& text : {respondent_, respondentName_})
+        answer.append(text.utf8()).append(1, '\0');
+    for (const auto& [field, value] : CollectDataValues(document_))
+        for (const CAS::Text& text : {field, value.text})
+            answer.append(text.utf8()).append(1, '\0');
+    return BytesToHexText(ComputeMD5(answer));
 }
 
 bool WorkflowReturn::addMetadata(
@@ -90,8 +111,10 @@ bool WorkflowReturn::addMetadata(
 
 void WorkflowReturn::submitToCollection(CAS::File& data)
 {
-    if (resolveIdentity())
-        state_->submitToCollection(data, submissionId_);
+    if (!resolveIdentity())
+        return;
+    state_->submitToCollection(data, submissionId_);
+    NoteSubmittedAnswer(state_->getWorkflowText("workflowId"), answer_, submissionId_);
 }
 
 bool WorkflowReturn::markAsReturned()

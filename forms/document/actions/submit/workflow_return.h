@@ -29,6 +29,7 @@ public:
 
 private:
     bool resolveIdentity();
+    CAS::Text digestAnswer() const;
 
     ViewDoc view_;
     PDDoc document_;
@@ -36,7 +37,8 @@ private:
     bool isReturn_;
     bool isFirstVersion_ = false; // of the workflow's record, which knows no respondents
 
-    CAS::Text submissionId_;
+    CAS::Text submissionId_; // that of an earlier try, if that has failed
+    CAS::Text answer_;
     bool hasIdentity_ = false;
     CAS::Text identityId_;
     CAS::Text respondent_;

@@ -260,12 +260,16 @@ bool CAsyncWFStore::submitResponse(CAS::File& data, const CAS::Text& url)
         return false;
     }
     openSubmission(file);
-    bool isWhole = false;
+    // The same answer may be waiting already, and another program sending it.
+    const bool isThere = copyOf(file).isFile();
+    bool isWhole = isThere;
     const std::int32_t error = tryHost([&] {
-        CAS::File copy;
-        copy.open(copyOf(file), fileOpenRead | fileOpenWrite | fileOpenCreate);
-        isWhole = CAS::File::copyContents(data, copy);
-        copy.close();
+        if (!isThere) {
+            CAS::File copy;
+            copy.open(copyOf(file), fileOpenRead | fileOpenWrite | fileOpenCreate);
+            isWhole = CAS::File::copyContents(data, copy);
+            copy.close();
+        }
         if (!isWhole)
             return;
         recordSubmission(workflowId_, file, CWorkflowInfo::CSubmissionInfo::queued);
@@ -274,7 +278,8 @@ bool CAsyncWFStore::submitResponse(CAS::File& data, const CAS::Text& url)
     if (!error && isWhole)
         return true;
     // The copy goes first: on a full disk it leaves room to write that nothing was sent.
-    tryHost([&] { close(); });
+    if (!isThere)
+        tryHost([&] { close(); });
     tryHost([&] { recordSubmission(workflowId_, file, CWorkflowInfo::CSubmissionInfo::refused); });
     if (error)
         raiseHostError(error);

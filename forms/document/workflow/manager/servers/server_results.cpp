@@ -1,6 +1,7 @@
 #include "forms/document/workflow/distribution/submit_buttons.h"
 #include "forms/document/workflow/manager/servers/server_stores.h"
 #include "forms/document/workflow/manager/servers/servers.h"
+#include "forms/document/workflow/manager/servers/submission_history.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/workflow_store.h"
@@ -9,6 +10,7 @@
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/util/files/file_names.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/messages.h"
 #include "forms/util/strings/identifiers.h"
@@ -17,14 +19,15 @@
 #include "pellumo/api/as_extra.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
+#include "pellumo/api/server_answers.h"
 #include "pellumo/api/workflow_names.h"
 #include "system/network.h"
-
-#include <charconv>
 
 // What the viewer's synchronisation has found on servers, written into the records and told.
 
 namespace {
+
+using Submission = CWorkflowInfo::CSubmissionInfo;
 
 constexpr const char* lastError = "serverError";
 constexpr const char* errorCount = "numServerErrors";
@@ -203,28 +206,59 @@ void onWorkflowInfoDownloaded(const TrackerNodeInfo& info, const CAS::Text& work
 
 // Submissions
 
-void setHistoryStatus(CAS::Cab& record, TrackerNode file, std::int32_t status)
-{
-    CAS::Cab history = record.getCab("submitHistory");
-    const auto key = static_cast<std::int32_t>(file);
-    if (!history.handle() || history.getText(key).isEmpty())
-        return;
-    HeaderCab entry{";"};
-    entry.parse(history.getText(key).utf8());
-    entry.entries().putText("status", CAS::Text::fromInt(status));
-    CAS::Text text = CAS::Text::fromUTF8(entry.serialize());
-    history.putText(key, text);
-}
-
-void tellInForm(DocFormState* form, UIStringId message)
+void tellInForm(DocFormState* form, const CAS::Text& message)
 {
     if (form)
-        form->messageBar.showNotice(MakeUIStringText(message));
+        form->messageBar.showNotice(message);
+}
+
+CAS::Text textOfStatus(const char* key)
+{
+    return MakeUIStringTextByKey(std::string{"$$$/Dialogs/ServerStatus/"} + key);
+}
+
+// Why the answers are still here.
+CAS::Text tellWaiting(std::int32_t status)
+{
+    constexpr std::int32_t needsLogin = 401, isFull = 507;
+    if (status == trackerNoConnection)
+        return MakeUIStringText(
+            os::hasNetwork() ? IDS_SHAREDWF_CANNOT_CONNECT : IDS_SHAREDWF_NETWORK_DISCONNECTED);
+    return textOfStatus(status == needsLogin ? "WaitsForLogin"
+            : status == isFull               ? "WaitsForRoom"
+                                             : "Waits");
+}
+
+// "fair.pdf: The server did not accept your answers. ...": another document may be open by now.
+CAS::Text tellRefused(const TrackerNodeInfo& info, const CAS::Cab& record)
+{
+    const bool hasEnded = info.status == 400 || info.status == 404 || info.status == 410;
+    CAS::Text message
+        = record.handle() ? NameInMessage(record.getText("formFileName")) : CAS::Text{};
+    if (!message.isEmpty())
+        message.append(CAS::Text::fromBytes(": "));
+    if (hasEnded) {
+        const CAS::Text initiator
+            = record.handle() ? record.getText("initiatorEmail") : CAS::Text{};
+        message.append(MakeMessageWith(IDS_ERROR_WORKFLOW_ENDED,
+            initiator.isEmpty() ? CAS::Text{}
+                                : CAS::Text::fromUTF8(" (" + initiator.utf8() + ")")));
+    } else {
+        message.append(MakeUIStringText(IDS_ERROR_SUBMIT_ERROR));
+        message.append(CAS::Text::fromChar(' '));
+        message.append(HTTPStatusText(info.status));
+    }
+    if (const HostMemory<char> address{SOAP.getTrackerNodeUri(info.node)}) {
+        message.append(CAS::Text::fromChar(' '));
+        message.append(textOfStatus("Kept"));
+    }
+    return message;
 }
 
 // Finds whom the answer concerns.
 void OnSoapCompletion(std::int32_t, const TrackerNodeInfo* info, void*)
 {
+    AttachWorkflowStores(); // an earlier run may have left it
     const ServerStores stores = GetServerStores(); // they stay meanwhile
     CAS::Text id;
     for (const auto& [key, store] : stores.connected) {
@@ -242,88 +276,66 @@ void OnSoapCompletion(std::int32_t, const TrackerNodeInfo* info, void*)
         id.setFromUTF8(key);
         if (!store->isCompletionForStore(*info))
             continue;
-        if (OnSubmissionStatus(*info, id)) {
+        const Submission::Status status = OnSubmissionStatus(*info, id);
+        if (status == Submission::accepted)
             store->close();
+        if (status != Submission::queued)
             std::erase_if(
                 GetServerStores().queued, [&](const auto& entry) { return entry.second == store; });
-        }
         return;
     }
 }
 
 }
 
-std::vector<TrackerNode> ListQueuedSubmissions(const CAS::Cab& record)
+Submission::Status OnSubmissionStatus(const TrackerNodeInfo& info, const CAS::Text& recipientId)
 {
-    std::vector<TrackerNode> files;
-    const CAS::Cab history = record.getCab("submitHistory");
-    for (const std::string& key : CollectCabKeys(history.handle())) {
-        HeaderCab entry{";"};
-        entry.parse(history.getText(key).utf8());
-        TrackerNode file = noTrackerNode;
-        const char* end = key.data() + key.size();
-        if (entry.entries().getText("status").toInt() == CWorkflowInfo::CSubmissionInfo::queued
-            && std::from_chars(key.data(), end, file).ptr == end)
-            files.push_back(file);
-    }
-    return files;
-}
-
-bool OnSubmissionStatus(const TrackerNodeInfo& info, const CAS::Text& recipientId)
-{
-    using Submission = CWorkflowInfo::CSubmissionInfo;
-    WorkflowStore& workflows = GetWorkflowStore();
-    DocFormState* form = GetOpenDocuments().findOpenDocState(
-        GetPlainWorkflowId(recipientId), WorkflowState::distributedForm);
     if (info.status == trackerNoAnswerYet)
-        return false;
-    if (info.status == trackerNoConnection) {
-        tellInForm(form,
-            os::hasNetwork() ? IDS_SHAREDWF_CANNOT_CONNECT : IDS_SHAREDWF_NETWORK_DISCONNECTED);
-        return false;
-    }
-    const bool hasEnded = info.status == 400 || info.status == 404 || info.status == 410;
-    CAS::Text problem;
-    if (hasEnded) {
-        const CAS::Text initiator = form ? form->getWorkflowText("initiator") : CAS::Text{};
-        CAS::Text name;
-        if (!initiator.isEmpty())
-            name.setFromUTF8(" (" + initiator.utf8() + ")");
-        problem = MakeMessageWith(IDS_ERROR_WORKFLOW_ENDED, name);
-    } else if (!isGood(info.status)) {
-        problem = HTTPStatusText(info.status);
-    }
+        return Submission::queued;
+    const Submission::Status status = isGood(info.status) ? Submission::accepted
+        : mayTakeLater(info.status)                       ? Submission::queued
+                                                          : Submission::refused;
+    WorkflowStore& workflows = GetWorkflowStore();
+    CAS::Text message;
     {
         const WorkflowStoreLock lock;
         CAS::Cab record = workflows.findWorkflowRecord(recipientId);
+        message = status == Submission::accepted
+            ? MakeUIStringText(IDS_SHAREDWF_DATA_SUCCESSFULLY_SENT)
+            : status == Submission::queued ? tellWaiting(info.status)
+                                           : tellRefused(info, record);
         if (record.handle()) {
-            if (isGood(info.status))
+            if (status == Submission::accepted)
                 clearErrors(record);
             else
-                countError(record, problem);
-            setHistoryStatus(record, info.node,
-                isGood(info.status) ? Submission::accepted : Submission::refused);
-            if (const auto others = ListQueuedSubmissions(record); !others.empty())
-                record.putInt("submissionQueued", static_cast<std::int32_t>(others.front()));
-            else
+                NoteSubmissionFailed(record, info.node);
+            if (status != Submission::accepted && info.status != trackerNoConnection)
+                countError(record, message);
+            PutSubmissionStatus(record, info.node, status);
+            std::vector<TrackerNode> waiting = ListSubmissions(record);
+            std::erase_if(waiting, [&](TrackerNode file) {
+                return GetSubmissionStatus(record, file) != Submission::queued;
+            });
+            if (waiting.empty())
                 record.removeKey("submissionQueued");
+            else
+                record.putInt("submissionQueued", static_cast<std::int32_t>(waiting.front()));
             record.putText("lastUpdateDate", CurrentDateText());
             workflows.commitStore();
         }
     }
     workflows.notifyListeners(WorkflowEvent::changed, &recipientId);
-    if (isGood(info.status)) {
-        tellInForm(form, IDS_SHAREDWF_DATA_SUCCESSFULLY_SENT);
-    } else if (hasEnded) {
-        tellInForm(form, IDS_SHAREDWF_SUBMISSION_CANCELLED);
-        ShowAlertWithType(nullptr, problem, true);
+    DocFormState* form = GetOpenDocuments().findOpenDocState(
+        GetPlainWorkflowId(recipientId), WorkflowState::distributedForm);
+    if (status != Submission::refused) {
+        tellInForm(form, message);
+        if (form && status == Submission::queued)
+            ShowNoteText(form->getViewDoc(), message);
     } else {
-        CAS::Text message = MakeUIStringText(IDS_ERROR_SUBMIT_ERROR);
-        message.append(CAS::Text::fromChar(' '));
-        message.append(problem);
+        tellInForm(form, MakeUIStringText(IDS_SHAREDWF_SUBMISSION_CANCELLED));
         ShowAlertWithType(form ? form->getViewDoc() : nullptr, message, true);
     }
-    return true;
+    return status;
 }
 
 void RefreshInitiatedCounts()

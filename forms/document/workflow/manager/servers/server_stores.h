@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/document/workflow/manager/servers/async_store.h"
+#include "forms/document/workflow/manager/workflow_info.h"
 
 #include <map>
 #include <memory>
@@ -19,13 +20,11 @@ ServerStores& GetServerStores();
 // The store of a workflow that the person has started; null without one.
 std::shared_ptr<CAsyncWFStore> FindServerStore(const CAS::Text& workflowId);
 void ReleaseServerStores(); // nothing ends on the servers
-void ListenToServers();
 
-// The submissions of a received form, by its record, to which no server has answered yet.
-std::vector<TrackerNode> ListQueuedSubmissions(const CAS::Cab& record);
-
-// What the viewer has found out about a response that was sent. True when that is final.
-bool OnSubmissionStatus(const TrackerNodeInfo& info, const CAS::Text& recipientId);
+// Tells what the viewer has found out about a response that was sent. It waits on while it is
+// queued; one that was refused stays with the viewer, for the person may send it again.
+CWorkflowInfo::CSubmissionInfo::Status OnSubmissionStatus(
+    const TrackerNodeInfo& info, const CAS::Text& recipientId);
 
 // How many new responses each workflow has, written into the records.
 void RefreshInitiatedCounts();

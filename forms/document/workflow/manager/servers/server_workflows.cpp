@@ -5,6 +5,7 @@
 #include "forms/document/workflow/distribution/submit_buttons.h"
 #include "forms/document/workflow/manager/servers/server_stores.h"
 #include "forms/document/workflow/manager/servers/servers.h"
+#include "forms/document/workflow/manager/servers/submission_history.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/online/authentication.h"
 #include "forms/document/workflow/online/online_service.h"
@@ -22,6 +23,7 @@
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/pelu_view_user_interface.h"
+#include "pellumo/api/server_answers.h"
 #include "pellumo/api/workflow_names.h"
 
 #include <algorithm>
@@ -64,28 +66,66 @@ CAS::Text withInitiator(const CAS::Cab& distribution)
     return invitees;
 }
 
-// A response that an earlier run has left with the viewer.
-void attachSubmission(const CAS::Text& recipientId, TrackerNode file)
+// The store of a response that is with the viewer; null when there is one already.
+std::shared_ptr<CAsyncWFStore> openQueued(const CAS::Text& recipientId, TrackerNode file)
 {
     if (std::ranges::any_of(GetServerStores().queued,
             [&](const auto& entry) { return entry.second->folderNode() == file; }))
-        return;
+        return nullptr;
     const auto store = std::make_shared<CAsyncWFStore>(recipientId);
     store->openSubmission(file);
+    return store;
+}
+
+// A response that an earlier run has left with the viewer.
+void attachSubmission(const CAS::Text& recipientId, TrackerNode file)
+{
+    using Submission = CWorkflowInfo::CSubmissionInfo;
+    const std::shared_ptr<CAsyncWFStore> store = openQueued(recipientId, file);
+    if (!store)
+        return;
     TrackerNodeInfo info;
     if (!SOAP.getTrackerNodeInfo(file, &info)) {
         info.node = file; // the viewer has lost it
-        info.status = 500;
+        info.status = trackerAccessFailed;
     }
     const HostMemory<TrackerNode> children{info.children};
-    // The viewer tries again in each run.
-    if (info.status != trackerNoConnection && OnSubmissionStatus(info, recipientId)) {
+    // The viewer tries again in each run, and then tells.
+    const Submission::Status status
+        = mayTakeLater(info.status) ? Submission::queued : OnSubmissionStatus(info, recipientId);
+    if (status == Submission::accepted)
         store->close();
-    } else {
-        GetServerStores().queued.emplace(recipientId.utf8(), store);
-        // It has never heard of one whose program was killed before it could say that it is to go.
-        if (info.status == trackerNoAnswerYet)
-            SOAP.setTrackerNodeFlag(file, 0);
+    if (status != Submission::queued)
+        return;
+    GetServerStores().queued.emplace(recipientId.utf8(), store);
+    // It has never heard of one whose program was killed before it could say that it is to go.
+    if (info.status == trackerNoAnswerYet)
+        SOAP.setTrackerNodeFlag(file, 0);
+}
+
+// What waits is tried at once, and what was refused goes again.
+void sendAgain(const CAS::Text& recipientId)
+{
+    using Submission = CWorkflowInfo::CSubmissionInfo;
+    std::vector<TrackerNode> files;
+    {
+        const WorkflowStoreLock lock;
+        CAS::Cab record = GetWorkflowStore().findWorkflowRecord(recipientId);
+        for (const TrackerNode file : ListSubmissions(record)) {
+            const HostMemory<char> address{SOAP.getTrackerNodeUri(file)};
+            if (!address || GetSubmissionStatus(record, file) == Submission::accepted)
+                continue;
+            PutSubmissionStatus(record, file, Submission::queued);
+            record.putInt("submissionQueued", static_cast<std::int32_t>(file));
+            files.push_back(file);
+        }
+        if (!files.empty())
+            GetWorkflowStore().commitStore();
+    }
+    for (const TrackerNode file : files) {
+        if (const auto store = openQueued(recipientId, file))
+            GetServerStores().queued.emplace(recipientId.utf8(), store);
+        SOAP.setTrackerNodeFlag(file, 0);
     }
 }
 
@@ -115,8 +155,9 @@ void attachWorkflow(const CAS::Text& workflowId)
     else if (!isOfRecipient(workflowId))
         attachResponses(workflowId, record);
     else
-        for (const TrackerNode file : ListQueuedSubmissions(record))
-            attachSubmission(workflowId, file);
+        for (const TrackerNode file : ListSubmissions(record))
+            if (GetSubmissionStatus(record, file) == CWorkflowInfo::CSubmissionInfo::queued)
+                attachSubmission(workflowId, file);
 }
 
 void updateDataSet(DocFormState& dataSet)
@@ -271,6 +312,10 @@ bool RefreshWorkflow(const CAS::Text& workflowId)
 {
     const CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId);
     const std::int32_t type = WorkflowTypeFromDriver(record.getText("driver"));
+    if (record.handle() && SOAP && isOfRecipient(workflowId)) {
+        sendAgain(workflowId);
+        return true;
+    }
     if (!record.handle() || type == WorkflowType::onlineService)
         return false;
     if (DocFormState* dataSet

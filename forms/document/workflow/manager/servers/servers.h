@@ -20,7 +20,17 @@ void RefreshWorkflowStores(); // asks all servers for new responses
 bool ConnectServerWorkflow(CAS::Cab& distribution);
 // Leaves the data of a received form to the viewer, which sends it there when it can.
 bool QueueSubmission(const CAS::Text& workflowId, CAS::File& data, const CAS::Text& url);
-bool RefreshWorkflow(const CAS::Text& workflowId); // false where no server can be asked
+// An answer that is sent again since it has failed is the same one: the server may have stored it
+// all the same. The id that it had; empty when it is a new one.
+CAS::Text FindFailedSubmission(const CAS::Text& workflowId, const CAS::Text& answer);
+// Says what the submission that was queued last holds, by which it is known again.
+void NoteSubmittedAnswer(
+    const CAS::Text& workflowId, const CAS::Text& answer, const CAS::Text& submissionId);
+// Asks a collection's server for new responses; what a received form has left to send is sent.
+// False where no server can be asked.
+bool RefreshWorkflow(const CAS::Text& workflowId);
+// Hears what has become of answers that earlier runs have left, whatever document is open.
+void ListenToServers();
 
 // Stores there what others need to collect the responses, too. The address; empty when that fails.
 CAS::Text PublishWorkflowInfo(const CAS::Text& workflowId);

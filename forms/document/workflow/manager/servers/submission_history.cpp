@@ -1,0 +1,122 @@
+#include "forms/document/workflow/manager/servers/submission_history.h"
+
+#include "forms/document/workflow/manager/servers/servers.h"
+#include "forms/document/workflow/workflow_store.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/host/values/host_time.h"
+#include "forms/util/values/cab_entries.h"
+#include "forms/util/web/header_cab.h"
+
+#include <algorithm>
+#include <charconv>
+
+namespace {
+
+using Submission = CWorkflowInfo::CSubmissionInfo;
+
+// Further parts of an entry
+constexpr const char* answerPart = "answer"; // tells whether another one says the same
+constexpr const char* idPart = "id";
+constexpr const char* failurePart = "hasFailed";
+
+CAS::Text getPart(const CAS::Cab& record, TrackerNode file, const char* name)
+{
+    const CAS::Cab history = record.getCab("submitHistory");
+    HeaderCab entry{";"};
+    if (history.handle())
+        entry.parse(history.getText(static_cast<std::int32_t>(file)).utf8());
+    return entry.entries().getText(name);
+}
+
+void putPart(CAS::Cab& record, TrackerNode file, const char* name, const CAS::Text& value)
+{
+    CAS::Cab history = record.getCab("submitHistory");
+    const auto key = static_cast<std::int32_t>(file);
+    if (!history.handle() || history.getText(key).isEmpty())
+        return;
+    HeaderCab entry{";"};
+    entry.parse(history.getText(key).utf8());
+    entry.entries().putText(name, value);
+    history.putText(key, CAS::Text::fromUTF8(entry.serialize()));
+}
+
+// She sees that it has failed, and tries again; who sends the same on another day means it.
+bool isOfToday(const std::optional<HostTimeRec>& time)
+{
+    constexpr std::int32_t aDay = 24 * 60 * 60;
+    CAS::Time now;
+    now.setToNow();
+    return time && CAS::TimeSpan::between(now, CAS::Time{*time}).getValue() < aDay;
+}
+
+}
+
+std::vector<TrackerNode> ListSubmissions(const CAS::Cab& record)
+{
+    std::vector<TrackerNode> files;
+    for (const std::string& key : CollectCabKeys(record.getCab("submitHistory").handle())) {
+        TrackerNode file = noTrackerNode;
+        const char* end = key.data() + key.size();
+        if (std::from_chars(key.data(), end, file).ptr == end)
+            files.push_back(file);
+    }
+    std::ranges::sort(files);
+    return files;
+}
+
+Submission::Status GetSubmissionStatus(const CAS::Cab& record, TrackerNode file)
+{
+    return static_cast<Submission::Status>(getPart(record, file, "status").toInt());
+}
+
+void PutSubmissionStatus(CAS::Cab& record, TrackerNode file, Submission::Status status)
+{
+    putPart(record, file, "status", CAS::Text::fromInt(status));
+}
+
+void NoteSubmissionFailed(CAS::Cab& record, TrackerNode file)
+{
+    putPart(record, file, failurePart, CAS::Text::fromInt(1));
+}
+
+void RemoveRefusedSubmissions(const CAS::Cab& record)
+{
+    for (const TrackerNode file : ListSubmissions(record))
+        if (SOAP && GetSubmissionStatus(record, file) == Submission::refused)
+            SOAP.removeTrackerNode(noTrackerNode, file);
+}
+
+CAS::Text FindFailedSubmission(const CAS::Text& workflowId, const CAS::Text& answer)
+{
+    const WorkflowStoreLock lock;
+    const CAS::Cab record
+        = GetWorkflowStore().findWorkflowRecord(MakeRecipientWorkflowId(workflowId));
+    if (!record.handle())
+        return {};
+    std::vector<TrackerNode> files = ListSubmissions(record);
+    std::ranges::reverse(files);
+    const auto last = std::ranges::find_if(files,
+        [&](TrackerNode file) { return getPart(record, file, answerPart).compare(answer) == 0; });
+    if (last == files.end())
+        return {};
+    const bool hasFailed = GetSubmissionStatus(record, *last) != Submission::accepted
+        || (!getPart(record, *last, failurePart).isEmpty()
+            && isOfToday(ParseRecordDate(getPart(record, *last, "time"))));
+    return hasFailed ? getPart(record, *last, idPart) : CAS::Text{};
+}
+
+void NoteSubmittedAnswer(
+    const CAS::Text& workflowId, const CAS::Text& answer, const CAS::Text& submissionId)
+{
+    const WorkflowStoreLock lock;
+    CAS::Cab record = GetWorkflowStore().findWorkflowRecord(MakeRecipientWorkflowId(workflowId));
+    if (!record.handle() || !record.hasKey("submissionQueued"))
+        return;
+    const auto file = static_cast<TrackerNode>(record.getInt("submissionQueued", 0));
+    const HostMemory<char> address{SOAP.getTrackerNodeUri(file)};
+    if (!address || std::string_view{address.get()}.find(submissionId.utf8()) == std::string::npos)
+        return; // this one could not be queued
+    putPart(record, file, answerPart, answer);
+    putPart(record, file, idPart, submissionId);
+    GetWorkflowStore().commitStore();
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+#include "forms/document/workflow/manager/workflow_info.h"
+#include "pellumo/api/soap.h"
+
+#include <vector>
+
+// How often a received form was returned, in its record: an entry for each time, under the number
+// of the viewer's node for what is sent.
+
+std::vector<TrackerNode> ListSubmissions(const CAS::Cab& record); // the last one is the newest
+CWorkflowInfo::CSubmissionInfo::Status GetSubmissionStatus(
+    const CAS::Cab& record, TrackerNode file);
+void PutSubmissionStatus(
+    CAS::Cab& record, TrackerNode file, CWorkflowInfo::CSubmissionInfo::Status status);
+void NoteSubmissionFailed(CAS::Cab& record, TrackerNode file);
+// What no server has taken goes with the record.
+void RemoveRefusedSubmissions(const CAS::Cab& record);

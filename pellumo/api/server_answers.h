@@ -1,0 +1,22 @@
+#pragma once
+
+#include "pellumo/api/soap.h"
+
+// Whether a server that has answered so may still take the file: the viewer then keeps it, and
+// sends it again in the next run.
+constexpr bool mayTakeLater(std::int32_t status)
+{
+    switch (status) {
+    case trackerNoConnection:
+    case 401: // the person hasn't logged in
+    case 407:
+    case 408: // the request took too long
+    case 423: // somebody else is writing
+    case 425:
+    case 429: // too many requests
+    case 507: // it is full
+        return true;
+    default:
+        return status == 500 || (status >= 502 && status <= 504);
+    }
+}
