@@ -57,6 +57,12 @@ MemoryLimit::~MemoryLimit()
         outer_->start_ += std::max<std::int64_t>(processSize() - start_, 0);
 }
 
+void MemoryLimit::failOuter()
+{
+    if (outer_)
+        outer_->isPassed_ = true;
+}
+
 bool MemoryLimit::isWithin(std::size_t more)
 {
     const std::int64_t limit = usualGrowth + growthForEachByte * largestFile;

@@ -16,6 +16,8 @@ public:
 
     // Also when somebody has caught the exception: what was being made may lack a part.
     bool isPassed() const { return isPassed_; }
+    // Counts as passed for the outer one, too: what was made there can't be used without this part.
+    void failOuter();
 
 private:
     friend bool mayAllocate(std::size_t size);

@@ -10,8 +10,8 @@ read -r port _ <"$work/server"
 python3 - "$work" "$port" <<'END'
 import sys, zlib
 
-def write(name, field, more, data=None):
-    objects = [b"<</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R] /NeedAppearances true>> >>",
+def write(name, field, more, form=b"/NeedAppearances true>>"):
+    objects = [b"<</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R] %s >>" % form,
                b"<</Type /Pages /Kids [3 0 R] /Count 1>>",
                b"<</Type /Page /Parent 2 0 R /MediaBox [0 0 300 300] /Annots [4 0 R]>>",
                b"<</Type /Annot /Subtype /Widget /P 3 0 R /Rect [10 10 200 60] /DA (/Helv 10 Tf 0 g) /T (a) %s>>" % field,
@@ -34,6 +34,10 @@ write("text.pdf", b"/FT /Tx /Ff 4096 /V 5 0 R", endless)
 address = b"http://127.0.0.1:%s/file/text.pdf" % sys.argv[2].encode()
 write("send.pdf", b"/FT /Btn /Ff 65536 /A <</S /SubmitForm /F <</FS /URL /F (%s)>> >>" % address, b"null")
 write("list.pdf", b"/FT /Ch /Opt [%s]" % (b"5 0 R " * 5000), b"(%s)" % (b"a" * 500_000))
+write("design.pdf", b"/FT /Tx", lines(3_000_000, start=b"""<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/">
+    <subform name="f" layout="tb"><pageSet><pageArea><contentArea w="500pt" h="700pt"/><medium short="595pt" long="842pt"/>
+    </pageArea></pageSet><draw w="50pt"><value><text>""", end=b"</text></value></draw></subform></template></xfa>"),
+      b"/XFA 5 0 R>> /NeedsRendering true")
 with open(f"{sys.argv[1]}/text.fdf", "wb") as file:
     file.write(b"%%FDF-1.2\n1 0 obj <</FDF <</Fields [<</T (notes) /V 2 0 R>>]>> >> endobj\n"
                b"2 0 obj %s endobj\ntrailer <</Root 1 0 R>>\n%%%%EOF\n" % endless)
@@ -42,6 +46,9 @@ END
 expect 0 '^a	text	a' "$work/long.pdf" save "$work/saved.pdf" fields
 expect 1 'Out of memory' "$work/text.pdf" save "$work/refused.pdf"
 expect 1 'Out of memory' "$work/list.pdf" choose a b
+# What is typed into half a form would be in the field alone, and not in the form's data.
+expect 1 'Out of memory' "$work/design.pdf" type a Zed save "$work/refused.pdf"
+[ ! -e "$work/refused.pdf" ] || fail 'half a form is saved'
 refuse 'Out of memory' import "$work/text.fdf"
 no_proxy='*' expect 0 '' "$work/send.pdf" answer Allow press a
 grep -q 'has been sent. Out of memory' "$work/err" || fail 'the answer is not refused for its memory'

@@ -10,7 +10,6 @@
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/engine/base/at_end.h"
-#include "forms/engine/base/engine_error_ids.h"
 #include "forms/util/screen/error_reports.h"
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/form/model/form_model.h"
@@ -25,7 +24,7 @@ void XFAFormLoading::mergeFormData(bool recalculatesAll)
     const XFAFormModel model = GetXFAFormModel(form_.getAppModel(), true);
     if (!model)
         return;
-    const os::MemoryLimit limit;
+    os::MemoryLimit limit;
     try {
         prepareMerge(*model);
         const bool isWhole = mergeOrLeaveOut(*model);
@@ -41,7 +40,7 @@ void XFAFormLoading::mergeFormData(bool recalculatesAll)
     } catch (const std::bad_alloc&) {
         if (form_.isLoading)
             throw;
-        ReportEngineException(xqExFull(EngineError::outOfMemory));
+        limit.failOuter();
         giveUp();
         return;
     }

@@ -7,7 +7,6 @@
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/engine/base/at_end.h"
-#include "forms/engine/base/engine_error_ids.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -17,6 +16,7 @@
 #include "forms/xfa/dom/names/namespaces.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/template/model/template_model.h"
+#include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 #include "system/memory_limit.h"
 
@@ -46,19 +46,23 @@ bool XFAFormLoading::load()
         const piProtocol::ActingFor acting(GetHostProtocol(), form_.getDocument());
         const AtEnd end([this] { form_.isLoading = false; });
         form_.isLoading = true;
-        // A form may ask for any amount of memory, and the document has more than its form.
-        const os::MemoryLimit limit;
+        os::MemoryLimit limit;
         bool hasFailed = true;
         try {
             const std::int32_t error = tryHost([&] {
                 if (openForm())
                     postLoad(true);
             });
+            if (error == errOutOfMemory)
+                throw std::bad_alloc();
             if (error)
                 ShowHostErrorAlert(error);
             hasFailed = error != 0;
         } catch (const std::bad_alloc&) {
-            ReportEngineException(xqExFull(EngineError::outOfMemory));
+            // What is typed into the fields of half a form would miss its data. So the document
+            // is not opened at all, and the host says why.
+            limit.failOuter();
+            hasFailed = false;
         } catch (const xqExFull& error) {
             ReportEngineException(error);
         } catch (const xqException&) {
