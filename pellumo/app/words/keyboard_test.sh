@@ -145,6 +145,24 @@ form more "$(field a "<event activity='exit'><script contentType='application/x-
   </event>")$(field b | sed "s/name=/presence='hidden' &/")$(field z)" --needs-rendering
 follow 'b z a' "$work/more.pdf" Tab 3 key Tab
 
+# So does the next entry where what was left has changed the sizes of the fields: it takes the place of the old
+# one, and the sums go on.
+number="<ui><numericEdit/></ui><font typeface='Nimbus Sans' size='10pt'/>"
+form sums "<subform name='r' layout='table' columnWidths='90pt 90pt 90pt'><subform name='x' layout='row'>
+  <field name='a'>$number</field><field name='b'>$number<value><float>5</float></value></field>
+  <field name='c'>$number<calculate><script>a * b</script></calculate></field></subform></subform>" --needs-rendering
+expect 0 '^f.*c.0.	text	8$' "$work/sums.pdf" key Tab write 2 key Tab write 4 key Tab fields
+
+# So does what is typed after a refusal, or where a script has sent the focus.
+refusal='getField("name").setAction("Validate", "event.rc = event.value != \"Joe\"")'
+expect 0 '^name	text	Jim$' "$sample" script "$refusal" type name Ann key Tab write Joe key Tab write Jim key Tab fields
+back="$(field a "<event activity='exit'><script contentType='application/x-javascript'>if (a.rawValue == 'Joe')
+  xfa.host.setFocus(a)</script></event>")$(field b)"
+for option in '' --needs-rendering --dynamic; do
+    form back "$back" $option
+    expect 0 '^f.0..a.0.	text	Jim$' "$work/back.pdf" key Tab write Joe key Tab write Jim key Tab fields
+done
+
 # Letters that are typed quickly are one word, and the same one again leads on.
 towns="<field name='t' w='90pt' h='20pt'><ui><choiceList/></ui><items><text>Bern</text><text>Basel</text>
   <text>Bad Zug</text></items></field>$(field z)"

@@ -312,11 +312,14 @@ bool WidgetHandlerNextTabAnnot(ViewAnnotHandler*, PDAnnot annotation, PageView p
     const PDDoc document = PeluView.getPDFDocument(PeluView.getPageViewDoc(pageView));
     Stop stop;
     piDocumentContext* form = FindDocumentContext(document, true);
-    // What scripts have just shown gets its place on the pages now: Tab may lead there.
+    // What scripts have just shown gets its place on the pages now: Tab may lead there. Later the
+    // pages would be written anew under the next edit.
     const XFAFormLayout* const layout = form && isRelative(way) && !form->usesZazoFormLayout()
         ? form->rendering().getLayout()
         : nullptr;
-    if (layout && (layout->haveContentsChanged || form->rendering().needsRegeneration())) {
+    if (layout
+        && (layout->haveContentsChanged || layout->hasDirtyNodes()
+            || form->rendering().needsRegeneration())) {
         const xqRef held(form);
         ReportingEngineErrors([&] { form->rendering().regenerate(false); });
         if (!form->getDocument())

@@ -7,6 +7,7 @@
 #include "forms/engine/base/number_text.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/in_place_edit.h"
 #include "forms/fields/base/widget.h"
 #include "forms/fields/kinds/combo_box/combo_drop_down.h"
 #include "forms/fields/support/doc_flags_guard.h"
@@ -46,6 +47,14 @@ public:
         }
         if (PDModel.isAnnotValid(focused_) && !hasLostRow())
             node_ = form_.fields().findFormFieldForWidget(focused_, true);
+        if (const PeluTextEditCtrl* const edit
+            = node_ ? FindInPlaceEdit(pageView_, focused_) : nullptr) {
+            Selection selection;
+            edit->getAnchorAndFocus(selection.anchor, selection.focus);
+            selection.isAll = std::max(selection.anchor, selection.focus) == edit->getTextLength()
+                && std::min(selection.anchor, selection.focus) == 0;
+            selection_ = selection;
+        }
     }
     ~View() { form_.focusFromPageView = form_.comboBoxEditing = false; }
     View(const View&) = delete;
@@ -65,7 +74,8 @@ public:
             if (const XFANode wanted = FindXFAFieldNode(&form_, wish)) {
                 node_ = wanted;
                 form_.focusFromPageView = false;
-                request.reset();
+                request = FocusRecord();
+                selection_.reset();
             }
         if (!node_ && focused_)
             PeluViewUserInterface.resetFocus(pageView_);
@@ -77,6 +87,13 @@ public:
         if ((!PDModel.isAnnotValid(now) || !PDModel.annotsEqual(annotation, now))
             && !PeluView.setFocusAnnot(pageView_, annotation, request ? &*request : nullptr))
             refused = annotation;
+        if (PeluTextEditCtrl* const edit
+            = selection_ ? FindInPlaceEdit(pageView_, annotation) : nullptr) {
+            const std::uint32_t end = edit->getTextLength();
+            selection_->isAll
+                ? edit->selectAll()
+                : edit->select(std::min(selection_->anchor, end), std::min(selection_->focus, end));
+        }
     }
 
     PDAnnot refused{}; // that the host wouldn't focus now
@@ -98,6 +115,11 @@ private:
     DeviceRect place_;
     PDAnnot focused_{};
     XFANode node_; // that it shows
+    struct Selection {
+        std::uint32_t anchor = 0, focus = 0;
+        bool isAll = false;
+    };
+    std::optional<Selection> selection_; // in its text
 };
 
 XFAPageWriter::XFAPageWriter(piDocumentContext& form, std::unique_ptr<AFDriver> driver)
@@ -144,6 +166,7 @@ void XFAPageWriter::write(XFAFormLayout& layout)
         form_.fields().resetFieldSync();
         driver_->setPageRange(0, layout.getPageCount());
         driver_->render(layout);
+        form_.fields().isSyncPending = true; // whoever asked for it meanwhile found no fields
         form_.fields().syncFields(XFAFieldSync::listen);
         view.restore();
         if (view.refused) {
