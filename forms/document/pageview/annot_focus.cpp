@@ -37,7 +37,8 @@ void showAnnot(ViewDoc document, PDAnnot annotation)
     PeluView.goToPage(pageView, page);
     PeluView.setPageViewPageNum(pageView, page);
     PeluView.scrollAnnotIntoView(pageView, annotation);
-    PeluView.setFocusAnnot(pageView, annotation, nullptr);
+    const FocusRecord request; // what is typed next takes the place of the text
+    PeluView.setFocusAnnot(pageView, annotation, &request);
 }
 
 void onIdle(void* clientData)

@@ -56,7 +56,8 @@ void FocusWidgetAnnot(PageView pageView, PDAnnot annotation)
     PeluView.goToPage(pageView, page);
     PeluView.setPageViewPageNum(pageView, page);
     PeluView.scrollAnnotIntoView(pageView, annotation);
-    PeluView.setFocusAnnot(pageView, annotation, nullptr);
+    const FocusRecord request; // what is typed next takes the place of the text
+    PeluView.setFocusAnnot(pageView, annotation, &request);
 }
 
 // Without a count the characters end with a zero.
