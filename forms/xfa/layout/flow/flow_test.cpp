@@ -139,6 +139,7 @@ TEST_F(Flow, EndsWhenThePageSetsAreUsedUp)
         onePage + box("a", 100) + box("b", 100) + box("c", 100), {}, {.root = "layout='tb'"});
     EXPECT_EQ(flowOf(*form.layout), " a0 ");
     EXPECT_TRUE(form.layout->isTruncated);
+    EXPECT_EQ(form.takeErrors().size(), 1U);
 
     const LaidOutForm slivers("<pageSet><pageArea><contentArea w='200pt' h='0.01pt'/></pageArea>"
                               "</pageSet><subform layout='tb' w='50pt' h='9000pt'/>",

@@ -109,6 +109,7 @@ void XFAFormLayout::runLayout(bool isFull)
     if (!isFull && getPageCount() > 0 && repairPages())
         return;
     hasLayoutChanged = true;
+    const bool wasTruncated = isTruncated;
     resetLayout(isFull);
     const XFANode root = getFormModel() ? getFormModel()->getFormRoot() : nullptr;
     if (!root)
@@ -117,6 +118,15 @@ void XFAFormLayout::runLayout(bool isFull)
         ThrowEngineError(XFAError::noPageSet);
     iterator_ = CreateScopedPageIterator();
     layoutRootContent(*root);
+    const auto lacksContent = [this](const auto& self, XFANodeImpl& container) -> bool {
+        return std::ranges::any_of(container.children(), [&](XFANodeImpl* child) {
+            if (child->isKindOf(classField) || child->isKindOf(classDraw))
+                return takesPartInLayout(*child) && !FindLiveLayoutNode(*child, *this);
+            return (takesPartInLayout(*child) || isSubformSet(*child)) && self(self, *child);
+        });
+    };
+    if (isTruncated && !wasTruncated && getPageCount() > 0 && lacksContent(lacksContent, *root))
+        getFormModel()->addError(MakeXFAError(XFAError::fitsNoPage, {}, xfaWarning));
     references_.release();
     for (std::size_t i = 0; const XFALayoutNode page = getPage(i); ++i)
         Node::of(*page).setRenderDamage(
