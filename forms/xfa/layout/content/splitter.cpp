@@ -160,7 +160,11 @@ xqMeasurement XFALayoutSplitter::findSplitHeight(
         if (own == nothing && minds && previous
             && flow_.isKeptTogether(previous->getFormNode().get(), *child->getFormNode()))
             y = std::min(y, previous->getY()); // positioned ones may stand in any order
-        const xqMeasurement lowest = own + y;
+        xqMeasurement lowest = own + y;
+        // A text that goes on from another page may reach into what follows it.
+        if (own <= nothing && previous && previous->getPreviousPiece() && previous->getY() < y)
+            if (const xqMeasurement end = previous->getY() + previous->getHeight(); end <= height)
+                lowest = std::max(lowest, end);
         const bool isHigher = lowest < line;
         if (isHigher && (!isJagged || own <= nothing)) {
             // The objects before it must bear the new line, too.

@@ -120,6 +120,27 @@ TEST_F(Flow, GoesOnInTheNextContentAreaWithWhatIsKeptTogether)
             << content;
 }
 
+// The second text ends less than a line above the end of the third page.
+TEST_F(Flow, ARowOverSeveralPagesKeepsAllItsTexts)
+{
+    const auto lines = [](int count) {
+        std::string text
+            = "<draw w='34mm'><font typeface='Liberation Sans' size='9pt'/><value><text>L";
+        for (int i = 1; i < count; ++i)
+            text += "&#10;L";
+        return text + "</text></value></draw>";
+    };
+    const LaidOutForm form(
+        "<pageSet><pageArea><contentArea w='120mm' h='150mm'/><medium stock='custom' "
+        "short='140mm' long='170mm'/></pageArea></pageSet><draw w='100mm' h='60mm'/>"
+        "<subform layout='table' columnWidths='40mm 40mm'><subform layout='row'>"
+        "<subform layout='tb'>"
+            + lines(1) + lines(90) + lines(20) + "</subform><subform layout='tb'>" + lines(50)
+            + "</subform></subform></subform>",
+        {}, {.root = "layout='tb'"});
+    EXPECT_EQ(form.layout->getPageCount(), 4U);
+}
+
 TEST_F(Flow, BeginsWithoutAnEmptyPage)
 {
     const std::string start
