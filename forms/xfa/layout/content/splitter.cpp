@@ -127,6 +127,17 @@ bool XFALayoutSplitter::losesLines(XFALayoutNodeImpl& node, const xqMeasurement&
         && !content->isTextAbove(height);
 }
 
+bool XFALayoutSplitter::losesContent(XFALayoutNodeImpl& node, const xqMeasurement& height)
+{
+    if (node.getFirstChild())
+        return std::ranges::any_of(node.children(),
+            [&](XFALayoutNodeImpl* child) { return losesContent(*child, height - child->getY()); });
+    const XFANodeImpl& formNode = *node.getFormNode();
+    if (formNode.isKindOf(classField))
+        return (node.getHeight() - height) * 4 > node.getHeight(); // less can still be read
+    return formNode.isKindOf(classDraw) && losesLines(node, height);
+}
+
 xqMeasurement XFALayoutSplitter::findSplitHeight(
     XFALayoutNodeImpl& node, const xqMeasurement& height)
 {

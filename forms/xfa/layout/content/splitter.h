@@ -16,6 +16,8 @@ public:
     bool mayCut(XFALayoutNodeImpl& node);
     // Whether the text of a field or draw goes on below that height.
     bool losesLines(XFALayoutNodeImpl& node, const xqMeasurement& height);
+    // Whether people would miss what stands below that height: fields, or lines of text.
+    bool losesContent(XFALayoutNodeImpl& node, const xqMeasurement& height);
     // The lowest place at or above that height; 0 or less when it must move as a whole.
     xqMeasurement findSplitHeight(XFALayoutNodeImpl& node, const xqMeasurement& height);
     struct Pieces {

@@ -95,6 +95,7 @@ public:
     virtual std::optional<xqMeasurement> checkOverflow(const XFALayoutObj& object);
     // The height of what stands before the child and would move to the next content area with it.
     virtual xqMeasurement getHeightKeptWith(XFANodeImpl& /* child */) { return {}; }
+    virtual void partFromKept(XFANodeImpl& /* child */) { } // all that stays behind then
     // One child with its breaks.
     virtual void layoutChild(XFALayoutPageState& /* state */, XFANodeImpl& /* child */) { }
     // The instance to lay out; null when there is none. A peeked one is only to be asked and

@@ -85,6 +85,14 @@ xqMeasurement XFAFlowLayout::getHeightKeptWith(XFANodeImpl& child)
                                                      : xqMeasurement();
 }
 
+void XFAFlowLayout::partFromKept(XFANodeImpl& child)
+{
+    if (isChained(child))
+        keepChain_.clear();
+    else if (container_.getCount() == 0 && getParent())
+        getParent()->partFromKept(*getNode());
+}
+
 bool XFAFlowLayout::shouldLeaveArea(
     XFALayoutPageState& state, XFALayoutNodeImpl& node, const xqMeasurement& overflow)
 {
@@ -114,8 +122,28 @@ bool XFAFlowLayout::shouldLeaveArea(
             || (!isEmpty && roomAhead_
                 && splitter.findSplitHeight(node, *roomAhead_) > xqMeasurement())))
         return true;
-    return !canSplit(formNode) && next.kept == xqMeasurement()
-        && (shown <= xqMeasurement() || (!isEmpty && splitter.losesLines(node, shown)));
+    if (next.kept == xqMeasurement())
+        return !canSplit(formNode)
+            && (shown <= xqMeasurement() || (!isEmpty && splitter.losesLines(node, shown)));
+    return leavesKeptBehind(state, node, shown, next);
+}
+
+// No content area holds what is kept together, and what can't be seen here would be lost.
+bool XFAFlowLayout::leavesKeptBehind(XFALayoutPageState& state, XFALayoutNodeImpl& node,
+    const xqMeasurement& shown, const NextArea& next)
+{
+    XFALayoutSplitter splitter(*this, getLayout());
+    if (!roomAhead_ || state.isContentAreaEmpty() || !splitter.losesContent(node, shown))
+        return false;
+    const xqMeasurement room = *roomAhead_ + next.kept;
+    const std::optional<xqMeasurement> before = std::exchange(roomAhead_, room);
+    if (node.getHeight() > room
+        && !(splitter.mayCut(node) && splitter.findSplitHeight(node, room) > xqMeasurement())) {
+        roomAhead_ = before;
+        return false;
+    }
+    partFromKept(*node.getFormNode());
+    return true;
 }
 
 auto XFAFlowLayout::lookAhead(XFALayoutPageState& state, XFALayoutNodeImpl& node) -> NextArea

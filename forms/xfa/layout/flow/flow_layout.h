@@ -22,6 +22,7 @@ public:
     void setActive(bool begins, bool flag) override;
     std::optional<xqMeasurement> checkOverflow(const XFALayoutObj& object) override;
     xqMeasurement getHeightKeptWith(XFANodeImpl& child) override;
+    void partFromKept(XFANodeImpl& child) override;
     void layoutChild(XFALayoutPageState& state, XFANodeImpl& child) override;
     XFANode findLeader(XFALeaderKind kind, XFALeaderOwner owner, bool peeks) override;
     void noteForcedOverflow(XFANodeImpl& node) override;
@@ -119,6 +120,8 @@ private:
         xqMeasurement height, kept, reserved; // the last includes the one before
     };
     NextArea lookAhead(XFALayoutPageState& state, XFALayoutNodeImpl& node);
+    bool leavesKeptBehind(XFALayoutPageState& state, XFALayoutNodeImpl& node,
+        const xqMeasurement& shown, const NextArea& next);
     bool isChained(XFANodeImpl& node); // to what stands before it
     bool isPlacedAsBefore() const;
     bool keeps(XFANodeImpl& node, XFATag side);

@@ -78,6 +78,12 @@ TEST_F(Flow, GoesOnInTheNextContentAreaWithWhatIsKeptTogether)
                 " a10 // b10 c110 "},
             {smallPages + box("a", 100) + group("", box("b", 100) + box("c", 100)),
                 " a10 b110 // c10 "},
+            // No content area holds both.
+            {smallPages + box("a", 200, "<keep next='contentArea'/>") + box("b", 150),
+                " a10 // b10 "},
+            {smallPages + box("a", 200, "<keep next='contentArea'/>") + "<subform layout='tb'>"
+                    + box("b", 150) + "</subform>",
+                " a10 // b10 "},
             // No content area is high enough: it may as well begin here.
             {smallPages + box("a", 100) + box("b", 500) + box("c", 100), " a10 b110 // c10 "},
             {smallPages + box("a", 100)
