@@ -24,8 +24,12 @@ inline constexpr TypedEntry typedEntries[] = {
     {"en_US", "percent", u"5%", "0.05"},
     {"en_US", "percent", u"12.345%", ""}, // with four decimals
     {"en_US", "date", u"1/5/2024", "2024-01-05"},
+    {"en_US", "share", u"19%", "0.19"},
     {"en_US", "date", u"2024/1/5", "2024-01-05"},
+    {"en_US", "date", u"February 1, 2024", "2024-02-01"},
+    {"en_US", "date", u"soon", ""},
     {"en_US", "time", u"9:05", "09:05:00"},
+    {"en_US", "time", u"2:30 PM", "14:30:00"},
     {"en_US", "time", u"8:00:00", "08:00:00"},
     {"de_DE", "number", u"1.234,5", "1234.5"},
     {"de_DE", "edited", u"1.500", "1500"},
@@ -35,21 +39,34 @@ inline constexpr TypedEntry typedEntries[] = {
     {"de_DE", "currency", u"12,50 €", "12.5"},
     {"de_DE", "percent", u"1200%", "12"},
     {"de_DE", "rate", u"12 %", "0.12"},
+    {"de_DE", "share", u"5,5%", "0.055"},
+    {"de_DE", "number", u"\u20136", "-6"},
+    {"de_DE", "number", u"1/2", ""},
+    {"de_DE", "signed", u"12,50 CR", "-12.5"},
     {"de_DE", "date", u"5.1.2024", "2024-01-05"},
+    {"de_DE", "date", u"1. Februar 2024", "2024-02-01"},
     {"fr_FR", "number", u"1 234,5", "1234.5"},
     {"fr_FR", "percent", u"12,5 %", "0.125"},
     {"fr_FR", "date", u"5/1/2024", "2024-01-05"},
+    {"fr_FR", "date", u"01/02/24", "2024-02-01"},
+    {"fr_FR", "date", u"1 février 2024", "2024-02-01"},
     {"ar_SA", "number", u"١٬٢٣٤٫٥", "1234.5"},
     {"ar_SA", "number", u"1,234.5", "1234.5"},
     {"ar_SA", "edited", u"١٢٣٤٫٥", "1234.5"},
     {"ar_SA", "number", u"١٬٢٣٫٥", ""},
+    {"ar_SA", "currency", u"ر.س.٥٫٠٠", "5"},
     {"ar_SA", "percent", u"5%", "0.05"},
     {"ar_SA", "percent", u"٥٪", "0.05"},
     {"ar_SA", "date", u"٥/١/٢٠٢٤", "2024-01-05"},
     {"ar_SA", "time", u"9:05", "09:05:00"},
+    {"ar_SA", "time", u"٩:٠٥", "09:05:00"},
     {"ja_JP", "number", u"1,234.5", "1234.5"},
     {"ja_JP", "currency", u"￥1,200", "1200"},
+    {"ja_JP", "currency", u"¥1,234", "1234"},
+    {"ja_JP", "currency", u"1,234円", "1234"},
+    {"ja_JP", "percent", u"10％", "0.1"},
     {"ja_JP", "date", u"2024/1/5", "2024-01-05"},
+    {"ja_JP", "date", u"2024年2月1日", "2024-02-01"},
     {"ja_JP", "time", u"14:05", "14:05:00"},
 };
 // A subform for each language.
@@ -69,6 +86,9 @@ inline std::string typedFields()
             + field("edited", number + picture("num{z,zzz,zz9.99}"), decimal)
             + field(
                 "currency", number, decimal + "<format>" + picture("num.currency{}") + "</format>")
+            + field(
+                "signed", number, decimal + "<format>" + picture("num{zz,zz9.99 CR}") + "</format>")
+            + field("share", number, decimal + "<format>" + picture("num.percent{}") + "</format>")
             + field("percent", number, decimal + "<format>" + picture("num{zz9.9%}") + "</format>")
             + field("rate", number + picture("num.percent{}"), decimal)
             + field("date", date, "<value><date/></value>")

@@ -92,12 +92,17 @@ std::optional<xqString> readByPicture(XFAFieldImpl& field, XFATag owner, const x
 
 const XFANodeImpl* refusingField = nullptr; // only compared
 
-void refuseNumber(XFAFieldImpl& field, const xqString& text)
+void refuse(XFAFieldImpl& field, const xqString& text, XFAError::Id error)
 {
     refusingField = &field;
     const xqString caption = GetNodeCaptionText(&field);
-    field.requireModel().addError(MakeXFAError(XFAError::invalidNumber,
-        {caption.isEmpty() ? field.getText(XFATag::name) : caption, text}, xfaWarning));
+    field.requireModel().addError(MakeXFAError(
+        error, {caption.isEmpty() ? field.getText(XFATag::name) : caption, text}, xfaWarning));
+}
+
+void refuseNumber(XFAFieldImpl& field, const xqString& text)
+{
+    refuse(field, text, XFAError::invalidNumber);
 }
 
 xqString withReturns(xqString text)
@@ -149,6 +154,8 @@ void SetXFATypedValue(XFAFieldImpl& field, const xqString& text)
                                               : field.setFormattedValue(text);
     if (!date.isEmpty())
         return field.setRawValue(date);
+    if (HoldsXFADateOrTime(field) && !xqString(text).trimBlank().isEmpty())
+        return refuse(field, text, XFAError::elementCannotHold);
     // Pictures ask for groups and decimals that nobody types, and "1.500" is no 1.5 in every
     // language.
     const auto number = text.isEmpty() ? std::nullopt : ReadXFATypedNumber(field, text);
@@ -254,8 +261,13 @@ bool piFieldValueBridge::pushToField(const xqString& text, bool isTyped)
         : !isText                   ? field.getItemValue()
         : isTyped                   ? field.getEditValue()
                                     : field.getFormattedValue();
-    if (FieldValuesEqual(present, value, isRich))
+    if (FieldValuesEqual(present, value, isRich)) {
+        // The same date may have been typed in another notation than the page's.
+        if (const xqString shown = isText && isTyped && !isRich ? getValueText() : text;
+            shown != text && !form_.needsDynamicRender(true))
+            setZazoFormValue(shown);
         return false;
+    }
 
     ListenersMuted muted;
     muted.add(node_);

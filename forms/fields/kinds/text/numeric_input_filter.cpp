@@ -7,6 +7,7 @@
 #include "forms/xfa/template/fields/typed_values.h"
 
 #include <algorithm>
+#include <unicode/uchar.h>
 #include <unicode/utf16.h>
 
 namespace {
@@ -17,7 +18,7 @@ std::u32string codePointsOf(std::u16string_view units)
     for (std::size_t i = 0; i < units.size();) {
         char32_t point = 0;
         U16_NEXT(units, i, units.size(), point);
-        points += point;
+        points += PlainXFANumberChar(point);
     }
     return points;
 }
@@ -25,7 +26,17 @@ std::u32string codePointsOf(std::u16string_view units)
 char32_t firstOf(const xqString& symbol)
 {
     std::size_t position = 0;
-    return symbol.nextCodePoint(position);
+    return PlainXFANumberChar(symbol.nextCodePoint(position));
+}
+
+// Left out, it would join the digits around it: "1/2" is no 12. But "5%" is 5 where no percentages
+// are, and "1'000" a thousand.
+bool partsDigits(char32_t character)
+{
+    constexpr std::u32string_view harmless = U"%\u066A'\u2019";
+    const auto c = static_cast<UChar32>(character);
+    return (u_ispunct(c) || u_charType(c) == U_MATH_SYMBOL)
+        && harmless.find(character) == harmless.npos;
 }
 
 }
@@ -42,8 +53,8 @@ NumericInputFilter::NumericInputFilter(const XFANode& value, const xqLocaleFallb
         alternatives_.push_back(symbolsOf(locale));
     XFANodeImpl* const owner = value->getParent();
     field_ = owner ? owner->getParent() : nullptr;
-    if (PeekXFAText(field_.get(), {XFATag::format, XFATag::picture}).containsChar('%'))
-        percent_ = firstOf(locale.getPercentSymbol());
+    if (XFAFieldImpl* const field = AsXFAField(field_))
+        marks_ = GetXFANumberMarks(*field);
     // Or "1.234,5" would lose its comma on the way, and be little more than one.
     alternatives_.back().grouping = firstOf(locale.getGroupingSymbol());
 }
@@ -92,9 +103,8 @@ bool NumericInputFilter::accepts(const EditChangeRecord& record) const
     if (isWholeAmount(record))
         return true;
     Change change(record);
-    if (percent_)
-        for (std::u32string* part : {&change.left, &change.typed, &change.right})
-            std::erase_if(*part, [&](char32_t c) { return c == percent_ || c == U'%'; });
+    for (std::u32string* part : {&change.left, &change.typed, &change.right})
+        std::erase_if(*part, [&](char32_t c) { return marks_.find(c) != marks_.npos; });
     const auto& [left, typed, right] = change;
     if (typed.empty())
         return true;
@@ -112,17 +122,16 @@ bool NumericInputFilter::accepts(const EditChangeRecord& record) const
 
 bool NumericInputFilter::keeps(const EditChangeRecord& record) const
 {
-    constexpr std::u32string_view marks = U".,-\u2212()";
     const Change change(record);
-    const bool isWritten = std::ranges::all_of(change.typed, [&](char32_t c) {
-        return marks.find(c) != marks.npos
-            || std::ranges::any_of(alternatives_,
-                [&](const Symbols& symbols) { return c >= symbols.zero && c < symbols.zero + 10; });
-    });
+    if (change.typed.size() > 1) // a paste that vanished would leave the old number
+        return true;
+    if (u_charDigitValue(static_cast<UChar32>(change.typed.front())) < 0
+        && !partsDigits(change.typed.front()))
+        return false;
     // Digits beyond the limits stay out of what is still a number.
     NumericInputFilter anyLength = *this;
     anyLength.leadDigits_ = anyLength.fractionDigits_ = anyDigits;
-    return isWritten && !anyLength.acceptsWhole(change.left + change.typed + change.right);
+    return !anyLength.acceptsWhole(change.left + change.typed + change.right);
 }
 
 bool NumericInputFilter::acceptsWhole(const CAS::Text& text) const

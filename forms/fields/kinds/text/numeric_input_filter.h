@@ -19,7 +19,8 @@ public:
     // A change that only deletes always passes, or a wrong number could never be taken back.
     bool accepts(const EditChangeRecord& change) const;
     // What it doesn't accept is let in with a beep all the same where it is a separator or a sign,
-    // or stands behind one: left out, it would join the digits around it, and "0,5" become 5.
+    // or stands behind one: left out, it would join the digits around it, and "0,5" become 5. So is
+    // what is pasted. The person sees it, and is told when he leaves the field.
     bool keeps(const EditChangeRecord& change) const;
     bool acceptsWhole(const CAS::Text& text) const; // in an empty field
 
@@ -49,6 +50,6 @@ private:
     std::int32_t leadDigits_ = anyDigits;
     std::int32_t fractionDigits_ = anyDigits;
     bool isInteger_ = false;
-    char32_t percent_ = 0; // where the field shows percentages
+    std::u32string marks_; // that may stand around a number, as the field shows it
     std::vector<Symbols> alternatives_;
 };

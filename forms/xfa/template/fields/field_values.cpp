@@ -1,5 +1,7 @@
+#include "forms/engine/base/digits.h"
 #include "forms/engine/base/number_text.h"
 #include "forms/engine/locale/lc_date.h"
+#include "forms/engine/locale/lc_time.h"
 #include "forms/engine/locale/picture.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
@@ -169,6 +171,24 @@ xqString divideByHundred(std::string_view number)
     return xqString((isNegative ? "-" : "") + digits);
 }
 
+xqString inPlainForm(const xqString& text)
+{
+    xqString result;
+    for (std::size_t at = 0; at < text.length();)
+        result.appendCodePoint(PlainXFANumberChar(text.nextCodePoint(at)));
+    return result;
+}
+
+std::vector<xqString> currencySigns(const xqLocaleFallbackList& locale)
+{
+    std::vector<xqString> signs{
+        inPlainForm(locale.getCurrencySymbol()), inPlainForm(locale.getCurrencyCode())};
+    if (signs.back() == "JPY")
+        signs.push_back("\u5186"_xq);
+    std::erase_if(signs, [](const xqString& sign) { return sign.isEmpty(); });
+    return signs;
+}
+
 // The text itself where its whole part isn't in groups of three.
 xqString withoutGroups(const xqString& number, const xqString& group, const xqString& radix)
 {
@@ -274,6 +294,44 @@ bool LosesXFADecimals(XFAFieldImpl& field, const xqString& number)
         && text.find_last_not_of('0') > point + static_cast<std::size_t>(limit);
 }
 
+char32_t PlainXFANumberChar(char32_t character)
+{
+    constexpr std::u32string_view dashes = U"\u2010\u2011\u2012\u2013\u2014\u2212";
+    if (dashes.find(character) != dashes.npos)
+        return U'-';
+    if (character == U'\u00A0' || character == U'\u202F' || character == U'\u3000')
+        return U' ';
+    return character == U'\uFFE5' ? U'\u00A5' : FromFullWidthChar(character);
+}
+
+std::u32string GetXFANumberMarks(XFAFieldImpl& field)
+{
+    const xqLocaleFallbackList locale = field.resolveLocale();
+    XFAPictureImpl* const pictures[] = {peekPicture(field, XFATag::ui), peekFormatPicture(field)};
+    xqString shown;
+    for (const xqString& sign : currencySigns(locale))
+        shown.append(sign);
+    for (XFAPictureImpl* picture : pictures) {
+        if (showsPercentages(picture))
+            shown.append(locale.getPercentSymbol()).append("%");
+        for (const char* number : {"1", "-1"})
+            if (picture)
+                shown.append(picture->formatValue(xqString(number), locale).text);
+    }
+    const xqString signs = inPlainForm(xqString(".,-")
+                                           .append(locale.getDecimalSymbol())
+                                           .append(locale.getGroupingSymbol())
+                                           .append(locale.getMinusSymbol()));
+    std::u32string marks;
+    for (std::size_t at = 0; at < shown.length();) {
+        const char32_t mark = PlainXFANumberChar(shown.nextCodePoint(at));
+        if (u_charDigitValue(static_cast<UChar32>(mark)) < 0
+            && !signs.find(xqString(std::u32string_view(&mark, 1))))
+            marks += mark;
+    }
+    return marks;
+}
+
 bool HasXFAGroupBehindZero(XFAFieldImpl& field, const xqString& text)
 {
     const xqString group = field.resolveLocale().getGroupingSymbol();
@@ -292,16 +350,17 @@ std::optional<xqString> ReadXFATypedNumber(XFAFieldImpl& field, const xqString& 
     if (!IsXFANumeric(&content))
         return std::nullopt;
     const xqLocaleFallbackList locale = field.resolveLocale();
-    xqString number = text;
+    xqString number = inPlainForm(text);
     const bool isPercentage = (showsPercentages(peekFormatPicture(field))
                                   || showsPercentages(peekPicture(field, XFATag::ui)))
         && (number.find(locale.getPercentSymbol()) || number.containsChar('%'));
     if (isPercentage)
         number.replaceAll(locale.getPercentSymbol(), "").replaceAll("%", "");
-    for (const xqString& sign : {locale.getCurrencySymbol(), locale.getCurrencyCode()})
-        if (!sign.isEmpty())
-            number.replaceAll(sign, "");
-    number.replaceAll("\u00A0", " ").replaceAll("\u202F", " ").trimBlank();
+    for (const xqString& sign : currencySigns(locale))
+        number.replaceAll(sign, "");
+    number.trimBlank();
+    if (const xqString minus = locale.getMinusSymbol(); !minus.isEmpty())
+        number.replaceAll("-", minus);
     // Some languages write a blank between groups, which is a special one in their patterns.
     if (const xqString group = locale.getGroupingSymbol(); group == "\u00A0" || group == "\u202F")
         number.replaceAll(" ", group);
@@ -329,13 +388,18 @@ std::optional<xqString> ReadXFATypedNumber(XFAFieldImpl& field, const xqString& 
     return LosesXFADecimals(field, number) ? xqString() : number;
 }
 
+bool HoldsXFADateOrTime(XFAFieldImpl& field)
+{
+    const XFATag tag = GetXFAValueContent(field).getTag();
+    return tag == XFATag::date || tag == XFATag::time || tag == XFATag::dateTime;
+}
+
 xqString ReadXFATypedDate(XFAFieldImpl& field, const xqString& typed)
 {
     const xqString text = xqString(typed).trimBlank();
-    XFANodeImpl& content = GetXFAValueContent(field);
-    const XFATag tag = content.getTag();
-    if (text.isEmpty() || (tag != XFATag::date && tag != XFATag::time && tag != XFATag::dateTime))
+    if (text.isEmpty() || !HoldsXFADateOrTime(field))
         return {};
+    const XFATag tag = GetXFAValueContent(field).getTag();
     const xqLocaleFallbackList locale = field.resolveLocale();
     const bool isTime = tag == XFATag::time;
     for (XFAPictureImpl* picture : {peekPicture(field, XFATag::ui), peekFormatPicture(field)}) {
@@ -348,29 +412,49 @@ xqString ReadXFATypedDate(XFAFieldImpl& field, const xqString& typed)
     }
     if (const xqString read = readByLocale(field, text, View::edited); !read.isEmpty())
         return read;
-    for (const View view : {View::edited, View::shown}) {
-        const auto style = static_cast<std::int32_t>(view);
-        const xqString pattern = withShortParts(
-            (tag == XFATag::date          ? locale.getDatePattern(style)
-                    : tag == XFATag::time ? locale.getTimePattern(style)
-                                          : locale.getDateTimePattern(style, DateTimeForm::clauses))
-                .view(),
-            isTime);
-        const xqPicture::Text read = tag == XFATag::date ? readDate(text, pattern, locale)
-            : isTime ? xqPicture::parseTime(text, pattern, locale, true)
-                     : xqPicture::Text(readDateTime(text, pattern, locale));
-        if (read && !read->isEmpty())
-            return *read;
-    }
-    // What is the same everywhere: "9:05" and "2024/1/5".
-    for (const char* const pattern : {"H:MM", "H:MM:SS", "YYYY/M/D", "YYYY-M-D"})
-        if ((*pattern == 'H') == isTime && tag != XFATag::dateTime)
-            if (const xqPicture::Text read = isTime
-                    ? xqPicture::parseTime(text, xqString(pattern), locale, true)
-                    : xqPicture::parseDate(text, xqString(pattern), locale);
-                read && !read->isEmpty())
-                return *read;
-    return {};
+    // As the language writes it at any length: "5/1/24", "5 January 2024".
+    const auto readInLanguage = [&](XFATag kind) {
+        for (const std::int32_t style : {1, 2, 3, 4}) {
+            const xqString pattern
+                = withShortParts((kind == XFATag::date ? locale.getDatePattern(style)
+                                         : kind == XFATag::time
+                                         ? locale.getTimePattern(style)
+                                         : locale.getDateTimePattern(style, DateTimeForm::clauses))
+                                     .view(),
+                    isTime);
+            for (const xqString& each : {pattern, xqString(pattern).replaceAll("YYYY", "YY")}) {
+                const xqPicture::Text read = kind == XFATag::date ? readDate(text, each, locale)
+                    : isTime ? xqPicture::parseTime(text, each, locale, true)
+                             : xqPicture::Text(readDateTime(text, each, locale));
+                if (read && !read->isEmpty())
+                    return *read;
+            }
+        }
+        return xqString();
+    };
+    if (const xqString read = readInLanguage(tag); !read.isEmpty())
+        return read;
+    // What is the same everywhere: "9:05", "2:30 PM" and "2024/1/5".
+    const auto readAnywhere = [&](std::initializer_list<const char*> patterns) {
+        for (const xqLocaleFallbackList& names : {locale, xqLocaleFallbackList::getDefault()})
+            for (const char* const pattern : patterns) {
+                const xqPicture::Text read = isTime
+                    ? xqPicture::parseTime(text, xqString(pattern), names, true)
+                    : xqPicture::parseDate(text, xqString(pattern), names);
+                if (read && !read->isEmpty())
+                    return *read;
+            }
+        return xqString();
+    };
+    if (isTime)
+        return readAnywhere({"H:MM", "H:MM:SS", "h:MM A", "h:MM:SS A"});
+    if (tag == XFATag::dateTime && text.containsChar('T') && LcDate::parseISO(text)
+        && LcTime::parseISO(text))
+        return text; // as data have it, and the calendar enters it
+    xqString day = tag == XFATag::dateTime ? readInLanguage(XFATag::date) : xqString();
+    if (day.isEmpty())
+        day = readAnywhere({"YYYY/M/D", "YYYY-M-D"});
+    return day.isEmpty() || tag == XFATag::date ? day : day.append("T00:00:00");
 }
 
 xqString KeepXFACentury(XFAFieldImpl& field, const xqString& text, const xqString& date)

@@ -3,6 +3,7 @@
 #include "forms/engine/base/xq_string.h"
 
 #include <optional>
+#include <string>
 
 class XFAFieldImpl;
 
@@ -10,6 +11,14 @@ class XFAFieldImpl;
 // currency sign, whatever pictures the field has. Empty for a text that isn't wholly a number of
 // the field; nothing for a field of another type.
 std::optional<xqString> ReadXFATypedNumber(XFAFieldImpl& field, const xqString& text);
+
+// One form of the characters that numbers are written with: keyboards and other programs have
+// full-width ones, several dashes for a minus, and blanks that don't end a line.
+char32_t PlainXFANumberChar(char32_t character);
+
+// What the field's pages have around its numbers, as in "12.50 CR" or "5%", without the signs that
+// numbers have themselves, and in their plain forms. People type it back.
+std::u32string GetXFANumberMarks(XFAFieldImpl& field);
 
 // Whether a separator of groups stands behind a leading 0 of a number field's text. "0.500" is then
 // no 500, unless the field itself writes it so.
@@ -21,6 +30,7 @@ bool LosesXFADecimals(XFAFieldImpl& field, const xqString& number);
 // The canonical form of a date or time as the field's pictures or its language write it, with one
 // digit for a day, month or hour where they have two. Empty for another text or type.
 xqString ReadXFATypedDate(XFAFieldImpl& field, const xqString& text);
+bool HoldsXFADateOrTime(XFAFieldImpl& field);
 
 // Such a date in the century of the one that the field holds, where the text has the two last
 // digits of the same year alone. Else the date itself.
