@@ -234,7 +234,7 @@ void PeluTextEditCtrl::flushTypedText()
 void PeluTextEditCtrl::substituteDigits(std::u16string& characters) const
 {
     const char32_t zero = getTextHandler().getDigitZero();
-    if (zero == U'0' || (has(TextEditParams::isFormatted) && HasXFAForm(getDocument())))
+    if (zero == U'0' || HasXFAForm(getDocument())) // whose data keep what is typed
         return;
     for (char16_t& c : characters)
         if (c >= u'0' && c <= u'9')

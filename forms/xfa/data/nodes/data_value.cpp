@@ -10,6 +10,8 @@
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/security/base/elements.h"
 
+#include <unicode/uchar.h>
+
 struct XFADataValueImpl::Picture {
     xqString text;
     std::optional<xqLocaleFallbackList> locale;
@@ -36,6 +38,17 @@ void keepExternalContent(xqNodeImpl& changed)
             outermost = xml;
     if (outermost)
         outermost->setMarked(false, true);
+}
+
+xqString withLatinDigits(const xqString& text)
+{
+    xqString result = xqString::getEmpty();
+    for (std::size_t at = 0; at < text.length();) {
+        const char32_t c = text.nextCodePoint(at);
+        const int digit = u_charDigitValue(static_cast<UChar32>(c));
+        result.appendCodePoint(digit < 0 ? c : U'0' + static_cast<char32_t>(digit));
+    }
+    return result;
 }
 
 }
@@ -283,7 +296,11 @@ xqString XFADataValueImpl::formatWithPicture(const xqString& value)
         if (const auto stored = xqPicture::formatText(value, picture_->text, locale))
             return *stored;
     const xqPicture::Result result = xqPicture::format(locale, value, picture_->text);
-    return result.isMatch ? result.text : value;
+    if (!result.isMatch)
+        return value;
+    // Whoever gets the data reads "20240201" in any country, unless the picture names one.
+    const bool namesLocale = picture_->text.view().find("(") < picture_->text.view().find("{");
+    return namesLocale ? result.text : withLatinDigits(result.text);
 }
 
 // Beside other content, the text that was the whole value needs a node of its own.
