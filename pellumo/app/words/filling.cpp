@@ -33,6 +33,7 @@ void type(FormUser& user, Arguments arguments)
     const bool isSecret = isPassword(field);
     const ScriptWatch scripts{fullNameOf(field)};
     const auto beeps = view::beepCount();
+    const WarningWatch warnings;
     {
         const view::InputToCome untilTheFieldIsLeft;
         typeOver(user, firstWidget(user.document(), field, name), name, text);
@@ -53,13 +54,16 @@ void type(FormUser& user, Arguments arguments)
         && std::ranges::any_of(text, [](unsigned char c) { return std::isalpha(c); });
     const auto isHeld = [&] {
         const std::vector<std::string> held = readFormValue(user.document(), name);
-        return !text.empty()
-            && (std::ranges::count(held, text) > 0
-                || (!held.empty() && !lacksLetters && isSameNumber(held.front(), text)));
+        if (text.empty() || held.empty())
+            return false;
+        return std::ranges::count(held, text) > 0
+            || (!lacksLetters && isSameNumber(held.front(), text))
+            || (view::beepCount() == beeps && !warnings.hasWarned && isStoredDate(held.front()));
     };
+    const bool isRefused = warnings.hasWarned && after == before && after != text;
     const bool isTaken = scripts.hasRewritten || after == text || after == withPoint || hadGroups
         || isHeld() || (after != before && !isRest(after, text) && !isRest(after, withPoint));
-    if (scripts.hasRefused || !isTaken)
+    if (scripts.hasRefused || isRefused || !isTaken)
         throw Refusal{inQuotes(name) + " does not take "
             + (isSecret ? "that password" : inQuotes(onOneLine(text)))};
 }

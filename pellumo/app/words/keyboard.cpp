@@ -5,12 +5,10 @@
 #include "pellumo/app/script_watch.h"
 #include "pellumo/app/words/typing.h"
 #include "pellumo/app/words/words.h"
-#include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/terminal.h"
 #include "pellumo/view/input.h"
 #include "pellumo/view/view.h"
 
-#include <optional>
 #include <utility>
 
 namespace pellumo {
@@ -41,26 +39,6 @@ constexpr std::pair<std::string_view, char16_t> keyNames[] = {
     {"Delete", deleteKey},
 };
 
-// What a button refuses is told, and the next words can mend it. The program ends with 1 all the
-// same.
-class RefusalsCount {
-public:
-    RefusalsCount()
-        : usual_(std::exchange(ui::person().answerAlert, [this](const ui::Alert& alert) {
-            constexpr std::int32_t noteIcon = 3;
-            wasWarned() |= alert.buttons.size() < 2 && alert.icon != noteIcon
-                && alert.purpose != ui::Alert::ofScript;
-            return usual_(alert);
-        }))
-    {
-    }
-    ~RefusalsCount() { ui::person().answerAlert = usual_; }
-    RefusalsCount(const RefusalsCount&) = delete;
-
-private:
-    decltype(ui::Person::answerAlert) usual_;
-};
-
 void pressNamedKey(FormUser& user, Arguments arguments)
 {
     user.leaveLayout();
@@ -82,10 +60,15 @@ void pressNamedKey(FormUser& user, Arguments arguments)
         key = character.front();
     if (!key)
         throw Refusal{"there is no key " + inQuotes(arguments[0])};
-    std::optional<RefusalsCount> press;
-    if ((key == spaceKey || key == returnKey || key == enterKey) && !isEditingText(user.document()))
-        press.emplace();
+    const bool isTyping = isEditingText(user.document());
+    const bool pressesButton
+        = !isTyping && (key == spaceKey || key == returnKey || key == enterKey);
+    const bool leavesText = isTyping && key == tabKey;
+    const WarningWatch warnings;
     view::pressKey(view::getPageView(user.document()), key, modifiers);
+    // What a button or the field that is left refuses is told, and the next words can mend it. The
+    // program ends with 1 all the same.
+    wasWarned() |= (pressesButton || leavesText) && warnings.hasWarned;
 }
 
 void write(FormUser& user, Arguments arguments)

@@ -72,15 +72,19 @@ std::string readEditedText(ViewDoc document)
     return std::exchange(os::generalPasteboard(), before).get(os::stringFlavour).value_or("");
 }
 
-// A number loses all that only makes it readable, but nobody writes letters in one.
-bool isTaken(const LiveField& before, const LiveField& after, const std::string& text)
+// A number loses all that only makes it readable, and a date is stored in one notation.
+bool isTaken(const LiveField& before, const LiveField& after, const std::string& text,
+    bool hasBeeped, bool hasWarned)
 {
     if (after.value == text || after.shown == text)
         return true;
     const bool isChanged = after.value != before.value;
+    if (hasWarned && !isChanged)
+        return false;
     if (!after.isNumber)
-        return isChanged && !(isRest(after.value, text) && isRest(after.shown, text));
-    if (std::ranges::any_of(text, [](unsigned char c) { return std::isalpha(c); }))
+        return (!hasBeeped && isStoredDate(after.value))
+            || (isChanged && !(isRest(after.value, text) && isRest(after.shown, text)));
+    if (hasBeeped && std::ranges::any_of(text, [](unsigned char c) { return std::isalpha(c); }))
         return false;
     const std::string number = plainNumber(after.value, after.value.find('.'));
     if (text.ends_with('%')) {
@@ -98,20 +102,26 @@ bool isTaken(const LiveField& before, const LiveField& after, const std::string&
 
 void typeLive(FormUser& user, const LiveField& field, const std::string& text)
 {
+    const int beeps = view::beepCount();
+    const WarningWatch warnings;
     {
         const view::InputToCome untilTheFieldIsLeft;
         typeOver(user, field, text);
         user.leaveField();
     }
-    if (!isTaken(field, readAgain(user, field), text))
+    const bool hasBeeped = view::beepCount() != beeps;
+    if (!isTaken(field, readAgain(user, field), text, hasBeeped, warnings.hasWarned))
         throw Refusal{inQuotes(field.name) + " does not take "
             + (field.isPassword ? "that password" : inQuotes(onOneLine(text)))};
 }
 
 void editLive(FormUser& user, const LiveField& field, const std::string& text)
 {
+    const int beeps = view::beepCount();
     typeOver(user, field, text);
     requireScriptsWentWell();
+    if (view::beepCount() != beeps)
+        throw Refusal{inQuotes(field.name) + " does not take what was typed"};
 }
 
 // The arrow puts one entry after the other into the field.

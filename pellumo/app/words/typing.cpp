@@ -10,6 +10,7 @@
 #include "pellumo/view/view.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace pellumo {
 
@@ -83,9 +84,33 @@ bool isSameNumber(const std::string& number, const std::string& text)
 {
     const std::string wanted = plainNumber(number, number.find('.'));
     const std::size_t point = text.find_last_of(".,");
-    const bool mayBeGrouped = point != text.npos && text.size() - point == 4;
+    const bool mayBeGrouped
+        = point != text.npos && std::count_if(text.begin() + point, text.end(), [](char c) {
+              return c >= '0' && c <= '9';
+          }) == 3;
     return wanted == plainNumber(text, point)
         || (mayBeGrouped && wanted == plainNumber(text, text.npos));
+}
+
+bool isStoredDate(const std::string& value)
+{
+    return value.size() > 4 && value.find_first_not_of("0123456789-:.T+Z") == value.npos
+        && (value[4] == '-' || value[2] == ':');
+}
+
+WarningWatch::WarningWatch()
+    : usual_(std::exchange(ui::person().answerAlert, [this](const ui::Alert& alert) {
+        constexpr std::int32_t noteIcon = 3;
+        hasWarned |= alert.buttons.size() < 2 && alert.icon != noteIcon
+            && alert.purpose != ui::Alert::ofScript;
+        return usual_(alert);
+    }))
+{
+}
+
+WarningWatch::~WarningWatch()
+{
+    ui::person().answerAlert = usual_;
 }
 
 // In other text fields, Down opens nothing but suggestions.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "pellumo/api/types.h"
+#include "pellumo/ui/dialogs.h"
 
 #include <string>
 
@@ -22,6 +22,21 @@ bool isRest(const std::string& part, const std::string& whole);
 std::string plainNumber(const std::string& text, std::size_t point);
 // Whether that is what a text of any country says. The number itself has a ".", if any.
 bool isSameNumber(const std::string& number, const std::string& text);
+// Whether it is written as the data of forms have dates and times, whatever was typed.
+bool isStoredDate(const std::string& value);
+
+// Notes while it lives whether the person is told that something is wrong, other than by a script.
+class WarningWatch {
+public:
+    WarningWatch();
+    ~WarningWatch();
+    WarningWatch(const WarningWatch&) = delete;
+
+    bool hasWarned = false;
+
+private:
+    decltype(ui::Person::answerAlert) usual_;
+};
 
 // Picks a day in the calendar of the field that is being edited, and leaves it.
 void useCalendar(FormUser& user, const std::string& name, const std::string& day);

@@ -65,6 +65,25 @@ for kind in --needs-rendering --dynamic; do
     [ "$(data "$work/amount.pdf" 'string(//sum)')" = 1234.56 ] || fail "the pasted amount: $kind"
 done
 
+# A date may be typed over itself in another notation, which the page has no part in. What is refused or cut is
+# told, and the run fails. Data have Latin digits, unless others were typed.
+for kind in --needs-rendering --dynamic; do
+    form typed "<field name='sum' w='80pt' h='20pt'><ui><numericEdit/></ui><value><decimal>1234.5</decimal></value></field>
+        <field name='day' w='80pt' h='20pt'><ui><dateTimeEdit/></ui><value><date>2024-02-01</date></value></field>
+        <field name='arabic' locale='ar_SA' w='80pt' h='20pt'><ui><dateTimeEdit/></ui><value><date/></value>
+        <bind match='once'><picture>date{YYYYMMDD}</picture></bind></field>
+        <field name='phone' locale='ar_SA' w='80pt' h='20pt'><ui><textEdit/></ui></field>" '' "$kind"
+    expect 0 '^Feb 1, 2024$' "$work/typed.pdf" type 'f[0].day[0]' 'February 1, 2024' type 'f[0].day[0]' 2/1/24 \
+        show 'f[0].day[0]' type 'f[0].arabic[0]' 1/2/2024 type 'f[0].phone[0]' 5551234 save "$work/saved.pdf"
+    [ "$(data "$work/saved.pdf" 'concat(//sum, " ", //arabic, " ", //phone)')" = '1234.5 20240201 5551234' ] \
+        || fail "the typed data, $kind: $(cat "$work/data.xml")"
+    for words in "type f[0].sum[0] 1234,5" "type f[0].day[0] soon" "edit f[0].sum[0] 12.345" \
+        "edit f[0].phone[0] 12.345 select 0 6 menu Copy edit f[0].sum[0] 9 select 0 1 menu Paste key Tab"; do
+        "$program" "$work/typed.pdf" $words >"$work/out" 2>"$work/err" && fail "$words succeeds, $kind"
+        [ -s "$work/err" ] || fail "$words says nothing, $kind"
+    done
+done
+
 # Imported values that are no numbers stay, and are named.
 number() { echo "<field name='$1' w='80pt' h='20pt'><ui><numericEdit/></ui><value><$2/></value></field>"; }
 form numbers "$(number price decimal)$(number weight float)$(number count integer)$(number rest decimal)" ''
