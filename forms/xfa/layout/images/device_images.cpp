@@ -85,7 +85,7 @@ bool XFAImageService::convertToDeviceGray(xqGfxImageData& image, const xqString&
     if (image.colourModel == ColourModel::indexed && !image.hasPalette())
         ThrowXFAError(XFAError::imageWithoutPalette, {reference});
     if (!isPlainGray(image)) {
-        if (image.colourModel != ColourModel::grayWithAlpha && outputSettings.hasColour())
+        if (outputSettings.hasColour()) // greys that something shines through count as colours
             return false;
         flattenToGray(image, reference);
     }

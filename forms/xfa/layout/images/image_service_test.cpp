@@ -163,6 +163,10 @@ TEST_F(Images, TurnGrayOnWhitePaper)
         images.adaptImageToDevice(*image, "a");
         EXPECT_EQ(image->pixels[0], 255 - gray);
         images.outputSettings.grayPolarity = true;
+
+        images.outputSettings.colourOutputA = images.outputSettings.colourOutputB = true;
+        EXPECT_FALSE(images.convertToDeviceGray(*images.getImage(&form.at("a")), "a"));
+        images.outputSettings.colourOutputA = images.outputSettings.colourOutputB = false;
     }
 }
 
