@@ -57,9 +57,12 @@ void layOutPages(PDDoc document, std::int32_t change, void*)
         clearUndoList(findViewDoc(document));
     forPageViews(document, [&](PageViewRecord& pageView) {
         forgetPages(pageView);
-        pageView.page
-            = std::clamp(pageView.page, 0, std::max(model::getPageCount(document) - 1, 0));
+        const std::int32_t last = model::getPageCount(document) - 1;
+        const bool hasGone = pageView.page > last;
+        pageView.page = std::clamp(pageView.page, 0, std::max(last, 0));
         invalidateRect(&pageView, nullptr);
+        if (hasGone && last >= 0)
+            goToPage(&pageView, last);
     });
 }
 

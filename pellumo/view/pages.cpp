@@ -137,6 +137,8 @@ std::int32_t setPageViewPageNum(PageView pageView, std::int32_t page)
 {
     if (!find(pageView))
         return 0;
+    // It may have gone while somebody kept its number.
+    page = std::min(page, std::max(model::getPageCount(pageView->document->document) - 1, 0));
     if (page != pageView->page)
         if (PDPage lent = std::exchange(pageView->lentPage, nullptr))
             model::releasePage(lent);

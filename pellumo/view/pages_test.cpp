@@ -68,5 +68,15 @@ TEST_F(PagesTest, PagesMoveUpWhenOneBeforeThemGoes)
     EXPECT_EQ(PeluView.getAnnotAtPoint(pageView, 15, 108 + 45), boxes["box"]);
 }
 
+TEST_F(PagesTest, TheLastPageThatIsLeftIsShown)
+{
+    open(std::vector<std::vector<std::string>>(20));
+    PeluView.goToPage(pageView, 19);
+    model::deletePages(document, 8, 19);
+    EXPECT_TRUE(PeluView.isPageShown(pageView, 7));
+    PeluView.setPageViewPageNum(pageView, 19); // as who has kept the number
+    EXPECT_EQ(PeluView.getCurrentPageNum(pageView), 7);
+}
+
 }
 }

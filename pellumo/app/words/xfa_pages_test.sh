@@ -258,4 +258,13 @@ make clear "<draw w='40pt' h='40pt'><value><image contentType='image/png'>$pictu
 expect 0 '' "$work/clear.pdf" print "$work/paper.pdf"
 pdfimages -list "$work/paper.pdf" | grep -q ' smask ' || fail "opaque: $(pdfimages -list "$work/paper.pdf")"
 
+# Who stands on a page that a button takes away sees the last that is left.
+make gone "<subform name='row'><occur min='1' initial='40' max='-1'/><field name='go' w='90pt' h='20pt'>
+<ui><button/></ui><border><fill><color value='255,0,0'/></fill></border><event activity='click'><script
+contentType='application/x-javascript'>_row.setInstances(1)</script></event></field></subform>" --dynamic
+expect 0 '' "$work/gone.pdf" press 'form[0].row[39].go[0]' picture "$work/gone.png"
+[ ! -s "$work/err" ] || fail 'the page that has gone is missed'
+shows blank ''
+cmp -s "$work/gone.png" "$work/blank.png" && fail 'the window is empty'
+
 finish
