@@ -175,10 +175,10 @@ bool ExpandArgAccessors(
     ParserImpl& engine, CalcArguments& arguments, std::vector<CalcValue>& storage)
 {
     for (std::size_t i = 0; i < arguments.size(); ++i) {
-        if (arguments[i].isAccessor()) {
+        if (arguments[i].isAccessor() || arguments[i].isObject()) {
             std::vector<CalcValue> values;
             try {
-                values = engine.resolveValues(arguments[i]);
+                values = engine.expandValues(arguments[i]);
             } catch (xqCalcException& exception) {
                 values = {std::move(exception.value)};
             }

@@ -40,9 +40,9 @@ const CalcBuiltin* FindFormCalcBuiltin(const ParserImpl& engine, std::string_vie
 CalcValue CallFormCalcBuiltin(
     ParserImpl& engine, const CalcBuiltin& builtin, CalcArguments arguments);
 
-// For functions that take lists of values (their `resolved` is 0). Accessors up to the first
-// argument that isn't null are replaced by all their values; when that makes more arguments, they
-// stand in the storage afterwards. False when every argument is null.
+// For functions that take lists of values (their `resolved` is 0). Accessors and lists up to
+// the first argument that isn't null are replaced by all their values; when that makes more
+// arguments, they stand in the storage afterwards. False when every argument is null.
 bool ExpandArgAccessors(
     ParserImpl& engine, CalcArguments& arguments, std::vector<CalcValue>& storage);
 

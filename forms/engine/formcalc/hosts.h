@@ -27,6 +27,11 @@ public:
     {
         return {};
     }
+    // The values of what a list holds; nothing for an object that is no list.
+    virtual std::optional<std::vector<CalcValue>> valuesOfList(const xqObjRef& /*object*/)
+    {
+        return std::nullopt;
+    }
     virtual void setObjectValue(const xqObjRef& /*object*/, const CalcValue& /*value*/) { }
     virtual void assignAccessor(
         const xqString& /*name*/, std::span<const xqObjRef> /*objects*/, const CalcValue& /*value*/)

@@ -248,12 +248,8 @@ void Machine::assign(const Instruction& i)
 void Machine::listValues(const Instruction& i)
 {
     auto list = makeRef<CalcList>();
-    for (const CalcValue& value : std::span(i.left, static_cast<std::size_t>(i.number))) {
-        if (value.isAccessor())
-            std::ranges::move(engine_.resolveValues(value), std::back_inserter(list->values));
-        else
-            list->values.push_back(value);
-    }
+    for (const CalcValue& value : std::span(i.left, static_cast<std::size_t>(i.number)))
+        std::ranges::move(engine_.expandValues(value), std::back_inserter(list->values));
     *i.target = CalcValue::makeObject(list);
 }
 

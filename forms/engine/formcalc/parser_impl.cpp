@@ -72,6 +72,22 @@ std::vector<CalcValue> ParserImpl::resolveValues(const CalcValue& value)
     return values;
 }
 
+std::vector<CalcValue> ParserImpl::expandValues(const CalcValue& argument)
+{
+    const std::vector<CalcValue> values
+        = argument.isAccessor() ? resolveValues(argument) : std::vector{argument};
+    std::vector<CalcValue> expanded;
+    for (const CalcValue& value : values) {
+        auto items = value.object() && scriptHost ? scriptHost->valuesOfList(value.object())
+                                                  : std::nullopt;
+        if (items)
+            std::ranges::move(*items, std::back_inserter(expanded));
+        else
+            expanded.push_back(value);
+    }
+    return expanded;
+}
+
 CalcValue ParserImpl::resolveAccessor(const CalcValue& value)
 {
     CalcValue resolved = value;

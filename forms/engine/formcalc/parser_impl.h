@@ -23,8 +23,11 @@ public:
     // All values that an accessor stands for. The method calls of one accessor run once, however
     // often its values are asked for.
     std::vector<CalcValue> resolveValues(const CalcValue& accessor);
-    // The first of these values, or null; an error of the host is the value. Other values are their
-    // own.
+    // For functions that take any number of values: what the argument stands for, and in place of a
+    // list of objects, as some methods answer, the values of these.
+    std::vector<CalcValue> expandValues(const CalcValue& argument);
+    // The first that an accessor stands for, or null; an error of the host is the value. Other
+    // values are their own.
     CalcValue resolveAccessor(const CalcValue& value);
     // The object that an accessor stands for; null when there is none.
     xqObjRef resolveRefs(const CalcValue& accessor);

@@ -10,6 +10,7 @@
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/som/resolver.h"
+#include "forms/xfa/dom/tree/lists.h"
 #include "forms/xfa/form/nodes/instance_manager.h"
 
 namespace {
@@ -134,6 +135,7 @@ private:
     bool isCancelled() override;
     xqObjRef resolveRefs(const xqString& name, Objects objects) override;
     std::vector<CalcValue> resolveValues(const xqString& name, Objects objects) override;
+    std::optional<std::vector<CalcValue>> valuesOfList(const xqObjRef& object) override;
     void setObjectValue(const xqObjRef& object, const CalcValue& value) override;
     void assignAccessor(const xqString& name, Objects objects, const CalcValue& value) override;
     void onStatement(std::uint32_t id, std::uint32_t line) override;
@@ -142,6 +144,7 @@ private:
     // Empty only for the rows of a table without any.
     std::vector<SOMResult> resolve(const xqString& name, Objects objects);
     [[noreturn]] void throwUnresolved(const xqString& name);
+    XFAScriptValue readOwnValue(xqObjImpl* object); // null for one that has none
     template <class Access> auto reportingErrors(const Access& access);
 
     XFAFormCalcScriptHandler& handler_;
@@ -216,17 +219,34 @@ std::vector<CalcValue> XFAFormCalcParser::resolveValues(const xqString& name, Ob
         const bool isCall = name.view().ends_with(')');
         for (const SOMResult& result : resolve(name, objects)) {
             XFAScriptValue value = result.value;
-            if (value.getKind() == Kind::object && !isCall) {
-                auto* object = castObject<XFAObjectImpl>(value.getObject());
-                const auto own = object ? object->getScriptProperty(xqString::getEmpty(),
-                                     {.tracker = appModel_.dependencyTracker, .isQuiet = true})
-                                        : std::nullopt;
-                value = own && !own->isError() ? *own : nullptr;
-            }
+            if (value.getKind() == Kind::object && !isCall)
+                value = readOwnValue(value.getObject());
             values.push_back(toCalcValue(value));
             if (XFAScriptMonitor* monitor = handler_.getMonitor())
                 monitor->valueResolved(name, value);
         }
+        return values;
+    });
+}
+
+XFAScriptValue XFAFormCalcParser::readOwnValue(xqObjImpl* node)
+{
+    auto* object = castObject<XFAObjectImpl>(node);
+    const auto own = object ? object->getScriptProperty(xqString::getEmpty(),
+                         {.tracker = appModel_.dependencyTracker, .isQuiet = true})
+                            : std::nullopt;
+    return own && !own->isError() ? *own : nullptr;
+}
+
+std::optional<std::vector<CalcValue>> XFAFormCalcParser::valuesOfList(const xqObjRef& object)
+{
+    auto* list = castObject<XFAListImpl>(object.get());
+    if (!list)
+        return std::nullopt;
+    return reportingErrors([&] {
+        std::vector<CalcValue> values;
+        for (std::size_t i = 0; i < list->getLength(); ++i)
+            values.push_back(toCalcValue(readOwnValue(list->getItem(i))));
         return values;
     });
 }

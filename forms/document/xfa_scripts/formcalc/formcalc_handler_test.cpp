@@ -13,6 +13,10 @@ TEST_F(XFAFormCalc, ReachesTheFormAndItsHost)
     const Form form(fieldOf("a") + fieldOf("b") + fieldOf("a"), "<a>1</a><b>2</b><a>4</a>");
     for (const auto& [script, result] : std::initializer_list<std::pair<const char*, const char*>>{
              {"Sum(a[*])", "5"},
+             {"Sum($.resolveNodes(\"a[*]\"))", "5"},
+             {"var l = $.resolveNodes(\"a[*]\") Concat(l.length, Max(1, l), Count(l, 1))", "243"},
+             {"var s = 0 foreach n in ($.resolveNodes(\"a[*]\")) do s = s + n endfor", "5"},
+             {"Count($.resolveNodes(\"nobody[*]\"))", "0"},
              {"var r = Ref(b) r = 7 b", "7"},
              {"var n = xfa.resolveNode(\"form.a[1]\") n.rawValue", "4"},
              {"a[*] = null Concat(a[0].isNull, a[1].isNull)", "11"},

@@ -16,19 +16,26 @@ struct Totals {
     double largest = std::numeric_limits<double>::lowest();
     double smallest = std::numeric_limits<double>::max();
 
-    // What an accessor stands for is added up by itself first.
-    void add(ParserImpl& engine, std::span<const CalcValue> values)
+    // What an accessor or a list stands for is added up by itself first.
+    void add(ParserImpl& engine, std::span<const CalcValue> arguments)
     {
-        for (const CalcValue& value : values) {
-            if (value.isAccessor()) {
+        for (const CalcValue& argument : arguments) {
+            if (argument.isAccessor() || argument.isObject()) {
                 Totals totals;
-                totals.add(engine, engine.resolveValues(value));
+                for (const CalcValue& value : engine.expandValues(argument))
+                    totals.add(engine, value);
                 add(totals);
-            } else if (!value.isNull()) {
-                const double number = engine.toNumber(value);
-                add({number, 1, number, number});
+            } else {
+                add(engine, argument);
             }
         }
+    }
+    void add(ParserImpl& engine, const CalcValue& value)
+    {
+        if (value.isNull())
+            return;
+        const double number = engine.toNumber(value);
+        add({number, 1, number, number});
     }
     void add(const Totals& other)
     {

@@ -7,13 +7,12 @@
 
 namespace {
 
-// One test for every choice; accessors among them stand for all their values.
+// One test for every choice; accessors and lists among them stand for all their values.
 template <class Test>
 bool anyChoice(ParserImpl& engine, std::span<const CalcValue> choices, Test isSame)
 {
     return std::ranges::any_of(choices, [&](const CalcValue& choice) {
-        return choice.isAccessor() ? std::ranges::any_of(engine.resolveValues(choice), isSame)
-                                   : isSame(choice);
+        return std::ranges::any_of(engine.expandValues(choice), isSame);
     });
 }
 
@@ -82,8 +81,7 @@ CalcValue Choose(ParserImpl& engine, CalcArguments arguments)
 {
     std::int64_t index = integerArgument(engine, arguments, 0);
     for (const CalcValue& choice : arguments.subspan(1)) {
-        const std::vector<CalcValue> values
-            = choice.isAccessor() ? engine.resolveValues(choice) : std::vector{choice};
+        const std::vector<CalcValue> values = engine.expandValues(choice);
         const auto count = static_cast<std::int64_t>(values.size());
         if (index >= 1 && index <= count)
             return values[static_cast<std::size_t>(index - 1)];

@@ -58,16 +58,6 @@ bool isSpace(char32_t character)
     return IsAsciiSpace(character) || IsSpaceChar(character);
 }
 
-void appendAll(ParserImpl& engine, xqString& text, std::span<const CalcValue> values)
-{
-    for (const CalcValue& value : values) {
-        if (value.isAccessor())
-            appendAll(engine, text, engine.resolveValues(value));
-        else if (!value.isNull())
-            text.append(engine.toText(value).view());
-    }
-}
-
 }
 
 namespace calc_functions {
@@ -85,7 +75,10 @@ CalcValue Concat(ParserImpl& engine, CalcArguments arguments)
     if (!ExpandArgAccessors(engine, arguments, expanded))
         return {};
     xqString text = xqString::getEmpty();
-    appendAll(engine, text, arguments);
+    for (const CalcValue& argument : arguments)
+        for (const CalcValue& value : engine.expandValues(argument))
+            if (!value.isNull())
+                text.append(engine.toText(value).view());
     return CalcValue::makeText(text);
 }
 
