@@ -258,6 +258,28 @@ make clear "<draw w='40pt' h='40pt'><value><image contentType='image/png'>$pictu
 expect 0 '' "$work/clear.pdf" print "$work/paper.pdf"
 pdfimages -list "$work/paper.pdf" | grep -q ' smask ' || fail "opaque: $(pdfimages -list "$work/paper.pdf")"
 
+# Barcodes of one value are each of their own type.
+code()
+{
+    echo "<field name='$1' w='170pt' h='60pt'><ui><barcode type='$1'/></ui><bind match='dataRef'
+ref='\$.typed'/></field>"
+}
+# reads TEXT: what readers find of both on paper.
+reads()
+{
+    local found
+    pdftoppm -r 300 -gray -png -singlefile "$work/paper.pdf" "$work/paper"
+    found=$(zbarimg -q --nodbus "$work/paper.png" | sort
+        ZXingReader -format PDF417 "$work/paper.png" | sed -n 's/^Text: *//p' | tr -d '"')
+    [ "$found" = "$1" ] || fail "$kind: the barcodes say '$found'"
+}
+typed="<field name='typed' w='170pt' h='20pt'>$font<ui><textEdit/></ui><value><text>K-42</text></value></field>"
+for kind in --needs-rendering --dynamic; do
+    make codes "$typed$(code QRCode)$(code pdf417)" $kind
+    expect 0 '' "$work/codes.pdf" print "$work/paper.pdf"
+    reads $'QR-Code:K-42\nK-42'
+done
+
 # Who stands on a page that a button takes away sees the last that is left.
 make gone "<subform name='row'><occur min='1' initial='40' max='-1'/><field name='go' w='90pt' h='20pt'>
 <ui><button/></ui><border><fill><color value='255,0,0'/></fill></border><event activity='click'><script

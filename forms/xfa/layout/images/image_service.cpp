@@ -164,7 +164,8 @@ XFAImageService::XFAImageService(const XFANode& common)
 
 XFAImageService::Key XFAImageService::getImageKey(const XFANode& node)
 {
-    XFANodeImpl* data = dataOf(node);
+    XFANodeImpl* data
+        = GetXFATag(PeekXFAChoice(node, XFATag::ui)) == XFATag::barcode ? nullptr : dataOf(node);
     if (!data && !IsXFAKindOf(node, classField) && !IsXFAKindOf(node, classDraw))
         return {xqString::getEmpty()};
     XFANodeImpl* owner = data ? data : node.get();

@@ -39,8 +39,8 @@ public:
     void setDocumentPath(const xqString& path) { store_.secondaryBase = path; }
     void setImageHandler(const gfxImageHandler& handler) { store_.handler = handler.clone(); }
 
-    // A bound field shares its data's key. No key is given twice; what can have no picture has the
-    // empty one.
+    // A bound field shares its data's key, but for barcodes, whose pictures show the same data in
+    // different ways. No key is given twice; what can have no picture has the empty one.
     struct Key {
         xqString text;
         bool isDataBound = false;
