@@ -4,6 +4,8 @@
 #include "forms/engine/base/messages.h"
 #include "pellumo/api/ascii.h"
 
+#include <algorithm>
+
 // Bars are written as the digits of their kinds.
 
 namespace {
@@ -107,6 +109,16 @@ void xqBcAusPost::resetDimensions()
 bool xqBcAusPost::isValidChar(char32_t character) const
 {
     return alphabet.find(character) != alphabet.npos;
+}
+
+bool xqBcAusPost::canHoldData() const
+{
+    const std::u32string data = getData();
+    const std::size_t barsEach = customerTable_ == CustomerTable::numeric ? 2 : 3;
+    const std::size_t room
+        = sortingDigits + formats[static_cast<int>(format_)].customerBars / barsEach;
+    return data.size() <= room && areValidChars(data)
+        && std::ranges::all_of(data.substr(0, sortingDigits), isASCIIDigit);
 }
 
 std::string xqBcAusPost::encodeData() const

@@ -133,6 +133,23 @@ std::u32string xqBarcode::getData() const
     return characters;
 }
 
+std::u32string xqBarcode::getUngroupedData() const
+{
+    std::u32string data = getData();
+    std::erase_if(data, [](char32_t character) { return character == ' ' || character == '-'; });
+    return data;
+}
+
+bool xqBarcode::areValidChars(std::u32string_view text) const
+{
+    return std::ranges::all_of(text, [this](char32_t character) { return isValidChar(character); });
+}
+
+bool xqBarcode::canHoldData() const
+{
+    return areValidChars(getData());
+}
+
 xqBarcode::Display& xqBarcode::requireDisplay() const
 {
     if (!display_) {

@@ -58,6 +58,9 @@ public:
     virtual bool hasIntrinsicSize() const { return false; }
 
     virtual bool isValidChar(char32_t) const { return true; }
+    // False where the symbol would say something else than the data: it lacks some of their
+    // characters, or has no room for them.
+    virtual bool canHoldData() const;
     // Turns the data into what is encoded. True when no check text is to follow.
     virtual bool filterText(std::u32string& text) const;
     virtual std::u32string computeCheckText(std::u32string_view) const { return {}; }
@@ -99,6 +102,9 @@ protected:
     xqBarcode(const xqBarcode& other);
 
     std::u32string getData() const;
+    // Without what only groups the characters for the eye, as in "978-3-16" and "SW1A 1AA".
+    std::u32string getUngroupedData() const;
+    bool areValidChars(std::u32string_view text) const;
     // Without an environment it only measures. The text is centred in the total width.
     virtual xqBcSize render(
         xqGfxEnv* env, const xqMeasurement& totalWidth, std::uint32_t flags) const = 0;

@@ -184,6 +184,15 @@ bool xqBc128::isValidChar(char32_t character) const
     return valueIn(codeSet_, character).has_value();
 }
 
+bool xqBc128::canHoldData() const
+{
+    std::u32string data = getData();
+    std::erase_if(data, [](char32_t character) { return character == '\r' || character == '\n'; });
+    std::u32string kept = data;
+    filterText(kept);
+    return kept == data;
+}
+
 bool xqBc128::filterText(std::u32string& text) const
 {
     std::u32string kept;

@@ -80,6 +80,12 @@ bool xqBcEanUpc::isValidChar(char32_t character) const
     return isASCIIDigit(character);
 }
 
+bool xqBcEanUpc::canHoldData() const
+{
+    const std::u32string digits = getUngroupedData();
+    return digits.size() <= shape_.dataDigits + 1 && areValidChars(digits);
+}
+
 bool xqBcEanUpc::filterText(std::u32string& text) const
 {
     xqBarcode::filterText(text);

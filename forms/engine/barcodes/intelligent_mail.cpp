@@ -141,6 +141,11 @@ bool xqBcUSPostImb::isValidChar(char32_t character) const
     return isASCIIDigit(character);
 }
 
+bool xqBcUSPostImb::canHoldData() const
+{
+    return isValid(getData());
+}
+
 bool xqBcUSPostImb::filterText(std::u32string& text) const
 {
     return isValid(text);

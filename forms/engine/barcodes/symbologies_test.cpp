@@ -238,6 +238,30 @@ TEST_F(SymbologyTest, WithoutAModuleWidthASymbolFillsItsBox)
     EXPECT_FALSE(CreateBarcode(request("postUS5ZIP", "12345")));
 }
 
+TEST_F(SymbologyTest, AValueThatATypeCannotHoldIsToldFromOneThatItPads)
+{
+    for (auto [type, held, refused] : std::initializer_list<std::array<std::string_view, 3>>{
+             {"ean13", "42", "K-42"},
+             {"ean13", "978-3-16-148410-0", "97831614841001"},
+             {"upcA", "03600029145", "0360002914521"},
+             {"code3Of9", "*K-42*", "K\u00e4-42"},
+             {"code2Of5Interleaved", "123", "12-3"},
+             {"codabar", "A12:3B", "12,3"},
+             {"code128", "a[F1]b\r\nc", "K\u00e4"},
+             {"code128A", "A[CB]a", "a"},
+             {"code128C", "123", "12A"},
+             {"postUSStandard", "12345-6789", "12345x"},
+             {"postUKRM4SCC", "SW1A 1AA", "sw1a 1aa"},
+             {"postUSImb", "01234567094987654321", "0123"},
+             {"postJapan", "123-4567-1-2-3", "123 4567"},
+             {"postAUSStandard", "12345678", "1234567A"},
+             {"postAUSCust2", "12345678ab C1", "12345678ab C12"},
+         }) {
+        EXPECT_TRUE(make(request(type, held))->canHoldData()) << type << " " << held;
+        EXPECT_FALSE(make(request(type, refused))->canHoldData()) << type << " " << refused;
+    }
+}
+
 TEST_F(SymbologyTest, BarsMakeRoomForTheText)
 {
     xqBarcodeRequest wanted = request("code128", "AB[CC]1234");

@@ -258,13 +258,13 @@ make clear "<draw w='40pt' h='40pt'><value><image contentType='image/png'>$pictu
 expect 0 '' "$work/clear.pdf" print "$work/paper.pdf"
 pdfimages -list "$work/paper.pdf" | grep -q ' smask ' || fail "opaque: $(pdfimages -list "$work/paper.pdf")"
 
-# Barcodes of one value are each of their own type.
+# Barcodes of one value are each of their own type. One that can't hold it says so, and has no bars.
 code()
 {
     echo "<field name='$1' w='170pt' h='60pt'><ui><barcode type='$1'/></ui><bind match='dataRef'
 ref='\$.typed'/></field>"
 }
-# reads TEXT: what readers find of both on paper.
+# reads TEXT: what readers find of the three on paper.
 reads()
 {
     local found
@@ -275,9 +275,12 @@ reads()
 }
 typed="<field name='typed' w='170pt' h='20pt'>$font<ui><textEdit/></ui><value><text>K-42</text></value></field>"
 for kind in --needs-rendering --dynamic; do
-    make codes "$typed$(code QRCode)$(code pdf417)" $kind
+    make codes "$typed$(code QRCode)$(code pdf417)$(code ean13)" $kind
     expect 0 '' "$work/codes.pdf" print "$work/paper.pdf"
+    grep -q '"K-42" cannot be shown in a barcode of the type "ean13"' "$work/err" || fail "$kind: nothing is said"
     reads $'QR-Code:K-42\nK-42'
+    expect 0 '' "$work/codes.pdf" type 'form[0].typed[0]' 4006381333931 print "$work/paper.pdf"
+    reads $'EAN-13:4006381333931\nQR-Code:4006381333931\n4006381333931'
 done
 
 # Who stands on a page that a button takes away sees the last that is left.

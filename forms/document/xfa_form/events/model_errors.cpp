@@ -32,7 +32,8 @@ bool isRefusal(const xqExFull& error)
 // What is odd in the form's file. It works all the same.
 bool isFaultOfForm(const xqExFull& error)
 {
-    return (error.hasMessageId(XFAError::malformedValue) && error.hasMessageId(XFAError::atLine))
+    return error.getFirstMessageId() == XFAError::valueNotInBarcode
+        || (error.hasMessageId(XFAError::malformedValue) && error.hasMessageId(XFAError::atLine))
         || (error.getFirstMessageId() == XFAError::notApplicable && error.severity == xfaWarning);
 }
 

@@ -12,6 +12,8 @@
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/template/barcodes/barcode_attributes.h"
+#include "forms/xfa/template/content/value.h"
 #include "pellumo/api/dig_sig_priv.h"
 
 namespace {
@@ -171,8 +173,11 @@ bool piValidate::nullTestFailed(XFANodeImpl& node, const xqString& message, bool
     return false;
 }
 
-bool piValidate::testBarcode(XFANodeImpl&, const xqString& type, const xqString& value)
+bool piValidate::testBarcode(XFANodeImpl& node, const xqString& type, const xqString& value)
 {
+    XFANodeImpl* barcode = PeekXFAWidget(node);
+    if (GetXFATag(barcode) == XFATag::barcode && !CanXFABarcodeHold(*barcode, value))
+        return false;
     XFAAppModelImpl* appModel = form_->getAppModel();
     XDCModelImpl* device = appModel ? GetXDCModel(*appModel) : nullptr;
     const XDCBarcode definition

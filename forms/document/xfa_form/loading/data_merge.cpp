@@ -12,11 +12,39 @@
 #include "forms/engine/base/at_end.h"
 #include "forms/util/screen/error_reports.h"
 #include "forms/xfa/data/model/data_model.h"
+#include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/security/pki/host_pki.h"
+#include "forms/xfa/template/barcodes/barcode_attributes.h"
+#include "forms/xfa/template/containers/container.h"
+#include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/queries/field_visiting.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "system/memory_limit.h"
+
+namespace {
+
+// Nobody has typed these values, so no test has told of them.
+void noteBarcodesWithoutSymbol(XFAFormModelImpl& model)
+{
+    VisitFormFields(&model, [&](XFANodeImpl& field) {
+        XFANodeImpl* barcode = PeekXFAWidget(field);
+        if (GetXFATag(barcode) != XFATag::barcode
+            || GetXFAEffectivePresence(field) != XFAPresence::visible)
+            return true;
+        const xqString value = GetXFARawValueText(field);
+        if (!CanXFABarcodeHold(*barcode, value))
+            model.addError(MakeXFAError(XFAError::valueNotInBarcode,
+                {value.view(), barcode->getText(XFATag::type).view()}));
+        return true;
+    });
+}
+
+}
 
 void XFAFormLoading::mergeFormData(bool recalculatesAll)
 {
@@ -184,6 +212,8 @@ void XFAFormLoading::recalculateMerged(XFAFormModelImpl& model, bool all, bool t
     if (validation)
         validation->scriptTestEnabled &= tests;
     model.runCalculations(all, validation.get());
+    if (tests && form_.getDocument())
+        noteBarcodesWithoutSymbol(model);
 }
 
 void XFAFormLoading::followMerge()

@@ -125,12 +125,16 @@ void ContentWriter::drawLayoutText(
 void ContentWriter::drawBarcodeContent(
     const XFABarcodeParams& barcode, const TextEditAttrs& style, const FixedRect& rect)
 {
-    requireTextServices();
-    if (PeluTextServices.isBarcodeTypeName(barcode.type.handle()))
-        return insertContent([&](PLTSLayoutContext* context) {
-            return PeluTextServices.drawBarcode(context, &barcode, &style, &rect);
-        });
-    ContentWriter placeholder;
+    PLTSLayoutContext* context = requireTextServices();
+    if (PeluTextServices.isBarcodeTypeName(barcode.type.handle())) {
+        const CAS::Text content
+            = CAS::Text::own(PeluTextServices.drawBarcode(context, &barcode, &style, &rect));
+        if (content.handle()) {
+            resetGraphicsState();
+            return appendForeign(FormString::fromText(content.handle()).bytes());
+        }
+    }
+    ContentWriter placeholder; // also for a value that the type can't hold
     placeholder.saveState();
     placeholder.rectangle(rect);
     placeholder.setFillGray(fixedOne * 3 / 4);

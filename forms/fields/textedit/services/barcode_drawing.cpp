@@ -45,7 +45,7 @@ CAS::Text PLTSLayoutContext::drawBarcode(
     const XFABarcodeParams& description, const TextEditAttrs& style, const FixedRect& rect)
 {
     const std::unique_ptr<xqBarcode> barcode = CreateEngineBarcode(description, widthOf(rect));
-    if (!barcode)
+    if (!barcode || !barcode->canHoldData())
         return CAS::Text::own(nullptr);
     fill(widthOf(rect), heightOf(rect), false, nullptr, false,
         [&] { handler_.setBarcodeContent(*barcode, style); });

@@ -4,6 +4,7 @@
 #include "forms/util/strings/numbers.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/dom/schema/schema.h"
+#include "forms/xfa/template/barcodes/barcode_resolver.h"
 #include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/content/numbers.h"
 #include "forms/xfa/template/properties/rotate.h"
@@ -113,6 +114,13 @@ xqBarcodeRequest ReadXFABarcode(XFANodeImpl& barcode, const xqString& data)
         request.hasCheck = true;
     }
     return request;
+}
+
+bool CanXFABarcodeHold(XFANodeImpl& barcode, const xqString& value)
+{
+    const xqString data = XFABarcodeResolver::encodeData(value, XFACharEncoding::none);
+    const auto symbol = data.isEmpty() ? nullptr : CreateBarcode(ReadXFABarcode(barcode, data));
+    return !symbol || symbol->canHoldData();
 }
 
 std::optional<PMPGenParamSet::Value> MakeContentParameter(XFANodeImpl& node)

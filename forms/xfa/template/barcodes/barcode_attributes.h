@@ -8,6 +8,9 @@
 
 // For a linear one of these data. Lengths that the element doesn't state are 0.
 xqBarcodeRequest ReadXFABarcode(XFANodeImpl& barcode, const xqString& data);
+// False where the symbol would say something else than the value, and so isn't drawn. What the
+// engine doesn't draw is left to who does.
+bool CanXFABarcodeHold(XFANodeImpl& barcode, const xqString& value);
 // How much wider a wide bar is than a narrow one, from "3:1" or "2.5"; 3 for what can't be read.
 double ParseWideNarrowRatio(const xqString& text);
 std::uint32_t GetXFABarcodeCount(XFANodeImpl& barcode, XFATag tag); // 0 for no whole number

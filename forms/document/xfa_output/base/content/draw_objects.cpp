@@ -7,6 +7,7 @@
 #include "forms/xfa/dom/names/common_texts.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/layout/box/widgets/barcode_box.h"
 #include "forms/xfa/layout/images/image_service.h"
 
 #include <cmath>
@@ -102,6 +103,11 @@ bool DeviceDriver::drawGraphic(XFALayoutNodeImpl& node, const xqMeasurePoint& or
     const xqString type = widget_ ? widget_->getText(XFATag::type) : xqString();
     if (options_.barcodeResolver && options_.barcodeResolver->isDeviceNativeType(type)) {
         drawSymbolPlaceholder(); // the device draws the symbol itself, later
+        return true;
+    }
+    if (const auto* bars = node.getBoxModel().as<XFABoxModelBarcodeImpl>();
+        bars && bars->hasEncodingError()) {
+        drawSymbolPlaceholder();
         return true;
     }
     // Symbols that aren't made of bars are pictures, which the box has handed to the image service.

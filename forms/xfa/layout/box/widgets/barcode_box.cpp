@@ -27,6 +27,7 @@ void XFABoxModelBarcodeImpl::makeSymbol()
 {
     embed_ = nullptr;
     symbol_ = nullptr;
+    hasEncodingError_ = false;
     XFANodeImpl& formNode = *getFormNode();
     XFANodeImpl* widget = PeekXFAWidget(formNode);
     auto* value = castObject<XFAContentImpl>(PeekXFAValueContent(formNode));
@@ -47,7 +48,8 @@ void XFABoxModelBarcodeImpl::makeSymbol()
     if (request.barHeight == xqMeasurement())
         request.barHeight = room.getHeight();
     const std::unique_ptr<xqBarcode> barcode = CreateBarcode(request);
-    if (!barcode)
+    hasEncodingError_ = barcode && !barcode->canHoldData();
+    if (!barcode || hasEncodingError_)
         return;
     const xqTextAttr look = ReadXFAFontLook(formNode, env_, formNode.resolveLocaleName());
     barcode->setServices(env_.getTextServices());

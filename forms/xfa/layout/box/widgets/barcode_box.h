@@ -19,6 +19,9 @@ public:
     {
     }
 
+    // The value is none for this type. There is no symbol then.
+    bool hasEncodingError() const { return hasEncodingError_; }
+
     xqString getContentText(const char* format) const override; // what stands beside the bars
     bool drawContent(const XFATextDrawing& drawing) override;
     void resetLayout() override;
@@ -31,4 +34,5 @@ private:
 
     xqRef<XFAOMRADisplayImpl> symbol_; // null when there is none
     xqBcEmbed* embed_ = nullptr; // in it
+    bool hasEncodingError_ = false;
 };
