@@ -203,9 +203,12 @@ private:
 
 std::string paintPNG(const DrawList& calls, const DeviceRect& area)
 {
-    Painter painter{paintingLibrary(), area};
-    painter.paint(calls);
-    return painter.encode();
+    const PaintingLibrary& library = paintingLibrary();
+    return paintApart([&] {
+        Painter painter{library, area};
+        painter.paint(calls);
+        return painter.encode();
+    });
 }
 
 }

@@ -1,8 +1,11 @@
 #include "pellumo/graphics/painting_library.h"
 
 #include "pellumo/core/errors.h"
+#include "pellumo/support/apart.h"
+#include "pellumo/support/support.h"
 
 #include <dlfcn.h>
+#include <utility>
 
 namespace pellumo::graphics {
 
@@ -23,6 +26,14 @@ const PaintingLibrary& paintingLibrary()
         return functions;
     }();
     return loaded;
+}
+
+std::string paintApart(const std::function<std::string()>& paint)
+{
+    std::optional<std::string> painted = support::runApart(timeForAPage, paint);
+    if (!painted)
+        raiseError(support::registerErrorString(4, "A page takes too long to be drawn."));
+    return std::move(*painted);
 }
 
 }

@@ -2,7 +2,10 @@
 
 #include <cairo-ft.h>
 #include <cairo-pdf.h>
+#include <chrono>
+#include <functional>
 #include <poppler.h>
+#include <string>
 
 namespace pellumo::graphics {
 
@@ -42,5 +45,11 @@ struct PaintingLibrary {
 
 // Raises errMissingLibrary without them.
 const PaintingLibrary& paintingLibrary();
+
+// A page of a few lines can draw the same forms for years, or an image without end. So painting has
+// a process of its own, with so much processor time for each page; one that takes more raises an
+// error.
+inline constexpr std::chrono::seconds timeForAPage{20};
+std::string paintApart(const std::function<std::string()>& paint);
 
 }

@@ -2,6 +2,7 @@
 
 #include "pellumo/core/errors.h"
 #include "pellumo/graphics/ink_painter.h"
+#include "pellumo/support/apart.h"
 
 namespace pellumo::graphics {
 namespace {
@@ -34,6 +35,7 @@ public:
         const std::unique_ptr<cairo_surface_t, void (*)(cairo_surface_t*)> paper{
             cairo_pdf_surface_create_for_stream(append, &printed, 1, 1), cairo_surface_destroy};
         for (const PrintedPage& page : pages) {
+            support::grantTime(timeForAPage);
             const std::unique_ptr<PopplerPage, void (*)(void*)> own{
                 poppler_document_get_page(document.get(), page.index), g_object_unref};
             if (own)
@@ -77,7 +79,9 @@ std::string paintPDF(CosDoc document, std::span<const PrintedPage> pages, Medium
     for (const PrintedPage& page : pages)
         if (page.content)
             blank.insert(page.index);
-    return Printer{medium}.print(writeForPainting(document, blank, medium), pages);
+    const std::string file = writeForPainting(document, blank, medium);
+    Printer printer{medium};
+    return paintApart([&] { return printer.print(file, pages); });
 }
 
 }

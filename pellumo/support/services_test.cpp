@@ -1,3 +1,5 @@
+#include "pellumo/core/errors.h"
+#include "pellumo/support/apart.h"
 #include "pellumo/support/event_marks.h"
 #include "pellumo/support/path_record.h"
 #include "pellumo/testing/host_test.h"
@@ -8,6 +10,7 @@
 #include <unistd.h>
 
 #include <csignal>
+#include <cstdlib>
 #include <set>
 #include <string>
 
@@ -69,6 +72,25 @@ TEST_F(ServicesTest, ErrorsHaveMessages)
     EXPECT_EQ(pellumo::utf8Of(text), "Café zu");
     EXPECT_FALSE(PeluSupport.getErrorText(0x12345, text));
     ASExtra.destroyText(text);
+}
+
+TEST_F(ServicesTest, WorkThatIsDoneApartEndsInTime)
+{
+    using namespace std::chrono_literals;
+    using pellumo::support::runApart;
+    const auto errorOf
+        = [](std::string (*work)()) { return pellumo::catchError([&] { runApart(10s, work); }); };
+    const std::string large(1 << 20, 'a');
+    EXPECT_EQ(runApart(10s, [&] { return large; }), large);
+    EXPECT_EQ(
+        errorOf([]() -> std::string { pellumo::raiseError(errNotSupported); }), errNotSupported);
+    EXPECT_EQ(errorOf([]() -> std::string { std::_Exit(0); }), errGeneral);
+    volatile bool isEndless = true;
+    const auto endless = [&] {
+        while (isEndless) { }
+        return large;
+    };
+    EXPECT_EQ(runApart(50ms, endless), std::nullopt);
 }
 
 TEST_F(ServicesTest, MutexesAreSharedByNameAndFreedWithTheirProcess)
