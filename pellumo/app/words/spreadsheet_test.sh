@@ -104,7 +104,10 @@ tells 'cannot be saved'
 # XFA forms and the XML of a plain form stand beside plain forms with all their values.
 python3 "$forms/xfa/to_pdf.py" "$forms/xfa/order-formcalc.xdp" "$work/order.pdf"
 expect 0 '' "$in/x.pdf" export "$work/x.xml"
-merge 0 "$work/mixed.csv" "$in/x.pdf" "$work/order.pdf" "$work/x.xml"
+echo '<fields><list><value>c</value></list></fields>' >"$work/one.xml"
+merge 0 "$work/one.csv" "$work/one.xml"
+tr '\r' '\n' <"$work/one.csv" | grep -q '^.*,list$' || fail 'one item that is chosen in a list has a column of its own'
+merge 0 "$work/mixed.csv" "$in/x.pdf" "$work/order.pdf" "$work/x.xml" "$work/one.xml"
 python3 - "$work" <<'EOF' >"$work/out" 2>"$work/err" || fail "forms of several kinds don't go together"
 import csv, sys
 work = sys.argv[1]
@@ -113,6 +116,7 @@ assert "push" not in head and len(set(head)) == len(head), head
 rows = {line[0].removeprefix(work + "/"): dict(zip(head[1:], line[1:])) for line in lines}
 assert any(rows["order.pdf"].values()), rows
 assert rows["x.xml"] == rows["in/x.pdf"], rows
+assert rows["one.xml"]["list"] == "c", rows
 EOF
 
 # Attributes are columns where a form binds them, in rows beyond its own, too. Fields that another program has filled

@@ -101,6 +101,28 @@ std::vector<CAS::Text> chooseColumns(const CollectedFiles& collected)
     return columns;
 }
 
+// Where no form has a field "list.value", it is what is chosen in the list.
+void joinLoneValues(CollectedFiles& collected)
+{
+    std::map<CAS::Text, CAS::Text, TextOrder> lists;
+    for (const CAS::Text& column : collected.loneValues.texts())
+        if (!collected.fieldOrder.contains(column))
+            lists[column].setFromUnicode(*WithoutValue(column.units()));
+    if (lists.empty())
+        return;
+    const OrderedTextSet columns = std::exchange(collected.columns, {});
+    for (const CAS::Text& column : columns.texts()) {
+        const auto list = lists.find(column);
+        collected.columns.add(list == lists.end() ? column : list->second);
+    }
+    for (auto& [key, row] : collected.rows)
+        for (const auto& [column, list] : lists)
+            if (auto cell = row.extract(column)) {
+                cell.key() = list;
+                row.insert(std::move(cell));
+            }
+}
+
 void ExportFormDataAsCSV(CAS::File& output, const CAS::Path& outputPath,
     const std::vector<CAS::Path>& inputs, DialogItem progress)
 {
@@ -110,6 +132,7 @@ void ExportFormDataAsCSV(CAS::File& output, const CAS::Path& outputPath,
         showProgress(progress, ++done);
     }
 
+    joinLoneValues(collected);
     const std::vector<CAS::Text> columns = chooseColumns(collected);
     Spreadsheet sheet;
     for (const CAS::Text& column : columns)

@@ -70,6 +70,18 @@ bool isOfPlainForm(const xqDocumentImpl& data)
     return root && root->getLocalName() == "fields"_xa && root->getNamespaceURI().isEmpty();
 }
 
+// The columns "NAME.value" whose group holds nothing else.
+void noteLoneValues(const ExportRow& row, OrderedTextSet& loneValues)
+{
+    std::map<std::u16string, int> sizes; // of the groups, with all below them
+    for (const auto& [column, value] : row)
+        for (std::size_t dot = 0; (dot = column.units().find(u'.', dot)) != std::u16string::npos;)
+            ++sizes[std::u16string{column.units().substr(0, dot++)}];
+    for (const auto& [column, value] : row)
+        if (const auto list = WithoutValue(column.units()); list && sizes[*list] == 1)
+            loneValues.add(column);
+}
+
 void collectXMLRow(const xqDocument& data, const std::string& rowKey, OrderedTextSet& columns,
     ExportRowTable& rows, ColumnNames names, OrderedTextSet* attributes = nullptr)
 {
@@ -115,10 +127,12 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
     case InputKind::xfdf:
         return collect(collected.stylesheet.apply(loadFile(path)));
     case InputKind::xml:
-        if (const xqDocument data = loadFile(path); isOfPlainForm(*data))
-            return collect(collected.stylesheet.apply(ConvertXDPToXFDF(*data, false)));
-        else
+        if (const xqDocument data = loadFile(path); isOfPlainForm(*data)) {
+            collect(collected.stylesheet.apply(ConvertXDPToXFDF(*data, false)));
+            return noteLoneValues(collected.rows[rowKey], collected.loneValues);
+        } else {
             return collect(data, &collected.attributes);
+        }
     case InputKind::xdp:
         return collect(loadFile(path), &collected.attributes);
     case InputKind::other:
@@ -126,6 +140,14 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
     }
 }
 
+}
+
+std::optional<std::u16string> WithoutValue(std::u16string_view column)
+{
+    constexpr std::u16string_view ending = u".value";
+    if (!column.ends_with(ending))
+        return std::nullopt;
+    return std::u16string{column.substr(0, column.size() - ending.size())};
 }
 
 std::string GetFileMimeType(const CAS::Path& path, std::string_view nameHint)

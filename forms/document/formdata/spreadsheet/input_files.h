@@ -7,6 +7,7 @@
 #include "forms/host/files/file.h"
 
 #include <memory>
+#include <optional>
 #include <string_view>
 
 // Reading the forms and data files of an export. They come from strangers: nothing that one of them
@@ -52,11 +53,17 @@ struct CollectedFiles {
     OrderedTextSet columns;
     OrderedTextSet fieldOrder;
     OrderedTextSet leftOut; // push buttons and barcodes
+    // Columns "list.value" that are fields of a group "list", or the one item that is chosen in
+    // such a list: XML says the same of both.
+    OrderedTextSet loneValues;
     OrderedTextSet attributes; // of data; they are columns where a form binds them
     std::set<std::string> exportedPaths;
     XFDFStylesheet stylesheet;
     InputReports reports;
 };
+
+// "list" for "list.value"; nothing for any other column.
+std::optional<std::u16string> WithoutValue(std::u16string_view column);
 
 // The row of a file that is damaged, locked or of another kind is empty, and reported.
 void CollectFileDataRow(const CAS::Path& path, CollectedFiles& collected);
