@@ -133,6 +133,10 @@ echo '<%' >"$bad"
 [ $? -eq 1 ] && grep -q '	Kim	' "$work/out" && grep -q 'same-Hal.pdf' "$work/err" && grep -q 'bad\\u202Efdp.pdf: .*damaged' "$work/err" &&
     grep -q 'none.pdf: .*not found' "$work/err" || fail 'several bad files'
 
+"$program" "$work/Kim.pdf" export "$work/Kim.xfdf"
+"$program" "$work/day_responses.pdf" "${add[@]}" "$work/Kim.xfdf" click addf click OK >"$work/out" 2>"$work/err"
+[ $? -eq 1 ] && grep -q "Kim.xfdf' was not added: .*PDF" "$work/err" || fail 'nobody hears that data are no returned form'
+
 # One that was cut off comes in with a word, and one without an identifier once.
 "$program" "$work/received.pdf" type name Lea save "$work/Lea.pdf"
 head -c -60 "$work/Lea.pdf" >"$work/cut.pdf"

@@ -44,6 +44,14 @@ CAS::Text messageWith(UIStringId id, const CAS::Text& text)
     return message;
 }
 
+// FDF, XFDF and XML are sound, and yet no forms.
+CAS::Text messageAboutData(const CAS::Text& file)
+{
+    CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/AddToDataSet/TakesPDF");
+    message.replaceCString("%1", NameInMessage(file));
+    return message;
+}
+
 void tellCount(DocFormState& dataSet, std::int32_t count)
 {
     const CAS::Text message = messageWith(IDS_SHAREDWF_UPDATE_NEW_DATA, CAS::Text::fromInt(count));
@@ -241,8 +249,11 @@ CAS::Text AddReturnedFormsToDataSet(PDDoc document, const std::vector<CAS::Path>
             const std::int32_t error = tryHost([&] { isAdded = addFile(form, compiler, last); });
             if (isAdded)
                 added.push_back(form);
-            if (error)
-                compiler.reports.addFailure(form.getNameAsText(CAS::PathName::text), error);
+            const CAS::Text name = form.getNameAsText(CAS::PathName::text);
+            if (error && form.isFile() && GetInputKind(form) != InputKind::pdf)
+                compiler.reports.add(messageAboutData(name));
+            else if (error)
+                compiler.reports.addFailure(name, error);
         }
     }
     if (compiler.save())
