@@ -10,7 +10,9 @@
 #include "pellumo/view/input.h"
 
 #include <netinet/in.h>
+#include <thread>
 #include <unistd.h>
+#include <utility>
 
 namespace pellumo::net {
 namespace {
@@ -51,8 +53,10 @@ TEST_F(Net, OriginsAreThoseThatARequestWouldReach)
 TEST_F(Net, ThePersonIsAskedOnceForADocumentAndAnOriginAndApartForScripts)
 {
     int asked = 0;
+    std::string question;
     ui::person().answerAlert = [&](const ui::Alert& alert) {
         ++asked;
+        question = alert.message;
         return ui::AlertAnswer{alert.message.find("scripts") == std::string::npos ? 1 : 2};
     };
     PDDoc document = CoreTool.newScratchDoc();
@@ -67,6 +71,10 @@ TEST_F(Net, ThePersonIsAskedOnceForADocumentAndAnOriginAndApartForScripts)
     askFor({nullptr, Wish::takeData, "http://a/x"});
     askFor({nullptr, Wish::takeData, "http://a/x"});
     EXPECT_EQ(asked, 4);
+    askFor({nullptr, Wish::reach, "http://b%C3%BCcher.example:8080/a"}); // look-alikes are shown up
+    EXPECT_NE(question.find("http://b\u00FCcher.example:8080 (xn--bcher-kva.example)."),
+        std::string::npos)
+        << question;
     PDModel.closeDoc(document);
     EXPECT_FALSE(isGranted({document, Wish::takeData, "http://a/x"}));
 }
@@ -131,6 +139,24 @@ TEST_F(Net, AServerThatSaysNothingTimesOut)
         .address = "http://127.0.0.1:" + std::to_string(ntohs(address.sin_port)), .timeout = 1000});
     transfer->waitFor(1);
     EXPECT_EQ(transfer->error(), networkTimeout);
+
+    // And one that never comes to an end.
+    const auto usual = std::exchange(Transfer::slownessPeriod, std::chrono::milliseconds{1000});
+    const auto dripping = std::make_shared<Transfer>(HTTPRequest{
+        .address = "http://127.0.0.1:" + std::to_string(ntohs(address.sin_port)), .timeout = 1000});
+    std::thread server{[&] {
+        close(accept(listener, nullptr, nullptr)); // the one before
+        const int client = accept(listener, nullptr, nullptr);
+        send(client, "HTTP/1.1 200 OK\r\n\r\n", 19, MSG_NOSIGNAL);
+        for (int i = 0; i < 200 && send(client, " ", 1, MSG_NOSIGNAL) == 1; ++i)
+            std::this_thread::sleep_for(std::chrono::milliseconds{50});
+        close(client);
+    }};
+    dripping->waitFor(10'000);
+    EXPECT_EQ(dripping->error(), networkTimeout);
+    dripping->abort();
+    server.join();
+    Transfer::slownessPeriod = usual;
     close(listener);
 }
 

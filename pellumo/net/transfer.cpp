@@ -12,6 +12,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <strings.h>
+#include <utility>
 
 namespace pellumo::net {
 namespace {
@@ -264,6 +265,8 @@ void Transfer::advance()
             stop(networkFailed);
         else if (const CURLMsg* done = curl().multi_info_read(multi_, &count))
             stop(networkErrorOf(done->data.result));
+        else if (isTooSlow())
+            stop(networkTimeout);
         received_ = (isAnswered_ ? received_ : 0) + std::ssize(arrived_) - before;
         if (received_ > longestAnswer)
             stop(networkFailed);
@@ -274,6 +277,23 @@ void Transfer::advance()
     if (!isAnswered_ && (hasEnded_ || !arrived_.empty()))
         readHead();
     isAdvancing_ = false;
+}
+
+// The library ends those that say nothing. A byte now and then would hold the program for ever.
+bool Transfer::isTooSlow()
+{
+    constexpr std::int64_t leastForASecond = 100;
+    const auto now = std::chrono::steady_clock::now();
+    const auto period
+        = std::max(slownessPeriod, std::chrono::milliseconds{std::int64_t{request_.timeout}});
+    const bool hasBegun = infoOf<curl_off_t>(easy_, CURLINFO_STARTTRANSFER_TIME_T) > 0;
+    if (hasBegun && now - periodStart_ < period)
+        return false;
+    const std::int64_t moved = infoOf<curl_off_t>(easy_, CURLINFO_SIZE_DOWNLOAD_T)
+        + infoOf<curl_off_t>(easy_, CURLINFO_SIZE_UPLOAD_T);
+    const std::int64_t more = moved - std::exchange(movedBefore_, moved);
+    periodStart_ = now;
+    return hasBegun && more * 1000 < leastForASecond * period.count();
 }
 
 void Transfer::reportProgress()

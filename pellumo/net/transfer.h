@@ -2,6 +2,7 @@
 
 #include "pellumo/api/inet_axes.h"
 
+#include <chrono>
 #include <functional>
 #include <memory>
 #include <optional>
@@ -61,6 +62,9 @@ public:
     std::optional<std::int64_t> length() const; // as announced, or as it has turned out
     const char* const* addressChain(); // lent; ends with a null
 
+    // A server that has begun to answer fails when so much time brings next to nothing.
+    static inline std::chrono::milliseconds slownessPeriod{120'000};
+
     static bool anyExists();
     static void forgetAllWaiting();
     // For a moment at most. False when nobody waits.
@@ -76,6 +80,7 @@ private:
     void start();
     void stop(std::int32_t error);
     void advance();
+    bool isTooSlow();
     void reportProgress();
     void readHead();
     bool redirect();
@@ -103,6 +108,8 @@ private:
     std::int64_t announcedLength_ = -1;
     std::int64_t sent_ = -1;
     std::int64_t received_ = 0;
+    std::chrono::steady_clock::time_point periodStart_;
+    std::int64_t movedBefore_ = 0; // that period
     std::string arrived_;
     std::size_t taken_ = 0; // of those
 

@@ -14,6 +14,7 @@
 
 #include <deque>
 #include <tuple>
+#include <unicode/uidna.h>
 
 namespace pellumo::net {
 namespace {
@@ -41,6 +42,31 @@ std::string baseAddressOf(PDDoc document)
     return std::string{bytesOf(entryOf(entryOf(catalog, "URI"_atom), "Base"_atom))};
 }
 
+// Letters of other scripts can look like those of a host that the person trusts: the name by which
+// such a one is found stands beside it.
+std::string shownPlace(const std::string& place)
+{
+    const std::string shown = escapeDirectionMarks(place);
+    constexpr std::string_view scheme = "://";
+    const std::size_t start = place.find(scheme);
+    if (start == place.npos || originOf(place) != place
+        || std::ranges::all_of(place, [](unsigned char c) { return c < 0x80; }))
+        return shown;
+    const std::string rest = place.substr(start + scheme.size());
+    const std::string host = rest.substr(0, rest.find(':'));
+    constexpr int longestName = 1000;
+    char name[longestName];
+    UErrorCode error = U_ZERO_ERROR;
+    UIDNAInfo info = UIDNA_INFO_INITIALIZER;
+    UIDNA* const names = uidna_openUTS46(UIDNA_NONTRANSITIONAL_TO_ASCII, &error);
+    const int length = uidna_nameToASCII_UTF8(
+        names, host.data(), static_cast<int>(host.size()), name, longestName, &info, &error);
+    uidna_close(names);
+    if (U_FAILURE(error) || length <= 0 || length > longestName)
+        return shown;
+    return shown + " (" + std::string(name, static_cast<std::size_t>(length)) + ")";
+}
+
 std::string placeOf(const Wish& wish)
 {
     if (wish.kind == Wish::readFile)
@@ -66,14 +92,14 @@ bool askPerson(const Wish& wish, std::string place)
     constexpr std::int32_t warningIcon = 2;
     std::ranges::replace_if(
         place, [](unsigned char c) { return c < ' ' || c == 0x7F; }, ' ');
-    place = escapeDirectionMarks(place);
+    const std::string shown = shownPlace(place);
     const ui::Alert question{.message = std::string{"The document wants to "} + deeds[wish.kind]
-            + " " + place + ". " + (isSentAlready ? "The answer to what was sent is there. " : "")
+            + " " + shown + ". " + (isSentAlready ? "The answer to what was sent is there. " : "")
             + (wish.remark.empty() ? "" : wish.remark + " ") + "Do you allow that?",
         .icon = warningIcon,
         .buttons = {"Allow", "Block"},
         .purpose = isSentAlready ? ui::Alert::other : ui::Alert::asksLeave,
-        .subject = place};
+        .subject = escapeDirectionMarks(place)};
     return ui::person().answerAlert(question).button == 1;
 }
 
@@ -124,7 +150,7 @@ bool transferURL(PDDoc document, std::int32_t kind, HostCab parameters, URLAcces
         textOf(parameters, "URL")};
     if (const std::string way = originOf(textOf(parameters, "dstURL"));
         !way.empty() && way != placeOf(wish))
-        wish.remark = "It comes by way of " + escapeDirectionMarks(way) + ".";
+        wish.remark = "It comes by way of " + shownPlace(way) + ".";
     if (!isPostponing || !document || !allowed || decisions.contains(subjectOf(wish)))
         return askFor(wish);
     postponed.push_back({wish, allowed});
