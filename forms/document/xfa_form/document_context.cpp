@@ -5,6 +5,7 @@
 #include "forms/document/xfa_form/events/host_checks.h"
 #include "forms/document/xfa_form/events/host_event.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
+#include "forms/document/xfa_form/loading/lost_form.h"
 #include "forms/document/xfa_form/loading/old_data.h"
 #include "forms/document/xfa_form/loading/permissions.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
@@ -213,6 +214,9 @@ piDocumentContext* GetOrCreateDocumentContext(PDDoc document)
     RegisterDocumentContext(document, made);
     if (!made && form.hadOldData)
         TakeOldDataIntoFields(document, *form.xdp);
+    else if (const CosObj entries = GetFormDict(PDModel.getCosDoc(document));
+             !made && IsDict(entries) && Cos.dictHasKey(entries, "XFA"_atom))
+        TellIfNoFieldsAreLeft(document);
     return made.get();
 }
 

@@ -114,5 +114,8 @@ grep -q '	colours	Red, Blue	' "$work/out" || fail 'a list tells codes'
 form broken "<nothing/><field name='a'/>" '' --dynamic
 "$program" "$work/broken.pdf" fields >"$work/out" 2>"$work/err" && fail 'a form without its fields is a good one'
 grep -q "can't be shown or filled in" "$work/err" || fail 'nobody hears that a form has lost its fields'
+# Nor is one that can't even be read.
+sed 's|</subform>|</subforn>|' "$work/broken.pdf" >"$work/unreadable.pdf"
+"$program" "$work/unreadable.pdf" fields >"$work/out" 2>"$work/err" && fail 'an unreadable form is a good one'
 
 finish

@@ -4,6 +4,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/host_checks.h"
 #include "forms/document/xfa_form/loading/data_connections.h"
+#include "forms/document/xfa_form/loading/lost_form.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/engine/base/at_end.h"
@@ -35,6 +36,13 @@ bool hasOwnFields(PDDoc document)
     return hasFields;
 }
 
+}
+
+// An error that nobody sees the consequence of reads as a remark.
+void TellIfNoFieldsAreLeft(PDDoc document)
+{
+    if (!hasOwnFields(document))
+        ShowEngineAlert("This form can't be shown or filled in."_xq, EngineAlert::warning);
 }
 
 bool XFAFormLoading::load()
@@ -98,9 +106,8 @@ void XFAFormLoading::giveUp(bool hasFailed)
     const bool isTold = hasFailed && isWatched;
     UnregisterDocumentContext(document);
     RegisterDocumentContext(document, nullptr);
-    // An error that nobody sees the consequence of reads as a remark.
-    if (isTold && !hasOwnFields(document))
-        ShowEngineAlert("This form can't be shown or filled in."_xq, EngineAlert::warning);
+    if (isTold)
+        TellIfNoFieldsAreLeft(document);
 }
 
 bool XFAFormLoading::openForm()
