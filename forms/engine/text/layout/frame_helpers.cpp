@@ -76,6 +76,18 @@ bool xqTextFrameOffsetFinder::visitFrame(xqTextFrame& frame)
     return xqTextFrameLineHelper::visitFrame(frame);
 }
 
+// A text that is cut at each page would else be read from its start each time.
+xqTextFrame::LineSpan xqTextFrameOffsetFinder::chooseLines(const xqTextFrame& frame) const
+{
+    const std::size_t count = frame.getLineCount();
+    const xqMeasurement offset = target_ - frameOffset;
+    std::size_t from = std::min(frame.findLinesBetween(offset, offset).from, count - (count > 0));
+    while (from > 0 && !matchAll_
+        && frame.getLine(from).flags.keepState == xqTextKeepState::withPrevious)
+        --from;
+    return {from, count};
+}
+
 bool xqTextFrameOffsetFinder::visitLine(xqTextDispLine& line)
 {
     if (!foundLine || matchAll_ || line.flags.keepState != xqTextKeepState::withPrevious) {

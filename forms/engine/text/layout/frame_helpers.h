@@ -125,6 +125,7 @@ public:
 
 private:
     bool visitFrame(xqTextFrame& frame) override;
+    xqTextFrame::LineSpan chooseLines(const xqTextFrame& frame) const override;
     bool visitLine(xqTextDispLine& line) override;
     xqMeasurement target_;
     bool matchAll_;

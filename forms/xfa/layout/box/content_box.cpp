@@ -305,7 +305,8 @@ void XFABoxModelContentImpl::place()
     }
     if (display_ && !piece_)
         display_->getRegion().setFixedSize(content.width, content.height);
-    hasPageBreak_ = display_ && display_->getDisplay().collectPageBreaks(nullptr);
+    if (!piece_) // all pieces share one text
+        hasPageBreak_ = display_ && display_->getDisplay().collectPageBreaks(nullptr);
 }
 
 void XFABoxModelContentImpl::relayoutGrowable(bool full)

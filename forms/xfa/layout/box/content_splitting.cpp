@@ -121,6 +121,7 @@ XFABoxModel XFABoxModelContentImpl::splitAt(const Cut& cut)
     auto lower = makeRef<XFABoxModelContentImpl>(env_);
     lower->adoptPiece(*this);
     lower->display_ = display_;
+    lower->hasPageBreak_ = hasPageBreak_;
     lower->positions_ = std::make_unique<Positions>(Positions{cut.position, positions_->end});
     lower->piece_ = xqMeasureRect(shown.x0(), cut.y, shown.x1(), shown.y1());
     piece_ = xqMeasureRect(shown.x0(), shown.y0(), shown.x1(), cut.y);
