@@ -20,6 +20,14 @@ std::uint16_t GetLastEditKey()
     return lastKey;
 }
 
+bool BeginsEdit(std::uint16_t key, std::int16_t modifiers)
+{
+    const bool isCommand = modifiers & (optionKey | commandKey | controlKey);
+    return !isCommand
+        && (key >= spaceKey || key == backspaceKey || key == leftKey || key == rightKey
+            || key == homeKey || key == endKey);
+}
+
 void ForwardEditKeyToPageView(PageView pageView, std::uint16_t key, std::int16_t modifiers)
 {
     if (key != enterKey && key != returnKey && key != escapeKey) {

@@ -11,3 +11,7 @@ std::uint16_t GetLastEditKey();
 
 // A key that the edit hands back: Enter, Return and Escape end it, any other is the page view's.
 void ForwardEditKeyToPageView(PageView pageView, std::uint16_t key, std::int16_t modifiers);
+
+// Whether the key goes on with a text whose edit has ended, by Return say, while its field kept the
+// focus. The new edit gets it, with the text selected.
+bool BeginsEdit(std::uint16_t key, std::int16_t modifiers);

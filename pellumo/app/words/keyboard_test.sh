@@ -163,6 +163,16 @@ for option in '' --needs-rendering --dynamic; do
     expect 0 '^f.0..a.0.	text	Jim$' "$work/back.pdf" key Tab write Joe key Tab write Jim key Tab fields
 done
 
+# Return stores what was typed, and typing goes on in the same field.
+expect 0 '^name	text	Jim$' "$sample" key Tab write Joe key Return write Jim key Tab fields
+free="<field name='t' w='90pt' h='20pt'><ui><choiceList textEntry='1'/></ui><items><text>Bern</text></items></field>"
+for option in '' --needs-rendering --dynamic; do
+    form again "$(field a)$free$(field b)" $option
+    "$program" "$work/again.pdf" key Tab write Joe key Return key Home key Delete write M key Tab write Rome key Return \
+        write Oslo key Tab fields >"$work/out"
+    [ "$(sort "$work/out" | cut -f 3 | paste -sd ,)" = "Moe,,Oslo" ] || fail "after Return $option: $(<"$work/out")"
+done
+
 # Letters that are typed quickly are one word, and the same one again leads on.
 towns="<field name='t' w='90pt' h='20pt'><ui><choiceList/></ui><items><text>Bern</text><text>Basel</text>
   <text>Bad Zug</text></items></field>$(field z)"

@@ -34,6 +34,7 @@ public:
     virtual bool isInteractive(
         const XFALayoutNode& node, const xqWidgetActivation& activation) const;
     virtual bool isEnteredByArrow() const { return false; } // up or down
+    virtual bool isEnteredByTyping() const { return isEnteredByArrow(); }
     virtual XFAHitArea getActiveArea(const XFALayoutNode&) const { return XFAHitArea::widget; }
     virtual bool editsDraws() const { return false; }
     virtual bool allowsReadOnlyPress() const { return false; }

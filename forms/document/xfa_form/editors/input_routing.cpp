@@ -4,6 +4,7 @@
 #include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/engine/base/at_end.h"
+#include "forms/fields/support/edit_keys.h"
 #include "forms/host/preferences/forms_preferences.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/layout_queries.h"
@@ -306,6 +307,12 @@ bool XFAClientManager::keyDown(WidgetKey key, WidgetModifiers modifiers)
             return false;
         deactivateEditor({.kind = xqWidgetActivation::keyboard, .key = key}, false, false);
         return true;
+    }
+    if (!activeEditor_ && BeginsEdit(key, static_cast<std::int16_t>(modifiers))) {
+        revalidateLastFocus();
+        const XFAClientEditor* const editor = findEditorForNode(lastFocus_.node);
+        if (editor && editor->isEnteredByTyping())
+            enterLastFocus(WidgetKeys::returnKey);
     }
     if (!activeEditor_)
         return lastFocus_.node != nullptr;

@@ -9,6 +9,7 @@
 #include "forms/fields/kinds/combo_box/combo_button.h"
 #include "forms/fields/kinds/combo_box/combo_drop_down.h"
 #include "forms/fields/kinds/combo_box/combo_edit_client.h"
+#include "forms/fields/support/edit_keys.h"
 #include "forms/fields/textedit/text_edit.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/cursors.h"
@@ -75,13 +76,14 @@ bool keyDown(PDAnnot annotation, PageView pageView, std::uint16_t key, std::int1
 {
     CPDField* field = GetFieldFromAnnot(annotation);
     const bool endsEdit = key == enterKey || key == returnKey;
-    if ((!endsEdit && key != upKey && key != downKey) || !field
+    if ((!endsEdit && key != upKey && key != downKey && !BeginsEdit(key, modifiers)) || !field
         || (field->getFlags() & flagReadOnly) || !PeluView.isFocusAnnot(pageView, annotation))
         return false;
     if (FindComboDropDownState(pageView))
         return endsEdit && focusChanged(annotation, pageView, false);
     FireXFAFieldEntry(pageView, annotation);
-    beginEdit(annotation, pageView, nullptr);
+    const FocusRecord byKey;
+    beginEdit(annotation, pageView, &byKey);
     if (PeluTextEditCtrl* edit = FindInPlaceEdit(pageView, annotation); edit && !endsEdit) {
         const char16_t character = key;
         edit->keyDown({&character, 1}, modifiers);

@@ -13,6 +13,7 @@
 #include "forms/fields/kinds/text/text_edit_client.h"
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/fields/kinds/text/text_widget.h"
+#include "forms/fields/support/edit_keys.h"
 #include "forms/fields/textedit/text_edit.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/preferences/forms_preferences.h"
@@ -151,13 +152,19 @@ void beginEdit(PDAnnot annotation, PageView pageView, const FocusRecord* focus)
     EndEditAfterError(pageView, tryHost([&] { startEditing(annotation, pageView, focus); }));
 }
 
-bool keyDown(PDAnnot annotation, PageView pageView, std::uint16_t key, std::int16_t)
+bool keyDown(PDAnnot annotation, PageView pageView, std::uint16_t key, std::int16_t modifiers)
 {
-    if ((key != enterKey && key != returnKey) || !PeluView.isFocusAnnot(pageView, annotation)
-        || FindInPlaceEdit(pageView, annotation))
+    const bool isTyped = BeginsEdit(key, modifiers);
+    if ((key != enterKey && key != returnKey && !isTyped)
+        || !PeluView.isFocusAnnot(pageView, annotation) || FindInPlaceEdit(pageView, annotation))
         return false;
     FireXFAFieldEntry(pageView, annotation);
-    beginEdit(annotation, pageView, nullptr);
+    const FocusRecord byKey;
+    beginEdit(annotation, pageView, &byKey);
+    if (PeluTextEditCtrl* edit = isTyped ? FindInPlaceEdit(pageView, annotation) : nullptr) {
+        const char16_t character = key;
+        edit->keyDown({&character, 1}, modifiers);
+    }
     return true;
 }
 

@@ -24,6 +24,7 @@ public:
     bool acceptsEvent(const XFALayoutNode& node, const xqWidgetActivation& activation) override;
     bool activate(const XFALayoutNode& node, const xqWidgetActivation& activation) override;
     bool deactivate(const xqWidgetActivation& activation, bool commits) override;
+    bool isEnteredByTyping() const override { return true; }
     bool isSelection() const override { return selection_.isOn(); }
     bool allowsReadOnlyPress() const override; // so that text can be copied
     std::vector<LivePart> getLiveParts() const override;
