@@ -29,6 +29,13 @@ bool IsKeptBySignature(CPDField& field)
     return IsFieldSigned(field) || IsLockedBySignature(field);
 }
 
+bool CanFormChangeField(CPDField& field)
+{
+    bool isLocked = false;
+    field.forEachTerminal([&](CPDField& each) { isLocked |= IsLockedBySignature(each); });
+    return !isLocked && CanFillInForm(field.getDocument(), nullptr);
+}
+
 bool IsWidgetLocked(PDAnnot widget)
 {
     return PDModel.getAnnotFlags(widget) & annotLocked;

@@ -15,6 +15,11 @@ bool IsFieldSigned(CPDField& field);
 // Whether removing or changing the field would take away a signature, or what one has locked.
 bool IsKeptBySignature(CPDField& field);
 
+// Whether the form itself may change more of the field than its value: by its scripts, its actions
+// and the data that it takes. Not where a signature locks the field or one below it, nor where the
+// form can't even be filled in.
+bool CanFormChangeField(CPDField& field);
+
 bool IsWidgetLocked(PDAnnot widget);
 
 // Whether it has a field, and is neither locked, by a signature or else, nor signed.

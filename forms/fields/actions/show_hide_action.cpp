@@ -1,3 +1,4 @@
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/dialogs/dialogs.h"
@@ -32,7 +33,7 @@ void showOrHide(CosObj target, bool hide, PDDoc document)
         field = GetOrCreateFieldForDict(tree, target, true);
     else if (Cos.getObjectType(target) == CosKind::string)
         field = FindFieldByName(tree, FormString::fromCosObj(target));
-    if (!field)
+    if (!field || !CanFormChangeField(*field))
         return;
 
     if (hide)

@@ -31,6 +31,7 @@ valid()
 
 # The form's own scripts go on with how fields look.
 expect 0 '' "$sample" script 'addField("seal", "signature", 0, [20, 60, 200, 20]); addField("second", "signature", 0, [220, 60, 400, 20]);
+    addField("hide", "button", 0, [420, 60, 500, 20]).setAction("MouseUp", "getField(\"name\").hidden = true");
     getField("name").setAction("Validate", "getField(\"notes\").readonly = true; getField(\"agree\").display = display.hidden"); 1' \
     save "$work/form.pdf"
 for kind in allowNone default; do
@@ -46,6 +47,7 @@ for kind in allowNone default; do
         expect 1 'certified, and may not be changed' "$form" type name Ann
         expect 1 'certified, and may not be changed' "$form" press agree
         expect 1 'not allowed' "$form" script 'getField("name").value = "Ann"'
+        expect 0 '^false$' "$form" press hide script 'getField("name").hidden'
         signing "$form" second '' && fail 'a second signature is made'
         grep -q 'does not allow this' "$work/err" || fail 'nobody hears why there is no second signature'
         # Its author takes that back.
@@ -55,6 +57,7 @@ for kind in allowNone default; do
         expect 1 "'notes' is read-only" "$form" type name Ann type notes x
         expect 0 '' "$form" type name Ann save "$work/filled.pdf"
         valid "$work/filled.pdf"
+        expect 0 '^true$' "$form" press hide script 'getField("name").hidden'
         sign "$form" second ''
     fi
 done
@@ -105,6 +108,7 @@ expect 1 "'notes' is locked by a signature" "$work/locking.pdf" type notes after
 expect 1 'locked or signed' "$work/locking.pdf" pick notes place 100,100
 expect 1 "'Delete' is disabled" "$work/locking.pdf" pick notes menu Delete
 expect 0 '' "$work/locking.pdf" press agree
+expect 1 'not allowed' "$work/locking.pdf" script 'getField("notes").rect = [0, 0, 9, 9]'
 lock 'All fields except these' notes
 expect 0 '' "$work/locking.pdf" type notes after
 expect 1 "'agree' is locked by a signature" "$work/locking.pdf" press agree

@@ -2,6 +2,7 @@
 
 #include "forms/document/scripts/objects/field/field_object.h"
 #include "forms/fields/above/xfa_form.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/base/field.h"
 #include "forms/host/tables/atoms.h"
 #include "pellumo/api/as_extra.h"
@@ -24,9 +25,11 @@ bool CanScriptChangeField(ScriptObject fieldObject)
     static const ScriptCaller callers[]
         = {{"Doc"_atom}, {"Page"_atom}, {"Bookmark"_atom}, {"Link"_atom}, {"Field"_atom},
             {"Screen"_atom}, {"MediaPlayer"_atom}, {"Annot"_atom}, {"OCG"_atom}, {}};
+    CPDField* field = fieldOf(fieldObject);
+    if (field && !CanFormChangeField(*field))
+        return false;
     if (ESHFT.isTrustedContext(fieldObject))
         return true;
-    const CPDField* field = fieldOf(fieldObject);
     if (!field)
         return false;
     if (PDModel.checkDocPermission(field->getDocument(), permissionForm, modifyOperation, nullptr)

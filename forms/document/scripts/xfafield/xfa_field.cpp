@@ -3,6 +3,7 @@
 #include "forms/document/scripts/xfafield/xfa_fields.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
+#include "forms/fields/access/form_permissions.h"
 #include "forms/fields/tree/field_name.h"
 #include "forms/host/script_engine/script_values.h"
 #include "forms/host/tables/atoms.h"
@@ -189,6 +190,8 @@ void RequireXFAFieldChange(const ScriptCall& call)
     static const ScriptCaller callers[] = {{"Doc"_atom}, {"Page"_atom}, {"Bookmark"_atom},
         {"Link"_atom}, {"Field"_atom}, {"Screen"_atom}, {"MediaPlayer"_atom}, {"OCG"_atom}, {}};
     const AESXFAField* record = XFAFieldRecordOf(call);
+    if (!CanFillInForm(call.document(), nullptr))
+        FailScriptCall(ScriptError::notAllowed);
     if (call.isTrusted())
         return;
     if (!record

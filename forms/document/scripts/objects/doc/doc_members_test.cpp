@@ -147,8 +147,14 @@ TEST_F(DocMembers, ScriptsKeepToTheSecurityOfTheDocument)
              "template.hidden = true", "createTemplate('U')", "removeTemplate('T')"})
         expect({{script, "error 11"}});
     expect({{"resetForm()", "error 14"}, {"resetForm('a')", "error 14"}, {"calculate", "true"}});
-    // The form's own scripts may change its look, but not fill it in.
-    expect({{"a.textSize = 9; a.textSize", "9"}, {"a.value = 1", "error 11"}}, "Doc");
+    expect({{"a.textSize = 9", "error 11"}, {"a.value = 1", "error 11"}}, "Doc");
+    // Where people may fill it in, the form's own scripts may change its look.
+    const pellumo::Replaced letsFillIn{PDModel.checkDocPermission,
+        [](PDDoc, std::int32_t, std::int32_t operation, void*) -> std::int32_t {
+            return operation == fillInOperation ? 0 : -1;
+        }};
+    expect({{"a.textSize = 9", "error 11"}});
+    expect({{"a.textSize = 9; a.textSize", "9"}}, "Doc");
 }
 
 TEST_F(DocMembers, AnExportReplacesItsFileWholeOrNotAtAll)
