@@ -13,6 +13,8 @@
 #include "pellumo/support/support.h"
 #include "pellumo/text/text_record.h"
 #include "pellumo/ui/dialogs.h"
+#include "pellumo/view/undo.h"
+#include "pellumo/view/view.h"
 #include "system/clock.h"
 
 #include <algorithm>
@@ -291,6 +293,8 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
         });
     if (areFieldsLocked && !isSigned)
         freeFields(document, field);
+    if (isSigned) // what was signed can't be taken back
+        view::clearUndoList(view::findViewDoc(document));
     char reason[256];
     if (const char* text = error ? support::getErrorString(error, reason, sizeof reason) : nullptr)
         ui::showNote(text);

@@ -10,12 +10,13 @@ mkdir -p "$work/pellumo/ids"
     openssl x509 -in jane.pem -outform DER -out jane.cer
 ) >"$work/out" 2>"$work/err" || fail 'no digital ID'
 
-# signing FILE FIELD KIND [WORD...]: as Jane, after the words.
+# signing FILE FIELD KIND [WORD...]: as Jane, after the words, and before those in `after`.
+after=()
 signing()
 {
     "$program" "$1" "${@:4}" answer Sign answer secret script "var ids = security.getHandler('Zorvik.Vantrel');
         ids.login({oParams: {oEndUserSignCert: ids.digitalIDs.oEndUserSignCert}});
-        getField('$2').signatureSign(ids, {mdp: '$3'})" >"$work/out" 2>"$work/err" </dev/null
+        getField('$2').signatureSign(ids, {mdp: '$3'})" "${after[@]}" >"$work/out" 2>"$work/err" </dev/null
 }
 
 sign()
@@ -109,6 +110,12 @@ expect 1 'locked or signed' "$work/locking.pdf" pick notes place 100,100
 expect 1 "'Delete' is disabled" "$work/locking.pdf" pick notes menu Delete
 expect 0 '' "$work/locking.pdf" press agree
 expect 1 'not allowed' "$work/locking.pdf" script 'getField("notes").rect = [0, 0, 9, 9]'
+# What was signed isn't taken back.
+cp "$work/form.pdf" "$work/undone.pdf"
+after=(menu Undo)
+signing "$work/undone.pdf" seal '' type notes before
+grep -q "'Undo' is disabled" "$work/err" || fail 'what was signed can be undone'
+after=()
 lock 'All fields except these' notes
 expect 0 '' "$work/locking.pdf" type notes after
 expect 1 "'agree' is locked by a signature" "$work/locking.pdf" press agree
