@@ -1,6 +1,7 @@
 #include "forms/fields/tree/field_tree.h"
 
 #include "forms/fields/above/scripts.h"
+#include "forms/fields/access/signature_locks.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
@@ -123,6 +124,9 @@ FieldNameCheck CheckFieldName(
     if (field->getType() != WithoutServiceTypes(type)
         && (field != renamed || field->getWidgetCount() > 1))
         return FieldNameCheck::otherType;
+    // Another widget shows what is locked in its own way, and may take a button's choice away.
+    if (IsLockedBySignature(*field))
+        return FieldNameCheck::refusesWidget;
     const CWidget* first = field->getWidget(0);
     const bool isShown = field->getWidgetCount() > 1 || (first && first->getPageIndex() >= 0);
     return field->canChangeValue(isShown) ? FieldNameCheck::usable : FieldNameCheck::refusesWidget;
