@@ -1,3 +1,4 @@
+#include "pellumo/api/xfa.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/script/engine.h"
@@ -5,6 +6,8 @@
 #include "pellumo/security/openssl.h"
 #include "pellumo/security/security.h"
 #include "pellumo/ui/dialogs.h"
+#include "pellumo/view/call_out.h"
+#include "pellumo/view/view.h"
 
 #include <algorithm>
 
@@ -211,6 +214,19 @@ FieldSearch findSignatureField(PDDoc document, const std::string& name)
     return search;
 }
 
+// What is being typed is signed too: in the form's data, and on the pages that show them.
+void endEditing(PDDoc document)
+{
+    const ViewDoc view = view::findViewDoc(document);
+    if (!view)
+        return;
+    view::clearSelection(view, true);
+    view::callOut([&] {
+        if (XFA && !view::isViewDocDead(view))
+            XFA.rerenderDynamicForm(document);
+    });
+}
+
 // Nothing for a word that says nothing.
 std::optional<Certification> certificationOf(std::string_view word)
 {
@@ -244,11 +260,18 @@ bool signField(ScriptObject object, const char* name, ScriptObject arguments, Sc
     if (!login || !certification)
         return script::raiseError(
             object, name, arguments, ScriptError::refusedArgument, login ? "oInfo" : "oSig");
+    if (login->identity)
+        endEditing(document);
+    if (!getObjectDoc(object)) // a script of the field that was left has closed it
+        return script::raiseError(object, name, arguments, ScriptError::deadObject, {});
     const FieldSearch found = findSignatureField(document, toUTF8(script::unitsOf(fieldName)));
+    const bool isSignedAlready = found.field && isSigFieldSigned(document, found.field, nullptr);
     // Nobody certifies what others have signed before.
     const bool mayBeSigned = *certification == Certification::none || !found.isDocumentSigned;
     if (!login->identity)
         ui::showNote("This was not signed, since no digital ID is open for that.");
+    else if (isSignedAlready)
+        ui::showNote("This was not signed: the field has a signature already.");
     else if (!mayBeSigned)
         ui::showNote("This was not signed: a form that has a signature can't be certified.");
     setBoolResult(result,

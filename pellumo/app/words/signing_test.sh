@@ -197,12 +197,14 @@ done
 sed 's|<field name="add"|<field name="seal" w="99pt" h="20pt"><ui><signature/></ui></field>&|' \
     "$forms/xfa/bill.xdp" >"$work/seal.xdp"
 "$forms/xfa/to_pdf.py" "$work/seal.xdp" "$work/bill.pdf" --written
-expect 0 '' "$work/bill.pdf" answer Sign answer secret script "var ids = security.getHandler('Zorvik.Vantrel');
+expect 0 '' "$work/bill.pdf" edit 'bill[0].customer[0]' Zoe answer Sign answer secret script "var ids = security.getHandler('Zorvik.Vantrel');
     ids.login({oParams: {oEndUserSignCert: ids.digitalIDs.oEndUserSignCert}});
     getField('bill[0].seal[0]').signatureSign(ids, {})" press 'bill[0].add[0]' save "$work/sealed.pdf"
 valid "$work/sealed.pdf"
 expect 0 '' "$work/sealed.pdf" fields
 grep -q 'no place: 1' "$work/err" || fail 'the row has got a place'
+pdftotext "$work/sealed.pdf" "$work/out"
+grep -q Zoe "$work/out" || fail 'what was being typed is not on the page that is signed'
 
 # A save adds nothing to what nobody has changed since it was signed.
 cp "$work/form.pdf" "$work/as-signed.pdf"
