@@ -35,6 +35,8 @@ expect 0 '' "$sample" script 'addField("seal", "signature", 0, [20, 60, 200, 20]
     addField("hide", "button", 0, [420, 60, 500, 20]).setAction("MouseUp", "getField(\"name\").hidden = true");
     getField("name").setAction("Validate", "getField(\"notes\").readonly = true; getField(\"agree\").display = display.hidden"); 1' \
     save "$work/form.pdf"
+printf '%%FDF-1.2\n1 0 obj\n<< /FDF << /Fields [ << /T (member) /SetF 2 >> << /T (name) /V (b) >> ] >> >>\nendobj
+trailer\n<< /Root 1 0 R >>\n' >"$work/more.fdf"
 for kind in allowNone default; do
     form=$work/$kind.pdf
     cp "$work/form.pdf" "$form"
@@ -59,6 +61,8 @@ for kind in allowNone default; do
         expect 0 '' "$form" type name Ann save "$work/filled.pdf"
         valid "$work/filled.pdf"
         expect 0 '^true$' "$form" press hide script 'getField("name").hidden'
+        # Data bring values, and nothing else.
+        expect 0 '^false b$' "$form" import "$work/more.fdf" script 'getField("member").hidden + " " + getField("name").value'
         sign "$form" second ''
     fi
 done

@@ -3,6 +3,7 @@
 #include "forms/document/datafiles/data_errors.h"
 #include "forms/document/datafiles/fdf_files.h"
 #include "forms/document/formdata/import/referenced_pdfs.h"
+#include "forms/fields/access/form_permissions.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/actions/javascript_actions.h"
 #include "forms/fields/actions/trigger_actions.h"
@@ -130,6 +131,7 @@ FieldMerge::FieldMerge(
     , budget_{budget}
     , prefix_{std::move(prefix)}
     , encoding_{encodingNameOf(data)}
+    , takesAttributes_{CanEditFormFields(document, nullptr)}
     , askFormList_{Cos.getNullObject()}
 {
 }
@@ -285,6 +287,10 @@ CosObj FieldMerge::DecodeFDFStringArray(CosObj array) const
 void FieldMerge::ApplyFDFFieldAttributes(
     CPDField& field, const FieldGuard& guard, CosObj entry, Atom key, CosObj value)
 {
+    if (key == "AskForm"_atom)
+        return noteAskForm(field, value);
+    if (!takesAttributes_)
+        return;
     if (key == "Ff"_atom || key == "SetFf"_atom || key == "ClrFf"_atom)
         return applyFlags(field, guard, entry, key,
             {"Ff"_atom, "SetFf"_atom, "ClrFf"_atom, CPDField::replaceFlags, CPDField::addFlags,
@@ -293,8 +299,6 @@ void FieldMerge::ApplyFDFFieldAttributes(
         return applyFlags(field, guard, entry, key,
             {"F"_atom, "SetF"_atom, "ClrF"_atom, CPDField::replaceAnnotFlags,
                 CPDField::addAnnotFlags, CPDField::clearAnnotFlags});
-    if (key == "AskForm"_atom)
-        return noteAskForm(field, value);
 
     if (auto* choice = key == "Opt"_atom ? dynamic_cast<CChoiceBasedField*>(&field) : nullptr) {
         choice->setOptArray(importValue(value));

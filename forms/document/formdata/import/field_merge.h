@@ -77,6 +77,7 @@ private:
     ImportBudget& budget_;
     const FormString prefix_;
     const DataEncoding encoding_;
+    const bool takesAttributes_; // a form that may only be filled in takes values alone
     CosObj askFormList_;
     bool isPlain_ = true;
     bool hasCutValues_ = false;
