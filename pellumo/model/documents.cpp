@@ -170,6 +170,15 @@ void adoptFile(PDDoc document, const Target& target, const std::string& path)
         document->attached = nullptr;
 }
 
+// Whether its author has forbidden every change. What stands in its objects all the same, they got
+// by being looked at.
+bool isFinal(PDDoc document)
+{
+    return isDocCertified(document)
+        && checkDocPermission(document, permissionForm, fillInOperation, nullptr) != 0
+        && checkDocPermission(document, permissionAnnotation, createOperation, nullptr) != 0;
+}
+
 // The implementation of PDModel's entry.
 void save(PDDoc document, SaveParams* params)
 {
@@ -185,7 +194,8 @@ void save(PDDoc document, SaveParams* params)
             ? 0
             : hostNotifications().send(HostNotification::willWriteDoc, document, params))
         raiseError(error);
-    const bool isChanged = (getDocFlags(document) & docModified) || document->hasQuietChanges;
+    const bool isChanged = !isFinal(document)
+        && ((getDocFlags(document) & docModified) || document->hasQuietChanges);
     if (isChanged || !cos::saveUnchanged(document->cosDocument, path))
         write(document->cosDocument, path, params->flags);
     if (!(params->flags & SaveParams::copy))

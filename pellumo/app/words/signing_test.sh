@@ -51,6 +51,8 @@ for kind in allowNone default; do
         expect 1 'certified, and may not be changed' "$form" press agree
         expect 1 'not allowed' "$form" script 'getField("name").value = "Ann"'
         expect 0 '^false$' "$form" press hide script 'getField("name").hidden'
+        expect 0 '' "$form" key Tab key Tab save "$work/looked-at.pdf"
+        cmp "$form" "$work/looked-at.pdf" >"$work/out" 2>&1 || fail 'who looks at a certified form changes it'
         signing "$form" second '' && fail 'a second signature is made'
         grep -q 'does not allow this' "$work/err" || fail 'nobody hears why there is no second signature'
         # Its author takes that back.
