@@ -5,7 +5,8 @@
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
-#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_callback.h"
+#include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/dig_sig.h"
 #include "pellumo/api/pd_model.h"
@@ -34,6 +35,21 @@ bool CanFormChangeField(CPDField& field)
     bool isLocked = false;
     field.forEachTerminal([&](CPDField& each) { isLocked |= IsLockedBySignature(each); });
     return !isLocked && CanFillInForm(field.getDocument(), nullptr);
+}
+
+bool HasSignedField(PDDoc document)
+{
+    bool isAnySigned = false;
+    tryHost([&] {
+        if (DigSigHFT)
+            DigSigHFT.enumSigFields(document,
+                hostCallback<[](PDDoc owner, CosObj field, void* any) {
+                    return !(*static_cast<bool*>(any)
+                        = DigSigHFT.isSigFieldSigned(owner, field, nullptr));
+                }>(),
+                &isAnySigned);
+    });
+    return isAnySigned;
 }
 
 bool IsWidgetLocked(PDAnnot widget)

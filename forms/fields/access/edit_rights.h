@@ -20,6 +20,9 @@ bool IsKeptBySignature(CPDField& field);
 // form can't even be filled in.
 bool CanFormChangeField(CPDField& field);
 
+// Nobody takes a page away that somebody has signed.
+bool HasSignedField(PDDoc document);
+
 bool IsWidgetLocked(PDAnnot widget);
 
 // Whether it has a field, and is neither locked, by a signature or else, nor signed.

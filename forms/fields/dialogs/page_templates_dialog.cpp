@@ -1,3 +1,4 @@
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/dialogs/dialogs.h"
 #include "forms/fields/templates/page_templates.h"
 #include "forms/fields/templates/template_names.h"
@@ -8,6 +9,8 @@
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/screen/error_reports.h"
+#include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
@@ -187,6 +190,10 @@ private:
 
     bool setTemplateVisible(const FormString& name, bool isVisibleNow)
     {
+        if (isVisibleNow && HasSignedField(document_)) {
+            ShowHostErrorAlert(errNotPermitted);
+            return false;
+        }
         const WaitCursor waiting;
         return isVisibleNow ? HideTemplate(document_, name) : ShowTemplate(document_, name);
     }

@@ -116,6 +116,7 @@ expect 1 'locked or signed' "$work/locking.pdf" pick notes place 100,100
 expect 1 "'Delete' is disabled" "$work/locking.pdf" pick notes menu Delete
 expect 0 '' "$work/locking.pdf" press agree
 expect 1 'not allowed' "$work/locking.pdf" script 'getField("notes").rect = [0, 0, 9, 9]'
+expect 1 'not allowed' "$work/locking.pdf" script 'createTemplate("cover", 0).hidden = true'
 expect 1 'signed or locked' "$work/locking.pdf" pick name menu Properties click General set name notes
 # What was signed isn't taken back.
 cp "$work/form.pdf" "$work/undone.pdf"

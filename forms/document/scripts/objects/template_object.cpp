@@ -1,6 +1,7 @@
 #include "forms/document/scripts/objects/script_aggregates.h"
 #include "forms/document/scripts/objects/script_call.h"
 #include "forms/document/scripts/objects/script_members.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/templates/page_templates.h"
@@ -116,7 +117,10 @@ void getHidden(ScriptCall& call)
 void setHidden(ScriptCall& call)
 {
     call.requirePermission(permissionPage, modifyOperation);
-    SetTemplateVisible(call.document(), templateNameOf(call), !call.toBool());
+    const bool hides = call.toBool();
+    if (hides && HasSignedField(call.document()))
+        FailScriptCall(ScriptError::notAllowed);
+    SetTemplateVisible(call.document(), templateNameOf(call), !hides);
 }
 
 void spawn(ScriptCall& call)

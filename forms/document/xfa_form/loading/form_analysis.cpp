@@ -3,7 +3,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/engine/base/number_text.h"
 #include "forms/engine/xml/child_elements.h"
-#include "forms/host/tables/host_callback.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/config/connections/connection_set.h"
@@ -12,7 +12,6 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/dom/storage/xml_storage.h"
 #include "forms/xfa/template/model/template_model.h"
-#include "pellumo/api/dig_sig.h"
 #include "pellumo/api/pd_model.h"
 
 namespace {
@@ -120,21 +119,6 @@ XFAAppModel loadDesign(const xqDocumentImpl& xdp)
     return model;
 }
 
-bool isSigned(PDDoc document)
-{
-    bool isAnySigned = false;
-    tryHost([&] {
-        if (DigSigHFT)
-            DigSigHFT.enumSigFields(document,
-                hostCallback<[](PDDoc owner, CosObj field, void* any) {
-                    return !(*static_cast<bool*>(any)
-                        = DigSigHFT.isSigFieldSigned(owner, field, nullptr));
-                }>(),
-                &isAnySigned);
-    });
-    return isAnySigned;
-}
-
 bool needsRendering(PDDoc document)
 {
     bool needs = false;
@@ -185,7 +169,7 @@ const XFAFormAnalysis& piDocumentContext::getAnalysis() const
     analysis_->catalogNeedsRendering = document_ && mayNeedRendering && needsRendering(document_);
     // Pages that are signed stay as they are: the form goes on as one that has always had them.
     if (analysis_->needsDynamicRender && !analysis_->usesZazoFormLayout
-        && !analysis_->catalogNeedsRendering && document_ && isSigned(document_))
+        && !analysis_->catalogNeedsRendering && document_ && HasSignedField(document_))
         analysis_->needsDynamicRender = false;
     return *analysis_;
 }
