@@ -211,6 +211,12 @@ TEST_F(DataSetsTest, AReturnedFormThatOpensIsOfferedToADataSetWhichThenShowsIt)
     EXPECT_EQ(edit("amount", "7.25"), "7.25");
     EXPECT_EQ(edit("name", ""), "");
     EXPECT_EQ(edit("name", "Anna"), "Anna");
+    {
+        const pellumo::Replaced nothingIsAllowed{PDModel.checkDocPermission,
+            [](PDDoc, std::int32_t, std::int32_t, void*) { return -1; }};
+        EXPECT_EQ(edit("name", "Eve"), "Anna");
+        EXPECT_THAT(told, HasSubstr("does not allow this"));
+    }
     const CAS::Path inside = GetResponsePath(dataSet, text("id Ann"));
     const FormFile response{inside};
     CPDField* amount

@@ -8,12 +8,15 @@
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/workflow_store.h"
+#include "forms/fields/access/form_permissions.h"
 #include "forms/fields/base/field.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/alerts.h"
+#include "forms/util/screen/error_reports.h"
 #include "pellumo/api/core_tool.h"
+#include "pellumo/api/errors.h"
 #include "pellumo/api/notifications.h"
 #include "pellumo/api/pelu_view.h"
 
@@ -93,6 +96,10 @@ bool storeCellInResponse(PDDoc dataSet, PDFileSpec response, Atom column)
     }
     const FormFile form{GetResponsePath(dataSet, nameOfResponse(dataSet, response))};
     LoadFormWithoutWindow(form.get());
+    if (!CanFillInForm(form.get(), nullptr)) {
+        ShowHostErrorAlert(errNotPermitted);
+        return false;
+    }
     if (!SetFieldValueFromText(form.get(), name, value))
         return false;
     // The person saves what he has before him. Written anew, it holds no former values; a signed
