@@ -111,6 +111,10 @@ TEST(XFAField, EachKindHasItsThreeViewsAndReadsThemBack)
         EXPECT_EQ(describe(field.getRawValue()), c.raw);
         EXPECT_THAT(design.takeErrors(), IsEmpty());
     }
+    // No value can be written by this one.
+    const Design faulty(
+        fieldWith("<decimal>7</decimal>", "<format><picture>num{zz9.99}0</picture></format>"));
+    EXPECT_EQ(faulty.field().getFormattedValue(), "7");
     for (const char* brief : {"08", "08:00"}) // as older files have it
         EXPECT_EQ(Design(fieldWith("<time>" + std::string(brief) + "</time>", "", "locale='de_DE'"))
                       .field()

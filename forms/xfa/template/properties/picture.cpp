@@ -1,5 +1,6 @@
 #include "forms/xfa/template/properties/picture.h"
 
+#include "forms/engine/base/exceptions.h"
 #include "forms/xfa/dom/kinds/generic_node.h"
 #include "forms/xfa/dom/kinds/text_node.h"
 #include "forms/xfa/dom/script/script_class.h"
@@ -44,8 +45,13 @@ xqPicture::Result XFAPictureImpl::formatValue(
     const xqString pattern = getPattern();
     if (pattern.isEmpty())
         return {value, true};
-    return isForText(pattern) ? resultOf(xqPicture::formatText(value, pattern, locale))
-                              : xqPicture::format(locale, value, pattern);
+    if (isForText(pattern))
+        return resultOf(xqPicture::formatText(value, pattern, locale));
+    try {
+        return xqPicture::format(locale, value, pattern);
+    } catch (const xqExFull&) { // scripts may set any: the value is shown as it is
+        return {xqString::getEmpty()};
+    }
 }
 
 xqPicture::Result XFAPictureImpl::parseValue(
