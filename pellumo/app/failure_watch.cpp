@@ -1,7 +1,9 @@
 #include "pellumo/app/failure_watch.h"
 
+#include "pellumo/app/answers.h"
 #include "pellumo/app/refusal.h"
 #include "pellumo/script/console.h"
+#include "pellumo/ui/terminal.h"
 
 namespace pellumo {
 
@@ -48,6 +50,14 @@ void FailureWatch::requireNone() const
 {
     if (failure_)
         throw Refusal{*failure_};
+}
+
+void FailureWatch::tellAny() const
+{
+    if (!failure_)
+        return;
+    ui::tellPerson(*failure_);
+    wasWarned() = true;
 }
 
 }

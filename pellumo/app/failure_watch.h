@@ -16,6 +16,7 @@ public:
     FailureWatch(const FailureWatch&) = delete;
 
     void requireNone() const; // throws the first as a Refusal
+    void tellAny() const; // and what follows can mend it; the program ends with 1 all the same
 
 private:
     ui::AlertAnswer answer(const ui::Alert& alert);

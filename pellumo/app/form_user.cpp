@@ -193,7 +193,11 @@ void FormUser::waitForAnswers()
     }
     waitForProgress();
     requireScriptsWentWell();
-    watch.requireNone();
+    // Who has pressed a button may want to save what its server didn't take, or to send it again.
+    if (previousWord_ == "press" || previousWord_ == "key")
+        watch.tellAny();
+    else
+        watch.requireNone();
     if (!view::isViewDocDead(document_))
         document_ = view::getActiveViewDoc();
 }

@@ -296,7 +296,9 @@ class Submitting(unittest.TestCase):
                 self.assertEqual(len(self.errors.splitlines()), 2, self.errors)  # with the question
         with socket.socket() as deaf:
             deaf.bind(("127.0.0.1", 0))
-            self.press(submit_to(f"http://127.0.0.1:{deaf.getsockname()[1]}/"), status=1, says="cannot be reached")
+            kept = self.press(submit_to(f"http://127.0.0.1:{deaf.getsockname()[1]}/"), "type", "name", "Ann", status=1,
+                              says="cannot be reached")
+            self.assertIn("Ann", kept)  # what follows runs, and can save it
 
     def test_what_a_full_disk_has_cut_is_neither_sent_nor_imported(self):
         for flags in 0, HTML, XFDF, PDF:
