@@ -62,7 +62,7 @@ std::string shownPlace(const std::string& place)
     const int length = uidna_nameToASCII_UTF8(
         names, host.data(), static_cast<int>(host.size()), name, longestName, &info, &error);
     uidna_close(names);
-    if (U_FAILURE(error) || length <= 0 || length > longestName)
+    if (U_FAILURE(error) || info.errors || length <= 0 || length > longestName)
         return shown;
     return shown + " (" + std::string(name, static_cast<std::size_t>(length)) + ")";
 }
