@@ -213,6 +213,13 @@ TEST_F(CheckBoxTest, AValueTurnsOnTheFirstWidgetThatExportsIt)
     EXPECT_EQ(set("none"), "changed /1 ");
 }
 
+TEST_F(CheckBoxTest, AnExportValueTurnsOnAStateOfAnotherName)
+{
+    CChkBxBasedField& field = newField("/FT /Btn /Opt [(OK)]", {"Yes"});
+    field.setValueText(plain("OK"));
+    EXPECT_TRUE(IsWidgetStateCurrentValue(*field.getButton(0)));
+}
+
 TEST_F(CheckBoxTest, ARenamedFieldKeepsWhatItExports)
 {
     const char* entries = "/FT /Btn /Ff 32768 /Opt [(a) (b) (a)] /V /2 /DV /1";

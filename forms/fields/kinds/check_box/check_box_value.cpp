@@ -43,8 +43,12 @@ CosObj CChkBxBasedField::newState(Atom state)
 
 Atom CChkBxBasedField::stateForText(const FormString& text)
 {
-    if (const Atom option = findOptIndexState(text); option != Atom::none)
-        return option;
+    if (const Atom option = findOptIndexState(text); option != Atom::none) {
+        // Other programs may name the state otherwise than by its number.
+        const CChkBxBasedWidget* widget = getButton(IndexOfState(option).value_or(0));
+        const Atom own = widget ? widget->getOnState() : Atom::none;
+        return own == Atom::none || IndexOfState(own) ? option : own;
+    }
     // The file may have named the state in the other encoding.
     const Atom usual = StateFromText(text);
     const std::string_view name = usual == Atom::none ? "" : Core.getAtomString(usual);
