@@ -100,7 +100,7 @@ struct CosDocRecord {
     Value resolve(Value value);
 
     const std::uint32_t serial;
-    std::deque<CosObjRecord> nodes; // they live as long as the document: handles are never dangling
+    std::deque<CosObjRecord> nodes; // as long as the document: no handle dangles
     // Nodes of appearances and copies that were destroyed, in that order. They become others once
     // so many have followed them that nobody can still have them in hand.
     std::deque<CosObj> formerNodes;

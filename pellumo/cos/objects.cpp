@@ -235,7 +235,8 @@ int compareObjects(CosObj a, CosObj b)
     return rank(a) < rank(b) ? -1 : rank(a) > rank(b);
 }
 
-// A handle is good as long as the document, whoever holds it.
+// A handle can be read as long as the document lives, whoever holds it. Long after its object was
+// destroyed, it may be that of another one.
 void acquireObject(CosObj) { }
 void releaseObject(CosObj) { }
 

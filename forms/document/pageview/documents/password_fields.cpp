@@ -3,6 +3,7 @@
 #include "forms/document/pageview/documents/damage_held_back.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/field_value.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/nodes/form_field.h"
@@ -47,14 +48,10 @@ void resetPassword(CPDField& field)
 // change fields for nothing.
 bool hasPassword(CPDField& field)
 {
-    const auto isEmpty = [](CosObj value) {
-        return IsNull(value)
-            || (Cos.getObjectType(value) == CosKind::string
-                && FormString::fromCosObj(value).isEmpty());
-    };
     const CosObj value = Cos.getDictEntry(field.getDict(), "V"_atom), standard = field.getDVKey();
     return !IsNull(Cos.getDictEntry(field.getDict(), "RV"_atom))
-        || !(CosObjectsEquivalent(value, standard) || (isEmpty(value) && isEmpty(standard)));
+        || !(CosObjectsEquivalent(value, standard)
+            || (IsBlankValue(value) && IsBlankValue(standard)));
 }
 
 // Not by forEachField, which does nothing when the document is saved from within another walk.
