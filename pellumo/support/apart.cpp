@@ -4,12 +4,15 @@
 
 #include <cerrno>
 #include <csignal>
+#include <ctime>
 #include <fcntl.h>
 #include <new>
+#include <poll.h>
 #include <sys/prctl.h>
 #include <sys/time.h>
 #include <sys/wait.h>
 #include <unistd.h>
+#include <utility>
 
 namespace pellumo::support {
 namespace {
@@ -66,16 +69,30 @@ public:
     }
     Worker(const Worker&) = delete;
 
-    std::string receive() const
+    // Nothing when it is stuck. It starts as a copy of this thread alone, so a lock that another
+    // one held just then is never given back: the C library sees to its own, others don't.
+    std::optional<std::string> receive()
     {
         std::string received;
         char part[1 << 16];
-        for (ssize_t count = 0; (count = ::read(pipe_, part, sizeof part)) != 0;)
+        timespec worked{};
+        for (int idle = 0; idle < mostIdleSeconds;) {
+            pollfd ready{.fd = pipe_, .events = POLLIN, .revents = 0};
+            if (::poll(&ready, 1, 1000) == 0) {
+                const timespec before = std::exchange(worked, processorTime());
+                const bool isIdle
+                    = worked.tv_sec == before.tv_sec && worked.tv_nsec == before.tv_nsec;
+                idle = isIdle ? idle + 1 : 0;
+                continue;
+            }
+            const ssize_t count = ::read(pipe_, part, sizeof part);
+            if (count == 0 || (count < 0 && errno != EINTR))
+                return received;
             if (count > 0)
                 received.append(part, static_cast<std::size_t>(count));
-            else if (errno != EINTR)
-                break;
-        return received;
+        }
+        ::kill(id_, SIGKILL);
+        return std::nullopt;
     }
 
     int wait()
@@ -86,6 +103,17 @@ public:
     }
 
 private:
+    static constexpr int mostIdleSeconds = 5;
+
+    timespec processorTime() const
+    {
+        clockid_t clock{};
+        timespec time{};
+        if (::clock_getcpuclockid(id_, &clock) == 0)
+            ::clock_gettime(clock, &time);
+        return time;
+    }
+
     int pipe_ = -1;
     pid_t id_ = -1;
     int status_ = 1 << 8; // of one that could not be started
@@ -96,9 +124,16 @@ private:
 std::optional<std::string> runApart(
     std::chrono::milliseconds time, const std::function<std::string()>& work)
 {
-    Worker worker{time, work};
-    std::string done = worker.receive();
-    const int status = worker.wait();
+    std::optional<std::string> received;
+    int status = 0;
+    for (int tries = 0; !received && tries < 5; ++tries) {
+        Worker worker{time, work};
+        received = worker.receive();
+        status = worker.wait();
+    }
+    if (!received)
+        return std::nullopt;
+    std::string& done = *received;
     if (WIFSIGNALED(status) && WTERMSIG(status) == SIGPROF)
         return std::nullopt;
     std::int32_t code = errGeneral;
@@ -106,7 +141,7 @@ std::optional<std::string> runApart(
         done.copy(reinterpret_cast<char*>(&code), sizeof code);
     if (code)
         raiseError(code);
-    return done.erase(0, sizeof code);
+    return std::move(done.erase(0, sizeof code));
 }
 
 void grantTime(std::chrono::milliseconds time)

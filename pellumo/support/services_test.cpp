@@ -6,6 +6,7 @@
 #include "pellumo/text/text.h"
 #include "pellumo/text/text_record.h"
 
+#include <fcntl.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -91,6 +92,21 @@ TEST_F(ServicesTest, WorkThatIsDoneApartEndsInTime)
         return large;
     };
     EXPECT_EQ(runApart(50ms, endless), std::nullopt);
+
+    // A lock that another thread held when the process began is never free, but is for the next
+    // one.
+    int mark[2];
+    ASSERT_EQ(pipe2(mark, O_NONBLOCK), 0);
+    ASSERT_EQ(write(mark[1], "", 1), 1);
+    const auto stuckOnce = [&] {
+        char byte;
+        if (read(mark[0], &byte, 1) == 1)
+            pause();
+        return large;
+    };
+    EXPECT_EQ(runApart(10s, stuckOnce), large);
+    close(mark[0]);
+    close(mark[1]);
 }
 
 TEST_F(ServicesTest, MutexesAreSharedByNameAndFreedWithTheirProcess)
