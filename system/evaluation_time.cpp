@@ -45,6 +45,11 @@ std::int64_t timeSinceStart()
     return read(CLOCK_THREAD_CPUTIME_ID) - *usage.processorStart;
 }
 
+std::chrono::nanoseconds timeSpent()
+{
+    return std::chrono::nanoseconds{usage.before + (usage.depth > 0 ? timeSinceStart() : 0)};
+}
+
 }
 
 EvaluationTime::EvaluationTime()
@@ -64,10 +69,19 @@ bool EvaluationTime::isUp()
     const std::int64_t now = read(CLOCK_MONOTONIC_COARSE); // it ticks every few milliseconds
     if (!usage.isUp && now != usage.lastLook) {
         usage.lastLook = now;
-        const std::int64_t current = usage.depth > 0 ? timeSinceStart() : 0;
-        usage.isUp = std::chrono::nanoseconds{usage.before + current} > limit;
+        usage.isUp = timeSpent() > limit;
     }
     return usage.isUp;
+}
+
+std::chrono::milliseconds EvaluationTime::left()
+{
+    return limit - std::chrono::duration_cast<std::chrono::milliseconds>(timeSpent());
+}
+
+void EvaluationTime::spend(std::chrono::milliseconds time)
+{
+    usage.before += std::chrono::nanoseconds{time}.count();
 }
 
 void EvaluationTime::countAnew()

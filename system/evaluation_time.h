@@ -16,6 +16,8 @@ public:
 
     static bool isUp(); // as cheap as a few additions
     static void countAnew();
+    static std::chrono::milliseconds left();
+    static void spend(std::chrono::milliseconds time); // for what another process does
 
     static inline std::chrono::milliseconds limit{15'000};
 };

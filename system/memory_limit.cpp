@@ -78,6 +78,11 @@ void noteFileSize(std::uint64_t bytes)
     largestFile = std::max(largestFile, static_cast<std::int64_t>(std::min(bytes, most)));
 }
 
+std::uint64_t largestFileSize()
+{
+    return static_cast<std::uint64_t>(largestFile);
+}
+
 bool mayAllocate(std::size_t size)
 {
     const std::int64_t left = untilNextLook.load(std::memory_order_relaxed);

@@ -30,6 +30,7 @@ private:
 
 // For whoever hands a file's content to the process.
 void noteFileSize(std::uint64_t bytes);
+std::uint64_t largestFileSize(); // of those
 
 // For the program's `new`.
 void countAllocation(std::size_t size);

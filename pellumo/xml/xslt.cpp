@@ -1,294 +1,186 @@
 #include "pellumo/xml/xslt.h"
 
-#include "pellumo/script/limits.h"
+#include "pellumo/xml/messages.h"
+#include "system/bundle.h"
 #include "system/evaluation_time.h"
 #include "system/memory_limit.h"
 
+#include <cerrno>
+#include <chrono>
 #include <csignal>
-#include <cstdarg>
-#include <cstdlib>
-#include <cstring>
-#include <ctime>
-#include <libxml/parser.h>
-#include <libxml/uri.h>
-#include <libxslt/documents.h>
-#include <libxslt/security.h>
-#include <libxslt/transform.h>
-#include <libxslt/xsltInternals.h>
-#include <libxslt/xsltutils.h>
 #include <memory>
+#include <optional>
+#include <spawn.h>
 #include <string>
+#include <sys/resource.h>
+#include <sys/socket.h>
+#include <sys/wait.h>
+#include <unistd.h>
 #include <utility>
 
-namespace pellumo::xml {
+using pellumo::xml::Message;
+using std::chrono::milliseconds;
 
-namespace {
-
-template <auto release> struct Release {
-    template <class T> void operator()(T* object) const { release(object); }
-};
-using Document = std::unique_ptr<xmlDoc, Release<xmlFreeDoc>>;
-struct FreeText {
-    void operator()(void* text) const { xmlFree(text); }
-};
-using Text = std::unique_ptr<char, FreeText>;
-
-// While a stylesheet runs. Once it has had its share of time or memory, it ends at its next step.
-class Watch {
-public:
-    explicit Watch(xsltTransformContext& context)
-        : context_(context)
-        , outer_(std::exchange(current, this))
+// A process that has compiled the stylesheet and transforms by it. Strangers' documents bring
+// stylesheets along, and some functions on long texts can't be interrupted; a process always can.
+struct XSLTStylesheetRecord {
+    XSLTStylesheetRecord()
     {
-        static const bool isInstalled
-            = xmlMemSetup(std::free, allocate, reallocate, duplicate) == 0;
-        static_cast<void>(isInstalled);
-        // Some functions on long texts can't be interrupted.
-        sigevent event{};
-        event.sigev_notify = SIGEV_THREAD;
-        event.sigev_notify_function = endProcess;
-        hasGuard_ = ::timer_create(CLOCK_THREAD_CPUTIME_ID, &event, &guard_) == 0;
-        const auto seconds
-            = std::chrono::duration_cast<std::chrono::seconds>(os::EvaluationTime::limit);
-        const itimerspec wait{{}, {seconds.count() + graceSeconds, 0}};
-        if (hasGuard_)
-            ::timer_settime(guard_, 0, &wait, nullptr);
-    }
-    ~Watch()
-    {
-        if (hasGuard_)
-            ::timer_delete(guard_);
-        current = outer_;
-    }
-    Watch(const Watch&) = delete;
-
-    static bool hasStopped() { return current && current->hasStopped_; }
-
-private:
-    static constexpr std::time_t graceSeconds = 15;
-    // The library ends well when it gets no memory for a text or a set of nodes, which are all that
-    // grows fast; smaller pieces it always gets.
-    static constexpr std::size_t large = 1 << 20;
-
-    static void endProcess(sigval)
-    {
-        pellumo::script::lastGuard()("a stylesheet was stopped: it took too long");
-        std::_Exit(1);
-    }
-
-    static bool mayTake(std::size_t size)
-    {
-        if (!current)
-            return true;
-        if (!current->hasStopped_ && (!os::mayAllocate(size) || os::EvaluationTime::isUp()))
-            current->stop();
-        return !current->hasStopped_ || size < large;
-    }
-    void stop()
-    {
-        hasStopped_ = true;
-        context_.state = XSLT_STATE_STOPPED;
-        context_.opLimit = context_.xpathCtxt->opLimit = 1;
-        context_.opCount = context_.xpathCtxt->opCount = 2;
-    }
-
-    static void* allocate(std::size_t size) { return mayTake(size) ? std::malloc(size) : nullptr; }
-    static void* reallocate(void* memory, std::size_t size)
-    {
-        return mayTake(size) ? std::realloc(memory, size) : nullptr;
-    }
-    static char* duplicate(const char* text)
-    {
-        return mayTake(std::strlen(text) + 1) ? ::strdup(text) : nullptr;
-    }
-
-    static inline thread_local Watch* current = nullptr;
-
-    xsltTransformContext& context_;
-    Watch* const outer_;
-    timer_t guard_{};
-    bool hasGuard_ = false;
-    bool hasStopped_ = false;
-};
-
-constexpr int parseOptions
-    = XML_PARSE_NOENT | XML_PARSE_DTDATTR | XML_PARSE_NOCDATA | XML_PARSE_NONET;
-
-// libxml2 and libxslt know only one error handler and one loader in the whole process. These stand
-// in while a client is served.
-class Service {
-public:
-    explicit Service(const XSLTClient& client)
-        : client_(client)
-        , outer_(std::exchange(current, this))
-        , outerEntityLoader_(xmlGetExternalEntityLoader())
-    {
-        xmlSetExternalEntityLoader(loadEntity);
-        xmlSetStructuredErrorFunc(nullptr, reportParserError);
-        xsltSetGenericErrorFunc(nullptr, reportMessage);
-        xsltSetLoaderFunc(loadDocument);
-    }
-    ~Service()
-    {
-        xsltSetLoaderFunc(nullptr);
-        xsltSetGenericErrorFunc(nullptr, nullptr);
-        xmlSetStructuredErrorFunc(nullptr, nullptr);
-        xmlSetExternalEntityLoader(outerEntityLoader_);
-        current = outer_;
-    }
-
-    static bool read(const char* uri, std::string& text)
-    {
-        const XSLTSink sink{&text, [](void* data, const char* bytes, std::size_t size) {
-                                static_cast<std::string*>(data)->append(bytes, size);
-                            }};
-        // Clients name files as they are called.
-        const Text name(uri ? xmlURIUnescapeString(uri, 0, nullptr) : nullptr);
-        return name && current->client_.readDocument(current->client_.data, name.get(), &sink);
-    }
-
-private:
-    static void report(const XSLTError& error)
-    {
-        if (Watch::hasStopped())
-            return; // what it misses now tells nothing
-        current->client_.reportError(current->client_.data, &error);
-    }
-
-    static void reportParserError(void*, xmlError* error)
-    {
-        if (error->level < XML_ERR_ERROR)
+        int ends[2];
+        if (::socketpair(AF_UNIX, SOCK_STREAM | SOCK_CLOEXEC, 0, ends) != 0)
             return;
-        report({.domain = error->domain == XML_FROM_IO ? XSLTError::system : XSLTError::parser,
-            .code = error->code,
-            .message = error->message ? error->message : "",
-            .systemId = error->file ? error->file : "",
-            .line = error->line,
-            .column = error->int2});
+        socket_ = ends[0];
+        start(ends[1]);
+        ::close(ends[1]);
     }
-
-    static void reportMessage(void*, const char* format, ...)
+    ~XSLTStylesheetRecord()
     {
-        char text[1024];
-        std::va_list arguments;
-        va_start(arguments, format);
-        std::vsnprintf(text, sizeof(text), format, arguments);
-        va_end(arguments);
-        report({.message = text});
+        end();
+        if (socket_ >= 0)
+            ::close(socket_);
     }
+    XSLTStylesheetRecord(const XSLTStylesheetRecord&) = delete;
 
-    static xmlParserInput* loadEntity(const char* uri, const char*, xmlParserCtxt* context)
+    // The result; nothing when that fails, which the client has been told.
+    std::optional<std::string> ask(
+        Message::Kind request, const XSLTText& text, const XSLTClient& client)
     {
-        std::string text;
-        if (!read(uri, text))
-            return nullptr;
-        xmlParserInputBuffer* buffer = xmlParserInputBufferCreateMem(
-            text.data(), static_cast<int>(text.size()), XML_CHAR_ENCODING_NONE);
-        return buffer ? xmlNewIOInputStream(context, buffer, XML_CHAR_ENCODING_NONE) : nullptr;
+        if (!hasStarted_) {
+            report(client, "the program that transforms XML can't be started");
+            return std::nullopt;
+        }
+        try {
+            if (std::optional<Message> last = converse(request, text, client)) {
+                spend(milliseconds{last->numbers[0]});
+                return last->kind == Message::done ? std::optional{std::move(last->text)}
+                                                   : std::nullopt;
+            }
+        } catch (...) { // there is no memory for what it says
+            end();
+            throw;
+        }
+        end();
+        report(client, "the stylesheet takes too much time or memory");
+        return std::nullopt;
     }
 
-    static xmlDoc* loadDocument(const xmlChar* uri, xmlDict*, int, void*, xsltLoadType)
+private:
+    // Its last message; none when it has had to end.
+    std::optional<Message> converse(
+        Message::Kind request, const XSLTText& text, const XSLTClient& client) const
     {
-        const char* name = reinterpret_cast<const char*>(uri);
-        std::string text;
-        if (!read(name, text))
-            return nullptr;
-        return xmlReadMemory(
-            text.data(), static_cast<int>(text.size()), name, nullptr, parseOptions);
+        const milliseconds left = os::EvaluationTime::left();
+        if (id_ <= 0 || left.count() <= 0
+            || !send(socket_, request, {text.bytes, text.size}, text.baseURL,
+                {left.count(), static_cast<std::int64_t>(os::largestFileSize())}))
+            return std::nullopt;
+        for (;;) {
+            std::optional<Message> message = pellumo::xml::receive(socket_);
+            if (message && message->kind == Message::read)
+                answer(message->text, client);
+            else if (message && message->kind == Message::error)
+                tell(*message, client);
+            else
+                return message;
+        }
     }
 
-    static inline Service* current = nullptr;
+    void answer(const std::string& systemId, const XSLTClient& client) const
+    {
+        std::string document;
+        const XSLTSink sink{&document, [](void* text, const char* bytes, std::size_t size) {
+                                static_cast<std::string*>(text)->append(bytes, size);
+                            }};
+        const bool isRead = client.readDocument(client.data, systemId.c_str(), &sink);
+        send(socket_, isRead ? Message::document : Message::noDocument, document);
+    }
 
-    const XSLTClient& client_;
-    Service* outer_;
-    xmlExternalEntityLoader outerEntityLoader_;
+    static void tell(const Message& message, const XSLTClient& client)
+    {
+        const auto& [domain, code, line, column] = message.numbers;
+        const XSLTError error{static_cast<XSLTError::Domain>(domain),
+            static_cast<std::int32_t>(code), message.text.c_str(), message.place.c_str(),
+            static_cast<std::int32_t>(line), static_cast<std::int32_t>(column)};
+        client.reportError(client.data, &error);
+    }
+
+    static void report(const XSLTClient& client, const char* message)
+    {
+        const XSLTError error{.message = message};
+        client.reportError(client.data, &error);
+    }
+
+    void start(int socket)
+    {
+        posix_spawn_file_actions_t files;
+        ::posix_spawn_file_actions_init(&files);
+        ::posix_spawn_file_actions_adddup2(&files, socket, STDIN_FILENO);
+        ::posix_spawn_file_actions_addclosefrom_np(&files, STDERR_FILENO + 1);
+
+        posix_spawnattr_t attributes;
+        ::posix_spawnattr_init(&attributes);
+        sigset_t signals;
+        ::sigemptyset(&signals);
+        ::posix_spawnattr_setsigmask(&attributes, &signals);
+        ::sigaddset(&signals, SIGPROF); // which ends it when its time is up
+        ::posix_spawnattr_setsigdefault(&attributes, &signals);
+        ::posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSIGMASK | POSIX_SPAWN_SETSIGDEF);
+
+        std::string path = os::mainBundle().executable.parent_path() / "Frameworks" / "transformer";
+        char* arguments[] = {path.data(), nullptr};
+        hasStarted_
+            = ::posix_spawn(&id_, path.c_str(), &files, &attributes, arguments, environ) == 0;
+        ::posix_spawnattr_destroy(&attributes);
+        ::posix_spawn_file_actions_destroy(&files);
+    }
+
+    void end()
+    {
+        if (!hasStarted_ || id_ <= 0)
+            return;
+        ::kill(id_, SIGKILL);
+        rusage usage{};
+        while (::wait4(id_, nullptr, 0, &usage) < 0 && errno == EINTR) { }
+        id_ = -1;
+        const auto read = [](const timeval& time) {
+            return milliseconds{time.tv_sec * 1000 + time.tv_usec / 1000};
+        };
+        spend(read(usage.ru_utime) + read(usage.ru_stime) - spent_);
+    }
+
+    void spend(milliseconds time)
+    {
+        spent_ += time;
+        os::EvaluationTime::spend(time);
+    }
+
+    int socket_ = -1;
+    pid_t id_ = -1;
+    milliseconds spent_{};
+    bool hasStarted_ = false;
 };
 
-// The base is that of a folder. The query tells texts of one folder apart, without which
-// document('') would take the input for the stylesheet.
-Document parse(const XSLTText& text, const char* query)
-{
-    const Text base(reinterpret_cast<char*>(xmlURIEscapeStr(
-        reinterpret_cast<const xmlChar*>(text.baseURL), reinterpret_cast<const xmlChar*>(":/"))));
-    const std::string url = std::string(base ? base.get() : "") + query;
-    return Document(
-        xmlReadMemory(text.bytes, static_cast<int>(text.size), url.c_str(), nullptr, parseOptions));
-}
+namespace pellumo::xml {
+namespace {
 
 XSLTStylesheet compile(const XSLTText* text, const XSLTClient* client)
 {
-    const Service service(*client);
-    Document document = parse(*text, "?stylesheet");
-    xsltStylesheet* stylesheet = document ? xsltParseStylesheetDoc(document.get()) : nullptr;
-    if (!stylesheet)
-        return nullptr;
-    document.release(); // the stylesheet has it now
-    if (stylesheet->errors > 0) {
-        xsltFreeStylesheet(stylesheet);
-        return nullptr;
-    }
-    // Whatever the stylesheet asks for: the client counts on one character set.
-    xmlFree(stylesheet->encoding);
-    stylesheet->encoding = xmlStrdup(reinterpret_cast<const xmlChar*>("UTF-8"));
-    return reinterpret_cast<XSLTStylesheet>(stylesheet);
+    auto stylesheet = std::make_unique<XSLTStylesheetRecord>();
+    return stylesheet->ask(Message::compile, *text, *client) ? stylesheet.release() : nullptr;
 }
 
 void release(XSLTStylesheet stylesheet)
 {
-    xsltFreeStylesheet(reinterpret_cast<xsltStylesheet*>(stylesheet));
+    delete stylesheet;
 }
 
-// Stylesheets write no files and reach no network.
-xsltSecurityPrefs* security()
+bool transform(XSLTStylesheet stylesheet, const XSLTText* input, const XSLTSink* output,
+    const XSLTClient* client)
 {
-    static xsltSecurityPrefs* preferences = [] {
-        xsltSecurityPrefs* made = xsltNewSecurityPrefs();
-        for (const auto option : {XSLT_SECPREF_WRITE_FILE, XSLT_SECPREF_CREATE_DIRECTORY,
-                 XSLT_SECPREF_READ_NETWORK, XSLT_SECPREF_WRITE_NETWORK})
-            xsltSetSecurityPrefs(made, option, xsltSecurityForbid);
-        return made;
-    }();
-    return preferences;
-}
-
-bool transform(
-    XSLTStylesheet handle, const XSLTText* input, const XSLTSink* output, const XSLTClient* client)
-{
-    const Service service(*client);
-    auto* stylesheet = reinterpret_cast<xsltStylesheet*>(handle);
-    const Document document = parse(*input, "?input");
-    if (!document)
-        return false;
-    const std::unique_ptr<xsltTransformContext, Release<xsltFreeTransformContext>> context(
-        xsltNewTransformContext(stylesheet, document.get()));
-    if (!context || xsltSetCtxtSecurityPrefs(security(), context.get()) != 0)
-        return false;
-    const os::EvaluationTime time;
-    const os::MemoryLimit memory;
-    Document result;
-    xmlChar* text = nullptr;
-    int size = 0;
-    bool hasStopped = false, isDone = false;
-    {
-        const Watch watch(*context);
-        result.reset(xsltApplyStylesheetUser(
-            stylesheet, document.get(), nullptr, nullptr, nullptr, context.get()));
-        isDone = result && context->state == XSLT_STATE_OK
-            && xsltSaveResultToString(&text, &size, result.get(), stylesheet) == 0;
-        hasStopped = Watch::hasStopped();
-    }
-    if (hasStopped) {
-        xmlFree(text);
-        const XSLTError error{.message = "the stylesheet takes too much time or memory"};
-        client->reportError(client->data, &error);
-        return false;
-    }
-    if (!isDone)
-        return false;
-    output->write(
-        output->data, reinterpret_cast<const char*>(text), static_cast<std::size_t>(size));
-    xmlFree(text);
-    return true;
+    const std::optional<std::string> result = stylesheet->ask(Message::transform, *input, *client);
+    if (result)
+        output->write(output->data, result->data(), result->size());
+    return result.has_value();
 }
 
 }

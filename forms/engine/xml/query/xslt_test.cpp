@@ -74,11 +74,18 @@ TEST_F(XSLT, EndsWhatTakesTooMuchTimeOrMemory)
         = "<xsl:call-template name='t'><xsl:with-param name='n' select='$n + 1'/>"
           "<xsl:with-param name='x' select='";
     const std::string end = "'/></xsl:call-template>";
-    for (const std::string& body : {head + call + "concat($x, $x)" + end + "</xsl:template>",
-             head + "<xsl:if test='$n &lt; 60'>" + call + "$x" + end + call + "$x" + end
-                 + "</xsl:if></xsl:template>",
-             std::string("<xsl:template match='/'><xsl:value-of select=\"count(//*[count(//*[count("
-                         "//*[count(//*) > 1]) > 1]) > 1])\"/></xsl:template>")}) {
+    // The library can't interrupt a single function.
+    const std::string endless = head + "<xsl:choose><xsl:when test='$n &lt; 16'>" + call
+        + "concat($x, $x)" + end
+        + "</xsl:when><xsl:otherwise><xsl:value-of select=\"translate(translate($x, "
+          "'0123456789abcdef', 'zzzzzzzzzzzzzzzz'), $x, '')\"/></xsl:otherwise></xsl:choose>"
+          "</xsl:template>";
+    for (const std::string& body :
+        {endless, head + call + "concat($x, $x)" + end + "</xsl:template>",
+            head + "<xsl:if test='$n &lt; 60'>" + call + "$x" + end + call + "$x" + end
+                + "</xsl:if></xsl:template>",
+            std::string("<xsl:template match='/'><xsl:value-of select=\"count(//*[count(//*[count("
+                        "//*[count(//*) > 1]) > 1]) > 1])\"/></xsl:template>")}) {
         os::EvaluationTime::countAnew();
         const std::string text = stylesheet(body);
         xqFixedMemoryStreamFile source(text);
