@@ -69,7 +69,7 @@ CommandStatus DeleteDistributedWorkflow(const CAS::Text& workflowId)
         : IDS_SHAREDWF_ASK_DEL_WORKFLOW_DISTRIBUTED;
     if (!ConfirmWorkflowDeletion(workflowId, question))
         return CommandStatus::cancelled;
-    return doneOr(CommandStatus::failed, RemoveWorkflow(workflowId, true));
+    return doneOr(CommandStatus::failed, RemoveCollection(workflowId));
 }
 
 CommandStatus RemoveReceivedWorkflow(const CAS::Text& workflowId)

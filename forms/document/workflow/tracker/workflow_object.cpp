@@ -184,7 +184,7 @@ void unregisterFormsWorkflow(ScriptCall& call)
     if (!workflow)
         return;
     if (workflow->getUserRole() == CWorkflowInfo::initiated)
-        RemoveWorkflow(textOf(id), true);
+        RemoveCollection(textOf(id));
     else
         GetWorkflowStore().deleteWorkflowRecord(textOf(id));
 }

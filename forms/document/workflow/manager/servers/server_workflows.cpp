@@ -27,6 +27,7 @@
 #include "pellumo/api/workflow_names.h"
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
@@ -439,13 +440,22 @@ bool collectLastResponses(const CAS::Text& workflowId)
         TempFilePath folder;
         if (!dataSet || folder.createEmpty({}))
             return;
-        const auto arrived = store->fetchAll(file.get(), folder.path().parent());
-        if (!arrived)
-            return;
-        const ImportedResponses imported = arrived->empty()
-            ? ImportedResponses{.areSaved = true}
-            : ImportArrivedResponses(*dataSet, *arrived);
-        isComplete = imported.areSaved && !imported.haveFailed && imported.waiting.empty();
+        // More may come in meanwhile.
+        for (std::set<std::string> known; !isComplete;) {
+            auto arrived = store->fetchAll(file.get(), folder.path().parent());
+            if (!arrived)
+                return;
+            std::erase_if(*arrived, [&](const ArrivedResponse& response) {
+                return !known.insert(response.name.utf8()).second;
+            });
+            if (arrived->empty()) {
+                isComplete = true;
+                return;
+            }
+            const ImportedResponses imported = ImportArrivedResponses(*dataSet, *arrived);
+            if (!imported.areSaved || imported.haveFailed || !imported.waiting.empty())
+                return;
+        }
     });
     if (error || !isComplete)
         ShowAlertText(nullptr,
@@ -499,6 +509,24 @@ bool RemoveWorkflow(const CAS::Text& workflowId, bool deleteRecord)
             return false;
     }
     return workflows.endWorkflow(workflowId, deleteRecord);
+}
+
+bool RemoveCollection(const CAS::Text& workflowId)
+{
+    AttachWorkflowStores();
+    if (collectLastResponses(workflowId))
+        return RemoveWorkflow(workflowId, true);
+    constexpr int yes = 1;
+    const CAS::Text form
+        = GetWorkflowStore().findWorkflowRecord(workflowId).getText("formFileName");
+    CAS::Text question = MakeUIStringTextByKey("$$$/Dialogs/ServerStatus/RemoveAnyway");
+    question.replaceCString("%1", NameInMessage(form));
+    if (AskYesNo(nullptr, question, true) != yes)
+        return false;
+    if (const auto store = FindServerStore(workflowId))
+        store->close();
+    GetServerStores().connected.erase(workflowId.utf8());
+    return GetWorkflowStore().endWorkflow(workflowId, true);
 }
 
 bool CloseOnlineServiceWorkflow(const CAS::Text& workflowId)

@@ -49,6 +49,8 @@ void RemoveResponseFromServer(const DocFormState& dataSet, const CAS::Text& name
 
 // False when it could not be ended on its server. The record may stay.
 bool RemoveWorkflow(const CAS::Text& workflowId, bool deleteRecord);
-// Adds everything that is on the server to the data set before. False, after an alert, when
-// something would be lost.
+// These two add everything that is on the server to the data set before. False, after an alert,
+// when something would be lost; then nothing is removed there, but the person may have the tracker
+// forget the collection all the same.
+bool RemoveCollection(const CAS::Text& workflowId);
 bool CloseOnlineServiceWorkflow(const CAS::Text& workflowId);

@@ -26,7 +26,7 @@ protected:
         fs::create_directory(server.folder / "files/forms");
         person().answerAlert = [this](const Alert& alert) {
             told += alert.message + "\n";
-            return AlertAnswer{};
+            return answer;
         };
         workflowId = distribute(server.folder, server.url("/forms"));
         for (const auto& each : fs::directory_iterator{server.folder / "files/forms"})
@@ -53,6 +53,8 @@ protected:
     fs::path workspace;
     CAS::Text workflowId;
     std::string told;
+    static constexpr AlertAnswer yes{1}, no{2};
+    AlertAnswer answer = yes;
 };
 
 TEST_F(ServersTest, WhatHasArrivedIsKeptWhenACollectionEnds)
@@ -73,12 +75,30 @@ TEST_F(ServersTest, WhatHasArrivedIsKeptWhenACollectionEnds)
     EXPECT_EQ(responsesIn(PeluView.getPDFDocument(dataSet)), "first.pdf ");
 }
 
+TEST_F(ServersTest, WhatHasArrivedIsKeptWhenACollectionIsRemoved)
+{
+    answer = no;
+    bringResponse("first.pdf");
+    std::ofstream{workspace / "Responses/broken.pdf"} << "%PDF-1.4 of a kind";
+    EXPECT_FALSE(RemoveCollection(workflowId));
+    EXPECT_TRUE(fs::exists(workspace) && record().handle());
+
+    fs::remove(workspace / "Responses/broken.pdf");
+    EXPECT_TRUE(RemoveCollection(workflowId)) << told;
+    EXPECT_FALSE(fs::exists(workspace) || record().handle());
+    const ViewDoc dataSet = open(server.folder / "order_responses.pdf");
+    EXPECT_EQ(responsesIn(PeluView.getPDFDocument(dataSet)), "first.pdf ");
+}
+
 TEST_F(ServersTest, AFormWhoseServerHasGoneCanStillBeForgotten)
 {
     server.stop();
     EXPECT_FALSE(CloseOnlineServiceWorkflow(workflowId));
+    answer = no;
+    EXPECT_FALSE(RemoveCollection(workflowId));
     EXPECT_TRUE(record().handle());
-    EXPECT_TRUE(RemoveWorkflow(workflowId, true));
+    answer = yes;
+    EXPECT_TRUE(RemoveCollection(workflowId));
     EXPECT_FALSE(record().handle());
 }
 
