@@ -6,6 +6,7 @@
 #include "system/memory_limit.h"
 #include "system/network.h"
 #include "system/replacement.h"
+#include "system/save_lock.h"
 #include "system/user_cancel.h"
 #include "system/volumes.h"
 
@@ -19,6 +20,7 @@
 
 #include <fcntl.h>
 #include <sys/file.h>
+#include <sys/wait.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
@@ -221,4 +223,40 @@ TEST_F(ReplacementTest, RemovesWhatKilledRunsHaveLeft)
     ::close(worker);
     EXPECT_FALSE(fs::exists(left));
     EXPECT_TRUE(fs::exists(used) && fs::exists(other));
+}
+
+TEST(SaveLock, OneProcessHasItAtATimeAndNoneAfterItsEnd)
+{
+    std::string name = fs::temp_directory_path() / "pellumo-lock-XXXXXX";
+    const fs::path folder = mkdtemp(name.data()), file = folder / "shared.pdf";
+    const auto inProcess = [](auto work) {
+        const pid_t child = ::fork();
+        if (child == 0) {
+            work();
+            ::kill(::getpid(), SIGKILL);
+        }
+        return child;
+    };
+    const auto readCount = [&] {
+        int count = 0;
+        std::ifstream{file} >> count;
+        return count;
+    };
+    constexpr int processes = 6, rounds = 20;
+    for (int i = 0; i < processes; ++i)
+        inProcess([&] {
+            for (int round = 0; round < rounds; ++round) {
+                const os::SaveLock lock{file}, again{file};
+                const int count = readCount();
+                std::ofstream{file} << count + 1;
+            }
+            new os::SaveLock{file}; // it is killed with that
+        });
+    for (int i = 0; i < processes; ++i)
+        ::wait(nullptr);
+    EXPECT_TRUE(os::SaveLock{file});
+    EXPECT_EQ(readCount(), processes * rounds);
+    EXPECT_EQ(std::distance(fs::directory_iterator{folder}, fs::directory_iterator{}), 1);
+    EXPECT_TRUE(os::SaveLock{"/proc/version"}) << "where nothing can be saved";
+    fs::remove_all(folder);
 }

@@ -27,10 +27,13 @@
 #include "pellumo/view/view.h"
 #include "system/evaluation_time.h"
 #include "system/memory_limit.h"
+#include "system/save_lock.h"
 
 #include <algorithm>
 #include <cerrno>
 #include <filesystem>
+#include <list>
+#include <set>
 #include <strings.h>
 #include <utility>
 
@@ -253,6 +256,15 @@ void FormUser::keepSavedFiles()
     std::erase_if(saved_, [](const SavedFile& each) {
         return model::timesSavedInto(each.copy->target()) != each.formerSaves;
     });
+    // In one order, or two programs might wait for each other.
+    std::set<std::filesystem::path> replaced;
+    for (const SavedFile& each : saved_)
+        if (std::filesystem::exists(each.copy->target()))
+            replaced.insert(each.copy->target());
+    std::list<os::SaveLock> locks;
+    for (const std::filesystem::path& file : replaced)
+        if (!locks.emplace_back(file))
+            throw Refusal{file.string() + ": " + messageOf(errFileInUse)};
     for (const auto& [copy, formerSaves] : saved_)
         if (model::isChangedByOthers(copy->target()))
             throw Refusal{copy->target().string() + ": " + messageOf(cos::errFileChanged)};

@@ -16,6 +16,7 @@
 #include "pellumo/support/support.h"
 #include "pellumo/support/temporary_files.h"
 #include "system/evaluation_time.h"
+#include "system/save_lock.h"
 
 #include <filesystem>
 #include <fstream>
@@ -136,6 +137,17 @@ void requireUnchanged(PDDoc document, const std::string& path)
         raiseError(cos::errFileChanged);
 }
 
+// Null for a file that the document doesn't come from: nobody else has it open.
+std::unique_ptr<os::SaveLock> lockFileOf(PDDoc document, const std::string& path)
+{
+    if (!isFileOf(document, path))
+        return nullptr;
+    auto lock = std::make_unique<os::SaveLock>(path);
+    if (!*lock)
+        raiseError(errFileInUse);
+    return lock;
+}
+
 void write(CosDoc document, const std::string& path, std::uint32_t flags)
 {
     SaveCallbacksAtWork callbacks{document, flags};
@@ -185,7 +197,9 @@ void save(PDDoc document, SaveParams* params)
     const Target target{document, *params};
     const std::string path = machinePath(target.fileSystem, target.path);
     // Who writes a response file anew has taken over what others have put into it.
-    if (!(params->flags & SaveParams::full) || shownColumns(document).empty())
+    const bool mustBeUnchanged
+        = !(params->flags & SaveParams::full) || shownColumns(document).empty();
+    if (mustBeUnchanged)
         requireUnchanged(document, path);
     const bool isAutomatic = params->flags & SaveParams::automatic;
     hostNotifications().send(HostNotification::willSaveDoc, document);
@@ -194,6 +208,9 @@ void save(PDDoc document, SaveParams* params)
             ? 0
             : hostNotifications().send(HostNotification::willWriteDoc, document, params))
         raiseError(error);
+    const auto lock = lockFileOf(document, path);
+    if (lock && mustBeUnchanged)
+        requireUnchanged(document, path);
     const bool isChanged = !isFinal(document)
         && ((getDocFlags(document) & docModified) || document->hasQuietChanges);
     if (isChanged || !cos::saveUnchanged(document->cosDocument, path))
@@ -231,6 +248,7 @@ bool saveSigned(PDDoc document, CosObj signature, std::size_t room, const cos::S
 {
     const Target target{document, {}};
     const std::string path = machinePath(target.fileSystem, target.path);
+    const auto lock = lockFileOf(document, path);
     requireUnchanged(document, path);
     {
         SaveCallbacksAtWork callbacks{document->cosDocument, SaveParams::incremental};

@@ -104,17 +104,19 @@ expect 0 '' "$work/day_responses.pdf" rows
     fail 'the changed response is not among the others'
 expect 0 '^name	text	Anna$' "$work/day_responses.pdf" open 1 fields
 
-# Programs that gather at once add to what the others have saved.
+# Programs that gather at once add to what the others have saved, also those of other people.
 as ann
 for name in Gil Hal Ida Jo; do "$program" "$work/received.pdf" type name $name save "$work/$name.pdf"; done
 as jane
 adding=()
 for name in Gil Hal Ida Jo; do
+    [ $name = Ida ] && as colleague
     "$program" "$work/day_responses.pdf" menu 'Compile Returned Forms...' answer "$work/$name.pdf" click addf click OK \
         >"$work/$name" 2>&1 </dev/null &
     adding+=($!)
 done
 for program_id in "${adding[@]}"; do wait "$program_id" || fail 'one of several programs fails'; done
+as jane
 expect 0 '^7	' "$work/day_responses.pdf" rows
 
 # One with the identity of another, which somebody has corrected, comes in beside it, and once.

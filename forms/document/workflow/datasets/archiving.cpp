@@ -113,7 +113,8 @@ private:
         constexpr std::size_t batchSize = 3;
         const std::size_t end = std::min(next_ + batchSize, responses_.size());
         const std::int32_t error = tryHost([&] {
-            const WorkflowStoreLock lock; // other programs may be gathering, too
+            // Other programs may be gathering, too.
+            const DataSetLock archiveLock{archive_.get()}, lock{dataSet_.getPDDoc()};
             const std::uint16_t howToSaveArchive = catchUp(archive_.get());
             const std::uint16_t howToSave = catchUp(dataSet_.getPDDoc());
             std::vector<CAS::Text> copied;
@@ -187,10 +188,10 @@ private:
     {
         if (!error)
             tryHost([&] {
-                const WorkflowStoreLock lock;
                 for (const PDDoc document : {archive_.get(), dataSet_.getPDDoc()}) {
                     if (HasUnsavedChanges(document))
                         continue;
+                    const DataSetLock lock{document};
                     TakeOverNewerFile(document);
                     PDModel.saveDoc(document, writeAnew, nullptr, nullptr);
                 }

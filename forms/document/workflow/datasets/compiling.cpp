@@ -358,7 +358,7 @@ bool ResponseCompiler::save()
 {
     if (counted_.empty())
         return !hadChanges_;
-    const WorkflowStoreLock lock; // other programs may be gathering, too
+    const DataSetLock lock{document_}; // other programs may be gathering, too
     std::vector<CAS::Text> added;
     for (const RecordedResponse& response : counted_)
         added.push_back(response.id);

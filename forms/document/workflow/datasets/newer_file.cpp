@@ -3,7 +3,6 @@
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/response_table.h"
-#include "forms/document/workflow/workflow_store.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/host/tables/host_calls.h"
@@ -57,6 +56,13 @@ std::unique_ptr<FormFile> openNewerFile(PDDoc dataSet)
 
 }
 
+DataSetLock::DataSetLock(PDDoc dataSet)
+    : file_{GetPathOfDocument(dataSet).getNameAsText(CAS::PathName::posix).utf8()}
+{
+    if (!file_)
+        raiseHostError(errFileInUse);
+}
+
 bool IsTakingOverNewerFile()
 {
     return isTakingOver;
@@ -86,7 +92,7 @@ void FollowNewerFile(PDDoc dataSet)
 {
     if (HasUnsavedChanges(dataSet))
         return;
-    const WorkflowStoreLock lock;
+    const DataSetLock lock{dataSet};
     if (TakeOverNewerFile(dataSet))
         PDModel.saveDoc(dataSet, writeAnew, nullptr, nullptr);
 }

@@ -1,14 +1,28 @@
 #pragma once
 
+#include "forms/document/workflow/workflow_store.h"
 #include "forms/host/values/text.h"
 #include "pellumo/api/types.h"
+#include "system/save_lock.h"
 
 #include <vector>
 
+// Keeps everybody else from a data set's file, from before a newer one is taken over until it is
+// written: the person's own programs by his store of workflows, and those of other people who share
+// the file. Raises errFileInUse when they keep it for minutes.
+class DataSetLock {
+public:
+    explicit DataSetLock(PDDoc dataSet);
+
+private:
+    const WorkflowStoreLock store_;
+    const os::SaveLock file_;
+};
+
 // Another program may have saved a data set's file since it was read here. Then the responses that
 // are there hold, and those that were added here come on top. False when there is no newer file.
-// Whoever gets true writes the file anew, for what is appended would belong to the old one; the
-// store of workflows is locked from before until the file is written.
+// Whoever gets true writes the file anew, for what is appended would belong to the old one. He has
+// a DataSetLock.
 bool TakeOverNewerFile(PDDoc dataSet, const std::vector<CAS::Text>& addedHere = {});
 // The same for responses that have come from a server, under whose names each program adds them.
 // Those that the newer file has are no longer in the list: their rows there hold.

@@ -482,14 +482,16 @@ void markAsEnded(DocFormState& dataSet)
     constexpr std::uint32_t needsSaving = 2, whole = 0x21;
     const PDDoc document = dataSet.getPDDoc();
     const bool isSaved = !(PDModel.getDocFlags(document) & (docModified | needsSaving));
-    if (isSaved)
-        TakeOverNewerFile(document); // the store is locked
-    dataSet.setWorkflowInt("dataCollectionState", CWorkflowInfo::ended);
     if (!isSaved)
-        return;
-    CAS::Path path;
-    path.fromFile(PDModel.getDocFile(document));
-    tryHost([&] { PDModel.saveDoc(document, whole, path.handle(), path.fileSystem()); });
+        return dataSet.setWorkflowInt("dataCollectionState", CWorkflowInfo::ended);
+    tryHost([&] {
+        const DataSetLock lock{document};
+        TakeOverNewerFile(document);
+        dataSet.setWorkflowInt("dataCollectionState", CWorkflowInfo::ended);
+        CAS::Path path;
+        path.fromFile(PDModel.getDocFile(document));
+        PDModel.saveDoc(document, whole, path.handle(), path.fileSystem());
+    });
 }
 
 }

@@ -1,0 +1,29 @@
+#pragma once
+
+#include <filesystem>
+#include <memory>
+
+namespace os {
+
+// Keeps everybody else from saving into a file as long as it lives, also on other machines that
+// share its folder. What the file holds is to be read after it is taken. One process may take it
+// several times.
+//
+// It is a file beside the other one, which goes with it. Where none can be made, nothing can be
+// saved either, and it counts as taken.
+class SaveLock {
+public:
+    // Waits for its turn. False, with errno set to EBUSY, when others keep it for minutes.
+    explicit SaveLock(const std::filesystem::path& file);
+    ~SaveLock();
+    SaveLock(const SaveLock&) = delete;
+    SaveLock& operator=(const SaveLock&) = delete;
+
+    explicit operator bool() const { return held_ != nullptr; }
+
+private:
+    class Held;
+    std::shared_ptr<Held> held_;
+};
+
+}
