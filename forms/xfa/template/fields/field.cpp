@@ -5,6 +5,18 @@
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/value.h"
 
+namespace {
+
+// A value can be equal to one of these; a picture says nothing of the state of a button.
+bool isStateKind(XFATag item)
+{
+    using enum XFATag;
+    constexpr XFATag kinds[] = {text, integer, decimal, float_, boolean, date, time, dateTime};
+    return std::ranges::count(kinds, item) > 0;
+}
+
+}
+
 bool XFAFieldImpl::isProperty() const
 {
     return getParent() && getParent()->isKindOf(XFAExclGroupImpl::classId);
@@ -47,7 +59,7 @@ std::optional<xqString> XFAFieldImpl::getCheckButtonValue(std::size_t which)
     }
     for (XFANodeImpl* item = items ? items->getFirstChild() : nullptr; item;
          item = item->getNextSibling())
-        if ((item->getTag() == XFATag::integer || item->getTag() == XFATag::text) && which-- == 0)
+        if (isStateKind(item->getTag()) && which-- == 0)
             return ConcatStrings(
                 xqString::getEmpty(), static_cast<XFAContentImpl*>(item)->getValue());
     return std::nullopt;
