@@ -27,3 +27,16 @@ std::optional<xqString> FromPlainDigits(
     }
     return result;
 }
+
+xqString ToPlainDigits(const xqString& text, const xqLocaleFallbackList& locale)
+{
+    const char32_t zero = locale.getZeroDigit();
+    if (zero == '0')
+        return text;
+    xqString result = xqString::getEmpty();
+    for (std::size_t position = 0; position < text.length();) {
+        const char32_t c = text.nextCodePoint(position);
+        result.appendCodePoint(c >= zero && c < zero + 10 ? c - zero + '0' : c);
+    }
+    return result;
+}

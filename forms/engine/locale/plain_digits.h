@@ -9,3 +9,6 @@
 // becomes the locale's symbol. Nothing when the text needs no change.
 std::optional<xqString> FromPlainDigits(
     const xqString& text, const xqLocaleFallbackList& locale, bool isNumber);
+
+// The digits of the locale as 0 to 9; all else stays.
+xqString ToPlainDigits(const xqString& text, const xqLocaleFallbackList& locale);

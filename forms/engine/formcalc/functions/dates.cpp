@@ -3,6 +3,7 @@
 #include "forms/engine/formcalc/functions/arguments.h"
 #include "forms/engine/locale/lc_date.h"
 #include "forms/engine/locale/lc_time.h"
+#include "forms/engine/locale/plain_digits.h"
 
 // Scripts calculate with days counted from 1 January 1900, which is 1, and with milliseconds since
 // midnight GMT, which is 1 as well. 0 is what no date or time gives.
@@ -24,6 +25,15 @@ CalcValue numberOf(const std::optional<LcTime>& time)
     return CalcValue::makeNumber(time ? time->getTimeValue() - time->getDayShift() * dayLength : 0);
 }
 
+// What is calculated becomes data, and other scripts count on with it: it has the digits 0 to 9,
+// unless the script itself names a locale with others.
+CalcValue makeWritten(ParserImpl& engine, CalcArguments arguments, const xqString& text)
+{
+    constexpr std::size_t withLocale = 3;
+    return CalcValue::makeText(
+        arguments.size() < withLocale ? ToPlainDigits(text, engine.locale()) : text);
+}
+
 CalcValue formatTime(ParserImpl& engine, CalcArguments arguments, bool isLocal)
 {
     const std::int32_t number = integerArgument(engine, arguments, 0);
@@ -31,7 +41,7 @@ CalcValue formatTime(ParserImpl& engine, CalcArguments arguments, bool isLocal)
     LcTime time(number, localeArgument(engine, arguments, 2));
     if (isLocal)
         time.setLocalZone();
-    return CalcValue::makeText(time.format(picture));
+    return makeWritten(engine, arguments, time.format(picture));
 }
 
 }
@@ -89,7 +99,7 @@ CalcValue Num2Date(ParserImpl& engine, CalcArguments arguments)
     const std::int32_t number = integerArgument(engine, arguments, 0);
     const xqString picture = textArgument(engine, arguments, 1, GetDefaultDatePicture());
     const LcDate date(number, localeArgument(engine, arguments, 2));
-    return CalcValue::makeText(date.format(picture));
+    return makeWritten(engine, arguments, date.format(picture));
 }
 
 CalcValue Num2GMTime(ParserImpl& engine, CalcArguments arguments)

@@ -3,6 +3,7 @@
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/formcalc/functions/arguments.h"
 #include "forms/engine/locale/picture.h"
+#include "forms/engine/locale/plain_digits.h"
 
 namespace {
 
@@ -27,8 +28,14 @@ namespace calc_functions {
 CalcValue Format(ParserImpl& engine, CalcArguments arguments)
 {
     const bool isNull = engine.kindOf(arguments[1]) == CalcKind::null;
-    return CalcValue::makeText(usePicture(engine, arguments, isNull,
-        [](const auto&... given) { return xqPicture::format(given...); }));
+    const xqString text = usePicture(engine, arguments, isNull,
+        [](const auto&... given) { return xqPicture::format(given...); });
+    // As that of Num2Date: a date is stored, and calculated with.
+    const xqString picture = engine.toText(arguments[0]);
+    const bool isMoment = xqPicture::isDate(picture) || xqPicture::isTime(picture);
+    const bool namesLocale = picture.view().find('(') < picture.view().find('{');
+    return CalcValue::makeText(
+        isMoment && !namesLocale ? ToPlainDigits(text, engine.locale()) : text);
 }
 
 CalcValue Parse(ParserImpl& engine, CalcArguments arguments)

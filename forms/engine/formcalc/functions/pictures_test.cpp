@@ -71,6 +71,15 @@ TEST_F(FormCalcPictures, OfDates)
             {"date2num()", "error 30721"},
             {"date(1)", "error 30721"},
         });
+    engine.setLocaleName("ar_SA");
+    expectResults(engine,
+        {
+            {"num2date(45429, \"YYYY-MM-DD\")", "2024-05-18"},
+            {"num2date(45429, \"YYYY\") + 1", "2025"},
+            {"num2gmtime(1, \"HH:MM\")", "00:00"},
+            {"format(\"date{YYYY-MM-DD}\", \"2024-05-18\")", "2024-05-18"},
+            {"num2date(45429, \"YYYY\", \"ar_SA\")", "٢٠٢٤"},
+        });
     const std::time_t now = std::time(nullptr);
     const std::string today = std::to_string(now / 86400 + 25568);
     EXPECT_EQ(runScript(engine, "date()"), today);
