@@ -168,6 +168,9 @@ XFANodeImpl* XFATemplateModelImpl::loadElement(
         xml.setKeepLayout(true);
         return nullptr;
     }
+    // Who asks for the default widget gets what a field has that names none: the one for its value.
+    if (*tag == XFATag::defaultUi && parent.getTag() == XFATag::ui)
+        return nullptr;
 
     const XFANode node = &appendNodeFor(parent, *tag, xml, XFAValidate::yes);
     const XFATag opaque = checkAttributes(*node, *element);

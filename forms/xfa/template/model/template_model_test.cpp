@@ -50,7 +50,7 @@ TEST_F(Template, EveryElementLoadsAndReadingChangesNothing)
     const Design design(Design::Packets{everyElement()});
     std::set<XFATag> tags;
     collectTags(design.model(), tags);
-    EXPECT_EQ(tags.size(), 114);
+    EXPECT_EQ(tags.size(), 113) << "all but defaultUi, which names no widget";
     EXPECT_TRUE(design.xfa->testCompatibilityFlags(XFALayoutOverride::allowJaggedRowSplits));
 
     design.model().clearModified();
