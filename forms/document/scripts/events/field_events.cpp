@@ -221,11 +221,15 @@ void RunFieldFormatEvent(FormsNotificationRecord& record, bool force)
         if (!script)
             return;
         ScriptEvent event{record.document, "Field"_atom, "Format"_atom};
+        const FormString stored = record.value;
+        record.value = ReadItemGroups(*record.field, stored);
         lendValue(event, record);
         event.putInt("nCommitKey", getCommitKey());
         event.setTarget(*record.field, script.action);
         event.run(script.text);
         record.changed = event.isModified();
+        if (!record.changed)
+            record.value = stored;
         record.value.convertTo(FormString::pdfText);
     });
 }
