@@ -68,9 +68,14 @@
     // a person sees, not in binary: 1.005 has a half to round up.
     function digitsOf(number, decimals, style, shift = 0) {
         decimals = Math.min(Math.max(Math.trunc(decimals) || 0, 0), mostDecimals);
-        const [mantissa, exponent] = Math.abs(number).toExponential().split("e");
+        const parts = (...places) => Math.abs(number).toExponential(...places).split("e");
+        const keptOf = exponent => Number(exponent) + shift + 1 + decimals;
+        // A product such as 79.5 * 196.85 lies a little below its half: only the first 15 digits count.
+        let [mantissa, exponent] = parts(14);
+        if (keptOf(exponent) >= 15)
+            [mantissa, exponent] = parts();
         const significant = mantissa.replace(".", "");
-        const kept = Number(exponent) + shift + 1 + decimals;
+        const kept = keptOf(exponent);
         const rounded = BigInt(significant.padEnd(kept, "0").slice(0, Math.max(kept, 0)))
             + (significant[kept] >= "5" ? 1n : 0n);
         const digits = String(rounded).padStart(decimals + 1, "0");

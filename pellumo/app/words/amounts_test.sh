@@ -35,6 +35,25 @@ expect 0 '' "$work/dates.pdf" type day 5.3.31 type short 3/5/1999 type time '5:0
 holds "$work/typed.pdf" 'day	text	05.03.2031' 'short	text	3/5/1999' 'time	text	17:00' 'start	text	8:15:30'
 expect 0 "^day	text	05.03.$(date +%Y)$" "$work/dates.pdf" type day 5.3. fields
 
+# What is no date is refused, and never read as another one.
+for entry in 'm/yyyy 010224' 'mm/dd/yyyy 12/2024' 'HH:MM 8,5'; do
+    "$program" resources/letter.pdf draw Tx day 1 300,400 script "getField('day').setAction('Keystroke',
+        'AFDate_KeystrokeEx(\"${entry% *}\")')" type day "${entry#* }" >"$work/out" 2>"$work/err" && fail "$entry is taken"
+done
+expect 0 '^day	text	2024-02-01$' resources/letter.pdf draw Tx day 1 300,400 \
+    script 'getField("day").setAction("Keystroke", "AFDate_KeystrokeEx(\"yyyy-mm-dd\")")' type day 1.2.24 fields
+
+# A product that lies a little below its half is rounded up. The items of a list are read as people read them.
+expect 0 '^15.649,58 €$' resources/letter.pdf draw Tx amount 1 300,400 draw ComboBox price 1 300,350 draw Tx double 1 300,300 script '
+    for (const name of ["amount", "price"])
+        for (const event of ["Keystroke", "Format"])
+            getField(name).setAction(event, "AFNumber_" + event + "(2, 2, 0, 0, \" €\", false)");
+    getField("price").setItems(["12,5", "1.250"]);
+    getField("double").setAction("Calculate", "event.value = getField(\"price\").value * 2");
+    getField("amount").value = 79.5 * 196.85' show amount save "$work/prices.pdf"
+expect 0 '^1.250,00 €$' "$work/prices.pdf" choose price 1.250 show price
+expect 0 '^double	text	2500$' "$work/prices.pdf" choose price 1.250 fields
+
 # An empty row has no share in what is told of the others.
 for result in AVG:15 MIN:10 MAX:20 SUM:30 PRD:0; do
     expect 0 "^result	text	${result#*:}$" resources/letter.pdf draw Tx a 1 300,400 draw Tx b 1 300,350 \
