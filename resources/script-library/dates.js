@@ -56,10 +56,18 @@
         if (/^\s*\d{4}-\d\d?-\d\d?(?!\d)/.test(text) && parts[0]?.name !== "year" && parts.some(p => p.name === "day"))
             parts = [{ name: "year", width: 4 }, { name: "month", width: 2 }, { name: "day", width: 2 },
                 ...parts.filter(part => timeParts.includes(part.name))];
+        // With points between them, the day comes first: "1.2.24".
+        if (parts.map(part => part.name).join() === "year,month,day" && /^\s*\d\d?\.\s*\d\d?\.\s*\d+\s*$/.test(text))
+            parts = [...parts].reverse();
         const digits = {};
+        let runOn = false; // from the part before
         parts.forEach(({ name, width }, i) => {
             const run = runs.shift();
-            const runsOn = run?.length > width && runs.length < parts.length - 1 - i && !(name === "year" && run.length === 4);
+            // Who has written a separator between two parts doesn't run the next ones together: "12/2024".
+            const isFirst = i === 0 || (timeParts.includes(name) && !timeParts.includes(parts[i - 1].name)) || runOn;
+            const runsOn = isFirst && run?.length > width && runs.length < parts.length - 1 - i
+                && !(name === "year" && run.length === 4);
+            runOn = runsOn;
             if (runsOn) {
                 const taken = timeParts.includes(name) ? width - run.length % 2 : width; // 930 is 9:30
                 runs.unshift(run.slice(taken));
@@ -80,13 +88,16 @@
         [text, picture] = [textOf(text), textOf(picture)];
         const parts = partsOf(picture);
         const shows = name => parts.some(part => part.name === name);
+        if (parts[0]?.name === "hour" && /^\s*\d+[.,]\d\s*$/.test(text))
+            return null; // is "8,5" half past eight?
         const words = readWords(text, picture);
         const digits = words && readNumbers(text, parts.filter(part => !(words.month && part.name === "month")));
         if (!digits || !(words.month || Object.keys(digits).length))
             return null;
         const hasDate = shows("year") || shows("month") || shows("day");
         if ((shows("month") && !words.month && !digits.month) || (shows("day") && !digits.day)
-            || (!hasDate && words.month) || digits.year?.length === 3 || digits.year?.length > 4)
+            || (!hasDate && words.month) || digits.year?.length === 3 || digits.year?.length > 4
+            || /^0\d{3}/.test(digits.year))
             return null;
 
         const today = new Date();
