@@ -1,3 +1,4 @@
+#include "pellumo/app/answers.h"
 #include "pellumo/app/failure_watch.h"
 #include "pellumo/app/form_fields.h"
 #include "pellumo/app/form_user.h"
@@ -66,6 +67,8 @@ void type(FormUser& user, Arguments arguments)
     if (scripts.hasRefused || isRefused || !isTaken)
         throw Refusal{inQuotes(name) + " does not take "
             + (isSecret ? "that password" : inQuotes(onOneLine(text)))};
+    // The form holds it, and says what is wrong with it.
+    wasWarned() |= warnings.hasWarned;
 }
 
 bool isMiddleWithin(const DeviceRect& rect, const DeviceRect& other)

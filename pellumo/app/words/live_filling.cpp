@@ -1,5 +1,6 @@
 #include "pellumo/app/words/live_filling.h"
 
+#include "pellumo/app/answers.h"
 #include "pellumo/app/failure_watch.h"
 #include "pellumo/app/form_user.h"
 #include "pellumo/app/live_fields.h"
@@ -15,8 +16,6 @@
 
 #include <algorithm>
 #include <cctype>
-#include <cmath>
-#include <cstdlib>
 #include <utility>
 
 namespace pellumo {
@@ -87,11 +86,6 @@ bool isTaken(const LiveField& before, const LiveField& after, const std::string&
     if (hasBeeped && std::ranges::any_of(text, [](unsigned char c) { return std::isalpha(c); }))
         return false;
     const std::string number = plainNumber(after.value, after.value.find('.'));
-    if (text.ends_with('%')) {
-        const double typed
-            = std::strtod(plainNumber(text, text.find_last_of(".,")).c_str(), nullptr);
-        return std::abs(std::strtod(number.c_str(), nullptr) * 100 - typed) < 1e-6;
-    }
     std::string withPoint = text;
     std::ranges::replace(withPoint, ',', '.');
     return isSameNumber(number, text)
@@ -113,6 +107,7 @@ void typeLive(FormUser& user, const LiveField& field, const std::string& text)
     if (!isTaken(field, readAgain(user, field), text, hasBeeped, warnings.hasWarned))
         throw Refusal{inQuotes(field.name) + " does not take "
             + (field.isPassword ? "that password" : inQuotes(onOneLine(text)))};
+    wasWarned() |= warnings.hasWarned;
 }
 
 void editLive(FormUser& user, const LiveField& field, const std::string& text)

@@ -10,6 +10,9 @@
 #include "pellumo/view/view.h"
 
 #include <algorithm>
+#include <cmath>
+#include <cstdlib>
+#include <unicode/uchar.h>
 #include <utility>
 
 namespace pellumo {
@@ -23,6 +26,23 @@ bool isCalendarOpen()
     } catch (const ui::Refused&) {
         return false;
     }
+}
+
+// Of what any country writes numbers with. All else that isn't ASCII is a "?".
+std::string withPlainMarks(const std::string& text)
+{
+    constexpr std::pair<char16_t, char> marks[] = {{u'\u066B', '.'}, {u'\uFF0E', '.'},
+        {u'\u066C', ','}, {u'\uFF0C', ','}, {u'\u066A', '%'}, {u'\uFF05', '%'}, {u'\u2212', '-'}};
+    std::string plain;
+    for (const char16_t unit : toKeys(text)) {
+        const int digit = u_charDigitValue(unit);
+        const auto* const mark = std::ranges::find(marks, unit, &std::pair<char16_t, char>::first);
+        plain += digit >= 0           ? static_cast<char>('0' + digit)
+            : mark != std::end(marks) ? mark->second
+            : unit < 0x80             ? static_cast<char>(unit)
+                                      : '?';
+    }
+    return plain;
 }
 
 }
@@ -80,9 +100,15 @@ std::string plainNumber(const std::string& text, std::size_t point)
         + (decimals.empty() ? "" : "." + decimals);
 }
 
-bool isSameNumber(const std::string& number, const std::string& text)
+bool isSameNumber(const std::string& number, const std::string& typed)
 {
+    const std::string text = withPlainMarks(typed);
     const std::string wanted = plainNumber(number, number.find('.'));
+    if (text.find('%') != text.npos) {
+        const double percentage
+            = std::strtod(plainNumber(text, text.find_last_of(".,")).c_str(), nullptr);
+        return std::abs(std::strtod(wanted.c_str(), nullptr) * 100 - percentage) < 1e-6;
+    }
     const std::size_t point = text.find_last_of(".,");
     const bool mayBeGrouped
         = point != text.npos && std::count_if(text.begin() + point, text.end(), [](char c) {
