@@ -42,6 +42,19 @@ inline constexpr TypedEntry typedEntries[] = {
     {"de_DE", "share", u"5,5%", "0.055"},
     {"de_DE", "number", u"\u20136", "-6"},
     {"de_DE", "number", u"1/2", ""},
+    {"en_US", "number", u"2x 50", ""},
+    {"en_US", "number", u"5e3", ""},
+    {"en_US", "number", u"1 234", "1234"},
+    {"en_US", "german", u"1.234,5", "1234.5"}, // as its page shows it
+    {"en_US", "german", u"1,234", "1.234"},
+    {"en_US", "germanDate", u"2.1.2024", "2024-01-02"},
+    {"en_US", "germanDate", u"2/1/24", ""},
+    {"de_DE", "amountOfText", u"1234,5", "1234.5"},
+    {"de_DE", "amountOfText", u"01234", "01234"},
+    {"de_DE", "list", u"13,5", "13.5"},
+    {"de_DE", "list", u"much", ""},
+    {"de_DE", "dates", u"31.1.2024", "2024-01-31"},
+    {"de_DE", "anyWidget", u"12,5", "12.5"},
     {"de_DE", "signed", u"12,50 CR", "-12.5"},
     {"de_DE", "date", u"5.1.2024", "2024-01-05"},
     {"de_DE", "date", u"1. Februar 2024", "2024-02-01"},
@@ -78,6 +91,7 @@ inline std::string typedFields()
     };
     const auto picture = [](const std::string& text) { return "<picture>" + text + "</picture>"; };
     const std::string number = "<numericEdit/>", date = "<dateTimeEdit/>",
+                      list = "<choiceList textEntry='1'/>",
                       decimal = "<value><decimal fracDigits='4'/></value>";
     std::string all;
     for (const std::string locale : {"en_US", "de_DE", "fr_FR", "ar_SA", "ja_JP"})
@@ -91,6 +105,14 @@ inline std::string typedFields()
             + field("share", number, decimal + "<format>" + picture("num.percent{}") + "</format>")
             + field("percent", number, decimal + "<format>" + picture("num{zz9.9%}") + "</format>")
             + field("rate", number + picture("num.percent{}"), decimal)
+            + field("german", number + picture("num(de_DE){zz,zz9.99}"),
+                decimal + "<format>" + picture("num(de_DE){zz,zz9.99}") + "</format>")
+            + field("germanDate", date,
+                "<value><date/></value><format>" + picture("date.short(de_DE){}") + "</format>")
+            + field("amountOfText", number, "<value><text/></value>")
+            + field("list", list, decimal + "<items><decimal>12.5</decimal></items>")
+            + field("dates", list, "<value><date/></value><items><date>2024-01-01</date></items>")
+            + field("anyWidget", "<defaultUi/>", decimal)
             + field("date", date, "<value><date/></value>")
             + field("time", date, "<value><time/></value>") + "</subform>";
     return all;

@@ -21,6 +21,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/traversal/traversal_service.h"
 #include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/fields/typed_values.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/notifications.h"
@@ -174,7 +175,7 @@ std::optional<NumericInputFilter> findNumericFilter(const XFANode& field)
     if ((kind != XFATag::decimal && kind != XFATag::float_ && kind != XFATag::integer)
         || !PeekXFAText(field, {XFATag::ui, XFATag::picture}).isEmpty())
         return std::nullopt;
-    return NumericInputFilter(content, field->resolveLocale());
+    return NumericInputFilter(content, GetXFAPageLocale(static_cast<XFAFieldImpl&>(*field)));
 }
 
 PDFont findFont(CWidget& widget) // null when the form has none of that name

@@ -13,7 +13,7 @@ for language in formcalc javascript; do
     [ "$(data "$work/typed.pdf" 'sum(//Item/amount) = //total and //quantity[1] = 10')" = true ] \
         || fail "the data of $language has another total"
 done
-expect 1 "does not take '1e3'" "$form" type 'order[0].Item[0].quantity[0]' 1e3
+"$program" "$form" type 'order[0].Item[0].quantity[0]' 1e3 >"$work/out" 2>"$work/err" && fail 'a letter is left out'
 
 # What one copy of a form has written fills another.
 for format in xml xdp; do

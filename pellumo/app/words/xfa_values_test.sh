@@ -30,6 +30,31 @@ for kind in --needs-rendering --dynamic; do
     holds "$work/again.pdf" 'f[0].yes[0]	checkbox	1' 'f[0].unnamed[0]	checkbox	0'
 done
 
+# What they stand for may be of any kind.
+kinds=
+while read -r kind on off; do
+    kinds+="$(box "$kind" "<value><$kind/></value><items><$kind>$on</$kind><$kind>$off</$kind></items>")
+        <exclGroup name='${kind}s' layout='tb'>$(box "${kind}1" "<value><$kind/></value><items><$kind>$on</$kind></items>")
+        $(box "${kind}2" "<value><$kind/></value><items><$kind>$off</$kind></items>")</exclGroup>"
+done <<'END'
+decimal 12.5 25
+float 12.5 25
+boolean 1 0
+date 2024-02-29 2024-03-01
+time 08:00:00 09:00:00
+END
+echo '<f><decimals>25</decimals><dates>2024-03-01</dates></f>' >"$work/kinds.xml"
+for kind in --needs-rendering --dynamic; do
+    form kinds "$kinds" '' "$kind"
+    expect 0 '' "$work/kinds.pdf" press 'f[0].decimal[0]' press 'f[0].float[0]' press 'f[0].boolean[0]' press 'f[0].date[0]' \
+        import "$work/kinds.xml" save "$work/ticked.pdf"
+    holds "$work/ticked.pdf" 'f[0].decimals[0]	radio	25' 'f[0].dates[0]	radio	2024-03-01'
+    expect 0 '' "$work/kinds.pdf" press 'f[0].decimal[0]' press 'f[0].float[0]' press 'f[0].boolean[0]' press 'f[0].date[0]' \
+        press 'f[0].time[0]' press 'f[0].floats[0]:25' save "$work/ticked.pdf"
+    [ "$(data "$work/ticked.pdf" 'concat(number(//decimal), " ", number(//float), " ", //boolean, " ", //date, " ", //time, " ", //floats)')" \
+        = '12.5 12.5 1 2024-02-29 08:00:00 25' ] || fail "the data of the kinds, $kind: $(cat "$work/data.xml")"
+done
+
 # A box of a document may have its own name for being on, if the form has none.
 form named "$(box a '<value><boolean/></value><items><text>Yes</text></items>')" ''
 sed -i "s|<items><text>Yes</text></items>|$(printf '%31s')|" "$work/named.pdf"
@@ -72,12 +97,19 @@ for kind in --needs-rendering --dynamic; do
         <field name='day' w='80pt' h='20pt'><ui><dateTimeEdit/></ui><value><date>2024-02-01</date></value></field>
         <field name='arabic' locale='ar_SA' w='80pt' h='20pt'><ui><dateTimeEdit/></ui><value><date/></value>
         <bind match='once'><picture>date{YYYYMMDD}</picture></bind></field>
-        <field name='phone' locale='ar_SA' w='80pt' h='20pt'><ui><textEdit/></ui></field>" '' "$kind"
+        <field name='phone' locale='ar_SA' w='80pt' h='20pt'><ui><textEdit/></ui></field>
+        <field name='share' w='80pt' h='20pt'><ui><numericEdit/></ui><value><float/></value>
+        <format><picture>num.percent{}</picture></format></field>
+        <field name='few' w='80pt' h='20pt'><ui><numericEdit/></ui><value><decimal/></value>
+        <validate scriptTest='error'><script>\$ lt 10</script></validate></field>" '' "$kind"
     expect 0 '^Feb 1, 2024$' "$work/typed.pdf" type 'f[0].day[0]' 'February 1, 2024' type 'f[0].day[0]' 2/1/24 \
         show 'f[0].day[0]' type 'f[0].arabic[0]' 1/2/2024 type 'f[0].phone[0]' 5551234 save "$work/saved.pdf"
     [ "$(data "$work/saved.pdf" 'concat(//sum, " ", //arabic, " ", //phone)')" = '1234.5 20240201 5551234' ] \
         || fail "the typed data, $kind: $(cat "$work/data.xml")"
-    for words in "type f[0].sum[0] 1234,5" "type f[0].day[0] soon" "edit f[0].sum[0] 12.345" \
+    expect 0 '' "$work/typed.pdf" type 'f[0].share[0]' '5 %' type 'f[0].share[0]' ５% type 'f[0].sum[0]' 9 type 'f[0].sum[0]' ９
+    expect 1 '' "$work/typed.pdf" type 'f[0].few[0]' 12 save "$work/saved.pdf"
+    [ "$(data "$work/saved.pdf" 'number(//few)')" = 12 ] || fail "what a test of the form tells of is lost, $kind"
+    for words in "type f[0].sum[0] 1234,5" "type f[0].sum[0] 5e3" "type f[0].day[0] soon" "edit f[0].sum[0] 12.345" \
         "edit f[0].phone[0] 12.345 select 0 6 menu Copy edit f[0].sum[0] 9 select 0 1 menu Paste key Tab"; do
         "$program" "$work/typed.pdf" $words >"$work/out" 2>"$work/err" && fail "$words succeeds, $kind"
         [ -s "$work/err" ] || fail "$words says nothing, $kind"

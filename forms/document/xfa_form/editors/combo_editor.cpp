@@ -18,6 +18,7 @@
 #include "forms/host/resources/cursors.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/util/screen/current_page.h"
+#include "forms/util/screen/error_reports.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/choice_font_size.h"
 #include "forms/xfa/layout/layout_queries.h"
@@ -249,14 +250,17 @@ void piXFAComboEditor::releaseList()
 bool piXFAComboEditor::deactivate(const xqWidgetActivation& activation, bool commits)
 {
     const std::shared_ptr<xqTextRegion> held = text_;
+    const XFANode field = getField();
     selection_.end();
     if (commits && isChanged() && mayOverrideCalculation())
-        commitPending();
+        ReportingEngineErrors([&] { commitPending(); });
     getManager().clearToolTip();
     XFAClientEditor::deactivate(activation, commits);
     // A script of one of the widget's own events may have closed the form.
     if (getManager().isFocusSettled())
         release();
+    if (TakeXFARefusal(field) && activation.kind == xqWidgetActivation::mouse)
+        getManager().requestFocus(field, false);
     return true;
 }
 
@@ -292,7 +296,7 @@ void piXFAComboEditor::commitPending()
         field->setRawValue(
             entries_.saved[static_cast<std::size_t>(entry - entries_.shown.begin())]);
     else
-        field->setEditValue(text);
+        SetXFATypedValue(*field, text);
     XFAClientEditor::commitPending();
 }
 

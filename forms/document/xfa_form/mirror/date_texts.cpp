@@ -52,12 +52,12 @@ bool HoldsXFADate(XFAFieldImpl& field)
 
 xqString ReadXFADate(XFAFieldImpl& field, const xqString& text)
 {
-    const xqLocaleFallbackList locale = field.resolveLocale();
+    const xqLocaleFallbackList locale = GetXFAPageLocale(field);
     XFAPictureImpl* edit = peekDatePicture(field, XFATag::ui);
     XFAPictureImpl* shown = edit ? nullptr : peekDatePicture(field, XFATag::format);
     xqPicture::Result read;
     if (edit || shown)
-        read = (edit ? edit : shown)->parseValue(text, locale);
+        read = (edit ? edit : shown)->parseValue(text, field.resolveLocale());
     const xqString local = localPicture(field, locale);
     for (const xqString& picture : {local, WithWholeYear(local)})
         if (!edit && read.text.isEmpty())
@@ -67,7 +67,7 @@ xqString ReadXFADate(XFAFieldImpl& field, const xqString& text)
 
 xqString WriteXFADay(XFAFieldImpl& field, const xqString& day)
 {
-    const xqLocaleFallbackList locale = field.resolveLocale();
+    const xqLocaleFallbackList locale = GetXFAPageLocale(field);
     const xqString before = field.getRawValueText();
     xqString value = day;
     if (hasTime(field))
@@ -76,7 +76,7 @@ xqString WriteXFADay(XFAFieldImpl& field, const xqString& day)
     if (!picture)
         picture = peekDatePicture(field, XFATag::format);
     const xqString text = picture
-        ? picture->formatValue(value, locale).text
+        ? picture->formatValue(value, field.resolveLocale()).text
         : xqPicture::format(locale, value, localPicture(field, locale)).text;
     const xqString read
         = text.isEmpty() ? text : KeepXFACentury(field, text, ReadXFADate(field, text));

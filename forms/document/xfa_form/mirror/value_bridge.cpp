@@ -62,6 +62,11 @@ bool isChoiceList(XFANodeImpl& field)
     return GetXFATag(PeekXFAWidget(field)) == XFATag::choiceList;
 }
 
+bool isDropDown(CPDField& field)
+{
+    return field.getType() == "ComboBox"_atom;
+}
+
 bool isRichText(CPDField& field)
 {
     return field.getType() == "Tx"_atom && (field.getFlags() & flagRichText);
@@ -195,6 +200,7 @@ void piFieldValueBridge::pullFromXFA()
     CChkBxBasedWidget* box = findFreelyNamedBox(field_, *field);
     const xqString value = field_.getType() == "Tx"_atom ? getValueText()
         : box && field->isOn() ? XQStringFromFormString(box->getExportValue())
+        : isDropDown(field_)   ? GetXFAListText(*field)
                                : field->getItemValue();
     const bool isMarkup = !value.isEmpty() && isRichText(field_);
     setZazoFormValue(isMarkup ? PlainTextToXHTML(value, true) : value);
@@ -277,12 +283,17 @@ bool piFieldValueBridge::pushToField(const xqString& text, bool isTyped)
         SetXFARichText(*field.getElement(XFATag::value), value);
     } else if (!isText) {
         // An item that was typed, and not picked, came as it is shown.
-        const xqString item = isTyped && field.lookupDisplayText(value).isEmpty()
-            ? field.getBoundItem(value)
-            : xqString();
-        field.setRawValue(item.isEmpty() ? value : item);
-        if (!item.isEmpty() && item != value && !form_.needsDynamicRender(true))
-            setZazoFormValue(item);
+        const bool isItem = !isTyped || !field.lookupDisplayText(value).isEmpty();
+        const xqString item = isItem ? value : field.getBoundItem(value);
+        if (item.isEmpty() && isDropDown(field_))
+            SetXFATypedValue(field, value);
+        else
+            field.setRawValue(item.isEmpty() ? value : item);
+        const xqString shown = isDropDown(field_) ? GetXFAListText(field)
+            : item.isEmpty()                      ? value
+                                                  : item;
+        if (isTyped && shown != value && !form_.needsDynamicRender(true))
+            setZazoFormValue(shown);
     } else if (!isTyped) {
         field.setFormattedValue(value);
     } else {

@@ -112,6 +112,11 @@ void takeFormField(CWidget& widget, const XFANode& formField, TextEditParams& pa
         const std::string length = NewASTextFromXQString(ui->getText(XFATag::dataLength)).utf8();
         std::from_chars(length.data(), length.data() + length.size(), params.maxLength);
     }
+    if (kind == XFATag::numericEdit && params.value.handle()) {
+        // Its picture may keep a place for a sign, where Backspace would take nothing else.
+        const xqString shown{CAS::Text::fromTextHandle(params.value.handle()).utf8()};
+        params.value = OwnedText{NewASTextFromXQString(xqString{shown}.trimBlank()).release()};
+    }
     auto* const content = castObject<XFATextImpl>(GetXFAChoice(formField, XFATag::value));
     if (params.maxLength == 0 && content)
         params.maxLength = content->getInteger(XFATag::maxChars);

@@ -29,14 +29,12 @@ char32_t firstOf(const xqString& symbol)
     return PlainXFANumberChar(symbol.nextCodePoint(position));
 }
 
-// Left out, it would join the digits around it: "1/2" is no 12. But "5%" is 5 where no percentages
-// are, and "1'000" a thousand.
+// Left out, it would join the digits around it: "1/2" is no 12, and "2x 50" no 250. But "5%" is 5
+// where no percentages are, and so is "5 $" without currency.
 bool partsDigits(char32_t character)
 {
-    constexpr std::u32string_view harmless = U"%\u066A'\u2019";
-    const auto c = static_cast<UChar32>(character);
-    return (u_ispunct(c) || u_charType(c) == U_MATH_SYMBOL)
-        && harmless.find(character) == harmless.npos;
+    return character != U'%' && character != U'\u066A'
+        && u_charType(static_cast<UChar32>(character)) != U_CURRENCY_SYMBOL;
 }
 
 }
@@ -125,9 +123,11 @@ bool NumericInputFilter::keeps(const EditChangeRecord& record) const
     const Change change(record);
     if (change.typed.size() > 1) // a paste that vanished would leave the old number
         return true;
-    if (u_charDigitValue(static_cast<UChar32>(change.typed.front())) < 0
-        && !partsDigits(change.typed.front()))
+    const char32_t typed = change.typed.front();
+    if (u_charDigitValue(static_cast<UChar32>(typed)) < 0 && !partsDigits(typed))
         return false;
+    if (change.left.empty() && u_isalpha(static_cast<UChar32>(typed)))
+        return false; // it parts nothing
     // Digits beyond the limits stay out of what is still a number.
     NumericInputFilter anyLength = *this;
     anyLength.leadDigits_ = anyLength.fractionDigits_ = anyDigits;

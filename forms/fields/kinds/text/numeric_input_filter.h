@@ -18,9 +18,9 @@ public:
 
     // A change that only deletes always passes, or a wrong number could never be taken back.
     bool accepts(const EditChangeRecord& change) const;
-    // What it doesn't accept is let in with a beep all the same where it is a separator or a sign,
-    // or stands behind one: left out, it would join the digits around it, and "0,5" become 5. So is
-    // what is pasted. The person sees it, and is told when he leaves the field.
+    // What it doesn't accept is let in with a beep all the same, unless it is a digit too many or a
+    // letter in front: left out, it would join the digits around it, and "0,5" become 5. The person
+    // sees it, and is told when he leaves the field.
     bool keeps(const EditChangeRecord& change) const;
     bool acceptsWhole(const CAS::Text& text) const; // in an empty field
 

@@ -22,6 +22,8 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/values/geometry.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/fields/typed_values.h"
 #include "pellumo/api/keys.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
@@ -53,7 +55,7 @@ void setUpNumericFilter(CPDField* field, WTextEditClient& client)
     const XFANode value = PeekXFAChoice(node, XFATag::value);
     const XFATag kind = GetXFATag(value);
     if (kind == XFATag::decimal || kind == XFATag::float_ || kind == XFATag::integer)
-        client.setupNumericFilter(node->resolveLocale(), value);
+        client.setupNumericFilter(GetXFAPageLocale(static_cast<XFAFieldImpl&>(*node)), value);
 }
 
 // Where a click on a form that lays its text out itself puts the caret.

@@ -3,6 +3,7 @@
 #include "forms/engine/locale/lc_date.h"
 #include "forms/engine/locale/lc_time.h"
 #include "forms/engine/locale/picture.h"
+#include "forms/engine/locale/plain_digits.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/template/content/ex_data.h"
@@ -45,6 +46,21 @@ bool showsPercentages(XFAPictureImpl* picture)
         && (picture->getPattern().containsChar('%') || picture->getPattern().find("num.percent"));
 }
 
+// Whether languages have their own ways of writing it.
+bool hasPatterns(const XFANodeImpl* content)
+{
+    const XFATag tag = content ? content->getTag() : XFATag::none;
+    return IsXFANumeric(content) || tag == XFATag::date || tag == XFATag::time
+        || tag == XFATag::dateTime;
+}
+
+// A code or an amount: a numeric field may keep either as a text.
+bool isTextOfNumericEdit(XFANodeImpl& field, const XFANodeImpl* content)
+{
+    return content && content->getTag() == XFATag::text
+        && GetXFATag(PeekXFAWidget(field)) == XFATag::numericEdit;
+}
+
 // A picture with room for just this number.
 xqString numberPicture(XFANodeImpl& content, const xqString& text,
     const xqLocaleFallbackList& locale, View view, Way way)
@@ -80,16 +96,13 @@ xqPicture::Text readDateTime(
     return read.isEmpty() ? xqPicture::parse(locale, text, WithWholeYear(picture)).text : read;
 }
 
-// By the locale's own patterns. Empty when the text, which is not, doesn't fit them, and for
-// content that has none.
+// By the locale's own patterns for such content. Empty when the text, which is not, doesn't fit
+// them.
 xqString convertByLocale(
-    XFANodeImpl& field, XFANodeImpl* content, const xqString& text, View view, Way way)
+    XFAFieldImpl& field, XFANodeImpl& content, const xqString& text, View view, Way way)
 {
-    const XFATag tag = content ? content->getTag() : XFATag::none;
-    if (!IsXFANumeric(content) && tag != XFATag::date && tag != XFATag::time
-        && tag != XFATag::dateTime)
-        return {};
-    const xqLocaleFallbackList locale = field.resolveLocale();
+    const XFATag tag = content.getTag();
+    const xqLocaleFallbackList locale = GetXFAPageLocale(field);
     const auto style = static_cast<std::int32_t>(view);
     const bool reads = way == Way::reading;
     xqPicture::Text result;
@@ -105,16 +118,29 @@ xqString convertByLocale(
                        : xqPicture::format(locale, text, picture).text;
     } else
         result = (reads ? xqPicture::parseNum : xqPicture::formatNum)(
-            text, numberPicture(*content, text, locale, view, way), locale);
+            text, numberPicture(content, text, locale, view, way), locale);
     return result.value_or(xqString());
+}
+
+// In all its digits, which may be those of a code, and without groups.
+xqString writeAmountOfText(const xqString& raw, const xqLocaleFallbackList& locale)
+{
+    if (!raw.containsChar('.') || !std::isfinite(ParseEngineNumber(raw, true)))
+        return raw;
+    const auto written = FromPlainDigits(raw, locale, true);
+    return written ? *written : xqString(raw).replaceAll(".", locale.getDecimalSymbol());
 }
 
 xqString writeByLocale(XFAFieldImpl& field, const xqString& raw, View view)
 {
     if (raw.isEmpty())
         return xqString::getEmpty();
-    const xqString text
-        = convertByLocale(field, PeekXFAValueContent(field), raw, view, Way::writing);
+    XFANodeImpl* const content = PeekXFAValueContent(field);
+    if (isTextOfNumericEdit(field, content))
+        return writeAmountOfText(raw, GetXFAPageLocale(field));
+    if (!hasPatterns(content))
+        return raw;
+    const xqString text = convertByLocale(field, *content, raw, view, Way::writing);
     return text.isEmpty() ? raw : text;
 }
 
@@ -130,13 +156,13 @@ xqString writeWithoutPicture(
         return view == View::shown ? writeByLocale(field, raw, view) : raw;
     constexpr std::int32_t decimals = 8;
     return writeByLocale(field, FormatEngineNumber(decimals, true, number * 100), view)
-        .append(field.resolveLocale().getPercentSymbol());
+        .append(GetXFAPageLocale(field).getPercentSymbol());
 }
 
 // What is edited may be written as the page shows it, too.
 xqString readByLocale(XFAFieldImpl& field, const xqString& text, View view)
 {
-    XFANodeImpl* const content = &GetXFAValueContent(field);
+    XFANodeImpl& content = GetXFAValueContent(field);
     const xqString raw = convertByLocale(field, content, text, view, Way::reading);
     return raw.isEmpty() && view == View::edited
         ? convertByLocale(field, content, text, View::shown, Way::reading)
@@ -148,11 +174,11 @@ void readInto(XFAFieldImpl& field, const xqString& text, XFAPictureImpl* picture
     xqString raw;
     if (picture)
         raw = picture->parseValue(text, field.resolveLocale()).text;
-    else if (!text.isEmpty())
+    else if (!text.isEmpty() && hasPatterns(&GetXFAValueContent(field)))
         raw = readByLocale(field, text, view);
     // One that its picture had no room for.
     if (raw.isEmpty() && showsPercentages(picture)
-        && text.find(field.resolveLocale().getPercentSymbol()))
+        && text.find(GetXFAPageLocale(field).getPercentSymbol()))
         raw = ReadXFATypedNumber(field, text).value_or(xqString());
     field.setRawValue(raw.isEmpty() ? text : raw);
 }
@@ -189,7 +215,7 @@ std::vector<xqString> currencySigns(const xqLocaleFallbackList& locale)
     return signs;
 }
 
-// The text itself where its whole part isn't in groups of three.
+// The text itself where its whole part isn't in groups of three, or begins with 0.
 xqString withoutGroups(const xqString& number, const xqString& group, const xqString& radix)
 {
     const std::string_view text = number.view();
@@ -199,7 +225,8 @@ xqString withoutGroups(const xqString& number, const xqString& group, const xqSt
         to = std::min(text.find(group.view(), from), end);
         const xqString digits(text.substr(from, to - from));
         constexpr std::size_t withSign = 4;
-        if (from > 0 ? digits.countCodePoints() != 3 : digits.countCodePoints() > withSign)
+        if (from > 0 ? digits.countCodePoints() != 3 || whole == "0"
+                     : digits.countCodePoints() > withSign)
             return number;
         whole += digits.view();
     }
@@ -281,6 +308,82 @@ bool storeBoolean(XFABooleanImpl& boolean, const xqString& text)
     return true;
 }
 
+// What a code or a telephone number doesn't have.
+bool hasMarkOfAmount(const xqString& text, const xqLocaleFallbackList& locale)
+{
+    const xqString plain = inPlainForm(text);
+    const auto has
+        = [&](const xqString& mark) { return !mark.isEmpty() && plain.find(inPlainForm(mark)); };
+    return has(locale.getDecimalSymbol()) || has(locale.getGroupingSymbol())
+        || ToPlainDigits(plain, locale) != plain;
+}
+
+// Empty for a text that isn't wholly a number.
+xqString readNumber(XFAFieldImpl& field, const XFANodeImpl& content, const xqString& text,
+    const xqLocaleFallbackList& locale)
+{
+    xqString number = inPlainForm(text);
+    const bool isPercentage = (showsPercentages(peekFormatPicture(field))
+                                  || showsPercentages(peekPicture(field, XFATag::ui)))
+        && (number.find(locale.getPercentSymbol()) || number.containsChar('%'));
+    if (isPercentage)
+        number.replaceAll(locale.getPercentSymbol(), "").replaceAll("%", "");
+    for (const xqString& sign : currencySigns(locale))
+        number.replaceAll(sign, "");
+    number.trimBlank();
+    if (const xqString minus = locale.getMinusSymbol(); !minus.isEmpty())
+        number.replaceAll("-", minus);
+    // Some languages write a blank between groups, which is a special one in their patterns.
+    if (const xqString group = locale.getGroupingSymbol(); group == "\u00A0" || group == "\u202F")
+        number.replaceAll(" ", group);
+    bool hasDigit = false; // a lone "." would be 0
+    for (std::size_t at = 0; at < number.length() && !hasDigit;)
+        hasDigit = u_charDigitValue(static_cast<UChar32>(number.nextCodePoint(at))) >= 0;
+    if (!hasDigit)
+        return xqString();
+    for (const char* const mark : {" ", "'", "\u2019"}) // groups of any country
+        number = withoutGroups(number, xqString(mark), locale.getDecimalSymbol());
+    const bool mayHaveGroups = !HasXFAGroupBehindZero(field, number);
+    xqString read = mayHaveGroups ? readByLocale(field, number, View::edited) : xqString();
+    // The patterns of some languages have no groups, though their pages do.
+    if (read.isEmpty() && mayHaveGroups)
+        read = readByLocale(field,
+            withoutGroups(number, locale.getGroupingSymbol(), locale.getDecimalSymbol()),
+            View::edited);
+    if (!read.isEmpty())
+        number = read;
+    else if (mayHaveGroups
+        && locale.getZeroDigit() != U'0') // whose keyboards have other digits, too
+        number = withoutGroups(number, ","_xq, "."_xq);
+    const bool hasExponent = number.view().find_first_of("eE") != std::string_view::npos; // a slip
+    if (hasExponent || !IsXFANumber(content, number))
+        return xqString();
+    if (isPercentage)
+        number = divideByHundred(number.view());
+    return LosesXFADecimals(field, number) ? xqString() : number;
+}
+
+}
+
+xqLocaleFallbackList GetXFAPageLocale(XFAFieldImpl& field)
+{
+    const xqLocaleFallbackList own = field.resolveLocale();
+    const XFATag tag = GetXFATag(PeekXFAValueContent(field));
+    const xqString category = tag == XFATag::date || tag == XFATag::dateTime ? "date"_xq
+        : tag == XFATag::time                                                ? "time"_xq
+                                                                             : "num"_xq;
+    for (XFAPictureImpl* picture : {peekFormatPicture(field), peekPicture(field, XFATag::ui)}) {
+        const xqString pattern = picture ? picture->getPattern() : xqString();
+        if (pattern.view().find('(') >= pattern.view().find('{'))
+            continue; // names none
+        const auto alternatives = xqPicture::splitAlternatives(pattern);
+        const auto clause = alternatives && !alternatives->empty()
+            ? xqPicture::resolve(alternatives->front(), category, own)
+            : std::nullopt;
+        if (clause && clause->locale != own.getName())
+            return own.withName(clause->locale);
+    }
+    return own;
 }
 
 bool LosesXFADecimals(XFAFieldImpl& field, const xqString& number)
@@ -306,7 +409,7 @@ char32_t PlainXFANumberChar(char32_t character)
 
 std::u32string GetXFANumberMarks(XFAFieldImpl& field)
 {
-    const xqLocaleFallbackList locale = field.resolveLocale();
+    const xqLocaleFallbackList locale = GetXFAPageLocale(field);
     XFAPictureImpl* const pictures[] = {peekPicture(field, XFATag::ui), peekFormatPicture(field)};
     xqString shown;
     for (const xqString& sign : currencySigns(locale))
@@ -334,8 +437,9 @@ std::u32string GetXFANumberMarks(XFAFieldImpl& field)
 
 bool HasXFAGroupBehindZero(XFAFieldImpl& field, const xqString& text)
 {
-    const xqString group = field.resolveLocale().getGroupingSymbol();
-    if (group.isEmpty() || !IsXFANumeric(&GetXFAValueContent(field)))
+    const xqString group = GetXFAPageLocale(field).getGroupingSymbol();
+    XFANodeImpl& content = GetXFAValueContent(field);
+    if (group.isEmpty() || !(IsXFANumeric(&content) || isTextOfNumericEdit(field, &content)))
         return false;
     for (std::size_t at = 0; at < text.length();)
         if (const int digit = u_charDigitValue(static_cast<UChar32>(text.nextCodePoint(at)));
@@ -344,48 +448,31 @@ bool HasXFAGroupBehindZero(XFAFieldImpl& field, const xqString& text)
     return false;
 }
 
+xqString GetXFAListText(XFAFieldImpl& field)
+{
+    const xqString value = field.getItemValue();
+    return value.isEmpty() || !field.lookupDisplayText(value).isEmpty() ? value
+                                                                        : field.getFormattedValue();
+}
+
+xqString GetXFAEditText(XFAFieldImpl& field)
+{
+    const xqString text = field.getEditValue();
+    return IsXFANumeric(PeekXFAValueContent(field)) ? xqString(text).trimBlank() : text;
+}
+
 std::optional<xqString> ReadXFATypedNumber(XFAFieldImpl& field, const xqString& text)
 {
     XFANodeImpl& content = GetXFAValueContent(field);
+    const xqLocaleFallbackList locale = GetXFAPageLocale(field);
+    if (isTextOfNumericEdit(field, &content)) {
+        const xqString amount
+            = hasMarkOfAmount(text, locale) ? readNumber(field, content, text, locale) : xqString();
+        return amount.isEmpty() ? std::nullopt : std::optional(amount);
+    }
     if (!IsXFANumeric(&content))
         return std::nullopt;
-    const xqLocaleFallbackList locale = field.resolveLocale();
-    xqString number = inPlainForm(text);
-    const bool isPercentage = (showsPercentages(peekFormatPicture(field))
-                                  || showsPercentages(peekPicture(field, XFATag::ui)))
-        && (number.find(locale.getPercentSymbol()) || number.containsChar('%'));
-    if (isPercentage)
-        number.replaceAll(locale.getPercentSymbol(), "").replaceAll("%", "");
-    for (const xqString& sign : currencySigns(locale))
-        number.replaceAll(sign, "");
-    number.trimBlank();
-    if (const xqString minus = locale.getMinusSymbol(); !minus.isEmpty())
-        number.replaceAll("-", minus);
-    // Some languages write a blank between groups, which is a special one in their patterns.
-    if (const xqString group = locale.getGroupingSymbol(); group == "\u00A0" || group == "\u202F")
-        number.replaceAll(" ", group);
-    bool hasDigit = false; // a lone "." would be 0
-    for (std::size_t at = 0; at < number.length() && !hasDigit;)
-        hasDigit = u_charDigitValue(static_cast<UChar32>(number.nextCodePoint(at))) >= 0;
-    if (!hasDigit)
-        return xqString();
-    const bool mayHaveGroups = !HasXFAGroupBehindZero(field, number);
-    xqString read = mayHaveGroups ? readByLocale(field, number, View::edited) : xqString();
-    // The patterns of some languages have no groups, though their pages do.
-    if (read.isEmpty() && mayHaveGroups)
-        read = readByLocale(field,
-            withoutGroups(number, locale.getGroupingSymbol(), locale.getDecimalSymbol()),
-            View::edited);
-    if (!read.isEmpty())
-        number = read;
-    else if (mayHaveGroups
-        && locale.getZeroDigit() != U'0') // whose keyboards have other digits, too
-        number = withoutGroups(number, ","_xq, "."_xq);
-    if (!IsXFANumber(content, number))
-        return xqString();
-    if (isPercentage)
-        number = divideByHundred(number.view());
-    return LosesXFADecimals(field, number) ? xqString() : number;
+    return readNumber(field, content, text, locale);
 }
 
 bool HoldsXFADateOrTime(XFAFieldImpl& field)
@@ -400,14 +487,14 @@ xqString ReadXFATypedDate(XFAFieldImpl& field, const xqString& typed)
     if (text.isEmpty() || !HoldsXFADateOrTime(field))
         return {};
     const XFATag tag = GetXFAValueContent(field).getTag();
-    const xqLocaleFallbackList locale = field.resolveLocale();
+    const xqLocaleFallbackList locale = GetXFAPageLocale(field);
     const bool isTime = tag == XFATag::time;
     for (XFAPictureImpl* picture : {peekPicture(field, XFATag::ui), peekFormatPicture(field)}) {
         if (!picture || picture->getPattern().isEmpty())
             continue;
         const xqString pattern = withShortParts(picture->getPattern().view(), isTime);
         for (const xqString& each : {pattern, WithWholeYear(pattern)})
-            if (const auto read = xqPicture::parse(locale, text, each); read.isMatch)
+            if (const auto read = xqPicture::parse(field.resolveLocale(), text, each); read.isMatch)
                 return read.text;
     }
     if (const xqString read = readByLocale(field, text, View::edited); !read.isEmpty())
@@ -574,5 +661,9 @@ void XFAFieldImpl::setEditValue(const xqString& text)
 bool XFAFieldImpl::passesValidatePicture()
 {
     XFAPictureImpl* picture = peekPicture(*this, XFATag::validate);
-    return !picture || picture->formatValue(getRawValueText(), resolveLocale()).isMatch;
+    const xqString raw = getRawValueText();
+    // "text{999-9999}" shows 5551234 so; people write it as they see it.
+    return !picture || picture->formatValue(raw, resolveLocale()).isMatch
+        || (GetXFATag(PeekXFAValueContent(*this)) == XFATag::text
+            && picture->parseValue(raw, resolveLocale()).isMatch);
 }

@@ -1,15 +1,28 @@
 #pragma once
 
-#include "forms/engine/base/xq_string.h"
+#include "forms/engine/locale/fallback_list.h"
 
 #include <optional>
 #include <string>
 
 class XFAFieldImpl;
 
+// The locale in which the pages show the field's value, and people type it: the one that a picture
+// names, as "num(de_DE){zz9.99}" does, else the field's own.
+xqLocaleFallbackList GetXFAPageLocale(XFAFieldImpl& field);
+
+// What a drop-down list of the document has as its value: that of an item, or else what the form's
+// page shows.
+xqString GetXFAListText(XFAFieldImpl& field);
+
+// What stands in the field when its edit begins. A number has no blanks around it, which pictures
+// keep for signs.
+xqString GetXFAEditText(XFAFieldImpl& field);
+
 // The canonical form of a number as the field's language writes it, with or without groups and a
 // currency sign, whatever pictures the field has. Empty for a text that isn't wholly a number of
-// the field; nothing for a field of another type.
+// the field; nothing for a field of another type. A numeric field that keeps texts takes any, and
+// gives nothing for what needn't be an amount.
 std::optional<xqString> ReadXFATypedNumber(XFAFieldImpl& field, const xqString& text);
 
 // One form of the characters that numbers are written with: keyboards and other programs have

@@ -350,7 +350,7 @@ TEST_F(XFATexts, NumbersTakeNothingElse)
     perform(Edit::selectAll);
     keys(u"-7.x5");
     leave();
-    EXPECT_EQ(inForm("n").substr(0, 4), "-7.5");
+    EXPECT_EQ(inForm("n"), "12.5") << "left out, the letter would join the digits";
 }
 
 TEST_F(XFATexts, AValueMayBeWrittenAsThePageShowsIt)

@@ -12,6 +12,7 @@
 #include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/fields/typed_values.h"
 
 namespace {
 
@@ -189,7 +190,7 @@ void XFATextEditor::commit()
             *value, WriteXFARichText(*text_, *field, getManager().getLayout().getLayoutEnv()));
     } else {
         const xqString text = WithLineFeeds(getTextWidget()->getText());
-        if (text == WithLineFeeds(field->getEditValue()))
+        if (text == WithLineFeeds(GetXFAEditText(*field)))
             return;
         SetXFATypedValue(*field, text);
     }

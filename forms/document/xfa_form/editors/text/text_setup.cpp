@@ -10,6 +10,7 @@
 #include "forms/xfa/layout/environment/interactive_env.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/fields/typed_values.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 #include "pellumo/api/spell.h"
 
@@ -27,7 +28,7 @@ std::unique_ptr<NumericInputFilter> newNumericFilter(XFAFieldImpl& field)
     const XFATag kind = GetXFATag(content);
     const bool isNumber
         = kind == XFATag::decimal || kind == XFATag::float_ || kind == XFATag::integer;
-    return isNumber ? std::make_unique<NumericInputFilter>(content, field.resolveLocale())
+    return isNumber ? std::make_unique<NumericInputFilter>(content, GetXFAPageLocale(field))
                     : nullptr;
 }
 
@@ -138,7 +139,7 @@ void XFATextEditor::setUpText(const Rules& rules, XFAFieldImpl& field)
         if (shown)
             CutXFAEditedText(text, shown->start.getIndex(), shown->end.getIndex());
     } else if (!rules.allowsRichText || !rules.hasMarkup) {
-        ReplaceXFAEditedText(text, field.getEditValue());
+        ReplaceXFAEditedText(text, GetXFAEditText(field));
     } else if (rules.maxChars > 0) {
         CharRange(&text, rules.maxChars, CountTextChars(text)).deleteText();
     }

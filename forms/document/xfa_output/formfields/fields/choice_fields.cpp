@@ -5,6 +5,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/fields/typed_values.h"
 
 namespace {
 
@@ -51,7 +52,8 @@ bool AFDriver::FieldWriter::writeChoiceField()
     auto* const selection
         = isMultiple ? castObject<XFAExDataImpl>(driver_.getValue().get()) : nullptr;
     if (!selection) {
-        field->setValueText(NewFormStringFromXQString(formField.getItemValue()));
+        field->setValueText(NewFormStringFromXQString(
+            isList ? formField.getItemValue() : GetXFAListText(formField)));
         return drawWidget(*field);
     }
     std::vector<std::uint32_t> selected;
