@@ -98,7 +98,7 @@ private:
         if (isReference)
             return Value::reference(beginIndirect(value.node())->number, 0);
         const CosObj part = makeCopy(value.node());
-        part->holder = CosObjRecord::Holder::one;
+        part->holders = 1;
         return Value{part};
     }
 
@@ -124,7 +124,7 @@ CosObj copyObject(CosObj object, CosDoc target, bool copyReferenced)
     const CosObj copy
         = ObjectCopier{*value.node()->document, *target, copyReferenced}.copy(value.node());
     if (!copy->number)
-        copy->holder = CosObjRecord::Holder::none;
+        copy->holders = 0;
     return copy;
 }
 

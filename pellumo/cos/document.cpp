@@ -74,7 +74,7 @@ std::uint32_t CosDocRecord::takeFreeNumber()
     if (file)
         file->findFreeNumbers(*this);
     if (reusableNumbers.empty())
-        reuseDroppedNumbers();
+        dropUnnamed();
     if (reusableNumbers.empty()) {
         objects.emplace_back();
         return static_cast<std::uint32_t>(objects.size() - 1);
@@ -84,16 +84,14 @@ std::uint32_t CosDocRecord::takeFreeNumber()
     return number;
 }
 
-// Those that nothing refers to: no object of the document, nor what is kept to undo an edit. That
-// takes a look at every node, so it waits until there are new numbers enough to be worth it.
-void CosDocRecord::reuseDroppedNumbers()
+// What nothing refers to: no object of the document, nor what is kept to undo an edit. That takes a
+// look at every node, so it waits until there is new enough to be worth it.
+void CosDocRecord::dropUnnamed()
 {
+    const auto candidates = [&] { return droppedNumbers.size() + releasedIndirect.size(); };
     if (enumerations > 0
-        || droppedNumbers.size()
-            < droppedNumbersInUse + std::max<std::size_t>(100, nodes.size() / 100))
+        || candidates() < droppedNumbersInUse + std::max<std::size_t>(100, nodes.size() / 100))
         return;
-    if (isSigned(*this)) // those of a signed file keep what they mean
-        return droppedNumbers.clear();
     std::vector<bool> isNamed(objects.size());
     const auto take = [&](Value value) {
         if (value.isReference() && value.referredNumber() < isNamed.size())
@@ -105,14 +103,37 @@ void CosDocRecord::reuseDroppedNumbers()
         else if (const Dictionary* dictionary = dictionaryOf(&node))
             std::ranges::for_each(dictionary->values, take);
     }
-    const auto unnamed = std::ranges::partition(
-        droppedNumbers, [&](std::uint32_t number) { return isNamed[number]; });
-    for (const std::uint32_t number : unnamed)
-        objects[number] = {};
-    reusableNumbers.assign(unnamed.begin(), unnamed.end());
-    std::ranges::sort(reusableNumbers, std::greater{});
-    droppedNumbers.erase(unnamed.begin(), unnamed.end());
-    droppedNumbersInUse = droppedNumbers.size();
+    std::erase_if(releasedIndirect, [&](const auto& entry) {
+        const auto [node, id] = entry;
+        if (node->id != id || !node->number || isInFile(node->number))
+            return true;
+        if (isNamed[node->number])
+            return false;
+        droppedNumbers.push_back(node->number);
+        objects[node->number]
+            = {.node = nullptr, .generation = 0, .state = IndirectObject::State::destroyed};
+        node->number = 0;
+        giveBackWithParts(node);
+        return true;
+    });
+    if (isSigned(*this)) { // the numbers of a signed file keep what they mean
+        droppedNumbers.clear();
+    } else {
+        const auto unnamed = std::ranges::partition(
+            droppedNumbers, [&](std::uint32_t number) { return isNamed[number]; });
+        for (const std::uint32_t number : unnamed)
+            objects[number] = {};
+        reusableNumbers.assign(unnamed.begin(), unnamed.end());
+        std::ranges::sort(reusableNumbers, std::greater{});
+        droppedNumbers.erase(unnamed.begin(), unnamed.end());
+    }
+    droppedNumbersInUse = candidates();
+}
+
+bool CosDocRecord::isInFile(std::uint32_t number) const
+{
+    const IndirectObject& entry = objects[number];
+    return entry.isSaved || entry.generation != 0 || (file && file->hasObject(number));
 }
 
 void CosDocRecord::makeIndirect(CosObj node)
@@ -211,6 +232,38 @@ Dictionary* dictionaryOf(CosObj node)
 Array* arrayOf(CosObj node)
 {
     return std::get_if<Array>(&node->content);
+}
+
+void countHolder(Value value)
+{
+    if (const CosObj node = value.node(); node && node->holders != CosObjRecord::unknownHolders)
+        ++node->holders; // until there are too many to be counted
+}
+
+void discountHolder(Value value)
+{
+    if (const CosObj node = value.node(); node && node->holders != CosObjRecord::unknownHolders)
+        --node->holders;
+}
+
+void giveBackWithParts(CosObj object)
+{
+    std::vector<CosObj> waiting{object};
+    const auto letGo = [&](Value value) {
+        discountHolder(value);
+        if (const CosObj node = value.node(); node && node->holders == 0)
+            waiting.push_back(node);
+    };
+    while (!waiting.empty()) {
+        const CosObj next = waiting.back();
+        waiting.pop_back();
+        if (const Array* array = arrayOf(next))
+            std::ranges::for_each(*array, letGo);
+        else if (const Dictionary* dictionary = dictionaryOf(next))
+            std::ranges::for_each(dictionary->values, letGo);
+        next->content = Value{};
+        next->document->formerNodes.push_back(next);
+    }
 }
 
 Stream* streamOf(CosObj node)

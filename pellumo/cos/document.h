@@ -12,6 +12,7 @@
 #include <string>
 #include <string_view>
 #include <unordered_map>
+#include <utility>
 #include <variant>
 #include <vector>
 
@@ -78,8 +79,9 @@ struct alignas(16) CosObjRecord {
     // The document's revision when this was last changed; 0 as long as it is what the file holds.
     std::uint32_t revision;
     bool isHex = false; // a string to be written in hexadecimal
-    // What a direct object stands in. One object at most holds it unless that is unknown.
-    enum class Holder : std::uint8_t { unknown, none, one } holder = Holder::unknown;
+    // How often a direct object stands in others; those that were read from a file don't know.
+    static constexpr std::uint8_t unknownHolders = 255;
+    std::uint8_t holders = unknownHolders;
     pellumo::cos::Content content;
 };
 
@@ -95,6 +97,7 @@ struct CosDocRecord {
     // Gives a direct object the next free number.
     void makeIndirect(CosObj node);
     std::uint32_t takeFreeNumber(); // of generation 0
+    bool isInFile(std::uint32_t number) const; // as it was opened or last written
 
     // The object that a value stands for: what a reference names, and null for what is missing.
     Value resolve(Value value);
@@ -104,6 +107,11 @@ struct CosDocRecord {
     // Nodes of appearances and copies that were destroyed, in that order. They become others once
     // so many have followed them that nobody can still have them in hand.
     std::deque<CosObj> formerNodes;
+    // What nobody is to use any more, in that order, with the ids of the nodes. It goes once so
+    // many have followed that nobody can still have it in hand; indirect objects, once nothing
+    // names them.
+    std::deque<std::pair<CosObj, std::uint32_t>> released;
+    std::vector<std::pair<CosObj, std::uint32_t>> releasedIndirect;
     std::vector<pellumo::cos::IndirectObject> objects; // by number
     CosObj trailer;
     std::uint32_t revision = 1; // counts the saves
@@ -117,11 +125,11 @@ struct CosDocRecord {
     // Of objects that were destroyed before its file had them. Others may still refer to them, and
     // must find nothing there.
     std::vector<std::uint32_t> droppedNumbers;
-    std::size_t droppedNumbersInUse = 0; // of them, when they were last looked at
+    std::size_t droppedNumbersInUse = 0; // of them and of the above, when they were last looked at
     int enumerations = 0; // under way; what they go through may be in no node any more
 
 private:
-    void reuseDroppedNumbers();
+    void dropUnnamed();
     Value read(std::uint32_t number);
 };
 
@@ -137,6 +145,13 @@ CosDoc findDocument(std::uint32_t serial);
 Dictionary* dictionaryOf(CosObj node);
 Array* arrayOf(CosObj node);
 Stream* streamOf(CosObj node);
+
+// A container has taken a direct object, or let go of it.
+void countHolder(Value value);
+void discountHolder(Value value);
+
+// Gives back an object, and the direct ones that nothing but it holds.
+void giveBackWithParts(CosObj object);
 
 // Whether files get this entry.
 bool isWritten(CosObj dictionary, Atom key);

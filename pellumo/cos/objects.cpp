@@ -15,8 +15,6 @@
 namespace pellumo::cos {
 namespace {
 
-using Holder = CosObjRecord::Holder;
-
 // The object behind a handle, and the scalar itself for a scalar that is an indirect object.
 Value valueOf(CosObj object)
 {
@@ -65,7 +63,7 @@ CosObj make(CosDoc document, bool indirect, Content content)
 {
     required(document).isDirty = true;
     const CosObj node = document->makeNode(std::move(content), document->revision);
-    node->holder = Holder::none;
+    node->holders = 0;
     if (indirect)
         document->makeIndirect(node);
     return node;
@@ -105,29 +103,8 @@ Value stored(CosObj container, CosObj object)
     // Between direct objects, a loop would be one that no writer ever leaves.
     if (word.node() && !container->number && isInside(container, word.node()))
         raiseError(errBadParameter, "an object can't be stored inside itself");
-    if (const CosObj node = word.node())
-        node->holder = node->holder == Holder::none ? Holder::one : Holder::unknown;
+    countHolder(word);
     return word;
-}
-
-// Gives back an object and the direct ones that nothing but it holds.
-void giveBackWithParts(CosObj object)
-{
-    std::vector<CosObj> waiting{object};
-    const auto take = [&](Value value) {
-        if (const CosObj node = value.node(); node && node->holder == Holder::one)
-            waiting.push_back(node);
-    };
-    while (!waiting.empty()) {
-        const CosObj next = waiting.back();
-        waiting.pop_back();
-        if (const Array* array = arrayOf(next))
-            std::ranges::for_each(*array, take);
-        else if (const Dictionary* dictionary = dictionaryOf(next))
-            std::ranges::for_each(dictionary->values, take);
-        next->content = Value{};
-        next->document->formerNodes.push_back(next);
-    }
 }
 
 // Far above what documents hold, far below what the memory does.
@@ -238,14 +215,35 @@ int compareObjects(CosObj a, CosObj b)
 // A handle can be read as long as the document lives, whoever holds it. Long after its object was
 // destroyed, it may be that of another one.
 void acquireObject(CosObj) { }
-void releaseObject(CosObj) { }
+
+// Whoever has made an object, or put another in its place, says so that it may go: others may hold
+// or name it still.
+void releaseObject(CosObj object)
+{
+    constexpr std::size_t mostInHand = 1000;
+    const CosObj released = Value{object}.node();
+    if (!released)
+        return;
+    CosDocRecord& document = *released->document;
+    document.released.emplace_back(released, released->id);
+    if (document.released.size() <= mostInHand)
+        return;
+    const auto [node, id] = document.released.front();
+    document.released.pop_front();
+    if (node->id != id || getObjectType(node) == CosKind::null)
+        return;
+    if (!node->number && node->holders == 0)
+        giveBackWithParts(node);
+    else if (node->number && !document.isInFile(node->number))
+        document.releasedIndirect.emplace_back(node, id);
+}
 
 void destroyObject(CosObj object)
 {
     const CosObj node = Value{object}.node();
     if (!node || getObjectType(object) == CosKind::null)
         return;
-    const bool isLoose = !node->number && node->holder == Holder::none;
+    const bool isLoose = !node->number && node->holders == 0;
     if (!isLoose)
         markChanged(node);
     // Appearances come and go by the thousand, and so do copies that were never stored.
@@ -256,8 +254,7 @@ void destroyObject(CosObj object)
     if (node->number) {
         CosDocRecord& document = *node->document;
         IndirectObject& entry = document.objects[node->number];
-        if (!entry.isSaved && entry.generation == 0
-            && !(document.file && document.file->hasObject(node->number)))
+        if (!document.isInFile(node->number))
             document.droppedNumbers.push_back(node->number);
         entry.node = nullptr;
         entry.state = IndirectObject::State::destroyed;
@@ -432,6 +429,7 @@ void putDictEntry(CosObj dictionary, Atom key, CosObj object)
     if (value.isNull())
         return removeDictEntry(dictionary, key);
     markChanged(dictionary);
+    discountHolder(entries.find(key));
     entries.put(key, value);
 }
 
@@ -443,9 +441,11 @@ void putDictEntryString(CosObj dictionary, const char* key, CosObj value)
 void removeDictEntry(CosObj dictionary, Atom key)
 {
     Dictionary& entries = dictionaryIn(dictionary);
-    if (entries.find(key).isNull())
+    const Value former = entries.find(key);
+    if (former.isNull())
         return;
     markChanged(dictionary);
+    discountHolder(former);
     entries.remove(key);
 }
 
@@ -488,6 +488,7 @@ void putArrayItem(CosObj array, std::int32_t index, CosObj object)
     markChanged(array);
     if (position >= items.size())
         items.resize(position + 1);
+    discountHolder(items[position]);
     items[position] = value;
 }
 
@@ -508,6 +509,7 @@ void removeArrayItemAt(CosObj array, std::int32_t index)
     if (requiredIndex(index) >= items.size())
         return;
     markChanged(array);
+    discountHolder(items[index]);
     items.erase(items.begin() + index);
 }
 

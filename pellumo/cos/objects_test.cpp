@@ -263,8 +263,8 @@ TEST_F(CosObjects, MakingOrChangingOneMarksTheDocument)
     EXPECT_TRUE(marks([&] { integer(1); }));
     EXPECT_TRUE(marks([&] { string("s"); }));
     EXPECT_TRUE(marks([&] { putDictEntry(entries, key("K"), text); }));
-    EXPECT_TRUE(marks([&] { removeDictEntry(entries, key("K")); }));
     EXPECT_TRUE(marks([&] { destroyObject(text); }));
+    EXPECT_TRUE(marks([&] { removeDictEntry(entries, key("K")); }));
     EXPECT_FALSE(marks([&] { removeDictEntry(entries, key("K")); }));
     EXPECT_FALSE(marks([&] { getDictEntry(getDocRoot(document), key("K")); }));
 }

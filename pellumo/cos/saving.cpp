@@ -282,8 +282,8 @@ void finishSave(CosDocRecord& document, const FileWriter& writer)
         return number < entries.size() && entries[number].kind == FileEntry::Kind::free
             && entries[number].generation != 0;
     });
-    document.droppedNumbersInUse
-        = std::min(document.droppedNumbersInUse, document.droppedNumbers.size());
+    document.droppedNumbersInUse = std::min(document.droppedNumbersInUse,
+        document.droppedNumbers.size() + document.releasedIndirect.size());
     document.saved.objectCount = std::max(document.saved.objectCount, entries.size());
     document.saved.crossReference = writer.crossReferencePosition();
     ++document.revision;

@@ -88,6 +88,31 @@ TEST_F(CosStreams, AreDestroyedWithWhatNothingElseHolds)
         EXPECT_EQ(getObjectType(left), CosKind::dictionary);
 }
 
+TEST_F(CosStreams, GoSomeTimeAfterTheirReleaseUnlessSomethingNamesThem)
+{
+    const CosObj owner = newDictionary(document, false, 1);
+    const CosObj stored = newDictionary(document, false, 1),
+                 loose = newDictionary(document, false, 1);
+    const CosObj named = make("", getNullObject(), false), unnamed = make("", loose, false);
+    putDictEntry(owner, key("Stored"), stored);
+    putDictEntry(owner, key("Named"), named);
+    for (const CosObj object : {stored, loose, named, unnamed})
+        releaseObject(object);
+    for (const CosObj object : {stored, loose, named, unnamed})
+        EXPECT_NE(getObjectType(object), CosKind::null) << "somebody may have it in hand";
+    std::int32_t highest = 0;
+    for (int i = 0; i < 5000; ++i) {
+        const CosObj stream = make("", getNullObject(), false);
+        highest = std::max(highest, getObjectNumber(stream));
+        releaseObject(stream);
+    }
+    for (const CosObj gone : {loose, unnamed})
+        EXPECT_EQ(getObjectType(gone), CosKind::null);
+    for (const CosObj left : {stored, named})
+        EXPECT_NE(getObjectType(left), CosKind::null);
+    EXPECT_LT(highest, 2000);
+}
+
 TEST_F(CosStreams, DecodeWhatFilesHold)
 {
     for (const auto& [attributes, data, expected] :

@@ -11,6 +11,7 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/pdf/replace_entry.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
@@ -116,7 +117,7 @@ bool CPDField::setValue(CosObj value, Atom key)
     if (record.value.compareChars(proposed) != 0)
         value = newValueObject(record.value);
 
-    Cos.putDictEntry(dictionary_, key, value); // the null object removes the entry
+    ReplaceDictEntry(dictionary_, key, value); // the null object removes the entry
     TellOfValue(FormsNotification::FieldValueDidChange, record);
     RunCalculations(document, guard ? this : nullptr);
     return true;
@@ -130,10 +131,9 @@ CosObj CPDField::newValueObject(const FormString& text)
 bool CPDField::setValueText(const FormString& text)
 {
     CosObj value = NewTextObject(Cos.getObjectDoc(dictionary_), text.as(FormString::pdfText));
-    if (setValue(value, "V"_atom))
-        return true;
-    Cos.destroyObject(value);
-    return false;
+    const bool isChanged = setValue(value, "V"_atom);
+    Cos.releaseObject(value); // some fields store another
+    return isChanged;
 }
 
 bool CPDField::setValueFromText(HostText text)

@@ -5,6 +5,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/own_entries.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/pdf/replace_entry.h"
 #include "pellumo/api/pd_model.h"
 
 // The annotation's MK, which says how to draw a widget, and its AP, which holds what was drawn.
@@ -81,7 +82,7 @@ void CWidget::setAppearance(Atom key, Atom state, CosObj appearance)
     PDModel.notifyAnnotWillChange(annotation_, "AP"_atom);
     const std::int32_t error = tryHost([&] {
         if (key == Atom::none)
-            return Cos.removeDictEntry(dictionary, "AP"_atom);
+            return RemoveAppearances(dictionary);
         // What is to be removed from a dictionary that isn't there is gone already.
         const auto getDict = [&](CosObj parent, Atom child) {
             return IsNull(appearance) ? GetOwnDictEntry(parent, child)
@@ -91,7 +92,7 @@ void CWidget::setAppearance(Atom key, Atom state, CosObj appearance)
         if (IsDict(target) && state != Atom::none)
             target = getDict(target, key);
         if (IsDict(target))
-            Cos.putDictEntry(target, state == Atom::none ? key : state, appearance);
+            ReplaceDictEntry(target, state == Atom::none ? key : state, appearance);
     });
     PDModel.notifyAnnotDidChange(annotation_, "AP"_atom, error);
     if (error)

@@ -7,6 +7,7 @@
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/pdf/replace_entry.h"
 #include "forms/util/values/cagg.h"
 #include "pellumo/api/pd_model.h"
 
@@ -156,7 +157,7 @@ void CWidget::setProperties(const CAgg& properties)
     forgetHighlight();
     CosObj dictionary = getAnnotDict();
     if (!properties.hasKey("AP"_atom))
-        return Cos.removeDictEntry(dictionary, "AP"_atom);
+        return RemoveAppearances(dictionary);
     CosDoc document = Cos.getObjectDoc(dictionary);
     Cos.putDictEntry(dictionary, "AP"_atom,
         CopyCosObject(document, valueOf(properties, "AP"_atom).asCosObj(document), true, false));

@@ -1,6 +1,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 
 #include "forms/host/tables/host_calls.h"
+#include "forms/util/pdf/replace_entry.h"
 #include "forms/util/strings/form_string.h"
 #include "forms/util/values/geometry.h"
 #include "pellumo/api/limits.h"
@@ -60,7 +61,7 @@ void putFixedArray(CosObj dictionary, Atom key, std::span<const Fixed> numbers)
     const CosObj array = Cos.newArray(document, false, size);
     for (std::int32_t i = 0; i < size; ++i)
         Cos.putArrayItem(array, i, Cos.newFixed(document, false, numbers[i]));
-    Cos.putDictEntry(dictionary, key, array);
+    ReplaceDictEntry(dictionary, key, array);
 }
 
 // False, and nothing certain in the numbers, when one of the first items is no number.

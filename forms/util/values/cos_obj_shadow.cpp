@@ -127,6 +127,8 @@ void CosObjShadowTable::remove(Entry* entry)
             if (entry->isOwnCopy)
                 Cos.destroyObject(entry->object);
             --scratchUsers_;
+        } else if (!Cos.isIndirect(entry->object)) {
+            Cos.releaseObject(entry->object); // which may be a copy that stands nowhere else
         }
     }
     if (entries_.empty() && lostEntries_.empty())

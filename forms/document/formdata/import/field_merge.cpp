@@ -3,6 +3,7 @@
 #include "forms/document/datafiles/data_errors.h"
 #include "forms/document/datafiles/fdf_files.h"
 #include "forms/document/formdata/import/referenced_pdfs.h"
+#include "forms/engine/base/at_end.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/actions/javascript_actions.h"
@@ -232,6 +233,10 @@ void FieldMerge::MergeFDFField(CPDField& field, const FDFFieldEntry& entry)
 void FieldMerge::setValue(CPDField& field, const FieldGuard& guard, CosObj given)
 {
     CosObj value = importValue(given);
+    const AtEnd copyGoes{[&] {
+        if (guard)
+            Cos.releaseObject(value); // the field may have stored another
+    }};
     auto* textField = dynamic_cast<CTextField*>(&field);
     if (!textField) {
         field.setValue(value, "V"_atom);

@@ -5,6 +5,7 @@
 #include "forms/fields/kinds/push_button/icon_fit.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/pdf/replace_entry.h"
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
@@ -61,7 +62,7 @@ void CChkBxBasedWidget::buildAppearance(const FormString&, bool keepExisting)
         CosObj off = drawState(document, {.on = false});
         CosObj pressedOn = drawState(document, {.pressed = true});
         CosObj pressedOff = drawState(document, {.on = false, .pressed = true});
-        Cos.removeDictEntry(getAnnotDict(), "AP"_atom);
+        RemoveAppearances(getAnnotDict());
         setNormalAppearance(onState_, on);
         setNormalAppearance("Off"_atom, off);
         setAppearance("D"_atom, onState_, pressedOn);

@@ -144,10 +144,9 @@ bool CLstBxField::setValueText(const FormString& text)
     } else {
         value = NewTextObject(objects, lines);
     }
-    if (setValue(value, "V"_atom))
-        return true;
-    Cos.destroyObject(value);
-    return false;
+    const bool isChanged = setValue(value, "V"_atom);
+    Cos.releaseObject(value);
+    return isChanged;
 }
 
 std::uint32_t CLstBxField::getTopIndex()

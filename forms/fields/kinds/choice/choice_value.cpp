@@ -5,6 +5,7 @@
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/support/form_writing.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/pdf/replace_entry.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/content/ex_data.h"
@@ -153,8 +154,8 @@ bool CChoiceBasedField::commitSelection(std::vector<std::uint32_t> indices)
         return false;
 
     CosDoc objects = Cos.getObjectDoc(getDict());
-    Cos.putDictEntry(getDict(), "I"_atom, newIntegers(objects, indices));
-    Cos.putDictEntry(getDict(), "V"_atom,
+    ReplaceDictEntry(getDict(), "I"_atom, newIntegers(objects, indices));
+    ReplaceDictEntry(getDict(), "V"_atom,
         isSingle ? NewStringObject(objects, keys.front().bytes()) : newStrings(objects, keys));
 
     const XFAFormOfFields* context = FindXFAFormOfFields(document);

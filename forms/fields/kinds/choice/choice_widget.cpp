@@ -7,6 +7,7 @@
 #include "forms/fields/base/state_appearance_cache.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/pdf/replace_entry.h"
 #include "pellumo/api/pd_model.h"
 
 void CChoiceBasedWidget::setAnnotFlags(std::uint32_t bits, std::uint32_t operation)
@@ -38,7 +39,7 @@ void CChoiceBasedWidget::buildAppearance(const FormString& value, bool)
     if (getField()->isAppearanceDeferred())
         return;
     if (getAnnotFlags() & annotHidden)
-        return Cos.removeDictEntry(getAnnotDict(), "AP"_atom);
+        return RemoveAppearances(getAnnotDict());
     // A list shows more than its value.
     const bool isCombo = getField()->getType() == "ComboBox"_atom;
     if (isCombo && drawnLook_.isShown(*this, value))

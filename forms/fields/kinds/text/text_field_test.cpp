@@ -139,3 +139,17 @@ TEST_F(TextFieldTest, RichTextStartsFromTheLookOfTheWidget)
     text.setRichText(false);
     EXPECT_EQ(entry("V") + entry("RV") + entry("DS"), "abc");
 }
+
+TEST_F(TextFieldTest, ThousandsOfValuesLeaveNothingBehind)
+{
+    CTextField& text = field("/Rect [0 0 100 20] /DA (/Helv 10 Tf 0 g)");
+    const auto type = [&](int count) {
+        for (int i = 0; i < count; ++i) {
+            text.setValueText(plain(std::to_string(i).c_str()));
+            text.regenerateAppearances({}, false);
+        }
+        return Cos.getObjectNumber(Cos.newDictionary(Cos.getObjectDoc(text.getDict()), true, 1));
+    };
+    const std::int32_t before = type(2000);
+    EXPECT_LT(type(4000), before + 500);
+}

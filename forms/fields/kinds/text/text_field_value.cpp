@@ -6,6 +6,7 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/notifications.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/pdf/replace_entry.h"
 #include "pellumo/api/pd_model.h"
 
 #include <utility>
@@ -52,10 +53,9 @@ bool CTextField::setValue(CosObj value, Atom)
     FormString text = FormString::fromCosObj(value);
     normaliseLineBreaks(text);
     CosObj stored = NewTextObject(Cos.getObjectDoc(getDict()), text);
-    if (setValue(stored, Cos.getNullObject()))
-        return true;
-    Cos.destroyObject(stored);
-    return false;
+    const bool isChanged = setValue(stored, Cos.getNullObject());
+    Cos.releaseObject(stored);
+    return isChanged;
 }
 
 bool CTextField::setValue(CosObj value, CosObj plainValue)
@@ -121,7 +121,7 @@ bool CTextField::setValue(CosObj value, CosObj plainValue)
         if (IsNull(richValue))
             plainValue = richValue;
     }
-    Cos.putDictEntry(getDict(), "V"_atom, plainValue);
+    ReplaceDictEntry(getDict(), "V"_atom, plainValue);
     record.value.convertTo(FormString::utf16);
     TellOfValue(FormsNotification::FieldValueDidChange, record);
     RunCalculations(document, guard ? this : nullptr);

@@ -7,6 +7,7 @@
 #include "forms/fields/base/state_appearance_cache.h"
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/pdf/replace_entry.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/util/values/cagg.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -100,7 +101,7 @@ void CTextWidget::buildAppearance(const FormString& value, bool)
     if (field_.isAppearanceDeferred())
         return;
     if (getAnnotFlags() & annotHidden)
-        return Cos.removeDictEntry(getAnnotDict(), "AP"_atom);
+        return RemoveAppearances(getAnnotDict());
     if (drawnLook_.isShown(*this, value))
         return;
 

@@ -49,7 +49,11 @@ PeluGfxDriver::PeluGfxDriver(PeluFontService& fontService)
     startContent();
 }
 
-PeluGfxDriver::~PeluGfxDriver() = default;
+PeluGfxDriver::~PeluGfxDriver()
+{
+    if (formEntries_)
+        Cos.releaseObject(formEntries_);
+}
 
 void PeluGfxDriver::setDeviceSize(const xqMeasurement& width, const xqMeasurement& height)
 {

@@ -28,7 +28,7 @@ CosObj newArray(CosDoc document, Make make, std::initializer_list<Item> items)
 CosObj newDictionary(CosDoc document, std::initializer_list<std::pair<Atom, CosObj>> entries)
 {
     const CosObj dictionary
-        = Cos.newDictionary(document, true, static_cast<std::int32_t>(entries.size()));
+        = Cos.newDictionary(document, false, static_cast<std::int32_t>(entries.size()));
     for (const auto& [key, value] : entries)
         Cos.putDictEntry(dictionary, key, value);
     return dictionary;
