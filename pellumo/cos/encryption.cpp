@@ -3,6 +3,7 @@
 #include "pellumo/api/ascii.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/cos/objects.h"
+#include "pellumo/support/secret.h"
 
 #define POINTERHOLDER_TRANSITION 4
 #include <qpdf/QPDF.hh>
@@ -122,15 +123,20 @@ std::unique_ptr<Encryption> Encryption::open(const std::string& dictionary, cons
     const std::string file = fileWith(dictionary, id);
     // Which bytes an accented letter has depends on who encrypted the document, and when. As ISO
     // 32000-2 has it comes first.
-    std::vector<std::string> candidates = QUtil::possible_repaired_encodings(password);
+    std::vector<support::Secret> candidates;
     if (const std::string prepared = prepare(password); prepared != password)
-        candidates.insert(candidates.begin(), prepared);
-    for (const std::string& candidate : candidates) {
+        candidates.emplace_back(prepared);
+    for (std::string& repaired : QUtil::possible_repaired_encodings(password)) {
+        candidates.emplace_back(repaired);
+        support::wipe(repaired);
+    }
+    for (const support::Secret& candidate : candidates) {
         QPDF qpdf;
         qpdf.setSuppressWarnings(true);
         qpdf.setAttemptRecovery(false);
         try {
-            qpdf.processMemoryFile("encryption", file.data(), file.size(), candidate.c_str());
+            qpdf.processMemoryFile(
+                "encryption", file.data(), file.size(), candidate.text().c_str());
         } catch (const QPDFExc& error) {
             failure = error.getErrorCode() == qpdf_e_password ? Failure::wrongPassword
                                                               : Failure::unsupported;

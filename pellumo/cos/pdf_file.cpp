@@ -8,6 +8,7 @@
 #include "pellumo/cos/object_parser.h"
 #include "pellumo/cos/object_writer.h"
 #include "pellumo/cos/objects.h"
+#include "pellumo/support/secret.h"
 
 #include <algorithm>
 #include <set>
@@ -127,13 +128,17 @@ OpenResult PdfFile::decrypt(CosDocRecord& document, const AskPassword& ask)
     std::string text;
     writeValue(text, Value{dictionary}, {});
     Encryption::Failure failure;
-    const std::optional<std::string> given = std::exchange(givenPassword(), std::nullopt);
-    encryption_ = Encryption::open(text, idBytes, given.value_or(""), failure);
+    const std::optional<support::Secret> given{givenPassword()};
+    if (givenPassword())
+        support::wipe(*givenPassword());
+    givenPassword().reset();
+    encryption_ = Encryption::open(text, idBytes, given ? given->text() : "", failure);
     while (!encryption_ && failure == Encryption::Failure::wrongPassword && ask && !given) {
-        const std::optional<std::string> password = ask();
+        std::optional<std::string> password = ask();
         if (!password)
             break;
         encryption_ = Encryption::open(text, idBytes, *password, failure);
+        support::wipe(*password);
     }
     if (!encryption_)
         return failure == Encryption::Failure::wrongPassword ? OpenResult::wrongPassword

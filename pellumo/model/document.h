@@ -4,6 +4,7 @@
 #include "pellumo/core/tables.h"
 #include "pellumo/model/annot_order.h"
 #include "pellumo/model/page_tree.h"
+#include "pellumo/support/secret.h"
 
 #include <map>
 #include <memory>
@@ -44,7 +45,7 @@ struct PDDocRecord {
     std::uint32_t flags = 0; // without docModified, which is the state of the objects
     bool hasQuietChanges = false; // docModified was cleared over changes that are to be saved
     bool isLocked = false; // waits for its password
-    std::optional<std::string> password;
+    std::optional<pellumo::support::Secret> password;
     pellumo::model::PageTree pages;
     std::map<CosObj, PDPage> heldPages;
     std::unordered_map<CosObj, pellumo::model::AnnotOrder> annotOrders; // by page dictionary

@@ -13,11 +13,13 @@
 #include "pellumo/script/script.h"
 #include "pellumo/support/file_record.h"
 #include "pellumo/support/path_record.h"
+#include "pellumo/support/secret.h"
 #include "pellumo/support/support.h"
 #include "pellumo/support/temporary_files.h"
 #include "system/evaluation_time.h"
 #include "system/save_lock.h"
 
+#include <algorithm>
 #include <filesystem>
 #include <fstream>
 #include <functional>
@@ -54,21 +56,47 @@ std::string machinePath(FileSystem fileSystem, Path path)
     return result;
 }
 
-// Those that have opened a file in this run, with its path.
-std::vector<std::pair<std::string, std::string>>& passwords()
+// One that has opened a file. The viewer opens files again while it works, and copies of them that
+// stand in other documents; the person isn't asked for each. It is forgotten with the first of the
+// documents for which it may be needed.
+struct KnownPassword {
+    std::string file;
+    support::Secret password;
+    std::vector<PDDoc> users;
+};
+
+std::vector<KnownPassword>& passwords()
 {
-    static auto& given = *new std::vector<std::pair<std::string, std::string>>;
-    return given;
+    static auto& known = *new std::vector<KnownPassword>;
+    return known;
 }
 
-// Nobody is asked again for a file that he has opened, nor for the viewer's own copies.
-std::vector<std::string> knownPasswords(const std::string& file)
+std::vector<support::Secret> knownPasswords(const std::string& file)
 {
-    std::vector<std::string> known;
-    for (const auto& [opened, password] : passwords())
+    std::vector<support::Secret> known;
+    for (const auto& [opened, password, users] : passwords())
         if (opened == file || support::isTemporaryFile(file))
             known.push_back(password);
     return known;
+}
+
+// Without a window it was opened for the others that are in use.
+void keepPassword(PDDoc document, std::string file, const support::Secret& password, bool hasWindow)
+{
+    std::vector<PDDoc> users;
+    for (const auto& [objects, other] : openDocuments())
+        if (!hasWindow && other != document && other->file && !(other->flags & isTemporaryFile))
+            users.push_back(other);
+    if (users.empty())
+        users.push_back(document);
+    passwords().push_back({std::move(file), password, std::move(users)});
+}
+
+void forgetPasswords(PDDoc closing)
+{
+    std::erase_if(passwords(), [closing](const KnownPassword& known) {
+        return std::ranges::find(known.users, closing) != known.users.end();
+    });
 }
 
 HostFile openToRead(FileSystem fileSystem, Path path)
@@ -260,7 +288,8 @@ bool saveSigned(PDDoc document, CosObj signature, std::size_t room, const cos::S
     return true;
 }
 
-PDDoc openDocForWindow(Path path, FileSystem fileSystem, bool (*authorize)(PDDoc document))
+static PDDoc open(
+    Path path, FileSystem fileSystem, bool (*authorize)(PDDoc document), bool hasWindow)
 {
     auto document = std::make_unique<PDDocRecord>();
     document->attached = AttachedFile::extract(path);
@@ -272,24 +301,25 @@ PDDoc openDocForWindow(Path path, FileSystem fileSystem, bool (*authorize)(PDDoc
     }
     document->file = openToRead(fileSystem, path);
     const std::string file = machinePath(fileSystem, path);
-    std::vector<std::string> known = authorize ? knownPasswords(file) : std::vector<std::string>{};
-    std::string given;
+    std::vector<support::Secret> known
+        = authorize ? knownPasswords(file) : std::vector<support::Secret>{};
+    std::optional<support::Secret> given;
     const auto askPassword = [&]() -> std::optional<std::string> {
         if (!known.empty()) {
-            const std::string next = std::move(known.back());
+            const support::Secret next = known.back();
             known.pop_back();
-            return next;
+            return next.text();
         }
         document->isLocked = true;
         document->password.reset();
         const bool goesOn = authorize && authorize(document.get());
         document->isLocked = false;
-        given = document->password.value_or("");
-        return goesOn ? std::exchange(document->password, {}) : std::nullopt;
+        given = std::exchange(document->password, std::nullopt);
+        return goesOn && given ? std::optional{given->text()} : std::nullopt;
     };
     const cos::OpenResult result = cos::openFile(file, document->cosDocument, askPassword);
-    if (result == cos::OpenResult::opened && !given.empty())
-        passwords().emplace_back(file, given);
+    if (result == cos::OpenResult::opened && given)
+        keepPassword(document.get(), file, *given, hasWindow);
     if (result == cos::OpenResult::needsCertificate)
         raiseError(support::registerErrorString(
             0, "The file is encrypted for people with certain certificates, and can't be opened."));
@@ -301,10 +331,15 @@ PDDoc openDocForWindow(Path path, FileSystem fileSystem, bool (*authorize)(PDDoc
     return opened;
 }
 
+PDDoc openDocForWindow(Path path, FileSystem fileSystem, bool (*authorize)(PDDoc document))
+{
+    return open(path, fileSystem, authorize, true);
+}
+
 // Files are repaired as they are read, asked or not.
 PDDoc openDoc(Path path, FileSystem fileSystem, bool (*authorize)(PDDoc document), bool)
 {
-    const PDDoc opened = openDocForWindow(path, fileSystem, authorize);
+    const PDDoc opened = open(path, fileSystem, authorize, false);
     hostNotifications().send(HostNotification::didOpenWithoutWindow, opened);
     return opened;
 }
@@ -312,7 +347,7 @@ PDDoc openDoc(Path path, FileSystem fileSystem, bool (*authorize)(PDDoc document
 bool unlockDoc(PDDoc document, std::string_view password)
 {
     if (document->isLocked)
-        document->password = password;
+        document->password.emplace(password);
     return document->isLocked;
 }
 
@@ -344,6 +379,7 @@ void closeDoc(PDDoc document)
     hostNotifications().send(HostNotification::docGoesAway, document);
     script::closeContext(document);
     openDocuments().erase(document->cosDocument);
+    forgetPasswords(document);
     forgetPortfolio(document);
     if (document->file && document->flags & isTemporaryFile) {
         const std::unique_ptr<PathRecord> path{support::getFilePath(document->file)};

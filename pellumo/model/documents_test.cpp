@@ -226,6 +226,25 @@ TEST_F(DocumentsTest, PasswordsAreAskedForUntilOneFits)
     EXPECT_EQ(PDModel.getPageCount(document), 1);
 }
 
+TEST_F(DocumentsTest, PasswordsAreKnownAsLongAsTheirDocumentsAreOpen)
+{
+    static int questions;
+    questions = 0;
+    const auto open = [this] {
+        const OwnedPath path = pathOf("resources/test-forms/encrypted.pdf");
+        return model::openDocForWindow(path.get(), nullptr, [](PDDoc waiting) {
+            ++questions;
+            return model::unlockDoc(waiting, "secret");
+        });
+    };
+    const PDDoc document = open();
+    model::closeDoc(open());
+    EXPECT_EQ(questions, 1);
+    model::closeDoc(document);
+    model::closeDoc(open());
+    EXPECT_EQ(questions, 2);
+}
+
 TEST_F(DocumentsTest, MetadataAreReadAndReplaced)
 {
     const PDDoc document = newDocument(1);
