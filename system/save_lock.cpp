@@ -57,25 +57,24 @@ public:
     void removeIfForsaken()
     {
         struct stat status;
-        if (::stat(path_.c_str(), &status) == 0 && (isOfEndedProcess() || isLeftAlone(status)))
+        if (::stat(path_.c_str(), &status) == 0 && isForsaken(status))
             removeThis(status);
     }
 
 private:
-    // The system gives the lock on the file back with its process. Before that says whose it is, it
-    // may still be without one.
-    bool isOfEndedProcess() const
+    // Of a process here the system knows whether it still has its lock on the file, however long it
+    // saves. Before it has that, the file says nothing.
+    bool isForsaken(const struct stat& status)
     {
         const int file = ::open(path_.c_str(), O_RDONLY | O_CLOEXEC | O_NOFOLLOW);
-        if (file < 0)
-            return false;
         char owner[64];
-        const ssize_t length = ::read(file, owner, sizeof owner);
-        const bool hasEnded = length > 0
-            && std::string(owner, static_cast<std::size_t>(length)) == idOfSystem()
-            && ::flock(file, LOCK_EX | LOCK_NB) == 0;
-        ::close(file);
-        return hasEnded;
+        const ssize_t length = file < 0 ? 0 : ::read(file, owner, sizeof owner);
+        const bool isOfThisSystem
+            = length > 0 && std::string(owner, static_cast<std::size_t>(length)) == idOfSystem();
+        const bool hasEnded = isOfThisSystem && ::flock(file, LOCK_EX | LOCK_NB) == 0;
+        if (file >= 0)
+            ::close(file);
+        return isOfThisSystem ? hasEnded : isLeftAlone(status);
     }
 
     // Another machine's clock may tell another time, so only that it stands still counts.
