@@ -95,7 +95,7 @@ void OnViewDocumentOpened(ViewDoc view, std::int32_t error, void*)
     XFAFormLoading& loading = form->loading();
     // Some documents come from no file, and are never announced without their view.
     loading.isDocumentOpen = loading.isViewOpen = loading.isViewAttached = true;
-    loading.isDeferred = false;
+    loading.isDeferred = loading.keepsAnswers = false;
     const bool isReady = loading.load() && form->isLoaded;
     if (const ViewDoc shown = PeluView.findViewDoc(document))
         PeluViewUserInterface.setDocAutoSave(shown, wantsAutoSave(document));

@@ -13,6 +13,7 @@
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/host/dialogkit/dialog_base.h"
 #include "forms/host/resources/ui_strings.h"
+#include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/files/host_process.h"
@@ -122,6 +123,33 @@ void noteOwnValues(PDDoc form, const CAS::Path& path, InputReports& reports)
         });
 }
 
+// The form as its file has it, unless the person has changed it: the scripts that run when a form
+// opens have been at what he sees.
+class FormAsSent {
+public:
+    FormAsSent(DocFormState& shown, bool hasChanges)
+        : state_{&shown}
+    {
+        if (hasChanges || !XFA.isXFADocument(shown.getPDDoc()))
+            return;
+        const CAS::Path path = GetPathOfDocument(shown.getPDDoc());
+        const auto authorize
+            = hostCallback<[](PDDoc locked) { return PeluView.authorizeDoc(locked); }>();
+        tryHost([&] {
+            file_.emplace(PDModel.openDoc(path.handle(), path.fileSystem(), authorize, true));
+            DocFormState* state = GetOpenDocuments().getDocStateForDocument(file_->get());
+            LoadReturnedForm(file_->get());
+            state_ = state ? state : state_;
+        });
+    }
+
+    DocFormState& state() const { return *state_; }
+
+private:
+    std::optional<FormFile> file_;
+    DocFormState* state_;
+};
+
 // Adds what a file holds. False for what is no returned form.
 bool addFile(const CAS::Path& path, ResponseCompiler& compiler, CAS::Text& name)
 {
@@ -145,9 +173,11 @@ bool addFile(const CAS::Path& path, ResponseCompiler& compiler, CAS::Text& name)
         }
     }
     noteOwnValues(state->getPDDoc(), path, compiler.reports);
-    LoadFormWithoutWindow(state->getPDDoc());
+    LoadReturnedForm(state->getPDDoc());
     AddedResponse response;
-    const AddResult result = compiler.add(*state, response);
+    const FormAsSent sent{
+        *state, !PeluView.findViewDoc(state->getPDDoc()) || HasUnsavedChanges(state->getPDDoc())};
+    const AddResult result = compiler.add(sent.state(), response);
     if (result != AddResult::refused)
         name = response.name;
     return result == AddResult::added;
@@ -206,7 +236,8 @@ void AddReturnedFormToDataSet(DocFormState& form)
             ResponseCompiler compiler{*dataSet};
             // Storing the form takes the passwords out of it, which is a change, too.
             const bool hadChanges = HasUnsavedChanges(form.getPDDoc());
-            result = compiler.add(form, response);
+            const FormAsSent sent{form, hadChanges};
+            result = compiler.add(sent.state(), response);
             noteOwnValues(form.getPDDoc(), GetPathOfDocument(form.getPDDoc()), compiler.reports);
             compiler.reports.tell(formView, result == AddResult::refused);
             if (compiler.save() && result != AddResult::refused)

@@ -277,7 +277,7 @@ bool ResponseCompiler::hasSameValues(DocFormState& form, const CAS::Text& name) 
         if (other != own && !other.starts_with(own + "["))
             return false;
         const FormFile stored{GetResponsePath(document_, each)};
-        LoadFormWithoutWindow(stored.get());
+        LoadReturnedForm(stored.get());
         return textsOfValues(stored.get()) == values;
     });
 }

@@ -121,7 +121,7 @@ private:
                 reports.addFailure(GetTextCell(row, respondentNameColumn), error);
             } else {
                 ++count;
-                LoadFormWithoutWindow(response->get());
+                LoadReturnedForm(response->get());
                 work(i, response->get());
             }
             progress_.report(static_cast<std::int32_t>(

@@ -2,9 +2,12 @@
 
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
+#include "forms/engine/base/at_end.h"
 #include "forms/host/files/file.h"
 #include "forms/host/tables/host_callback.h"
+#include "forms/util/screen/error_reports.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
@@ -13,6 +16,24 @@
 #include <algorithm>
 #include <string>
 #include <utility>
+
+namespace {
+
+void loadForm(PDDoc document, bool keepsAnswers)
+{
+    constexpr std::int32_t asForAWindow = 1;
+    if (PeluView.findViewDoc(document) || !XFA.isXFADocument(document))
+        return;
+    guardCallback([&] {
+        if (const xqRef form{GetOrCreateDocumentContext(document)}) {
+            form->loading().isWatched = false;
+            form->loading().keepsAnswers = keepsAnswers;
+        }
+    });
+    XFA.convertDocumentForm(document, asForAWindow);
+}
+
+}
 
 FormFile::FormFile(const CAS::Path& path)
 {
@@ -59,14 +80,22 @@ bool IsCutOff(const CAS::Path& path)
 
 void LoadFormWithoutWindow(PDDoc document)
 {
-    constexpr std::int32_t asForAWindow = 1;
-    if (PeluView.findViewDoc(document) || !XFA.isXFADocument(document))
+    loadForm(document, false);
+}
+
+void LoadReturnedForm(PDDoc document)
+{
+    loadForm(document, true);
+}
+
+void RecalculateReturnedForm(PDDoc document)
+{
+    const xqRef form{FindDocumentContext(document, true)};
+    if (!form || !form->loading().keepsAnswers)
         return;
-    guardCallback([&] {
-        if (const xqRef form{GetOrCreateDocumentContext(document)})
-            form->loading().isWatched = false;
-    });
-    XFA.convertDocumentForm(document, asForAWindow);
+    form->loading().keepsAnswers = false;
+    const AtEnd end([&] { form->loading().keepsAnswers = true; });
+    ReportingEngineErrors([&] { form->events().recalculate(); });
 }
 
 bool HasUnsavedChanges(PDDoc document)

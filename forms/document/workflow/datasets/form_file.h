@@ -32,5 +32,10 @@ bool IsCutOff(const CAS::Path& path);
 
 // XFA forms come to life with their windows. This one gets none.
 void LoadFormWithoutWindow(PDDoc document);
+// The same for a form that is read for what somebody has sent with it: its scripts don't change
+// that.
+void LoadReturnedForm(PDDoc document);
+// After a value of such a form was changed: what follows from that changes, too.
+void RecalculateReturnedForm(PDDoc document);
 
 bool HasUnsavedChanges(PDDoc document);

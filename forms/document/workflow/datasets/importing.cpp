@@ -101,7 +101,7 @@ public:
         const ScopedPermissionGrant grant{form_->get(), permissionDocument, modifyOperation};
         Portfolio.removeNameTree(form_->get(), "EmbeddedFiles"_atom);
         Portfolio.removeDocCollection(form_->get());
-        LoadFormWithoutWindow(form_->get());
+        LoadReturnedForm(form_->get());
         ResetFormFields(form_->get(), Cos.getNullObject(), false);
         PDModel.saveDoc(form_->get(), writeAnew, nullptr, nullptr);
     }
@@ -112,7 +112,7 @@ public:
         form_.reset();
         open();
         const PDDoc form = form_->get();
-        LoadFormWithoutWindow(form);
+        LoadReturnedForm(form);
         if (XFA.isXFADocument(form)) {
             if (!ImportXMLDataIntoDoc(nullptr, form, data))
                 raiseHostError(errGeneral);
@@ -221,7 +221,7 @@ private:
     bool compile(const TempFilePath& file, const CAS::Text& name)
     {
         const FormFile form{file.path()};
-        LoadFormWithoutWindow(form.get());
+        LoadReturnedForm(form.get());
         AddedResponse added{.name = name, .received = received_, .silent = true};
         const AddResult result = compiler_.add(*stateOf(form.get()), added);
         if (added.isUndecided)

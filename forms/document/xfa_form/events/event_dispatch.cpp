@@ -46,7 +46,7 @@ XFAEventInfo XFAEventDispatch::fireEvent(
 void XFAEventDispatch::fireDocumentEvent(XFAActivity activity)
 {
     const XFAFormModel form = GetXFAFormModel(form_.getAppModel());
-    if (!form)
+    if (!form || form_.loading().keepsAnswers)
         return;
     if (activity == XFAActivity::preSave || activity == XFAActivity::postSave)
         fireEvent(activity, form, getCurrentEventInfo());
@@ -70,7 +70,7 @@ void XFAEventDispatch::recalculate(XFAValidateService* validation)
         return;
     }
     const XFAFormModel form = GetXFAFormModel(form_.getAppModel());
-    if (!form)
+    if (!form || form_.loading().keepsAnswers)
         return;
     // A calculation may ask for another pass each time, and no script of it takes long.
     constexpr int mostPasses = 10;

@@ -59,6 +59,8 @@ void XFAFormLoading::mergeFormData(bool recalculatesAll)
         if (!form_.getDocument())
             return;
         lockedValues_.keep(form_);
+        if (keepsAnswers)
+            sentAnswers_.restore(false);
         recalculateMerged(*model, recalculatesAll, isWhole);
         // The person knows that the data are missing, and need not hear it from each script.
         if (!isWhole) {
@@ -156,6 +158,8 @@ void XFAFormLoading::prepareMerge(XFAFormModelImpl& model)
     model.settings.stateAppliedCallback = [this] {
         form_.permissions().refresh();
         lockedValues_.remember(form_);
+        if (keepsAnswers)
+            sentAnswers_.remember(*GetXFAFormModel(form_.getAppModel()));
     };
     if (XFADataModelImpl* data = model.getDataModel())
         data->setIgnoreDataDescription(
@@ -212,6 +216,8 @@ void XFAFormLoading::recalculateMerged(XFAFormModelImpl& model, bool all, bool t
     if (validation)
         validation->scriptTestEnabled &= tests;
     model.runCalculations(all, validation.get());
+    if (keepsAnswers)
+        sentAnswers_.restore(true);
     if (tests && form_.getDocument())
         noteBarcodesWithoutSymbol(model);
 }

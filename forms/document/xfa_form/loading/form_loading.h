@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/document/xfa_form/loading/sent_answers.h"
 #include "forms/document/xfa_form/locks/field_lock.h"
 #include "forms/document/xfa_form/mirror/own_value.h"
 #include "forms/engine/base/xq_string.h"
@@ -38,6 +39,8 @@ public:
     bool isMergePending = false; // the data is another one
     bool wasLoadedOnce = false;
     bool isWatched = true; // else nobody looks at the form, and many may be loaded in a row
+    // Somebody has sent the form, and it is read for his answers: its scripts don't change them.
+    bool keepsAnswers = false;
     bool wasModifiedByLoading = false; // which the document's own flag doesn't tell
     bool isImporting = false; // other data, which takes the place of the form's
     // The file keeps its data until somebody has changed a value of the form.
@@ -64,6 +67,7 @@ private:
     piDocumentContext& form_;
     std::vector<XFAOwnValue> valuesGivenUp_;
     XFALockedValues lockedValues_;
+    XFASentAnswers sentAnswers_;
 };
 
 // Gives the models of a form what the plug-in knows of its output, unless it is laid out already.

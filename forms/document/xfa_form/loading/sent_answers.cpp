@@ -1,0 +1,50 @@
+#include "forms/document/xfa_form/loading/sent_answers.h"
+
+#include "forms/document/xfa_form/mirror/form_nodes.h"
+#include "forms/engine/base/exceptions.h"
+#include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/form/nodes/instance_manager.h"
+#include "forms/xfa/template/containers/excl_group.h"
+
+#include <algorithm>
+#include <set>
+
+void XFASentAnswers::remember(XFAFormModelImpl& form)
+{
+    values_.clear();
+    rows_.clear();
+    const XFAFormNodes nodes{form};
+    for (const XFANode& node : nodes.getFields())
+        if (GetXFABoundData(node.get()))
+            values_.emplace_back(node, GetXFARawValueText(*node));
+    for (const XFANode& node : nodes.getRows())
+        if (const auto* manager = castObject<XFAFormInstanceManagerImpl>(node.get())) {
+            const auto instances = manager->getInstances();
+            rows_.push_back({node, {instances.begin(), instances.end()}});
+        }
+}
+
+void XFASentAnswers::restore(bool fillsGaps)
+{
+    for (const auto& [node, sent] : rows_) {
+        auto& manager = static_cast<XFAFormInstanceManagerImpl&>(*node);
+        if (std::ranges::equal(manager.getInstances(), sent,
+                [](const XFANodeImpl* now, const XFANode& before) { return now == before.get(); }))
+            continue;
+        std::set<const XFANodeImpl*> known;
+        for (const XFANode& instance : sent)
+            known.insert(instance.get());
+        try {
+            for (std::size_t i = manager.getCount(); i-- > 0 && manager.getModel();)
+                if (!known.contains(manager.getInstances()[i]))
+                    manager.removeInstance(static_cast<std::int32_t>(i));
+        } catch (const xqException&) {
+            // The form wants at least so many.
+        }
+    }
+    for (const auto& [node, value] : values_)
+        if (node->getModel() && !(fillsGaps && value.isEmpty())
+            && GetXFARawValueText(*node).view() != value.view())
+            SetXFARawValue(*node, value);
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "forms/engine/base/xq_string.h"
+#include "forms/xfa/dom/node/node_ref.h"
+
+#include <utility>
+#include <vector>
+
+class XFAFormModelImpl;
+
+// What somebody has sent, while others read his form for it. Its scripts run, since they name the
+// items of lists and fill what has no data; what they change of his answers is taken back.
+class XFASentAnswers {
+public:
+    void remember(XFAFormModelImpl& form); // before any script runs
+    // With `fillsGaps`, what he has left empty may have a value now.
+    void restore(bool fillsGaps);
+
+private:
+    struct Rows {
+        XFANode manager;
+        std::vector<XFANode> instances;
+    };
+    std::vector<std::pair<XFANode, xqString>> values_;
+    std::vector<Rows> rows_;
+};
