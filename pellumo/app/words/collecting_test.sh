@@ -188,11 +188,14 @@ for name in left right; do
 done
 for form in "${going[@]}"; do wait "$form" || fail "two forms do not go out at once: $(cat "$work/left" "$work/right")"; done
 
-# The rows that people add to a form are no other fields, and have their cells.
-"$forms/xfa/to_pdf.py" "$forms/xfa/bill.xdp" "$work/bill.pdf" --dynamic
+# The rows that people add to a form are no other fields, and have their cells. What its scripts change
+# whenever it opens is as people have sent it.
+sed 's|<validate nullTest="error"/>|&<event activity="initialize"><script>$ = Concat("Dear ", $)</script></event>|' \
+    "$forms/xfa/bill.xdp" >"$work/bill.xdp"
+"$forms/xfa/to_pdf.py" "$work/bill.xdp" "$work/bill.pdf" --dynamic
 mkdir "$work/share/bills"
 expect 0 '' "$work/bill.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
-    set to ann@example.org set 'Collect responses in' "$work/share/bills" click Distribute
+    set to ann@example.org set 'Collect responses in' "$work/share/bills" answer No click Distribute
 as ann
 cp "$work"/share/bills/*/*.pdf "$work/received.pdf"
 expect 0 '' "$work/received.pdf" press 'bill[0].add[0]' type 'bill[0].row[2].item[0]' Plums answer Allow menu 'Submit Form' \
@@ -200,8 +203,13 @@ expect 0 '' "$work/received.pdf" press 'bill[0].add[0]' type 'bill[0].row[2].ite
 for name in Ben Eve; do "$program" "$work/received.pdf" type 'bill[0].customer[0]' $name save "$work/$name.pdf"; done
 as jane
 bills="$work/bill_responses.pdf"
-expect 0 '^1	Ann	.*	Pears	3	2	6	Plums	*16	0$' "$bills" rows
+sent=$(grep -ho 'Dear [^<]*' "$work"/share/bills/*/Responses/*.xml)
+expect 0 "^1	Ann	.*	$sent	.*	Pears	3	2	6	Plums	*16	0$" "$bills" rows
 expect 0 '^1	Ann Bell	.*	Cherries	*16	0$' "$bills" cell 1 'bill[0].row[2].item[0]' Cherries cell 1 Name 'Ann Bell' rows
+# What follows from a corrected value is corrected, too, in the table and in the response.
+expect 0 "	$sent	Apples	2.5	4	10	Pears	3	5	15	.*	25	0$" "$bills" cell 1 'bill[0].row[1].count[0]' 5 save "$bills" rows
+expect 0 '' "$bills" open 1 type 'bill[0].row[0].count[0]' 8 save "$bills"
+expect 0 '	Apples	2.5	8	20	.*	35	0$' "$bills" rows
 # They keep their numbers when others come in. A copy that a service has made of one is no other.
 cd "$work"/share/bills/*/Responses || exit
 cp ./*.xml "$(basename ./*.xml .xml) (1).xml"
@@ -209,6 +217,7 @@ cp "$work/Ben.pdf" a.pdf
 cd - >/dev/null || exit
 expect 0 '^2	.*	Ben	' "$bills" rows
 ! grep -q '^3	' "$work/out" || fail 'a copy of an answer comes in'
+expect 1 'does not have that field' "$bills" cell 2 'bill[0].row[2].item[0]' Plums
 # One about which nobody has answered the question waits, and so does one for which there is no room.
 cp "$sample" "$(echo "$work"/share/bills/*/Responses)/b.pdf"
 for try in 1 2; do

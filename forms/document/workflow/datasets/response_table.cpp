@@ -127,6 +127,13 @@ bool collectSubtype(CosObj key, CosObj column, void* subtypes)
     return true;
 }
 
+void clearCell(PDFileSpec response, Atom column)
+{
+    const CosObj row = Cos.getDictEntry(PDModel.getEmbeddedFileCosObj(response), "CI"_atom);
+    if (IsDict(row))
+        Cos.removeDictEntry(row, column);
+}
+
 FormString keyOf(const CAS::Text& name)
 {
     return FormString::fromText(name.handle()).as(FormString::utf16);
@@ -332,9 +339,10 @@ CAS::Text GetTextCell(PDFileSpec response, const char* column)
 
 void SetDataCell(PDFileSpec response, Atom column, Atom subtype, const DataValue& value)
 {
+    if (value.text.isEmpty() && subtype != "S"_atom)
+        return clearCell(response, column);
     if (subtype == "N"_atom) {
-        if (!value.text.isEmpty())
-            Portfolio.setCollectionItemNumber(response, column, ParseDouble(value.text.utf8()));
+        Portfolio.setCollectionItemNumber(response, column, ParseDouble(value.text.utf8()));
     } else if (subtype == "D"_atom) {
         if (HostTimeRec time; value.field.getDateTimeValue(value.text, time))
             Portfolio.setCollectionItemDate(response, column, &time);
@@ -342,5 +350,23 @@ void SetDataCell(PDFileSpec response, Atom column, Atom subtype, const DataValue
         const bool isTime = value.field.getXFANode() && value.field.getDetailedKind() == Kind::time;
         const CAS::Text text = isTime ? timeText(value.text) : value.text;
         Portfolio.setCollectionItemText(response, column, text.handle());
+    }
+}
+
+void UpdateRow(PDDoc dataSet, PDFileSpec response, PDDoc form)
+{
+    std::unordered_map<Atom, Atom> subtypes = GetColumnSubtypes(dataSet);
+    if (HasXFAForm(form))
+        AddColumnsOfRows(dataSet, form, subtypes);
+    std::unordered_map<Atom, DataValue> values;
+    for (const auto& [field, value] : CollectDataValues(form))
+        values.emplace(MakeColumnKey(field), value);
+    for (const auto& [column, subtype] : subtypes) {
+        if (GetDataNameOfColumn(column).isEmpty())
+            continue;
+        if (const auto value = values.find(column); value != values.end())
+            tryHost([&] { SetDataCell(response, column, subtype, value->second); });
+        else
+            clearCell(response, column);
     }
 }

@@ -51,4 +51,6 @@ CAS::Text ResponseNameOfPath(const CAS::Path& path);
 
 void SetTextCell(PDFileSpec response, const char* column, const CAS::Text& text);
 void SetDataCell(PDFileSpec response, Atom column, Atom subtype, const DataValue& value);
+// Has the row say what the response's fields hold, also those that it has got or lost since.
+void UpdateRow(PDDoc dataSet, PDFileSpec response, PDDoc form);
 CAS::Text GetTextCell(PDFileSpec response, const char* column); // empty where it has none

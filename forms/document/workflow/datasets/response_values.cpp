@@ -12,6 +12,7 @@
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/util/screen/alerts.h"
+#include "forms/util/strings/numbers.h"
 #include "forms/util/values/cagg.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/template/containers/excl_group.h"
@@ -221,7 +222,15 @@ bool SetXFANumericValue(const FieldAdaptor& field, const xqString& value)
     if (digits.find_first_not_of("0123456789.") != digits.npos
         || std::ranges::count(digits, '.') > 1)
         return refuse(field, IDS_ERROR_VALUE_NOT_NUMBER);
-    return writeRawValue(field, value);
+    XFANodeImpl& node = *field.getXFANode();
+    const xqString former = GetXFARawValueText(node);
+    if (!writeRawValue(field, value))
+        return false;
+    // A field for whole numbers cuts off the rest.
+    if (ParseDouble(GetXFARawValueText(node).view()) == ParseDouble(bytes))
+        return true;
+    SetXFARawValue(node, former);
+    return refuseValue(field);
 }
 
 bool SetXFAExclusionGroupValue(const FieldAdaptor& field, const xqString& value)

@@ -77,6 +77,7 @@ TEST_F(ResponseValuesTest, FieldsOfXFAFormsRunTheirTests)
                 "<validate scriptTest='error'>" + XFATesting::javaScript("this.rawValue != 'bad'")
                     + "</validate>")
         + field("number", "<numericEdit/>", "<value><float/></value>")
+        + field("whole", "<numericEdit/>", "<value><integer/></value>")
         + field("combo", "<choiceList/>",
             "<items><text>one</text><text>two</text></items>"
             "<items save='1'><text>1</text><text>2</text></items>")
@@ -96,6 +97,9 @@ TEST_F(ResponseValuesTest, FieldsOfXFAFormsRunTheirTests)
             {"form[0].number[0]", "-1.5", "-1.5"},
             {"form[0].number[0]", "1-5",
                 "refused The value of \"xfa[0].form[0].form[0].number[0]\" must be a number."},
+            {"form[0].whole[0]", "2", "2"},
+            {"form[0].whole[0]", "2.5",
+                "refused The value of xfa[0].form[0].form[0].whole[0] is not valid."},
             {"form[0].combo[0]", "two", "2"},
             {"form[0].list[0]", "a\\,b,c", "a,b\nc"},
             {"form[0].number[0]", "", ""},

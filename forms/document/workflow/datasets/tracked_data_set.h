@@ -7,7 +7,8 @@
 
 class ResponseArchiving; // moves responses into an archive, a few at a time
 
-// Hears, as long as it lives, of changed fields in responses and of responses that are removed.
+// Hears, as long as it lives, of changed fields in responses, and of responses that are saved or
+// removed.
 class ResponseListener {
 public:
     explicit ResponseListener(PDDoc dataSet);
@@ -18,6 +19,7 @@ public:
 private:
     static void OnResponseFieldChanged(FormsNotificationRecord* record, void* dataSet);
     static void OnEmbeddedFileRemoved(PDNameTree files, CosObj name, void* dataSet);
+    static void OnResponseSaved(PDDoc saved, void* dataSet);
 
     const PDDoc dataSet_;
     const std::uint32_t id_;

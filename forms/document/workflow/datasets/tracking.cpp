@@ -95,13 +95,19 @@ bool storeCellInResponse(PDDoc dataSet, PDFileSpec response, Atom column)
         return false;
     }
     const FormFile form{GetResponsePath(dataSet, nameOfResponse(dataSet, response))};
-    LoadFormWithoutWindow(form.get());
+    LoadReturnedForm(form.get());
     if (!CanFillInForm(form.get(), nullptr)) {
         ShowHostErrorAlert(errNotPermitted);
         return false;
     }
+    if (!FindFieldAdaptor(form.get(), name)) {
+        ShowAlertText(nullptr, MakeUIStringTextByKey("$$$/Dialogs/ResponseCell/NotInResponse"));
+        return false;
+    }
     if (!SetFieldValueFromText(form.get(), name, value))
         return false;
+    RecalculateReturnedForm(form.get());
+    UpdateRow(dataSet, response, form.get());
     // The person saves what he has before him. Written anew, it holds no former values; a signed
     // one is appended to all the same.
     if (!form.view())
@@ -158,6 +164,8 @@ ResponseListener::ResponseListener(PDDoc dataSet)
 {
     PeluView.registerNotification(HostNotification::didRemoveName, extensionID,
         hostCallback<OnEmbeddedFileRemoved>(), dataSet);
+    PeluView.registerNotification(
+        HostNotification::didSaveDoc, extensionID, hostCallback<OnResponseSaved>(), dataSet);
 }
 
 ResponseListener::~ResponseListener()
@@ -166,7 +174,19 @@ ResponseListener::~ResponseListener()
     tryHost([&] {
         PeluView.unregisterNotification(HostNotification::didRemoveName, extensionID,
             hostCallback<OnEmbeddedFileRemoved>(), dataSet_);
+        PeluView.unregisterNotification(
+            HostNotification::didSaveDoc, extensionID, hostCallback<OnResponseSaved>(), dataSet_);
     });
+}
+
+// A live form tells of no field of the document, and of no row that it gets or loses.
+void ResponseListener::OnResponseSaved(PDDoc saved, void* dataSet)
+{
+    const auto document = static_cast<PDDoc>(dataSet);
+    if (CoreTool.getParentDocument(saved) != document || !PeluView.findViewDoc(saved))
+        return;
+    if (const PDFileSpec response = Portfolio.getParentFile(saved))
+        tryHost([&] { UpdateRow(document, response, saved); });
 }
 
 // What the person doesn't want in his data set must not come back from the server.
