@@ -1,5 +1,6 @@
 #include "forms/document/pageview/widget_texts.h"
 
+#include "forms/document/xfa_form/mirror/date_texts.h"
 #include "forms/fields/above/accessible_form.h"
 #include "forms/fields/above/workflow.h"
 #include "forms/fields/access/widget_access.h"
@@ -17,6 +18,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/queries/captions.h"
 #include "pellumo/api/as_extra.h"
 #include "pellumo/api/dig_sig.h"
@@ -176,6 +178,11 @@ void tellStates(CPDField* field, CWidget* widget)
     AccessibleObjectDesc description;
     description.mask = AccessibleObjectDesc::stateField;
     description.state = statesOf(field, widget);
+    if (auto* formField = AsXFAField(field->getXFANode(true));
+        formField && field->getType() == "Tx"_atom && HoldsXFADate(*formField)) {
+        description.mask |= AccessibleObjectDesc::roleField;
+        description.role = AccessibleObjectDesc::dateEditor;
+    }
     Access.setObjectProperties(object, &description);
 }
 

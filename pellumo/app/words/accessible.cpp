@@ -11,6 +11,7 @@
 #include "pellumo/model/reading.h"
 #include "pellumo/text/text.h"
 #include "pellumo/ui/utf8.h"
+#include "pellumo/ui/views/calendar.h"
 #include "pellumo/view/accessibility.h"
 #include "pellumo/view/annotations.h"
 #include "pellumo/view/call_out.h"
@@ -29,6 +30,8 @@ namespace {
 
 using Desc = AccessibleObjectDesc;
 using view::AccessibleItem;
+
+constexpr std::uint32_t calendarRole = 0x20003; // of the viewer's own, which no plug-in describes
 
 const char* nameOfRole(std::uint32_t role)
 {
@@ -50,6 +53,7 @@ const char* nameOfRole(std::uint32_t role)
         {Desc::radioButton, "radio button"},
         {Desc::comboBox, "dropdown"},
         {Desc::dateEditor, "date field"},
+        {calendarRole, "calendar"},
         {Desc::heading, "heading"},
         {Desc::imageMap, "image field"},
         {Desc::page, "page"},
@@ -122,8 +126,10 @@ std::string askHandler(PDAnnot widget, std::int32_t kind)
     view::callOut([&] { return handler->getInfoText(handler, widget, nullptr, kind, text); });
     std::string told = ui::toUTF8(text);
     text::destroyText(text);
-    for (std::size_t end = 0; (end = told.find("\r\n", end)) != told.npos;)
-        told.erase(end, 1); // one line end, whoever wrote it
+    // One line end, whoever wrote it.
+    for (const std::string_view written : {"\r\n", "\u2029"})
+        for (std::size_t end = 0; (end = told.find(written, end)) != told.npos;)
+            told.replace(end, written.size(), "\n");
     return told;
 }
 
@@ -166,8 +172,11 @@ AccessibleItem describeWidget(
     // While somebody goes through a list, its plug-in tells of each row.
     const std::string current = isList && hasFocus && told ? told->value : "";
     const std::string shown = askHandler(widget, value);
-    if ((told = view::findAccessibleOf(field))) // which has the widget's states now
+    if ((told = view::findAccessibleOf(field))) { // which has the widget's states now
         item.state = told->state;
+        if (told->role == Desc::dateEditor)
+            item.role = told->role;
+    }
     if (item.role == Desc::radioButton)
         item.value = isNamed ? "" : exportValue(field, widget);
     else if (item.role != Desc::checkButton)
@@ -200,6 +209,24 @@ void markSelectedText(AccessibleItem& item)
         item.state |= Desc::selected;
     for (AccessibleItem& child : item.children)
         markSelectedText(child);
+}
+
+// The calendar takes the keys of the field below which it has opened.
+bool addCalendar(AccessibleItem& item, ui::Calendar& calendar)
+{
+    for (AccessibleItem& child : item.children)
+        if (addCalendar(child, calendar))
+            return true;
+    if (!(item.state & Desc::focused))
+        return false;
+    constexpr const char* weekdays[]
+        = {"Sunday", "Monday", "Tuesday", "Wednesday", "Thursday", "Friday", "Saturday"};
+    AccessibleItem& days = item.children.emplace_back();
+    days.role = calendarRole;
+    days.name = weekdays[calendar.date().dayOfWeek];
+    days.value = calendar.value();
+    days.state = Desc::focused;
+    return true;
 }
 
 using FieldsByWidget = std::unordered_map<CosObj, CPDField*>;
@@ -318,7 +345,9 @@ void printAccessible(FormUser& user, Arguments)
     AccessibleItem document = view::readAccessibleDocument(view::getPDFDocument(user.document()));
     if (!document.object)
         document = readFields(user.document());
-    if (isEditingText(user.document())
+    if (ui::Calendar* const calendar = findOpenCalendar())
+        addCalendar(document, *calendar);
+    else if (isEditingText(user.document())
         && view::canPerform(user.document(), view::EditCommand::clear))
         markSelectedText(document);
     print(user.output(), document, 0);

@@ -52,4 +52,18 @@ for option in --dynamic --written --needs-rendering; do
     ! grep office "$work/out" || fail "what is for paper alone is told"
 done
 
+# Each arrow key tells the day of an open calendar.
+cat >"$work/day.xdp" <<'END'
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb" locale="en_US">
+  <pageSet><pageArea name="P"><contentArea w="300pt" h="300pt"/><medium short="300pt" long="300pt"/></pageArea></pageSet>
+  <field name="day" w="200pt" h="20pt"><ui><dateTimeEdit/></ui><value><date>2031-01-05</date></value></field>
+</subform></template></xfa>
+END
+for option in --dynamic --written --needs-rendering --static; do
+    resources/test-forms/xfa/to_pdf.py "$work/day.xdp" "$work/day.pdf" "$option"
+    expect 0 '^      calendar	Monday	2031-01-06	focused$' "$work/day.pdf" key Tab key Down key Right accessible
+    expect 0 '^f.0..day.0.	text	Jan 6, 2031$' "$work/day.pdf" key Tab key Down key Right key Return accessible fields
+    ! grep calendar "$work/out" || fail "the calendar is told when it has closed"
+done
+
 finish

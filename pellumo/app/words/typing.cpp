@@ -5,6 +5,7 @@
 #include "pellumo/core/atoms.h"
 #include "pellumo/text/text.h"
 #include "pellumo/ui/hands.h"
+#include "pellumo/ui/views/calendar.h"
 #include "pellumo/view/input.h"
 #include "pellumo/view/selection.h"
 #include "pellumo/view/view.h"
@@ -17,16 +18,17 @@
 
 namespace pellumo {
 
-namespace {
-
-bool isCalendarOpen()
+ui::Calendar* findOpenCalendar()
 {
     try {
-        return ui::findControl("Calendar").isShown();
+        ui::Control& control = ui::findControl("Calendar");
+        return control.isShown() ? dynamic_cast<ui::Calendar*>(&control) : nullptr;
     } catch (const ui::Refused&) {
-        return false;
+        return nullptr;
     }
 }
+
+namespace {
 
 // Of what any country writes numbers with. All else that isn't ASCII is a "?".
 std::string withPlainMarks(const std::string& text)
@@ -144,7 +146,7 @@ void useCalendar(FormUser& user, const std::string& name, const std::string& day
 {
     const PageView pageView = view::getPageView(user.document());
     view::pressKey(pageView, downKey);
-    if (!isCalendarOpen()) {
+    if (!findOpenCalendar()) {
         view::pressKey(pageView, escapeKey);
         user.leaveField();
         throw Refusal{inQuotes(name) + " offers no items"};

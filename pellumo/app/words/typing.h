@@ -6,6 +6,10 @@
 
 // What the words that type have in common. They throw Refusal.
 
+namespace pellumo::ui {
+class Calendar;
+}
+
 namespace pellumo {
 
 class FormUser;
@@ -38,6 +42,8 @@ private:
     decltype(ui::Person::answerAlert) usual_;
 };
 
+// That of a date field; null while there is none.
+ui::Calendar* findOpenCalendar();
 // Picks a day in the calendar of the field that is being edited, and leaves it.
 void useCalendar(FormUser& user, const std::string& name, const std::string& day);
 
