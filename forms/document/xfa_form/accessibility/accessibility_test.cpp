@@ -139,6 +139,8 @@ TEST_F(XFAAccessibility, TellsOfEachFieldWhatThePageShows)
             "<assist><toolTip>Age in years</toolTip></assist><value><integer>7</integer></value>"
             "<validate nullTest='error'/>",
             "access='readOnly'")
+        + fieldWith("z", "<textEdit/>",
+            "<format><picture>text{999-99}</picture></format><value><text>12345</text></value>")
         + fieldWith("p", "<passwordEdit/>", "<value><text>abc</text></value>")
         + fieldWith("c", "<checkButton/>", yesNo + "<value><text>on</text></value>")
         + fieldWith("m", "<checkButton allowNeutral='1'/>", yesNo + "<value><text>-</text></value>")
@@ -155,26 +157,21 @@ TEST_F(XFAAccessibility, TellsOfEachFieldWhatThePageShows)
         + fieldWith("s", "<textEdit/>", "<assist><speak disable='1'>x</speak></assist>"));
     EXPECT_EQ(print(), R"(text=Town
 entry Town=Oslo
-text=Age in years
 entry Age in years=7 (r!)
-text=p
+entry z=123-45
 entry p=*** (p)
-text=c
 check c=on (c)
-text=m
 check m=- (m)
 group Sex
   text=Female
   radio Female
   text=Male
   radio Male=m (c)
-text=d
 combo d=Norway
   list=Norway (i)
     item=Japan
     item=Norway (s)
   entry=Norway
-text=l
 list l
   item=Japan
   item=Norway
@@ -193,7 +190,7 @@ TEST_F(XFAAccessibility, GoesByTheTabKeyAndTellsOfTheLanguage)
         + fieldWith("b", "<textEdit/>", {}, "locale='ambient'")
         + "<subform name='s' layout='tb' locale='fr_FR'>" + fieldWith("x", "<textEdit/>")
         + "</subform>" + fieldWith("c", "<textEdit/>", linked("b")));
-    EXPECT_EQ(print(), "text=a\nentry a\ntext=c\nentry c\ntext=b\nentry b\ntext=x\nentry x\n");
+    EXPECT_EQ(print(), "entry a\nentry c\nentry b\nentry x\n");
     EXPECT_EQ(read(objectOf("a")).language, "de-DE");
     EXPECT_EQ(read(objectOf("b")).language, "");
     EXPECT_EQ(read(objectOf("s[0].x")).language, "fr-FR");
@@ -227,7 +224,6 @@ TEST_F(XFAAccessibility, EachCellKnowsItsColumnAndTheHeadersOfItsOwnTable)
     cell
       text=green
     cell
-      text=price
       entry price
 table
   row
@@ -305,7 +301,7 @@ TEST_F(XFAAccessibility, ObjectsStayTheSameWhileTheFormChanges)
     AsXFAField(nodeOf("a"))->setRawValue({});
     nodeOf("b")->setEnum(XFAPresence::hidden, XFATag::presence);
     context->rendering().regenerate(true);
-    EXPECT_EQ(print(), "text=a\nentry a\ntext=c\nentry c\n");
+    EXPECT_EQ(print(), "entry a\nentry c\n");
     EXPECT_EQ(objectOf("a"), a);
     EXPECT_EQ(objectOf("c"), c);
     EXPECT_FALSE(pellumo::view::findAccessible(b));
@@ -416,6 +412,11 @@ TEST_F(XFAAccessibility, EventsOfFieldsAreTold)
     printItem(
         pellumo::view::readAccessibleDocument(document).children.at(0).children.back(), items);
     EXPECT_EQ(items, "list l=blue\n  item=red\n  item=blue (s)\n");
+    list.isMultiple = true; // the event tells of the last row that was chosen
+    const std::int32_t red[] = {0};
+    list.addToSelection(red);
+    report("l", XFAActivity::change, "red");
+    EXPECT_EQ(read(objectOf("l")).value, "red, blue");
 
     // The focus has moved on, and the texts are another field's.
     editing.focus = nullptr;

@@ -132,11 +132,11 @@ void XFAAccessibleTree::addField(XFALayoutNodeImpl& node, AccessibleObject paren
 void XFAAccessibleTree::addCaption(XFALayoutNodeImpl& node, AccessibleObject parent)
 {
     const XFANode& field = node.getFormNode();
-    const xqString text = AccessibleSwitch::showsCaptions()
-        ? GetCaptionText(&node, XFACaptionSource::node)
-        : GetSpeakText(field);
-    if (text.isEmpty())
+    xqString text = GetCaptionText(&node, XFACaptionSource::node);
+    if (text.isEmpty()) // nothing stands there that the field's own name wouldn't say
         return;
+    if (!AccessibleSwitch::showsCaptions())
+        text = GetSpeakText(field);
     XFAAccessibleDescription caption = describePart(node, parent, Desc::staticText);
     caption.isEdited = false;
     if (XFANodeImpl* speak = PeekXFAPath(field, {XFATag::assist, XFATag::speak});
@@ -168,7 +168,7 @@ void XFAAccessibleTree::describeWidget(
             DescribeSignatureWidget(form_.getDocument(), shown->getAnnot(), description);
         break;
     default:
-        if (GetXFATag(widget) == XFATag::numericEdit)
+        if (description.role == Desc::editableText)
             description.value = field.getFormattedValue();
         break;
     }

@@ -56,6 +56,17 @@ void raiseValue(std::int32_t event, AccessibleObject object, const xqString& val
     raise(event, object);
 }
 
+// All that is selected, in the order of the list.
+xqString joinSelection(const xqListWidget& entries)
+{
+    std::vector<std::int32_t> selection = entries.getSelection();
+    std::ranges::sort(selection);
+    xqString joined;
+    for (const std::int32_t index : selection)
+        joined.append(joined.isEmpty() ? "" : ", ").append(entries.getEntryText(index));
+    return joined;
+}
+
 // One event of a field, on its way to the field's objects.
 class FieldReport {
 public:
@@ -85,7 +96,7 @@ private:
     }
     void buttonChanged() const;
     void choiceChanged(bool hasLeft) const;
-    void select(AccessibleObject list, const xqListWidget& entries) const;
+    void select(AccessibleObject list, const xqListWidget& entries, const xqString& chosen) const;
 
     piXFAAccessibilityTagger& tagger_;
     XFAEditedFields& fields_;
@@ -128,11 +139,11 @@ void FieldReport::changed(bool hasLeft) const
     case XFATag::none:
     case XFATag::textEdit:
     case XFATag::numericEdit:
+    case XFATag::dateTimeEdit:
+        return setValue(object_, hasLeft ? field_.getFormattedValue() : event_.fullText);
     case XFATag::imageEdit:
     case XFATag::barcode:
         return setValue(object_, event_.fullText);
-    case XFATag::dateTimeEdit:
-        return setValue(object_, hasLeft ? field_.getFormattedValue() : event_.fullText);
     case XFATag::passwordEdit:
         return setValue(object_, MaskXFAPassword(*widget_, event_.fullText));
     case XFATag::checkButton:
@@ -165,7 +176,9 @@ void FieldReport::choiceChanged(bool hasLeft) const
     if (!listWidget || listWidget->getType() != xqWidget::Type::list)
         return raiseValue(AccessibilityEvent::selection, object_, event_.change);
 
+    const auto& entries = static_cast<const xqListWidget&>(*listWidget);
     const bool hasParts = IsXFADropDownList(widget_);
+    const xqString chosen = entries.isMultiple ? joinSelection(entries) : event_.change;
     const AccessibleObject list = hasParts ? part(piXFAAccessibilityTagger::Part::list) : object_;
     const AccessibleObject entry
         = hasParts ? part(piXFAAccessibilityTagger::Part::textEntry) : nullptr;
@@ -175,13 +188,15 @@ void FieldReport::choiceChanged(bool hasLeft) const
         if (hasLeft)
             changeState(list, Desc::invisible, 0);
     } else {
-        select(list, static_cast<const xqListWidget&>(*listWidget));
+        select(list, entries, chosen);
         setValue(entry, event_.change);
     }
-    raiseValue(AccessibilityEvent::valueChange, object_, event_.fullText);
+    raiseValue(AccessibilityEvent::valueChange, object_,
+        entries.isMultiple && !hasLeft ? chosen : event_.fullText);
 }
 
-void FieldReport::select(AccessibleObject list, const xqListWidget& entries) const
+void FieldReport::select(
+    AccessibleObject list, const xqListWidget& entries, const xqString& chosen) const
 {
     const std::uint32_t id = XFALiveLayoutNodeImpl::of(node_).getNodeId();
     std::vector<AccessibleObject> selected;
@@ -205,7 +220,7 @@ void FieldReport::select(AccessibleObject list, const xqListWidget& entries) con
     for (const AccessibleObject item : selected)
         changeState(item, Desc::selected, 0);
 
-    const std::string value = ToHostAccessText(event_.change);
+    const std::string value = ToHostAccessText(chosen);
     record.mask = Desc::valueField | Desc::selectedItemsField;
     record.value = value.c_str();
     record.selectedItems = selected.data();
