@@ -136,6 +136,15 @@ done
     'this.submitForm("http://127.0.0.1:9/")' 2>"$work/err"
 grep -q 'The first one is "Your first and last name"' "$work/err" || fail 'the first field that is missing has no name'
 
+# A new row can be filled in at once also where the pages were written when the form was opened, and sums go on.
+rows="<subform name='r' layout='tb'><occur max='9'/>$(field a)</subform><field name='add' w='80pt' h='20pt'><ui><button/></ui>
+  <event activity='click'><script contentType='application/x-javascript'>xfa.host.setFocus(_r.addInstance().a)</script></event>
+  </field><field name='all' w='170pt' h='20pt'><ui><textEdit/></ui><calculate><script>concat(r[0].a, r[1].a)</script></calculate></field>"
+form rows "$rows" --needs-rendering
+expect 0 '^    text field	all	AnnBob	$' "$work/rows.pdf" key Tab write Ann key Tab key Return accessible write Bob key Tab accessible save "$work/longer.pdf"
+holds "$work/longer.pdf" 'f[0].r[1].a[0]	text	Bob'
+! grep place "$work/err" || fail 'the row has no place'
+
 # Links are followed by key.
 "$program" "$work/links.pdf" key Tab key Tab key Return 2>"$work/err"
 grep -q 'http://x.org/1$' "$work/err" || fail 'a link is not followed'

@@ -66,7 +66,8 @@ make bill --needs-rendering
 expect 0 '^bill\[0\].total\[0\]	text	31' "$work/bill.pdf" type 'bill[0].row[0].count[0]' 10 \
     save "$work/written.pdf" fields
 expect 0 '' "$work/bill.pdf" press 'bill[0].remove[0]' save "$work/shorter.pdf"
-holds "$work/shorter.pdf" 'bill[0].row[0].item[0]	text	Pears' 'bill[0].row[1].item[0]	text	' \
+! "$program" "$work/shorter.pdf" fields | grep 'row.1' || fail 'a removed row stays'
+holds "$work/shorter.pdf" 'bill[0].row[0].item[0]	text	Pears' \
     'bill[0].total[0]	text	6'
 expect 0 '^bill\[0\].customer\[0\]	text	$' "$work/bill.pdf" press 'bill[0].clear[0]' fields
 make bill --dynamic

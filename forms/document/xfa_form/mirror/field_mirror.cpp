@@ -5,6 +5,8 @@
 #include "forms/document/xfa_form/mirror/form_listener.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
+#include "forms/document/xfa_form/rendering/form_rendering.h"
+#include "forms/document/xfa_form/rendering/page_writer.h"
 #include "forms/engine/xml/child_elements.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/calculation_pause.h"
@@ -20,6 +22,7 @@
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/form_excl_group.h"
 #include "forms/xfa/form/nodes/form_field.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 #include "pellumo/api/pd_model.h"
 
 namespace {
@@ -115,8 +118,10 @@ void XFAFieldMirror::syncFields(XFAFieldSync way)
                         node = findFormNodeForField(*field);
                     ReportingEngineErrors([&] { syncField(*field, node, way); });
                     // Its row is gone, and what that held must not stay in the file.
-                    if (showsValues && !node && linked_.contains(field))
+                    if (showsValues && !node && linked_.contains(field)) {
                         piFieldValueBridge(form_, *field, node).setZazoFormValue({});
+                        writeAgain();
+                    }
                 }
                 return true;
             });
@@ -134,11 +139,20 @@ void XFAFieldMirror::syncFields(XFAFieldSync way)
             listenTo(row);
 }
 
+// Pages that were written when the form was opened have the rows that the data have.
+void XFAFieldMirror::writeAgain()
+{
+    if (XFAFormLayout* const layout = form_.rendering().getLayout())
+        layout->haveContentsChanged = true;
+}
+
 void XFAFieldMirror::tellRowsWithoutPlace(std::int32_t count)
 {
     const ViewDoc view = PeluView.findViewDoc(form_.getDocument());
     if (!view || form_.usesZazoFormLayout() || std::exchange(rowsWithoutPlace_, count) >= count)
         return;
+    if (HasOwnXFAPages(form_.getDocument()))
+        return writeAgain();
     CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/ImportData/RowsWithoutPlace");
     message.replaceCString("%1", CAS::Text::fromInt(count));
     ShowNoteText(view, message);

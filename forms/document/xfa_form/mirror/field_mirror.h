@@ -82,6 +82,7 @@ public:
 private:
     void syncField(CPDField& field, const XFANode& node, XFAFieldSync way);
     void listenTo(const XFANode& node);
+    void writeAgain();
     void tellRowsWithoutPlace(std::int32_t count); // when they have become more
 
     piDocumentContext& form_;

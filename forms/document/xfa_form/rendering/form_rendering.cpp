@@ -94,6 +94,14 @@ private:
 }
 
 struct XFAFormRendering::State {
+    // Pages that come from the file have their own tags, and fields that speak for themselves. That
+    // holds for those that were written just now and stay.
+    void dropStaleTagger(const piDocumentContext& form)
+    {
+        if (!form.needsDynamicRender(true))
+            tagger.reset();
+    }
+
     std::shared_ptr<XFAImageService> images;
     std::shared_ptr<XFAHrefService> hrefs;
     XDCBarcodeResolver barcodes;
@@ -268,7 +276,7 @@ piXFAAccessibilityTagger* XFAFormRendering::getAccessibility() const
 
 void XFAFormRendering::refreshAccessibility()
 {
-    // Pages that come from the file have their own tags, and fields that speak for themselves.
+    state_->dropStaleTagger(form_);
     if (!state_->layout || !form_.needsDynamicRender(true)
         || !PeluSupport.isTableAvailable(AccessTable::routines)
         || (DigSigPrivHFT && DigSigPrivHFT.isDynamicContentSuppressed(form_.getDocument())))
@@ -300,8 +308,10 @@ void XFAFormRendering::renderIntoZazoForm()
     links_.reset();
     if (state_->display)
         std::shared_ptr(state_->display)->renderIntoZazoForm();
-    else if (state_->pages)
+    else if (state_->pages) {
         state_->pages->write(*state_->layout);
+        state_->dropStaleTagger(form_);
+    }
 }
 
 bool XFAFormRendering::needsRegeneration() const
@@ -337,8 +347,11 @@ void XFAFormRendering::regenerate(bool reportsErrors)
                     display->renderDynamicPages();
                 else
                     renderIntoZazoForm();
-                if (writesAgain && form_.getDocument())
+                if (writesAgain && form_.getDocument()) {
+                    // Whoever got the focus may have asked before the form counted as written.
+                    form_.fields().isSyncPending = true;
                     form_.fields().syncFields(XFAFieldSync::showAll);
+                }
                 if (!std::exchange(form_.hasClearedPasswords, false) || !form_.getDocument())
                     flags.dismiss();
                 if (form_.getDocument())

@@ -11,6 +11,7 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 #include "pellumo/api/pd_model.h"
 
@@ -85,9 +86,11 @@ void ShowXFAField(piDocumentContext& form, const XFANode& node)
         return;
     }
     const CWidget* widget = form.fields().findWidgetForFormNode(node.get());
+    const XFAFormLayout* layout = form.rendering().getLayout();
+    const bool isAwaited = widget || (layout && layout->haveContentsChanged); // in a new row, say
     if (widget && canTakeFocus(widget->getAnnot(), form.getDocument()))
         ScheduleShowAnnot(view, widget->getAnnot());
-    else if (widget)
+    else if (isAwaited)
         form.pendingFocus = node->getSOMExpression();
 }
 

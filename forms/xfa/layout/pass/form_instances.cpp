@@ -69,6 +69,7 @@ Node* XFAFormLayout::findLaidOutAncestor(XFANodeImpl& node) const
 // Where there is nothing to mark, everything is laid out anew.
 void XFAFormLayout::noteInstanceChange(XFANodeImpl& instance, unsigned damage)
 {
+    haveContentsChanged = true;
     Node* const container = findLaidOutAncestor(instance);
     if (container)
         container->addLayoutDamage(damage);
