@@ -136,6 +136,21 @@ done
     'this.submitForm("http://127.0.0.1:9/")' 2>"$work/err"
 grep -q 'The first one is "Your first and last name"' "$work/err" || fail 'the first field that is missing has no name'
 
+# Where a script refuses a value, whoever submits hears which one, and is there, too.
+number='<ui><numericEdit/></ui><value><integer>'
+content="<field name='from' w='170pt' h='20pt'>${number}9</integer></value></field>
+  <field name='to' w='170pt' h='20pt'>${number}7</integer></value><validate scriptTest='error'><message><text
+    name='scriptTest'>That is too early.</text></message><script>\$ &gt; from</script></validate></field>
+  <field name='send' w='80pt' h='20pt'><ui><button/></ui>
+    <event activity='click'><submit format='xml' target='http://127.0.0.1:9/'/></event></field>"
+for option in '' --needs-rendering --dynamic; do
+    form refused "$content" $option
+    "$program" "$work/refused.pdf" key Tab key Tab key Tab key Return accessible >"$work/out" 2>"$work/err" &&
+        fail 'a refused submission ends with 0'
+    grep -q 'text field	to	7	focused' "$work/out" || fail 'the refused answer has no focus'
+    grep -q 'not valid is in "to"' "$work/err" || fail 'nobody says which value is refused'
+done
+
 # A new row can be filled in at once also where the pages were written when the form was opened, and sums go on.
 rows="<subform name='r' layout='tb'><occur max='9'/>$(field a)</subform><field name='add' w='80pt' h='20pt'><ui><button/></ui>
   <event activity='click'><script contentType='application/x-javascript'>xfa.host.setFocus(_r.addInstance().a)</script></event>

@@ -265,11 +265,11 @@ class Submitting(unittest.TestCase):
             self.put(name, content)
         for path, says in [("/file/page.html", '"text/html; charset=utf-8"'), ("/file/typeless", "does not say"),
                            ("/file/junk.pdf", "damaged"), ("/file/junk.fdf", "could not be read"),
-                           ("/file/page.xfdf", "could not be read"), ("/file/empty", None), ("/status/204", None)]:
+                           ("/file/page.xfdf", "could not be read"), ("/file/empty", "sent.\n"), ("/status/204", "sent.\n")]:
             with self.subTest(path):
-                self.send(path, says="The form has been sent. " if says else "")
-                self.assertIn(says or "", self.errors)
-                self.assertEqual(len(self.errors.splitlines()), 2 if says else 1, self.errors)
+                self.send(path, says="The form has been sent.")
+                self.assertIn(says, self.errors)
+                self.assertEqual(len(self.errors.splitlines()), 2, self.errors)
 
     def test_what_goes_wrong_is_told_once(self):
         for name, content in {

@@ -305,8 +305,10 @@ void EFSRequest::storeChunk(std::string_view bytes)
 
 void EFSRequest::takeResponse()
 {
-    if (isQuiet() || (!isDownload() && received_ == 0))
+    if (isQuiet())
         return destroyLater();
+    if (!isDownload() && received_ == 0)
+        return reportUnshown({});
     if (!contentType())
         return reportUnshown(MakeUIStringText(IDS_UNKNOWN_CONTENT_TYPE));
     switch (responseType()) {
@@ -364,8 +366,10 @@ void EFSRequest::reportUnshown(const CAS::Text& reason)
     if (isDownload())
         return fail(reason);
     CAS::Text message = MakeUIStringText(IDS_DIST_FORM_SEND_COMPLETE);
-    message.append(CAS::Text::fromBytes(" "));
-    message.append(reason);
+    if (!reason.isEmpty()) {
+        message.append(CAS::Text::fromBytes(" "));
+        message.append(reason);
+    }
     CAVAlert{view()}.run(CAVAlert::note, AlertRecord::ok, message.handle());
     destroyLater();
 }

@@ -17,6 +17,7 @@
 #include "forms/xfa/template/queries/display_state.h"
 
 #include <set>
+#include <span>
 
 namespace {
 
@@ -42,36 +43,65 @@ bool isMissingValue(const xqExFull& error)
     return error.getFirstMessageId() == XFACheckMessage::valueMissing;
 }
 
-// The first field or group without a value that it must have.
-XFANode findMissingValue(XFANodeImpl& parent)
+struct FailedTest {
+    XFAValidationState state;
+    XFATag test;
+};
+constexpr FailedTest missing[] = {{XFAValidationState::null, XFATag::nullTest}};
+constexpr FailedTest notValid[] = {{XFAValidationState::script, XFATag::scriptTest},
+    {XFAValidationState::format, XFATag::formatTest}};
+
+// The first field or group whose value fails one of these tests, where that is an error.
+XFANode findFailure(XFANodeImpl& parent, std::span<const FailedTest> tests)
 {
     for (XFANodeImpl* const child : parent.children()) {
         const auto* const container = castObject<XFAContainerImpl>(child);
         if (!container)
             continue;
-        XFANodeImpl* const tests = child->peekElement(XFATag::validate);
-        if (tests
-            && container->validationState == static_cast<std::uint32_t>(XFAValidationState::null)
-            && tests->getEnum<XFATestLevel>(XFATag::nullTest) == XFATestLevel::error)
+        XFANodeImpl* const levels = child->peekElement(XFATag::validate);
+        const bool isValue
+            = child->getTag() == XFATag::field || child->getTag() == XFATag::exclGroup;
+        if (levels && isValue && std::ranges::any_of(tests, [&](const FailedTest& failed) {
+                return XFAValidationState{container->validationState} == failed.state
+                    && levels->getEnum<XFATestLevel>(failed.test) == XFATestLevel::error;
+            }))
             return XFANode(child);
-        if (const XFANode found = findMissingValue(*child))
+        if (const XFANode found = findFailure(*child, tests))
             return found;
     }
     return nullptr;
 }
 
-// And leads the person there.
-void reportMissingValue(piDocumentContext& form, ViewDoc view)
+XFANode findFailure(piDocumentContext& form, std::span<const FailedTest> tests)
 {
     const XFAFormModel model = GetXFAFormModel(form.getAppModel());
-    const XFANode missing = model ? findMissingValue(*model) : nullptr;
+    return model ? findFailure(*model, tests) : nullptr;
+}
+
+void leadTo(piDocumentContext& form, const XFANode& field)
+{
+    if (field && IsNodeInModel(field.get()) && form.getDocument())
+        ShowXFAField(form, field);
+}
+
+void reportMissingValue(piDocumentContext& form, ViewDoc view)
+{
+    const XFANode field = findFailure(form, missing);
     CAS::Text message = MakeUIStringText(IDS_ERROR_REQD_FLD_ALERT);
     message.replaceCString("%s",
-        missing ? NewASTextFromXQString(XFAFormModelImpl::getAccessibleName(missing.get()))
-                : CAS::Text());
+        field ? NewASTextFromXQString(XFAFormModelImpl::getAccessibleName(field.get()))
+              : CAS::Text());
     ShowAlertText(view, message);
-    if (missing && IsNodeInModel(missing.get()) && form.getDocument())
-        ShowXFAField(form, missing);
+    leadTo(form, field);
+}
+
+// The message of its test may be the author's, and needn't name it.
+xqString nameNotValid(const XFANode& field)
+{
+    CAS::Text text = MakeUIStringTextByKey("$$$/Dialogs/Submit/FirstNotValid");
+    text.replaceCString(
+        "%1", NewASTextFromXQString(XFAFormModelImpl::getAccessibleName(field.get())));
+    return xqString(text.utf8());
 }
 
 xqString textOf(const xqExFull& error)
@@ -133,8 +163,17 @@ void XFAEventDispatch::reportModelErrors()
     const bool isNote = std::ranges::all_of(errors, [](const xqExFull& error) {
         return error.getFirstMessageId() == XFACheckMessage::notSaved || isFaultOfForm(error);
     });
-    if (!errors.empty())
-        ShowEngineAlert(joinTexts(errors), isNote ? EngineAlert::note : EngineAlert::error);
+    const bool isNotSubmitted = std::ranges::any_of(errors, [](const xqExFull& error) {
+        return error.getFirstMessageId() == XFACheckMessage::notSubmitted;
+    });
+    const XFANode refused = isNotSubmitted ? findFailure(form_, notValid) : nullptr;
+    if (!errors.empty()) {
+        xqString text = joinTexts(errors);
+        if (refused)
+            text.append("\n").append(nameNotValid(refused));
+        ShowEngineAlert(text, isNote ? EngineAlert::note : EngineAlert::error);
+        leadTo(form_, refused);
+    }
     const ViewDoc view = form_.getDocument() ? PeluView.findViewDoc(form_.getDocument()) : nullptr;
     if (FormInWorkflow* state = view && isRefused ? GetFormInWorkflow(view) : nullptr) {
         state->colours.setRequiredHighlight(lacksValues);
