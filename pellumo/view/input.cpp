@@ -136,7 +136,10 @@ void handlePress(PageView pageView, const InputEvent& event)
 void handleCharacter(PageView pageView, char32_t character, std::int16_t keys)
 {
     if (U_IS_BMP(character)) {
-        handleKeyDown(pageView, static_cast<std::uint16_t>(character), keys, 0);
+        // The system beeps at letters that nobody takes.
+        if (!handleKeyDown(pageView, static_cast<std::uint16_t>(character), keys, 0)
+            && character > spaceKey && character != deleteKey)
+            ++beeps;
         return;
     }
     const char16_t pair[] = {U16_LEAD(character), U16_TRAIL(character)};

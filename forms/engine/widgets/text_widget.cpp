@@ -282,8 +282,10 @@ bool xqTextWidget::handleKey(WidgetKey key, WidgetModifiers modifiers)
         editor_->applyCaretMove(getSelection().getStart(), false, xqTextEditor::Atomic::never);
         break;
     }
-    if (const xqString text = GetTypedText(key); isEditable() && !text.isEmpty())
-        editor_->insertText(text);
+    if (!isEditable())
+        return false;
+    if (const xqString text = GetTypedText(key); !text.isEmpty())
+        editor_->insertText(text); // a listener may end the edit
     return true;
 }
 

@@ -160,6 +160,15 @@ expect 0 '^    text field	all	AnnBob	$' "$work/rows.pdf" key Tab write Ann key T
 holds "$work/longer.pdf" 'f[0].r[1].a[0]	text	Bob'
 ! grep place "$work/err" || fail 'the row has no place'
 
+# Nor does a text go unheard where there is nothing to type.
+for option in --needs-rendering --dynamic; do
+    form mute "$(field a | sed "s/name=/access='readOnly' &/")$(button c Yes)<field name='t' w='90pt' h='20pt'>
+      <ui><choiceList/></ui><items><text>Bern</text></items></field>" $option
+    for tabs in 1 2 3; do
+        expect 1 'Not all of what was typed is taken' "$work/mute.pdf" $(yes 'key Tab' | head -n $tabs) write Bern
+    done
+done
+
 # Links are followed by key.
 "$program" "$work/links.pdf" key Tab key Tab key Return 2>"$work/err"
 grep -q 'http://x.org/1$' "$work/err" || fail 'a link is not followed'

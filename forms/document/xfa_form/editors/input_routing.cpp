@@ -316,7 +316,10 @@ bool XFAClientManager::keyDown(WidgetKey key, WidgetModifiers modifiers)
     }
     if (!activeEditor_)
         return lastFocus_.node != nullptr;
-    activeEditor_->keyDown(key, modifiers);
+    // The key ends here. Who types a text into a check box, say, hears that it went nowhere.
+    const bool isLetter = key > WidgetKeys::space && key != WidgetKeys::forwardDelete;
+    if (!activeEditor_->keyDown(key, modifiers) && isLetter)
+        PeluView.beep(0);
     return true;
 }
 
