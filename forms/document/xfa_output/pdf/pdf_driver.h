@@ -198,7 +198,7 @@ private:
     const PDFImageTable::Picture* findPicture();
     void fillInBox(const PDFPath& path, const XFAFillShape& fill);
     void placeText(ContentElement element, bool endsContent);
-    void linkText(const FixedRect& box);
+    void linkText(const FixedRect& box, const xqString& text);
     void endObject(XFALayoutNodeImpl& node);
     void beginContainerElement(XFALayoutNodeImpl& node);
 

@@ -26,7 +26,7 @@ bool PDFRDriverBase::drawHyperlink(const XFATextRun& run, bool isUntransformed)
     }
     placeText(element.get(), endsContent);
     if (!getLinkTarget().isEmpty() && getNode())
-        linkText(PDFEditRead.getElementBBox(element.get()));
+        linkText(PDFEditRead.getElementBBox(element.get()), run.text);
     return true;
 }
 
@@ -48,7 +48,7 @@ void PDFRDriverBase::placeText(ContentElement element, bool endsContent)
         tags.appendCaptionContent(element);
 }
 
-void PDFRDriverBase::linkText(const FixedRect& box)
+void PDFRDriverBase::linkText(const FixedRect& box, const xqString& text)
 {
     FixedRect rect = box;
     if (usesObjectForms_) { // the text counts from the object's corner, and the link from the
@@ -63,6 +63,8 @@ void PDFRDriverBase::linkText(const FixedRect& box)
     const CosDoc document = getCosDocument();
     const CosObj annotation = PDModel.getAnnotCosObj(link);
     PDModel.setLinkBorder(link, 0);
+    if (!text.isEmpty()) // what a screen reader says
+        PutTextEntry(annotation, "Contents"_atom, NewFormStringFromXQString(text));
     const CosObj action = Cos.newDictionary(document, false, 2);
     Cos.putDictEntry(action, "S"_atom, Cos.newName(document, false, "URI"_atom));
     Cos.putDictEntry(action, "URI"_atom, NewStringObject(document, getLinkTarget().view()));
