@@ -118,8 +118,8 @@ done
 
 # Imported values that are no numbers stay, and are named.
 number() { echo "<field name='$1' w='80pt' h='20pt'><ui><numericEdit/></ui><value><$2/></value></field>"; }
-form numbers "$(number price decimal)$(number weight float)$(number count integer)$(number rest decimal)" ''
-echo '<f><price>12,50</price><weight>much</weight><count>1.5</count><rest>7</rest></f>' >"$work/data.xml"
+form numbers "$(number price decimal)$(number weight float)$(number count integer)$(number rest decimal)$(number whole integer)" ''
+echo '<f><price>12,50</price><weight>much</weight><count>1.5</count><rest>7</rest><whole>4.00</whole></f>' >"$work/data.xml"
 expect 0 '^f\[0\].price\[0\]	text	12,50$' "$work/numbers.pdf" import "$work/data.xml" fields
 grep -q ': price (12,50), weight (much), count (1.5)\.' "$work/err" || fail 'the values that are no numbers are not named'
 

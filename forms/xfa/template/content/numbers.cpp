@@ -120,8 +120,12 @@ bool IsXFANumeric(const XFANodeImpl* content)
 
 bool IsXFANumber(const XFANodeImpl& content, const xqString& text)
 {
-    return content.getTag() == XFATag::integer ? readInteger(text).has_value()
-                                               : std::isfinite(ParseEngineNumber(text, true));
+    if (content.getTag() != XFATag::integer)
+        return std::isfinite(ParseEngineNumber(text, true));
+    const std::string_view digits = text.view();
+    const std::size_t point = std::min(digits.find('.'), digits.size());
+    return digits.find_first_not_of("0", point + 1) == digits.npos && point > 0
+        && readInteger(xqString(digits.substr(0, point)));
 }
 
 std::optional<std::string_view> WithoutOuterZeros(std::string_view number)
