@@ -1,6 +1,7 @@
 #include "forms/xfa/form/nodes/form_field.h"
 
 #include "forms/engine/base/at_end.h"
+#include "forms/engine/locale/lc_date.h"
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/data/nodes/data_xml.h"
 #include "forms/xfa/dom/kinds/multi_select_node.h"
@@ -96,6 +97,19 @@ void saveRichText(const xqNodeImpl& markup, XFADataValueImpl& data)
     data.clearNullState();
     data.makeNonDefault(XFADepth::deep);
     data.notifyPeers(XFANotification::valueChanged, xqString::getEmpty(), nullptr);
+}
+
+// "2026-03-05+01:00" and "2026-03-05T00:00:00+01:00" are that day everywhere. Empty for any other
+// text, and for a day alone.
+xqString dayWithoutTime(const xqString& text)
+{
+    constexpr std::size_t sizeOfDay = 10;
+    const std::string_view value = text.view();
+    if (value.size() <= sizeOfDay || std::string_view("Z+-T").find(value[sizeOfDay]) == value.npos
+        || value.find_first_not_of("0123456789:.+-TZ") != value.npos)
+        return xqString::getEmpty();
+    const xqString day(value.substr(0, sizeOfDay));
+    return LcDate::parseISO(day) ? day : xqString::getEmpty();
 }
 
 // The field's own, of the type that holds a selection.
@@ -194,6 +208,10 @@ void XFAFormFieldImpl::loadValueFromData(XFADataNodeImpl& node, bool keepsDefaul
         content->setValue(xqString::getEmpty(), how);
     else if (data.isNull())
         content->setNull(true, how);
+    else if (const xqString day
+             = content->getTag() == XFATag::date ? dayWithoutTime(data.getValue()) : xqString();
+             !day.isEmpty())
+        content->setValue(day, how);
     else if (hasCompatibilityFlag(XFACompatibilityFlag::patchW2757988))
         content->setValue(data.getValue(), how);
     else

@@ -60,6 +60,18 @@ TEST_F(XFAFormValues, ValueAndDataFollowEachOther)
     EXPECT_EQ(form.value("length"), "null");
 }
 
+TEST_F(XFAFormValues, ADayIsThatDayInEachZone)
+{
+    const std::string day = "<value><date/></value>";
+    const Form form(fieldOf("a", day) + fieldOf("b", day) + fieldOf("c", day) + fieldOf("d", day)
+            + fieldOf("e", day),
+        "<a>2026-03-05+01:00</a><b>2026-03-05T00:00:00+01:00</b><c>2026-03-05Z</c>"
+        "<d>2026-03-05-late</d><e>20260305</e>");
+    EXPECT_EQ(
+        form.outline(), "(a=2026-03-05 b=2026-03-05 c=2026-03-05 d=2026-03-05-late e=20260305)");
+    EXPECT_EQ(form.run("$record.b.value"), "2026-03-05T00:00:00+01:00"); // until it is changed
+}
+
 TEST_F(XFAFormValues, RichTextImagesAndSelectionsReachTheData)
 {
     const std::string body = std::string("<body xmlns='") + XFANamespace::xhtml + "'>";
