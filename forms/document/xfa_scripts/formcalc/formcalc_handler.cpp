@@ -6,6 +6,7 @@
 #include "forms/engine/formcalc/engine.h"
 #include "forms/engine/formcalc/formcalc_error_ids.h"
 #include "forms/engine/locale/fallback_list.h"
+#include "forms/xfa/data/nodes/data_node.h"
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
@@ -64,19 +65,45 @@ void assign(XFAObjectImpl& object, const xqString& property, const CalcValue& va
         property, value.isMissing() ? xqString::getEmpty() : value.stored().text());
 }
 
-// Whether the reference asks for all rows of a table that has none now. It must fit their template,
-// or a misspelt name would go unnoticed as long as there is none.
-bool asksForRowsToCome(const std::function<std::vector<SOMResult>(const xqString&)>& resolve,
-    std::string_view reference)
+using Resolve = std::function<std::vector<SOMResult>(const xqString&)>;
+
+constexpr std::string_view allOccurrences = "[*]";
+
+// Whether it asks for all of some data. They say of nothing that it may come, so that any part of
+// the path may be missing.
+bool asksForAllData(const Resolve& resolve, std::string_view reference)
 {
-    constexpr std::string_view all = "[*]";
+    if (reference.find(allOccurrences) == reference.npos)
+        return false;
+    std::vector<SOMResult> found;
+    for (auto end = FindNextSOMStep(reference, 0); end;
+         end = FindNextSOMStep(reference, *end + 1)) {
+        std::vector<SOMResult> next = resolve(xqString(reference.substr(0, *end)));
+        if (next.empty())
+            break;
+        found = std::move(next);
+    }
+    return !found.empty() && XFADataNodeImpl::of(castObject<XFATreeImpl>(found.front().node.get()));
+}
+
+// Whether the reference asks for all rows of a table that has none now, or for what stands in such
+// rows but in none of these. It must fit their template, or a misspelt name would go unnoticed as
+// long as there is none.
+bool asksForRowsToCome(const Resolve& resolve, std::string_view reference)
+{
+    bool asksForAll = false;
     for (std::size_t start = 0; start < reference.size();) {
         const std::size_t end = FindNextSOMStep(reference, start).value_or(reference.size());
-        const std::string_view step = reference.substr(start, end - start);
-        if (step.ends_with(all)) {
-            const xqString manager = xqString(reference.substr(0, start))
-                                         .append("_")
-                                         .append(step.substr(0, step.size() - all.size()));
+        std::string_view step = reference.substr(start, end - start);
+        if (step.ends_with(allOccurrences)) {
+            asksForAll = true;
+            step.remove_suffix(allOccurrences.size());
+        }
+        if (asksForAll && !step.empty()) {
+            const xqString manager
+                = xqString(reference.substr(0, start))
+                      .append(step.find_first_of("#*") == 0 ? "#instanceManager[*]"
+                                                            : "_" + std::string(step));
             for (const SOMResult& found : resolve(manager)) {
                 auto* rows = castObject<XFAFormInstanceManagerImpl>(found.node.get());
                 if (rows && rows->getCount() == 0
@@ -90,7 +117,7 @@ bool asksForRowsToCome(const std::function<std::vector<SOMResult>(const xqString
         }
         start = end + 1;
     }
-    return false;
+    return asksForAllData(resolve, reference);
 }
 
 [[noreturn]] void throwScriptError(const CalcValue& error)

@@ -3,6 +3,7 @@
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
+#include "forms/xfa/dom/tree/child_index.h"
 
 namespace {
 
@@ -102,8 +103,8 @@ private:
     std::optional<XFAScriptValue> lookUp(xqObjImpl* object, const xqString& name);
     void climb(XFATreeImpl& tree, const SOMStep& step, Results& found);
     void takeChildren(XFATreeImpl& tree, const SOMStep& step, Results& found) const;
-    void takeObject(
-        XFAObjectImpl& object, const XFAScriptValue& value, const SOMStep& step, Results& found);
+    void takeObject(XFAObjectImpl& object, const XFAScriptValue& value, const SOMStep& step,
+        bool isFirst, Results& found);
     void takeItems(XFATreeListImpl& list, const SOMStep& step, Results& found) const;
     XFATreeImpl* findOccurrence(XFATreeImpl& first, const SOMIndex& index, XFABy by) const;
 
@@ -246,17 +247,22 @@ void Resolution::searchStep(xqObjImpl* object, const SOMStep& step, bool isFirst
 {
     if (step.name.view() == "*")
         return takeChildren(requireTree(object), step, found);
+    const std::size_t before = found.size();
     const auto value = lookUp(object, step.name);
     if (!value || value->isError()) {
         if (isFirst)
             climb(requireTree(object), step, found);
     } else if (value->getKind() == XFAScriptValue::Kind::object && value->getObject())
-        takeObject(static_cast<XFAObjectImpl&>(*object), *value, step, found);
+        takeObject(static_cast<XFAObjectImpl&>(*object), *value, step, isFirst, found);
     else if (!options_.nodesOnly) {
         if (!step.index.isOneOccurrence())
             malformed();
         found.push_back({object, step.name, static_cast<std::uint32_t>(step.index.value), *value});
     }
+    // Those that come later are asked for, too.
+    if (found.size() == before && step.index.kind == Kind::all && options_.tracker && !isFirst)
+        if (auto* asked = castObject<XFAObjectImpl>(object))
+            options_.tracker->hasRead(*asked);
 }
 
 std::optional<XFAScriptValue> Resolution::lookUp(xqObjImpl* given, const xqString& name)
@@ -302,12 +308,16 @@ void Resolution::takeChildren(XFATreeImpl& tree, const SOMStep& step, Results& f
             found.push_back(resultOf(child));
         return;
     }
+    if (options_.tracker) {
+        options_.tracker->hasRead(tree);
+        options_.tracker->aboutToRead(tree, step.name);
+    }
     for (XFATreeImpl* child : tree.children())
         found.push_back(resultOf(child));
 }
 
-void Resolution::takeObject(
-    XFAObjectImpl& object, const XFAScriptValue& value, const SOMStep& step, Results& found)
+void Resolution::takeObject(XFAObjectImpl& object, const XFAScriptValue& value, const SOMStep& step,
+    bool isFirst, Results& found)
 {
     auto* list = castObject<XFATreeListImpl>(value.getObject());
     auto* tree = castObject<XFATreeImpl>(value.getObject());
@@ -343,6 +353,14 @@ void Resolution::takeObject(
         options_.tracker->hasRead(object);
     if (wantsLast(step))
         return found.push_back(resultOf(tree->getLastSibling(by)));
+    // Rows are counted through all sets, but each set that an expression names has its own.
+    if (auto* set = castObject<XFATreeImpl>(&object);
+        set && set->isTransparent() && !(isFirst && !climbed_.empty())) {
+        for (XFATreeImpl* each = nullptr; (each = NextWithin(*set, XFAReach::scope, each));)
+            if (tree->isSameName(*each, by))
+                found.push_back(resultOf(each));
+        return;
+    }
     for (const XFATree& occurrence : tree->getAll(by)->snapshot())
         found.push_back(resultOf(occurrence.get()));
 }

@@ -70,6 +70,41 @@ TEST_F(XFACalculation, ATableWithoutRowsHasNoValuesToAddUp)
     EXPECT_EQ(form.value("total"), "5");
 }
 
+TEST_F(XFACalculation, HoweverASumNamesItsRowsItFollowsThemFromTheFirstOn)
+{
+    const std::string row
+        = rowsOf(rowsOf(fieldOf("n") + subformOf("D", "<occur min='0' max='1'/>" + fieldOf("d"))));
+    for (const char* sum :
+        {"Sum(Row[*].Row[*].n)", "Sum($record.Row[*].Row[*].n)", "Sum(Row[*].*.n)",
+            "Sum(Row[*].#subform[*].n)", "Sum(xfa.datasets.data.form.Row[*].Row[*].n)"}) {
+        SCOPED_TRACE(sum);
+        const Form form(row + fieldOf("total", calculation(sum))
+            + fieldOf("d", calculation("Sum(Row[*].Row[*].D.d)")));
+        EXPECT_EQ(form.value("total"), "null");
+        form.run("_Row.setInstances(2) 1");
+        form.run("Row[0]._Row.addInstance(1) 1");
+        form.type("Row[0].Row.n", "1");
+        form.run("Row[1]._Row.addInstance(1) 1");
+        form.type("Row[1].Row.n", "100");
+        EXPECT_EQ(form.value("total") + " " + form.value("d"), "101 null");
+        form.run("Row[1].Row._D.addInstance(1) 1");
+        form.type("Row[1].Row.D.d", "7");
+        EXPECT_EQ(form.value("d"), "7");
+        form.run("_Row.setInstances(0) 1");
+        EXPECT_EQ(form.value("total") + " " + form.value("d"), "null null");
+        EXPECT_THAT(form.takeErrors(), IsEmpty());
+    }
+}
+
+TEST_F(XFACalculation, EachSetThatASumNamesHasItsOwnRows)
+{
+    const Form form("<subformSet name='S'><occur min='0' max='-1'/>" + subformOf("T", fieldOf("t"))
+            + subformOf("C", fieldOf("c")) + "</subformSet>",
+        "<T/><C><c>2</c></C><T/><C><c>5</c></C>");
+    EXPECT_EQ(
+        form.run("Concat(Sum(S[*].C[*].c), Sum(S[1].C[*].c), Sum(C[*].c), S[1].C.c)"), "7575");
+}
+
 TEST_F(XFACalculation, RowsKeepTheirNumbersInOrder)
 {
     const std::string row = "<Row><n/></Row>";

@@ -124,6 +124,11 @@ public:
         if (const XFAInstance* row = XFAInstance::of(&parent);
             row && row->getManager() && name == "index")
             hasRead(*row->getManager());
+        if (name.view().starts_with('#') || name.view() == "*") {
+            for (XFATreeImpl* child : parent.children())
+                readManager(child);
+            return;
+        }
         const xqAtom named = FindAtom(std::string("_").append(name.view()));
         for (const xqAtom wanted : {named, "_"_xa})
             for (std::size_t i = 0;
