@@ -56,27 +56,39 @@ std::vector<XFAComparison> ReadComparisons(std::string_view condition)
             words, [&](std::string_view word) { return condition.starts_with(word); });
         return found != words.end() && !take(found->size()).empty();
     };
-    const auto isNamed = [](char c) { return c == '_' || (c & 0x80) || isASCIILetterOrDigit(c); };
-    skipBlanks();
-    do {
-        takeWord({"$."});
+    const auto takeName = [&]() -> std::string_view {
+        const auto isNamed
+            = [](char c) { return c == '_' || (c & 0x80) || isASCIILetterOrDigit(c); };
+        takeWord({"$.", "this."});
         const std::string_view name = take(static_cast<std::size_t>(
             std::ranges::find_if_not(condition, isNamed) - condition.begin()));
-        if (name.empty() || isASCIIDigit(name[0]) || !takeWord({"==", "eq "}))
+        takeWord({".value"});
+        return name.empty() || isASCIIDigit(name[0]) ? std::string_view() : name;
+    };
+    const auto takeValue = [&]() -> std::string_view {
+        const char quote = condition.empty() ? '\0' : condition[0];
+        if (quote != '"' && quote != '\'')
+            return take(std::min(condition.find_first_not_of("0123456789"), condition.size()));
+        const std::size_t end = condition.find(quote, 1);
+        // Two quotes in a text are one.
+        if (end == condition.npos || condition.substr(end + 1).starts_with(quote))
             return {};
-        std::string_view value;
-        if (condition.starts_with('"')) {
-            const std::size_t end = condition.find('"', 1);
-            // Two quotes in a text are one.
-            if (end == condition.npos || condition.substr(end + 1).starts_with('"'))
-                return {};
-            value = take(end + 1).substr(1, end - 1);
-        } else
-            value = take(std::min(condition.find_first_not_of("0123456789"), condition.size()));
-        if (value.empty() || value.find('\\') != value.npos)
+        const std::string_view value = take(end + 1);
+        return value.substr(1, value.size() - 2);
+    };
+    skipBlanks();
+    do {
+        std::string_view value = takeValue();
+        const bool isValueFirst = !value.empty();
+        std::string_view name = isValueFirst ? std::string_view() : takeName();
+        const bool isEqual = takeWord({"===", "==", "eq "});
+        if (!isEqual && !takeWord({"<>", "!==", "!=", "ne "}))
             return {};
-        comparisons.push_back({xqString(name), xqString(value)});
-    } while (takeWord({"and ", "& "}));
+        (isValueFirst ? name : value) = isValueFirst ? takeName() : takeValue();
+        if (name.empty() || value.empty() || value.find('\\') != value.npos)
+            return {};
+        comparisons.push_back({xqString(name), xqString(value), isEqual});
+    } while (takeWord({"and ", "&&", "& "}));
     return condition.empty() ? comparisons : std::vector<XFAComparison>();
 }
 
@@ -93,8 +105,9 @@ std::optional<XFAComparedRecords::Found> XFAComparedRecords::find(
         return std::nullopt;
     const std::string_view asked = text.substr(condition + 2, end - condition - 3);
     const std::vector<XFAComparison> comparisons = ReadComparisons(asked);
-    const auto key
-        = comparisons.empty() ? std::nullopt : comparisonKey(comparisons[0].value.view());
+    const auto key = comparisons.empty() || !comparisons[0].isEqual
+        ? std::nullopt
+        : comparisonKey(comparisons[0].value.view());
     // Any text that is no number counts as 0.
     if (!key || *key == "#")
         return std::nullopt;

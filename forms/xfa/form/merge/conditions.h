@@ -5,10 +5,11 @@
 #include <map>
 #include <unordered_map>
 
-// Of a condition such as `type == "home" and rank == 1`: what it compares with which constant.
+// Of a condition such as `type == "home" and rank <> 1`: what it compares with which constant.
 // Empty for any other condition.
 struct XFAComparison {
     xqString name, value;
+    bool isEqual = true; // else it wants any other value
 };
 std::vector<XFAComparison> ReadComparisons(std::string_view condition);
 

@@ -318,7 +318,7 @@ XFANode XFAFormMerge::makeDataForCondition(
             auto* plain = castObject<XFADataValueImpl>(value.get());
             if (!plain)
                 return nullptr;
-            plain->setValue(each.value);
+            plain->setValue(each.isEqual ? each.value : xqString::getEmpty());
             const auto* model = all.empty()
                 ? nullptr
                 : castObject<XFADataValueImpl>(all.front()->getChildByName(plain->getName()));

@@ -185,6 +185,17 @@ TEST_F(XFAMerge, WhatIsFilledInIsFoundAgain)
                         + fieldOf("x"),
                     "<r><t>i</t><n>2</n></r><r><t>i</t><n>1</n><a>1</a></r>", "(T(a=1) x=)",
                     "_T.addInstance(1) T[1].a = 5", "(T(a=1) T(a=5) x=)"},
+                {"rows of conditions that are written otherwise",
+                    subformOf("T",
+                        "<occur min='0' max='-1'/>" + boundTo("$.r.[t &lt;&gt; &quot;i&quot;]") + a)
+                        + subformOf("U",
+                            "<occur min='0' max='-1'/>" + boundTo("$.s.[&quot;i&quot; == t]") + a)
+                        + subformOf("V",
+                            "<occur min='0' max='-1'/>"
+                                + boundTo("$.v.[t.value eq &quot;i&quot; and 0 ne n]") + a),
+                    "", "()",
+                    "_T.addInstance(1) _U.addInstance(1) _V.addInstance(1) T.a = 5 U.a = 6 V.a = 7",
+                    "(T(a=5) U(a=6) V(a=7))"},
                 {"a value of a condition on its attribute",
                     fieldOf("h", boundTo("$.p.[t == &quot;h&quot;]"))
                         + fieldOf("f", boundTo("$.p.[t == &quot;f&quot;]")),
