@@ -56,9 +56,25 @@ void openEmptyElements(XFANodeImpl& base, const xqString& reference, bool wantsG
         open(reference);
 }
 
-// The data follows the order of the form.
+XFADataNode openSelectedItem(XFADataNodeImpl& data)
+{
+    auto& item = static_cast<XFADataValueImpl&>(data);
+    const xqString text = item.getValue();
+    item.setValue(xqString::getEmpty());
+    XFADataNode group = ConvertDataNodeKind(item);
+    const XFANode value = group->requireModel().createNode(
+        XFATag::dataValue, group.get(), "value"_xa, ""_xa, false);
+    static_cast<XFADataValueImpl&>(*value).setValue(text);
+    return group;
+}
+
+// The data follows the order of the form, unless a reference is to find it where it is.
 void moveIntoParent(XFANodeImpl& node, XFANodeImpl& data, XFANodeImpl& parent)
 {
+    if (const XFADataNodeImpl* plain = XFADataNodeImpl::of(&data); plain
+        && std::ranges::any_of(plain->formNodes,
+            [](XFANodeImpl* bound) { return !GetBindRef(*bound, {}).text.isEmpty(); }))
+        return;
     XFANodeImpl* set = node.getParent();
     const bool isUnordered = set && set->getTag() == XFATag::subformSet
         && set->getEnum<XFASubformSetRelation>(XFATag::relation)
@@ -108,8 +124,9 @@ void XFAFormMerge::bindFormNode(
         binding.setEncryptedBinding(&given);
         return consumeDataNode(given, record);
     }
-    if (node.isKindOf(XFAFormChoiceListFieldImpl::classId) && CanBecomeSelection(*data)) {
-        data = ConvertDataNodeKind(*data);
+    if (node.isKindOf(XFAFormChoiceListFieldImpl::classId)
+        && (IsSelectedItem(*data) || CanBecomeSelection(*data))) {
+        data = IsSelectedItem(*data) ? openSelectedItem(*data) : ConvertDataNodeKind(*data);
         if (record && !record->first.list.empty() && record->first.list.back() == &given)
             record->first.list.back() = data;
     }

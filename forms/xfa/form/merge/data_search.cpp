@@ -19,15 +19,15 @@ bool isData(XFANodeImpl* node)
     return XFADataNodeImpl::of(node) || XFAEncryptedDataImpl::isEncryptedDataNode(node);
 }
 
-// A list of several selections passes over a plain value: it would stay unbound, and never find the
-// group that is made for it.
-bool isMatchByName(XFANodeImpl& design, XFANodeImpl& data)
+// An element without content stands for a group where its namesakes are groups.
+bool isEmptyRow(XFANodeImpl& data)
 {
-    if (design.getTag() == XFATag::subform && HasAttributesAlone(data))
-        return true;
-    return IsDataMatch(design, data)
-        && (design.getTag() != XFATag::field || data.getTag() != XFATag::dataValue
-            || CanBecomeSelection(data) || !IsMultiSelectField(design));
+    XFANodeImpl* parent = CanBecomeSelection(data) ? data.getParent() : nullptr;
+    const std::size_t count = parent ? parent->countChildren(data.getName(), XFABy::name) : 0;
+    const auto isGroup = [&](std::size_t place) {
+        return parent->getChildByName(data.getName(), place)->getTag() == XFATag::dataGroup;
+    };
+    return count > 1 && (isGroup(0) || isGroup(count - 1));
 }
 
 // Namesakes in the template take those in the data one each; but a field and a subform never want
@@ -135,6 +135,26 @@ bool IsDataMatch(XFANodeImpl& container, XFANodeImpl& data)
         && (container.getTag() != XFATag::field || IsMultiSelectField(container));
 }
 
+// A list of several selections passes over what it can't open as one: it would stay unbound, and
+// never find the group that is made for it.
+bool IsMatchByName(XFANodeImpl& design, XFANodeImpl& data)
+{
+    if (design.getTag() == XFATag::subform && (HasAttributesAlone(data) || isEmptyRow(data)))
+        return true;
+    return IsDataMatch(design, data)
+        && (design.getTag() != XFATag::field || data.getTag() != XFATag::dataValue
+            || CanBecomeSelection(data) || IsSelectedItem(data) || !IsMultiSelectField(design));
+}
+
+bool IsSelectedItem(XFANodeImpl& node)
+{
+    const auto* data = castObject<XFADataValueImpl>(&node);
+    const xqNodeImpl* text
+        = data && data->getXMLElement() ? data->getXMLElement()->getFirstChild() : nullptr;
+    return text && text->isText() && !text->getNextSibling() && !data->isBound()
+        && data->formNodes.empty() && !data->getDescription();
+}
+
 bool CanBecomeSelection(XFANodeImpl& node)
 {
     const auto* data = castObject<XFADataValueImpl>(&node);
@@ -232,7 +252,7 @@ XFAFormMerge::Candidates XFAFormMerge::findByName(MatchRecord& record, XFANodeIm
             &record.isFoundByAssociation);
     } else {
         for (XFATreeImpl* child : parent->findChildren(name, XFABy::name))
-            if (auto& node = static_cast<XFANodeImpl&>(*child); isMatchByName(design, node))
+            if (auto& node = static_cast<XFANodeImpl&>(*child); IsMatchByName(design, node))
                 found.emplace_back(&node);
         if (const auto index = indexAmongRivals(design))
             found = *index < found.size() ? std::vector{found[*index]} : std::vector<XFANode>();
@@ -338,7 +358,7 @@ XFANodeImpl* XFAFormMerge::nextOf(Candidates& candidates, MatchRecord& record)
             || (!(record.isMultiple && list.back()->isBound())
                 && (IsDataMatch(*record.design, *list.back())
                     || (record.design->getTag() == XFATag::subform
-                        && HasAttributesAlone(*list.back())))))
+                        && IsMatchByName(*record.design, *list.back())))))
             return list.back().get();
     return candidates.parent ? findFreeChild(*record.design, *candidates.parent, candidates.name)
                              : nullptr;
@@ -349,6 +369,7 @@ void XFAFormMerge::forgetStaleSearches()
     const std::uint64_t releases = XFAFormDataListener::getReleaseCount();
     if (std::exchange(releasesSeen_, releases) != releases) {
         cursors_ = decltype(cursors_)();
+        lent_ = decltype(lent_)();
         attributes_ = decltype(attributes_)();
     }
 }
@@ -360,33 +381,50 @@ XFANodeImpl* XFAFormMerge::findFreeChild(XFANodeImpl& design, XFANodeImpl& paren
     if (const auto known = cursors_.find({&parent, &design}); known != cursors_.end()
         && parent.getChildByName(name, known->second.occurrence - 1) == known->second.passed.get())
         cursor = known->second;
+    const bool isByName = name == design.getName() && IsByName(getBindMatch(design));
     // A search by name that widens this far must not reach into other records.
-    const bool isAboveRecord = &parent == record_->getParent() && name == design.getName()
-        && getBindMatch(design) == XFAMatch::once;
+    const bool isAboveRecord = &parent == record_->getParent() && isByName;
     XFANodeImpl* child;
     while ((child = parent.getChildByName(name, cursor.occurrence))
-        && (child->isBound() || !isMatchByName(design, *child)
+        && (child->isBound() || !IsMatchByName(design, *child)
             || (isAboveRecord && isOtherRecord(*child))))
         cursor = {cursor.occurrence + 1, child};
     if (cursor.occurrence > fewNamesakes)
         cursors_[{&parent, &design}] = cursor;
-    return child || cursor.occurrence > fewNamesakes ? child
-                                                     : findRepeatedValue(design, parent, name);
+    if (!isByName)
+        return child;
+    XFANodeImpl* repeated = cursor.occurrence <= fewNamesakes
+        ? findRepeatedValue(design, parent, cursor.occurrence)
+        : nullptr;
+    return child ? passOverClaimed(design, parent, cursor.occurrence, repeated) : repeated;
 }
 
-// A reference only repeats what belongs to the container of that name, which may come after it.
-XFANodeImpl* XFAFormMerge::findRepeatedValue(XFANodeImpl& design, XFANodeImpl& parent, xqAtom name)
+// A reference only repeats what belongs to the container of that name, which may come after it, but
+// is no row, nor in one.
+XFANodeImpl* XFAFormMerge::findRepeatedValue(
+    XFANodeImpl& design, XFANodeImpl& parent, std::size_t count)
 {
-    if (name != design.getName() || !IsByName(getBindMatch(design))
-        || (design.getTag() == XFATag::subform && getOccurValue(design, XFATag::max) != 1))
-        return nullptr;
     const auto isRepeating
         = [&](XFANodeImpl* node) { return getBindMatch(*node) == XFAMatch::dataRef; };
-    for (std::size_t i = 0; XFANodeImpl* child = parent.getChildByName(name, i); ++i)
-        if (const XFADataNodeImpl* data = XFADataNodeImpl::of(child); data
-            && !data->formNodes.empty() && IsDataMatch(design, *child)
-            && std::ranges::all_of(data->formNodes, isRepeating))
-            return child;
+    const auto isBoundTo = [](XFANodeImpl& data, const XFANodeImpl* node) {
+        const XFADataNodeImpl* plain = XFADataNodeImpl::of(&data);
+        return plain && std::ranges::any_of(plain->formNodes, [&](XFANodeImpl* bound) {
+            return GetXFATemplateNode(*bound) == node;
+        });
+    };
+    for (std::size_t i = 0; i < count; ++i) {
+        XFANodeImpl& child = *parent.getChildByName(design.getName(), i);
+        const XFADataNodeImpl* data = XFADataNodeImpl::of(&child);
+        if (!data || data->formNodes.empty() || !IsDataMatch(design, child)
+            || !std::ranges::all_of(data->formNodes, isRepeating))
+            continue;
+        for (XFANodeImpl* node = &design; node && !isBoundTo(parent, node);
+             node = node->getParent())
+            if (getOccurValue(*node, XFATag::max) != 1)
+                return nullptr;
+        const Claims claims = findClaims(design, parent);
+        return claims.isAtHome || claims.toCome.empty() ? &child : nullptr;
+    }
     return nullptr;
 }
 
@@ -499,6 +537,8 @@ bool XFAFormMerge::hasDataBelow(XFANodeImpl& design, Context context, XFAMatch m
 bool XFAFormMerge::hasDataFor(XFANodeImpl& design, Context context, Search search)
 {
     MatchRecord& record = getMatchRecord(design, context);
+    if (search.ignoresRepeats && record.match == XFAMatch::dataRef && !record.isMultiple)
+        return false;
     XFANodeImpl* data = nextMatchCandidate(record, For::instance);
     if (!data)
         return (record.match == XFAMatch::none || consumesData_)

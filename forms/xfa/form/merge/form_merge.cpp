@@ -108,9 +108,11 @@ void XFAFormMerge::reset()
     globals_.clear();
     unfilled_.clear();
     cursors_.clear();
+    lent_.clear();
     attributes_.clear();
     scopes_.clear();
     leaders_.reset();
+    households_.clear();
     record_ = rootDesign_ = nullptr;
     data_ = nullptr;
     isMerged_ = isNumbered_ = false;
@@ -243,6 +245,26 @@ void XFAFormMerge::warnOfSharedData(XFANodeImpl& row)
             xfaWarning));
 }
 
+std::vector<XFAFormMerge::Home> XFAFormMerge::homesAround(XFANodeImpl& container)
+{
+    std::vector<Home> homes;
+    for (XFANodeImpl* node = &container; node; node = node->getParent())
+        if (XFANodeImpl* data = GetXFABoundData(node))
+            homes.push_back({GetXFATemplateNode(*node), data});
+    std::ranges::reverse(homes);
+    return homes;
+}
+
+std::vector<XFANode> XFAFormMerge::findByCondition(XFANodeImpl& row)
+{
+    const xqString reference = GetBindRef(row, {}).text;
+    const XFANode around = findDataAround(row.getParent());
+    if (!around || getBindMatch(row) != XFAMatch::dataRef
+        || FindCondition(reference.view()) == std::string_view::npos)
+        return {};
+    return ResolveBindingData(*around, reference);
+}
+
 XFANode XFAFormMerge::addRow(XFAFormInstanceManagerImpl& manager, XFANodeImpl* before, bool merges)
 {
     XFANodeImpl& design = *manager.getTemplate();
@@ -252,6 +274,7 @@ XFANode XFAFormMerge::addRow(XFAFormInstanceManagerImpl& manager, XFANodeImpl* b
     try {
         const Building building(*this);
         const Scoped scoped(isScoped_, manager.isScoped());
+        const Scoped homes(homes_, homesAround(*place.parent));
         makeInstance(false, [&] {
             MatchRecord& record = merges ? getMatchRecord(design, {data.get()}) : noRecord_;
             if (XFANodeImpl* candidate = nextMatchCandidate(record, For::instance))
@@ -259,8 +282,18 @@ XFANode XFAFormMerge::addRow(XFAFormInstanceManagerImpl& manager, XFANodeImpl* b
             else if (!merges || record.match == XFAMatch::global
                 || record.match == XFAMatch::dataRef)
                 instantiateTemplate(design, place, nullptr);
-            else
-                mergeChildren(design, *createFormNode(design, place), {data.get()});
+            else {
+                // Its references start in a group of its own, and not among what stands around it.
+                const XFANode row = createFormNode(design, place);
+                if (record.match == XFAMatch::onceUnconsumed
+                    || (record.match == XFAMatch::once && createsData_)) {
+                    const std::uint64_t taken = newlyTaken_;
+                    bindNewData(*row, data.get(), record.match);
+                    newlyTaken_ = taken; // it was made
+                }
+                XFANodeImpl* own = GetXFABoundData(row.get());
+                mergeChildren(design, *row, {own ? own : data.get()});
+            }
         });
         finishMerge(*manager.getInstances().back(), data.get(), true);
     } catch (...) {

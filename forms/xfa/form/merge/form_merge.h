@@ -50,6 +50,9 @@ public:
     // After a row has gone: global fields whose data went with it get other data, for their value.
     void rebindLostGlobals();
 
+    // What the condition in the row's reference finds now; nothing where there is none.
+    std::vector<XFANode> findByCondition(XFANodeImpl& row);
+
     // Into the data that the node is bound to. What the merge has made without being asked is saved
     // once somebody fills in any of it, and then as a whole.
     void saveValue(XFANodeImpl& node, XFADataNodeImpl& data);
@@ -108,6 +111,26 @@ private:
         XFANode passed;
         std::unordered_map<xqAtom, std::deque<XFANode>> byName; // of the values up to that one
     };
+    // What stands right inside a subform that has a group of data is at home there. What stands
+    // further in, and has found none of its own, only borrows what nobody else is to get.
+    struct Claim {
+        XFANodeImpl* design;
+        std::size_t place; // in the template
+        bool takesAll;
+        bool isRepeating; // a reference, which shares what it names with others
+    };
+    struct Household {
+        std::unordered_map<const XFANodeImpl*, std::size_t> places;
+        std::unordered_map<xqAtom, std::vector<Claim>> byName;
+    };
+    struct Claims {
+        bool isAtHome = true;
+        std::vector<Claim> toCome; // on data of that name
+    };
+    struct Home {
+        XFANodeImpl* design;
+        XFANodeImpl* data;
+    };
     using NodePair = std::pair<const XFANodeImpl*, const XFANodeImpl*>;
     struct PairHash {
         std::size_t operator()(const NodePair& pair) const
@@ -161,13 +184,20 @@ private:
     void dropChildMatchRecords(XFANodeImpl& design);
     void forgetStaleSearches();
     XFANodeImpl* findFreeChild(XFANodeImpl& design, XFANodeImpl& parent, xqAtom name);
-    XFANodeImpl* findRepeatedValue(XFANodeImpl& design, XFANodeImpl& parent, xqAtom name);
+    XFANodeImpl* passOverClaimed(
+        XFANodeImpl& design, XFANodeImpl& parent, std::size_t index, XFANodeImpl* repeated);
+    static std::vector<Home> homesAround(XFANodeImpl& container);
+    Claims findClaims(XFANodeImpl& design, const XFANodeImpl& parent);
+    void listClaims(XFANodeImpl& design, bool repeats, Household& household) const;
+    void listRecordReferences(XFANodeImpl& design, Household& household) const;
+    XFANodeImpl* findRepeatedValue(XFANodeImpl& design, XFANodeImpl& parent, std::size_t count);
     XFANodeImpl* findAttributeDataValue(XFANodeImpl& design, XFANodeImpl& parent);
     XFANodeImpl* findGlobalData(XFANodeImpl& node);
     struct Search {
         bool onlyFree; // data that is bound already doesn't count
         std::uint64_t* lowestOrder = nullptr; // without it, the first find ends the search
         bool isBound = false;
+        bool ignoresRepeats = false; // nor does what a single reference would repeat
     };
     bool hasDataBelow(XFANodeImpl& design, Context context, XFAMatch match, Search search);
     bool hasDataFor(XFANodeImpl& design, Context context, Search search);
@@ -213,9 +243,11 @@ private:
     std::unordered_map<const XFANodeImpl*, MatchRecord> records_;
     MatchRecord noRecord_;
     std::vector<XFANode> pending_;
+    std::vector<Home> homes_; // whose children are being merged
     std::unordered_set<const XFANodeImpl*> answered_; // have their value from the connection
     std::unordered_set<const XFANodeImpl*> missingGlobals_;
     std::unordered_set<const XFANodeImpl*> malformed_; // whose reference has been reported
+    std::unordered_map<const XFANodeImpl*, Household> households_; // by the subform of the template
     std::optional<std::unordered_set<const XFANodeImpl*>> leaders_; // of the template; trailers too
     XFAComparedRecords comparedRecords_;
     std::unordered_set<NodePair, PairHash> matched_; // where nothing is consumed
@@ -226,6 +258,7 @@ private:
     };
     std::unordered_multimap<xqAtom, Global> globals_;
     std::unordered_map<NodePair, Cursor, PairHash> cursors_; // by parent and seeker
+    std::unordered_map<NodePair, Cursor, PairHash> lent_; // of those that borrow
     std::unordered_map<const XFANodeImpl*, Attributes> attributes_; // by the values' parent
     std::uint64_t releasesSeen_ = 0;
     std::unordered_map<const XFANodeImpl*, XFANode> unfilled_; // groups of data
@@ -248,8 +281,11 @@ inline bool IsByName(XFAMatch match)
 }
 // Whether the data is of a kind that the container can have.
 bool IsDataMatch(XFANodeImpl& container, XFANodeImpl& data);
+bool IsMatchByName(XFANodeImpl& design, XFANodeImpl& data);
 // An empty selection from elsewhere doesn't say that it is a group.
 bool CanBecomeSelection(XFANodeImpl& data);
+// In a list of several, a single one may stand in the element itself.
+bool IsSelectedItem(XFANodeImpl& data);
 // Such an element is read as a value, and is a group where a subform asks for it.
 bool HasAttributesAlone(XFANodeImpl& data);
 // The group in place of a value that can become one; else the data itself.

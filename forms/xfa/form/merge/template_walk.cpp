@@ -1,7 +1,9 @@
+#include "forms/engine/base/at_end.h"
 #include "forms/engine/base/words.h"
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/model/scoped.h"
 #include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/model/template_references.h"
 
 // Counts the instances of one subform or set. Where there may be any number, only data that is
@@ -23,6 +25,11 @@ public:
     {
         return count_ >= merge_.getOccurValue(design_, XFATag::initial);
     }
+    // As somebody has left them.
+    bool stayEmpty() const
+    {
+        return isEmpty() && place.manager && merge_.form_.state().wasEmptied(*place.manager);
+    }
     void add(const std::function<void()>& make)
     {
         hasEnded_ = !merge_.makeInstance(count_++ == 0, make);
@@ -32,6 +39,8 @@ public:
     {
         const std::int32_t wanted
             = max_ == 0 ? 0 : merge_.getOccurValue(design_, count_ ? XFATag::min : XFATag::initial);
+        if (count_ < wanted && stayEmpty())
+            return;
         while (count_ < wanted)
             add(make);
     }
@@ -131,6 +140,11 @@ void XFAFormMerge::mergeChildren(XFANodeImpl& design, XFANodeImpl& node, Context
     if (!HasMergedChildren(node))
         return;
     const Scoped scoped(isScoped_, opensScope(design));
+    const std::size_t homes = homes_.size();
+    const AtEnd leave([&] { homes_.resize(homes); });
+    if (homes_.empty() || homes_.back().data != context.data
+        || GetXFABoundData(&node) == context.data)
+        homes_.push_back({&design, context.data});
     for (XFANodeImpl* child : design.children())
         if (isMergeableChild(*child, node))
             mergeTemplateNode(*child, node, context);
@@ -196,6 +210,11 @@ void XFAFormMerge::mergeBoundRow(
     if (data != &candidate && !record.first.list.empty() && record.first.list.back() == &candidate)
         record.first.list.back() = data;
     XFANodeImpl& design = *record.design;
+    // All at once, as each change among many makes their parent look through them anew.
+    if (consumesData_ && data != &candidate && getOccurValue(design, XFATag::max) < 0)
+        for (XFANode next = data->getNextSibling(); next; next = next->getNextSibling())
+            if (next->getName() == data->getName())
+                next = OpenEmptyElement(*next);
     const XFANode node = createFormNode(design, place);
     dropChildMatchRecords(design);
     if (!record.isConnectionScoped) {
@@ -217,16 +236,19 @@ void XFAFormMerge::mergeSubform(XFANodeImpl& design, XFANodeImpl& parent, Contex
     MatchRecord& record = getMatchRecord(design, context);
     while (rows.takesMore()) {
         XFANodeImpl* data = nextMatchCandidate(record, For::instance);
-        if (!data || (rows.needsFreeData() && data->isBound()))
+        if (!data || (rows.needsFreeData() && data->isBound())
+            || (IsByName(record.match) && data->getParent() != context.data && rows.stayEmpty()))
             break;
         rows.add([&] { mergeBoundRow(record, *data, rows.place, context); });
     }
     // Beside rows with groups of their own, such data belong to what follows them. Where the layout
     // repeats a row, they are what its repetitions have left.
+    const bool isTable = IsByName(record.match) && getOccurValue(design, XFATag::max) != 1;
     if (record.match == XFAMatch::none || (consumesData_ && rows.isEmpty()))
         while (rows.takesMore()
-            && hasDataBelow(design, context, record.match, {rows.needsFreeData()})
-            && !(rows.hasInitialCount() && isInsertedByLayout(design)))
+            && hasDataBelow(design, context, record.match,
+                {.onlyFree = isTable || rows.needsFreeData(), .ignoresRepeats = isTable})
+            && !rows.stayEmpty() && !(rows.hasInitialCount() && isInsertedByLayout(design)))
             rows.add([&] { mergeChildren(design, *createFormNode(design, rows.place), context); });
 
     rows.fillUp([&] {
@@ -259,11 +281,12 @@ void XFAFormMerge::mergeSubformSet(XFANodeImpl& design, XFANodeImpl& parent, Con
         return rows.takesMore() && !(rows.hasInitialCount() && isInsertedByLayout(design));
     };
     while (isOrdered && takesData()
-        && hasDataBelow(design, context, XFAMatch::none, {rows.needsFreeData()}))
+        && hasDataBelow(design, context, XFAMatch::none, {rows.needsFreeData()})
+        && !rows.stayEmpty())
         rows.add(mergeWhole);
     while (!isOrdered && takesData()) {
         XFANodeImpl* first = pickNextSetMember(members, context, rows.needsFreeData());
-        if (!first)
+        if (!first || rows.stayEmpty())
             break;
         rows.add([&] {
             mergeSetMembers(
@@ -353,6 +376,8 @@ void XFAFormMerge::instantiateChildren(XFANodeImpl& design, XFANodeImpl& node, X
 void XFAFormMerge::instantiateRows(
     XFANodeImpl& design, Place place, std::int32_t count, XFANodeImpl* scope)
 {
+    if (count > 0 && place.manager && form_.state().wasEmptied(*place.manager))
+        return;
     for (std::int32_t i = 0; i < count; ++i)
         makeInstance(i == 0, [&] { instantiateTemplate(design, place, scope); });
 }

@@ -24,6 +24,8 @@ public:
 
     // Takes the "form" packet out of the document, and keeps it if it fits.
     void loadSavedForm(const XFAMergeOptions& options, XFANodeImpl& rootDesign);
+    // While the form is merged with the data that it was saved with: nobody wants rows there.
+    bool wasEmptied(XFAFormInstanceManagerImpl& rows);
     // Restores the root, or what the layout has asked for. Nobody is told of the changes.
     void restoreInstance(XFANodeImpl& node);
     XFAList getDeltas(XFANodeImpl& node);
@@ -37,11 +39,13 @@ private:
     void markValue(XFANodeImpl& field);
     void markProperty(XFANodeImpl& node);
     void leaveOut(XFANodeImpl* node);
+    void leaveOutLostRows(XFANodeImpl& parent);
     XFANode findCounterpart(XFANodeImpl& node);
     void restoreContent(XFANodeImpl& node, XFANodeImpl& saved, std::vector<XFANode>& validated);
 
     XFAFormModelImpl& form_;
     XFANode savedForm_;
     bool restoresProperties_ = false;
+    bool isMerging_ = false; // with the data that the saved form fits
     std::vector<XFANode> leftOut_, writtenAsNull_;
 };

@@ -153,6 +153,26 @@ TEST_F(XFASavedForm, WhatTheLayoutRepeatsIsNoRowWhenTheFormIsOpenedAgain)
     }
 }
 
+TEST_F(XFASavedForm, RowsThatWereDeletedStayAwayAndNotesStayWithTheirRows)
+{
+    const std::string rows
+        = rowsOf(fieldOf("a", "<value><text>D</text></value>"), "min='0' max='-1' initial='2'")
+        + "<subform name='Open'><occur min='0' max='-1'/>"
+        + boundTo("$.task.[state == &quot;open&quot;]") + fieldOf("state")
+        + fieldOf("note", unbound) + "</subform>" + "<subform name='Who'><occur min='0' max='-1'/>"
+        + fieldOf("a", boundTo("$record.name")) + "</subform>" + fieldOf("name");
+    auto form = open(Form::packetsOf(
+        rows, "<name>Ann</name><task><state>open</state></task><task><state>open</state></task>"));
+    EXPECT_EQ(form->outline(),
+        "(Row(a=D) Row(a=D) Open(state=open note=) Open(state=open note=) name=Ann)");
+    form->run("_Who.addInstance(1) _Who.removeInstance(0) _Row.setInstances(0) Open.note = 1 "
+              "Open[1].note = 2 Open.state = \"done\"");
+    for (int round = 0; round < 2; ++round) {
+        form = open({form->save()});
+        EXPECT_EQ(form->outline(), "(Open(state=open note=2) name=Ann)");
+    }
+}
+
 TEST_F(XFASavedForm, DoesNotFitOtherData)
 {
     const auto form = open(Form::packetsOf(content, "", {.root = "restoreState='auto'"}));

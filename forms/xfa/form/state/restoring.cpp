@@ -61,6 +61,15 @@ void fillEmptied(XFANodeImpl& saved)
         fillEmptied(*child);
 }
 
+std::size_t countSavedRows(XFANodeImpl& savedManager, XFANodeImpl& design)
+{
+    std::size_t count = 0;
+    for (XFANodeImpl* row = savedManager.getNextSibling();
+         row && row->getTag() != XFATag::instanceManager; row = row->getNextSibling())
+        count += row->getTag() == design.getTag() && row->getName() == design.getName();
+    return count;
+}
+
 void restoreRows(XFAFormInstanceManagerImpl& manager, XFANodeImpl& saved, bool restoresLimits)
 {
     XFANodeImpl* design = manager.getTemplate();
@@ -70,11 +79,10 @@ void restoreRows(XFAFormInstanceManagerImpl& manager, XFANodeImpl& saved, bool r
         for (const xqAtom limit : {"min"_xa, "max"_xa, "initial"_xa})
             if (const xqAttrImpl* stated = occur->getXMLAttributeNode(limit))
                 manager.getElement(XFATag::occur)->setXMLAttribute(limit, stated->getValueAtom());
-    std::size_t count = 0;
-    for (XFANodeImpl* row = saved.getNextSibling(); row && row->getTag() != XFATag::instanceManager;
-         row = row->getNextSibling())
-        count += row->getTag() == design->getTag() && row->getName() == design->getName();
+    const std::size_t count = countSavedRows(saved, *design);
     manager.restoreCount(count);
+    if (count == 0) // which the next file has to say again
+        manager.makeNonDefault();
 }
 
 std::vector<xqString> textsIn(const xqElementImpl& state, xqAtom name)
@@ -128,6 +136,7 @@ void XFAFormState::loadSavedForm(const XFAMergeOptions& options, XFANodeImpl& ro
         return;
     packet->remove();
     savedForm_ = nullptr;
+    isMerging_ = false;
 
     const xqString checksum = packet->getAttributeText("checksum"_xq);
     constexpr Variant variants[] = {{true, false, false}, {true, false, true}, {true, true, false},
@@ -143,6 +152,18 @@ void XFAFormState::loadSavedForm(const XFAMergeOptions& options, XFANodeImpl& ro
     form_.loadChildren(*root);
     fillEmptied(*root);
     savedForm_ = root;
+    isMerging_ = true;
+}
+
+bool XFAFormState::wasEmptied(XFAFormInstanceManagerImpl& rows)
+{
+    if (!isMerging_ || rows.getMin() > 0)
+        return false;
+    const XFANode parent = findCounterpart(*rows.getParent());
+    XFANodeImpl* saved
+        = parent ? parent->getChildByName(rows.getName(), rows.getIndex(XFABy::name)) : nullptr;
+    return saved && saved->getTag() == XFATag::instanceManager
+        && countSavedRows(*saved, *rows.getTemplate()) == 0;
 }
 
 XFANode XFAFormState::findCounterpart(XFANodeImpl& node)
@@ -193,6 +214,7 @@ void XFAFormState::restoreContent(
 
 void XFAFormState::restoreInstance(XFANodeImpl& node)
 {
+    isMerging_ = false;
     const XFANode saved = findCounterpart(node);
     if (!saved || saved->getTag() != node.getTag() || saved->getName() != node.getName())
         return;

@@ -4,6 +4,7 @@
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/dom/kinds/text_node.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/form/nodes/instance_manager.h"
 #include "forms/xfa/form/state/form_state.h"
@@ -155,6 +156,31 @@ void XFAFormState::markProperty(XFANodeImpl& node)
             markProperty(*child);
 }
 
+// A condition may no longer find the data of a row, whose place another one gets when the form is
+// opened again.
+void XFAFormState::leaveOutLostRows(XFANodeImpl& parent)
+{
+    XFAFormInstanceManagerImpl* manager = nullptr;
+    std::vector<XFANode> found;
+    std::size_t place = 0;
+    for (XFANodeImpl* child : parent.children()) {
+        const XFAInstance* instance = XFAInstance::of(child);
+        const XFADataNodeImpl* data = GetXFABoundData(child);
+        if (!instance || !instance->getManager() || !data)
+            continue;
+        if (std::exchange(manager, instance->getManager()) != instance->getManager()) {
+            found = form_.merge().findByCondition(*child);
+            place = 0;
+        }
+        if (found.empty())
+            continue;
+        if (place < found.size() && found[place] == data)
+            ++place;
+        else
+            leaveOut(child);
+    }
+}
+
 void XFAFormState::markForSave(XFANodeImpl& node)
 {
     if (!node.isContainer())
@@ -171,6 +197,8 @@ void XFAFormState::markForSave(XFANodeImpl& node)
             leaveOut(child);
         else
             markForSave(*child);
-    if (!node.isDefault() && node.getChildCount() > 1)
+    if (!node.isDefault() && node.getChildCount() > 1) {
         keepFellows(node);
+        leaveOutLostRows(node);
+    }
 }
