@@ -497,6 +497,11 @@ TEST_F(XFAMerge, AWebServiceGetsAndGivesValues)
     form.model().doMerge({.connection = "ws"});
     EXPECT_EQ(form.data(), "(Row(a=7) Row(a=8) b=24 Row(a=9))");
     EXPECT_EQ(form.field("b").getItemCount(), 3);
+
+    xqFixedMemoryStreamFile shorter("<ws><out><w>5</w></out><sum>5</sum></ws>");
+    connection.findGroup()->loadXML(shorter, true, XFALoadMode::replaceAll);
+    form.model().doMerge({.connection = "ws"});
+    EXPECT_EQ(form.data(), "(Row(a=5) b=5)");
 }
 
 TEST_F(XFAMerge, AnAnswerGoesIntoTheDataThatWasThere)

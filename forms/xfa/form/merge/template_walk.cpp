@@ -241,6 +241,14 @@ void XFAFormMerge::mergeSubform(XFANodeImpl& design, XFANodeImpl& parent, Contex
             break;
         rows.add([&] { mergeBoundRow(record, *data, rows.place, context); });
     }
+    // A service gives all rows, and those before must not come back when the form is opened again.
+    if (record.isConnectionScoped && !rows.isEmpty() && IsByName(getBindMatch(design))
+        && !design.getSibling(1, XFABy::name))
+        while (const XFANode left = nextOf(record.ordinary, record)) {
+            if (!record.ordinary.list.empty())
+                record.ordinary.list.pop_back();
+            left->remove();
+        }
     // Beside rows with groups of their own, such data belong to what follows them. Where the layout
     // repeats a row, they are what its repetitions have left.
     const bool isTable = IsByName(record.match) && getOccurValue(design, XFATag::max) != 1;
