@@ -129,7 +129,7 @@ xqString XFABoxModel::getCaptionText(const char* format) const
 bool XFABoxModel::getTextRange(xqTextPosn& start, xqTextPosn& end) const
 {
     auto* content = as<XFABoxModelContentImpl>();
-    const auto* positions = content ? content->getTextPositions() : nullptr;
+    const auto* positions = content ? content->peekTextPositions() : nullptr;
     if (!positions)
         return false;
     start = positions->start;

@@ -373,6 +373,12 @@ auto XFABoxModelContentImpl::getTextPositions() -> const Positions*
     return positions_.get();
 }
 
+auto XFABoxModelContentImpl::peekTextPositions() -> const Positions*
+{
+    ensureText();
+    return positions_.get();
+}
+
 xqString XFABoxModelContentImpl::getContentText(const char* format) const
 {
     const_cast<XFABoxModelContentImpl*>(this)->ensureText();

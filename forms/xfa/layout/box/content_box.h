@@ -27,6 +27,7 @@ public:
         xqTextPosn start, end;
     };
     const Positions* getTextPositions();
+    const Positions* peekTextPositions(); // the text may go with the next one that is laid out
     void dropText(); // unless it is a piece, breaks the page, or shows other objects
 
     // The highest place at which it can be cut, at or above that height; 0 for none.

@@ -110,6 +110,28 @@ TEST_F(ContentBoxes, APieceShowsWhatTheOneBeforeLeaves)
     }
 }
 
+// Forms with a hundred thousand fields are read one by one, and none keeps its laid-out text.
+TEST_F(ContentBoxes, ATextThatWasReadGoesWithTheNextOnes)
+{
+    Boxes form(textField("w='150pt'", "left", "text"));
+    const auto read = [&](xqTextPosn& start) {
+        const XFABoxModel box = form.make("f");
+        xqTextPosn end;
+        EXPECT_TRUE(box.getTextRange(start, end));
+        return box;
+    };
+    xqTextPosn start;
+    const XFABoxModel first = read(start);
+    EXPECT_NE(start.getStream(), nullptr);
+    std::vector<XFABoxModel> others;
+    for (int i = 0; i < 100; ++i) {
+        xqTextPosn other;
+        others.push_back(read(other));
+    }
+    EXPECT_EQ(start.getStream(), nullptr);
+    EXPECT_EQ(first.getFormattedText("plain"), "text");
+}
+
 // A draw whose template says how its author's program had laid it out isn't measured again.
 TEST_F(ContentBoxes, WhatTheTemplateBringsIsTaken)
 {
