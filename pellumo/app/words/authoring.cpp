@@ -87,11 +87,22 @@ void draw(FormUser& user, Arguments arguments)
     });
 }
 
-// Names may hold these signs themselves.
+// Where the name of a field ends. Names may hold these signs themselves, and so may states.
+std::size_t endOfName(ViewDoc document, const std::string& target)
+{
+    if (lookUpField(document, target))
+        return target.npos;
+    const std::size_t last = target.find_last_of("#:");
+    for (std::size_t sign = last; sign != target.npos && sign > 0;
+         sign = target.find_last_of("#:", sign - 1))
+        if (lookUpField(document, target.substr(0, sign)))
+            return sign;
+    return last;
+}
+
 std::vector<PDAnnot> widgetsNamed(ViewDoc document, const std::string& target)
 {
-    const std::size_t sign
-        = lookUpField(document, target) ? target.npos : target.find_last_of("#:");
+    const std::size_t sign = endOfName(document, target);
     const std::string name = target.substr(0, sign);
     CPDField* field = requireField(document, name);
     std::vector<PDAnnot> widgets = allWidgetsOf(field);

@@ -62,6 +62,7 @@ refuse 'beside the page' draw Tx - 1 -10,10
 for box in 10 1,2,3 1e9,1 nan,1 10,10,; do refuse 'neither X,Y nor' draw Tx - 1 "$box"; done
 refuse 'of another type, or one that is signed or locked, already has this name' draw CheckBox name 1 10,10
 refuse 'no field is selected' place 10,10
+expect 0 '' "$letter" draw RadioButton 'r:A#B' 1 30,30 pick 'r:A#B'
 refuse 'several are selected' pick colour place 10,10,20,20
 refuse "has no widget '#1'" pick name#1
 refuse "has no widget ':pink'" pick colour:pink
