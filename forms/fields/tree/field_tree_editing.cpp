@@ -55,6 +55,15 @@ void tellParents(CPDField* field)
     }
 }
 
+// Some programs list the buttons of a field among the form's fields, too. There they would become
+// fields of their own once they have lost their parent.
+void unlistButton(CosObj form, CosObj widget)
+{
+    if (CosObj fields = Cos.getDictEntry(form, "Fields"_atom);
+        IsArray(fields) && IsDict(GetParentFieldDict(widget)))
+        Cos.removeArrayObject(fields, widget);
+}
+
 // Whether the group would be empty without the field: nothing branches off on the way down to it.
 bool holdsOnly(CPDField* group, CPDField* field)
 {
@@ -279,6 +288,7 @@ void CPDFieldTree::mergeFieldIntoWidget(CPDField* field)
     CosObj widget = field->getWidgetAnnotDict(nullptr, 0);
     if (widget == own || !IsDict(widget))
         return;
+    unlistButton(getFormDict(), widget);
     field->copyKeysTo(widget, true, true);
     CosObj siblings = getSiblings(own);
     if (CosObj parent = GetParentFieldDict(own); IsDict(parent))
@@ -318,6 +328,7 @@ CPDField* CPDFieldTree::lookUpDict(CosObj dictionary) const
 
 void CPDFieldTree::unlinkDict(CosObj dictionary, bool keepParents)
 {
+    unlistButton(getFormDict(), dictionary);
     for (CosObj parent; IsDict(parent = GetParentFieldDict(dictionary)); dictionary = parent) {
         Cos.removeDictEntry(dictionary, "Parent"_atom);
         if (CosObj kids = Cos.getDictEntry(parent, "Kids"_atom); IsArray(kids)) {

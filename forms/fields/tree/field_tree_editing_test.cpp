@@ -2,6 +2,7 @@
 
 #include "forms/fields/base/annot_handler.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
+#include "forms/fields/support/form_objects.h"
 #include "forms/util/values/cagg.h"
 
 namespace {
@@ -103,6 +104,17 @@ TEST_F(FieldTreeEditingTest, FieldsStayInTheGroupThatListsThemAlone)
             add("group.a");
         EXPECT_EQ(form(), renames ? "group(b*) alone*" : "group(b* a(* *))");
     }
+}
+
+TEST_F(FieldTreeEditingTest, ButtonsThatTheFormListsAsWellGoAltogether)
+{
+    newForm({"<< /T (pay) /FT /Btn /Ff 32768 >>", "<< /T (other) /FT /Tx /Subtype /Widget >>"});
+    const CosObj fields = Cos.getDictEntry(tree->getFormDict(), "Fields"_atom);
+    for (int i = 0; i < 3; ++i)
+        AppendArrayItem(fields, addKid(rootField(0), "<< /Subtype /Widget >>"));
+    while (CPDField* pay = find("pay"))
+        tree->removeWidgetAnnot(widgetOf(pay), true);
+    EXPECT_EQ(form(), "other*");
 }
 
 TEST_F(FieldTreeEditingTest, NamesAreCheckedAndRefusedAlike)
