@@ -157,7 +157,11 @@ PDDoc CPDField::getDocument() const
 
 CosObj CPDField::readEntry(Atom key) const
 {
-    return IsNull(dictionary_) ? dictionary_ : Cos.getDictEntry(dictionary_, key);
+    if (IsNull(dictionary_))
+        return dictionary_;
+    const CosObj own = Cos.getDictEntry(dictionary_, key);
+    return IsNull(own) && (key == "V"_atom || key == "DV"_atom) ? GetGroupValue(dictionary_, key)
+                                                                : own;
 }
 
 CosObj CPDField::getEntry(Atom key)

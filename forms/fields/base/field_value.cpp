@@ -2,11 +2,13 @@
 
 #include "forms/engine/base/xml_text.h"
 #include "forms/fields/above/scripts.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/base/script_record.h"
 #include "forms/fields/formats/format_settings.h"
+#include "forms/fields/support/form_objects.h"
 #include "forms/fields/support/form_writing.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_calls.h"
@@ -41,6 +43,35 @@ CosObj NewTextObject(CosDoc document, const FormString& text)
     constexpr std::size_t longestString = 32765;
     return text.isEmpty() ? Cos.getNullObject()
                           : MakeCosStringOrStream(document, text.bytes(), longestString);
+}
+
+CosObj GetGroupValue(CosObj field, Atom key)
+{
+    CosObj group = GetParentFieldDict(field);
+    for (int level = 0; IsDict(group) && level < maxFieldLevels; ++level) {
+        if (const CosObj value = Cos.getDictEntry(group, key); !IsNull(value))
+            return HasXFAForm(PDModel.docFromCosDoc(Cos.getObjectDoc(field))) ? Cos.getNullObject()
+                                                                              : value;
+        group = GetParentFieldDict(group);
+    }
+    return Cos.getNullObject();
+}
+
+void StoreFieldValue(CosObj field, Atom key, CosObj value)
+{
+    if (IsNull(value) && !IsNull(GetGroupValue(field, key))) {
+        const CosDoc document = Cos.getObjectDoc(field);
+        const CosObj type = GetInheritedEntry(field, "FT"_atom);
+        const bool isButton
+            = Cos.getObjectType(type) == CosKind::name && Cos.getNameAtom(type) == "Btn"_atom;
+        value = isButton ? Cos.newName(document, false, "Off"_atom)
+                         : Cos.newString(document, false, "", 0);
+    }
+    // The null object removes the entry. Who changes a default may still have the former in hand.
+    if (key == "V"_atom)
+        ReplaceDictEntry(field, key, value);
+    else
+        Cos.putDictEntry(field, key, value);
 }
 
 bool IsBlankValue(CosObj value)
@@ -97,7 +128,7 @@ void RemoveTypedGroups(CPDField& field, CAS::Text& text)
 
 bool CPDField::setValue(CosObj value, Atom key)
 {
-    if (CosObjectsEquivalent(value, Cos.getDictEntry(dictionary_, key)))
+    if (CosObjectsEquivalent(value, readEntry(key)))
         return false;
 
     PDDoc document = getDocument();
@@ -117,7 +148,7 @@ bool CPDField::setValue(CosObj value, Atom key)
     if (record.value.compareChars(proposed) != 0)
         value = newValueObject(record.value);
 
-    ReplaceDictEntry(dictionary_, key, value); // the null object removes the entry
+    StoreFieldValue(dictionary_, key, value);
     TellOfValue(FormsNotification::FieldValueDidChange, record);
     RunCalculations(document, guard ? this : nullptr);
     return true;
@@ -173,7 +204,7 @@ CosObj CPDField::getDVKey()
 
 void CPDField::setDVKey(CosObj value)
 {
-    Cos.putDictEntry(dictionary_, "DV"_atom, value);
+    StoreFieldValue(dictionary_, "DV"_atom, value);
     notifyAttributeChanged("DV"_atom);
 }
 

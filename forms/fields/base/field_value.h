@@ -8,6 +8,13 @@ class CPDField;
 // compressed stream.
 CosObj NewTextObject(CosDoc document, const FormString& text);
 
+// A group may hold the value or default value of the fields in it, until each gets one of its own.
+// The null object when there is none, and in an XFA form, whose data have it.
+CosObj GetGroupValue(CosObj field, Atom key);
+// Puts a field's value or default value into its dictionary. In such a group, a field without one
+// says so.
+void StoreFieldValue(CosObj field, Atom key, CosObj value);
+
 // Whether a field with this value is empty: nothing, an empty text, or "Off".
 bool IsBlankValue(CosObj value);
 

@@ -160,6 +160,10 @@ CPDField* CPDField::moveWidgets(const FormString& newName, const std::vector<PDA
     const FormString oldName = fullName_;
     const FieldGuard guard{*this};
     tree.joinNamesakes(this);
+    // What its group has told it so far goes along.
+    for (const Atom key : {"V"_atom, "DV"_atom})
+        if (IsNull(Cos.getDictEntry(dictionary_, key)) && !IsNull(GetGroupValue(dictionary_, key)))
+            CopyDictEntry(dictionary_, key, dictionary_, false, true);
     for (PDAnnot annotation : annotations) {
         CWidget* widget = guard ? findWidget(annotation) : nullptr;
         if (!widget)

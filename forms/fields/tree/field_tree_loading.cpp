@@ -3,7 +3,6 @@
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
-#include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/field_type_names.h"
 #include "forms/fields/tree/field_types.h"
@@ -54,21 +53,6 @@ bool isBarcode(CosObj dictionary)
         return false;
     CosObj first = Cos.getArrayItem(kids, 0);
     return IsDict(first) && IsDict(Cos.getDictEntry(first, "PMD"_atom));
-}
-
-// A group may hold the value of the fields in it. They are filled in one by one, so that each gets
-// it for its own.
-void handDownValue(PDDoc document, CosObj group)
-{
-    const DocFlagsGuard openingIsNoChange{document};
-    for (const Atom key : {"V"_atom, "DV"_atom}) {
-        if (!Cos.dictHasKey(group, key))
-            continue;
-        for (CosObj kid : GetArrayItems(Cos.getDictEntry(group, "Kids"_atom)))
-            if (IsDict(kid) && kid != group && !Cos.dictHasKey(kid, key))
-                CopyDictEntry(group, key, kid);
-        Cos.removeDictEntry(group, key);
-    }
 }
 
 // Null for a type that there is not.
@@ -219,8 +203,6 @@ CPDField* CPDFieldTree::createFieldObject(const FormString& fullName, CosObj dic
     byDict_.emplace(dictionary, field);
     if (!terminalFields_.empty() && field->hasWidgets())
         terminalFields_.insert(placeInTerminalList(field), field);
-    if (!field->hasWidgets() && field->getChildCount() > 0 && !HasXFAForm(document_))
-        handDownValue(document_, dictionary);
     field->fieldRegistered();
     return lookUpDict(dictionary); // its scripts may have deleted it already
 }

@@ -147,13 +147,17 @@ TEST_F(FieldTreeTest, AValueOfAGroupIsThatOfEachFieldUntilItIsChanged)
 {
     newForm({"<< /T (group) /FT /Tx /V (shared) >>"});
     const CosObj group = Cos.getArrayItem(Cos.getDictEntry(tree->getFormDict(), "Fields"_atom), 0);
-    for (const char* kid : {"/T (a)", "/T (b)", "/T (c) /V (own)"})
+    for (const char* kid : {"/T (a)", "/T (b)", "/T (c) /V (own)", "/T (d)"})
         addKid(group, "<< /Subtype /Widget " + std::string{kid} + " >>");
     PDModel.clearDocFlags(document, docModified);
     EXPECT_EQ(valueOf(find("group.a")) + " " + valueOf(find("group.c")), "shared own");
     EXPECT_FALSE(PDModel.getDocFlags(document) & docModified);
     find("group.a")->setValueText(plain(""));
     EXPECT_EQ(valueOf(find("group.a")) + valueOf(find("group.b")), "shared");
+    EXPECT_EQ(valueOf(find("group.d")->rename(plain("alone"), nullptr, true)), "shared");
+    // What others have signed stays as it is.
+    EXPECT_TRUE(Cos.dictHasKey(group, "V"_atom));
+    EXPECT_FALSE(Cos.dictHasKey(find("group.b")->getDict(), "V"_atom));
 }
 
 TEST_F(FieldTreeTest, FieldsAreOfTheTypeThatTheirDictionariesTell)

@@ -164,10 +164,8 @@ void CChkBxBasedField::takeValueFromPage()
     if (*shown == (value == Atom::none ? "Off"_atom : value))
         return;
     const DocFlagsGuard openingIsNoChange{getDocument()};
-    if (*shown == "Off"_atom)
-        Cos.removeDictEntry(getDict(), "V"_atom);
-    else
-        Cos.putDictEntry(getDict(), "V"_atom, newState(*shown));
+    StoreFieldValue(
+        getDict(), "V"_atom, *shown == "Off"_atom ? Cos.getNullObject() : newState(*shown));
 }
 
 // Some programs call the state of a ticked box by another name than its appearance. There is but

@@ -52,7 +52,7 @@ bool IsWidgetStateDefaultValue(CChkBxBasedWidget& widget)
 
 bool CChkBxBasedWidget::hasStateOf(Atom key)
 {
-    const Atom state = getButtonField()->stateOf(Cos.getDictEntry(getField()->getDict(), key));
+    const Atom state = getButtonField()->stateOf(getButtonField()->readEntry(key));
     return state != Atom::none && state == onState_;
 }
 

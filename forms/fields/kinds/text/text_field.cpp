@@ -100,7 +100,7 @@ bool IsRichTextField(CPDField& field)
 
 FormString GetPlainValueText(CPDField& field, FormString::Kind kind)
 {
-    return FormString::fromCosObj(Cos.getDictEntry(field.getDict(), "V"_atom)).storedAs(kind);
+    return FormString::fromCosObj(GetInheritedEntry(field.getDict(), "V"_atom)).storedAs(kind);
 }
 
 void CTextField::setDVKey(CosObj value)

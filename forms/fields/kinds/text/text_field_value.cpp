@@ -6,7 +6,6 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/notifications.h"
 #include "forms/util/pdf/pdf_objects.h"
-#include "forms/util/pdf/replace_entry.h"
 #include "pellumo/api/pd_model.h"
 
 #include <utility>
@@ -121,7 +120,7 @@ bool CTextField::setValue(CosObj value, CosObj plainValue)
         if (IsNull(richValue))
             plainValue = richValue;
     }
-    ReplaceDictEntry(getDict(), "V"_atom, plainValue);
+    StoreFieldValue(getDict(), "V"_atom, plainValue);
     record.value.convertTo(FormString::utf16);
     TellOfValue(FormsNotification::FieldValueDidChange, record);
     RunCalculations(document, guard ? this : nullptr);

@@ -1,6 +1,7 @@
 #include "forms/tools/dialogs/properties/options/default_values.h"
 
 #include "forms/fields/actions/trigger_actions.h"
+#include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/tree/field_tree.h"
@@ -15,7 +16,7 @@ namespace {
 // Nothing for several items, which no tab gives.
 std::optional<std::u16string> textOfValue(CPDField& field)
 {
-    const CosObj value = Cos.getDictEntry(field.getDict(), "V"_atom);
+    const CosObj value = GetInheritedEntry(field.getDict(), "V"_atom);
     if (IsArray(value))
         return std::nullopt;
     return IsBlankValue(value) ? std::u16string{} : field.getValueKey(FormString::utf16).units();
@@ -31,9 +32,9 @@ std::unordered_map<std::uint32_t, std::u16string>& givenValues()
 // Somebody else than the form itself has given the value.
 bool isAnswered(CPDField& field)
 {
-    return !IsBlankValue(Cos.getDictEntry(field.getDict(), "V"_atom))
-        && !CosObjectsEquivalent(Cos.getDictEntry(field.getDict(), "V"_atom),
-            Cos.getDictEntry(field.getDict(), "DV"_atom))
+    return !IsBlankValue(GetInheritedEntry(field.getDict(), "V"_atom))
+        && !CosObjectsEquivalent(GetInheritedEntry(field.getDict(), "V"_atom),
+            GetInheritedEntry(field.getDict(), "DV"_atom))
         && !(field.getFlags() & flagReadOnly)
         && !PDModel.isActionValid(GetTriggerAction(field.getDict(), "C"_atom, true));
 }
@@ -56,7 +57,7 @@ bool DefaultTakers::follows(CPDField& field)
     if (const auto given = givenValues().find(widget->getWidgetId());
         given != givenValues().end() && given->second == textOfValue(field))
         return true;
-    if (!IsBlankValue(Cos.getDictEntry(field.getDict(), "V"_atom)))
+    if (!IsBlankValue(GetInheritedEntry(field.getDict(), "V"_atom)))
         return false;
     if (!isFilled_)
         isFilled_ = isFilled(field.getTree());
