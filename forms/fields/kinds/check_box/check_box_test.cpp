@@ -1,6 +1,7 @@
 #include "forms/fields/kinds/check_box/check_box_field.h"
 #include "forms/fields/testing.h"
 
+#include "forms/fields/kinds/check_box/states_batch.h"
 #include "forms/fields/kinds/radio_button/radio_field.h"
 #include "forms/host/values/stream_data.h"
 #include "forms/util/values/cagg.h"
@@ -218,6 +219,19 @@ TEST_F(CheckBoxTest, AnExportValueTurnsOnAStateOfAnotherName)
     CChkBxBasedField& field = newField("/FT /Btn /Opt [(OK)]", {"Yes"});
     field.setValueText(plain("OK"));
     EXPECT_TRUE(IsWidgetStateCurrentValue(*field.getButton(0)));
+}
+
+TEST_F(CheckBoxTest, AChoiceGoesWithItsLastButtonAlsoInABatch)
+{
+    for (const int removed : {0, 1}) {
+        CChkBxBasedField& field = newField("/FT /Btn /Ff 32768 /V /b /DV /b", {"a", "b", "c"});
+        {
+            const ButtonStatesBatch batch;
+            tree->removeWidgetAnnot(field.getButton(removed)->getAnnot(), true);
+        }
+        EXPECT_EQ(valueOf(find("a")), removed == 0 ? "b" : "Off");
+        EXPECT_EQ(bytesOf(find("a")->getDVText(FormString::pdfText)), removed == 0 ? "b" : "Off");
+    }
 }
 
 TEST_F(CheckBoxTest, ARenamedFieldKeepsWhatItExports)

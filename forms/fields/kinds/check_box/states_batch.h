@@ -18,11 +18,16 @@ public:
     ButtonStatesBatch& operator=(const ButtonStatesBatch&) = delete;
 
     // False without a batch; else the field is noted.
-    static bool postpones(const CChkBxBasedField& field);
+    static bool postpones(CChkBxBasedField& field);
 
 private:
     static inline ButtonStatesBatch* outermost_ = nullptr;
 
     // By name, for they may be deleted.
-    std::map<const CChkBxBasedField*, std::pair<CPDFieldTree*, FormString>> fields_;
+    struct Waiting {
+        CPDFieldTree* tree = nullptr;
+        FormString name;
+        bool hadChoice = false, hadDefault = false; // one of the widgets had it
+    };
+    std::map<const CChkBxBasedField*, Waiting> fields_;
 };
