@@ -250,6 +250,12 @@ TEST_F(CheckBoxTest, ARenamedFieldKeepsWhatItExports)
     EXPECT_EQ(describe(*renamed), "- /b - | a a | b b ");
     auto* joined = static_cast<CChkBxBasedField*>(single->rename(plain("b"), nullptr, false));
     EXPECT_EQ(describe(*joined), "- /1 [(a) (b) (a)] | a 0 | b 1 | a 2 ");
+
+    // Others know the states by the names that they gave them.
+    CChkBxBasedField& foreign = newField("/FT /Btn /Ff 32768 /Opt [(Ja) (Nein)] /V /n", {"j", "n"});
+    const std::string before = describe(foreign);
+    EXPECT_EQ(describe(static_cast<CChkBxBasedField&>(*foreign.rename(plain("b"), nullptr, true))),
+        before);
 }
 
 TEST_F(CheckBoxTest, PropertiesAreThoseThatTheFieldHad)

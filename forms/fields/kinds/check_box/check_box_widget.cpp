@@ -74,7 +74,8 @@ void CChkBxBasedWidget::setProperties(const CAgg& properties)
     if (!HasXFAForm(getDocument())) {
         if (const CAgg* style = properties.find("Style"_atom))
             setStyleChar(static_cast<char>(CAgg{*style}.asInt()));
-        if (const CAgg* value = properties.find("ExportValue"_atom); value && guard)
+        if (const CAgg* value = properties.find("ExportValue"_atom);
+            value && guard && CAgg{*value}.asFormString() != getExportValue())
             setExportValue(CAgg{*value}.asFormString());
     }
     if (guard)
