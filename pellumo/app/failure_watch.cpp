@@ -23,11 +23,12 @@ FailureWatch::~FailureWatch()
 
 ui::AlertAnswer FailureWatch::answer(const ui::Alert& alert)
 {
-    constexpr std::int32_t noteIcon = 3;
+    constexpr std::int32_t warningIcon = 2, noteIcon = 3;
     if (failure_ || alert.purpose == ui::Alert::ofScript)
         return usual_(alert);
     if (alert.buttons.size() < 2 && alert.icon != noteIcon) {
         failure_ = onOneLine(alert.message); // and is told as the reason
+        isWarning_ = alert.icon == warningIcon;
         return {};
     }
     const ui::AlertAnswer given = usual_(alert);
@@ -50,6 +51,11 @@ void FailureWatch::requireNone() const
 {
     if (failure_)
         throw Refusal{*failure_};
+}
+
+void FailureWatch::requireNoError() const
+{
+    isWarning_ ? tellAny() : requireNone();
 }
 
 void FailureWatch::tellAny() const

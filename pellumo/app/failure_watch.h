@@ -16,6 +16,7 @@ public:
     FailureWatch(const FailureWatch&) = delete;
 
     void requireNone() const; // throws the first as a Refusal
+    void requireNoError() const; // a warning is told: the rest was done
     void tellAny() const; // and what follows can mend it; the program ends with 1 all the same
 
 private:
@@ -25,6 +26,7 @@ private:
     std::function<ui::AlertAnswer(const ui::Alert&)> usual_;
     std::function<void(const std::string&)> formerObserver_;
     std::optional<std::string> failure_;
+    bool isWarning_ = false;
 };
 
 }

@@ -34,10 +34,7 @@ void ScriptWatch::note(const script::FieldEventEnd& event)
     if (!field_ && event.name == "Calculate")
         calculated_.insert(event.field);
     const bool isCheck = event.name == "Keystroke" || event.name == "Validate";
-    if (isCheck && !event.isAccepted && !calculated_.contains(event.field)) {
-        hasRefused = true;
-        refusingField = event.field;
-    }
+    hasRefused |= isCheck && !event.isAccepted && !calculated_.contains(event.field);
     hasRewritten |= (isCheck || event.name == "Calculate") && event.isModified;
     if (event.name == "Format")
         formatted = event.value;

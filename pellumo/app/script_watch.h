@@ -23,7 +23,6 @@ public:
     ScriptWatch& operator=(const ScriptWatch&) = delete;
 
     bool hasRefused = false; // a key or a value
-    std::string refusingField; // the last one
     bool hasRewritten = false;
     std::optional<std::string> formatted;
 

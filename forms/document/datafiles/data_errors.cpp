@@ -83,11 +83,6 @@ std::int32_t ReportFDFOpenError(ViewDoc view, std::int32_t error)
     return 0;
 }
 
-void ReportImportMisfit(ViewDoc view, CAVAlert::Icon icon)
-{
-    CAVAlert{view}.runWithMessageId(icon, AlertRecord::ok, IDS_IMPTXT_SOMEDATANOTIMPORTED);
-}
-
 void ReportImportError(ViewDoc view, std::int32_t error)
 {
     if (std::int32_t language = error; error && DecodeSelfHealError(language))

@@ -34,7 +34,5 @@ void ShowHostErrorAlert(ViewDoc view, std::int32_t error);
 
 // Tells of errBadHeader in words that fit a data file, and answers 0. Any other code comes back.
 std::int32_t ReportFDFOpenError(ViewDoc view, std::int32_t error);
-// Tells of data that no field has taken, or not wholly.
-void ReportImportMisfit(ViewDoc view, CAVAlert::Icon icon = CAVAlert::warning);
 // Tells of whatever has ended an import; a missing language is offered. Nothing happens for 0.
 void ReportImportError(ViewDoc view, std::int32_t error);

@@ -77,21 +77,6 @@ void showTemplatePages(PDDoc document, CosDoc data, const CAS::Path& path)
     RunCalculations(made, nullptr);
 }
 
-// What the import notes, and at its end tells.
-struct Misfits {
-    bool hasCutValues = false, hasLostValues = false;
-
-    FDFImportOptions options()
-    {
-        return {.hasCutValues = &hasCutValues, .hasLostValues = &hasLostValues};
-    }
-    void tell(ViewDoc view, ImportedBy by) const
-    {
-        if (hasCutValues || (hasLostValues && by == ImportedBy::person))
-            ReportImportMisfit(view, hasCutValues ? CAVAlert::warning : CAVAlert::note);
-    }
-};
-
 }
 
 void ExportFormDataCommand(void*)
@@ -159,9 +144,9 @@ void ImportFDFFile(ViewDoc view, PDDoc document, const CAS::Path& path, Imported
     if (HasTemplatePages(RequireFDFDict(data.get())))
         return showTemplatePages(document, data.get(), path);
     EndEditBeforeImport(view);
-    Misfits misfits;
+    ImportMisfits misfits;
     if (document)
-        ImportReceivedFDF(view, document, data, misfits.options());
+        ImportReceivedFDF(view, document, data, {.misfits = &misfits});
     misfits.tell(view, by);
 }
 
@@ -172,8 +157,8 @@ void ImportXFDFFile(ViewDoc view, PDDoc document, const CAS::Path& path, Importe
     CAS::File{}.open(path, fileOpenRead); // the converter says nothing of a missing file
     PeluView.sendNamedNotification("Pform:Importing XFDF", nullptr);
     EndEditBeforeImport(view);
-    Misfits misfits;
-    ImportXMLAsFDF(view, document, path, misfits.options());
+    ImportMisfits misfits;
+    ImportXMLAsFDF(view, document, path, {.misfits = &misfits});
     misfits.tell(view, by);
 }
 
@@ -188,12 +173,9 @@ void ImportTextDataFile(ViewDoc view, const CAS::Path& path)
     const std::optional<std::size_t> row = rows->size() == 2 ? 1 : RunImportTextDialog(*rows);
     if (!row)
         return;
-    const std::size_t cells = std::min(rows->front().size(), rows->at(*row).size());
-    bool hasCutValues = false;
-    const std::size_t taken
-        = ImportTabTextRow(PeluView.getPDFDocument(view), *rows, *row, &hasCutValues);
-    if (hasCutValues || taken != cells)
-        ReportImportMisfit(view, hasCutValues ? CAVAlert::warning : CAVAlert::note);
+    ImportMisfits misfits;
+    ImportTabTextRow(PeluView.getPDFDocument(view), *rows, *row, misfits);
+    misfits.tell(view, ImportedBy::person);
 }
 
 void ImportXMLDataFile(ViewDoc view, PDDoc document, const CAS::Path& path, ImportedBy by)
@@ -205,8 +187,8 @@ void ImportXMLDataFile(ViewDoc view, PDDoc document, const CAS::Path& path, Impo
     const std::optional<DataFile> record = ChooseXMLRecord(path);
     if (!record)
         return;
-    Misfits misfits;
-    ImportXMLDataIntoDoc(view, document, **record, misfits.options());
+    ImportMisfits misfits;
+    ImportXMLDataIntoDoc(view, document, **record, {.misfits = &misfits});
     misfits.tell(view, by);
     if (by == ImportedBy::person)
         TellOfUnreadXFANumbers(document);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/document/datafiles/data_formats.h"
+#include "forms/document/formdata/import/misfits.h"
 
 // The menu items that import and export form data, and the importers behind them.
 
@@ -14,8 +15,6 @@ bool IsImportFormDataVisible(void* clientData);
 // tab-delimited text.
 void ImportFormDataFile(ViewDoc view, PDDoc document, const CAS::Path& path, std::uint32_t format);
 void ImportTextDataFile(ViewDoc view, const CAS::Path& path);
-// Whoever has asked for this himself is told when the form has no place for some of the data.
-enum class ImportedBy : bool { script, person };
 void ImportFDFFile(
     ViewDoc view, PDDoc document, const CAS::Path& path, ImportedBy by = ImportedBy::script);
 void ImportXFDFFile(

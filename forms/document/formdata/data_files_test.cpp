@@ -125,7 +125,8 @@ TEST_F(DataFiles, TabTextLeavesASignatureAlone)
 {
     showForm({textField("a"), widget("signed", "/FT /Sig /V <</Name (Ann)>>")});
     bench.write("a.txt", "signed\ta\nx\ty\n");
-    EXPECT_EQ(ImportTabTextRow(document, *ReadTabTextFile(pathOf("a.txt")), 1), 1u);
+    ImportMisfits misfits;
+    EXPECT_EQ(ImportTabTextRow(document, *ReadTabTextFile(pathOf("a.txt")), 1, misfits), 1u);
     EXPECT_EQ(describe(GetAllFields(document, true)->getTerminalField(1)->getEntry("V"_atom)),
         "</Name(Ann)>");
 }

@@ -4,6 +4,7 @@
 #include "forms/document/formdata/export/field_selection.h"
 #include "forms/document/formdata/export/required_fields.h"
 #include "forms/document/formdata/import/field_merge.h"
+#include "forms/document/formdata/import/given_values.h"
 #include "forms/document/formdata/tab_text_reader.h"
 #include "forms/document/pageview/annot_focus.h"
 #include "forms/document/xfa_form/document_context.h"
@@ -89,9 +90,9 @@ FormString decodeCell(std::string_view utf8)
     return FormString::fromText(CAS::Text::fromUTF8(utf8).handle());
 }
 
-// Whether the field has refused it, or was too short for all of it.
-enum class CellUse { whole, cut, refused };
-CellUse setFromCell(CPDField& field, const FormString& cell, piDocumentContext* form)
+// Whether the field has taken any of it.
+bool setFromCell(
+    CPDField& field, const FormString& cell, piDocumentContext* form, ImportMisfits& misfits)
 {
     const FieldGuard guard{field};
     const bool isDynamic = form && form->needsDynamicRender(true);
@@ -101,21 +102,29 @@ CellUse setFromCell(CPDField& field, const FormString& cell, piDocumentContext* 
         if (const XFANode node = field.getXFANode(true))
             form->setFieldValue(field, node, XQStringFromFormString(cell));
     if (isDynamic || !guard)
-        return CellUse::whole;
-    CellUse use = CellUse::whole;
+        return true;
+    bool isRefused = false;
     if (auto* textField = dynamic_cast<CTextField*>(&field)) {
-        bool isRefused = false;
         const bool isCut = SetCutValue(*textField, [&] {
             isRefused = !field.setValueText(cell) && guard && !HoldsFieldText(field, cell);
             return !isRefused;
         });
-        use = isRefused ? CellUse::refused : isCut ? CellUse::cut : use;
+        if (isCut && guard)
+            misfits.addRefused(field, cell);
     } else {
-        field.setValueText(cell);
+        const bool hasLines
+            = field.getType() == "ListBox"_atom && field.getFlags() & flagMultiSelect;
+        const std::vector<FormString> texts
+            = hasLines ? cell.split(FormString::plain("\r")) : std::vector{cell};
+        const std::vector<FormString> refused = SetGivenTexts(field, texts);
+        isRefused = !refused.empty() && refused.size() == texts.size();
+        for (const FormString& text : refused)
+            if (guard)
+                misfits.addRefused(field, text);
     }
     if (guard)
         field.regenerateAppearances({}, false);
-    return use;
+    return !isRefused;
 }
 
 }
@@ -161,7 +170,7 @@ std::optional<TabTextRows> ReadTabTextFile(const CAS::Path& path)
 }
 
 std::size_t ImportTabTextRow(
-    PDDoc document, const TabTextRows& rows, std::size_t row, bool* hasCutValues)
+    PDDoc document, const TabTextRows& rows, std::size_t row, ImportMisfits& misfits)
 {
     if (row >= rows.size())
         return 0;
@@ -173,13 +182,10 @@ std::size_t ImportTabTextRow(
              ++column) {
             CPDField* field = FindFieldByName(GetAllFields(document, true), rows[0][column]);
             // Text would take the place of a signature.
-            if (!field || !field->hasWidgets() || field->getType() == "Sig"_atom)
-                continue;
-            const CellUse use = setFromCell(*field, rows[row][column], form);
-            if (use != CellUse::whole && hasCutValues)
-                *hasCutValues = true;
-            count
-                += use != CellUse::refused && (form || TakesButtonState(*field, rows[row][column]));
+            if (field && field->hasWidgets() && field->getType() != "Sig"_atom)
+                count += setFromCell(*field, rows[row][column], form, misfits);
+            else
+                misfits.addLost();
         }
     });
     return count;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/document/formdata/import/misfits.h"
 #include "forms/host/files/file.h"
 #include "forms/util/strings/form_string.h"
 
@@ -17,7 +18,6 @@ void ExportFieldsAsTabText(
 using TabTextRows = std::vector<std::vector<FormString>>;
 // Nothing when the file can't be read.
 std::optional<TabTextRows> ReadTabTextFile(const CAS::Path& path);
-// How many fields got a value. `hasCutValues` is set when one has refused its cell, or was
-// too short for all of it.
+// How many fields got a value.
 std::size_t ImportTabTextRow(
-    PDDoc document, const TabTextRows& rows, std::size_t row, bool* hasCutValues = nullptr);
+    PDDoc document, const TabTextRows& rows, std::size_t row, ImportMisfits& misfits);

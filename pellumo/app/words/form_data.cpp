@@ -11,8 +11,8 @@
 namespace pellumo {
 namespace {
 
-// Gives the menu item's file dialog this file.
-void chooseWithFile(const std::string& item, const std::string& file)
+// Gives the menu item's file dialog this file. The item may warn that it has left something out.
+void chooseWithFile(const std::string& item, const std::string& file, bool mayWarn)
 {
     if (file.empty())
         throw Refusal{inQuotes(file) + " names no file"};
@@ -44,7 +44,7 @@ void chooseWithFile(const std::string& item, const std::string& file)
         refusal = "the document has no form, or its security forbids that";
     }
     requireScriptsWentWell();
-    watch.requireNone();
+    mayWarn ? watch.requireNoError() : watch.requireNone();
     if (refusal)
         throw Refusal{*refusal};
 }
@@ -52,22 +52,11 @@ void chooseWithFile(const std::string& item, const std::string& file)
 constexpr Word formDataTable[] = {
     {"export", "FILE", "writes the values now, as .fdf, .xfdf or tab-delimited .txt",
         [](FormUser&, Arguments arguments) {
-            chooseWithFile("PeluForm:FormData_ExportData", arguments[0]);
+            chooseWithFile("PeluForm:FormData_ExportData", arguments[0], false);
         }},
     {"import", "FILE", "fills the form from such a file",
         [](FormUser&, Arguments arguments) {
-            const ScriptWatch scripts;
-            const auto requireTaken = [&] {
-                if (scripts.hasRefused)
-                    throw Refusal{inQuotes(scripts.refusingField) + " does not take its new value"};
-            };
-            try {
-                chooseWithFile("PeluForm:Forms_ImportData", arguments[0]);
-            } catch (const Refusal&) {
-                requireTaken(); // which says more
-                throw;
-            }
-            requireTaken();
+            chooseWithFile("PeluForm:Forms_ImportData", arguments[0], true);
         }},
 };
 

@@ -29,9 +29,10 @@ printf 'name\tnotes\nAnn\ta\nBob\tb\n' >"$work/rows.txt"
 expect 0 '^notes	text	b' "$sample" answer Bob import "$work/rows.txt" fields
 refuse 'no answer' import "$work/rows.txt"
 
-# Data for which the form has no field, and states that a button doesn't have, are told of, and the rest comes in.
-for entry in none=x agree=maybe; do
-    read -r field value <<<"${entry/=/ }"
+# Data for which the form has no field are told of, and the rest comes in. Fields keep their answers where they
+# can't have what is given, which is named.
+for entry in 'none x 0 fits' 'agree maybe 1 agree.(maybe)' 'country Atlantis 1 country.(Atlantis)'; do
+    read -r field value status told <<<"$entry"
     printf 'name\t%s\nAnn\t%s\n' "$field" "$value" >"$work/more.txt"
     echo "%FDF-1.2 1 0 obj <</FDF <</Fields [<</T (name) /V (Ann)>> <</T ($field) /V /$value>>]>> >> endobj trailer <</Root 1 0 R>>" \
         >"$work/more.fdf"
@@ -39,8 +40,11 @@ for entry in none=x agree=maybe; do
         <field name='$field'><value>$value</value></field></fields></xfdf>" >"$work/more.xfdf"
     echo "<fields><name>Ann</name><$field>$value</$field></fields>" >"$work/more.xml"
     for format in txt fdf xfdf xml; do
-        expect 0 '^name	text	Ann$' "$sample" import "$work/more.$format" fields
-        grep -q 'no field of this form fits' "$work/err" || fail "nothing is told of $entry in the $format"
+        expect "$status" '' "$sample" press agree choose country Japan import "$work/more.$format" fields
+        for line in 'name	text	Ann' 'agree	checkbox	Yes' 'country	dropdown	Japan'; do
+            grep -qx "$line" "$work/out" || fail "$entry in the $format: not '$line'"
+        done
+        grep -q "$told" "$work/err" || fail "nothing is told of $entry in the $format"
         expect 0 '' "$sample" import "$work/data.$format"
         [ ! -s "$work/err" ] || fail "something is told of the form's own $format"
     done

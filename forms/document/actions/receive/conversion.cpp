@@ -93,7 +93,7 @@ bool takeXDP(ConversionRecord& record, CAS::Text& form)
     return !mayAnswer(record)
         || (record.requestingDoc.get()
             && ImportXMLDataIntoDoc(
-                nullptr, record.requestingDoc.get(), xdp, {.tellsOfCutValues = true}));
+                nullptr, record.requestingDoc.get(), xdp, {.tellsOfRefusedValues = true}));
 }
 
 void fetchNamedForm(ConversionRecord& record, const CAS::Text& form)

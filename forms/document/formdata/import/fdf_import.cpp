@@ -68,7 +68,9 @@ public:
             InstallFDFDocScripts(document_, Cos.getDictEntry(scripts, "Doc"_atom));
             RunFDFScript(document_, Cos.getDictEntry(scripts, "Before"_atom));
         }
-        FieldMerge merge{document_, document_, data_, budget};
+        ImportMisfits ownMisfits;
+        FieldMerge merge{
+            document_, document_, data_, budget, options_.misfits ? *options_.misfits : ownMisfits};
         merge.origin = options_.origin.utf8();
         merge.removesAskForm = options_.keptFile != nullptr;
         if (const CosObj fields = Cos.getDictEntry(fdf, "Fields"_atom);
@@ -78,12 +80,8 @@ public:
                 if (trust_ == allowed || isTrusted(CheckFDFFieldScripts(entries)))
                     merge.apply(entries);
             });
-        if (merge.hasCutValues() && options_.hasCutValues)
-            *options_.hasCutValues = true;
-        else if (merge.hasCutValues() && (options_.checkOrigin || options_.tellsOfCutValues))
-            ReportImportMisfit(view_);
-        if (options_.hasLostValues && merge.hasLostValues())
-            *options_.hasLostValues = true;
+        if (options_.checkOrigin || options_.tellsOfRefusedValues)
+            ownMisfits.tell(view_, ImportedBy::script);
         const bool hadStatus = showStatus(fdf);
         if (runsScripts) {
             RunFDFScript(document_, Cos.getDictEntry(scripts, "After"_atom));

@@ -2,6 +2,7 @@
 
 #include "forms/document/datafiles/data_files.h"
 #include "forms/document/datafiles/fdf_files.h"
+#include "forms/document/formdata/import/misfits.h"
 
 // FDF on its way into an open form. The view may be null. What fails raises a host error.
 
@@ -15,12 +16,10 @@ struct FDFImportOptions {
     CAS::Text destination;
     // He has opened this file of his machine himself, so that only scripts need his leave.
     bool isOwnFile = false;
-    // Set when a field has refused its value, or was too short for all of it. Without it the person
-    // is told, if there is an origin to check or this says so.
-    bool* hasCutValues = nullptr;
-    // Set when there is no field of that name for a value, or a button doesn't know it.
-    bool* hasLostValues = nullptr;
-    bool tellsOfCutValues = false;
+    // Gets the values that the form doesn't take. Without it the person is told of those that a
+    // field has refused, if there is an origin to check or this says so.
+    ImportMisfits* misfits = nullptr;
+    bool tellsOfRefusedValues = false;
 };
 
 // False when a listener or the person was against it, and also when it was applied and set more

@@ -2,6 +2,7 @@
 
 #include "forms/document/datafiles/data_errors.h"
 #include "forms/document/datafiles/fdf_files.h"
+#include "forms/document/formdata/import/given_values.h"
 #include "forms/document/formdata/import/referenced_pdfs.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/access/form_permissions.h"
@@ -13,8 +14,6 @@
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/base/script_record.h"
 #include "forms/fields/formats/date_formats.h"
-#include "forms/fields/kinds/check_box/check_box_base.h"
-#include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/kinds/push_button/button_widget.h"
 #include "forms/fields/kinds/push_button/icon_fit.h"
@@ -123,13 +122,14 @@ void forEachButton(
 
 }
 
-FieldMerge::FieldMerge(
-    PDDoc document, PDDoc reference, CosDoc data, ImportBudget& budget, FormString prefix)
+FieldMerge::FieldMerge(PDDoc document, PDDoc reference, CosDoc data, ImportBudget& budget,
+    ImportMisfits& misfits, FormString prefix)
     : document_{document}
     , reference_{reference}
     , data_{data}
     , objects_{PDModel.getCosDoc(document)}
     , budget_{budget}
+    , misfits_{misfits}
     , prefix_{std::move(prefix)}
     , encoding_{encodingNameOf(data)}
     , takesAttributes_{CanEditFormFields(document, nullptr)}
@@ -194,8 +194,8 @@ void FieldMerge::apply(const std::vector<FDFFieldEntry>& entries)
     for (const FDFFieldEntry& entry : entries)
         if (CPDField* field = findField(entry.fullName))
             MergeFDFField(*field, entry);
-        else
-            hasLostValues_ |= hasValue(entry.dictionary);
+        else if (hasValue(entry.dictionary))
+            misfits_.addLost();
 }
 
 void FieldMerge::MergeFDFField(CPDField& field, const FDFFieldEntry& entry)
@@ -205,9 +205,10 @@ void FieldMerge::MergeFDFField(CPDField& field, const FDFFieldEntry& entry)
         const auto lettersIn = [](const FormString& text) {
             return text == FormString::plain("Off") ? lettersOf({}) : lettersOf(text);
         };
-        hasLostValues_ |= !IsNull(given)
+        if (!IsNull(given)
             && lettersIn(FormString::fromCosObj(importValue(given)))
-                != lettersIn(field.getValueKey(FormString::utf16));
+                != lettersIn(field.getValueKey(FormString::utf16)))
+            misfits_.addLost();
         return;
     }
     const FieldGuard guard{field};
@@ -239,9 +240,10 @@ void FieldMerge::setValue(CPDField& field, const FieldGuard& guard, CosObj given
     }};
     auto* textField = dynamic_cast<CTextField*>(&field);
     if (!textField) {
-        field.setValue(value, "V"_atom);
-        if (guard)
-            hasLostValues_ |= !TakesButtonState(field, FormString::fromCosObj(value));
+        const std::vector<FormString> refused = SetGivenValue(field, value);
+        for (const FormString& text : refused)
+            if (guard)
+                misfits_.addRefused(field, text);
         return;
     }
     if (field.getType() == "Tx"_atom && FormString::fromCosObj(value).units().starts_with(u"D:"))
@@ -253,10 +255,11 @@ void FieldMerge::setValue(CPDField& field, const FieldGuard& guard, CosObj given
         }
     if (!guard)
         return;
-    hasCutValues_ |= SetCutValue(*textField, [&] {
-        const FormString text = FormString::fromCosObj(value);
-        return field.setValue(value, "V"_atom) || !guard || HoldsFieldText(field, text);
-    });
+    const FormString text = FormString::fromCosObj(value);
+    const bool isCut = SetCutValue(*textField,
+        [&] { return field.setValue(value, "V"_atom) || !guard || HoldsFieldText(field, text); });
+    if (isCut && guard)
+        misfits_.addRefused(field, text);
 }
 
 CosObj FieldMerge::importValue(CosObj value) const
@@ -402,19 +405,6 @@ CosObj FieldMerge::ResolveFDFPageReference(CosObj reference)
         }
     });
     return form;
-}
-
-bool TakesButtonState(CPDField& field, const FormString& text)
-{
-    auto* buttons = dynamic_cast<CChkBxBasedField*>(&field);
-    bool isKnown = !buttons || text.isEmpty() || text == FormString::plain("Off")
-        || buttons->hasOptText(text.toText());
-    for (std::uint32_t i = 0; !isKnown && i < field.getWidgetCount(); ++i) {
-        const CChkBxBasedWidget* button = buttons->getButton(i);
-        isKnown = button && button->getOnState() != Atom::none
-            && StateText(button->getOnState()) == text;
-    }
-    return isKnown;
 }
 
 bool HoldsFieldText(CPDField& field, const FormString& text)

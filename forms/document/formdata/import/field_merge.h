@@ -2,6 +2,7 @@
 
 #include "forms/document/formdata/data_encoding.h"
 #include "forms/document/formdata/import/import_budget.h"
+#include "forms/document/formdata/import/misfits.h"
 
 #include <functional>
 #include <vector>
@@ -26,15 +27,12 @@ bool SetCutValue(CTextField& field, const std::function<bool()>& set);
 // files.
 bool HoldsFieldText(CPDField& field, const FormString& text);
 
-// Whether the text is a state of the check box or radio buttons, or none; true for any other field.
-bool TakesButtonState(CPDField& field, const FormString& text);
-
 class FieldMerge {
 public:
-    // Files that the data names start from the reference document, which may be null. The prefix
-    // goes before every name.
-    FieldMerge(
-        PDDoc document, PDDoc reference, CosDoc data, ImportBudget& budget, FormString prefix = {});
+    // Files that the data names start from the reference document, which may be null. What the
+    // fields don't take goes to the misfits. The prefix goes before every name.
+    FieldMerge(PDDoc document, PDDoc reference, CosDoc data, ImportBudget& budget,
+        ImportMisfits& misfits, FormString prefix = {});
 
     // The fields without kids, in their order. Raises FormDataError::badFDF for one that is no
     // dictionary with a name, errBadForm for a loop, and what the budget raises.
@@ -46,9 +44,6 @@ public:
     std::string origin; // of the data, when it is known
 
     bool isPlain() const { return isPlain_; } // nothing but values and flags was applied
-    bool hasCutValues() const { return hasCutValues_; } // which were too long for their fields
-    // That had no field, or were no state of their button.
-    bool hasLostValues() const { return hasLostValues_; }
     // [[name /key ...] ...] of what the data asks back; the null object for nothing.
     CosObj askFormList() const { return askFormList_; }
 
@@ -75,11 +70,10 @@ private:
     const CosDoc data_;
     const CosDoc objects_; // of the document
     ImportBudget& budget_;
+    ImportMisfits& misfits_;
     const FormString prefix_;
     const DataEncoding encoding_;
     const bool takesAttributes_; // a form that may only be filled in takes values alone
     CosObj askFormList_;
     bool isPlain_ = true;
-    bool hasCutValues_ = false;
-    bool hasLostValues_ = false;
 };

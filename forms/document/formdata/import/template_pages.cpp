@@ -82,7 +82,8 @@ struct Spawning {
         if (opened.document)
             CopyDocumentScripts(source, target);
 
-        FieldMerge merge{target, document, data, budget, prefix};
+        ImportMisfits misfits;
+        FieldMerge merge{target, document, data, budget, misfits, prefix};
         merge.apply(merge.listEntries(fields));
         return true;
     }

@@ -43,6 +43,6 @@ bool ImportXDPDataIntoDoc(PDDoc document, const CAS::Path& path)
         = holdsNoData(path) || XFA.importFormData(path.fileSystem(), path.handle(), document);
     if (const SharedFDF rest
         = OwnedFDF{ConvertXMLFileToPDFTreeForSubmit(path.fileSystem(), path.handle())})
-        ImportFDFIntoDoc(nullptr, document, rest, {.tellsOfCutValues = true});
+        ImportFDFIntoDoc(nullptr, document, rest, {.tellsOfRefusedValues = true});
     return isTaken;
 }

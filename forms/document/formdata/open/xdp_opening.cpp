@@ -85,7 +85,7 @@ struct XDPOpening {
     void fillShownForm()
     {
         if (source.isEmpty() || AreURLsAccessAllowed(document, source, secondAddress, false))
-            ImportXMLDataIntoDoc(view, document, *file, {.tellsOfCutValues = true});
+            ImportXMLDataIntoDoc(view, document, *file, {.tellsOfRefusedValues = true});
     }
 
     void fillLocalForm(const CAS::Path& path)

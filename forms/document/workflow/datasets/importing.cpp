@@ -125,7 +125,7 @@ public:
         const CosObj fdf = RequireFDFDict(values.get());
         removeAllBut(fdf, {"Fields"_atom});
         keepValuesAlone(Cos.getDictEntry(fdf, "Fields"_atom), 0);
-        ImportFDFIntoDoc(nullptr, form, values);
+        ImportFDFIntoDoc(nullptr, form, values, {.tellsOfRefusedValues = true});
     }
 
     PDDoc get() const { return form_->get(); }

@@ -1,5 +1,6 @@
 #include "forms/document/workflow/datasets/response_values.h"
 
+#include "forms/document/formdata/import/given_values.h"
 #include "forms/document/workflow/doc_form_state.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/xfa_form/field_adaptor.h"
@@ -7,7 +8,6 @@
 #include "forms/fields/base/script_record.h"
 #include "forms/fields/formats/date_formats.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
-#include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
@@ -19,7 +19,6 @@
 #include "forms/xfa/template/fields/field.h"
 
 #include <algorithm>
-#include <strings.h>
 
 namespace {
 
@@ -110,20 +109,10 @@ bool selectItems(const FieldAdaptor& field, const std::vector<CAS::Text>& values
 bool SetButtonFieldValue(const FieldAdaptor& field, const CAS::Text& value)
 {
     auto& button = static_cast<CChkBxBasedField&>(*field.getPDField());
-    const FormString text = FormString::fromText(value.handle());
-    const std::string name = value.utf8();
-    const bool turnsOff = name.empty()
-        || (field.getKind() == Kind::checkBox
-            && (!strcasecmp(name.c_str(), "No") || !strcasecmp(name.c_str(), "Off")));
-    bool isKnown = button.hasOptText(value);
-    for (std::uint32_t i = 0; !isKnown && i < button.getWidgetCount(); ++i) {
-        const Atom state = button.getButton(i)->getOnState();
-        isKnown = state != Atom::none && StateText(state) == text;
-    }
-    if (!isKnown && !turnsOff)
+    const auto wanted = FindButtonValue(button, FormString::fromText(value.handle()));
+    if (!wanted)
         return refuse(field, IDS_ERROR_VALUE_NOT_MATCH_CHOICES);
-    const FormString wanted = isKnown ? text : FormString::plain("Off");
-    return button.setState(wanted, true) || button.getValueKey(FormString::utf16) == wanted;
+    return button.setState(*wanted, true) || button.getValueKey(FormString::utf16) == *wanted;
 }
 
 bool setOwnField(const FieldAdaptor& field, const CAS::Text& value)

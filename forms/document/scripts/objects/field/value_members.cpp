@@ -1,6 +1,8 @@
+#include "forms/document/formdata/import/given_values.h"
 #include "forms/document/scripts/events/field_guards.h"
 #include "forms/document/scripts/events/shown_numbers.h"
 #include "forms/document/scripts/objects/field/field_call.h"
+#include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/fields/support/form_objects.h"
@@ -54,15 +56,22 @@ void getValue(ScriptCall& call)
         NewScriptValueFromText(call.context(), ValueForScripts(*field, valueTextOf(*field))));
 }
 
-void setSeveralValues(const ScriptCall& call)
+// False when none of the texts is an item.
+bool setSeveralValues(const ScriptCall& call)
 {
     const std::vector<FormString> texts = ScriptArrayToTexts(call.toObject());
-    CPDField& field = FieldOf(call);
-    const CosDoc objects = PDModel.getCosDoc(field.getDocument());
-    const CosObj items = Cos.newArray(objects, false, static_cast<std::int32_t>(texts.size()));
-    for (const FormString& text : texts)
-        AppendArrayItem(items, NewStringObject(objects, text.bytes()));
-    field.setValue(items, "V"_atom);
+    return SetGivenTexts(FieldOf(call), texts).size() < texts.size();
+}
+
+// Scripts that turn buttons off by a word of their own go on. The person learns why that does
+// nothing.
+void setButtons(CChkBxBasedField& buttons, const FormString& text)
+{
+    if (!SetGivenTexts(buttons, {text}).empty()) {
+        const std::string name = buttons.getFullName().toText().utf8();
+        ESHFT.printToConsole(
+            (name + " does not take '" + text.toText().utf8() + "', and keeps its value").c_str());
+    }
 }
 
 // False for a text that is none of the field's items.
@@ -75,6 +84,10 @@ bool setOneValue(const ScriptCall& call)
         if (!item.empty())
             choice->commitSelection(item);
         return !item.empty();
+    }
+    if (auto* buttons = dynamic_cast<CChkBxBasedField*>(&field)) {
+        setButtons(*buttons, text);
+        return true;
     }
     if (auto* textField = dynamic_cast<CTextField*>(&field))
         text.keepChars(static_cast<int>(textField->getMaxLen()));
@@ -93,7 +106,7 @@ void setValue(ScriptCall& call)
     bool isAccepted = true;
     if (call.type() == ScriptType::object && FieldOf(call).getFlags() & flagMultiSelect
         && ESHFT.getArrayLength(call.toObject()) > 1)
-        setSeveralValues(call);
+        isAccepted = setSeveralValues(call);
     else
         isAccepted = setOneValue(call);
     RedrawField(call);

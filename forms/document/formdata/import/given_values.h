@@ -1,0 +1,21 @@
+#pragma once
+
+#include "forms/util/strings/form_string.h"
+
+#include <optional>
+#include <vector>
+
+class CChkBxBasedField;
+class CPDField;
+
+// Values that come from outside, as data or from scripts. A field that has states or items to
+// choose from keeps its answer where it knows no such value.
+
+// What the buttons are to be set to for a text: the text itself when it is a state or an export
+// value of one of them, and "Off" for words that say so. Nothing for any other.
+std::optional<FormString> FindButtonValue(CChkBxBasedField& buttons, const FormString& text);
+
+// Items are named by their export values, or else by what they show. Answers with the texts that
+// the field has refused; several are items of one list.
+std::vector<FormString> SetGivenTexts(CPDField& field, const std::vector<FormString>& texts);
+std::vector<FormString> SetGivenValue(CPDField& field, CosObj value);
