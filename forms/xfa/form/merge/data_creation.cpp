@@ -61,6 +61,8 @@ XFADataNode openSelectedItem(XFADataNodeImpl& data)
     auto& item = static_cast<XFADataValueImpl&>(data);
     const xqString text = item.getValue();
     item.setValue(xqString::getEmpty());
+    if (xqNodeImpl* emptied = item.getValueNode()) // which would make it look like a value
+        item.getXMLElement()->removeChild(emptied);
     XFADataNode group = ConvertDataNodeKind(item);
     const XFANode value = group->requireModel().createNode(
         XFATag::dataValue, group.get(), "value"_xa, ""_xa, false);

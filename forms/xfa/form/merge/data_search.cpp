@@ -19,15 +19,19 @@ bool isData(XFANodeImpl* node)
     return XFADataNodeImpl::of(node) || XFAEncryptedDataImpl::isEncryptedDataNode(node);
 }
 
-// An element without content stands for a group where its namesakes are groups.
-bool isEmptyRow(XFANodeImpl& data)
+// Among the groups of several rows, an element without content stands for one, too.
+bool isEmptyRow(XFANodeImpl& design, XFANodeImpl& data)
 {
     XFANodeImpl* parent = CanBecomeSelection(data) ? data.getParent() : nullptr;
     const std::size_t count = parent ? parent->countChildren(data.getName(), XFABy::name) : 0;
+    if (count < 2)
+        return false;
+    XFANodeImpl* occur = design.peekElement(XFATag::occur);
     const auto isGroup = [&](std::size_t place) {
         return parent->getChildByName(data.getName(), place)->getTag() == XFATag::dataGroup;
     };
-    return count > 1 && (isGroup(0) || isGroup(count - 1));
+    return ((occur && occur->getInteger(XFATag::max) != 1) || design.getSibling(1, XFABy::name))
+        && (isGroup(0) || isGroup(count - 1));
 }
 
 // Namesakes in the template take those in the data one each; but a field and a subform never want
@@ -139,7 +143,8 @@ bool IsDataMatch(XFANodeImpl& container, XFANodeImpl& data)
 // never find the group that is made for it.
 bool IsMatchByName(XFANodeImpl& design, XFANodeImpl& data)
 {
-    if (design.getTag() == XFATag::subform && (HasAttributesAlone(data) || isEmptyRow(data)))
+    if (design.getTag() == XFATag::subform
+        && (HasAttributesAlone(data) || isEmptyRow(design, data)))
         return true;
     return IsDataMatch(design, data)
         && (design.getTag() != XFATag::field || data.getTag() != XFATag::dataValue

@@ -74,6 +74,8 @@ TEST_F(XFAMerge, BothModesFindOrMakeTheirData)
                  {"an empty row between others", rowsOf(a),
                      "<Row><a>1</a></Row><Row/><Row><a>2</a></Row>", "(Row(a=1) Row(a=) Row(a=2))",
                      "(Row(a=1) Row(a=) Row(a=2))"},
+                 {"an empty group before the only one", subformOf("S", a), "<S/><S><a>1</a></S>",
+                     "(S(a=1))"},
                  {"a namesake behind the rows", rowsOf(a) + a, "<Row><a>1</a></Row><a>2</a>",
                      "(Row(a=1) a=2)", "(Row(a=1) a=2)"},
                  {"initial", rowsOf(a, "min='1' initial='2' max='5'"), "<x>1</x>",
@@ -114,6 +116,8 @@ TEST_F(XFAMerge, BothModesFindOrMakeTheirData)
             c.options.root = root;
             check(c);
         }
+    const Form chosen(fieldOf("m", "<ui><choiceList open='multiSelect'/></ui>"), "<m>x</m>");
+    EXPECT_THAT(savedXML(*chosen.model().getDataModel()), HasSubstr("<m><value>x</value></m>"));
 }
 
 TEST_F(XFAMerge, ConsumedDataIsFoundFurtherOutAndNeverWiped)
