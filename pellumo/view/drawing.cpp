@@ -61,7 +61,7 @@ void drawAnnotations(PageView pageView, const DeviceRect& update)
 void drawPaper(PageViewRecord& pageView, const PageFrame& frame, const DeviceRect& update)
 {
     PDPage page = getPageViewPage(&pageView);
-    const PageContentProvider* provider = findPageContentProvider(model::getPageDoc(page));
+    const PageContentProvider* provider = findPageContentProvider(page);
     record(&pageView,
         {.kind = DrawKind::page,
             .rect = frame.rect,

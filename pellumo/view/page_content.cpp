@@ -1,6 +1,8 @@
 #include "pellumo/view/page_content.h"
 
+#include "pellumo/cos/objects.h"
 #include "pellumo/fonts/counted.h"
+#include "pellumo/model/model.h"
 #include "pellumo/view/call_out.h"
 
 #include <algorithm>
@@ -24,9 +26,12 @@ void unregisterPageContentProvider(const PageContentProvider* provider)
     std::erase(providers, provider);
 }
 
-const PageContentProvider* findPageContentProvider(PDDoc document)
+const PageContentProvider* findPageContentProvider(PDPage page)
 {
-    const auto found = std::ranges::find(providers, document, &PageContentProvider::document);
+    if (cos::dictHasKey(model::getPageCosObj(page), "Contents"_atom))
+        return nullptr;
+    const auto found
+        = std::ranges::find(providers, model::getPageDoc(page), &PageContentProvider::document);
     return found == providers.end() ? nullptr : *found;
 }
 

@@ -8,8 +8,8 @@ namespace pellumo::view {
 void registerPageContentProvider(const PageContentProvider* provider);
 void unregisterPageContentProvider(const PageContentProvider* provider);
 
-// Whoever draws the pages of the document in place of what the file has for them; or null.
-const PageContentProvider* findPageContentProvider(PDDoc document);
+// Whoever draws the page, which has no content of its own; or null.
+const PageContentProvider* findPageContentProvider(PDPage page);
 
 // Has a part of the page drawn, given in page space. The matrix leads from there to the port.
 void drawPageContent(const PageContentProvider& provider, PDPage page, const FixedRect& part,

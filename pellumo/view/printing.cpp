@@ -30,7 +30,7 @@ graphics::PrintedPage preparePage(PDDoc document, std::int32_t index, graphics::
     graphics::PrintedPage printed{.index = index, .content = {}};
     if (medium == graphics::Medium::paper) // places on the screen count in the page's own units
         printed.unit = model::getPageUserUnit(page);
-    if (const PageContentProvider* const provider = findPageContentProvider(document)) {
+    if (const PageContentProvider* const provider = findPageContentProvider(page)) {
         printed.content.emplace();
         const PageFrame frame{{}, model::getCropBox(page), model::getPageRotate(page)};
         drawPageContent(*provider, page, frame.crop, pageToPort(frame, 1),

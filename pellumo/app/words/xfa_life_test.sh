@@ -118,4 +118,46 @@ grep -q "can't be shown or filled in" "$work/err" || fail 'nobody hears that a f
 sed 's|</subform>|</subforn>|' "$work/broken.pdf" >"$work/unreadable.pdf"
 "$program" "$work/unreadable.pdf" fields >"$work/out" 2>"$work/err" && fail 'an unreadable form is a good one'
 
+# What others append to the file, or draw on its pages, stays there when the form's pages are made anew.
+for kind in --dynamic --written --needs-rendering; do
+    form enclosed "<field name='note' w='180pt' minH='20pt'><ui><textEdit multiLine='1'/></ui></field>" '' $kind
+    qpdf --qdf --object-streams=disable "$work/enclosed.pdf" "$work/plain.pdf"
+    python3 - "$work/plain.pdf" <<'END'
+import re, sys
+
+file = open(sys.argv[1], "rb").read()
+size = int(re.search(rb"/Size (\d+)", file)[1])
+tree = re.search(rb"/Pages (\d+)", file)[1]
+at = re.search(rb"\n" + tree + rb" 0 obj\n.*?\nendobj", file, re.S)
+count = int(re.search(rb"/Count (\d+)", at[0])[1])
+node = re.sub(rb"(/Kids \[[^]]*)", rb"\g<1> %d 0 R " % size, at[0])
+node = re.sub(rb"/Count \d+", b"/Count %d" % (count + 1), node)
+text = b"BT /F 20 Tf 40 100 Td (enclosure) Tj ET"
+page = b"""\n%d 0 obj
+<</Type /Page /Parent %s 0 R /MediaBox [0 0 300 300] /Contents %d 0 R
+/Resources <</Font <</F <</Type /Font /Subtype /Type1 /BaseFont /Helvetica>> >> >> >>
+endobj
+%d 0 obj
+<</Length %d>>
+stream
+%s
+endstream
+endobj
+""" % (size, tree, size + 1, size + 1, len(text), text)
+open(sys.argv[1], "wb").write(file.replace(at[0], node).replace(b"\nxref\n", page + b"\nxref\n"))
+END
+    qpdf "$work/plain.pdf" "$work/theirs.pdf" >"$work/out" 2>&1 # which mends it
+    expect 0 '' "$work/theirs.pdf" type 'f[0].note[0]' "$(seq 1 70)" print "$work/paper.pdf" \
+        type 'f[0].note[0]' short save "$work/enclosed.pdf"
+    [[ $(pdftotext "$work/paper.pdf" - | tr -s '\n\f' '  ') = '1 2 '*' 70 enclosure ' ]] \
+        || fail "$kind: on paper: $(pdftotext "$work/paper.pdf" -)"
+    expect 0 '^2	40,' "$work/enclosed.pdf" find enclosure
+    [ $kind = --dynamic ] && continue
+    qpdf "$work/enclosed.pdf" --overlay "$work/theirs.pdf" --from=2 --to=1 -- "$work/stamped.pdf"
+    for file in stamped again; do
+        expect 0 '' "$work/$file.pdf" type 'f[0].note[0]' "$(seq 1 70)" save "$work/again.pdf"
+        [ "$(pdftotext -l 1 "$work/again.pdf" - | grep -c enclosure)" = 1 ] || fail "$kind: the stamp is lost"
+    done
+done
+
 finish

@@ -5,6 +5,7 @@
 #include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/rendering/layout_fonts.h"
+#include "forms/document/xfa_form/rendering/pages_of_others.h"
 #include "forms/document/xfa_output/formfields/drivers/reconciling_driver.h"
 #include "forms/document/xfa_output/toq/toq_driver.h"
 #include "forms/engine/base/at_end.h"
@@ -65,7 +66,7 @@ void piXFADisplay::runPass(int kind)
         const AtEnd end([this, was = isInPass_] { isInPass_ = was; });
         isInPass_ = true;
         reconDriver_->setPageRange(0, layout_->getPageCount());
-        reconDriver_->runPass(*layout_, ReconDriver::Pass{kind});
+        WriteXFAPages(form_, [&] { reconDriver_->runPass(*layout_, ReconDriver::Pass{kind}); });
     }
     // What stands on new pages has its place on the screen only now.
     if (tagger_ && PDModel.getPageCount(form_.getDocument()) > pageCount)

@@ -268,11 +268,11 @@ bool ProvideXFAPageText(PDPage page, TextFinder finder, PageTextCallback callbac
 {
     const xqRef form{FindDocumentContext(PDModel.getPageDoc(page))};
     XFAFormLayout* layout = form ? form->rendering().getLayout() : nullptr;
-    if (!layout || !form->rendering().isDisplayEnabled())
+    const auto index = static_cast<std::size_t>(PDModel.getPageNumber(page));
+    if (!layout || !form->rendering().isDisplayEnabled() || index >= layout->getPageCount())
         return false;
     if (callback)
         ReportingEngineErrors([&] {
-            const auto index = static_cast<std::size_t>(PDModel.getPageNumber(page));
             PageTextHandler handler(XFAPageSpace(page).top, finder, callback);
             XFAPageTextVisitor(*form, *layout, finder).visitPage(index, handler);
         });

@@ -10,6 +10,7 @@
 #include "forms/document/xfa_form/rendering/document_images.h"
 #include "forms/document/xfa_form/rendering/layout_fonts.h"
 #include "forms/document/xfa_form/rendering/page_writer.h"
+#include "forms/document/xfa_form/rendering/pages_of_others.h"
 #include "forms/document/xfa_form/saving/transient_objects.h"
 #include "forms/document/xfa_form/xdp/data_files.h"
 #include "forms/document/xfa_output/formfields/drivers/driver_factory.h"
@@ -222,6 +223,8 @@ void XFAFormRendering::setupRendering()
         // Tags of pages that come and go with the data would be wrong most of the time.
         options.isTagged = options.isTagged && analysis.isScriptModelNone;
         if (analysis.usesZazoFormLayout) {
+            FindXFAPages(form_, 0);
+            PutPagesOfOthersLast(form_.getDocument());
             KeepCommentsOnNotice(form_.getDocument());
             state_->display = piXFADisplay::create(
                 form_, options, state_->layout, state_->resolver, {state_->images, state_->hrefs});

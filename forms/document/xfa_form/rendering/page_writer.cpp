@@ -3,6 +3,8 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
+#include "forms/document/xfa_form/rendering/pages_of_others.h"
+#include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/base/number_text.h"
 #include "forms/fields/access/edit_rights.h"
@@ -16,7 +18,6 @@
 #include "forms/host/tables/notifications.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/error_reports.h"
-#include "forms/util/values/pdf_date.h"
 #include "forms/xfa/dom/kinds/generic_node.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
@@ -165,7 +166,8 @@ void XFAPageWriter::write(XFAFormLayout& layout)
         const XFAFieldMirror::ItemsChanging changing(form_.fields());
         form_.fields().resetFieldSync();
         driver_->setPageRange(0, layout.getPageCount());
-        driver_->render(layout);
+        FindXFAPages(form_, layout.getPageCount());
+        WriteXFAPages(form_, [&] { driver_->render(layout); });
         form_.fields().isSyncPending = true; // whoever asked for it meanwhile found no fields
         form_.fields().syncFields(XFAFieldSync::listen);
         view.restore();
@@ -181,25 +183,11 @@ void XFAPageWriter::write(XFAFormLayout& layout)
     BroadcastFormsNotification(FormsNotification::DynamicDocDidRender, record);
 }
 
-namespace {
-
-// In the document's piece information: how many pages were written.
-Atom writtenPages()
-{
-    return "ZRVK_FormPages"_atom;
-}
-
-}
-
 bool HasOwnXFAPages(PDDoc document)
 {
-    const CosObj pieces
-        = Cos.getDictEntry(Cos.getDocRoot(PDModel.getCosDoc(document)), "PieceInfo"_atom);
-    const CosObj piece = IsDict(pieces) ? Cos.getDictEntry(pieces, writtenPages()) : nullptr;
-    const CosObj count = piece && IsDict(piece) ? Cos.getDictEntry(piece, "Private"_atom) : nullptr;
-    // Those that somebody has put in or taken out since would be lost, or come back.
-    if (!count || Cos.getObjectType(count) != CosKind::integer
-        || Cos.getInteger(count) != PDModel.getPageCount(document))
+    // One that somebody has taken out would come back.
+    const auto noted = ReadNotedFormPages(document);
+    if (!noted || !noted->areAllThere)
         return false;
     CPDFieldTree* const fields = GetAllFields(document, true);
     return !fields
@@ -220,21 +208,13 @@ void KeepSignedXFAPages(piDocumentContext& form)
 // The file has its pages now. A form that isn't dynamic goes on as one that has always had them.
 void XFAPageWriter::settle()
 {
-    const CosDoc objects = PDModel.getCosDoc(form_.getDocument());
-    const CosObj catalog = Cos.getDocRoot(objects);
-    Cos.removeDictEntry(catalog, "NeedsRendering"_atom);
+    Cos.removeDictEntry(
+        Cos.getDocRoot(PDModel.getCosDoc(form_.getDocument())), "NeedsRendering"_atom);
     XFAFormAnalysis analysis = form_.getAnalysis();
     analysis.catalogNeedsRendering = false;
     form_.setAnalysis(analysis);
     if (analysis.needsDynamicRender)
         return;
-    const CosObj piece
-        = GetOrCreateDictEntry(GetOrCreateDictEntry(catalog, "PieceInfo"_atom), writtenPages());
-    Cos.putDictEntry(piece, "LastModified"_atom,
-        NewStringObject(
-            objects, FormatPDFDateToFormString(TimeRecFromSeconds(0), DateForm::pdf).bytes()));
-    Cos.putDictEntry(piece, "Private"_atom,
-        Cos.newInteger(objects, false, PDModel.getPageCount(form_.getDocument())));
     form_.fields().clearWidgetMarks();
     form_.rendering().isEnabled = false;
 }

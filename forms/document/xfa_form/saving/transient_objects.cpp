@@ -3,6 +3,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/saving/notice_page.h"
+#include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/support/doc_flags_guard.h"
@@ -18,6 +19,8 @@
 #include <vector>
 
 namespace {
+
+constexpr int deepestField = 250;
 
 // What was exchanged in a document, until this ends.
 class Exchange {
@@ -87,11 +90,13 @@ CosObj newPoint(CosDoc document) // where no viewer shows anything
 // Moves signed fields into the form of the file, each below the names that it had.
 class SignaturesInFile {
 public:
-    SignaturesInFile(Exchange& exchange, CosObj fields, CosObj page)
+    SignaturesInFile(
+        Exchange& exchange, CosObj fields, CosObj page, const std::vector<CosObj>& otherPages)
         : exchange_(exchange)
         , document_(Cos.getObjectDoc(fields))
         , fields_(fields)
         , page_(page)
+        , otherPages_(otherPages)
     {
     }
 
@@ -103,7 +108,7 @@ public:
         const std::int32_t count = IsArray(widgets) ? Cos.getArrayLength(widgets) : 0;
         for (std::int32_t i = 0; i < std::max(count, 1); ++i)
             if (const CosObj widget = count ? Cos.getArrayItem(widgets, i) : field;
-                IsDict(widget)) {
+                IsDict(widget) && !isOnPageOfOthers(widget)) {
                 exchange_.leaveOut(widget, "StructParent"_atom);
                 exchange_.put(widget, "P"_atom, page_);
                 append(GetOrCreateArrayEntry(page_, "Annots"_atom), widget);
@@ -126,7 +131,11 @@ public:
     }
 
 private:
-    static constexpr int deepestField = 250;
+    bool isOnPageOfOthers(CosObj widget) const
+    {
+        return std::ranges::find(otherPages_, Cos.getDictEntry(widget, "P"_atom))
+            != otherPages_.end();
+    }
 
     // The null object for a field that has none.
     CosObj copyParent(CosObj parent, int depth)
@@ -180,6 +189,7 @@ private:
     CosDoc document_;
     CosObj fields_;
     CosObj page_;
+    const std::vector<CosObj>& otherPages_; // which keep what is on them
     std::unordered_map<CosObj, CosObj> parents_;
 };
 
@@ -263,6 +273,38 @@ bool isPutOnNotice(CosObj annotation)
     return subtype != Atom::none && subtype != "Link"_atom;
 }
 
+void putPagesBehind(CosObj tree, const std::vector<CosObj>& others, Exchange& exchange)
+{
+    const CosDoc objects = Cos.getObjectDoc(tree);
+    const CosObj kids = Cos.newArray(objects, false, 1);
+    append(kids, Cos.getArrayItem(Cos.getDictEntry(tree, "Kids"_atom), 0));
+    for (const CosObj page : others) {
+        for (const Atom key : {Atom{"MediaBox"_atom}, Atom{"CropBox"_atom}, Atom{"Resources"_atom},
+                 Atom{"Rotate"_atom}})
+            if (const CosObj value = GetInheritedEntry(page, key);
+                !IsNull(value) && !Cos.dictHasKey(page, key))
+                exchange.put(page, key, value);
+        exchange.put(page, "Parent"_atom, tree);
+        append(kids, page);
+    }
+    Cos.putDictEntry(tree, "Kids"_atom, kids);
+    Cos.putDictEntry(tree, "Count"_atom, Cos.newInteger(objects, false, Cos.getArrayLength(kids)));
+}
+
+void addFieldsOf(CosObj page, CosObj fields)
+{
+    const CosObj annotations = Cos.getDictEntry(page, "Annots"_atom);
+    for (std::int32_t i = 0; IsArray(annotations) && i < Cos.getArrayLength(annotations); ++i) {
+        CosObj field = Cos.getArrayItem(annotations, i);
+        if (!IsDict(field) || nameIn(field, "Subtype"_atom) != "Widget"_atom)
+            continue;
+        for (int depth = 0; depth < deepestField && Cos.dictHasKey(field, "Parent"_atom); ++depth)
+            field = Cos.getDictEntry(field, "Parent"_atom);
+        if (FindArrayItemIndex(fields, field) < 0)
+            append(fields, field);
+    }
+}
+
 // Of saves under way. Never destroyed: at exit the host may be gone.
 std::unordered_map<CosDoc, std::unique_ptr<Exchange>>& exchanges()
 {
@@ -286,7 +328,9 @@ void PutTransientObjectsAside(CosDoc objects, piDocumentContext& context)
     const CosObj page = Cos.getArrayItem(Cos.getDictEntry(pages, "Kids"_atom), 0);
     Cos.removeDictEntry(page, "Annots"_atom); // those of the last save
     const CosObj fields = Cos.newArray(objects, false, 0);
-    SignaturesInFile signatures(*exchange, fields, page);
+    const std::vector<CosObj> otherPages = ListPagesOfOthers(document);
+    putPagesBehind(pages, otherPages, *exchange);
+    SignaturesInFile signatures(*exchange, fields, page, otherPages);
     for (const CosObj field : ofOthers)
         signatures.addOfOthers(field);
     for (const CosObj field : signedFields)
@@ -306,10 +350,13 @@ void PutTransientObjectsAside(CosDoc objects, piDocumentContext& context)
         if (kept->second.layers)
             exchange->put(catalog, "OCProperties"_atom, kept->second.layers);
     }
+    for (const CosObj other : otherPages)
+        addFieldsOf(other, fields);
     exchange->put(form, "Fields"_atom, fields);
     exchange->put(form, "CO"_atom, Cos.getNullObject()); // the order of fields that stay here
     for (const Atom key : {Atom{"MarkInfo"_atom}, Atom{"Pages"_atom}, Atom{"StructTreeRoot"_atom}})
         exchange->put(catalog, key, Cos.getDictEntry(notice, key));
+    exchange->put(GetFormPagesPiece(document), "Private"_atom, NewFormPagesNote(objects, {page}));
     Cos.putDictEntry(catalog, "NeedsRendering"_atom, Cos.newBoolean(objects, false, true));
     exchanges()[objects] = std::move(exchange);
 }
@@ -323,10 +370,9 @@ void KeepCommentsOnNotice(PDDoc document)
     const DocFlagsGuard flags(document);
     const CosDoc objects = PDModel.getCosDoc(document);
     const CosObj all = Cos.newArray(objects, false, 0);
-    for (std::int32_t i = 0; i < PDModel.getPageCount(document); ++i) {
-        const PDPage page = PDModel.acquirePage(document, i);
-        const AtEnd release([&] { PDModel.releasePage(page); });
-        const CosObj annotations = Cos.getDictEntry(PDModel.getPageCosObj(page), "Annots"_atom);
+    const std::vector<CosObj> pages = ListFormPages(document);
+    for (const CosObj page : pages) {
+        const CosObj annotations = Cos.getDictEntry(page, "Annots"_atom);
         for (std::int32_t n = 0; IsArray(annotations) && n < Cos.getArrayLength(annotations); ++n)
             if (const CosObj each = Cos.getArrayItem(annotations, n); isPutOnNotice(each)) {
                 Cos.removeDictEntry(each, "P"_atom); // or the page would be copied, too
@@ -338,11 +384,9 @@ void KeepCommentsOnNotice(PDDoc document)
     if (IsDict(layers))
         append(all, layers);
     // The notice has one stream; who writes on a page adds others.
-    const PDPage first = PDModel.acquirePage(document, 0);
-    const AtEnd releaseFirst([&] { PDModel.releasePage(first); });
-    const CosObj page = PDModel.getPageCosObj(first);
-    const CosObj contents = Cos.getDictEntry(page, "Contents"_atom);
-    const CosObj resources = GetInheritedEntry(page, "Resources"_atom);
+    const CosObj page = pages.empty() ? Cos.getNullObject() : pages.front();
+    const CosObj contents = IsDict(page) ? Cos.getDictEntry(page, "Contents"_atom) : page;
+    const CosObj resources = IsDict(page) ? GetInheritedEntry(page, "Resources"_atom) : page;
     const bool isWrittenOn
         = IsArray(contents) && Cos.getArrayLength(contents) > 1 && IsDict(resources);
     if (isWrittenOn) {

@@ -2,6 +2,8 @@
 
 #include "forms/document/xfa_output/base/output_error_ids.h"
 #include "forms/document/xfa_output/formfields/drivers/page_grant.h"
+#include "forms/document/xfa_output/formfields/records/drawing_of_others.h"
+#include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/document/xfa_output/pdf/entries/document_entries.h"
 #include "forms/engine/base/messages.h"
 #include "forms/fields/appearance/fonts/document/pelu_font_service.h"
@@ -65,6 +67,7 @@ HeldContent<ContentFont> AFDriver::createFont(const PDFFontRequest& request)
 void AFDriver::beginRenderPass()
 {
     forgetOpenObjects();
+    pagesOfOthers_ = static_cast<std::int32_t>(ListPagesOfOthers(getPdfDocument()).size());
     WriteDocLanguage(*this); // the form has none before its data are merged
     if (tags.isOn)
         beginStructTree();
@@ -80,11 +83,31 @@ bool AFDriver::endRenderPass()
 
 // Pages
 
+std::int32_t AFDriver::countFormPages() const
+{
+    return PDModel.getPageCount(getPdfDocument()) - pagesOfOthers_;
+}
+
+// Whoever reads the page later finds by the container what the form has drawn there.
+PageContent AFDriver::acquirePageContent()
+{
+    const PageContent page = PDFRDriverBase::acquirePageContent();
+    if (PDFEditRead.getContentElementCount(page) > 0)
+        return page;
+    const HeldContent<PageContent> content{PDFEditWrite.newContent()};
+    const HeldContent<ContentElement> container{
+        PDFEditWrite.newContainer(FormDrawingTag(), nullptr, true)};
+    PDFEditWrite.setContainerContent(container.get(), content.get());
+    constexpr std::int32_t last = 0x7FFFFFFE;
+    PDFEditWrite.addContentElement(page, last, container.get());
+    return content.get();
+}
+
 PDPage AFDriver::createPage(const XFARenderedPage& page, const FixedRect& mediaBox, bool& isNew)
 {
     rememberPageNumber(page.number);
     const PDDoc document = getPdfDocument();
-    const std::int32_t count = PDModel.getPageCount(document);
+    const std::int32_t count = countFormPages();
     const auto index = static_cast<std::int32_t>(page.number) - 1;
     // One whose content comes later stays as it is until then.
     isNew = index >= count || !requireNode(*page.node).hasRenderDamage(Node::BlankRenderDamage);

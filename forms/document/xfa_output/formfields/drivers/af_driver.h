@@ -45,7 +45,10 @@ protected:
     void beginRenderPass() override;
     bool endRenderPass() override;
     PDPage createPage(const XFARenderedPage& page, const FixedRect& mediaBox, bool& isNew) override;
+    PageContent acquirePageContent() override;
     void releaseCurrentPage() override;
+    // Pages of others stand behind these, or anywhere for a driver that knows each page.
+    std::int32_t countFormPages() const;
     // Drops what the host keeps of the current page, and has its views draw it anew.
     void refreshCurrentPage();
     // By which its element finds its place. Whoever has a createPage of his own says so.
@@ -121,6 +124,7 @@ private:
 
     std::size_t firstPage_ = 0, endOfPages_ = 0;
     std::size_t pageNumber_ = 0;
+    std::int32_t pagesOfOthers_ = 0; // while a pass is under way
     bool isContentDue_ = false; // of the page that is written now
     Scope scope_;
 };

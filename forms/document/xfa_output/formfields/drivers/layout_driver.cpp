@@ -4,6 +4,8 @@
 #include "forms/document/xfa_output/formfields/drivers/driver_factory.h"
 #include "forms/document/xfa_output/formfields/drivers/page_grant.h"
 #include "forms/document/xfa_output/formfields/dumps/dumps.h"
+#include "forms/document/xfa_output/formfields/records/drawing_of_others.h"
+#include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/document/xfa_output/formfields/records/page_reset.h"
 #include "forms/engine/base/messages.h"
 #include "forms/fields/access/edit_rights.h"
@@ -132,6 +134,10 @@ void AFLayoutDriver::beginRenderPass()
     store_.replacesPages = true;
     for (std::size_t i = 0; const XFALayoutNode page = layout->getPage(i); ++i)
         store_.replacesPages &= requireNode(*page).hasRenderDamage(newPageDamage);
+    const std::vector<CosObj> own = ListFormPages(getPdfDocument());
+    pagesBehind_ = own.empty()
+        ? 0
+        : PDModel.getPageCount(getPdfDocument()) - 1 - PDModel.pageFromCosObj(own.back());
 }
 
 bool AFLayoutDriver::endRenderPass()
@@ -215,7 +221,7 @@ PDPage AFLayoutDriver::createPage(
         : std::vector<PDAnnot>();
     // Behind the page before it. Where all pages are new, that is behind the old ones.
     const AFLayoutInfo* before = index > 0 ? store_.getPage(document, index - 1) : nullptr;
-    std::int32_t after = PDModel.getPageCount(document) - 1;
+    std::int32_t after = PDModel.getPageCount(document) - 1 - pagesBehind_;
     if (!store_.replacesPages)
         after = before ? PDModel.getPageNumber(before->page.get()) : -1;
     const PDPage created = PDModel.createPage(document, after, mediaBox);
@@ -235,11 +241,19 @@ PDPage AFLayoutDriver::createPage(
                 PDModel.getPageCosObj(former->page.get()));
             MoveAnnotToPage(comment, created);
         }
-    if (isForeign) // nobody knows its fields, but they have names
+    if (isForeign) { // nobody knows its fields, but they have names
+        KeepDrawingOfOthers(former->page.get(), created);
         ResetPage(former->page.get(), true);
+    }
     page_ = &store_.addPage(index, node.getNodeId(), created);
     beginMaking(*page_);
     return created;
+}
+
+// Each object has a container of its own there.
+PageContent AFLayoutDriver::acquirePageContent()
+{
+    return PDFRDriverBase::acquirePageContent();
 }
 
 void AFLayoutDriver::commitPageContent()

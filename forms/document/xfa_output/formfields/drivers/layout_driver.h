@@ -27,6 +27,7 @@ protected:
     void beginRenderPass() override;
     bool endRenderPass() override;
     PDPage createPage(const XFARenderedPage& page, const FixedRect& mediaBox, bool& isNew) override;
+    PageContent acquirePageContent() override;
     void commitPageContent() override;
 
     void beginSubform(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
@@ -66,6 +67,7 @@ private:
 
     AFLayoutInfoStore store_;
     AFLayoutInfo* page_ = nullptr; // that is written now
+    std::int32_t pagesBehind_ = 0; // which others have put there
     std::vector<AFLayoutInfo*> made_; // in this pass, and not complete yet
     FieldRenames renames_;
     // The signatures of fields that the document had before its pages were written, by their names.

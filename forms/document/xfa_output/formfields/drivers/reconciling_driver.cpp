@@ -2,6 +2,7 @@
 
 #include "forms/document/xfa_output/formfields/drivers/page_grant.h"
 #include "forms/document/xfa_output/formfields/dumps/dumps.h"
+#include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/document/xfa_output/formfields/records/page_reset.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/appearance/fonts/default_resources.h"
@@ -114,7 +115,7 @@ bool ReconDriver::render(XFALayout& layout)
 // A form of which nothing is left still has a page.
 void ReconDriver::addEmptyPage(XFALayout& layout)
 {
-    pageCount_ = PDModel.getPageCount(getPdfDocument());
+    pageCount_ = static_cast<std::int32_t>(ListFormPages(getPdfDocument()).size());
     const auto* const pass = dynamic_cast<const XFAFormLayout*>(&layout);
     XFAFormModelImpl* const form = pass ? pass->getFormModel() : nullptr;
     XFANodeImpl* const root = form ? form->getFormRoot() : nullptr;
@@ -131,7 +132,7 @@ void ReconDriver::addEmptyPage(XFALayout& layout)
 bool ReconDriver::endRenderPass()
 {
     const PDDoc document = getPdfDocument();
-    if (const std::int32_t count = PDModel.getPageCount(document); count > pageCount_)
+    if (const std::int32_t count = countFormPages(); count > pageCount_)
         PDModel.deletePages(document, pageCount_, count - 1);
     removeStrayAnnots();
     forgetEndedNodes();
@@ -159,7 +160,7 @@ PDPage ReconDriver::createPage(const XFARenderedPage& page, const FixedRect& med
     const PDDoc document = getPdfDocument();
     Node& node = requireNode(*page.node);
     const auto index = static_cast<std::int32_t>(page.number) - 1;
-    const std::int32_t count = PDModel.getPageCount(document);
+    const std::int32_t count = countFormPages();
     const PDPage result = index < count ? PDModel.acquirePage(document, index)
                                         : PDModel.createPage(document, count - 1, mediaBox);
     if (node.hasRenderDamage(Node::FullRenderDamage | Node::SemiFullPageRenderDamage)) {
@@ -413,7 +414,7 @@ void ReconDriver::forgetEndedNodes()
 void ReconDriver::removeStrayAnnots()
 {
     const PDDoc document = getPdfDocument();
-    for (std::int32_t i = 0; i < PDModel.getPageCount(document); ++i)
+    for (std::int32_t i = 0; i < countFormPages(); ++i)
         removeStrayAnnots(HeldPage::own(PDModel.acquirePage(document, i)).get());
 }
 

@@ -1,5 +1,6 @@
 #include "forms/document/xfa_output/formfields/records/layout_info_store.h"
 
+#include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pds_write.h"
@@ -45,9 +46,9 @@ void AFLayoutInfoStore::forget(const AFLayoutInfo& record)
 AFLayoutInfo* AFLayoutInfoStore::getPage(PDDoc document, std::size_t index)
 {
     if (!std::exchange(knowsDocument_, true))
-        for (std::int32_t i = 0; i < PDModel.getPageCount(document); ++i)
-            pages_.push_back(
-                std::make_unique<AFLayoutInfo>(0, HeldPage::own(PDModel.acquirePage(document, i))));
+        for (const CosObj page : ListFormPages(document))
+            pages_.push_back(std::make_unique<AFLayoutInfo>(
+                0, HeldPage::own(PDModel.acquirePage(document, PDModel.pageFromCosObj(page)))));
     return index < pages_.size() ? pages_[index].get() : nullptr;
 }
 

@@ -14,7 +14,7 @@ class AFLayoutInfoStore {
 public:
     AFLayoutInfo* find(std::uint32_t layoutId) const; // null for what isn't there
 
-    // With the document's pages, at the first call. Null past the last.
+    // With those that the document has of the form, at the first call. Null past the last.
     AFLayoutInfo* getPage(PDDoc document, std::size_t index);
     const std::vector<std::unique_ptr<AFLayoutInfo>>& getPages() const { return pages_; }
     // A page of the document that is there already is kept for that page of the layout.

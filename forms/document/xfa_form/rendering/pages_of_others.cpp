@@ -1,0 +1,128 @@
+#include "forms/document/xfa_form/rendering/pages_of_others.h"
+
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_output/formfields/drivers/page_grant.h"
+#include "forms/document/xfa_output/formfields/records/form_pages.h"
+#include "forms/fields/appearance/inherited_entries.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/support/doc_flags_guard.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/host_callback.h"
+#include "forms/util/pdf/held_page.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/template/model/template_model.h"
+#include "pellumo/api/pd_model.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+namespace {
+
+bool hasFieldBelow(PDPage page, std::string_view root)
+{
+    for (std::int32_t i = 0; i < PDModel.getPageAnnotCount(page); ++i) {
+        const PDAnnot annotation = PDModel.getPageAnnot(page, i);
+        CPDField* const field = PDModel.getAnnotType(annotation) == "Widget"_atom
+            ? GetFieldFromAnnot(annotation)
+            : nullptr;
+        if (field && XQStringFromFormString(field->getFullName()).view().starts_with(root))
+            return true;
+    }
+    return false;
+}
+
+void takeEntries(CosObj page, CosObj former)
+{
+    for (const Atom key :
+        {Atom{"MediaBox"_atom}, Atom{"CropBox"_atom}, Atom{"Resources"_atom}, Atom{"Rotate"_atom}})
+        if (const CosObj value = GetInheritedEntry(former, key); !IsNull(value))
+            Cos.putDictEntry(page, key, value);
+    std::vector<Atom> keys;
+    Cos.enumerateEntries(former, hostCallback<[](CosObj key, CosObj, void* keys) {
+        static_cast<std::vector<Atom>*>(keys)->push_back(Cos.getNameAtom(key));
+        return true;
+    }>(),
+        &keys);
+    for (const Atom key : keys)
+        if (key != "Parent"_atom) {
+            Cos.putDictEntry(page, key, Cos.getDictEntry(former, key));
+            Cos.removeDictEntry(former, key);
+        }
+    const CosObj annotations = Cos.getDictEntry(page, "Annots"_atom);
+    for (std::int32_t i = 0; IsArray(annotations) && i < Cos.getArrayLength(annotations); ++i)
+        if (const CosObj each = Cos.getArrayItem(annotations, i); IsDict(each))
+            Cos.putDictEntry(each, "P"_atom, page);
+}
+
+std::string nameOfRoot(const piDocumentContext& form)
+{
+    XFATemplateModelImpl* const design = form.getTemplateModel();
+    if (design)
+        for (XFANodeImpl* child : design->children())
+            if (child->getTag() == XFATag::subform)
+                return std::string(child->getSOMExpression(design).view()) + '.';
+    return {};
+}
+
+}
+
+void FindXFAPages(piDocumentContext& form, std::size_t laidOut)
+{
+    const PDDoc document = form.getDocument();
+    if (ReadNotedFormPages(document))
+        return;
+    const DocFlagsGuard flags(document);
+    std::vector<CosObj> pages = ListFormPages(document);
+    const CosObj needsRendering
+        = Cos.getDictEntry(Cos.getDocRoot(PDModel.getCosDoc(document)), "NeedsRendering"_atom);
+    const bool standsForForm
+        = Cos.getObjectType(needsRendering) == CosKind::boolean && Cos.getBoolean(needsRendering);
+    std::size_t count = standsForForm ? 1 : laidOut ? laidOut : pages.size();
+    const std::string root = nameOfRoot(form);
+    for (std::size_t i = pages.size(); i > count; --i) {
+        const HeldPage page
+            = HeldPage::own(PDModel.acquirePage(document, static_cast<std::int32_t>(i) - 1));
+        if (!root.empty() && hasFieldBelow(page.get(), root))
+            count = i;
+    }
+    pages.resize(std::min(count, pages.size()));
+    NoteFormPages(document, pages);
+}
+
+void PutPagesOfOthersLast(PDDoc document)
+{
+    const std::vector<CosObj> own = ListFormPages(document);
+    if (own.empty())
+        return;
+    const DocFlagsGuard flags(document);
+    const PageGrant grant(document);
+    for (const CosObj page : ListPagesOfOthers(document))
+        if (const std::int32_t index = PDModel.pageFromCosObj(page);
+            index < PDModel.pageFromCosObj(own.back())) {
+            // The host moves no pages, so another one takes over all that this one has.
+            const HeldPage moved = HeldPage::own(PDModel.createPage(
+                document, PDModel.getPageCount(document) - 1, GetRectEntry(page, "MediaBox"_atom)));
+            takeEntries(PDModel.getPageCosObj(moved.get()), page);
+            PDModel.deletePages(document, index, index);
+        }
+}
+
+void WriteXFAPages(piDocumentContext& form, const std::function<void()>& pass)
+{
+    const std::vector<CosObj> others = ListPagesOfOthers(form.getDocument());
+    pass();
+    const PDDoc document = form.getDocument();
+    if (!document) // a script has closed it
+        return;
+    const DocFlagsGuard flags(document);
+    const std::unordered_set<CosObj> known(others.begin(), others.end());
+    std::vector<CosObj> own;
+    for (std::int32_t i = 0; i < PDModel.getPageCount(document); ++i) {
+        const HeldPage page = HeldPage::own(PDModel.acquirePage(document, i));
+        if (const CosObj dictionary = PDModel.getPageCosObj(page.get());
+            !known.contains(dictionary))
+            own.push_back(dictionary);
+    }
+    NoteFormPages(document, own);
+}

@@ -1,0 +1,105 @@
+#include "forms/document/xfa_output/formfields/records/form_pages.h"
+
+#include "forms/util/pdf/held_page.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/values/pdf_date.h"
+#include "pellumo/api/pd_model.h"
+
+#include <algorithm>
+#include <unordered_set>
+
+namespace {
+
+Atom piece()
+{
+    return "ZRVK_FormPages"_atom;
+}
+
+std::vector<CosObj> listPages(PDDoc document)
+{
+    std::vector<CosObj> pages;
+    for (std::int32_t i = 0; i < PDModel.getPageCount(document); ++i)
+        pages.push_back(
+            PDModel.getPageCosObj(HeldPage::own(PDModel.acquirePage(document, i)).get()));
+    return pages;
+}
+
+CosObj findNote(PDDoc document)
+{
+    const CosObj pieces
+        = Cos.getDictEntry(Cos.getDocRoot(PDModel.getCosDoc(document)), "PieceInfo"_atom);
+    const CosObj own = IsDict(pieces) ? Cos.getDictEntry(pieces, piece()) : Cos.getNullObject();
+    return IsDict(own) ? Cos.getDictEntry(own, "Private"_atom) : Cos.getNullObject();
+}
+
+}
+
+std::optional<NotedFormPages> ReadNotedFormPages(PDDoc document)
+{
+    const CosObj note = findNote(document);
+    NotedFormPages noted;
+    // Older files have the number of pages, which come first.
+    if (Cos.getObjectType(note) == CosKind::integer) {
+        const std::size_t count = static_cast<std::size_t>(std::max(Cos.getInteger(note), 0));
+        noted.pages = listPages(document);
+        noted.areAllThere = count <= noted.pages.size();
+        noted.pages.resize(std::min(count, noted.pages.size()));
+        return noted;
+    }
+    if (!IsArray(note))
+        return {};
+    for (std::int32_t i = 0; i < Cos.getArrayLength(note); ++i)
+        if (const CosObj page = Cos.getArrayItem(note, i); PDModel.pageFromCosObj(page) >= 0)
+            noted.pages.push_back(page);
+        else
+            noted.areAllThere = false;
+    std::ranges::sort(noted.pages, {}, [](CosObj page) { return PDModel.pageFromCosObj(page); });
+    return noted;
+}
+
+std::vector<CosObj> ListFormPages(PDDoc document)
+{
+    if (auto noted = ReadNotedFormPages(document))
+        return std::move(noted->pages);
+    return listPages(document);
+}
+
+std::vector<CosObj> ListPagesOfOthers(PDDoc document)
+{
+    const auto noted = ReadNotedFormPages(document);
+    if (!noted)
+        return {};
+    const std::unordered_set<CosObj> own(noted->pages.begin(), noted->pages.end());
+    std::vector<CosObj> pages = listPages(document);
+    std::erase_if(pages, [&](CosObj page) { return own.contains(page); });
+    return pages;
+}
+
+CosObj GetFormPagesPiece(PDDoc document)
+{
+    const CosDoc objects = PDModel.getCosDoc(document);
+    const CosObj own = GetOrCreateDictEntry(
+        GetOrCreateDictEntry(Cos.getDocRoot(objects), "PieceInfo"_atom), piece());
+    if (!Cos.dictHasKey(own, "LastModified"_atom))
+        Cos.putDictEntry(own, "LastModified"_atom,
+            NewStringObject(
+                objects, FormatPDFDateToFormString(TimeRecFromSeconds(0), DateForm::pdf).bytes()));
+    return own;
+}
+
+CosObj NewFormPagesNote(CosDoc document, const std::vector<CosObj>& pages)
+{
+    const CosObj note = Cos.newArray(document, false, static_cast<std::int32_t>(pages.size()));
+    for (std::int32_t i = 0; const CosObj page : pages)
+        Cos.putArrayItem(note, i++, page);
+    return note;
+}
+
+void NoteFormPages(PDDoc document, const std::vector<CosObj>& pages)
+{
+    if (const auto noted = ReadNotedFormPages(document);
+        noted && noted->areAllThere && noted->pages == pages)
+        return;
+    Cos.putDictEntry(GetFormPagesPiece(document), "Private"_atom,
+        NewFormPagesNote(PDModel.getCosDoc(document), pages));
+}
