@@ -118,6 +118,16 @@ grep -q "can't be shown or filled in" "$work/err" || fail 'nobody hears that a f
 sed 's|</subform>|</subforn>|' "$work/broken.pdf" >"$work/unreadable.pdf"
 "$program" "$work/unreadable.pdf" fields >"$work/out" 2>"$work/err" && fail 'an unreadable form is a good one'
 
+# A picture gives way to pictures alone.
+picture=iVBORw0KGgoAAAANSUhEUgAAAAIAAAABCAIAAAB7QOjdAAAADUlEQVR4nGP4zwAE/wEHAAH/4iOeWQAAAABJRU5ErkJggg==
+form picture "<field name='p' w='80pt' h='80pt'><ui><imageEdit/></ui></field>" "<p>$picture</p>" --dynamic
+echo 'no picture' >"$work/text.png"
+"$program" "$work/picture.pdf" answer "$work/text.png" press 'f[0].p[0]' >"$work/out" 2>"$work/err" \
+    && fail 'a text is a picture'
+grep -q 'keeps its picture.*"text.png"' "$work/err" || fail 'nobody is told of the file that is no picture'
+base64 -d <<<$picture >"$work/good.png"
+expect 0 '' "$work/picture.pdf" answer "$work/good.png" press 'f[0].p[0]'
+
 # What others append to the file, or draw on its pages, stays there when the form's pages are made anew.
 for kind in --dynamic --written --needs-rendering; do
     form enclosed "<field name='note' w='180pt' minH='20pt'><ui><textEdit multiLine='1'/></ui></field>" '' $kind

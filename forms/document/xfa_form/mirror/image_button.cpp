@@ -1,11 +1,15 @@
 #include "forms/document/xfa_form/mirror/image_button.h"
 
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/engine/base/io/memory_stream.h"
+#include "forms/engine/graphics/images/image.h"
+#include "forms/engine/graphics/images/image_data.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/base/field.h"
 #include "forms/host/files/file.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/util/screen/error_reports.h"
 #include "forms/util/screen/file_dialogs.h"
 #include "forms/xfa/dom/model/model.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -15,11 +19,28 @@
 
 namespace {
 
+std::string nameOf(const CAS::Path& file)
+{
+    std::string name = file.toPathString();
+    return name.erase(0, name.rfind('/') + 1);
+}
+
+bool canBeShown(std::string_view bytes)
+{
+    xqFixedMemoryStreamFile stream(bytes);
+    xqGfxImageData image;
+    try {
+        xqGfxImage(stream, image).decode(false);
+        return true;
+    } catch (const xqException&) {
+        return false;
+    }
+}
+
 // By the extension, whatever the file holds.
 xqString contentTypeOf(const CAS::Path& file)
 {
-    std::string name = file.toPathString();
-    name.erase(0, name.rfind('/') + 1);
+    const std::string name = nameOf(file);
     const std::size_t point = name.rfind('.');
     return xqString{"image/" + (point == std::string::npos ? "" : name.substr(point + 1))};
 }
@@ -52,12 +73,19 @@ bool PickXFAImage(ViewDoc view, const XFANode& node)
     if (!file.hasPath())
         return false;
     ASUtil::CMemBlob bytes;
-    if (tryHost(
-            [&] { bytes = CAS::File::readAll(file, std::numeric_limits<std::uint32_t>::max()); }))
+    if (const std::int32_t error = tryHost(
+            [&] { bytes = CAS::File::readAll(file, std::numeric_limits<std::uint32_t>::max()); })) {
+        ShowHostErrorAlert(error);
         return false;
-    imageOf(node->getElement(XFATag::value))
-        .setImageData(
-            {reinterpret_cast<const char*>(bytes.data()), bytes.size()}, contentTypeOf(file));
+    }
+    const std::string_view picture(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+    if (!canBeShown(picture)) {
+        ShowEngineAlert(xqString("The field keeps its picture, since the form can't show \""
+                            + nameOf(file) + "\"."),
+            EngineAlert::warning);
+        return false;
+    }
+    imageOf(node->getElement(XFATag::value)).setImageData(picture, contentTypeOf(file));
     if (piDocumentContext* form = FindDocumentContextForView(view))
         form->applyDataChanges(true);
     return true;
