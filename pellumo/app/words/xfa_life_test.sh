@@ -118,6 +118,22 @@ grep -q "can't be shown or filled in" "$work/err" || fail 'nobody hears that a f
 sed 's|</subform>|</subforn>|' "$work/broken.pdf" >"$work/unreadable.pdf"
 "$program" "$work/unreadable.pdf" fields >"$work/out" 2>"$work/err" && fail 'an unreadable form is a good one'
 
+# Where the data have nothing, what it has written there is kept. A field that it has emptied is told, too.
+for kind in '' --written; do
+    form lent "<field name='who' w='80pt' h='20pt'/><field name='ok' w='80pt' h='20pt'><ui><checkButton/></ui>
+        <items><text>1</text><text>0</text></items></field><field name='note' w='80pt' h='20pt'/>" '<note>kept</note>' $kind
+    expect 0 '' "$work/lent.pdf" save "$work/ours.pdf"
+    echo '%FDF-1.2
+1 0 obj <</FDF <</Fields [<</T (f[0]) /Kids [<</T (who[0]) /V (Max)>> <</T (ok[0]) /V /1>> <</T (note[0]) /V ()>>]>>]>> >> endobj
+trailer <</Root 1 0 R>>' >"$work/theirs.fdf"
+    pdftk "$work/ours.pdf" fill_form "$work/theirs.fdf" output "$work/theirs.pdf"
+    expect 0 '^f\[0\].who\[0\]	text	Max$' "$work/theirs.pdf" fields save "$work/taken.pdf"
+    grep -q 'type it again: f\[0\].note\[0\] (empty)\.$' "$work/err" || fail "$kind: nobody is told of the emptied field"
+    [ "$(data "$work/taken.pdf" 'concat(//who, //ok, //note)')" = Max1kept ] || fail "$kind: $(cat "$work/data.xml")"
+    "$program" "$work/taken.pdf" fields >"$work/out" 2>"$work/err"
+    [ -s "$work/err" ] && fail "$kind: it is told again"
+done
+
 # A picture gives way to pictures alone.
 picture=iVBORw0KGgoAAAANSUhEUgAAAAIAAAABCAIAAAB7QOjdAAAADUlEQVR4nGP4zwAE/wEHAAH/4iOeWQAAAABJRU5ErkJggg==
 form picture "<field name='p' w='80pt' h='80pt'><ui><imageEdit/></ui></field>" "<p>$picture</p>" --dynamic

@@ -112,14 +112,16 @@ void showDataSet(DocFormState& dataSet, const CAS::Text& response, bool isNew)
         tellCount(*state, 1);
 }
 
-// As the form's file has them: when it comes to life, its fields are brought in step with its data.
+// As the form's file has them: when it comes to life, its fields are brought in step with its data,
+// which take from them what they lack.
 void noteOwnValues(PDDoc form, const CAS::Path& path, InputReports& reports)
 {
     if (XFA.isXFADocument(form))
         StopErrors([&] {
             const InputDocument stored{path};
-            reports.addOwnValues(path.getNameAsText(CAS::PathName::text),
-                XFAStoredValues{stored.form()}.findOwnValues());
+            std::vector<XFAOwnValue> values = XFAStoredValues{stored.form()}.findOwnValues();
+            std::erase_if(values, [](const XFAOwnValue& own) { return own.fillsGap; });
+            reports.addOwnValues(path.getNameAsText(CAS::PathName::text), values);
         });
 }
 

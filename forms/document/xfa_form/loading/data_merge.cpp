@@ -7,10 +7,14 @@
 #include "forms/document/xfa_form/loading/permissions.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
+#include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/engine/base/at_end.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/tree/field_tree.h"
 #include "forms/util/screen/error_reports.h"
+#include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
@@ -109,16 +113,32 @@ bool XFAFormLoading::mergeOrLeaveOut(XFAFormModelImpl& model)
 void XFAFormLoading::tellOfValuesGivenUp()
 {
     std::vector<XFAOwnValue> values = std::exchange(valuesGivenUp_, {});
-    // Who fills in the data alone leaves the fields empty.
-    std::erase_if(values,
-        [](const XFAOwnValue& own) { return own.value.isEmpty() || own.value.utf8() == "Off"; });
     if (values.empty())
         return;
     ShowEngineAlert(
         xqString("Another program has changed fields of this form, but not the form's data, which "
                  "are shown. To keep what it wrote, type it again: "
-            + ListXFAValues(values) + "."),
+            + ListXFAValues(values, XFAValueLength::full) + "."),
         EngineAlert::note);
+}
+
+// Another program that knows fields alone has filled in a form without data.
+void XFAFormLoading::takeOwnValues(XFAFormModelImpl& model)
+{
+    const PDDoc document = form_.getDocument();
+    std::vector<XFAOwnValue> values = FindXFAOwnValues(document, model);
+    CPDFieldTree* const tree = GetAllFields(document, true);
+    std::erase_if(values, [&](const XFAOwnValue& own) {
+        CPDField* const field = own.fillsGap
+            ? FindFieldByName(tree, FormString::fromText(own.field.handle()))
+            : nullptr;
+        const XFANode node = field ? form_.fields().findFormNodeForField(*field) : nullptr;
+        return node
+            && piFieldValueBridge(form_, *field, node).pushToXFA(xqString(own.value.utf8()), true)
+            && !TakeXFARefusal(node);
+    });
+    if (isWatched)
+        valuesGivenUp_ = std::move(values);
 }
 
 void XFAFormLoading::forgetOwnChanges()
@@ -187,8 +207,10 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
         .forcesRestore
         = DigSigPrivHFT && DigSigPrivHFT.isDynamicContentSuppressed(form_.getDocument())});
     fields.collectChangedItemFields();
-    if (isWatched && form_.isLoading && !wasLoadedOnce && !form_.needsDynamicRender(true))
-        valuesGivenUp_ = FindXFAOwnValues(form_.getDocument(), model);
+    if (form_.isLoading && !wasLoadedOnce && !form_.usesZazoFormLayout())
+        takeOwnValues(model);
+    if (keepsAnswers)
+        sentAnswers_.remember(model); // with these
     fields.syncFields(form_.rendering().getLayout() ? XFAFieldSync::listen
             : wasLoadedOnce                         ? XFAFieldSync::exchange
                                                     : XFAFieldSync::showAll);

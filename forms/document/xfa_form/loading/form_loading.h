@@ -59,6 +59,7 @@ private:
     void setListening(XFAFormModelImpl& model, bool listens);
     bool mergeOrLeaveOut(XFAFormModelImpl& model); // false without its data
     void merge(XFAFormModelImpl& model);
+    void takeOwnValues(XFAFormModelImpl& model);
     void mergeWithoutData(XFAFormModelImpl& model);
     void recalculateMerged(XFAFormModelImpl& model, bool all, bool tests);
     void giveUp(bool hasFailed = true);

@@ -5,4 +5,5 @@
 // What a field of a document says, where the data of its XFA form say something else.
 struct XFAOwnValue {
     CAS::Text field, value;
+    bool fillsGap = false; // the data have nothing there, or what the template begins with
 };

@@ -4,8 +4,8 @@
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/packets/stored_form.h"
 #include "forms/engine/base/exceptions.h"
-#include "forms/engine/base/xml_text.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/kinds/text/rich_text.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
@@ -16,6 +16,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/properties/picture.h"
@@ -31,26 +32,20 @@ namespace {
 std::string withoutBlanks(std::string_view text)
 {
     std::string rest;
-    for (const char each : text)
-        if (static_cast<unsigned char>(each) > ' ')
-            rest += each;
+    for (std::size_t i = 0; i < text.size(); ++i)
+        if (text.substr(i).starts_with("\u00A0"))
+            ++i;
+        else if (static_cast<unsigned char>(text[i]) > ' ')
+            rest += text[i];
     return rest;
 }
 
 // What is read of a rich text, whoever has marked it up, or of a plain one.
 std::string lettersOf(const xqString& text)
 {
-    if (!text.view().starts_with('<'))
-        return withoutBlanks(EscapeXMLText(text, XMLTextContext::content).view());
-    std::string letters;
-    bool isTag = false;
-    for (const char each : text.view()) {
-        isTag |= each == '<';
-        if (!isTag)
-            letters += each;
-        isTag &= each != '>';
-    }
-    return withoutBlanks(letters);
+    return withoutBlanks(text.view().starts_with('<')
+            ? PlainTextFromRichText(NewFormStringFromXQString(text)).toText().utf8()
+            : std::string(text.view()));
 }
 
 std::optional<double> numberOf(const std::string& text)
@@ -88,10 +83,16 @@ bool isOff(const std::string& state)
 std::optional<xqString> ownTextOf(CPDField& field)
 {
     const CosObj value = field.CPDField::getEntry("V"_atom); // a check box without one is off
-    if (!IsArray(value))
-        return IsNull(value) || IsDict(value)
-            ? std::nullopt
-            : std::optional{XQStringFromFormString(field.getValueKey(FormString::utf16))};
+    if (IsNull(value) || IsDict(value))
+        return std::nullopt;
+    if (!IsArray(value)) {
+        const xqString text = XQStringFromFormString(field.getValueKey(FormString::utf16));
+        if (field.getType() != "Tx"_atom || !(field.getFlags() & flagRichText))
+            return text;
+        // Who knows no rich text leaves that of before beside the plain one.
+        const xqString plain(CAS::Text::fromCosObject(value).utf8());
+        return lettersOf(text) == lettersOf(plain) ? text : plain;
+    }
     std::string items;
     for (std::int32_t i = 0; i < Cos.getArrayLength(value); ++i)
         items += (i ? "\n" : "") + CAS::Text::fromCosObject(Cos.getArrayItem(value, i)).utf8();
@@ -135,10 +136,10 @@ bool saysTheSame(XFANodeImpl& node, CPDField& field, const xqString& ownText)
     auto* shown = castObject<XFAFieldImpl>(&node);
     if (field.getType() == "CheckBox"_atom || field.getType() == "RadioButton"_atom) {
         const bool isOn = shown ? shown->isOn() : !raw.isEmpty();
-        return isOff(own) ? !isOn : isOn && isSame(raw, own);
+        return isOff(own) ? !isOn : isSame(raw, own); // also where no box stands for that value
     }
     if (const auto rich = GetRichTextValue(&node))
-        return lettersOf(*rich) == lettersOf(ownText);
+        return lettersOf(*rich) == lettersOf(ownText) || isSame(raw, lettersOf(ownText));
     return isSame(raw, own)
         || (shown
             && (isSame(shown->getFormattedValue(), own) || isSame(shown->getEditValue(), own)
@@ -191,6 +192,14 @@ std::vector<XFAOwnValue> XFAStoredValues::findOwnValues()
     return form ? FindXFAOwnValues(document_, *form) : std::vector<XFAOwnValue>{};
 }
 
+bool IsXFAFieldUnfilled(XFANodeImpl& node)
+{
+    const xqString value = GetXFARawValueText(node);
+    auto* const design = castObject<XFAProtoableNodeImpl>(&node);
+    return value.isEmpty()
+        || (design && design->getProto() && GetXFARawValueText(*design->getProto()) == value);
+}
+
 std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form)
 {
     std::vector<XFAOwnValue> found;
@@ -208,8 +217,12 @@ std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form
         const XFADataBinding* binding = XFADataBinding::of(node.get());
         if (!binding || !binding->hasBinding() || isCalculated(*node))
             return true;
-        if (const auto own = ownTextOf(*field); own && !saysTheSame(*node, *field, *own))
-            found.push_back({name.toText(), NewASTextFromXQString(*own)});
+        std::optional<xqString> own = ownTextOf(*field);
+        if (!own && form.state().hasSavedForm())
+            own.emplace();
+        if (own && !saysTheSame(*node, *field, *own))
+            found.push_back({name.toText(), NewASTextFromXQString(*own),
+                !isOff(std::string(own->view())) && IsXFAFieldUnfilled(*node)});
         return true;
     });
     return found;

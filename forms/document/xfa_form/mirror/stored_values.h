@@ -9,7 +9,13 @@ class XFAFormModelImpl;
 // The fields of the document that hold something else than the form's data say, and what that is.
 // Another program, which knows fields alone, has filled them in; when the form is opened, the data
 // count. Calculated fields and passwords are left out. The form is merged, and no script has run.
+//
+// A field without a value says nothing: many fill in the data alone. Only while these are as the
+// form was saved with, somebody has emptied it.
 std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form);
+
+// Nobody has filled it in: it is empty, or holds what the template begins with.
+bool IsXFAFieldUnfilled(XFANodeImpl& field);
 
 // The XFA form of a PDF file, for those who read many and open none: no script runs, nothing that
 // the form refers to is read, and nothing is written.

@@ -1,16 +1,25 @@
 #include "forms/document/xfa_form/mirror/value_list.h"
 
-#include "forms/engine/base/xq_string.h"
+#include "forms/fields/kinds/text/rich_text.h"
+#include "forms/util/strings/engine_strings.h"
 
-std::string ListXFAValues(const std::vector<XFAOwnValue>& values)
+std::string ListXFAValues(const std::vector<XFAOwnValue>& values, XFAValueLength wanted)
 {
-    constexpr std::size_t longestList = 50, longestValue = 60;
+    const bool isShort = wanted == XFAValueLength::short_;
+    const std::size_t longestList = isShort ? 50 : 1000, longestValue = isShort ? 60 : 100'000;
     std::string list;
     for (std::size_t i = 0; i < std::min(values.size(), longestList); ++i) {
         xqString value(values[i].value.utf8());
+        if (value.view().starts_with("<?xml") || value.view().starts_with("<body"))
+            value = XQStringFromFormString(
+                PlainTextFromRichText(FormString::fromText(values[i].value.handle())));
         if (const std::size_t length = value.countCodePoints(); length > longestValue)
             value.replaceCodePoints("...", longestValue, length - longestValue);
-        list += (i ? ", " : "") + values[i].field.utf8() + " (" + std::string(value.view()) + ")";
+        if (isShort)
+            for (const char* lineEnd : {"\r\n", "\r", "\n"})
+                value.replaceAll(lineEnd, " ");
+        list += (i ? ", " : "") + values[i].field.utf8() + " ("
+            + (value.isEmpty() ? "empty" : std::string(value.view())) + ")";
     }
     if (values.size() > longestList)
         list += " and " + std::to_string(values.size() - longestList) + " more";

@@ -6,5 +6,7 @@
 #include <vector>
 
 // "price (12,50), count (many)": as many as an alert has room for, and how many there are beside
-// them.
-std::string ListXFAValues(const std::vector<XFAOwnValue>& values);
+// them. What is told nowhere else is wanted in full.
+enum class XFAValueLength { short_, full };
+std::string ListXFAValues(
+    const std::vector<XFAOwnValue>& values, XFAValueLength length = XFAValueLength::short_);

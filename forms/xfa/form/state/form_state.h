@@ -24,6 +24,7 @@ public:
 
     // Takes the "form" packet out of the document, and keeps it if it fits.
     void loadSavedForm(const XFAMergeOptions& options, XFANodeImpl& rootDesign);
+    bool hasSavedForm() const { return savedForm_ != nullptr; } // one that did
     // While the form is merged with the data that it was saved with: nobody wants rows there.
     bool wasEmptied(XFAFormInstanceManagerImpl& rows);
     // Restores the root, or what the layout has asked for. Nobody is told of the changes.
