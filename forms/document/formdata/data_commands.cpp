@@ -11,7 +11,7 @@
 #include "forms/document/formdata/tab_text.h"
 #include "forms/document/pageview/annot_focus.h"
 #include "forms/document/pageview/documents/documents.h"
-#include "forms/document/xfa_form/mirror/unread_numbers.h"
+#include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/above/workflow.h"
 #include "forms/fields/dialogs/dialogs.h"
@@ -187,9 +187,10 @@ void ImportXMLDataFile(ViewDoc view, PDDoc document, const CAS::Path& path, Impo
     const std::optional<DataFile> record = ChooseXMLRecord(path);
     if (!record)
         return;
+    const XFAImportReport report(document);
     ImportMisfits misfits;
     ImportXMLDataIntoDoc(view, document, **record, {.misfits = &misfits});
     misfits.tell(view, by);
     if (by == ImportedBy::person)
-        TellOfUnreadXFANumbers(document);
+        report.tell();
 }

@@ -144,6 +144,17 @@ grep -q 'keeps its picture.*"text.png"' "$work/err" || fail 'nobody is told of t
 base64 -d <<<$picture >"$work/good.png"
 expect 0 '' "$work/picture.pdf" answer "$work/good.png" press 'f[0].p[0]'
 
+# What imported data leave empty or don't fit into is told.
+form misfit "<field name='a'><value><text maxChars='3'/></value></field><field name='b'/><field name='c'/>
+    <field name='d'><ui><dateTimeEdit/></ui><value><date/></value></field>
+    <field name='e'><ui><checkButton/></ui><items><text>1</text></items></field>" '<b>old</b><c>old</c>'
+printf '<f><a>long</a><b>one&#13;&#10;two</b><e>maybe</e></f>' >"$work/data.xml"
+"$program" "$work/misfit.pdf" import "$work/data.xml" show 'f[0].b[0]' >"$work/out" 2>"$work/err"
+[ "$? $(cat "$work/out")" = '1 one\ntwo' ] || fail 'the imported line end'
+for text in 'too long for their fields: a (long)' 'stands for: e (maybe)' 'are empty now: c (old)'; do
+    grep -qF "$text" "$work/err" || fail "not told: $text"
+done
+
 # What others append to the file, or draw on its pages, stays there when the form's pages are made anew.
 for kind in --dynamic --written --needs-rendering; do
     form enclosed "<field name='note' w='180pt' minH='20pt'><ui><textEdit multiLine='1'/></ui></field>" '' $kind

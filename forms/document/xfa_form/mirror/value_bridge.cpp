@@ -180,7 +180,7 @@ xqString piFieldValueBridge::getValueText() const
     if (const auto markup = richValueFor(field_, node_))
         return *markup;
     return isChoiceList(*field) ? field->getFormattedValue()
-                                : withReturns(field->getFormattedValue());
+                                : withReturns(WithLineFeeds(field->getFormattedValue()));
 }
 
 void piFieldValueBridge::pullFromXFA()

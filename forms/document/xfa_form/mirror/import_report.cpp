@@ -1,0 +1,120 @@
+#include "forms/document/xfa_form/mirror/import_report.h"
+
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/mirror/form_nodes.h"
+#include "forms/document/xfa_form/mirror/stored_values.h"
+#include "forms/document/xfa_form/mirror/value_list.h"
+#include "forms/host/resources/ui_strings.h"
+#include "forms/util/screen/alerts.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/data/nodes/data_value.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/content/numbers.h"
+#include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/queries/captions.h"
+#include "forms/xfa/template/queries/widget_queries.h"
+
+#include <unordered_set>
+
+namespace {
+
+XFAFormModelImpl* formOf(PDDoc document)
+{
+    piDocumentContext* context = FindDocumentContext(document);
+    return context ? GetXFAFormModel(context->getAppModel()) : nullptr;
+}
+
+XFAOwnValue describe(XFANodeImpl& field, const xqString& value)
+{
+    const xqString caption = GetNodeCaptionText(&field);
+    return {NewASTextFromXQString(caption.isEmpty() ? xqString(field.getName()) : caption),
+        NewASTextFromXQString(value)};
+}
+
+bool isReckoned(XFANodeImpl& field)
+{
+    return PeekXFAPath(&field, {XFATag::calculate, XFATag::script}) != nullptr;
+}
+
+bool isTooLong(XFANodeImpl& field, const xqString& value)
+{
+    XFANodeImpl* content = PeekXFAValueContent(field);
+    const int longest
+        = GetXFATag(content) == XFATag::text ? content->getInteger(XFATag::maxChars) : 0;
+    return longest > 0 && std::cmp_greater(value.countCodePoints(), longest);
+}
+
+// A box or a group of buttons, of which the value turns none on.
+bool isUnknownState(XFANodeImpl& node, const xqString& value)
+{
+    if (auto* group = castObject<XFAExclGroupImpl>(&node))
+        return !group->getSelectedMember();
+    auto* field = castObject<XFAFieldImpl>(&node);
+    return field && GetXFATag(PeekXFAWidget(node)) == XFATag::checkButton && !field->isOn()
+        && value != field->getOffValue() && value != field->getNeutralValue();
+}
+
+void tellOf(PDDoc document, const std::vector<XFAOwnValue>& values, const char* key, bool isWarning)
+{
+    if (values.empty())
+        return;
+    CAS::Text message = MakeUIStringTextByKey(key);
+    message.replaceCString("%1", CAS::Text::fromUTF8(ListXFAValues(values)));
+    const ViewDoc view = PeluView.findViewDoc(document);
+    isWarning ? ShowAlertWithType(view, message, true) : ShowNoteText(view, message);
+}
+
+}
+
+XFAImportReport::XFAImportReport(PDDoc document)
+    : document_(document)
+{
+    XFAFormModelImpl* form = formOf(document);
+    if (!form)
+        return;
+    const XFAFormNodes nodes(*form);
+    for (const XFANode& field : nodes.getFields())
+        if (const xqString value = GetXFARawValueText(*field);
+            GetXFABoundData(field.get()) && !value.isEmpty() && !isReckoned(*field))
+            filled_.push_back({NewASTextFromXQString(field->getSOMExpression(form)),
+                NewASTextFromXQString(value)});
+}
+
+void XFAImportReport::tell() const
+{
+    XFAFormModelImpl* form = formOf(document_);
+    if (!form)
+        return;
+    std::vector<XFAOwnValue> unread, unknown, tooLong, emptied;
+    const XFAFormNodes nodes(*form);
+    std::unordered_set<const XFANodeImpl*> kept;
+    bool isFilled = false;
+    for (const XFANode& field : nodes.getFields()) {
+        const XFANodeImpl* content = PeekXFAValueContent(*field);
+        auto* data = castObject<XFADataValueImpl>(GetXFABoundData(field.get()));
+        const xqString value = data ? data->getValue().trimBlank() : xqString();
+        if (value.isEmpty())
+            continue;
+        isFilled |= !isReckoned(*field) && !IsXFAFieldUnfilled(*field);
+        kept.insert(field.get());
+        if (IsXFANumeric(content) && !IsXFANumber(*content, value))
+            unread.push_back(describe(*field, value));
+        else if (isTooLong(*field, value))
+            tooLong.push_back(describe(*field, value));
+        else if (isUnknownState(*field, value))
+            unknown.push_back(describe(*field, value));
+    }
+    // An empty record empties the form.
+    for (const XFAOwnValue& before : filled_)
+        if (const XFANode field = isFilled ? nodes.find(before.field.utf8()) : nullptr;
+            field && GetXFARawValueText(*field).isEmpty() && !kept.contains(field.get()))
+            emptied.push_back(describe(*field, xqString(before.value.utf8())));
+    tellOf(document_, unread, "$$$/Dialogs/ImportData/UnreadNumbers", false);
+    tellOf(document_, unknown, "$$$/Dialogs/ImportData/UnknownStates", false);
+    tellOf(document_, emptied, "$$$/Dialogs/ImportData/Emptied", false);
+    tellOf(document_, tooLong, "$$$/Dialogs/ImportData/TooLong", true);
+}

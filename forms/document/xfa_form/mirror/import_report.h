@@ -1,0 +1,21 @@
+#pragma once
+
+#include "forms/document/xfa_form/mirror/own_value.h"
+
+#include <vector>
+
+// Tells the person what became of the data that he has imported into an XFA form, since the pages
+// don't show all of it. Silent where all is well, and for other documents.
+class XFAImportReport {
+public:
+    explicit XFAImportReport(PDDoc document); // before the import
+
+    // The values that are no numbers, in number fields, and those that have no box or button stay
+    // as they are. So do texts that are too long for their fields, which is a warning. Fields of
+    // which the data say nothing are empty now.
+    void tell() const;
+
+private:
+    PDDoc document_;
+    std::vector<XFAOwnValue> filled_; // by the names that fields have in the form
+};
