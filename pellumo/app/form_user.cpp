@@ -1,7 +1,10 @@
 #include "pellumo/app/form_user.h"
 
 #include "pellumo/api/forms.h"
+#include "pellumo/api/xfa.h"
+#include "pellumo/app/answers.h"
 #include "pellumo/app/failure_watch.h"
+#include "pellumo/app/live_fields.h"
 #include "pellumo/app/own_path.h"
 #include "pellumo/app/script_watch.h"
 #include "pellumo/app/words/typing.h"
@@ -162,6 +165,9 @@ void FormUser::run(const Command& command)
     std::optional<ScriptWatch> scripts;
     if (openField)
         scripts.emplace(*openField);
+    std::optional<WarningWatch> warnings;
+    if (isEditingText(document_))
+        warnings.emplace();
     std::int32_t code = 0;
     try {
         code = catchError([&] { command.word->run(*this, command.arguments); });
@@ -176,12 +182,21 @@ void FormUser::run(const Command& command)
         throw Refusal{std::string{command.word->name} + ": " + messageOf(code)};
     if (scripts && scripts->hasRefused)
         throw Refusal{inQuotes(*openField) + " does not take what was typed"};
+    if (warnings && warnings->hasWarned && formerValue_)
+        wasWarned() |= readFormValue(document_, formerValue_->name) == formerValue_->value;
     if (!isEditingText(document_))
         openField_.reset();
     waitForAnswers();
     requireWithin(limit);
     if (view::isViewDocDead(document_))
         throw Refusal{"the form has closed its document"};
+}
+
+void FormUser::rememberValue(const std::string& name)
+{
+    formerValue_.reset();
+    if (XFA.isXFADocument(view::getPDFDocument(document_)))
+        formerValue_ = {name, readFormValue(document_, name)};
 }
 
 // An answer may open another document, which is then the one before him.

@@ -48,6 +48,9 @@ public:
     void leaveField();
     // The edit of that field stays open: the word during which its scripts refuse the text fails.
     void stayInField(const std::string& fullName) { openField_ = fullName; }
+    // What an XFA form has in a field that is about to be edited. When it still has that after the
+    // field has warned, it has refused what was typed.
+    void rememberValue(const std::string& name);
     void save(const std::string& file);
     // A file that takes its place once all words are done. `fill` answers a host error, or 0.
     void write(const std::string& file, const std::function<std::int32_t(os::Replacement&)>& fill);
@@ -61,6 +64,11 @@ private:
     std::string_view previousWord_;
     bool hasSynchronised_ = false; // after the file was opened
     std::optional<std::string> openField_;
+    struct FieldValue {
+        std::string name;
+        std::vector<std::string> value;
+    };
+    std::optional<FieldValue> formerValue_;
     struct SavedFile {
         std::unique_ptr<os::Replacement> copy;
         int formerSaves; // of documents into the file that it is to replace

@@ -24,6 +24,7 @@ void edit(FormUser& user, Arguments arguments)
 {
     user.leaveLayout();
     const std::string& name = arguments[0];
+    user.rememberValue(name);
     if (const auto live = findLiveField(user.document(), name))
         return editLive(user, *live, withoutTabs(arguments[1]));
     CPDField* field = requireField(user.document(), name);

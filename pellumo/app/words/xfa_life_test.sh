@@ -144,7 +144,7 @@ grep -q 'keeps its picture.*"text.png"' "$work/err" || fail 'nobody is told of t
 base64 -d <<<$picture >"$work/good.png"
 expect 0 '' "$work/picture.pdf" answer "$work/good.png" press 'f[0].p[0]'
 
-# What imported data leave empty or don't fit into is told.
+# What imported data leave empty or don't fit into is told. So is an edit that is refused as it is stored.
 form misfit "<field name='a'><value><text maxChars='3'/></value></field><field name='b'/><field name='c'/>
     <field name='d'><ui><dateTimeEdit/></ui><value><date/></value></field>
     <field name='e'><ui><checkButton/></ui><items><text>1</text></items></field>" '<b>old</b><c>old</c>'
@@ -154,6 +154,9 @@ printf '<f><a>long</a><b>one&#13;&#10;two</b><e>maybe</e></f>' >"$work/data.xml"
 for text in 'too long for their fields: a (long)' 'stands for: e (maybe)' 'are empty now: c (old)'; do
     grep -qF "$text" "$work/err" || fail "not told: $text"
 done
+"$program" "$work/misfit.pdf" edit 'f[0].d[0]' 31.02.19 save "$work/saved.pdf" >"$work/out" 2>"$work/err" \
+    && fail 'a refused edit is no failure'
+[ -s "$work/saved.pdf" ] || fail 'nothing is saved beside a refused edit'
 
 # What others append to the file, or draw on its pages, stays there when the form's pages are made anew.
 for kind in --dynamic --written --needs-rendering; do
