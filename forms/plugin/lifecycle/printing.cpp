@@ -4,6 +4,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/events/host_checks.h"
+#include "forms/document/xfa_form/rendering/cut_texts.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/fields/textedit/text_edit.h"
 #include "forms/host/tables/host_callback.h"
@@ -56,6 +57,8 @@ bool mayPrint(ViewDoc view)
         return false;
     }
     form->rendering().regenerate(false); // the host wouldn't wait until there is time for it
+    if (form->getDocument())
+        ReportingEngineErrors([&] { TellOfCutXFATexts(*form); });
     return form->getDocument() != nullptr;
 }
 

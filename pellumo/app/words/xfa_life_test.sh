@@ -158,6 +158,11 @@ done
     && fail 'a refused edit is no failure'
 [ -s "$work/saved.pdf" ] || fail 'nothing is saved beside a refused edit'
 
+# Pages that the author has made don't grow, and paper lacks the rest of the text.
+form fixed "<field name='a' minH='20pt'><ui><textEdit multiLine='1'/></ui></field>" ''
+expect 0 '' "$work/fixed.pdf" type 'f[0].a[0]' "$(seq 1 70)" print "$work/paper.pdf"
+grep -q 'no room for the whole text.*f\[0\].a\[0\] (1 2 3' "$work/err" || fail 'nobody is told of the text that is cut'
+
 # What others append to the file, or draw on its pages, stays there when the form's pages are made anew.
 for kind in --dynamic --written --needs-rendering; do
     form enclosed "<field name='note' w='180pt' minH='20pt'><ui><textEdit multiLine='1'/></ui></field>" '' $kind
