@@ -201,6 +201,18 @@ AccessibleItem describeLink(PageView pageView, PDAnnot link)
     return item;
 }
 
+// A form that describes its own pages doesn't hear when an annotation has the focus that shows one
+// of its links.
+bool markFocusedLink(AccessibleItem& item, const AccessibleItem& link)
+{
+    if (item.role == Desc::link && item.value == link.value && item.text == link.name) {
+        item.state |= Desc::focused;
+        return true;
+    }
+    return std::ranges::any_of(
+        item.children, [&](AccessibleItem& child) { return markFocusedLink(child, link); });
+}
+
 // The next letter replaces it, and who can't see must know that.
 void markSelectedText(AccessibleItem& item)
 {
@@ -343,8 +355,12 @@ void printAccessible(FormUser& user, Arguments)
 {
     view::startAssistiveTechnology();
     AccessibleItem document = view::readAccessibleDocument(view::getPDFDocument(user.document()));
+    const PageView pageView = view::getPageView(user.document());
+    const PDAnnot focus = view::getFocusAnnot(pageView);
     if (!document.object)
         document = readFields(user.document());
+    else if (focus && model::isAnnotValid(focus) && model::getAnnotType(focus) == "Link"_atom)
+        markFocusedLink(document, describeLink(pageView, focus));
     if (ui::Calendar* const calendar = findOpenCalendar())
         addCalendar(document, *calendar);
     else if (isEditingText(user.document())

@@ -68,14 +68,14 @@ done
 
 # A link says its text, and not only where it leads.
 cat >"$work/link.xdp" <<'END'
-<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb">
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/"><subform name="f" layout="tb">
   <pageSet><pageArea name="P"><contentArea w="300pt" h="300pt"/><medium short="300pt" long="300pt"/></pageArea></pageSet>
   <draw w="200pt" h="20pt"><value><exData contentType="text/html"><body xmlns="http://www.w3.org/1999/xhtml"><p>See
     <a href="http://x.org/">our rules</a>.</p></body></exData></value></draw></subform></template></xfa>
 END
-for option in --dynamic --needs-rendering; do
+for option in --dynamic --written --needs-rendering; do
     resources/test-forms/xfa/to_pdf.py "$work/link.xdp" "$work/link.pdf" "$option"
-    expect 0 '^    link	our rules	http://x.org/	$' "$work/link.pdf" accessible
+    expect 0 '^    link	our rules	http://x.org/	focused$' "$work/link.pdf" key Tab accessible
 done
 
 finish
