@@ -151,6 +151,16 @@ for option in '' --needs-rendering --dynamic; do
     grep -q 'not valid is in "to"' "$work/err" || fail 'nobody says which value is refused'
 done
 
+# A choice stays, and the focus with it, where it brings up another part of the form.
+group="<exclGroup name='g' layout='tb'>$(button 1 Yes)$(button 2 No)<event activity='change'>
+  <script contentType='application/x-javascript'>more.presence = 'visible'</script></event></exclGroup>
+  <subform name='more' layout='tb' presence='hidden'>$(field z)</subform>"
+for option in --written --needs-rendering --dynamic; do
+    form part "$group" $option
+    expect 0 '^f.0..g.0.	radio	2$' "$work/part.pdf" key Tab key Space key Down key Tab write x fields
+    expect 0 '^f.0..g.0.	radio	1$' "$work/part.pdf" press 'f[0].g[0]:1' type 'f[0].more[0].z[0]' x fields
+done
+
 # A new row can be filled in at once also where the pages were written when the form was opened, and sums go on.
 rows="<subform name='r' layout='tb'><occur max='9'/>$(field a)</subform><field name='add' w='80pt' h='20pt'><ui><button/></ui>
   <event activity='click'><script contentType='application/x-javascript'>xfa.host.setFocus(_r.addInstance().a)</script></event>

@@ -234,13 +234,14 @@ CWidget* XFAFieldMirror::findWidgetForFormNode(const XFANode& node) const
     CPDField* field = GetBoundField(node);
     if (!field)
         return nullptr;
-    std::uint32_t index = 0;
-    if (field->getType() == "RadioButton"_atom && IsXFAKindOf(node, classFormField)) {
-        const std::vector<XFANode> members = membersOf(node->getParent());
-        const auto place = std::ranges::find(members, node);
-        index = place == members.end() ? 0 : static_cast<std::uint32_t>(place - members.begin());
-    }
-    return field->getWidget(index);
+    if (field->getType() != "RadioButton"_atom || !IsXFAKindOf(node, classFormField))
+        return field->getWidget(0);
+    // On pages that were written anew, the buttons may come in another order.
+    for (std::uint32_t i = 0; i < field->getWidgetCount(); ++i)
+        if (CWidget* const button = field->getWidget(i);
+            button && findFormFieldForWidget(button->getAnnot(), false) == node)
+            return button;
+    return field->getWidget(0);
 }
 
 void XFAFieldMirror::collectChangedItemFields()

@@ -312,6 +312,9 @@ void XFAFormRendering::renderIntoZazoForm()
     if (state_->display)
         std::shared_ptr(state_->display)->renderIntoZazoForm();
     else if (state_->pages) {
+        // As long as the former order holds them, objects that are laid out anew count as there,
+        // and a group would have two buttons for one answer.
+        ReportingEngineErrors([&] { state_->order->getNodes(); });
         state_->pages->write(*state_->layout);
         state_->dropStaleTagger(form_);
     }
