@@ -1,6 +1,7 @@
 #include "forms/document/workflow/manager/workflow_actions.h"
 
 #include "forms/document/workflow/distribution/distribution.h"
+#include "forms/document/workflow/manager/servers/submission_history.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/workflow_store.h"
@@ -195,6 +196,10 @@ bool ConfirmWorkflowDeletion(const CAS::Text& workflowId, std::int32_t question)
     CAS::Text shown = CAS::Text::fromUTF8(name);
     CAS::Text text = MakeUIStringText(question);
     text.replaceCString("%formname%", shown);
+    if (!isOwn && HasUnsentAnswers(GetWorkflowStore().findWorkflowRecord(workflowId))) {
+        text.append(CAS::Text::fromChar(' '));
+        text.append(MakeUIStringTextByKey("$$$/Dialogs/ServerStatus/KeptWithoutForm"));
+    }
     return AskYesNo(nullptr, text, true) == 1;
 }
 

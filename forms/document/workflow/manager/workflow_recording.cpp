@@ -1,5 +1,6 @@
 #include "forms/document/workflow/doc_form_state.h"
 #include "forms/document/workflow/manager/invitees.h"
+#include "forms/document/workflow/manager/servers/submission_history.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/state/document_opening.h"
 #include "forms/document/workflow/workflow_store.h"
@@ -114,6 +115,7 @@ void WorkflowStore::noteReceivedFormOpened(const DocFormState& form)
             record.putText("workspaceURL", form.getWorkflowText("destUrl"));
             record.putText("driver", CAS::Text::fromBytes(driverOfType(form.getWorkflowType())));
             record.putInt("distributionMethod", form.getWorkflowInt("distributionMethod"));
+            AdoptSubmissions(record, id);
         }
         record.putText("lastFormOpenTime", CurrentDateText());
         if (file.hasPath() && !IsMailAttachmentPath(file))

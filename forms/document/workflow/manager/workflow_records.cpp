@@ -1,6 +1,5 @@
 #include "forms/document/workflow/workflow_store.h"
 
-#include "forms/document/workflow/manager/servers/submission_history.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/store/doc_data_store.h"
 #include "forms/util/files/file_names.h"
@@ -118,7 +117,6 @@ bool WorkflowStore::deleteWorkflowRecord(const CAS::Text& workflowId)
         return false;
     {
         const WorkflowStoreLock lock;
-        RemoveRefusedSubmissions(findWorkflowRecord(workflowId));
         eraseRecord(workflowId);
         commitStore();
     }

@@ -2,13 +2,17 @@
 
 #include "forms/document/workflow/manager/servers/servers.h"
 #include "forms/document/workflow/workflow_store.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/host_time.h"
 #include "forms/util/values/cab_entries.h"
 #include "forms/util/web/header_cab.h"
+#include "pellumo/api/server_answers.h"
+#include "pellumo/api/workflow_names.h"
 
 #include <algorithm>
 #include <charconv>
+#include <span>
 
 namespace {
 
@@ -79,11 +83,41 @@ void NoteSubmissionFailed(CAS::Cab& record, TrackerNode file)
     putPart(record, file, failurePart, CAS::Text::fromInt(1));
 }
 
-void RemoveRefusedSubmissions(const CAS::Cab& record)
+bool HasUnsentAnswers(const CAS::Cab& record)
 {
-    for (const TrackerNode file : ListSubmissions(record))
-        if (SOAP && GetSubmissionStatus(record, file) == Submission::refused)
-            SOAP.removeTrackerNode(noTrackerNode, file);
+    return std::ranges::any_of(ListSubmissions(record), [&](TrackerNode file) {
+        return GetSubmissionStatus(record, file) != Submission::accepted;
+    });
+}
+
+void AdoptSubmissions(CAS::Cab& record, const CAS::Text& recipientId)
+{
+    const std::string group = std::string{WorkflowGroup::submit} + "/" + recipientId.utf8();
+    TrackerNodeInfo all;
+    if (!SOAP || !SOAP.getTrackerNodeInfo(SOAP.findTrackerNode(group.c_str()), &all)
+        || !all.children)
+        return;
+    const HostMemory<TrackerNode> files{all.children};
+    for (const TrackerNode file :
+        std::span{all.children, static_cast<std::size_t>(all.childCount)}) {
+        TrackerNodeInfo info;
+        if (!SOAP.getTrackerNodeInfo(file, &info))
+            continue;
+        const HostMemory<TrackerNode> none{info.children};
+        const bool waits = info.status == trackerNoAnswerYet || mayTakeLater(info.status);
+        HeaderCab entry{";"};
+        entry.entries().putText("time", CurrentDateText());
+        entry.entries().putText(
+            "status", CAS::Text::fromInt(waits ? Submission::queued : Submission::refused));
+        GetOrCreateCab(record, "submitHistory")
+            .putText(static_cast<std::int32_t>(file), CAS::Text::fromUTF8(entry.serialize()));
+        if (waits)
+            record.putInt("submissionQueued", static_cast<std::int32_t>(file));
+        else {
+            record.putText("serverError", MakeUIStringTextByKey("$$$/Dialogs/ServerStatus/Kept"));
+            record.putInt("numServerErrors", 1);
+        }
+    }
 }
 
 CAS::Text FindFailedSubmission(const CAS::Text& workflowId, const CAS::Text& answer)

@@ -14,5 +14,7 @@ CWorkflowInfo::CSubmissionInfo::Status GetSubmissionStatus(
 void PutSubmissionStatus(
     CAS::Cab& record, TrackerNode file, CWorkflowInfo::CSubmissionInfo::Status status);
 void NoteSubmissionFailed(CAS::Cab& record, TrackerNode file);
-// What no server has taken goes with the record.
-void RemoveRefusedSubmissions(const CAS::Cab& record);
+// Whether some haven't reached their server. They outlive the record: it finds them again when the
+// form is opened, and gets a new one.
+bool HasUnsentAnswers(const CAS::Cab& record);
+void AdoptSubmissions(CAS::Cab& record, const CAS::Text& recipientId);
