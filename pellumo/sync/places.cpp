@@ -58,8 +58,13 @@ std::optional<fs::path> findOnShare(const std::string& address)
     for (const os::Mount& mount : os::listMounts())
         if (const Share share = splitShare(mount.source); mount.type == "smbfs"
             && strcasecmp(share.name.c_str(), wanted.name.c_str()) == 0
-            && isSameServer(share.server, wanted.server))
+            && isSameServer(share.server, wanted.server)) {
+            // The folder of a share that isn't mounted is there, and empty.
+            std::error_code error;
+            if (fs::is_empty(mount.folder, error) || error)
+                return std::nullopt;
             return fs::path{mount.folder + wanted.rest};
+        }
     return std::nullopt;
 }
 

@@ -8,8 +8,11 @@
 #include "forms/util/files/temp_files.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_support.h"
+#include "system/volumes.h"
 
 #include <algorithm>
+#include <filesystem>
+#include <fstream>
 #include <memory>
 #include <vector>
 
@@ -173,6 +176,22 @@ std::int32_t StatusOfServerError(std::int32_t hostError)
                                        : notAvailable;
 }
 
+namespace {
+
+// An empty share would look like one that isn't mounted.
+void keepShareFromBeingEmpty(const std::filesystem::path& folder)
+{
+    std::error_code error;
+    const auto isRoot = [&](const os::Mount& mount) {
+        return std::filesystem::equivalent(mount.folder, folder, error);
+    };
+    if (std::filesystem::is_empty(folder, error) && !error
+        && std::ranges::any_of(os::listMounts(), isRoot))
+        std::ofstream{folder / ".pellumo"};
+}
+
+}
+
 bool RemoveServerFolder(const CAS::Path& folder)
 {
     bool isGone = false;
@@ -181,5 +200,8 @@ bool RemoveServerFolder(const CAS::Path& folder)
         isGone = PeluSupport.removeFolder(folder.fileSystem(), folder.handle()) == 0
             || !folder.isFolder() || RemoveFolderTree(folder);
     });
+    if (const std::string local = folder.parent().getNameAsText(CAS::PathName::posix).utf8();
+        isGone && local.starts_with('/'))
+        keepShareFromBeingEmpty(local);
     return isGone;
 }
