@@ -2,6 +2,9 @@
 
 #include "pellumo/api/soap.h"
 
+// The status of a file that can't be kept here.
+inline constexpr std::int32_t ownDiskIsFull = 1507;
+
 // Whether a server that has answered so may still take the file: the viewer then keeps it, and
 // sends it again in the next run.
 constexpr bool mayTakeLater(std::int32_t status)

@@ -156,6 +156,7 @@ void FormUser::run(const Command& command)
         if (command.word->name == std::string_view{"answer"})
             return command.word->run(*this, command.arguments);
         hasSynchronised_ = true;
+        view::runIdle(aSecond); // it may ask for more
         sync::finishSynchronisation();
     }
     script::countRunsAnew();

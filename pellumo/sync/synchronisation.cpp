@@ -119,6 +119,7 @@ public:
 
     bool isBusy() const { return running_ || nodes.hasAnswered() || nextTask(); }
     bool hasTurn() const { return turn_.has_value(); }
+    std::uint64_t toldCount() const { return toldCount_; } // of answers, to those who wait for them
 
     bool isUnder(const ServerNode& node, std::string_view group) const
     {
@@ -169,9 +170,26 @@ private:
             const ServerNode* node = nodes.find(id);
             if (!node)
                 continue;
-            const TrackerNodeInfo info = describe(*node);
-            for (const auto& [callback, clientData] : std::vector{listeners})
-                view::callOut([&] { callback(0, &info, clientData); });
+            tell(describe(*node));
+        }
+    }
+
+    void tell(const TrackerNodeInfo& info)
+    {
+        ++toldCount_;
+        for (const auto& [callback, clientData] : std::vector{listeners})
+            view::callOut([&] { callback(0, &info, clientData); });
+    }
+
+    // What can't be written here is told at once: no program will find it in the list.
+    template <class Work> void record(TrackerNode id, const Work& work)
+    {
+        if (catchError(work) == 0)
+            return;
+        if (const ServerNode* node = nodes.find(id)) {
+            TrackerNodeInfo info = describe(*node);
+            info.status = ownDiskIsFull;
+            tell(info);
         }
     }
 
@@ -256,8 +274,11 @@ private:
         if (!node.address.ends_with('/')) {
             std::error_code error;
             const auto size = fs::file_size(*place, error);
-            return finish(
-                id, !error && size > longestFile ? tooLarge : copyFile(*place, nodes.copyOf(id)));
+            if (!error && size > longestFile)
+                return finish(id, tooLarge);
+            constexpr std::int32_t isFull = 507;
+            const std::int32_t status = copyFile(*place, nodes.copyOf(id));
+            return finish(id, status == isFull ? ownDiskIsFull : status);
         }
         std::int32_t status = 0;
         const std::vector<WebItem> items = listFolder(*place, status);
@@ -284,9 +305,14 @@ private:
                 = !file.write(content->data(), std::ssize(*content)).flush().fail();
             std::error_code error;
             fs::rename(part, nodes.copyOf(id), error);
-            status = isWritten && !error ? fetched : statusOfError(ENOSPC);
+            status = isWritten && !error ? fetched : ownDiskIsFull;
         }
         setAside_.insert(id); // until the next run, unless it can be written that this is done
+        record(id, [&] { recordEnd(id, status); });
+    }
+
+    void recordEnd(TrackerNode id, std::int32_t status)
+    {
         NodeFile::Change change{nodes};
         const ServerNode* known = nodes.find(id);
         if (!known)
@@ -307,7 +333,12 @@ private:
             fs::remove(nodes.copyOf(id), error);
     }
 
-    void finishListing(ServerNode folder, const std::vector<WebItem>& items)
+    void finishListing(const ServerNode& folder, const std::vector<WebItem>& items)
+    {
+        record(folder.id, [&] { recordListing(folder, items); });
+    }
+
+    void recordListing(ServerNode folder, const std::vector<WebItem>& items)
     {
         std::map<std::string, const WebItem*> present;
         for (const WebItem& item : items)
@@ -360,6 +391,7 @@ private:
     std::deque<TrackerNode> wanted_; // folders and files that somebody here wants to see
     std::set<TrackerNode> setAside_; // whose servers can't be reached
     std::optional<Turn> turn_;
+    std::uint64_t toldCount_ = 0;
     std::shared_ptr<net::Transfer> running_;
 };
 
@@ -548,9 +580,11 @@ void finishSynchronisation()
     using namespace std::chrono_literals;
     constexpr std::int32_t aSecond = 60; // in ticks
     constexpr auto longestWait = 2min; // for another program's turn
-    constexpr int mostRounds = 3;
-    for (int round = 0; round < mostRounds && !ui::modalWindow() && synchroniser().isBusy();
-         ++round) {
+    constexpr int mostRounds = 8;
+    static std::uint64_t followed = 0; // of what was told
+    const auto goesOn
+        = [] { return synchroniser().isBusy() || synchroniser().toldCount() != followed; };
+    for (int round = 0; round < mostRounds && !ui::modalWindow() && goesOn(); ++round) {
         auto end = std::chrono::steady_clock::now() + longestWait;
         while (synchroniser().isBusy() && std::chrono::steady_clock::now() < end) {
             if (net::Transfer::anyExists()) {
@@ -562,6 +596,7 @@ void finishSynchronisation()
             view::runIdle(aSecond);
         }
         // Whoever has heard of it does the rest when next idle, and may want more.
+        followed = synchroniser().toldCount();
         for (int second = 0; second < 5; ++second)
             view::runIdle(aSecond);
     }

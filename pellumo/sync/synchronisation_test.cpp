@@ -109,12 +109,12 @@ TEST_F(SynchronisationTest, FetchesWhatIsNewInAFolder)
     SOAP.setTrackerNodeFlag(folder, 0);
     EXPECT_THAT(takeHeard(), ElementsAre("in%20it/ 200 2", "c.txt 200 0"));
 
-    // On a full disk nobody can write that a file is there, and it is not fetched for ever.
+    // On a full disk nobody can write that a file is there. It is told, and not fetched for ever.
     leaveWith(trackerNoAnswerYet, sync::ServerNode::fetch);
     const auto before = server.count("GET");
     fs::remove(list / "lock");
     fs::create_directory(list / "lock");
-    EXPECT_THAT(takeHeard(), ElementsAre());
+    EXPECT_THAT(takeHeard(), ElementsAre("c.txt 1507 0"));
     EXPECT_EQ(server.count("GET"), before + 1);
     fs::remove(list / "lock");
     SOAP.setTrackerNodeFlag(second, 0);

@@ -6,6 +6,7 @@
 #include "forms/util/web/url_escape.h"
 #include "pellumo/api/ascii.h"
 #include "pellumo/api/pelu_support.h"
+#include "pellumo/api/server_answers.h"
 #include "pellumo/api/soap.h"
 #include "system/network.h"
 
@@ -69,9 +70,11 @@ CAS::Text GetPrimaryMACAddressText()
 CAS::Text HTTPStatusText(std::int32_t status)
 {
     constexpr std::int32_t needsLogin = 401, isFull = 507;
-    if (status == needsLogin || status == isFull)
-        return MakeUIStringTextByKey(
-            std::string{"$$$/Dialogs/ServerStatus/"} + (status == needsLogin ? "Login" : "Full"));
+    if (status == needsLogin || status == isFull || status == ownDiskIsFull)
+        return MakeUIStringTextByKey(std::string{"$$$/Dialogs/ServerStatus/"}
+            + (status == needsLogin    ? "Login"
+                    : status == isFull ? "Full"
+                                       : "OwnDiskIsFull"));
     CAS::Text text = CAS::Text::fromTextHandle(nullptr);
     if (const int message = statusMessage(status); message >= 0)
         text.setFromScriptCode(static_cast<std::int16_t>(message));

@@ -52,7 +52,7 @@ distribute()
 return_form()
 {
     expect 0 "$3" "$1" type name "$2" answer Allow menu 'Submit Form' \
-        set name "$2" set emal ann@example.org click Submit fields dialog
+        set name "$2" set emal 'ann@example.org ' click Submit fields dialog
 }
 
 # fails PATTERN ARGUMENT...: the program says so, among other things, and ends with 1.
@@ -113,6 +113,7 @@ expect 0 '' "$sample" fields
 expect 0 'Sent' "$sample" menu 'Track Forms...' set feed received dialog
 as jane
 expect 0 'Received: 3, 1 new' "$sample" menu 'Track Forms...' set feed day_responses dialog
+! grep -q 'No response yet' "$work/out" || fail 'a blank behind an address makes another person'
 expect 0 '	Carl	' "$work/day_responses.pdf" rows
 
 # A backup that is put back gets what has come in since, but for what was taken out.
@@ -130,8 +131,7 @@ expect 0 '^2	' "$work/day_responses.pdf" rows
 as bob
 cp "$work/backup.pdf" "$work/elsewhere.pdf"
 expect 0 '^Row' "$work/elsewhere.pdf" rows
-expect 0 '' "$work/elsewhere.pdf" answer Yes menu 'Update Responses'
-expect 0 '^2	' "$work/elsewhere.pdf" rows
+expect 0 '^2	' "$work/elsewhere.pdf" answer Yes rows
 as jane
 
 stop_server
@@ -153,6 +153,8 @@ refuse_form()
         fail "a form that did not go to '$1' is tracked"
 }
 refuse_form forms
+"$program" "$sample" type name Jane save "$work/filled.pdf"
+fails 'was not distributed' "$work/filled.pdf" menu 'Distribute Form...' click Continue set to ann@example.org click Distribute
 start_server
 refuse_form closed
 refuse_form small
@@ -168,16 +170,29 @@ distribute 'summer fair' "$work/share/our forms"
 as ann
 cp "$work"/share/our*/*/*.pdf "$work/fair.pdf"
 return_form "$work/fair.pdf" 'Ann Lee' 'Your answers have been sent'
-# What is refused for good is kept, and can be sent again.
+# A share that isn't mounted is an empty folder.
+mv "$work/share" "$work/away"
+mkdir "$work/share"
+return_form "$work/fair.pdf" Finn 'Your answers will be sent later'
+rmdir "$work/share"
+mv "$work/away" "$work/share"
+# What is refused for good is kept, and can be sent again, also when the form was taken out of the tracker.
 responses=$(echo "$work"/share/our*/*/Responses)
 mv "$responses" "$work/away"
 fails 'fair.pdf: .*no longer collects.*"Try Again"' "$work/fair.pdf" type name Dora answer Allow \
     menu 'Submit Form' set name Dora set emal dora@example.org click Submit fields
 mv "$work/away" "$responses"
+expect 0 '' "$sample" menu 'Track Forms...' set feed fair answer Yes click 'Remove Form from Tracker...'
+expect 0 '' "$work/fair.pdf" fields
 expect 0 '' "$sample" menu 'Track Forms...' set feed fair click 'Try Again'
 as jane
-expect 0 'Ann Lee' "$work/summer fair_responses.pdf" rows
-grep -q 'Dora' "$work/out" || fail 'an answer that was refused is not sent again'
+# A copy takes nothing away from the response file.
+cp "$work/summer fair_responses.pdf" "$work/copy.pdf"
+for file in copy 'summer fair_responses'; do
+    expect 0 'Ann Lee' "$work/$file.pdf" rows
+    grep -q 'Dora' "$work/out" || fail 'an answer that was refused is not sent again'
+    grep -q 'Finn' "$work/out" || fail 'an answer does not wait for its share'
+done
 
 # Several forms can go out at once.
 for name in left right; do
@@ -210,6 +225,8 @@ expect 0 '^1	Ann Bell	.*	Cherries	*16	0$' "$bills" cell 1 'bill[0].row[2].item[0
 expect 0 "	$sent	Apples	2.5	4	10	Pears	3	5	15	.*	25	0$" "$bills" cell 1 'bill[0].row[1].count[0]' 5 save "$bills" rows
 expect 0 '' "$bills" open 1 type 'bill[0].row[0].count[0]' 8 save "$bills"
 expect 0 '	Apples	2.5	8	20	.*	35	0$' "$bills" rows
+"$program" "$bills" answer "$work/bills.csv" menu 'Export Responses...' >"$work/out" 2>"$work/err"
+grep -q '"total"' "$work/bills.csv" && ! grep -q '"add' "$work/bills.csv" || fail 'a button is a column of the export'
 # They keep their numbers when others come in. A copy that a service has made of one is no other.
 cd "$work"/share/bills/*/Responses || exit
 cp ./*.xml "$(basename ./*.xml .xml) (1).xml"
@@ -218,12 +235,16 @@ cd - >/dev/null || exit
 expect 0 '^2	.*	Ben	' "$bills" rows
 ! grep -q '^3	' "$work/out" || fail 'a copy of an answer comes in'
 expect 1 'does not have that field' "$bills" cell 2 'bill[0].row[2].item[0]' Plums
-# One about which nobody has answered the question waits, and so does one for which there is no room.
+# One about which nobody has answered the question waits, and so does one for which there is no room. One of a
+# kind that can't come in is named each time.
 cp "$sample" "$(echo "$work"/share/bills/*/Responses)/b.pdf"
+echo '%FDF-1.2' >"$(echo "$work"/share/bills/*/Responses)/c.fdf"
 for try in 1 2; do
     "$program" "$bills" rows >"$work/out" 2>"$work/err"
-    [ $? -eq 1 ] && grep -q "'b_.* waits" "$work/err" || fail "try $try: an undecided answer is not named"
+    [ $? -eq 1 ] && grep -q "'b_.* waits" "$work/err" && grep -q 'c.fdf: ' "$work/err" ||
+        fail "try $try: an answer that does not come in is not named"
 done
+rm "$work"/share/bills/*/Responses/c.fdf
 expect 0 '^3	' "$bills" answer Yes rows
 cp "$work/Eve.pdf" "$(echo "$work"/share/bills/*/Responses)/0.pdf"
 (trap '' XFSZ; ulimit -f 16; "$program" "$bills" rows; echo "exit $?") 2>&1 | cat >"$work/out"

@@ -25,6 +25,7 @@
 #include "forms/util/files/file_names.h"
 #include "forms/util/files/host_process.h"
 #include "forms/util/screen/alerts.h"
+#include "forms/util/screen/error_reports.h"
 #include "forms/util/screen/progress.h"
 #include "forms/util/strings/identifiers.h"
 #include "pellumo/api/comments.h"
@@ -263,8 +264,10 @@ bool Distribution::record()
         const WorkflowStoreLock lock;
         GetWorkflowStore().createInitiatedWorkflow(settings_);
     });
-    if (error)
-        return fail(IDS_ERROR_WORKFLOW_INFO_CORRUPTED);
+    if (error) {
+        ShowHostErrorAlert(error);
+        return false;
+    }
     if (hasServer)
         tellDataSet();
     return true;

@@ -44,7 +44,7 @@ void WorkflowStore::open()
     const std::int32_t error = tryHost([&] {
         store_ = std::make_unique<CDocDataStoreBase>(storeSection, storeKey);
         storeStamp_ = store_->getFileStamp();
-        syncBackup();
+        tryHost([&] { syncBackup(); }); // on a full disk there is none
     });
     mutex_->unlock();
     if (error)

@@ -5,6 +5,7 @@
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/workflow_store.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_calls.h"
 #include "pellumo/api/comments.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/dig_sig_priv.h"
@@ -77,7 +78,8 @@ void DocFormState::handleDocumentOpen()
             if (!COMMENTS || !view || !COMMENTS.checkDocMode(view, 2, true))
                 return;
             keepAttachment();
-            GetWorkflowStore().noteReceivedFormOpened(*this);
+            // On a full disk it can be filled in all the same.
+            tryHost([&] { GetWorkflowStore().noteReceivedFormOpened(*this); });
         }
     }
     if (mayTrackOpen()) {

@@ -65,6 +65,8 @@ DocFormState* openDataSet(const CAS::Text& workflowId)
 bool recordStatus(const CAS::Text& workflowId, std::int32_t status)
 {
     WorkflowStore& workflows = GetWorkflowStore();
+    if (status == ownDiskIsFull)
+        return false;
     {
         const WorkflowStoreLock lock;
         CAS::Cab record = workflows.findWorkflowRecord(workflowId);

@@ -85,6 +85,13 @@ void attachSubmission(const CAS::Text& recipientId, TrackerNode file)
     const std::shared_ptr<CAsyncWFStore> store = openQueued(recipientId, file);
     if (!store)
         return;
+    // The program that was to tell of it has ended: the person may send the same answer again.
+    {
+        const WorkflowStoreLock lock;
+        CAS::Cab record = GetWorkflowStore().findWorkflowRecord(recipientId);
+        NoteSubmissionFailed(record, file);
+        GetWorkflowStore().commitStore();
+    }
     TrackerNodeInfo info;
     if (!SOAP.getTrackerNodeInfo(file, &info)) {
         info.node = file; // the viewer has lost it
@@ -408,8 +415,10 @@ void ConnectOpenDataSet(DocFormState& dataSet)
         return;
     const CAS::Text workflowId = dataSet.getWorkflowText("workflowId");
     constexpr std::int32_t halfAnHour = 108000;
+    constexpr std::int32_t onceItIsShown = 90;
     if (!GetWorkflowStore().findWorkflowRecord(workflowId).handle())
-        return dataSet.dataSet->refresh.schedule(0, [&dataSet] { OfferToConnect(dataSet, false); });
+        return dataSet.dataSet->refresh.schedule(
+            onceItIsShown, [&dataSet] { OfferToConnect(dataSet, false); });
     reconnectOnlineService(workflowId);
     RefreshDataSet(dataSet, false);
     dataSet.dataSet->refresh.schedule(halfAnHour, [&dataSet] { ConnectOpenDataSet(dataSet); });

@@ -160,7 +160,7 @@ TEST_F(ServersTest, ADataSetFindsItsServerFromElsewhere)
     fs::remove_all(dataFolder() / "Forms");
     SOAP.removeTrackerNode(noTrackerNode, SOAP.findTrackerGroup(WorkflowGroup::initiated));
     const PDDoc dataSet = PeluView.getPDFDocument(open(server.folder / "order_responses.pdf"));
-    pellumo::view::runIdle(60);
+    pellumo::view::runIdle(120);
     pellumo::sync::finishSynchronisation();
     EXPECT_THAT(told, HasSubstr("is connected to its server"));
     ASSERT_TRUE(record().handle()) << told;
