@@ -156,8 +156,10 @@ PreparationResult PrepareFormFileForDistribution(const CAS::Path& path)
     if (!(form.view() && IsAccountingFormView(form.view())) && HasFilledFields(*state))
         clears = AskWithThreeButtonsByCode(
             form.view(), IDS_DIST_CLEAR_FORM, IDS_YES, IDS_NO, IDS_CANCEL_BUTTON);
-    if (clears == cancel)
+    if (clears == cancel) {
+        refuse(form.view(), IDS_DIST_FORM_DIST_OP_TERM);
         return refused;
+    }
 
     const PDDoc copy = makeScratchCopy(form.get(), path);
     if (!copy) {
