@@ -164,8 +164,13 @@ public:
             return isForm ? addForm(response.name, copy.path())
                           : addData(response.name, copy.path());
         }
-        CAS::Text shown = CAS::Text::fromUTF8(extension.substr(extension.empty() ? 0 : 1));
-        reports().add(MakeMessageWith(IDS_ERROR_UNSUPPORTED_DATA_FORMAT_IN_DATASET, shown));
+        // It stays where it is, and is named until somebody takes it away.
+        CAS::Text message = NameInMessage(response.name);
+        message.append(CAS::Text::fromBytes(": "));
+        message.append(MakeMessageWith(IDS_ERROR_UNSUPPORTED_DATA_FORMAT_IN_DATASET,
+            CAS::Text::fromUTF8(extension.substr(extension.empty() ? 0 : 1))));
+        reports().add(message);
+        waiting.push_back(response.name);
         return false;
     }
 
