@@ -22,6 +22,7 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 
 namespace {
 
@@ -97,6 +98,8 @@ public:
             // Rows are in the order of their keys, which are texts.
             const std::string key = FormatString("%010zu", index);
             CollectDocumentDataRow(response, key, columns, rows, ColumnNames::ofForm);
+            if (HasXFAForm(response))
+                showAsInTable(response, rows[key]);
             addOwnCells(ResponseNameOfPath(responses_[index]), rows[key]);
             titles.push_back(GetFileName(GetPathOfDocument(response)));
         });
@@ -132,6 +135,21 @@ private:
         return true;
     }
 
+    // The data of an XFA form have the values that its items stand for, and buttons.
+    void showAsInTable(PDDoc response, ExportRow& row)
+    {
+        using Kind = FieldAdaptor::Kind;
+        for (const auto& [name, value] : CollectDataValues(response))
+            if (const auto cell = row.find(name);
+                cell != row.end() && value.field.getKind() == Kind::comboBox)
+                cell->second.setFromUnicode(QuoteCell(std::u16string{value.text.units()}));
+        VisitDocumentFields(response, [&](const FieldAdaptor& field) {
+            if (field.getKind() == Kind::pushButton)
+                buttons_.insert(GetDataName(field));
+            return true;
+        });
+    }
+
     void addOwnCells(const CAS::Text& name, ExportRow& row) const
     {
         const PDFileSpec response = FindResponse(dataSet_, name);
@@ -155,6 +173,8 @@ private:
         std::multimap<std::int32_t, CAS::Text> shown;
         std::vector<CAS::Text> ordered, others;
         for (const CAS::Text& name : columns.texts()) {
+            if (buttons_.contains(name))
+                continue;
             const std::string key = name.utf8();
             CAS::Text label, column = name;
             SchemaField field{.label = label.handle()};
@@ -179,6 +199,7 @@ private:
     const PDDoc dataSet_;
     const std::vector<CAS::Path>& responses_;
     const CosObj schema_;
+    std::set<CAS::Text, TextOrder> buttons_; // of XFA forms, which have data, too
     Progress progress_{100, IDS_SHAREDWF_EXPORTING_DATASET};
 };
 
