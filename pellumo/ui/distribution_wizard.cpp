@@ -26,6 +26,8 @@
 #include <algorithm>
 #include <cstring>
 #include <filesystem>
+#include <set>
+#include <strings.h>
 
 #define PELU_TABLE_TYPE COMMENTSTable
 #define PELU_ENTRIES "pellumo/api/entries/COMMENTS.def"
@@ -65,8 +67,13 @@ void put(HostCab settings, const char* key, const std::string& value)
 std::string tidyInvitees(const std::string& typed)
 {
     std::string list;
+    const auto isBefore = [](const std::string& a, const std::string& b) {
+        return strcasecmp(a.c_str(), b.c_str()) < 0;
+    };
+    std::set<std::string, decltype(isBefore)> known; // nobody gets two letters
     for (const net::MailAddress& address : net::parseMailAddresses(typed))
-        list += (list.empty() ? "" : ";") + address.asText();
+        if (known.insert(address.address).second)
+            list += (list.empty() ? "" : ";") + address.asText();
     return list;
 }
 

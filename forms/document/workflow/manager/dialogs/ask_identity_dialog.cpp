@@ -6,6 +6,7 @@
 #include "forms/util/files/file_names.h"
 #include "forms/util/pdf/held_page.h"
 #include "forms/util/screen/alerts.h"
+#include "forms/util/strings/form_string.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
@@ -22,6 +23,14 @@ constexpr const char* rememberKey = "PeluForm:askUserIdentDlgRememberMe";
 CAS::Text identity(IdentityItem item)
 {
     return CAS::Text::own(PeluView.getIdentityText(item));
+}
+
+// What is typed behind an address would make another person of him.
+CAS::Text withoutBlanks(const CAS::Text& typed)
+{
+    FormString text = FormString::fromText(typed.handle());
+    text.trim();
+    return text.toText();
 }
 
 // The host keeps who the person is among his preferences.
@@ -70,8 +79,8 @@ void CAskIdentityDialog::initItems()
 
 bool CAskIdentityDialog::onOK()
 {
-    name = GetItemText(item("name"_id));
-    email = GetItemText(item("emal"_id));
+    name = withoutBlanks(GetItemText(item("name"_id)));
+    email = withoutBlanks(GetItemText(item("emal"_id)));
     if (email.isEmpty() || name.isEmpty()) {
         ShowAlertByCode(
             nullptr, email.isEmpty() ? IDS_ERROR_EMAIL_REQUIRED : IDS_ERROR_SUBMIT_NAME_REQUIRED);
