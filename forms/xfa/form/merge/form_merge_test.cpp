@@ -502,10 +502,14 @@ TEST_F(XFAMerge, AWebServiceGetsAndGivesValues)
     EXPECT_EQ(form.data(), "(Row(a=7) Row(a=8) b=24 Row(a=9))");
     EXPECT_EQ(form.field("b").getItemCount(), 3);
 
-    xqFixedMemoryStreamFile shorter("<ws><out><w>5</w></out><sum>5</sum></ws>");
-    connection.findGroup()->loadXML(shorter, true, XFALoadMode::replaceAll);
-    form.model().doMerge({.connection = "ws"});
-    EXPECT_EQ(form.data(), "(Row(a=5) b=5)");
+    for (const auto& [fewer, data] :
+        {std::pair{"<ws><out><w>5</w></out><sum>5</sum></ws>", "(Row(a=5) b=5)"},
+            {"<ws><sum>0</sum></ws>", "(b=0)"}}) {
+        xqFixedMemoryStreamFile text(fewer);
+        connection.findGroup()->loadXML(text, true, XFALoadMode::replaceAll);
+        form.model().doMerge({.connection = "ws"});
+        EXPECT_EQ(form.data(), data);
+    }
 }
 
 TEST_F(XFAMerge, AnAnswerGoesIntoTheDataThatWasThere)

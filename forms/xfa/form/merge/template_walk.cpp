@@ -242,7 +242,7 @@ void XFAFormMerge::mergeSubform(XFANodeImpl& design, XFANodeImpl& parent, Contex
         rows.add([&] { mergeBoundRow(record, *data, rows.place, context); });
     }
     // A service gives all rows, and those before must not come back when the form is opened again.
-    if (record.isConnectionScoped && !rows.isEmpty() && IsByName(getBindMatch(design))
+    if (record.isConnectionScoped && IsByName(getBindMatch(design))
         && !design.getSibling(1, XFABy::name))
         while (const XFANode left = nextOf(record.ordinary, record)) {
             if (!record.ordinary.list.empty())
