@@ -2,6 +2,7 @@
 
 #include "forms/fields/above/accessible_form.h"
 #include "forms/fields/appearance/inherited_entries.h"
+#include "forms/fields/base/widget_registry.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/field_tree.h"
@@ -376,6 +377,9 @@ CWidget* CPDField::findWidget(PDAnnot annotation)
 {
     if (!hasWidgets())
         return nullptr;
+    getWidget(0); // makes all where nobody has asked yet
+    if (CWidget* known = FindWidgetOfAnnot(annotation); known && known->getField() == this)
+        return known;
     // From both ends: of many widgets, those that come and go are the last ones.
     for (std::uint32_t i = 0; 2 * i < getWidgetCount(); ++i)
         for (const std::uint32_t index : {i, getWidgetCount() - 1 - i})

@@ -5,6 +5,7 @@
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/state_appearance_cache.h"
+#include "forms/fields/base/widget_registry.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/host/values/text.h"
 #include "forms/util/pdf/held_page.h"
@@ -19,6 +20,7 @@ namespace {
 
 struct WidgetRegistry {
     std::unordered_map<std::uint32_t, CWidget*> byId;
+    std::unordered_map<PDAnnot, CWidget*> byAnnotation;
     std::unordered_map<const CWidget*, std::uint64_t> serials; // of all that live
     std::uint32_t nextId = 0;
     std::uint64_t nextSerial = 0;
@@ -44,12 +46,15 @@ CWidget::CWidget(PDAnnot annotation, std::uint32_t index)
     , widgetId_(registry().nextId++)
 {
     registry().byId.emplace(widgetId_, this);
+    registry().byAnnotation[annotation] = this;
     registry().serials.emplace(this, registry().nextSerial++);
 }
 
 CWidget::~CWidget()
 {
     registry().removeId(widgetId_, this);
+    if (FindWidgetOfAnnot(annotation_) == this)
+        registry().byAnnotation.erase(annotation_);
     registry().serials.erase(this);
     StateAppearanceCache::forget(*this);
 }
@@ -68,6 +73,13 @@ CWidget* FindWidgetById(std::uint32_t id)
     const auto& byId = registry().byId;
     const auto known = byId.find(id);
     return known == byId.end() ? nullptr : known->second;
+}
+
+CWidget* FindWidgetOfAnnot(PDAnnot annotation)
+{
+    const auto& byAnnotation = registry().byAnnotation;
+    const auto known = byAnnotation.find(annotation);
+    return known == byAnnotation.end() ? nullptr : known->second;
 }
 
 bool IsLiveWidget(const CWidget* widget)
