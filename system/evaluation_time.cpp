@@ -15,8 +15,10 @@ struct Usage {
     std::optional<std::int64_t> processorStart;
     std::int64_t lastLook = 0;
     bool isUp = false;
+    bool isCalledOff = false;
 };
 thread_local Usage usage;
+bool (*isCalledOff)() = nullptr;
 
 std::int64_t read(clockid_t clock)
 {
@@ -67,11 +69,17 @@ EvaluationTime::~EvaluationTime()
 bool EvaluationTime::isUp()
 {
     const std::int64_t now = read(CLOCK_MONOTONIC_COARSE); // it ticks every few milliseconds
-    if (!usage.isUp && now != usage.lastLook) {
+    if (now != usage.lastLook) {
         usage.lastLook = now;
-        usage.isUp = timeSpent() > limit;
+        usage.isUp |= timeSpent() > limit;
+        usage.isCalledOff = isCalledOff && isCalledOff();
     }
-    return usage.isUp;
+    return usage.isUp || usage.isCalledOff;
+}
+
+void EvaluationTime::endWhen(bool (*routine)())
+{
+    isCalledOff = routine;
 }
 
 std::chrono::milliseconds EvaluationTime::left()

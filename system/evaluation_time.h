@@ -16,6 +16,8 @@ public:
 
     static bool isUp(); // as cheap as a few additions
     static void countAnew();
+    // The time is also up as long as this says so: what has set off the evaluation is to end.
+    static void endWhen(bool (*isCalledOff)());
     static std::chrono::milliseconds left();
     static void spend(std::chrono::milliseconds time); // for what another process does
 

@@ -1,6 +1,7 @@
 #include "system/applications.h"
 #include "system/bundle.h"
 #include "system/clock.h"
+#include "system/evaluation_time.h"
 #include "system/folders.h"
 #include "system/locale.h"
 #include "system/memory_limit.h"
@@ -259,4 +260,19 @@ TEST(SaveLock, OneProcessHasItAtATimeAndNoneAfterItsEnd)
     EXPECT_EQ(std::distance(fs::directory_iterator{folder}, fs::directory_iterator{}), 1);
     EXPECT_TRUE(os::SaveLock{"/proc/version"}) << "where nothing can be saved";
     fs::remove_all(folder);
+}
+
+TEST(EvaluationTime, IsUpAsLongAsWhatNeedsItIsToEnd)
+{
+    static bool ends;
+    ends = true;
+    os::EvaluationTime::endWhen([] { return ends; });
+    const auto isUp = [] {
+        ::usleep(20'000); // until its clock has ticked
+        return os::EvaluationTime::isUp();
+    };
+    EXPECT_TRUE(isUp());
+    ends = false;
+    EXPECT_FALSE(isUp());
+    os::EvaluationTime::endWhen(nullptr);
 }

@@ -2,6 +2,7 @@
 
 #include "pellumo/script/engine_library.h"
 #include "pellumo/ui/ui.h"
+#include "system/evaluation_time.h"
 
 #include <chrono>
 #include <condition_variable>
@@ -164,6 +165,7 @@ bool beginWatch()
         clockid_t clock{};
         pthread_getcpuclockid(pthread_self(), &clock);
         std::thread{keepWatch, clock}.detach();
+        os::EvaluationTime::endWhen(isOverLimit);
     }
     const Usage limit{ui::getIntPref("JSPrefs", "TimeLimit", defaultMilliseconds),
         ui::getIntPref("JSPrefs", "MemoryLimit", defaultMegabytes)};

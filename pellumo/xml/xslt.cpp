@@ -70,7 +70,7 @@ private:
         Message::Kind request, const XSLTText& text, const XSLTClient& client) const
     {
         const milliseconds left = os::EvaluationTime::left();
-        if (id_ <= 0 || left.count() <= 0
+        if (id_ <= 0 || left.count() <= 0 || os::EvaluationTime::isUp()
             || !send(socket_, request, {text.bytes, text.size}, text.baseURL,
                 {left.count(), static_cast<std::int64_t>(os::largestFileSize())}))
             return std::nullopt;

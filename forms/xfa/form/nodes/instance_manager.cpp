@@ -10,6 +10,7 @@
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/model/scoped.h"
 #include "forms/xfa/form/nodes/data_binding.h"
+#include "system/evaluation_time.h"
 
 namespace {
 
@@ -238,8 +239,12 @@ void XFAFormInstanceManagerImpl::resize(std::size_t count, Events events)
     const XFANode held(this);
     const XFAFormMerge::Operation operation(form->merge());
     // Each is tried once: new ones may remove themselves.
-    for (std::size_t tried = getCount(); tried < count && getCount() < count && getModel(); ++tried)
+    for (std::size_t tried = getCount(); tried < count && getCount() < count && getModel();
+         ++tried) {
+        if (events == Events::yes && os::EvaluationTime::isUp())
+            break; // the script that has asked for them is to end
         addInstanceAt(getCount(), true, events);
+    }
     while (getCount() > count && getModel())
         takeOut(getCount() - 1);
     noteChange();

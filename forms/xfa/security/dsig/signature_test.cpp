@@ -5,8 +5,12 @@
 
 #include "forms/xfa/security/testing.h"
 #include "system/clock.h"
+#include "system/evaluation_time.h"
 
+#include <chrono>
 #include <gmock/gmock.h>
+#include <thread>
+#include <utility>
 
 namespace {
 
@@ -496,4 +500,17 @@ TEST_F(Signatures, AreFoundDownToADepth)
     }
 }
 
+}
+
+// A few kilobytes can have the same five megabytes checked a thousand times.
+TEST_F(Signatures, WhatTakesTooLongCannotBeChecked)
+{
+    const xqDocument document = parse(theirs({}));
+    const xqElement signature = named(document, "Signature");
+    const auto usual = std::exchange(os::EvaluationTime::limit, std::chrono::milliseconds{-1});
+    std::this_thread::sleep_for(std::chrono::milliseconds{20}); // until its clock has ticked
+    EXPECT_EQ(errorOf([&] { service.verify(signature.get(), {}); }), EngineError::hostText);
+    os::EvaluationTime::limit = usual;
+    os::EvaluationTime::countAnew();
+    EXPECT_EQ(service.verify(signature.get(), {}), valid);
 }

@@ -3,9 +3,11 @@
 #include "forms/engine/base/base64.h"
 #include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
+#include "forms/engine/base/messages.h"
 #include "forms/xfa/security/base/algorithms.h"
 #include "forms/xfa/security/base/elements.h"
 #include "forms/xfa/security/dsig/elements_by_id.h"
+#include "system/evaluation_time.h"
 #include "system/memory_limit.h"
 
 #include <algorithm>
@@ -87,11 +89,17 @@ bool DomSignature::verifyReferences(const xqElementImpl& signedInfo)
 {
     // With a limit of its own, no signature keeps its form from opening.
     const os::MemoryLimit limit;
+    const os::EvaluationTime time;
     try {
         ElementsById ids(signedInfo);
         return std::ranges::all_of(
             signedInfo.getElementsByTagNameNS(GetDSigNamespace(), "Reference"_xa),
-            [&](const xqElement& reference) { return verifyReference(*reference, ids); });
+            [&](const xqElement& reference) {
+                if (os::EvaluationTime::isUp())
+                    ThrowEngineMessage(
+                        xqMessage(EngineError::hostText, "the signature takes too long to check"));
+                return verifyReference(*reference, ids);
+            });
     } catch (const std::bad_alloc&) {
         ThrowEngineError(EngineError::outOfMemory);
     }
