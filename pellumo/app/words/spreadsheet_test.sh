@@ -169,6 +169,12 @@ merge 1 "$work/xml.csv" "${inputs[@]}" "$work/entity.xfdf"
 { LC_ALL=de_DE.UTF-8 merge 0 "$work/one.csv" "$work/a--b.xml"; } 2>/dev/null # it need not be installed
 printf '\xef\xbb\xbf;f[0].n[0];f[0].g[0].n[0]\r%s;"Grün";"1.5"\r' "$work/a--b.xml" | cmp - "$work/one.csv" || fail "one.csv"
 
+# Other programs write FDF with the states of buttons; the form knows what these export.
+printf '%%%%FDF-1.2\n1 0 obj\n<</FDF<</Fields[<</T(colour)/V/2>>]>>>>\nendobj\ntrailer\n<</Root 1 0 R>>\n%%%%EOF\n' >"$work/other.fdf"
+merge 0 "$work/states.csv" "$forms/numbered-radio-buttons.pdf" "$work/other.fdf"
+tr '\r' ' ' <"$work/states.csv" | grep -q 'other.fdf,"blue" .*buttons.pdf,"green" \|buttons.pdf,"green" .*other.fdf,"blue" ' ||
+    fail "the state of a button stands for no value: $(tr '\r' ' ' <"$work/states.csv")"
+
 # A damaged field costs the others nothing; a value holds over stale rich text; paragraphs stay apart.
 sed -i 's/V(one two.rthree)/V(newer)/; s|/Fields\[|&<</T(untyped)/Subtype/Widget/V(x)>>|' "$work/raw.pdf"
 qpdf --no-warn --warning-exit-0 "$work/raw.pdf" "$work/stale.pdf"

@@ -123,6 +123,23 @@ void joinLoneValues(CollectedFiles& collected)
             }
 }
 
+// A value that the field exports is none of its states.
+void nameStates(CollectedFiles& collected)
+{
+    for (const std::string& key : collected.rowsOfFields)
+        for (auto& [column, cell] : collected.rows[key]) {
+            const auto field = collected.exportValues.find(column);
+            if (field == collected.exportValues.end())
+                continue;
+            const auto& values = field->second;
+            const auto state = values.find(cell);
+            if (state != values.end() && std::ranges::none_of(values, [&](const auto& each) {
+                    return each.second.compare(cell) == 0;
+                }))
+                cell = state->second;
+        }
+}
+
 void ExportFormDataAsCSV(CAS::File& output, const CAS::Path& outputPath,
     const std::vector<CAS::Path>& inputs, DialogItem progress)
 {
@@ -133,6 +150,7 @@ void ExportFormDataAsCSV(CAS::File& output, const CAS::Path& outputPath,
     }
 
     joinLoneValues(collected);
+    nameStates(collected);
     const std::vector<CAS::Text> columns = chooseColumns(collected);
     Spreadsheet sheet;
     for (const CAS::Text& column : columns)

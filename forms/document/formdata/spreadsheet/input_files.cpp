@@ -13,10 +13,13 @@
 #include "forms/engine/xml/io/xml_loader.h"
 #include "forms/engine/xml/io/xml_writer.h"
 #include "forms/fields/above/workflow.h"
+#include "forms/fields/kinds/check_box/check_box_base.h"
+#include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/dialogkit/dialog_base.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/values/stream_data.h"
+#include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
@@ -99,6 +102,32 @@ void collectPacketsRow(PDDoc document, const std::string& rowKey, CollectedFiles
     collected.reports.addOwnValues(CAS::Text::fromUTF8(rowKey), values.findOwnValues());
 }
 
+CAS::Text quoted(const CAS::Text& text)
+{
+    CAS::Text cell;
+    cell.setFromUnicode(QuoteCell(text.units()));
+    return cell;
+}
+
+void noteExportValues(PDDoc form, CollectedFiles& collected)
+{
+    CPDFieldTree* fields = GetAllFields(form, true);
+    if (!fields)
+        return;
+    fields->forEachField(true, [&](CPDField* field) {
+        const Atom type = field->getType();
+        if (type != "CheckBox"_atom && type != "RadioButton"_atom)
+            return true;
+        auto& button = static_cast<CChkBxBasedField&>(*field);
+        for (std::uint32_t i = 0; i < button.getWidgetCount(); ++i)
+            if (const CosObj text = button.getOptString(i); !IsNull(text))
+                collected.exportValues[field->getFullName().toText()].emplace(
+                    quoted(StateText(button.getButton(i)->getOnState()).toText()),
+                    quoted(CAS::Text::fromCosObject(text)));
+        return true;
+    });
+}
+
 void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFiles& collected)
 {
     const auto collect = [&](const xqDocument& data, OrderedTextSet* attributes = nullptr) {
@@ -118,13 +147,16 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
                 fields->load();
         });
         CollectZazoFormFieldOrder(input.form(), collected.fieldOrder, collected.leftOut);
+        tryHost([&] { noteExportValues(input.form(), collected); });
         return collect(
             collected.stylesheet.apply(MakeXFDFOfFields(input.form(), RichTextInXFDF::never)));
     }
     case InputKind::fdf:
+        collected.rowsOfFields.insert(rowKey);
         return collect(collected.stylesheet.apply(
             MakeXFDFOfFields(OpenFDFFile(path).get(), RichTextInXFDF::never)));
     case InputKind::xfdf:
+        collected.rowsOfFields.insert(rowKey);
         return collect(collected.stylesheet.apply(loadFile(path)));
     case InputKind::xml:
         if (const xqDocument data = loadFile(path); isOfPlainForm(*data)) {

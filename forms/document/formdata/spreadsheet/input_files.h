@@ -57,6 +57,10 @@ struct CollectedFiles {
     // such a list: XML says the same of both.
     OrderedTextSet loneValues;
     OrderedTextSet attributes; // of data; they are columns where a form binds them
+    // What the states of buttons export, as the forms say it: other programs write FDF with the
+    // states. By column and state, as cells have them.
+    std::map<CAS::Text, std::map<CAS::Text, CAS::Text, TextOrder>, TextOrder> exportValues;
+    std::set<std::string> rowsOfFields; // of FDF and XFDF
     std::set<std::string> exportedPaths;
     XFDFStylesheet stylesheet;
     InputReports reports;
