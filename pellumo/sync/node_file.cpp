@@ -228,6 +228,7 @@ NodeFile::Change::~Change()
     // Another one will find it as it is in the file.
     if (!lines_.empty() && file_.descriptor_ >= 0)
         close(std::exchange(file_.descriptor_, -1));
+    flock(lock_, LOCK_UN); // also for a process that was started meanwhile
     close(lock_);
 }
 

@@ -83,6 +83,9 @@ public:
     }
     ~Turn()
     {
+        // A process that was started meanwhile has the lock, too, until it is given back.
+        if (isTaken_)
+            flock(lock_, LOCK_UN);
         if (lock_ >= 0)
             close(lock_);
     }

@@ -13,6 +13,13 @@
 
 #include <gmock/gmock.h>
 
+#include <csignal>
+
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/wait.h>
+#include <unistd.h>
+
 using namespace pellumo;
 using testing::ElementsAre;
 namespace fs = std::filesystem;
@@ -267,6 +274,26 @@ TEST_F(SynchronisationTest, WebFoldersAreAFileSystem)
     EXPECT_FALSE(fs::exists(server.folder / "files/new"));
     for (const Path path : {folder, file, lost, item})
         PeluSupport.releasePath(web, path);
+}
+
+TEST_F(SynchronisationTest, AProcessThatWasStartedMeanwhileKeepsNobodyFromTheList)
+{
+    const fs::path folder = server.folder / "nodes";
+    sync::NodeFile file{folder};
+    pid_t child = 0;
+    {
+        const sync::NodeFile::Change change{file};
+        child = fork();
+        if (child == 0) {
+            pause();
+            _exit(0);
+        }
+    }
+    const int lock = open((folder / "lock").c_str(), O_RDWR | O_CLOEXEC);
+    EXPECT_EQ(flock(lock, LOCK_EX | LOCK_NB), 0);
+    close(lock);
+    kill(child, SIGKILL);
+    waitpid(child, nullptr, 0);
 }
 
 }
