@@ -189,7 +189,9 @@ stream
 endstream
 endobj
 """ % (size, tree, size + 1, size + 1, len(text), text)
-open(sys.argv[1], "wb").write(file.replace(at[0], node).replace(b"\nxref\n", page + b"\nxref\n"))
+note = b"/Annots [<</Type /Annot /Subtype /Text /Rect [9 9 29 29] /Contents (Note)>>]"
+file = re.sub(rb"/Annots \[\s*\]", note, file.replace(at[0], node), count=1)
+open(sys.argv[1], "wb").write(file.replace(b"\nxref\n", page + b"\nxref\n"))
 END
     qpdf "$work/plain.pdf" "$work/theirs.pdf" >"$work/out" 2>&1 # which mends it
     expect 0 '' "$work/theirs.pdf" type 'f[0].note[0]' "$(seq 1 70)" print "$work/paper.pdf" \
@@ -197,6 +199,7 @@ END
     [[ $(pdftotext "$work/paper.pdf" - | tr -s '\n\f' '  ') = '1 2 '*' 70 enclosure ' ]] \
         || fail "$kind: on paper: $(pdftotext "$work/paper.pdf" -)"
     expect 0 '^2	40,' "$work/enclosed.pdf" find enclosure
+    qpdf --qdf --object-streams=disable "$work/enclosed.pdf" - | grep -aq '(Note)' || fail "$kind: the comment is lost"
     [ $kind = --dynamic ] && continue
     qpdf "$work/enclosed.pdf" --overlay "$work/theirs.pdf" --from=2 --to=1 -- "$work/stamped.pdf"
     for file in stamped again; do

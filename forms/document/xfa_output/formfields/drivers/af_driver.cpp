@@ -4,11 +4,13 @@
 #include "forms/document/xfa_output/formfields/drivers/page_grant.h"
 #include "forms/document/xfa_output/formfields/records/drawing_of_others.h"
 #include "forms/document/xfa_output/formfields/records/form_pages.h"
+#include "forms/document/xfa_output/formfields/records/page_reset.h"
 #include "forms/document/xfa_output/pdf/entries/document_entries.h"
 #include "forms/engine/base/messages.h"
 #include "forms/fields/appearance/fonts/document/pelu_font_service.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/support/form_writing.h"
+#include "forms/util/pdf/held_page.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
@@ -118,6 +120,9 @@ PDPage AFDriver::createPage(const XFARenderedPage& page, const FixedRect& mediaB
         requireNode(*page.node).setRenderDamage(Node::FullRenderDamage); // it begins empty
         result = PDModel.createPage(document, std::min(index, count - 1), mediaBox);
         if (index < count) {
+            const HeldPage former = HeldPage::own(PDModel.acquirePage(document, index));
+            MoveComments(former.get(), result);
+            KeepDrawingOfOthers(former.get(), result);
             removePageElement(tags.documentElement, page.number);
             PDModel.deletePages(document, index, index);
         }

@@ -63,19 +63,6 @@ template <class Test> std::vector<PDAnnot> findWidgets(PDPage page, const Test& 
     return widgets;
 }
 
-// What people have put on a page stays with it.
-std::vector<PDAnnot> findComments(PDPage page)
-{
-    std::vector<PDAnnot> comments;
-    for (std::int32_t i = 0; i < PDModel.getPageAnnotCount(page); ++i) {
-        const PDAnnot annotation = PDModel.getPageAnnot(page, i);
-        if (const Atom type = PDModel.getAnnotType(annotation);
-            type != "Widget"_atom && type != "Link"_atom)
-            comments.push_back(annotation);
-    }
-    return comments;
-}
-
 // Marked content says on which page it is.
 void pointToPage(CosObj element, CosObj page, int levels)
 {
@@ -235,12 +222,7 @@ PDPage AFLayoutDriver::createPage(
             MoveAnnotToPage(widget, created);
     }
     if (former)
-        for (const PDAnnot comment : findComments(former->page.get())) {
-            // Many programs don't say on which page it is.
-            Cos.putDictEntry(PDModel.getAnnotCosObj(comment), "P"_atom,
-                PDModel.getPageCosObj(former->page.get()));
-            MoveAnnotToPage(comment, created);
-        }
+        MoveComments(former->page.get(), created);
     if (isForeign) { // nobody knows its fields, but they have names
         KeepDrawingOfOthers(former->page.get(), created);
         ResetPage(former->page.get(), true);

@@ -1,5 +1,6 @@
 #include "forms/document/xfa_output/formfields/records/page_reset.h"
 
+#include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree_notifications.h"
 #include "forms/fields/tree/field_type_names.h"
@@ -13,8 +14,11 @@
 #include "pellumo/api/pd_model.h"
 
 #include <cstdlib>
+#include <vector>
 
 namespace {
+
+constexpr std::int32_t lastAnnot = -2; // behind it
 
 bool isSignatureWidget(PDAnnot annotation)
 {
@@ -80,11 +84,33 @@ bool MoveAnnotToPage(PDAnnot annotation, PDPage page)
     if (index < 0)
         return false;
     const LockedField locked(annotation);
-    constexpr std::int32_t last = -2;
     PDModel.removePageAnnot(from.get(), index);
-    PDModel.addPageAnnot(page, last, annotation);
+    PDModel.addPageAnnot(page, lastAnnot, annotation);
     Cos.putDictEntry(PDModel.getAnnotCosObj(annotation), "P"_atom, PDModel.getPageCosObj(page));
     return true;
+}
+
+void MoveComments(PDPage former, PDPage page)
+{
+    std::vector<PDAnnot> comments;
+    for (std::int32_t i = 0; i < PDModel.getPageAnnotCount(former); ++i) {
+        const PDAnnot annotation = PDModel.getPageAnnot(former, i);
+        if (const Atom type = PDModel.getAnnotType(annotation);
+            type != "Widget"_atom && type != "Link"_atom)
+            comments.push_back(annotation);
+    }
+    for (const PDAnnot comment : comments) {
+        const CosObj dictionary = PDModel.getAnnotCosObj(comment);
+        if (!Cos.isIndirect(dictionary)) { // it goes with the list that it stands in
+            const CosObj copy = CopyCosObject(Cos.getObjectDoc(dictionary), dictionary, true, true);
+            Cos.putDictEntry(copy, "P"_atom, PDModel.getPageCosObj(page));
+            PDModel.addPageAnnot(page, lastAnnot, PDModel.annotFromCosObj(copy));
+            continue;
+        }
+        // Many programs don't say on which page it is.
+        Cos.putDictEntry(dictionary, "P"_atom, PDModel.getPageCosObj(former));
+        MoveAnnotToPage(comment, page);
+    }
 }
 
 void PlaceAnnot(PDAnnot annotation, PDPage page, const FixedRect& rect)

@@ -20,5 +20,8 @@ bool IsFieldOfOthers(CPDField& field, XFAAppModelImpl* appModel);
 // With its field. False when it is on no page, or on that one already.
 bool MoveAnnotToPage(PDAnnot annotation, PDPage page);
 
+// What people have put on a page stays with it.
+void MoveComments(PDPage former, PDPage page);
+
 // Where the widget of an object now stands: moved and resized only if it has to be.
 void PlaceAnnot(PDAnnot annotation, PDPage page, const FixedRect& rect);
