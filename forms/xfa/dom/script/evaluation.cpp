@@ -3,9 +3,13 @@
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
+#include "forms/xfa/dom/script/running_script.h"
 #include "forms/xfa/dom/script/script_handler.h"
 
+#include <algorithm>
+#include <array>
 #include <chrono>
+#include <utility>
 
 namespace {
 
@@ -25,11 +29,14 @@ void logMessage(std::uint16_t messageId, std::initializer_list<std::string_view>
     WriteScriptLog(MakeXFAError(messageId, parameters).getMessage(0).text);
 }
 
+XFAActivityCode runningActivity = XFAActivityCode::none;
+
 // While a script runs, its node is the context and its time is counted.
 class ScriptRun {
 public:
-    explicit ScriptRun(XFANodeImpl& node)
+    ScriptRun(XFANodeImpl& node, XFAActivityCode activity)
         : appModel_(node.getAppModel())
+        , activityBefore_(std::exchange(runningActivity, activity))
         , contextBefore_(appModel_ ? appModel_->getContextNode() : nullptr)
         , isTimed_(IsTraceEnabled())
     {
@@ -44,11 +51,13 @@ public:
             StopTimingCounter(TimingCounter::scriptsOnly);
         if (appModel_)
             appModel_->setContextNode(contextBefore_.get());
+        runningActivity = activityBefore_;
     }
     ScriptRun(const ScriptRun&) = delete;
 
 private:
     XFAAppModel appModel_;
+    XFAActivityCode activityBefore_;
     XFANode contextBefore_;
     bool isTimed_;
 };
@@ -74,6 +83,13 @@ XFAScriptValue runAndLog(
 
 }
 
+bool IsXFAFormTakingShape()
+{
+    using enum XFAActivityCode;
+    constexpr std::array shaping{calculate, calcProperty, initialize, ready, docReady, indexChange};
+    return std::ranges::find(shaping, runningActivity) != shaping.end();
+}
+
 XFAScriptValue XFANodeImpl::evaluateScript(
     const xqString& script, const xqString& contentType, XFAActivityCode activity, XFAReport report)
 {
@@ -87,7 +103,7 @@ XFAScriptValue XFANodeImpl::evaluateScript(
         return {};
     }
 
-    const ScriptRun run(*this);
+    const ScriptRun run(*this, activity);
     try {
         return runAndLog(*handler, *this, script, activity);
     } catch (const xqExFull& cause) {

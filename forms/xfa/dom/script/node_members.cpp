@@ -4,8 +4,10 @@
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/schema/schema.h"
+#include "forms/xfa/dom/script/running_script.h"
 #include "forms/xfa/dom/script/script_class.h"
 #include "forms/xfa/dom/som/resolver.h"
+#include "forms/xfa/dom/tree/closings.h"
 
 namespace {
 
@@ -73,6 +75,26 @@ bool maySetElement(XFANodeImpl& node, XFANodeImpl& element)
     return node.checkAncestorPerms() && (!present || present->isSubtreeAccessible());
 }
 
+// The name of an element and of an attribute are one tag, but for "medium".
+optional<XFATag> findOwnTag(XFANodeImpl& node, xqAtom name)
+{
+    const auto attribute = LookupXFATagByName(name, XFANameKind::attribute);
+    if (attribute && node.getNodeSchema().findAttribute(*attribute))
+        return attribute;
+    return LookupXFATagByName(name);
+}
+
+// Whether what is closed below the node stays where it is found, and as it is seen.
+bool keepsClosed(XFANodeImpl& node, XFATag attribute, const xqString& value)
+{
+    if (!XFATreeImpl::isAnyClosed() || node.getText(attribute) == value)
+        return true;
+    if (attribute == XFATag::name)
+        return MayXFATreeBeRenamed(node, InternAtom(value));
+    return attribute == XFATag::access || !node.isContainer() || IsXFAFormTakingShape()
+        || node.isSubtreeAccessible();
+}
+
 void setAttribute(XFANodeImpl& node, const xqString& value, const xqString& name)
 {
     auto tag = LookupXFATagByText(name, XFANameKind::attribute);
@@ -84,10 +106,15 @@ void setAttribute(XFANodeImpl& node, const xqString& value, const xqString& name
 }
 
 // Data has nodes that are attributes.
-bool maySetAttribute(XFANodeImpl& node, const xqString&, const xqString& name)
+bool maySetAttribute(XFANodeImpl& node, const xqString& value, const xqString& name)
 {
     const XFANodeImpl* attribute = XFANodeImpl::ofXMLNode(node.getXMLAttributeNode(FindAtom(name)));
-    return node.checkAncestorPerms() && !(attribute && attribute->isAccessDenied());
+    if (!node.checkAncestorPerms() || (attribute && attribute->isAccessDenied()))
+        return false;
+    const auto tag = findOwnTag(node, FindAtom(name));
+    return tag && node.isValidAttribute(*tag)
+        ? keepsClosed(node, *tag, value)
+        : MayXFANamesakesShift(node, FindAtom(name), node.getFirstChild());
 }
 
 void loadXML(
@@ -196,15 +223,6 @@ XFATreeList resolveNodes(
     return node.resolveNodes(expression, trackedOptions(node, tracker));
 }
 
-// The name of an element and of an attribute are one tag, but for "medium".
-optional<XFATag> findOwnTag(XFANodeImpl& node, xqAtom name)
-{
-    const auto attribute = LookupXFATagByName(name, XFANameKind::attribute);
-    if (attribute && node.getNodeSchema().findAttribute(*attribute))
-        return attribute;
-    return LookupXFATagByName(name);
-}
-
 template <XFARead read> optional<XFAScriptValue> getProperty(XFAObjectImpl& object, xqAtom name)
 {
     auto& node = static_cast<XFANodeImpl&>(object);
@@ -225,7 +243,10 @@ template <XFARead read> optional<XFAScriptValue> getProperty(XFAObjectImpl& obje
 bool setAttributeProperty(XFAObjectImpl& object, xqAtom name, const XFAScriptValue& value)
 {
     auto& node = static_cast<XFANodeImpl&>(object);
-    node.setText(value.getString(), *findOwnTag(node, name));
+    const XFATag tag = *findOwnTag(node, name);
+    if (!keepsClosed(node, tag, value.getString()))
+        ThrowXFAError(XFAError::noPermission, {name.view()});
+    node.setText(value.getString(), tag);
     return true;
 }
 

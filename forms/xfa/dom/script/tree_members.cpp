@@ -1,5 +1,6 @@
 #include "forms/xfa/dom/script/script_class.h"
 #include "forms/xfa/dom/tree/child_index.h"
+#include "forms/xfa/dom/tree/closings.h"
 #include "forms/xfa/dom/tree/lists.h"
 
 namespace {
@@ -7,6 +8,12 @@ namespace {
 XFAScriptValue getNodes(XFATreeImpl& tree)
 {
     return XFAScriptValue::Object{.object = tree.getNodes(), .nodeListMark = true};
+}
+void renameTree(XFATreeImpl& tree, xqAtom name)
+{
+    if (!MayXFATreeBeRenamed(tree, name))
+        ThrowXFAError(XFAError::noPermission, {"name"});
+    tree.setName(name);
 }
 template <XFABy by> std::size_t getIndex(XFATreeImpl& tree)
 {
@@ -44,7 +51,7 @@ const XFAScriptClass& XFATreeImpl::scriptClass()
     static const XFAScriptClass treeClass{"tree", &XFAObjectImpl::scriptClass(),
         {
             ofKind(XFAScriptValue::Kind::object, property<::getNodes>("nodes", {10, 9})),
-            property<&XFATreeImpl::getName, &XFATreeImpl::setName>("name", {10, 63}),
+            property<&XFATreeImpl::getName, renameTree>("name", {10, 63}),
             property<&XFATreeImpl::getParent>("parent", {10, 9}),
             property<::getIndex<XFABy::name>>("index", {10, 9}),
             property<::getIndex<XFABy::className>>("classIndex", {10, 9}),

@@ -5,6 +5,7 @@
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/node/node.h"
 #include "forms/xfa/dom/script/script_class.h"
+#include "forms/xfa/dom/tree/closings.h"
 
 namespace {
 
@@ -96,7 +97,7 @@ void XFAListImpl::insert(xqObjImpl* object, xqObjImpl* before)
         items_.emplace(found, object);
 }
 
-bool XFAListImpl::appendPermsCheck()
+bool XFAListImpl::appendPermsCheck(XFATreeImpl&)
 {
     ThrowXFAError(XFAError::noSuchMethod, {getClassName().view(), "appendPermsCheck"});
 }
@@ -106,7 +107,7 @@ bool XFAListImpl::removePermsCheck(XFATreeImpl&)
     ThrowXFAError(XFAError::noSuchMethod, {getClassName().view(), "removePermsCheck"});
 }
 
-bool XFAListImpl::insertPermsCheck()
+bool XFAListImpl::insertPermsCheck(XFATreeImpl&, XFATreeImpl&)
 {
     ThrowXFAError(XFAError::noSuchMethod, {getClassName().view(), "insertPermsCheck"});
 }
@@ -218,19 +219,20 @@ void XFATreeListImpl::insert(xqObjImpl* object, xqObjImpl* before)
     owner_->insertChild(tree, reference);
 }
 
-bool XFATreeListImpl::appendPermsCheck()
+bool XFATreeListImpl::appendPermsCheck(XFATreeImpl& node)
 {
-    return !owner_ || owner_->checkAncestorPerms();
+    return !owner_ || (owner_->checkAncestorPerms() && MayXFATreeLeave(node));
 }
 
 bool XFATreeListImpl::removePermsCheck(XFATreeImpl& node)
 {
-    return appendPermsCheck() && node.isSubtreeAccessible();
+    return appendPermsCheck(node) && node.isSubtreeAccessible();
 }
 
-bool XFATreeListImpl::insertPermsCheck()
+bool XFATreeListImpl::insertPermsCheck(XFATreeImpl& node, XFATreeImpl& before)
 {
-    return appendPermsCheck();
+    return appendPermsCheck(node)
+        && (!owner_ || MayXFANamesakesShift(*owner_, node.getName(), &before));
 }
 
 void XFATreeListImpl::collect(XFATreeListFilter& filter, XFATreeImpl& root, std::size_t depthLimit)

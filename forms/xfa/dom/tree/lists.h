@@ -21,9 +21,9 @@ public:
     bool isReadOnly() const { return isReadOnly_; }
 
     // Whether a script may.
-    virtual bool appendPermsCheck();
+    virtual bool appendPermsCheck(XFATreeImpl& node);
     virtual bool removePermsCheck(XFATreeImpl& node);
-    virtual bool insertPermsCheck();
+    virtual bool insertPermsCheck(XFATreeImpl& node, XFATreeImpl& before);
 
     static const XFAScriptClass& scriptClass();
     const XFAScriptClass& getScriptClass() const override { return scriptClass(); }
@@ -91,9 +91,9 @@ public:
     void append(xqObjImpl* object) override;
     void remove(xqObjImpl* object) override;
     void insert(xqObjImpl* object, xqObjImpl* before) override;
-    bool appendPermsCheck() override;
+    bool appendPermsCheck(XFATreeImpl& node) override;
     bool removePermsCheck(XFATreeImpl& node) override;
-    bool insertPermsCheck() override;
+    bool insertPermsCheck(XFATreeImpl& node, XFATreeImpl& before) override;
 
     // Appends what stands below the root, down to that many levels; 0 is all. XFAError::listIsFixed
     // for a live list.
