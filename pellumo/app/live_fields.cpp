@@ -83,6 +83,16 @@ const find = name => {
         found.type === 'listbox' && field.multipleSelection ? 1 : '',
         found.widget === 'numericEdit' ? 1 : '', ...options]);
 };
+// Whoever may change the access of a field leaves it as it is.
+const isLocked = name => {
+    const {node} = locate(name);
+    try {
+        node.access = node.access;
+    } catch {
+        return 1;
+    }
+    return '';
+};
 const place = (name, button) => {
     const {type} = locate(name);
     const field = getField(type === 'radiobutton' ? name + '.' + button : name);
@@ -188,6 +198,11 @@ std::vector<std::string> readFormValue(ViewDoc document, const std::string& name
     if (!XFA || !XFA.isXFADocument(view::getPDFDocument(document)))
         return {};
     return split(ask(document, "read(" + quoted(name) + ")"), itemEnd);
+}
+
+bool isLiveFieldLocked(ViewDoc document, const LiveField& field)
+{
+    return !ask(document, "isLocked(" + quoted(field.name) + ")").empty();
 }
 
 LivePlace showLiveField(ViewDoc document, const LiveField& field, std::size_t button)

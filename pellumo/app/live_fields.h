@@ -30,6 +30,9 @@ std::vector<LiveField> listLiveFields(ViewDoc document); // without their option
 // has one of its own.
 std::optional<LiveField> findLiveField(ViewDoc document, const std::string& name);
 
+// Whether it is read-only since a signature locks it.
+bool isLiveFieldLocked(ViewDoc document, const LiveField& field);
+
 // What the data of an XFA form has for a field, and what an edit of that begins with. Its pages may
 // be the document's own. Nothing when there is no such field.
 std::vector<std::string> readFormValue(ViewDoc document, const std::string& name);

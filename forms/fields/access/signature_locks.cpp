@@ -6,6 +6,7 @@
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/dom/node/node.h"
 #include "pellumo/api/dig_sig.h"
 #include "pellumo/api/pd_model.h"
 
@@ -94,10 +95,21 @@ bool IsLockedBySignature(CPDField& field)
 {
     if (locksOf(field.getDocument()).empty() || field.getType() == "Button"_atom)
         return false;
-    for (const SignatureLock& lock : locksOf(field.getDocument()))
-        if (lock.covers(field.getFullName()))
-            return true;
-    return false;
+    return IsNameLockedBySignature(field.getDocument(), field.getFullName());
+}
+
+bool IsNameLockedBySignature(PDDoc document, const FormString& fullName)
+{
+    return std::ranges::any_of(
+        locksOf(document), [&](const SignatureLock& lock) { return lock.covers(fullName); });
+}
+
+bool IsLockedInXFAForm(CPDField& field)
+{
+    if (!XFATreeImpl::isAnyClosed())
+        return false;
+    const XFANode node = field.getXFANode(true);
+    return node && node->isAccessDenied();
 }
 
 void ForgetSignatureLocks(PDDoc document)

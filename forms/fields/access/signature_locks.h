@@ -27,6 +27,11 @@ std::vector<SignatureLock> ReadSignatureLocks(CosObj signatureField);
 // A signature may lock fields: they keep their values for as long as it is there. Buttons have
 // none, and go on. Fields of an XFA form are locked in that form.
 bool IsLockedBySignature(CPDField& field);
+// Whether a field of that name would be, unless it is a button: nobody could ever fill it in.
+bool IsNameLockedBySignature(PDDoc document, const FormString& fullName);
+
+// Whether the XFA form of the field has locked it.
+bool IsLockedInXFAForm(CPDField& field);
 
 // A field was signed, or cleared.
 void ForgetSignatureLocks(PDDoc document);

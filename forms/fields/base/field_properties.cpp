@@ -108,7 +108,8 @@ CosObj LastingCopy(PDDoc document, CosObj object)
 
 std::uint32_t CPDField::getFlags()
 {
-    return storedFlagsOf(*this) | (IsLockedBySignature(*this) ? flagReadOnly : 0U);
+    const bool isLocked = IsLockedBySignature(*this) || IsLockedInXFAForm(*this);
+    return storedFlagsOf(*this) | (isLocked ? flagReadOnly : 0U);
 }
 
 void CPDField::setFlags(std::uint32_t operation, std::uint32_t bits)

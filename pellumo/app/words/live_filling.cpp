@@ -24,7 +24,9 @@ namespace {
 void refuseReadOnly(const FormUser& user, const LiveField& field)
 {
     if (field.isReadOnly)
-        throw Refusal{inQuotes(field.name) + " is read-only"};
+        throw Refusal{inQuotes(field.name)
+            + (isLiveFieldLocked(user.document(), field) ? " is locked by a signature"
+                                                         : " is read-only")};
     if (field.type != FieldType::button && field.type != FieldType::signature)
         requireFillingIn(user.document());
 }

@@ -79,6 +79,12 @@ std::vector<piFieldMDP> findSignedLocks(piDocumentContext& form)
     return locks;
 }
 
+// They have no value to keep, and send what was signed.
+bool isButton(const XFANode& node)
+{
+    return GetXFATag(PeekXFAChoice(node, XFATag::ui)) == XFATag::button;
+}
+
 template <class Visit> void visitFieldsAndGroups(XFANodeImpl& node, const Visit& visit)
 {
     const XFATag tag = node.getTag();
@@ -114,6 +120,17 @@ void setLocked(XFANodeImpl& node, bool isLocked)
             listener->setIgnoresNotifications(ignored);
     });
     node.setAccessDenied(isLocked);
+}
+
+// Whoever fills in one of them fills in the others.
+std::vector<XFANode> withThoseOfSameData(std::vector<XFANode> nodes)
+{
+    for (std::size_t i = 0, count = nodes.size(); i < count; ++i)
+        if (const XFADataNodeImpl* data = GetXFABoundData(nodes[i].get()))
+            for (XFANodeImpl* node : data->formNodes)
+                if (node != nodes[i].get())
+                    nodes.emplace_back(node);
+    return nodes;
 }
 
 void setAccess(XFANodeImpl& node, XFAAccess access)
@@ -204,7 +221,7 @@ std::vector<XFANode> piFieldMDP::getLockedNodes() const
     return nodes;
 }
 
-// The PDF's fields have the names that the form gives its own. Buttons have no value to keep.
+// The PDF's fields have the names that the form gives its own.
 std::vector<XFANode> piFieldMDP::findNodesLockedInPDF() const
 {
     std::vector<XFANode> nodes;
@@ -215,9 +232,9 @@ std::vector<XFANode> piFieldMDP::findNodesLockedInPDF() const
         return nodes;
     visitFieldsAndGroups(*model, [&](XFANodeImpl& node) {
         const FormString name = NewFormStringFromXQString(node.getSOMExpression(model.get()));
-        if (GetXFATag(PeekXFAChoice(&node, XFATag::ui)) != XFATag::button
-            && std::ranges::any_of(
-                locks, [&](const SignatureLock& lock) { return lock.covers(name); }))
+        if (!isButton(&node) && std::ranges::any_of(locks, [&](const SignatureLock& lock) {
+                return lock.covers(name);
+            }))
             nodes.emplace_back(&node);
     });
     return nodes;
@@ -277,14 +294,15 @@ std::unordered_set<const XFANodeImpl*> piFieldMDP::findNodesOfOthers() const
     std::unordered_set<const XFANodeImpl*> covered;
     for (const piFieldMDP& other : findSignedLocks(form_))
         if (other.pdfField_ != pdfField_ && (!field_ || other.field_ != field_))
-            for (const XFANode& locked : other.getLockedNodes())
+            for (const XFANode& locked : withThoseOfSameData(other.getLockedNodes()))
                 covered.insert(locked.get());
     return covered;
 }
 
 bool piFieldMDP::applyAccess(std::uint32_t changes) const
 {
-    std::vector<XFANode> nodes = getLockedNodes();
+    std::vector<XFANode> nodes = withThoseOfSameData(getLockedNodes());
+    std::erase_if(nodes, isButton);
     const bool locks = changes & lock;
     const bool unlocks = !locks && (changes & unlock);
     const bool closes = changes & makeReadOnly;
@@ -361,10 +379,12 @@ void XFALockedValues::remember(piDocumentContext& form)
 {
     values_.clear();
     for (const piFieldMDP& lock : findSignedLocks(form))
-        for (const XFANode& node : lock.getLockedNodes())
+        for (const XFANode& node : lock.getLockedNodes()) {
             // What is empty may have its value from the form alone.
             if (xqString value = GetXFARawValueText(*node); !value.isEmpty())
                 values_.emplace_back(node, std::move(value));
+            setLocked(*node, false); // the data are still locked when a form is merged again
+        }
 }
 
 void XFALockedValues::keep(piDocumentContext& form)

@@ -117,6 +117,9 @@ void piFormListener::takeAttribute(CPDField& field, XFATag attribute)
     XFANodeImpl* const group
         = GetXFATag(node_->getParent()) == XFATag::exclGroup ? node_->getParent() : nullptr;
     if (attribute == XFATag::access) {
+        // Whose signature locks a field has also signed its widget.
+        if (group ? group->isAccessDenied() : node_->isAccessDenied())
+            return;
         const XFAAccess access = GetXFAEffectiveAccess(*node_);
         if (group) // the others are as open as before
             setFlag(field, flagReadOnly, isClosed(*group));

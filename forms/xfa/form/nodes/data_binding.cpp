@@ -182,6 +182,12 @@ void XFADataBinding::bindData(XFANodeImpl* node, const XFABindOptions& options)
         return;
     prepareData(*data, options);
     const Busy busy(options.attaches ? listener_.get() : nullptr);
+    // What a signature locks can't be changed in a new row, either.
+    if (options.attaches && data->isAccessDenied()) {
+        node_.setAccessDenied(true);
+        if (node_.isValidAttribute(XFATag::access))
+            node_.setEnum(XFAAccess::readOnly, XFATag::access);
+    }
     if (options.direction == XFABindOptions::Direction::toData)
         saveValueToData(*data);
     else

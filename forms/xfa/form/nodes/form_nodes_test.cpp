@@ -31,6 +31,39 @@ std::string button(const std::string& name, const std::string& value)
 
 }
 
+// Else it would be found elsewhere when the form is opened again, or something else in its place.
+TEST_F(XFAFormValues, WhatIsClosedStaysWhereItIsFoundAndSeen)
+{
+    const Form form(fieldOf("a") + "<subform name='Part'>" + fieldOf("b") + "</subform>",
+        "<x>0</x><a>1</a><a>2</a><Part><b>3</b></Part><Part><b>4</b></Part>");
+    form.at("$record.Part[0].b").setAccessDenied(true);
+    form.at("$record.a[1]").setAccessDenied(true);
+    const std::string before = form.data();
+    for (const char* change :
+        {"$record.nodes.insert(Ref($record.a[0].clone(1)), Ref($record.a[0]))",
+            "$record.nodes.insert(Ref($record.Part[1]), Ref($record.Part[0]))",
+            "$record.nodes.remove(Ref($record.a[0]))", "$record.nodes.append(Ref($record.a[0]))",
+            "$record.nodes.append(Ref($record.Part[0]))", "$record.Part[0].name = \"q\"",
+            "$record.x.name = \"a\"", "$record.x.name = \"Part\"",
+            "$record.setAttribute(\"5\", \"a\")",
+            "$data.nodes.insert(Ref($record.x), Ref($record))", "Part.presence = \"hidden\"",
+            "Part.name = \"q\"", "Part.h = \"1pt\"",
+            "Part.setAttribute(\"-print\", \"relevant\")"}) {
+        EXPECT_THAT(
+            form.run(change), testing::AnyOf(HasSubstr("not allowed"), HasSubstr("permission")))
+            << change;
+        EXPECT_EQ(form.data(), before) << change;
+    }
+    form.takeErrors();
+    for (const char* change : {"$record.nodes.append(Ref($record.a[0].clone(1)))",
+             "$record.x.name = \"y\"", "$record.nodes.insert(Ref($record.y), Ref($record.Part[0]))",
+             "$record.nodes.remove(Ref($record.Part[1]))", "Part.presence = \"visible\"",
+             "Part.access = \"readOnly\""}) {
+        const std::string answer = form.run(change);
+        EXPECT_THAT(form.takeErrors(), IsEmpty()) << change << ": " << answer;
+    }
+}
+
 TEST_F(XFAFormValues, ValueAndDataFollowEachOther)
 {
     const Form form(
@@ -50,6 +83,9 @@ TEST_F(XFAFormValues, ValueAndDataFollowEachOther)
 
     form.at("$record.a").setAccessDenied(true);
     EXPECT_TRUE(form.at("same").isAccessDenied());
+    form.model().remerge();
+    EXPECT_TRUE(form.at("same").isAccessDenied());
+    EXPECT_EQ(form.at("same").getText(XFATag::access), "readOnly");
     form.at("same").setAccessDenied(false);
     EXPECT_FALSE(form.at("a").isAccessDenied());
 

@@ -10,6 +10,7 @@
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/security/pseudo_models/signature_pseudo_model.h"
+#include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/model/template_model.h"
 #include "pellumo/api/core.h"
 #include "pellumo/api/form_flags.h"
@@ -25,6 +26,14 @@ bool hasWord(xqString words, std::initializer_list<std::string_view> wanted)
         if (std::ranges::find(wanted, word->view()) != wanted.end())
             return true;
     return false;
+}
+
+// Whose signature locks a field has also signed its widget. The field asks the form whether it is
+// locked.
+bool isClosedByLockAlone(XFANodeImpl& formNode)
+{
+    XFANodeImpl* const design = formNode.isAccessDenied() ? GetXFATemplateNode(formNode) : nullptr;
+    return design && GetXFAEffectiveAccess(*design) == XFAAccess::open;
 }
 
 bool mustHaveValue(XFANodeImpl* formNode)
@@ -49,7 +58,8 @@ PDFFieldState SetWidgetAnnotFlags(
     const xqRef<XFABarcodeResolver>& barcodes = driver.getOptions().barcodeResolver;
     const bool isDrawnBarcode = kind == XFATag::barcode && barcodes
         && !barcodes->isDeviceNativeType(widget->getText(XFATag::type));
-    state.isReadOnly = access == XFAAccess::protected_ || access == XFAAccess::readOnly
+    state.isReadOnly = ((access == XFAAccess::protected_ || access == XFAAccess::readOnly)
+                           && !isClosedByLockAlone(formNode))
         || isDrawnBarcode || (isFrozen && (kind == XFATag::checkButton || kind == XFATag::button));
 
     XFANodeImpl* const parent = formNode.getParent();
