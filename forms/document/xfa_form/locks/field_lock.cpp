@@ -25,10 +25,13 @@
 
 namespace {
 
+// Who names fields and no type means to lock them: the type that holds then is that of forms from
+// before there were locks.
 bool canLock(XFANodeImpl& signature)
 {
     return signature.getTag() == XFATag::signature
-        && signature.getEnum<XFASignatureType>(XFATag::type) == XFASignatureType::PDF1_6;
+        && (!signature.isPropertySpecified(XFATag::type)
+            || signature.getEnum<XFASignatureType>(XFATag::type) == XFASignatureType::PDF1_6);
 }
 
 // Walks parts of a template, each part once, however often it is named.
@@ -361,7 +364,7 @@ bool piFieldMDP::addSelfReference() const
                 && GetXFANodeText(*reference).compareNoCase(ownPath) == 0)
                 return true;
     }
-    if (!canLock(*signature))
+    if (signature->getEnum<XFASignatureType>(XFATag::type) != XFASignatureType::PDF1_6)
         signature->setEnum(XFASignatureType::PDF1_6, XFATag::type);
     const XFANode reference = model.createNode(XFATag::ref);
     SetXFANodeText(*reference, ownPath);

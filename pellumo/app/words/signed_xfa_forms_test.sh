@@ -1,0 +1,72 @@
+#!/bin/bash
+# What a signature of an XFA form locks stays as it was signed: the form's own data and scripts lead to it, too.
+. pellumo/app/testing.sh
+. pellumo/app/words/signing.sh
+
+text()
+{
+    printf '<field name="%s" w="200pt" h="22pt"><ui><textEdit/></ui>%s</field>' "$1" "${2:-}"
+}
+button()
+{
+    printf '<field name="%s" w="90pt" h="22pt"><ui><button/></ui><event activity="click">%s</event></field>' "$1" "$2"
+}
+script()
+{
+    printf '<script contentType="application/x-javascript">%s</script>' "$1"
+}
+data='<signData operation="%s" target="mark" ref="%s"><manifest><ref>$record.free</ref></manifest></signData>'
+cat >"$work/lease.xdp" <<END
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/"><subform name="f" layout="tb">
+<pageSet><pageArea name="P"><contentArea x="36pt" y="36pt" w="523pt" h="720pt"/><medium stock="a4" short="595pt" long="842pt"/>
+</pageArea></pageSet>$(text who)$(text free)
+<subform name="terms" layout="tb">$(text same '<bind match="dataRef" ref="$record.who"/>')$(text clause)</subform>
+<subform name="late" layout="tb"><event activity="ready" ref="\$form">$(script 'late.presence = &quot;hidden&quot;;')</event>$(text more)</subform>
+$(button before "$(script 'var all = xfa.datasets.data.f, other = all.who.clone(1); other.value = &quot;Evil&quot;; all.nodes.insert(other, all.who);')")
+$(button rename "$(script 'xfa.datasets.data.f.terms.name = &quot;other&quot;;')")
+$(button hide "$(script 'terms.presence = &quot;invisible&quot;;')")
+$(button sign "$(printf "$data" sign '$record')")$(button lost "$(printf "$data" sign '$record.gone')")
+$(button verify "$(printf "$data" verify '$record')")
+<field name="seal" w="99pt" h="20pt"><ui><signature><manifest action="include"><ref>\$template.f.who</ref>
+<ref>\$template.f.terms.clause</ref><ref>\$template.f.late</ref></manifest></signature></ui></field>
+</subform></template></xfa>
+END
+
+for kind in '' --written --dynamic; do
+    form=$work/lease.pdf
+    "$forms/xfa/to_pdf.py" "$work/lease.xdp" "$form" $kind
+    sign "$form" 'f[0].seal[0]' default type 'f[0].who[0]' Jane type 'f[0].terms[0].clause[0]' forever
+    valid "$form"
+    for field in who terms[0].same terms[0].clause; do
+        expect 1 'locked by a signature' "$form" type "f[0].$field[0]" Evil
+    done
+    for button in before rename hide; do
+        "$program" "$form" press "f[0].$button[0]" save "$work/after.pdf" print "$work/paper.pdf" >"$work/out" 2>"$work/err"
+        holds "$work/after.pdf" 'f[0].who[0]	text	Jane' 'f[0].terms[0].clause[0]	text	forever'
+        pdftotext "$work/paper.pdf" - | tr -d " " >"$work/out"
+        grep -q forever "$work/out" || fail "$kind: $button takes the locked text from the page"
+    done
+    # The form goes on to take its own shape.
+    expect 0 '^hidden$' "$form" script 'xfa.form.f.late.presence'
+    [ ! -s "$work/err" ] || fail "$kind: a signed form can't be opened in peace"
+    # What the signature leaves open goes on, and changes nothing of the pages that were certified.
+    expect 0 '' "$form" type 'f[0].free[0]' new save "$work/filled.pdf"
+    holds "$work/filled.pdf" 'f[0].free[0]	text	new'
+    valid "$work/filled.pdf"
+    diff <(qpdf --json --json-key=pages "$form") <(qpdf --json --json-key=pages "$work/filled.pdf") >"$work/out" \
+        || fail "$kind: there are other pages than were certified"
+done
+
+# Who signs the data of a form hears whether that holds, and where it can't.
+"$forms/xfa/to_pdf.py" "$work/lease.xdp" "$form"
+expect 1 'does not refer to anything' "$form" press 'f[0].lost[0]'
+told()
+{
+    "$program" "$form" answer jane answer secret press 'f[0].sign[0]' click OK "$@" press 'f[0].verify[0]' dialog \
+        >"$work/out" 2>"$work/err" </dev/null
+    cat "$work/out"
+}
+told | grep -q 'as it was signed' || fail 'nobody hears that the signed data are as they were'
+told type 'f[0].free[0]' other | grep -q 'not valid' || fail 'nobody hears that signed data have changed'
+
+finish
