@@ -1,6 +1,7 @@
 #include "forms/fields/base/field.h"
 
 #include "forms/fields/above/accessible_form.h"
+#include "forms/fields/access/signature_locks.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/widget_registry.h"
 #include "forms/fields/support/doc_flags_guard.h"
@@ -475,8 +476,11 @@ void CPDField::regenerateAppearances(const FormString& displayText, bool keepExi
     } const running{*this};
     regenerating_ = true;
     const FormString text = getDisplayValue(displayText);
+    // Another program may have drawn it, and its signer has seen it like that.
+    const bool keepsLook = getType() != "Sig"_atom && IsLockedBySignature(*this);
     for (std::uint32_t i = 0; running.guard && i < getWidgetCount(); ++i)
-        if (CWidget* widget = getWidget(i))
+        if (CWidget* widget = getWidget(i);
+            widget && !(keepsLook && widget->hasAppearance("N"_atom, Atom::none)))
             widget->buildAppearance(text, keepExisting);
 }
 
