@@ -241,13 +241,27 @@ void FormUser::save(const std::string& file)
     if (const PDDoc there = view::getPDFDocument(saved);
         shown && model::isFileReplaced(there) && !model::shownColumns(there).empty())
         throw Refusal{file + ": another program has changed it; open it again"};
-    write(file, [&](os::Replacement& copy) {
+    prepare(file, [&](os::Replacement& copy) {
         const OwnPath path{copy.path()};
         return view::saveTo(saved, path.fileSystem(), path.get(), SaveParams::copy);
     });
 }
 
+void refuseOpenFile(const std::string& file)
+{
+    const OwnPath path{file};
+    if (view::findShownFile(path.get(), path.fileSystem()))
+        throw Refusal{file + ": the document that is open is in this file"};
+}
+
 void FormUser::write(
+    const std::string& file, const std::function<std::int32_t(os::Replacement&)>& fill)
+{
+    refuseOpenFile(file);
+    prepare(file, fill);
+}
+
+void FormUser::prepare(
     const std::string& file, const std::function<std::int32_t(os::Replacement&)>& fill)
 {
     auto copy = os::Replacement::begin(file);

@@ -14,6 +14,10 @@
 
 namespace pellumo {
 
+// Throws Refusal for the file of a document that is open: something else than the document is to be
+// written.
+void refuseOpenFile(const std::string& file);
+
 // Somebody at the screen with one document before him. All that he does to the form goes through
 // the page view and the plug-in's handlers; what he reads comes from the plug-in's "Forms" table.
 class FormUser {
@@ -52,10 +56,13 @@ public:
     // field has warned, it has refused what was typed.
     void rememberValue(const std::string& name);
     void save(const std::string& file);
-    // A file that takes its place once all words are done. `fill` answers a host error, or 0.
+    // A file that takes its place once all words are done. `fill` answers a host error, or 0. No
+    // document that is open is lost to it.
     void write(const std::string& file, const std::function<std::int32_t(os::Replacement&)>& fill);
 
 private:
+    void prepare(
+        const std::string& file, const std::function<std::int32_t(os::Replacement&)>& fill);
     void waitForAnswers(); // of servers
 
     std::ostream& output_;
