@@ -88,7 +88,7 @@ ViewDoc openOnScreen(const std::string& file, std::optional<std::string> (*passw
     if (code)
         throw Refusal{file + ": " + messageOf(code)};
     if (watch)
-        watch->requireNone();
+        watch->requireNoError();
     if (!opened)
         throw Refusal{file + ": its form was not opened"};
     return opened;

@@ -5,6 +5,7 @@
 #include "forms/document/datafiles/data_file_dialogs.h"
 #include "forms/document/datafiles/data_file_names.h"
 #include "forms/document/formdata/data_commands.h"
+#include "forms/document/formdata/form_reset.h"
 #include "forms/document/pageview/annot_focus.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/fields/above/submit_request.h"
@@ -68,8 +69,8 @@ void ResetFormPerform(void*, PDAction action, ViewDoc view)
     const ResetFormEntries entries = ReadResetFormAction(action);
     if (HasFieldFocus(view))
         PeluView.clearSelection(view, true);
-    const std::int32_t error = tryHost(
-        [&] { Forms.resetForm(PeluView.getPDFDocument(view), entries.fields, !entries.excludes); });
+    const std::int32_t error
+        = tryHost([&] { ResetFormFieldsInView(view, entries.fields, !entries.excludes); });
     if (error == errNotPermitted)
         return ShowHostErrorAlert(error);
     OfferMissingLanguage(PeluView.getPageView(view), error, IDS_SELFHEAL_FORM_ACTION);

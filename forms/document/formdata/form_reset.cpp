@@ -6,12 +6,17 @@
 #include "forms/document/xfa_form/xfa_entries.h"
 #include "forms/document/xfa_form/xfa_reset.h"
 #include "forms/engine/base/messages.h"
+#include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/field_value.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/calculation_pause.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/host/dialogkit/alert_boxes.h"
 #include "forms/host/resources/cursors.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "pellumo/api/errors.h"
@@ -66,6 +71,34 @@ void resetField(CPDField* field)
         raiseHostError(errNotPermitted);
 }
 
+Names namesIn(CosObj array)
+{
+    Names names;
+    for (const CosObj name : GetArrayItems(array))
+        names.push_back(FormString::fromCosObj(name));
+    return names;
+}
+
+// Of what was to be reset.
+bool keepsAnyValue(CPDFieldTree& tree, CosObj fields, bool include)
+{
+    bool keepsAny = false;
+    const auto look = [&](CPDField& field) {
+        if (field.getType() == "Sig"_atom || !IsLockedBySignature(field))
+            return;
+        const CosObj value = field.getEntry("V"_atom), normal = field.getDVKey();
+        keepsAny |= !(IsBlankValue(value) && IsBlankValue(normal))
+            && !CosObjectsEquivalent(value, normal);
+    };
+    if (!IsArray(fields))
+        tree.getRoot()->forEachTerminal(look);
+    else
+        for (const FormString& name : chooseFields(tree, namesIn(fields), include))
+            if (CPDField* field = FindFieldByName(&tree, name))
+                look(*field);
+    return keepsAny;
+}
+
 void resetFields(PDDoc document, CosObj fields, bool include)
 {
     CPDFieldTree* tree = GetAllFields(document, true);
@@ -74,9 +107,7 @@ void resetFields(PDDoc document, CosObj fields, bool include)
         raiseRefusalOfXFAForm();
 
     const bool hasList = IsArray(fields);
-    Names listed;
-    for (const CosObj name : GetArrayItems(fields))
-        listed.push_back(FormString::fromCosObj(name));
+    const Names listed = namesIn(fields);
 
     if (XFAUsesZazoFormLayout(document)) {
         // Without names, all of it would be reset, and a list that is there names none.
@@ -97,6 +128,16 @@ void resetFields(PDDoc document, CosObj fields, bool include)
         raiseHostError(damage);
 }
 
+}
+
+void ResetFormFieldsInView(ViewDoc view, CosObj fields, bool include)
+{
+    const PDDoc document = PeluView.getPDFDocument(view);
+    ResetFormFields(document, fields, include);
+    CPDFieldTree* tree = GetAllFields(document, true);
+    if (tree && keepsAnyValue(*tree, fields, include))
+        CAVAlert{view}.run(CAVAlert::warning, AlertRecord::ok,
+            MakeUIStringTextByKey("$$$/Forms/Reset/Locked").handle());
 }
 
 void ResetFormFields(PDDoc document, CosObj fields, bool include)

@@ -8,3 +8,6 @@
 //
 // Raises errNotPermitted where the document's security refuses a field; those before it stay reset.
 void ResetFormFields(PDDoc document, CosObj fields, bool include);
+
+// For people, who hear what a signature has kept from being reset.
+void ResetFormFieldsInView(ViewDoc view, CosObj fields, bool include);

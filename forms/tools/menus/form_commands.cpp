@@ -1,5 +1,6 @@
 #include "forms/tools/menus/form_commands.h"
 
+#include "forms/document/formdata/form_reset.h"
 #include "forms/document/pageview/annot_focus.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/workflow/data_sets.h"
@@ -33,7 +34,7 @@ void ClearFormCommand(void*)
     if (!view)
         return;
     PeluView.clearSelection(view, true);
-    Forms.resetForm(PeluView.getPDFDocument(view), Cos.getNullObject(), true);
+    ResetFormFieldsInView(view, Cos.getNullObject(), true);
 }
 
 bool ClearFormEnabled(void*)

@@ -52,6 +52,7 @@ void chooseWithFile(const std::string& item, const std::string& file, bool mayWa
 constexpr Word formDataTable[] = {
     {"export", "FILE", "writes the values now, as .fdf, .xfdf or tab-delimited .txt",
         [](FormUser&, Arguments arguments) {
+            refuseOpenFile(arguments[0]);
             chooseWithFile("PeluForm:FormData_ExportData", arguments[0], false);
         }},
     {"import", "FILE", "fills the form from such a file",

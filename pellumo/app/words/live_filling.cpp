@@ -161,7 +161,7 @@ void pressLive(FormUser& user, const LiveField& field, const std::string& state)
     const FailureWatch watch;
     click(user, field, isRadio ? static_cast<std::size_t>(button - field.options.begin()) : 0);
     requireScriptsWentWell();
-    watch.requireNone();
+    watch.requireNoError();
     if (field.type == FieldType::button || view::isViewDocDead(user.document()))
         return;
     const std::string after = readAgain(user, field).value;

@@ -205,10 +205,10 @@ void FieldMerge::MergeFDFField(CPDField& field, const FDFFieldEntry& entry)
         const auto lettersIn = [](const FormString& text) {
             return text == FormString::plain("Off") ? lettersOf({}) : lettersOf(text);
         };
-        if (!IsNull(given)
-            && lettersIn(FormString::fromCosObj(importValue(given)))
-                != lettersIn(field.getValueKey(FormString::utf16)))
-            misfits_.addLost();
+        const FormString text
+            = IsNull(given) ? FormString{} : FormString::fromCosObj(importValue(given));
+        if (!IsNull(given) && lettersIn(text) != lettersIn(field.getValueKey(FormString::utf16)))
+            misfits_.addRefused(field, text);
         return;
     }
     const FieldGuard guard{field};

@@ -14,9 +14,9 @@ enum class ImportedBy : bool { script, person };
 // What a form doesn't take of the data that come in.
 class ImportMisfits {
 public:
-    // The field has refused the value, or was too short for all of it.
+    // The field has refused the value, was too short for all of it, or is locked by a signature.
     void addRefused(CPDField& field, const FormString& value);
-    // There is no field of that name for a value, or a signature locks it.
+    // There is no field of that name for a value.
     void addLost() { hasLost_ = true; }
 
     // Names what was refused. Silent where everything has found its place. The view may be null.
