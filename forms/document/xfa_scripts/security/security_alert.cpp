@@ -5,6 +5,7 @@
 #include "forms/host/dialogkit/item_helpers.h"
 #include "forms/host/resources/resource_context.h"
 #include "forms/host/resources/resource_images.h"
+#include "forms/host/resources/ui_strings.h"
 
 namespace {
 
@@ -12,9 +13,9 @@ constexpr std::uint32_t alertId = 8600;
 
 class CKWTSecurityInfoAlert final : public CPeluKWTDialog {
 public:
-    CKWTSecurityInfoAlert(std::uint32_t titleCode, std::uint32_t messageCode, const char* iconName)
+    CKWTSecurityInfoAlert(std::uint32_t titleCode, const CAS::Text& message, const char* iconName)
         : titleCode_(static_cast<std::uint16_t>(titleCode))
-        , messageCode_(static_cast<std::uint16_t>(messageCode))
+        , message_(message)
         , iconName_(iconName)
     {
     }
@@ -24,14 +25,14 @@ public:
         SetDialogTextFromResource(dialog(), titleCode_);
         if (const HostImage image = iconName_ ? GetResourceImage(iconName_) : nullptr)
             icon_.init(item("icon"_id), image, true);
-        SetItemTextFromResource(item("msg "_id), messageCode_);
+        SetItemTextFromText(item("msg "_id), message_.handle());
     }
     bool validate() override { return true; }
     void onDestroy() override { }
 
 private:
     std::uint16_t titleCode_;
-    std::uint16_t messageCode_;
+    const CAS::Text& message_;
     const char* iconName_;
     CUITIconItem icon_;
 };
@@ -40,7 +41,13 @@ private:
 
 bool ShowSecurityInfoAlert(std::uint32_t titleCode, std::uint32_t messageCode, const char* iconName)
 {
-    CKWTSecurityInfoAlert alert(titleCode, messageCode, iconName);
+    return ShowSecurityInfoAlert(
+        titleCode, MakeUIStringText(static_cast<std::int32_t>(messageCode)), iconName);
+}
+
+bool ShowSecurityInfoAlert(std::uint32_t titleCode, const CAS::Text& message, const char* iconName)
+{
+    CKWTSecurityInfoAlert alert(titleCode, message, iconName);
     const StKWTResourceContext resources;
     return alert.runModal(alertId) == okItemId;
 }

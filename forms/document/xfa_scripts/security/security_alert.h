@@ -1,5 +1,7 @@
 #pragma once
 
+#include "forms/host/values/text.h"
+
 #include <cstdint>
 
 // Tells the person how signing, clearing, encrypting or decrypting went. The codes are those of
@@ -7,3 +9,4 @@
 // OK.
 bool ShowSecurityInfoAlert(
     std::uint32_t titleCode, std::uint32_t messageCode, const char* iconName);
+bool ShowSecurityInfoAlert(std::uint32_t titleCode, const CAS::Text& message, const char* iconName);

@@ -4,6 +4,7 @@
 #include "forms/document/xfa_scripts/javascript/wrappers.h"
 #include "forms/document/xfa_scripts/security/security_alert.h"
 #include "forms/host/resources/ui_string_ids.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/host/script_engine/brackets.h"
 #include "pellumo/api/pd_model.h"
 
@@ -68,6 +69,18 @@ SignatureStatus piSignaturePseudoModelImpl::verify(
     const SignatureStatus status = XFASignaturePseudoModelImpl::verify(signature, options);
     notifySignatureHandlers(Operation::verify, signature, options.signatureInfo);
     return status;
+}
+
+void piSignaturePseudoModelImpl::tellStatus(SignatureStatus status)
+{
+    const char* const found = status == SignatureStatus::trusted ? "Trusted"
+        : status == SignatureStatus::valid                       ? "Valid"
+        : status == SignatureStatus::invalid                     ? "Invalid"
+        : status == SignatureStatus::unknown                     ? "Unknown"
+                                                                 : "None";
+    ShowSecurityInfoAlert(IDS_SIGNATURE_DIALOGTITLE,
+        MakeUIStringTextByKey(std::string("$$$/Forms/DataSignature/") + found),
+        status >= SignatureStatus::valid ? "A_SecurityValid_32x32_N.png" : "C_Alert_Xl_N.png");
 }
 
 bool piSignaturePseudoModelImpl::clear(

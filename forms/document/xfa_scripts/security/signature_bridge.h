@@ -16,6 +16,7 @@ public:
     XFADSigData sign(
         std::span<const XFANode> nodes, const xqString& place, const DSigOptions& options) override;
     SignatureStatus verify(XFADSigDataImpl* signature, const DSigOptions& options) override;
+    void tellStatus(SignatureStatus status) override;
     bool clear(XFADSigDataImpl* signature, bool showsUI, XFATreeListImpl* made) override;
     bool canSign(const xqString& place) override;
     bool canClear(XFANodeImpl* signature) override;

@@ -116,14 +116,33 @@ SignDispatcher::Status SignDispatcher::withSignature(
     return work(*signatures, *signature) ? Status::done : Status::failed;
 }
 
+SignatureStatus SignDispatcher::checkSignature(bool isInteractive) const
+{
+    SignatureStatus status = SignatureStatus::noSignature;
+    withSignature([&](XFASignaturePseudoModelImpl& signatures, XFADSigDataImpl& signature) {
+        XFASignatureFilter settings;
+        status = signatures.verify(&signature, buildParameters(settings, isInteractive));
+        return true;
+    });
+    return status;
+}
+
 SignDispatcher::Status SignDispatcher::verifySignature(bool isInteractive)
 {
-    return withSignature([&](XFASignaturePseudoModelImpl& signatures, XFADSigDataImpl& signature) {
-        XFASignatureFilter settings;
-        const SignatureStatus status
-            = signatures.verify(&signature, buildParameters(settings, isInteractive));
-        return status == SignatureStatus::valid || status == SignatureStatus::trusted;
-    });
+    const SignatureStatus status = checkSignature(isInteractive);
+    return status == SignatureStatus::noSignature ? Status::notFound
+        : status >= SignatureStatus::valid        ? Status::done
+                                                  : Status::failed;
+}
+
+// One of the same identifier is signed anew where it stands.
+void SignDispatcher::requirePlace() const
+{
+    const xqString place = element_->getText(XFATag::ref);
+    if (getSignaturePseudoModel()->findSignatureById(getTargetText()))
+        return;
+    if (place.isEmpty() || element_->getAppModel()->resolveNodes(place)->getLength() == 0)
+        ThrowXFAError(XFAError::refersToNothing, {place.isEmpty() ? "ref" : place.view()});
 }
 
 SignDispatcher::Status SignDispatcher::clearSignature(bool isInteractive, XFATreeListImpl* made)
@@ -147,12 +166,15 @@ void SignDispatcher::run()
 {
     if (!getForm() || !getSignaturePseudoModel())
         return;
-    if (getOperation() == XFASignOperation::sign)
+    if (getOperation() == XFASignOperation::sign) {
+        requirePlace();
         signManifest(true);
-    else if (getOperation() == XFASignOperation::verify)
-        verifySignature(true);
-    else
+    } else if (getOperation() == XFASignOperation::verify) {
+        const xqRef signatures(getSignaturePseudoModel());
+        signatures->tellStatus(checkSignature(true));
+    } else {
         clearSignature(true);
+    }
 }
 
 XFAEncryptOperation EncryptDispatcher::getOperation() const

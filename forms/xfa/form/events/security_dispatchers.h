@@ -36,6 +36,8 @@ public:
 
 private:
     void run() override;
+    SignatureStatus checkSignature(bool isInteractive) const; // noSignature when there is none
+    void requirePlace() const; // XFAError::refersToNothing where a signature would be lost
     DSigOptions buildParameters(XFASignatureFilter& settings, bool isInteractive) const;
     Status withSignature(
         const std::function<bool(XFASignaturePseudoModelImpl&, XFADSigDataImpl&)>& work) const;

@@ -18,6 +18,7 @@ public:
     virtual XFADSigData sign(
         std::span<const XFANode> nodes, const xqString& place, const DSigOptions& options);
     virtual SignatureStatus verify(XFADSigDataImpl* signature, const DSigOptions& options);
+    virtual void tellStatus(SignatureStatus) { } // to who has asked for it
     // The list is pruned as well.
     virtual bool clear(XFADSigDataImpl* signature, bool showsUI, XFATreeListImpl* made = nullptr);
     // Not in what is closed to scripts.
