@@ -119,6 +119,8 @@ FieldNameCheck CheckFieldName(
         return FieldNameCheck::belowTerminalField;
     CPDField* field = FindFieldByName(tree, fullName);
     if (!field) {
+        if (type != "Button"_atom && IsNameLockedBySignature(tree->getDocument(), fullName))
+            return FieldNameCheck::refusesWidget;
         CPDField* ancestor = FindNearestExistingAncestor(tree, fullName);
         const bool isFree = !ancestor || !ancestor->hasWidgets()
             || (ancestor == renamed && renamed->getWidgetCount() < 2);

@@ -1,34 +1,7 @@
 #!/bin/bash
 # Signed and certified forms: what the signature forbids is refused, and said.
 . pellumo/app/testing.sh
-
-mkdir -p "$work/pellumo/ids"
-(
-    cd "$work/pellumo/ids" || exit
-    openssl req -config /dev/null -x509 -newkey rsa:2048 -noenc -keyout key -out jane.pem -subj '/CN=Jane Roe' -days 30
-    openssl pkcs12 -export -passout pass:secret -inkey key -in jane.pem -out jane.p12
-    openssl x509 -in jane.pem -outform DER -out jane.cer
-) >"$work/out" 2>"$work/err" || fail 'no digital ID'
-
-# signing FILE FIELD KIND [WORD...]: as Jane, after the words, and before those in `after`.
-after=()
-signing()
-{
-    "$program" "$1" "${@:4}" answer Sign answer secret script "var ids = security.getHandler('Zorvik.Vantrel');
-        ids.login({oParams: {oEndUserSignCert: ids.digitalIDs.oEndUserSignCert}});
-        getField('$2').signatureSign(ids, {mdp: '$3'})" "${after[@]}" >"$work/out" 2>"$work/err" </dev/null
-}
-
-sign()
-{
-    signing "$@" && grep -q true "$work/out" || fail "$1: $2 is not signed"
-}
-
-valid()
-{
-    pdfsig -nocert "$1" >"$work/out" 2>&1
-    grep -q 'Signature is Valid' "$work/out" || fail "$1: the signature is broken"
-}
+. pellumo/app/words/signing.sh
 
 # The form's own scripts go on with how fields look.
 expect 0 '' "$sample" script 'addField("seal", "signature", 0, [20, 60, 200, 20]); addField("second", "signature", 0, [220, 60, 400, 20]);
@@ -75,12 +48,17 @@ sign "$work/early.pdf" seal '' type name Ann save "$work/early.pdf"
 valid "$work/early.pdf"
 holds "$work/early.pdf" 'name	text	Ann'
 
-# What a signature locks keeps its value, and other programs can see that it is to.
+# What a signature locks keeps its value, and other programs can see that it is to. The last argument changes the
+# form before it is signed, as sed changes a text.
 lock()
 {
     cp "$work/form.pdf" "$work/locking.pdf"
     expect 0 '' "$work/locking.pdf" pick seal menu Properties click Signed set rad2 on set pop1 "$1" \
         ${2:+click pick click "fild:$2" click OK} click Close type notes before save "$work/locking.pdf"
+    if [ -n "${3:-}" ]; then
+        qpdf --qdf --object-streams=disable "$work/locking.pdf" "$work/plain.pdf"
+        LC_ALL=C sed "$3" "$work/plain.pdf" | fix-qdf >"$work/locking.pdf"
+    fi
     sign "$work/locking.pdf" seal ''
     valid "$work/locking.pdf"
     qpdf --json "$work/locking.pdf" >"$work/out"
@@ -106,7 +84,8 @@ holds "$work/locking.pdf" 'notes	text	before' 'name	text	'
 # No field comes to them, either.
 expect 1 "can't be edited" "$work/locking.pdf" draw Tx new 1 72,700
 # Who has signed may clear all of it, if he means that.
-expect 0 '' "$work/locking.pdf" press clear save "$work/kept.pdf"
+"$program" "$work/locking.pdf" press clear save "$work/kept.pdf" >"$work/out" 2>"$work/err"
+[ $? -eq 1 ] && grep -q 'have kept their values' "$work/err" || fail 'nobody hears that locked fields are not cleared'
 valid "$work/kept.pdf"
 expect 1 "'notes' is locked" "$work/kept.pdf" type notes after
 expect 0 '' "$work/locking.pdf" answer 'Take Back' press clear type member 12345678
@@ -118,6 +97,28 @@ expect 0 '' "$work/locking.pdf" press agree
 expect 1 'not allowed' "$work/locking.pdf" script 'getField("notes").rect = [0, 0, 9, 9]'
 expect 1 'not allowed' "$work/locking.pdf" script 'createTemplate("cover", 0).hidden = true'
 expect 1 'signed or locked' "$work/locking.pdf" pick name menu Properties click General set name notes
+# Files hold nothing else in its place, and data bring what it leaves open.
+for word in print picture export; do
+    expect 1 'is in this file' "$work/locking.pdf" $word "$work/locking.pdf"
+done
+printf '%%FDF-1.2\n1 0 obj\n<< /FDF << /F (locking.pdf) /Fields [ << /T (notes) /V (b) >> << /T (name) /V (b) >> ] >> >>\nendobj
+trailer\n<< /Root 1 0 R >>\n' >"$work/both.fdf"
+for data in "$work/both.fdf" "$work/locking.pdf import $work/both.fdf"; do
+    "$program" $data fields >"$work/out" 2>"$work/err" </dev/null
+    [ $? -eq 1 ] && grep -q 'did not take these values, or not all of them: notes' "$work/err" || fail "$data: a locked value is dropped in silence"
+    grep -q 'name	text	b' "$work/out" || fail "$data: the value of an open field is dropped"
+done
+# Another program may have drawn the field. What it names speaks for all below that.
+lock 'Just these fields' notes 's/(before) Tj/(BEFORE) Tj/; s/^ *(notes)$/&(party)/'
+for change in 'press clear' 'type name x' "import $work/both.fdf"; do
+    "$program" "$work/locking.pdf" $change save "$work/changed.pdf" >"$work/out" 2>"$work/err" </dev/null
+    pdftotext "$work/changed.pdf" - | grep -q BEFORE || fail "$change: a locked field looks different"
+done
+expect 1 'signed or locked' "$work/locking.pdf" draw Tx party.zip 1 72,700
+# Nor does a form take anything over from being looked at once nobody may change it.
+lock 'All fields' '' 's|/Action /All|& /P 1|; /^ *\/P [0-9]* 0 R$/d'
+expect 0 '' "$work/locking.pdf" key Tab save "$work/looked-at.pdf"
+cmp "$work/locking.pdf" "$work/looked-at.pdf" >"$work/out" 2>&1 || fail 'who looks at a locked form changes it'
 # What was signed isn't taken back.
 cp "$work/form.pdf" "$work/undone.pdf"
 after=(menu Undo)
