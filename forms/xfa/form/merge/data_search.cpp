@@ -19,21 +19,6 @@ bool isData(XFANodeImpl* node)
     return XFADataNodeImpl::of(node) || XFAEncryptedDataImpl::isEncryptedDataNode(node);
 }
 
-// Among the groups of several rows, an element without content stands for one, too.
-bool isEmptyRow(XFANodeImpl& design, XFANodeImpl& data)
-{
-    XFANodeImpl* parent = CanBecomeSelection(data) ? data.getParent() : nullptr;
-    const std::size_t count = parent ? parent->countChildren(data.getName(), XFABy::name) : 0;
-    if (count < 2)
-        return false;
-    XFANodeImpl* occur = design.peekElement(XFATag::occur);
-    const auto isGroup = [&](std::size_t place) {
-        return parent->getChildByName(data.getName(), place)->getTag() == XFATag::dataGroup;
-    };
-    return ((occur && occur->getInteger(XFATag::max) != 1) || design.getSibling(1, XFABy::name))
-        && (isGroup(0) || isGroup(count - 1));
-}
-
 // Namesakes in the template take those in the data one each; but a field and a subform never want
 // the same. Nothing for one that has no rival.
 std::optional<std::size_t> indexAmongRivals(XFANodeImpl& design)
@@ -47,6 +32,16 @@ std::optional<std::size_t> indexAmongRivals(XFANodeImpl& design)
         count += (namesake->getTag() == XFATag::subform) == (design.getTag() == XFATag::subform);
     }
     return count > 1 ? std::optional(index) : std::nullopt;
+}
+
+// Where there may be several, an element without content stands for one, whatever those beside it
+// hold: once the form is saved, it is a group as they are.
+bool isEmptyRow(XFANodeImpl& design, XFANodeImpl& data)
+{
+    if (!CanBecomeSelection(data))
+        return false;
+    XFANodeImpl* occur = design.peekElement(XFATag::occur);
+    return (occur && occur->getInteger(XFATag::max) != 1) || indexAmongRivals(design);
 }
 
 bool isOtherRecord(XFANodeImpl& data)
