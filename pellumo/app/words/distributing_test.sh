@@ -126,6 +126,14 @@ expect 0 '^8	' "$work/day_responses.pdf" "${add[@]}" "$work/same-Gil.pdf" click 
 "$program" "$work/day_responses.pdf" "${add[@]}" "$work/same-Hal.pdf" click addf click OK rows >"$work/out" 2>"$work/err"
 [ $? -eq 1 ] && ! grep -q '^9	' "$work/out" && grep -q 'with other values.*\[Yes, No\]' "$work/err" || fail 'nobody asks about a corrected response'
 expect 0 '^9	' "$work/day_responses.pdf" "${add[@]}" "$work/same-Hal.pdf" click addf answer Yes click OK rows
+# One program archives while another edits: each response is in one of the files.
+cp "$work/day_responses.pdf" "$work/raced.pdf"
+"$program" "$work/raced.pdf" rows 1 4 7 9 answer "$work/moved.pdf" menu 'Archive Responses...' >"$work/archiving" 2>&1 </dev/null &
+archiving=$!
+"$program" "$work/raced.pdf" cell 3 name Late save "$work/raced.pdf" >"$work/editing" 2>&1 </dev/null
+wait "$archiving" || fail "archiving fails: $(cat "$work/archiving")"
+for file in raced moved; do "$program" "$work/$file.pdf" rows; done 2>"$work/err" | grep -c '^[0-9]' >"$work/out"
+[ "$(cat "$work/out")" -eq 9 ] || fail 'archiving loses or doubles responses that somebody else edits'
 # Several bad files cost the good ones nothing, and are all named, also one that would read from right to left.
 "$program" "$work/received.pdf" type name Kim save "$work/Kim.pdf"
 bad=$work/bad$'\xe2\x80\xae'fdp.pdf
