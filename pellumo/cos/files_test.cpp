@@ -352,6 +352,33 @@ TEST_F(PdfFiles, KeepWhatIsLeftOfAnUpdateThatWasCutOff)
         EXPECT_FALSE(isFileIncomplete(openFile(write("mailed.pdf", whole + rest))));
 }
 
+TEST_F(PdfFiles, AreAsBeforeAnUpdateWhoseNewFieldsAreCutOff)
+{
+    std::string signedFile = hybridFile();
+    const std::string_view nothing = "/Nothing(refers here)";
+    signedFile.replace(signedFile.find(nothing), nothing.size(), "/ByteRange[0 9 10 20]");
+    const std::string source = write("signed.pdf", signedFile), saved = path("saved.pdf");
+    CosDoc document = openFile(source);
+    const std::string former = bytes(getDictEntry(field(document, 0), key("T")));
+    const CosObj added = newDictionary(document, true, 1);
+    putDictEntry(added, key("T"), string(document, "added"));
+    putDictEntry(field(document, 0), key("T"), string(document, "changed"));
+    putArrayItem(getDictEntry(form(document), key("Fields")), 0, added);
+    saveCopy(document, saved);
+    const std::string whole = readWholeFile(saved).value();
+    const std::string cut = write("cut.pdf", whole.substr(0, whole.find("(added)")));
+    ASSERT_LT(whole.find("/Fields", signedFile.size()), whole.find("(added)"));
+    for (const std::string& file : {cut, saved}) {
+        document = openFile(file);
+        EXPECT_EQ(isFileIncomplete(document), file == cut);
+        EXPECT_EQ(bytes(getDictEntry(field(document, 0), key("T"))), former);
+        putDictEntry(field(document, 0), key("V"), string(document, "new"));
+        saveCopy(document, saved);
+        EXPECT_TRUE(isSound(saved));
+        EXPECT_EQ(bytes(getDictEntry(field(openFile(saved), 0), key("V"))), "new");
+    }
+}
+
 TEST_F(PdfFiles, ChangedCopiesAreOtherFiles)
 {
     const std::string source = write("source.pdf", hybridFile()), copy = path("copy.pdf");

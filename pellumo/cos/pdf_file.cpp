@@ -186,6 +186,27 @@ OpenResult PdfFile::repair(CosDocRecord& document, const AskPassword& ask)
     return OpenResult::opened;
 }
 
+// Whether pages, fields or form data that the object names were new in an update, from the number
+// `firstNew` on, and are cut off. An appearance or a font may be: those are made again.
+bool PdfFile::lacksParts(CosObj object, std::size_t firstNew) const
+{
+    static const std::set<Atom> parts{internAtom("AcroForm"), internAtom("Annots"),
+        internAtom("Contents"), internAtom("Fields"), internAtom("Kids"), internAtom("Pages"),
+        internAtom("Parent"), internAtom("XFA")};
+    const auto isLost = [&](Value value) {
+        return value.isReference()
+            ? value.referredNumber() >= firstNew && !hasObject(value.referredNumber())
+            : value.node() && lacksParts(value.node(), firstNew);
+    };
+    if (const Array* array = arrayOf(object))
+        return std::any_of(array->begin(), array->end(), isLost);
+    const Dictionary* dictionary = dictionaryOf(object);
+    for (std::size_t i = 0; dictionary && i < dictionary->keys.size(); ++i)
+        if (parts.contains(dictionary->keys[i]) && isLost(dictionary->values[i]))
+            return true;
+    return false;
+}
+
 // The objects of an update come before its table. What is there counts as changed since the table
 // that is left: the next save lists it.
 void PdfFile::takeCutOffUpdate(CosDocRecord& document, std::size_t start)
@@ -193,6 +214,8 @@ void PdfFile::takeCutOffUpdate(CosDocRecord& document, std::size_t start)
     const std::string_view rest = body_.substr(start);
     if (rest.find("obj") == rest.npos)
         return;
+    const std::vector<FileEntry> formerEntries = crossReference_.entries;
+    const std::size_t formerCount = document.objects.size();
     std::vector<std::uint32_t> numbers;
     const auto take = [&](std::uint32_t number, const FileEntry& entry) {
         if (number >= crossReference_.entries.size())
@@ -213,10 +236,27 @@ void PdfFile::takeCutOffUpdate(CosDocRecord& document, std::size_t start)
                 take(number, {FileEntry::Kind::compressed, 0, index++, object.number});
     }
     takeEntries(document);
+    const auto nodeOf = [&](std::uint32_t number) {
+        return document.resolve(Value::reference(number, document.objects[number].generation))
+            .node();
+    };
+    const auto isTorn = [&](std::uint32_t number) {
+        const CosObj node = nodeOf(number);
+        return node && lacksParts(node, formerEntries.size());
+    };
+    // Half of its fields are no form: the version before the update has them all.
+    if (std::any_of(numbers.begin(), numbers.end(), isTorn)) {
+        crossReference_.entries = formerEntries;
+        document.objects.resize(formerCount);
+        for (const std::uint32_t number : numbers) {
+            objectStreams_.erase(number);
+            if (number < formerCount)
+                document.objects[number] = {};
+        }
+        return takeEntries(document);
+    }
     for (const std::uint32_t number : numbers) {
-        const CosObj node
-            = document.resolve(Value::reference(number, document.objects[number].generation))
-                  .node();
+        const CosObj node = nodeOf(number);
         const bool isOfFile = node && dictionaryOf(node)
             && (hasName(node, "Type", "XRef") || hasName(node, "Type", "ObjStm"));
         if (node && !isOfFile)

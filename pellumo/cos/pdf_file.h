@@ -73,6 +73,7 @@ private:
     OpenResult repair(CosDocRecord& document, const AskPassword& ask);
     bool readPlain(CosDocRecord& document, std::uint32_t number, Value& result);
     void takeCutOffUpdate(CosDocRecord& document, std::size_t start);
+    bool lacksParts(CosObj object, std::size_t firstNew) const;
     void makeStream(CosObj node, std::size_t data);
     const ObjectStream& objectStream(CosDocRecord& document, std::size_t number);
     bool isReusable(std::size_t number) const;
