@@ -74,4 +74,30 @@ holds "$work/added.pdf" 'amount	text	1.234,50 €' 'share	text	19%'
 expect 0 '^sum	text	1999.69$' "$work/stored.pdf" script 'getField("amount").value = "1.999,50"' fields
 expect 0 '^sum	text	1234.69$' "$work/stored.pdf" script 'getField("amount").value = "2.000,50"; calculateNow()' fields
 
+# Groups, a currency and the name of a month don't count for the length of a field. What has no room is refused as a
+# whole, typed and pasted; scripts round.
+expect 0 '' resources/letter.pdf draw Tx amount 1 300,400 draw Tx day 1 300,350 draw Tx clip 1 300,300 \
+    draw Tx sum 1 300,250 script '
+    for (const event of ["Keystroke", "Format"]) {
+        getField("amount").setAction(event, "AFNumber_" + event + "(2, 2, 0, 0, \" €\", false)");
+        getField("day").setAction(event, "AFDate_" + event + "Ex(\"dd.mm.yy\")");
+    }
+    getField("sum").setAction("Calculate", "event.value = getField(\"amount\").value * 0.19");
+    getField("amount").charLimit = getField("day").charLimit = 8;
+    getField("sum").charLimit = 4; getField("clip").value = "old";
+    getField("amount").value = 7' save "$work/short.pdf"
+while IFS='|' read -r field text shown; do
+    for words in "edit $field|$text" "edit clip|$text|select 0 ${#text} menu Copy edit $field||menu Paste"; do
+        IFS='|' read -r edit text rest empty paste <<<"$words"
+        "$program" "$work/short.pdf" $edit "$text" ${rest:+$rest "$empty" $paste} key Tab show "$field" >"$work/out" 2>"$work/err"
+        status=$?
+        [ "$(cat "$work/out")" = "$shown" ] || fail "$words shows something else than $shown"
+        [ $status = $([ "$shown" = '7,00 €' ] && echo 1 || echo 0) ] || fail "$words: exit $status"
+    done
+done <<'END'
+amount|123.456,7 €|123.456,70 €
+amount|123.456,78 €|7,00 €
+day|1. Februar 2024|01.02.24
+END
+
 finish

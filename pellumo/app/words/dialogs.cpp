@@ -1,7 +1,10 @@
+#include "pellumo/app/answers.h"
 #include "pellumo/app/form_user.h"
+#include "pellumo/app/words/typing.h"
 #include "pellumo/app/words/words.h"
 #include "pellumo/ui/hands.h"
 #include "pellumo/ui/menus.h"
+#include "pellumo/ui/terminal.h"
 #include "pellumo/view/input.h"
 
 #include <ostream>
@@ -22,13 +25,21 @@ void actOnScreen(const std::function<void()>& action)
 
 namespace {
 
+void menu(FormUser& user, Arguments arguments)
+{
+    const bool isPaste = arguments[0] == "Paste" && isEditingText(user.document());
+    const int beeps = view::beepCount();
+    actOnScreen([&] { ui::chooseCommand(arguments[0]); });
+    if (!isPaste || view::beepCount() == beeps)
+        return;
+    ui::tellPerson("Not all of what was pasted is taken.");
+    wasWarned() = true;
+}
+
 constexpr Word dialogsTable[] = {
     {"menus", "", "lists the menus and toolbar buttons",
         [](FormUser& user, Arguments) { user.output() << ui::describeCommands(); }, true},
-    {"menu", "ITEM", "chooses one of them, or an item of the selection's context menu",
-        [](FormUser&, Arguments arguments) {
-            actOnScreen([&] { ui::chooseCommand(arguments[0]); });
-        }},
+    {"menu", "ITEM", "chooses one of them, or an item of the selection's context menu", menu},
     {"dialog", "", "prints the modal dialog, or else all open windows, bars and panels",
         [](FormUser& user, Arguments) { user.output() << ui::describeWindows(); }, true},
     {"set", "ITEM[:ROW] VALUE", "types a text, or gives on, off, an entry or a colour",

@@ -53,6 +53,10 @@ void type(FormUser& user, Arguments arguments)
     // "1e3" without its letter is another number.
     const bool lacksLetters = view::beepCount() != beeps
         && std::ranges::any_of(text, [](unsigned char c) { return std::isalpha(c); });
+    // So is one without its last digits, however the page groups the others.
+    const bool lacksDigits = view::beepCount() != beeps
+        && digitsOf(after).size() < digitsOf(text).size()
+        && isRest(digitsOf(after), digitsOf(text));
     const auto isHeld = [&] {
         const std::vector<std::string> held = readFormValue(user.document(), name);
         if (text.empty() || held.empty())
@@ -63,7 +67,8 @@ void type(FormUser& user, Arguments arguments)
     };
     const bool isRefused = warnings.hasWarned && after == before && after != text;
     const bool isTaken = scripts.hasRewritten || after == text || after == withPoint || hadGroups
-        || isHeld() || (after != before && !isRest(after, text) && !isRest(after, withPoint));
+        || isHeld()
+        || (after != before && !lacksDigits && !isRest(after, text) && !isRest(after, withPoint));
     if (scripts.hasRefused || isRefused || !isTaken)
         throw Refusal{inQuotes(name) + " does not take "
             + (isSecret ? "that password" : inQuotes(onOneLine(text)))};

@@ -84,14 +84,16 @@ bool isRest(const std::string& part, const std::string& whole)
     return next == part.end();
 }
 
+std::string digitsOf(const std::string& text)
+{
+    std::string digits;
+    std::ranges::copy_if(
+        text, std::back_inserter(digits), [](char c) { return c >= '0' && c <= '9'; });
+    return digits;
+}
+
 std::string plainNumber(const std::string& text, std::size_t point)
 {
-    const auto digitsOf = [](const std::string& part) {
-        std::string digits;
-        std::ranges::copy_if(
-            part, std::back_inserter(digits), [](char c) { return c >= '0' && c <= '9'; });
-        return digits;
-    };
     std::string whole = digitsOf(text.substr(0, point));
     std::string decimals = point == text.npos ? "" : digitsOf(text.substr(point));
     if (whole.empty() && decimals.empty())

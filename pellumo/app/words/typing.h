@@ -19,6 +19,7 @@ std::u16string toKeys(const std::string& characters);
 std::string withoutTabs(std::string text);
 void pressKeys(PageView pageView, char16_t key, std::size_t times, std::int16_t modifiers = 0);
 bool isEditingText(ViewDoc document);
+std::string digitsOf(const std::string& text);
 // Whether `part` is what is left of `whole` when some characters were not let in.
 bool isRest(const std::string& part, const std::string& whole);
 // A number without what only makes it readable: "1234.5". The point may be another character in the

@@ -116,6 +116,16 @@ for kind in --needs-rendering --dynamic; do
     done
 done
 
+# A number for which the box has no room is refused.
+for kind in --needs-rendering --dynamic; do
+    form order "<field name='day' w='80pt' h='20pt'><ui><dateTimeEdit/></ui><value><date/></value>
+        <format><picture>date{DD/MM/YYYY}</picture></format></field><field name='sum' w='40pt' h='20pt'>
+        <ui><numericEdit hScrollPolicy='off'/></ui><value><decimal>7</decimal></value></field>" '' "$kind"
+    "$program" "$work/order.pdf" edit 'f[0].sum[0]' 12345678.25 key Tab show 'f[0].sum[0]' >"$work/out" 2>"$work/err" &&
+        fail "a number that is too long is taken, $kind"
+    [ "$(cat "$work/out")" = 7 ] || fail "a part of a number is taken, $kind"
+done
+
 # Imported values that are no numbers stay, and are named.
 number() { echo "<field name='$1' w='80pt' h='20pt'><ui><numericEdit/></ui><value><$2/></value></field>"; }
 form numbers "$(number price decimal)$(number weight float)$(number count integer)$(number rest decimal)$(number whole integer)" ''

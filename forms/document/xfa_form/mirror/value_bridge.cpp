@@ -105,11 +105,6 @@ void refuse(XFAFieldImpl& field, const xqString& text, XFAError::Id error)
         error, {caption.isEmpty() ? field.getText(XFATag::name) : caption, text}, xfaWarning));
 }
 
-void refuseNumber(XFAFieldImpl& field, const xqString& text)
-{
-    refuse(field, text, XFAError::invalidNumber);
-}
-
 xqString withReturns(xqString text)
 {
     for (auto place = text.findChar('\n'); place; place = text.findChar('\n'))
@@ -143,6 +138,11 @@ bool TakeXFARefusal(const XFANode& field)
     return field && std::exchange(refusingField, nullptr) == field.get();
 }
 
+void RefuseXFANumber(XFAFieldImpl& field, const xqString& text)
+{
+    refuse(field, text, XFAError::invalidNumber);
+}
+
 void SetXFATypedValue(XFAFieldImpl& field, const xqString& text)
 {
     refusingField = nullptr;
@@ -150,12 +150,12 @@ void SetXFATypedValue(XFAFieldImpl& field, const xqString& text)
     if (const xqString kept = KeepXFACentury(field, text, date); kept != date)
         return field.setRawValue(kept);
     if (const auto read = readByPicture(field, XFATag::ui, text))
-        return LosesXFADecimals(field, *read) ? refuseNumber(field, text)
+        return LosesXFADecimals(field, *read) ? RefuseXFANumber(field, text)
                                               : field.setEditValue(text);
     // An edit may begin with what the field shows, and the person change a part of that alone: the
     // day of a date, or an amount behind its currency.
     if (const auto read = readByPicture(field, XFATag::format, text))
-        return LosesXFADecimals(field, *read) ? refuseNumber(field, text)
+        return LosesXFADecimals(field, *read) ? RefuseXFANumber(field, text)
                                               : field.setFormattedValue(text);
     if (!date.isEmpty())
         return field.setRawValue(date);
@@ -169,7 +169,7 @@ void SetXFATypedValue(XFAFieldImpl& field, const xqString& text)
     if (!number->isEmpty())
         return field.setRawValue(*number);
     // Storing it would leave nothing, or a part of it, in forms of older templates.
-    refuseNumber(field, text);
+    RefuseXFANumber(field, text);
 }
 
 xqString piFieldValueBridge::getValueText() const

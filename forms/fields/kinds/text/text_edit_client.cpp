@@ -1,6 +1,7 @@
 #include "forms/fields/kinds/text/text_edit_client.h"
 
 #include "forms/fields/above/page_view.h"
+#include "forms/fields/above/refused_text.h"
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/above/xfa_field_edits.h"
 #include "forms/fields/above/xfa_form.h"
@@ -13,6 +14,7 @@
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/fields/support/accessibility.h"
 #include "forms/fields/support/edit_keys.h"
+#include "forms/fields/textedit/text/text_handler.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/undo/field_edit_undo.h"
 #include "forms/host/preferences/forms_preferences.h"
@@ -20,6 +22,8 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/tables/notifications.h"
 #include "forms/util/screen/annot_views.h"
+#include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/fields/typed_values.h"
 #include "pellumo/api/keys.h"
 #include "pellumo/api/pd_model.h"
 
@@ -28,6 +32,24 @@ namespace {
 CTextField* findTextField(PDAnnot annotation)
 {
     return dynamic_cast<CTextField*>(GetFieldFromAnnot(annotation));
+}
+
+// The number without its groups, its currency and blanks.
+CAS::Text bareNumber(CPDField& field, const CAS::Text& typed)
+{
+    if (XFAFieldImpl* const formField = AsXFAField(field.getXFANode(true))) {
+        const auto number = ReadXFATypedNumber(*formField, xqString(typed.utf8()));
+        return CAS::Text::fromUTF8(number ? number->view() : std::string_view{});
+    }
+    const std::u16string_view units = typed.units();
+    const bool hasComma = ShowsDecimalComma(field) && units.find(u',') != units.npos;
+    std::u16string bare;
+    std::ranges::copy_if(units, std::back_inserter(bare), [&](char16_t unit) {
+        return (unit >= u'0' && unit <= u'9') || unit == u'-' || unit == (hasComma ? u',' : u'.');
+    });
+    CAS::Text number;
+    number.setFromUnicode(bare);
+    return number;
 }
 
 }
@@ -44,6 +66,41 @@ WTextEditClient::WTextEditClient(
 }
 
 WTextEditClient::~WTextEditClient() = default;
+
+void WTextEditClient::takeLimits(TextEditParams& params)
+{
+    const auto align = params.attrs.hAlign;
+    CTextField* const field = findTextField(annotation_);
+    const bool hasCells = (params.flags & TextEditParams::comb)
+        || (align >= TextEditAttrs::combLeft && align <= TextEditAttrs::combRight);
+    format_ = field && !multiline_ && !richText_ ? GetTypedFormat(*field) : TypedFormat::text;
+    if (format_ == TypedFormat::text || hasCells)
+        return;
+    if (format_ == TypedFormat::number) {
+        mostChars_ = static_cast<std::size_t>(std::max(params.maxLength, 0));
+        isNarrow_ = !(params.flags & TextEditParams::scrolls) && params.attrs.fontSize != 0;
+    }
+    params.maxLength = 0;
+    params.flags |= TextEditParams::scrolls;
+}
+
+bool WTextEditClient::hasRoomFor(CPDField& field, const CAS::Text& number)
+{
+    if (mostChars_ == 0 && !isNarrow_)
+        return true;
+    const CAS::Text bare = bareNumber(field, number);
+    if (mostChars_ != 0 && bare.units().size() > mostChars_)
+        return false;
+    if (!isNarrow_)
+        return true;
+    // The edit is over, and its box free to measure with.
+    PeluTextHandler& box = getControl()->getTextHandler();
+    box.setPlainText(xqString(bare.utf8()));
+    box.enterTemporaryScroll();
+    const bool fits = box.textFits();
+    box.leaveTemporaryScroll();
+    return fits;
+}
 
 void WTextEditClient::setupNumericFilter(const xqLocaleFallbackList& locale, const XFANode& value)
 {
@@ -123,6 +180,9 @@ bool WTextEditClient::willChange(EditChangeRecord& change)
     record.selectionEnd = static_cast<std::int32_t>(UnitIndexOf(before.units(), change.end));
     // What is too long belongs to this change alone, whatever scripts do meanwhile.
     const bool isFull = std::exchange(fieldIsFull_, false);
+    // A part of a pasted number is another number.
+    if (isFull && format_ != TypedFormat::text && fullChange_.charCount() > 1)
+        return false;
     CAgg fullRichChange = std::exchange(fullRichChange_, {});
     if (isFull) {
         record.fieldIsFull = 1;
@@ -253,6 +313,8 @@ void WTextEditClient::storeText(ViewDoc view)
         text.convertDigits(static_cast<char16_t>(nativeZeroDigit_), u'0');
     if (!form.takesValue())
         RemoveTypedGroups(*field, text);
+    if (!hasRoomFor(*field, text))
+        return RefuseLongNumber(view, annotation_, text);
     FieldEditUndo undo{FieldEdit::valueChange, widget, view};
     const auto storeInField = [&] {
         const CTextField::AcceptFile userTypedIt{*field};

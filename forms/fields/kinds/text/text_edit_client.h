@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/fields/base/typed_format.h"
 #include "forms/fields/textedit/edit_client.h"
 #include "forms/xfa/dom/node/node_ref.h"
 
@@ -17,6 +18,9 @@ public:
     WTextEditClient(PageView pageView, PDAnnot annotation, const TextEditParams& params);
     ~WTextEditClient() override;
 
+    // A number or a date is typed and pasted whole, as its groups, its currency or the name of its
+    // month don't count: what the field has no room for is refused when it is left.
+    void takeLimits(TextEditParams& params);
     // For a numeric field of an XFA form, whose value element is given.
     void setupNumericFilter(const xqLocaleFallbackList& locale, const XFANode& value);
 
@@ -33,6 +37,7 @@ private:
     FormString textForScripts(HostText text) const;
     bool completeEntry(EditChangeRecord& change, FormsNotificationRecord& record);
     void storeText(ViewDoc view);
+    bool hasRoomFor(CPDField& field, const CAS::Text& number);
 
     PageView pageView_;
     PDAnnot annotation_;
@@ -40,6 +45,9 @@ private:
     bool richText_;
     bool formatted_; // by a script, or as an XFA date or number
     std::uint32_t nativeZeroDigit_;
+    TypedFormat format_ = TypedFormat::text;
+    std::size_t mostChars_ = 0; // of a number without groups and currency; 0 for any length
+    bool isNarrow_ = false; // a number must fit the box
     bool cancelled_ = false;
     std::unique_ptr<NumericInputFilter> numericFilter_;
 

@@ -143,6 +143,7 @@ void beginEdit(PDAnnot annotation, PageView pageView, const FocusRecord* focus)
         GetTextEditParams(annotation, params);
         clipToCropBox(pageView, params);
         auto client = std::make_unique<WTextEditClient>(pageView, annotation, params);
+        client->takeLimits(params);
         setUpNumericFilter(field, *client);
         CreateInPlaceEdit(params, pageView, std::move(client), annotation, true,
             HasXFAForm(field->getDocument()));

@@ -1,6 +1,6 @@
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/base/field.h"
-#include "forms/fields/base/script_record.h"
+#include "forms/fields/base/typed_format.h"
 #include "forms/fields/textedit/control/watches.h"
 #include "forms/fields/textedit/editor/editor.h"
 #include "forms/fields/textedit/host_errors.h"
@@ -114,15 +114,9 @@ bool PeluTextEditCtrl::takesBareText() const
     CPDField* const field = GetFieldFromAnnot(getAnnot());
     if (!has(TextEditParams::isTextField) || !field)
         return !has(TextEditParams::isTextField);
-    if (const XFANode node = field->getXFANode(true)) {
-        const XFATag kind = GetXFATag(GetXFAChoice(node, XFATag::ui));
-        return kind == XFATag::numericEdit || kind == XFATag::dateTimeEdit
-            || kind == XFATag::choiceList;
-    }
-    const Atom kind
-        = has(TextEditParams::isFormatted) ? LoadFieldScripts(field).category : Atom::none;
-    return kind == "Number"_atom || kind == "Percent"_atom || kind == "Date"_atom
-        || kind == "Time"_atom;
+    const XFANode node = field->getXFANode(true);
+    return GetTypedFormat(*field) != TypedFormat::text
+        || (node && GetXFATag(GetXFAChoice(node, XFATag::ui)) == XFATag::choiceList);
 }
 
 void PeluTextEditCtrl::paste()

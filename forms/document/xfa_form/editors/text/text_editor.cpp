@@ -4,6 +4,7 @@
 #include "forms/document/xfa_form/editors/text/host_text_widget.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/engine/text/styles/styles.h"
+#include "forms/engine/widgets/editing/auto_font_size.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/util/screen/error_reports.h"
@@ -177,6 +178,16 @@ void XFATextEditor::endEdit(const xqWidgetActivation& activation)
     overflow_.reset();
 }
 
+bool XFATextEditor::hasRoomFor(XFAFieldImpl& field, const xqString& typed) const
+{
+    const auto number = isNarrow_ ? ReadXFATypedNumber(field, typed) : std::nullopt;
+    if (!number || number->isEmpty())
+        return true;
+    xqTextRegion scratch;
+    PrepareMeasureRegion(scratch, *text_);
+    return MeasureTextWidth(scratch, *number) <= getTextWidget()->getContentRect().getWidth();
+}
+
 void XFATextEditor::commit()
 {
     XFAFieldImpl* const field = getTextField();
@@ -192,6 +203,8 @@ void XFATextEditor::commit()
         const xqString text = WithLineFeeds(getTextWidget()->getText());
         if (text == WithLineFeeds(GetXFAEditText(*field)))
             return;
+        if (!hasRoomFor(*field, text))
+            return RefuseXFANumber(*field, text);
         SetXFATypedValue(*field, text);
     }
     commitPending();

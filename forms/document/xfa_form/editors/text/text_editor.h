@@ -68,6 +68,7 @@ private:
     struct Rules;
     void setUpText(const Rules& rules, XFAFieldImpl& field);
     void endEdit(const xqWidgetActivation& activation); // without a commit
+    bool hasRoomFor(XFAFieldImpl& field, const xqString& typed) const;
     XFAEventInfo describeChange(const xqWidgetTextChange& change) const;
     void reportUndone(
         const xqString& before, std::size_t start, std::size_t end, const xqString& change);
@@ -81,6 +82,7 @@ private:
     XFAClientLayoutDriver driver_;
     XFATextSelection selection_;
     XFATextSuggestions suggestions_;
+    bool isNarrow_ = false; // a number must fit the box, though it scrolls while it is typed
     std::optional<xqString> overflow_; // all of a change that was cut, until its event
     bool opensList_ = false; // with a press into the field that is being edited already
 };

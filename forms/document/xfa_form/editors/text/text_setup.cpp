@@ -43,6 +43,9 @@ struct XFATextEditor::Rules {
     bool isMultiLine = false;
     bool allowsRichText = false;
     bool fitsFont;
+    // A number or a date is typed whole, and measured when the field is left: a part of it would be
+    // another one.
+    bool isNarrow = false;
     bool isPiece = false; // it goes over several pages
     std::optional<xqTextWidget::Orientation> scrolls;
 };
@@ -79,6 +82,12 @@ XFATextEditor::Rules::Rules(const XFALayoutNode& node)
     else if (!isMultiLine && canScroll(XFATag::hScrollPolicy)
         && !(widget && widget->peekElement(XFATag::comb)))
         scrolls = horizontal;
+    const XFATag kind = GetXFATag(widget);
+    if (!isMultiLine && !scrolls && !fitsFont && !widget->peekElement(XFATag::comb)
+        && (kind == XFATag::numericEdit || kind == XFATag::dateTimeEdit)) {
+        scrolls = horizontal;
+        isNarrow = kind == XFATag::numericEdit;
+    }
 }
 
 std::unique_ptr<xqTextRegion> XFATextEditor::createEditedText(const XFALayoutNode& node) const
@@ -94,6 +103,7 @@ bool XFATextEditor::setupWidget(xqWidget& anyWidget)
     if (!text_ || !setUpWidgetGeometry())
         return false;
     const Rules rules(node);
+    isNarrow_ = rules.isNarrow;
     setUpText(rules, *field);
 
     auto& widget = static_cast<piTextWidget&>(anyWidget);

@@ -1,0 +1,25 @@
+#include "forms/fields/above/refused_text.h"
+
+#include "forms/document/pageview/annot_focus.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/support/accessibility.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/dialogkit/alert_boxes.h"
+#include "forms/host/resources/ui_strings.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/template/queries/captions.h"
+
+void RefuseLongNumber(ViewDoc view, PDAnnot annotation, const CAS::Text& text)
+{
+    CPDField* const field = GetFieldFromAnnot(annotation);
+    if (!field)
+        return;
+    const XFANode node = field->getXFANode(true);
+    const xqString caption = node ? GetNodeCaptionText(node) : xqString();
+    CAS::Text message = MakeUIStringTextByKey("$$$/Fields/LongNumber");
+    message.replaceCString(
+        "%1", caption.isEmpty() ? field->getFullName().toText() : NewASTextFromXQString(caption));
+    message.replaceCString("%2", HidePassword(*field, text));
+    ScheduleShowAnnot(view, annotation);
+    CAVAlert{view}.run(CAVAlert::warning, AlertRecord::ok, message.handle());
+}
