@@ -116,11 +116,14 @@ for kind in --needs-rendering --dynamic; do
     done
 done
 
-# A number for which the box has no room is refused.
+# Day and month are read in the order that the page shows. A number for which the box has no room is refused.
 for kind in --needs-rendering --dynamic; do
     form order "<field name='day' w='80pt' h='20pt'><ui><dateTimeEdit/></ui><value><date/></value>
         <format><picture>date{DD/MM/YYYY}</picture></format></field><field name='sum' w='40pt' h='20pt'>
         <ui><numericEdit hScrollPolicy='off'/></ui><value><decimal>7</decimal></value></field>" '' "$kind"
+    for day in 2/1/2024 2/1/24 02/01/24; do
+        expect 0 '^02/01/2024$' "$work/order.pdf" type 'f[0].day[0]' $day show 'f[0].day[0]'
+    done
     "$program" "$work/order.pdf" edit 'f[0].sum[0]' 12345678.25 key Tab show 'f[0].sum[0]' >"$work/out" 2>"$work/err" &&
         fail "a number that is too long is taken, $kind"
     [ "$(cat "$work/out")" = 7 ] || fail "a part of a number is taken, $kind"

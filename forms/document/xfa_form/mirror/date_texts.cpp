@@ -58,6 +58,9 @@ xqString ReadXFADate(XFAFieldImpl& field, const xqString& text)
     xqPicture::Result read;
     if (edit || shown)
         read = (edit ? edit : shown)->parseValue(text, field.resolveLocale());
+    if (read.text.isEmpty())
+        if (const xqString typed = ReadXFATypedDate(field, text); !typed.isEmpty())
+            return typed;
     const xqString local = localPicture(field, locale);
     for (const xqString& picture : {local, WithWholeYear(local)})
         if (!edit && read.text.isEmpty())

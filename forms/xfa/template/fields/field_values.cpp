@@ -493,7 +493,10 @@ xqString ReadXFATypedDate(XFAFieldImpl& field, const xqString& typed)
         if (!picture || picture->getPattern().isEmpty())
             continue;
         const xqString pattern = withShortParts(picture->getPattern().view(), isTime);
-        for (const xqString& each : {pattern, WithWholeYear(pattern)})
+        // The language may have month and day the other way round: "2/1/24", too, is read in this
+        // order.
+        for (const xqString& each :
+            {pattern, WithWholeYear(pattern), xqString(pattern).replaceAll("YYYY", "YY")})
             if (const auto read = xqPicture::parse(field.resolveLocale(), text, each); read.isMatch)
                 return read.text;
     }
