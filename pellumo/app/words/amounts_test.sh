@@ -99,5 +99,10 @@ amount|123.456,7 €|123.456,70 €
 amount|123.456,78 €|7,00 €
 day|1. Februar 2024|01.02.24
 END
+for entry in 146913.5682:146913.6 1234567.89:1234568; do
+    expect 0 "^amount	text	${entry#*:}$" "$work/short.pdf" script "getField('amount').value = ${entry%:*}" fields
+done
+expect 0 '' "$work/short.pdf" type amount 100,3 export "$work/short.fdf"
+expect 0 '^sum	text	19.057$' "$work/short.pdf" import "$work/short.fdf" fields
 
 finish

@@ -13,6 +13,7 @@
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/base/script_record.h"
+#include "forms/fields/base/typed_format.h"
 #include "forms/fields/formats/date_formats.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/kinds/push_button/button_widget.h"
@@ -419,10 +420,16 @@ bool SetCutValue(CTextField& field, const std::function<bool()>& set)
     const std::uint32_t limit = field.getMaxLen();
     if (limit == 0)
         return !set();
+    // A part of a number is another one, and what is calculated comes anew with the others.
+    const bool isCalculated
+        = PDModel.isActionValid(GetTriggerAction(field.getDict(), "C"_atom, false));
+    const bool staysWhole = isCalculated || GetTypedFormat(field) == TypedFormat::number;
     field.setMaxLen(0);
     bool isCut = false;
-    const std::int32_t error = tryHost([&] { isCut = guard && !set(); });
-    if (guard) {
+    const std::int32_t error = tryHost([&] { isCut = guard && !set() && !isCalculated; });
+    if (guard && staysWhole) {
+        field.setMaxLen(limit, CTextField::LongValue::stays);
+    } else if (guard) {
         const FormString whole = field.getValueKey(FormString::utf16);
         field.setMaxLen(limit);
         isCut |= guard && field.getValueKey(FormString::utf16) != whole;

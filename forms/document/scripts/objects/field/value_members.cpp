@@ -2,6 +2,7 @@
 #include "forms/document/scripts/events/field_guards.h"
 #include "forms/document/scripts/events/shown_numbers.h"
 #include "forms/document/scripts/objects/field/field_call.h"
+#include "forms/fields/base/typed_format.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/kinds/text/text_field.h"
@@ -11,9 +12,13 @@
 #include "forms/host/script_engine/script_values.h"
 #include "forms/util/screen/annot_views.h"
 #include "forms/util/strings/number_suffix.h"
+#include "forms/util/strings/numbers.h"
 #include "forms/util/values/geometry.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
+
+#include <charconv>
+#include <cmath>
 
 // What a field holds, what it is called and where it lies.
 
@@ -74,6 +79,38 @@ void setButtons(CChkBxBasedField& buttons, const FormString& text)
     }
 }
 
+// A text is cut to the field's length. A number would be another one then: it is rounded, and keeps
+// its whole digits. Amounts with groups and a currency are read by the field's own script.
+void fitLength(CTextField& field, bool isNumber, FormString& text)
+{
+    const std::size_t most = field.getMaxLen();
+    if (most == 0 || static_cast<std::size_t>(text.charCount()) <= most)
+        return;
+    const bool isAmount = GetTypedFormat(field) == TypedFormat::number;
+    const std::string digits = text.toText().utf8();
+    double number = 0;
+    const auto read = std::from_chars(digits.data(), digits.data() + digits.size(), number);
+    const bool isRead = read.ec == std::errc{} && read.ptr == digits.data() + digits.size()
+        && std::isfinite(number);
+    if (!isRead || !(isNumber || isAmount)) {
+        if (!isAmount)
+            text.keepChars(static_cast<int>(most));
+        return;
+    }
+    std::string rounded;
+    for (auto decimals = static_cast<int>(std::min<std::size_t>(most, 20)); decimals >= 0;
+         --decimals) {
+        rounded = FormatString("%.*f", decimals, number);
+        if (rounded.find('.') != rounded.npos)
+            rounded.erase(rounded.find_last_not_of('0') + 1);
+        if (rounded.ends_with('.'))
+            rounded.pop_back();
+        if (rounded.size() <= most)
+            break;
+    }
+    text = FormString::plain(rounded == "-0" ? "0" : rounded.c_str());
+}
+
 // False for a text that is none of the field's items.
 bool setOneValue(const ScriptCall& call)
 {
@@ -90,7 +127,7 @@ bool setOneValue(const ScriptCall& call)
         return true;
     }
     if (auto* textField = dynamic_cast<CTextField*>(&field))
-        text.keepChars(static_cast<int>(textField->getMaxLen()));
+        fitLength(*textField, call.type() == ScriptType::number, text);
     field.setValueText(text);
     return true;
 }
