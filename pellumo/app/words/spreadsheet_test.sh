@@ -168,6 +168,11 @@ merge 1 "$work/xml.csv" "${inputs[@]}" "$work/entity.xfdf"
 
 { LC_ALL=de_DE.UTF-8 merge 0 "$work/one.csv" "$work/a--b.xml"; } 2>/dev/null # it need not be installed
 printf '\xef\xbb\xbf;f[0].n[0];f[0].g[0].n[0]\r%s;"Grün";"1.5"\r' "$work/a--b.xml" | cmp - "$work/one.csv" || fail "one.csv"
+expect 0 '' resources/letter.pdf draw Tx amount 1 300,400 draw Tx code 1 300,350 script '
+    getField("amount").setAction("Keystroke", "AFNumber_Keystroke(2, 2, 0, 0, \"\", true)");
+    getField("amount").value = 234.555; getField("code").value = "1.5"' save "$work/amount.pdf"
+{ LC_ALL=de_DE.UTF-8 merge 0 "$work/one.csv" "$work/amount.pdf"; } 2>/dev/null
+grep -q '"234,555"' "$work/one.csv" && grep -q '"1.5"' "$work/one.csv" || fail "a German file has other numbers"
 
 # Other programs write FDF with the states of buttons; the form knows what these export.
 printf '%%%%FDF-1.2\n1 0 obj\n<</FDF<</Fields[<</T(colour)/V/2>>]>>>>\nendobj\ntrailer\n<</Root 1 0 R>>\n%%%%EOF\n' >"$work/other.fdf"

@@ -84,8 +84,7 @@ private:
 
     std::string withoutRoot(std::string name) const
     {
-        const std::string_view root = names_ == ColumnNames::ofData ? dataRoot : formRoot;
-        return name.starts_with(root) ? name.substr(root.size()) : name;
+        return WithoutXFARoot(std::move(name), names_);
     }
 
     void addCell(const std::string& name, const CAS::Text& value, OrderedTextSet& columns)
@@ -178,6 +177,12 @@ void CollectDataModelRow(XFADataModelImpl* dataModel, const std::string& rowKey,
     RowCollector collector{columns, names, attributes};
     collector.collectChildren(*record, "", 0);
     rows[rowKey] = std::move(collector.row);
+}
+
+std::string WithoutXFARoot(std::string expression, ColumnNames names)
+{
+    const std::string_view root = names == ColumnNames::ofData ? dataRoot : formRoot;
+    return expression.starts_with(root) ? expression.substr(root.size()) : expression;
 }
 
 std::string EscapeChoice(std::string choice)

@@ -48,6 +48,9 @@ void CollectDataModelRow(XFADataModelImpl* dataModel, const std::string& rowKey,
     OrderedTextSet& columns, ExportRowTable& rows, ColumnNames names,
     OrderedTextSet* attributes = nullptr);
 
+// The name of a column, without the part of a node's expression that all share.
+std::string WithoutXFARoot(std::string expression, ColumnNames names);
+
 // One of several choices, as it stands between commas.
 std::string EscapeChoice(std::string choice);
 

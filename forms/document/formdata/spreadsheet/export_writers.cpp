@@ -1,6 +1,7 @@
 #include "forms/document/formdata/spreadsheet/export_writers.h"
 
 #include "forms/document/datafiles/text_files.h"
+#include "forms/document/formdata/spreadsheet/decimal_commas.h"
 #include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/engine/base/at_end.h"
@@ -11,7 +12,6 @@
 #include "forms/util/strings/form_string.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_support.h"
-#include "pellumo/api/pelu_view_user_interface.h"
 #include "pellumo/api/xfa.h"
 
 #include <algorithm>
@@ -46,7 +46,7 @@ private:
         return cell.find_first_of(special) == cell.npos ? std::u16string{cell} : QuoteCell(cell);
     }
 
-    const char16_t separator_ = PeluViewUserInterface.getDecimalSeparator() == u'.' ? u',' : u';';
+    const char16_t separator_ = HasDecimalComma() ? u';' : u',';
     std::u16string text_;
 };
 
@@ -158,7 +158,9 @@ void ExportFormDataAsCSV(CAS::File& output, const CAS::Path& outputPath,
     if (columns.empty())
         sheet.addHeading(u""); // the first separator is always there
     sheet.endHeadings();
-    for (const auto& [key, row] : collected.rows) {
+    for (auto& [key, row] : collected.rows) {
+        if (HasDecimalComma())
+            WriteDecimalCommas(row, collected.numbers);
         CAS::Text title = CAS::Text::fromUTF8(key);
         sheet.addRow(title, row, columns);
     }

@@ -2,6 +2,7 @@
 
 #include "forms/document/datafiles/fdf_files.h"
 #include "forms/document/formdata/export/content_types.h"
+#include "forms/document/formdata/spreadsheet/decimal_commas.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/fdf/field_data.h"
@@ -97,8 +98,10 @@ void collectPacketsRow(PDDoc document, const std::string& rowKey, CollectedFiles
     XFAStoredValues values{document};
     CollectDataModelRow(values.getData(), rowKey, collected.columns, collected.rows,
         ColumnNames::ofData, &collected.attributes);
-    if (XFAFormModelImpl* form = values.merge())
+    if (XFAFormModelImpl* form = values.merge()) {
         CollectXFAFieldOrder(*form, collected.fieldOrder);
+        CollectXFANumberColumns(*form, ColumnNames::ofData, collected.numbers);
+    }
     collected.reports.addOwnValues(CAS::Text::fromUTF8(rowKey), values.findOwnValues());
 }
 
@@ -148,6 +151,7 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
         });
         CollectZazoFormFieldOrder(input.form(), collected.fieldOrder, collected.leftOut);
         tryHost([&] { noteExportValues(input.form(), collected); });
+        CollectNumberColumns(input.form(), collected.numbers);
         return collect(
             collected.stylesheet.apply(MakeXFDFOfFields(input.form(), RichTextInXFDF::never)));
     }
@@ -270,12 +274,16 @@ void CollectFileDataRow(const CAS::Path& path, CollectedFiles& collected)
 void CollectDocumentDataRow(PDDoc document, const std::string& rowKey, OrderedTextSet& columns,
     ExportRowTable& rows, ColumnNames names)
 {
+    OrderedTextSet numbers;
     if (!MayModifyDocForms(document)) {
         rows[rowKey] = {};
     } else if (XFA.isXFADocument(document)) {
         const piDocumentContext* context = FindDocumentContext(document, true);
-        if (XFAAppModelImpl* appModel = context ? context->getAppModel() : nullptr)
+        if (XFAAppModelImpl* appModel = context ? context->getAppModel() : nullptr) {
             CollectDataModelRow(GetXFADataModel(*appModel), rowKey, columns, rows, names);
+            if (XFAFormModelImpl* const form = GetXFAFormModel(appModel))
+                CollectXFANumberColumns(*form, names, numbers);
+        }
     } else {
         try {
             collectXMLRow(XFDFStylesheet{}.apply(MakeXFDFOfFields(document, RichTextInXFDF::never)),
@@ -283,5 +291,8 @@ void CollectDocumentDataRow(PDDoc document, const std::string& rowKey, OrderedTe
         } catch (const xqExFull&) {
             // The row stays as it was.
         }
+        CollectNumberColumns(document, numbers);
     }
+    if (HasDecimalComma())
+        WriteDecimalCommas(rows[rowKey], numbers);
 }

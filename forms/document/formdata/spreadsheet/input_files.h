@@ -52,6 +52,7 @@ struct CollectedFiles {
     ExportRowTable rows; // by their whole paths, in UTF-8
     OrderedTextSet columns;
     OrderedTextSet fieldOrder;
+    OrderedTextSet numbers; // the columns of fields that keep them
     OrderedTextSet leftOut; // push buttons and barcodes
     // Columns "list.value" that are fields of a group "list", or the one item that is chosen in
     // such a list: XML says the same of both.
