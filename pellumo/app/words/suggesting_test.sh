@@ -43,6 +43,15 @@ for kind in '' --dynamic; do
     holds "$work/copy.pdf" 'bill[0].customer[0]	text	Jo'
 done
 
+# Amounts are offered, too, and never completed.
+expect 0 '' resources/letter.pdf draw Tx amount 1 300,400 prefer FormsPrefs StoreNumericEntries true script '
+    getField("amount").setAction("Keystroke", "AFNumber_Keystroke(2, 0, 0, 0, \"\", true)")' save "$work/amount.pdf"
+for amount in 125.50 125.50 12; do
+    expect 0 '' "$work/amount.pdf" type amount $amount save "$work/copy.pdf"
+done
+holds "$work/copy.pdf" 'amount	text	12'
+expect 0 '^125.50$' "$work/amount.pdf" suggest amount 12
+
 expect 0 '' "$sample" prefer FormsPrefs ShowDropDown false
 offers Ja ''
 refuse 'neither true' prefer FormsPrefs ShowDropDown maybe

@@ -234,7 +234,8 @@ bool WTextEditClient::completeEntry(EditChangeRecord& change, FormsNotificationR
     const auto end = static_cast<std::uint32_t>(record.selectionEnd);
     text.replace(start, end - start, typed);
     bool isCompleted = false;
-    if (!typed.empty() && end == before.size()) {
+    // Whoever types 12 and leaves the field means 12, also where 125.50 was typed before.
+    if (!typed.empty() && end == before.size() && format_ != TypedFormat::number) {
         constexpr std::size_t most = 100;
         const FieldGuard guard{*record.field};
         for (const CAS::Text& candidate : GetAutoFillSuggestions(view, record.field, most, 0)) {

@@ -9,6 +9,7 @@
 #include "forms/fields/base/field_edit_handler.h"
 #include "forms/fields/base/field_edit_handlers.h"
 #include "forms/fields/base/in_place_edit.h"
+#include "forms/fields/base/typed_format.h"
 #include "forms/fields/kinds/barcode/paperform/pmd_barcode.h"
 #include "forms/fields/kinds/text/text_edit_client.h"
 #include "forms/fields/kinds/text/text_field.h"
@@ -84,7 +85,7 @@ void proposeEntry(PeluTextEditCtrl& edit, CPDField* field, const FocusRecord& fo
     const PDAnnot annotation = edit.getAnnot();
     const std::vector<CAS::Text> entries
         = GetAutoFillSuggestions(PeluView.getPageViewDoc(pageView), field, few, usual);
-    if (!entries.empty())
+    if (!entries.empty() && GetTypedFormat(*field) != TypedFormat::number)
         edit.replaceFrom(entries.front(), 0);
     ShowAutoFillList(pageView, annotation, {});
 }

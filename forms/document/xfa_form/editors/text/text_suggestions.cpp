@@ -10,6 +10,7 @@
 #include "forms/fields/autofill/auto_fill.h"
 #include "forms/host/preferences/forms_preferences.h"
 #include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/choice_font_size.h"
 #include "forms/xfa/layout/pass/form_layout.h"
 
@@ -18,6 +19,12 @@ namespace {
 bool goesOnFrom(const xqString& entry, const xqString& text)
 {
     return entry.view().size() > text.view().size() && entry.view().starts_with(text.view());
+}
+
+// Whoever types 12 and leaves the field means 12, also where 125.50 was typed before.
+bool isAmount(const XFANode& field)
+{
+    return GetXFATag(PeekXFAWidget(*field)) == XFATag::numericEdit;
 }
 
 }
@@ -63,7 +70,7 @@ void XFATextSuggestions::begin(piTextWidget& text, const xqWidgetActivation& act
         return;
     constexpr double likely = 0.25;
     const auto best = GetXFAAutoFillSuggestions(text.getViewDoc(), field, 1, likely);
-    if (!best.empty() && !best[0].isEmpty())
+    if (!best.empty() && !best[0].isEmpty() && !isAmount(field))
         apply(xqString{best[0].utf8()});
     offer({});
 }
@@ -99,7 +106,8 @@ void XFATextSuggestions::complete(xqWidgetTextChange& change)
     xqString whole = text_->getText();
     whole.replaceCodePoints(typed, start, end - start);
     const auto& entries = getEntries();
-    if (!typed.isEmpty() && end == text_->getCharCount()) {
+    if (!typed.isEmpty() && end == text_->getCharCount()
+        && !isAmount(editor_.getManager().getFocusFormNode())) {
         const auto entry = std::ranges::find_if(
             entries, [&](const xqString& one) { return goesOnFrom(one, whole); });
         if (entry != entries.end()) {
