@@ -103,6 +103,7 @@ private:
     Atom defaultState();
     void normalizeStates(const ChosenStates& chosen);
     bool needsOpt();
+    bool hasForeignStateNames();
     bool rewriteExportValues(CosObj formerOpt);
 
     void takeValueFromPage();

@@ -11,30 +11,26 @@
 
 // The states of check boxes and radio buttons, whose names, appearances and values belong together.
 
-namespace {
-
 // Whether each widget has a state of its own, and some are named otherwise than by what they
 // export. The program that made the form knows them by these names.
-bool hasForeignNames(CChkBxBasedField& field)
+bool CChkBxBasedField::hasForeignStateNames()
 {
-    const std::uint32_t count = field.getWidgetCount();
-    const CosObj options = field.getOpt();
+    const std::uint32_t count = getWidgetCount();
+    const CosObj options = getOpt();
     if (!IsArray(options) || std::cmp_not_equal(Cos.getArrayLength(options), count))
         return false;
     bool isAnyForeign = false;
     std::unordered_set<Atom> names;
     for (std::uint32_t i = 0; i < count; ++i) {
-        const CChkBxBasedWidget* widget = field.getButton(i);
+        const CChkBxBasedWidget* widget = getButton(i);
         const Atom state = widget ? widget->getOnState() : Atom::none;
-        const CosObj option = field.getOptString(i);
+        const CosObj option = getOptString(i);
         if (state == Atom::none || IndexOfState(state) || IsNull(option)
             || !names.insert(state).second)
             return false;
         isAnyForeign |= StateText(state) != FormString::fromCosObj(option);
     }
     return isAnyForeign;
-}
-
 }
 
 // Whether the export values can't be names of the states.
@@ -127,7 +123,7 @@ void CChkBxBasedField::normalizeStates(const ChosenStates& chosen)
     if (normalizing_ || ButtonStatesBatch::postpones(*this)
         || (move_ && (move_->from == this || move_->newName == getFullName())))
         return;
-    if (hasForeignNames(*this))
+    if (hasForeignStateNames())
         return;
     const FieldGuard guard{*this};
     CosObj options = getOpt();

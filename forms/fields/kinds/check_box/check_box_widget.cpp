@@ -74,9 +74,11 @@ void CChkBxBasedWidget::setProperties(const CAgg& properties)
     if (!HasXFAForm(getDocument())) {
         if (const CAgg* style = properties.find("Style"_atom))
             setStyleChar(static_cast<char>(CAgg{*style}.asInt()));
-        if (const CAgg* value = properties.find("ExportValue"_atom);
-            value && guard && CAgg{*value}.asFormString() != getExportValue())
-            setExportValue(CAgg{*value}.asFormString());
+        if (const CAgg* value = properties.find("ExportValue"_atom); value && guard) {
+            const FormString text = CAgg{*value}.asFormString();
+            if (text != getExportValue() || !getButtonField()->hasForeignStateNames())
+                setExportValue(text);
+        }
     }
     if (guard)
         getButtonField()->refreshAppearanceStates();
