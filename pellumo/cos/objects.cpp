@@ -449,9 +449,13 @@ void removeDictEntry(CosObj dictionary, Atom key)
     entries.remove(key);
 }
 
+// Without a key, any object: a file that is appended to keeps what it has of that.
 void setDictKeyFlag(CosObj dictionary, Atom key, bool isLeftOut)
 {
-    dictionaryIn(dictionary);
+    if (key == Atom::none)
+        requiredNode(dictionary);
+    else
+        dictionaryIn(dictionary);
     auto& leftOut = dictionary->document->keysLeftOut;
     std::erase(leftOut[dictionary], key);
     if (isLeftOut)

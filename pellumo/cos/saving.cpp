@@ -207,7 +207,8 @@ bool writeChanges(CosDocRecord& document, FileWriter& writer)
         if (object.state == IndirectObject::State::destroyed) {
             writer.markFree(static_cast<std::uint32_t>(number));
             isChanged = true;
-        } else if (object.node && isChangedSince(object.node, document.revision)) {
+        } else if (object.node && isWritten(object.node, Atom::none)
+            && isChangedSince(object.node, document.revision)) {
             changed.push_back(object.node);
             reachable.addFrom(object.node);
         }
@@ -287,6 +288,9 @@ void finishSave(CosDocRecord& document, const FileWriter& writer)
     document.saved.objectCount = std::max(document.saved.objectCount, entries.size());
     document.saved.crossReference = writer.crossReferencePosition();
     ++document.revision;
+    for (const auto& [node, keys] : document.keysLeftOut)
+        if (!isWritten(node, Atom::none))
+            node->revision = document.revision; // still to be written
     document.isDirty = false;
 }
 

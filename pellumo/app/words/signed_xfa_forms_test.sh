@@ -49,10 +49,12 @@ for kind in '' --written --dynamic; do
     # The form goes on to take its own shape.
     expect 0 '^hidden$' "$form" script 'xfa.form.f.late.presence'
     [ ! -s "$work/err" ] || fail "$kind: a signed form can't be opened in peace"
-    # What the signature leaves open goes on.
+    # What the signature leaves open goes on, and changes nothing of the pages that were certified.
     expect 0 '' "$form" type 'f[0].free[0]' new save "$work/filled.pdf"
     holds "$work/filled.pdf" 'f[0].free[0]	text	new'
     valid "$work/filled.pdf"
+    diff <(qpdf --json --json-key=pages "$form") <(qpdf --json --json-key=pages "$work/filled.pdf") >"$work/out" \
+        || fail "$kind: there are other pages than were certified"
 done
 
 # Who signs the data of a form hears whether that holds, and where it can't.

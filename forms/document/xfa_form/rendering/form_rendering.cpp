@@ -223,6 +223,7 @@ void XFAFormRendering::setupRendering()
         // Tags of pages that come and go with the data would be wrong most of the time.
         options.isTagged = options.isTagged && analysis.isScriptModelNone;
         if (analysis.usesZazoFormLayout) {
+            KeepSignedContent(form_.getDocument());
             FindXFAPages(form_, 0);
             PutPagesOfOthersLast(form_.getDocument());
             KeepCommentsOnNotice(form_.getDocument());

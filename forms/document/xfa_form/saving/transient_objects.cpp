@@ -3,6 +3,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/saving/notice_page.h"
+#include "forms/document/xfa_form/saving/signed_content.h"
 #include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/appearance/inherited_entries.h"
@@ -49,7 +50,12 @@ public:
         Cos.acquireObject(former_.back().value);
         Cos.putDictEntry(dictionary, key, value);
     }
-    // Out of the file alone.
+    void put(CosObj dictionary, const SignedContent::Entries& entries)
+    {
+        for (const auto& [key, value] : entries)
+            put(dictionary, key, value);
+    }
+    // Out of the file alone. Without a key, a signed file keeps what it has of the object.
     void leaveOut(CosObj dictionary, Atom key)
     {
         Cos.setDictKeyFlag(dictionary, key, true);
@@ -251,6 +257,13 @@ std::unordered_map<PDDoc, KeptOfNotice>& keptOfNotices()
     return all;
 }
 
+// Nothing for what nobody had signed when it was opened, or somebody has signed since.
+std::unordered_map<PDDoc, std::optional<SignedContent>>& signedContents()
+{
+    static auto& all = *new std::unordered_map<PDDoc, std::optional<SignedContent>>;
+    return all;
+}
+
 Atom nameIn(CosObj dictionary, Atom key)
 {
     const CosObj name = Cos.getDictEntry(dictionary, key);
@@ -271,6 +284,12 @@ bool isPutOnNotice(CosObj annotation)
     if (subtype == "Widget"_atom)
         return isFieldOfOthers(annotation);
     return subtype != Atom::none && subtype != "Link"_atom;
+}
+
+bool isEmpty(CosObj dictionary)
+{
+    return Cos.enumerateEntries(
+        dictionary, hostCallback<[](CosObj, CosObj, void*) { return false; }>(), nullptr);
 }
 
 void putPagesBehind(CosObj tree, const std::vector<CosObj>& others, Exchange& exchange)
@@ -320,6 +339,23 @@ void PutTransientObjectsAside(CosDoc objects, piDocumentContext& context)
     const DocFlagsGuard flags(document);
     auto exchange = std::make_unique<Exchange>(document);
     const CosObj catalog = Cos.getDocRoot(objects), form = GetFormDict(objects);
+    if (std::optional<SignedContent>& content = signedContents()[document]) {
+        if (content->isComplete(document)) {
+            exchange->put(catalog, content->ofCatalog());
+            exchange->put(form, content->ofForm());
+            if (const CosObj pieces = Cos.getDictEntry(catalog, "PieceInfo"_atom); IsDict(pieces)) {
+                exchange->put(pieces, GetFormPagesKey(), content->noteOfPages());
+                if (isEmpty(pieces))
+                    exchange->put(catalog, "PieceInfo"_atom, Cos.getNullObject());
+            }
+            for (const CosObj object : content->objects())
+                exchange->leaveOut(object, Atom::none);
+            exchanges()[objects] = std::move(exchange);
+            return;
+        }
+        content.reset(); // from now on the file has another notice
+    }
+    const auto kept = keptOfNotices().find(document);
     const std::vector<CosObj> signedFields = findSignedFields(document);
     const std::vector<CosObj> ofOthers = findFieldsOfOthers(document);
     const CosObj notice = getNotice(document, context.rendering().notice);
@@ -336,7 +372,7 @@ void PutTransientObjectsAside(CosDoc objects, piDocumentContext& context)
     for (const CosObj field : signedFields)
         if (std::ranges::find(ofOthers, field) == ofOthers.end())
             signatures.add(field);
-    if (const auto kept = keptOfNotices().find(document); kept != keptOfNotices().end()) {
+    if (kept != keptOfNotices().end()) {
         for (const CosObj comment : kept->second.comments) {
             Cos.putDictEntry(comment, "P"_atom, page);
             append(GetOrCreateArrayEntry(page, "Annots"_atom), comment);
@@ -359,6 +395,12 @@ void PutTransientObjectsAside(CosDoc objects, piDocumentContext& context)
     exchange->put(GetFormPagesPiece(document), "Private"_atom, NewFormPagesNote(objects, {page}));
     Cos.putDictEntry(catalog, "NeedsRendering"_atom, Cos.newBoolean(objects, false, true));
     exchanges()[objects] = std::move(exchange);
+}
+
+void KeepSignedContent(PDDoc document)
+{
+    if (const auto [content, isNew] = signedContents().try_emplace(document); isNew)
+        content->second = SignedContent::read(document);
 }
 
 // Copies, since the originals are emptied with the pages.
@@ -410,6 +452,7 @@ void KeepCommentsOnNotice(PDDoc document)
 void ForgetCommentsOnNotice(PDDoc document)
 {
     keptOfNotices().erase(document);
+    signedContents().erase(document);
 }
 
 void BringTransientObjectsBack(CosDoc objects)

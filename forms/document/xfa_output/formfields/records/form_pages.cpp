@@ -10,11 +10,6 @@
 
 namespace {
 
-Atom piece()
-{
-    return "ZRVK_FormPages"_atom;
-}
-
 std::vector<CosObj> listPages(PDDoc document)
 {
     std::vector<CosObj> pages;
@@ -28,10 +23,16 @@ CosObj findNote(PDDoc document)
 {
     const CosObj pieces
         = Cos.getDictEntry(Cos.getDocRoot(PDModel.getCosDoc(document)), "PieceInfo"_atom);
-    const CosObj own = IsDict(pieces) ? Cos.getDictEntry(pieces, piece()) : Cos.getNullObject();
+    const CosObj own
+        = IsDict(pieces) ? Cos.getDictEntry(pieces, GetFormPagesKey()) : Cos.getNullObject();
     return IsDict(own) ? Cos.getDictEntry(own, "Private"_atom) : Cos.getNullObject();
 }
 
+}
+
+Atom GetFormPagesKey()
+{
+    return "ZRVK_FormPages"_atom;
 }
 
 std::optional<NotedFormPages> ReadNotedFormPages(PDDoc document)
@@ -79,7 +80,7 @@ CosObj GetFormPagesPiece(PDDoc document)
 {
     const CosDoc objects = PDModel.getCosDoc(document);
     const CosObj own = GetOrCreateDictEntry(
-        GetOrCreateDictEntry(Cos.getDocRoot(objects), "PieceInfo"_atom), piece());
+        GetOrCreateDictEntry(Cos.getDocRoot(objects), "PieceInfo"_atom), GetFormPagesKey());
     if (!Cos.dictHasKey(own, "LastModified"_atom))
         Cos.putDictEntry(own, "LastModified"_atom,
             NewStringObject(

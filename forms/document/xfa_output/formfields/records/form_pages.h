@@ -20,5 +20,6 @@ std::vector<CosObj> ListPagesOfOthers(PDDoc document);
 
 void NoteFormPages(PDDoc document, const std::vector<CosObj>& pages);
 CosObj NewFormPagesNote(CosDoc document, const std::vector<CosObj>& pages);
+Atom GetFormPagesKey(); // of that piece
 // Where the note stands, in the catalog's piece information; it is made when it is missing.
 CosObj GetFormPagesPiece(PDDoc document);
