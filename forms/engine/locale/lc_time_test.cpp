@@ -80,7 +80,8 @@ TEST_F(LcTimeTest, ReadsISOTimes)
              {"10:2", noTime}, {"102:30", noTime}, {"24:00", noTime}, {"10:60", noTime},
              {"10:20:30.1", noTime}, {"10:20:3005", noTime}, {"20240512", noTime},
              {"10:20+", noTime}, {"10:20+15:00", noTime}, {"10:20+05:60", noTime},
-             {"10:20Zx", noTime}, {"", noTime}, {"١٠", noTime}})
+             {"10:20Zx", noTime}, {"", noTime}, {"١٠", noTime},
+             {"10:20:30.1234567+05:30", "04:50:30.123"}})
         EXPECT_EQ(show(LcTime::parseISO(text, "ar_EG")), expected) << text;
 }
 

@@ -189,8 +189,12 @@ bool TimeReader::readISO(bool hasColons)
         if ((hasColons && !readCharacters(':', 1)) || !readPart(part, 2))
             return false;
     }
-    if (second_ && readCharacters('.', 1) && !readPart('F', 3))
-        return false;
+    if (second_ && readCharacters('.', 1)) {
+        if (!readPart('F', 3))
+            return false;
+        while (!isAtEnd() && readOneOf("0123456789"_xq, false)) // finer than a millisecond
+            continue;
+    }
     return isAtEnd() || (readPart('z', hasColons ? 2 : 1) && isAtEnd());
 }
 

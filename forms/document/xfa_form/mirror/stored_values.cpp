@@ -13,6 +13,7 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/config/locales/locale_set.h"
 #include "forms/xfa/data/model/data_model.h"
+#include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
@@ -140,7 +141,9 @@ bool saysTheSame(XFANodeImpl& node, CPDField& field, const xqString& ownText)
     }
     if (const auto rich = GetRichTextValue(&node))
         return lettersOf(*rich) == lettersOf(ownText) || isSame(raw, lettersOf(ownText));
-    return isSame(raw, own)
+    // The field may have been stored by one who showed the text of the data as it is.
+    auto* data = castObject<XFADataValueImpl>(GetXFABoundData(&node));
+    return isSame(raw, own) || (data && isSame(data->getValue(), own))
         || (shown
             && (isSame(shown->getFormattedValue(), own) || isSame(shown->getEditValue(), own)
                 || isReadAs(*shown, XFATag::format, ownText, own)

@@ -2,6 +2,7 @@
 
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/locale/lc_date.h"
+#include "forms/engine/locale/picture.h"
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/data/nodes/data_xml.h"
 #include "forms/xfa/dom/kinds/multi_select_node.h"
@@ -99,17 +100,38 @@ void saveRichText(const xqNodeImpl& markup, XFADataValueImpl& data)
     data.notifyPeers(XFANotification::valueChanged, xqString::getEmpty(), nullptr);
 }
 
-// "2026-03-05+01:00" and "2026-03-05T00:00:00+01:00" are that day everywhere. Empty for any other
-// text, and for a day alone.
-xqString dayWithoutTime(const xqString& text)
+// "20260305", "2026-03-05+01:00" and "2026-03-05T00:00:00+01:00" are that day everywhere. Any other
+// text stays, as "2026-03" does.
+xqString dayAsTyped(const xqString& text)
 {
-    constexpr std::size_t sizeOfDay = 10;
     const std::string_view value = text.view();
-    if (value.size() <= sizeOfDay || std::string_view("Z+-T").find(value[sizeOfDay]) == value.npos
-        || value.find_first_not_of("0123456789:.+-TZ") != value.npos)
-        return xqString::getEmpty();
-    const xqString day(value.substr(0, sizeOfDay));
-    return LcDate::parseISO(day) ? day : xqString::getEmpty();
+    const std::size_t size = value.size() > 4 && value[4] == '-' ? 10 : 8;
+    if (value.size() < size
+        || (value.size() > size
+            && (std::string_view("Z+-T").find(value[size]) == value.npos
+                || value.find_first_not_of("0123456789:.+-TZ") != value.npos)))
+        return text;
+    const auto day = LcDate::parseISO(xqString(value.substr(0, size)));
+    return day ? day->format(GetISODatePicture()) : text;
+}
+
+// As the field shows it, which is in the machine's zone. Any other text stays.
+xqString timeAsTyped(const xqString& text)
+{
+    const auto time
+        = xqPicture::formatTime(text, "HH:MM:SS.FFF"_xq, xqLocaleFallbackList::getDefault());
+    if (!time)
+        return text;
+    const std::size_t sizeOfSeconds = 8;
+    return time->view().ends_with(".000") ? time->substring(0, sizeOfSeconds) : *time;
+}
+
+// Scripts read a date or a time by one picture, whether data or a person has given it.
+xqString asTyped(const XFAContentImpl& content, const xqString& text)
+{
+    return content.getTag() == XFATag::date ? dayAsTyped(text)
+        : content.getTag() == XFATag::time  ? timeAsTyped(text)
+                                            : text;
 }
 
 // The field's own, of the type that holds a selection.
@@ -208,14 +230,10 @@ void XFAFormFieldImpl::loadValueFromData(XFADataNodeImpl& node, bool keepsDefaul
         content->setValue(xqString::getEmpty(), how);
     else if (data.isNull())
         content->setNull(true, how);
-    else if (const xqString day
-             = content->getTag() == XFATag::date ? dayWithoutTime(data.getValue()) : xqString();
-             !day.isEmpty())
-        content->setValue(day, how);
     else if (hasCompatibilityFlag(XFACompatibilityFlag::patchW2757988))
-        content->setValue(data.getValue(), how);
+        content->setValue(asTyped(*content, data.getValue()), how);
     else
-        content->setValueChecked(data.getValue(), XFARaw::yes, how);
+        content->setValueChecked(asTyped(*content, data.getValue()), XFARaw::yes, how);
 }
 
 void XFAFormFieldImpl::saveValueToData(XFADataNodeImpl& node)

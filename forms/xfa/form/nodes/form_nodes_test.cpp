@@ -96,16 +96,26 @@ TEST_F(XFAFormValues, ValueAndDataFollowEachOther)
     EXPECT_EQ(form.value("length"), "null");
 }
 
-TEST_F(XFAFormValues, ADayIsThatDayInEachZone)
+TEST_F(XFAFormValues, DaysAndTimesOfDataAreAsTyped)
 {
-    const std::string day = "<value><date/></value>";
-    const Form form(fieldOf("a", day) + fieldOf("b", day) + fieldOf("c", day) + fieldOf("d", day)
-            + fieldOf("e", day),
-        "<a>2026-03-05+01:00</a><b>2026-03-05T00:00:00+01:00</b><c>2026-03-05Z</c>"
-        "<d>2026-03-05-late</d><e>20260305</e>");
-    EXPECT_EQ(
-        form.outline(), "(a=2026-03-05 b=2026-03-05 c=2026-03-05 d=2026-03-05-late e=20260305)");
-    EXPECT_EQ(form.run("$record.b.value"), "2026-03-05T00:00:00+01:00"); // until it is changed
+    for (const auto& [kind, given, value] : std::initializer_list<std::array<std::string, 3>>{
+             {"date", "2026-03-05+01:00", "2026-03-05"},
+             {"date", "2026-03-05T00:00:00+01:00", "2026-03-05"},
+             {"date", "2026-03-05Z", "2026-03-05"},
+             {"date", "2026-03-05-late", "2026-03-05-late"},
+             {"date", "20260305", "2026-03-05"},
+             {"date", "2026-03", "2026-03"},
+             {"time", "08:00", "08:00:00"},
+             {"time", "0800", "08:00:00"},
+             {"time", "08:00:00.0000000", "08:00:00"},
+             {"time", "08:00:00.250", "08:00:00.250"},
+             {"time", "2026-12-01T08:00:00", "08:00:00"},
+             {"time", "late", "late"},
+         }) {
+        const Form form(fieldOf("a", "<value><" + kind + "/></value>"), "<a>" + given + "</a>");
+        EXPECT_EQ(form.value("a"), value) << given;
+        EXPECT_EQ(form.run("$record.a.value"), given); // until it is changed
+    }
 }
 
 TEST_F(XFAFormValues, RichTextImagesAndSelectionsReachTheData)
