@@ -134,6 +134,21 @@ trailer <</Root 1 0 R>>' >"$work/theirs.fdf"
     [ -s "$work/err" ] && fail "$kind: it is told again"
 done
 
+# Its line ends are those of a rich text, too.
+form lines "<field name='a' w='80pt' h='40pt'><ui><textEdit multiLine='1' allowRichText='1'/></ui>
+    <value><exData contentType='text/html'/></value></field>" '' --written
+expect 0 '' "$work/lines.pdf" save "$work/ours.pdf"
+for end in '\r' '\n' '\r\n'; do
+    echo "%FDF-1.2
+1 0 obj <</FDF <</Fields [<</T (f[0]) /Kids [<</T (a[0]) /V (One${end}Two)>>]>>]>> >> endobj
+trailer <</Root 1 0 R>>" >"$work/theirs.fdf"
+    pdftk "$work/ours.pdf" fill_form "$work/theirs.fdf" output "$work/theirs.pdf"
+    for file in theirs taken; do
+        expect 0 '^f\[0\].a\[0\]	text	One\\nTwo$' "$work/$file.pdf" fields save "$work/taken.pdf"
+        [ -s "$work/err" ] && fail "$end: $file: $(cat "$work/err")"
+    done
+done
+
 # A picture gives way to pictures alone.
 picture=iVBORw0KGgoAAAANSUhEUgAAAAIAAAABCAIAAAB7QOjdAAAADUlEQVR4nGP4zwAE/wEHAAH/4iOeWQAAAABJRU5ErkJggg==
 form picture "<field name='p' w='80pt' h='80pt'><ui><imageEdit/></ui></field>" "<p>$picture</p>" --dynamic

@@ -280,7 +280,10 @@ bool piFieldValueBridge::pushToField(const xqString& text, bool isTyped)
     if (isTyped)
         markTyped(field);
     if (isRich) {
-        SetXFARichText(*field.getElement(XFATag::value), value);
+        // Programs that know no rich text write it plain, and in markup a line end is a blank.
+        const bool isMarkup = GetXHTMLMarkupAttr().recognise(value);
+        SetXFARichText(*field.getElement(XFATag::value),
+            isMarkup ? value : PlainTextToXHTML(WithLineFeeds(value), true));
     } else if (!isText) {
         // An item that was typed, and not picked, came as it is shown.
         const bool isItem = !isTyped || !field.lookupDisplayText(value).isEmpty();
