@@ -8,7 +8,7 @@ expect 0 '^double	text	3$' resources/letter.pdf draw Tx amount 1 300,400 draw Tx
         getField("amount").setAction(event, "AFNumber_" + event + "(3, 2, 0, 0, \"\", true)");
     getField("double").setAction("Calculate", "event.value = getField(\"amount\").value * 2");
     getField("amount").value = "1.500"' save "$work/german.pdf" fields
-for entry in 1.500:3000 12.345:24690 1.234.567:2469134 1,5:3 0.5:1 1.500,5:3001; do
+for entry in 1.500:3000 12.345:24690 1.234.567:2469134 1,5:3 0.5:1 1.500,5:3001 '1 500,5:3001'; do
     expect 0 "^double	text	${entry#*:}$" "$work/german.pdf" type amount "${entry%:*}" fields
 done
 expect 0 '^double	text	161$' "$work/german.pdf" script 'getField("amount").value = "80,50"' fields
