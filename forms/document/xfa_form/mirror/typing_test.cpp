@@ -273,6 +273,16 @@ TEST_F(XFATyping, ADayMonthOrHourMayHaveOneDigit)
     EXPECT_EQ(typed("moment", u"5.1.2024 9:05"), "2024-01-05T09:05:00");
 }
 
+TEST_F(XFATyping, DatesAndTimesMayBeWrittenAsInOtherPrograms)
+{
+    openXFA(dateField("day", "locale='de_DE'" + dateEdit)
+        + dateField("english", "locale='de_DE'" + dateEdit, "<time/>")
+        + dateField("french", "locale='fr_FR'" + dateEdit, "<time/>"));
+    EXPECT_EQ(typed("day", u"1. Feb. 2024\u00A0"), "2024-02-01");
+    EXPECT_EQ(typed("english", u"8:30PM"), "20:30:00");
+    EXPECT_EQ(typed("french", u"20h30"), "20:30:00");
+}
+
 TEST_F(XFATyping, AnOpenCalendarHasTheKeys)
 {
     openXFA(dateField("a", dateEdit, "<date>2024-02-28</date>")

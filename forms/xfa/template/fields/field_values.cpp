@@ -483,7 +483,9 @@ bool HoldsXFADateOrTime(XFAFieldImpl& field)
 
 xqString ReadXFATypedDate(XFAFieldImpl& field, const xqString& typed)
 {
-    const xqString text = xqString(typed).trimBlank();
+    // Other programs have blanks that don't end a line.
+    const xqString text
+        = xqString(typed).replaceAll("\u00A0", " ").replaceAll("\u202F", " ").trimBlank();
     if (text.isEmpty() || !HoldsXFADateOrTime(field))
         return {};
     const XFATag tag = GetXFAValueContent(field).getTag();
@@ -537,13 +539,13 @@ xqString ReadXFATypedDate(XFAFieldImpl& field, const xqString& typed)
         return xqString();
     };
     if (isTime)
-        return readAnywhere({"H:MM", "H:MM:SS", "h:MM A", "h:MM:SS A"});
+        return readAnywhere({"H:MM", "H:MM:SS", "h:MM A", "h:MM:SS A", "h:MMA", "H'h'MM"});
     if (tag == XFATag::dateTime && text.containsChar('T') && LcDate::parseISO(text)
         && LcTime::parseISO(text))
         return text; // as data have it, and the calendar enters it
     xqString day = tag == XFATag::dateTime ? readInLanguage(XFATag::date) : xqString();
     if (day.isEmpty())
-        day = readAnywhere({"YYYY/M/D", "YYYY-M-D"});
+        day = readAnywhere({"YYYY/M/D", "YYYY-M-D", "D. MMM YYYY", "D. MMM. YYYY"});
     return day.isEmpty() || tag == XFATag::date ? day : day.append("T00:00:00");
 }
 
