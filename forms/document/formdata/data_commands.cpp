@@ -190,6 +190,7 @@ void ImportXMLDataFile(ViewDoc view, PDDoc document, const CAS::Path& path, Impo
     const XFAImportReport report(document);
     ImportMisfits misfits;
     ImportXMLDataIntoDoc(view, document, **record, {.misfits = &misfits});
+    report.keepUnbound();
     misfits.tell(view, by);
     if (by == ImportedBy::person)
         report.tell();

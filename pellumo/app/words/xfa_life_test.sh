@@ -173,6 +173,13 @@ done
     && fail 'a refused edit is no failure'
 [ -s "$work/saved.pdf" ] || fail 'nothing is saved beside a refused edit'
 
+# What no data can hold stays when data are imported, and what is reckoned from it follows.
+form aside "<field name='kind'/><field name='n'><value><integer/></value><bind match='none'/></field>
+    <field name='twice'><bind match='none'/><calculate><script>n * 2</script></calculate></field>" '' --dynamic
+echo '<f><kind>x</kind></f>' >"$work/data.xml"
+"$program" "$work/aside.pdf" type 'f[0].n[0]' 21 import "$work/data.xml" fields >"$work/out" 2>"$work/err"
+[ "$? $(cut -f3 "$work/out" | paste -sd ' ')" = '0 x 21 42' ] || fail "data beside others: $(cat "$work/out" "$work/err")"
+
 # Pages that the author has made don't grow, and paper lacks the rest of the text.
 form fixed "<field name='a' minH='20pt'><ui><textEdit multiLine='1'/></ui></field>" ''
 expect 0 '' "$work/fixed.pdf" type 'f[0].a[0]' "$(seq 1 70)" print "$work/paper.pdf"
@@ -214,7 +221,7 @@ END
     [[ $(pdftotext "$work/paper.pdf" - | tr -s '\n\f' '  ') = '1 2 '*' 70 enclosure ' ]] \
         || fail "$kind: on paper: $(pdftotext "$work/paper.pdf" -)"
     expect 0 '^2	40,' "$work/enclosed.pdf" find enclosure
-    qpdf --qdf --object-streams=disable "$work/enclosed.pdf" - | grep -aq '(Note)' || fail "$kind: the comment is lost"
+    qpdf --qdf --object-streams=disable "$work/enclosed.pdf" - | grep -a '(Note)' >"$work/out" || fail "$kind: the comment is lost"
     [ $kind = --dynamic ] && continue
     qpdf "$work/enclosed.pdf" --overlay "$work/theirs.pdf" --from=2 --to=1 -- "$work/stamped.pdf"
     for file in stamped again; do

@@ -11,6 +11,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/form/nodes/instance_manager.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/numbers.h"
 #include "forms/xfa/template/content/value.h"
@@ -38,6 +39,15 @@ XFAOwnValue describe(XFANodeImpl& field, const xqString& value)
 bool isReckoned(XFANodeImpl& field)
 {
     return PeekXFAPath(&field, {XFATag::calculate, XFATag::script}) != nullptr;
+}
+
+bool isInRow(XFANodeImpl& field)
+{
+    for (XFANodeImpl* node = field.getParent(); node; node = node->getParent())
+        if (const XFAInstance* instance = XFAInstance::of(node);
+            instance && instance->getManager() && instance->getManager()->getMax() != 1)
+            return true;
+    return false;
 }
 
 bool isTooLong(XFANodeImpl& field, const xqString& value)
@@ -79,9 +89,22 @@ XFAImportReport::XFAImportReport(PDDoc document)
     const XFAFormNodes nodes(*form);
     for (const XFANode& field : nodes.getFields())
         if (const xqString value = GetXFARawValueText(*field);
-            GetXFABoundData(field.get()) && !value.isEmpty() && !isReckoned(*field))
-            filled_.push_back({NewASTextFromXQString(field->getSOMExpression(form)),
-                NewASTextFromXQString(value)});
+            !value.isEmpty() && !isReckoned(*field))
+            (GetXFABoundData(field.get()) || isInRow(*field) ? filled_ : unbound_)
+                .push_back({NewASTextFromXQString(field->getSOMExpression(form)),
+                    NewASTextFromXQString(value)});
+}
+
+void XFAImportReport::keepUnbound() const
+{
+    XFAFormModelImpl* form = unbound_.empty() ? nullptr : formOf(document_);
+    if (!form)
+        return;
+    const XFAFormNodes nodes(*form);
+    for (const XFAOwnValue& before : unbound_)
+        if (const XFANode field = nodes.find(before.field.utf8());
+            field && !GetXFABoundData(field.get()) && IsXFAFieldUnfilled(*field))
+            SetXFARawValue(*field, xqString(before.value.utf8()));
 }
 
 void XFAImportReport::tell() const

@@ -10,6 +10,10 @@ class XFAImportReport {
 public:
     explicit XFAImportReport(PDDoc document); // before the import
 
+    // No data can say anything of fields without a binding, which the import has made anew: they
+    // have their values back. In rows, which may be those of others now, they stay empty.
+    void keepUnbound() const;
+
     // The values that are no numbers, in number fields, and those that have no box or button stay
     // as they are. So do texts that are too long for their fields, which is a warning. Fields of
     // which the data say nothing are empty now.
@@ -17,5 +21,5 @@ public:
 
 private:
     PDDoc document_;
-    std::vector<XFAOwnValue> filled_; // by the names that fields have in the form
+    std::vector<XFAOwnValue> filled_, unbound_; // by the names that fields have in the form
 };
