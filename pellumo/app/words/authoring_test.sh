@@ -39,6 +39,13 @@ holds "$work/filled.pdf" $'t\ttext\tFilled' $'c\tcheckbox\tOn' $'r\tradio\tL'
 [ "$(pdftk "$form" dump_data_fields | sed -n 's/^FieldStateOption: //p' | sort | paste -sd' ')" = 'L Off Off On S' ] ||
     fail "pdftk lists other states"
 
+# What buttons export arrives in every alphabet when others fill the form in, however they were edited.
+expect 0 '' "$letter" draw CheckBox box 1 30,30 menu Properties click Options set expt Süß \
+    draw RadioButton pay:Grün 1 60,30 draw RadioButton pay:Bar 1 90,30 draw RadioButton pay:Blau 1 120,30 \
+    pick pay:Bar menu Cut menu Undo save "$work/buttons.pdf" press box press pay:Grün export "$work/buttons.xfdf"
+pdftk "$work/buttons.pdf" fill_form "$work/buttons.xfdf" output "$work/filled.pdf" 2>"$work/err" || fail "pdftk can't fill it in"
+holds "$work/filled.pdf" $'box\tcheckbox\tSüß' $'pay\tradio\tGrün'
+
 # Undoing all and redoing all, as qpdf sees it.
 edits=(draw Tx extra 1 20,100 pick name pick colour place 30,600 menu Copy menu Paste place 60,400 pick colour:green menu Clear
     pick name#1 place 10,10,90,40 menu PeluForm:Field_Rename set fnam other type other Ann press colour:red)

@@ -18,8 +18,8 @@ inline constexpr std::uint32_t flagRadiosInUnison = 0x2000000;
 //
 // What a widget exports is the name of that state, unless the field has an `Opt` array: then it is
 // the widget's entry there, and the states are named by numbers. A field has `Opt` only where names
-// won't do: for texts outside one byte a character, and for radio buttons that export the same but
-// turn on one by one.
+// won't do: for texts beyond ASCII, which programs read differently in names, and for radio buttons
+// that export the same but turn on one by one.
 class CChkBxBasedField : public CPDField {
 public:
     using CPDField::CPDField;

@@ -130,17 +130,17 @@ TEST_F(CheckBoxTest, AnExportValueTakesTheWidgetAlong)
     EXPECT_EQ(set(1, "1st"), "/C /1st - | C C* | 1st 1st ");
 }
 
-TEST_F(CheckBoxTest, StatesAreReadInEitherEncodingAndNamedInUTF8)
+TEST_F(CheckBoxTest, StatesAreReadInEitherEncodingAndNamedInASCII)
 {
     for (const std::string state : {"S\xC3\xBC\xC3\x9F", "S\xFC\xDF"}) {
         CChkBxBasedField& field = newField(radioButton, {"a", state.c_str()});
         field.setValueText(plain("S\xFC\xDF"));
         EXPECT_EQ(valueOf(&field), "S\xFC\xDF");
+        field.refreshAppearanceStates();
         field.getButton(0)->setExportValue(plain("Gr\xFCn"));
-        field.getButton(1)->setExportValue(plain("S\xFC\xDF"));
-        EXPECT_EQ(Core.getAtomString(field.getButton(0)->getOnState()), std::string{"Gr\xC3\xBCn"});
-        EXPECT_EQ(Core.getAtomString(field.getButton(1)->getOnState()), state);
-        EXPECT_TRUE(IsWidgetStateCurrentValue(*field.getButton(1)));
+        EXPECT_EQ(describe(field), "/1 - [(Gr\xFCn) (S\xFC\xDF)] | Gr\xFCn 0 | S\xFC\xDF 1* ");
+        tree->removeWidget(&field, field.getWidget(0)->getAnnot(), false);
+        EXPECT_EQ(describe(field), "/0 - [(S\xFC\xDF)] | S\xFC\xDF 0* ");
     }
 }
 

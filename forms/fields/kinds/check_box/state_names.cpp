@@ -60,7 +60,7 @@ bool CanNameState(const FormString& exportValue)
     if (exportValue.isEmpty() || StateFromText(exportValue) == "Off"_atom)
         return false;
     return IsHostScriptJapanese()
-        || exportValue.as(FormString::pdfText).kind() != FormString::utf16;
+        || !hasOtherThanASCII(exportValue.as(FormString::pdfText).bytes());
 }
 
 Atom StateAtomForIndex(std::uint32_t index)

@@ -4,9 +4,9 @@
 
 #include <optional>
 
-// The states of check boxes and radio buttons go by names, which are in UTF-8, on Japanese hosts in
-// the host's encoding; older files have PDF's own. What that one can't write is kept in the field's
-// `Opt` array, and the states then have the numbers of its entries for names.
+// The states of check boxes and radio buttons go by names, which are in ASCII, on Japanese hosts in
+// the host's encoding; other programs' may be in UTF-8 or PDF's own. What ASCII can't write is kept
+// in the field's `Opt` array, and the states then have the numbers of its entries for names.
 
 bool IsHostScriptJapanese();
 FormString::Kind HostNameStringKind();
