@@ -54,6 +54,9 @@ bool ListBoxClickWouldChangeSelection(PageView pageView, std::int32_t x, std::in
 // The rows that are selected in the list box while it is being edited; nothing when it isn't.
 std::optional<std::vector<std::uint32_t>> FindListBoxEditSelection(PDAnnot annotation);
 
+// What is selected in the list box that is being edited becomes its value, and the edit goes on.
+void CommitListBoxEdit(ViewDoc view);
+
 // Lets go of the list box that is being edited in a document, if any, and of what is selected
 // there.
 void EndListBoxEdit(ViewDoc view);

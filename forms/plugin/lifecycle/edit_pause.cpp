@@ -147,7 +147,10 @@ void onEditPauses(ViewDoc view, void*)
 {
     PausedEdit& paused = pausedEdits()[view];
     if (++paused.depth == 1)
-        tryHost([&] { remember(view, paused); });
+        tryHost([&] {
+            remember(view, paused);
+            CommitListBoxEdit(view);
+        });
 }
 
 void onEditGoesOn(ViewDoc view, void*)

@@ -15,6 +15,7 @@
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/autofill/auto_fill.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/field_edit_handler.h"
 #include "forms/fields/textedit/text_edit.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
@@ -76,8 +77,10 @@ void OnDocumentWillSaveForms(PDDoc document, SaveParams* params, void*)
     tryHost([&] {
         constexpr std::uint32_t editGoesOn = 0x800;
         const ViewDoc view = PeluView.findViewDoc(document);
-        if (view && !(params->secondFlags & editGoesOn))
+        if (view && !(params->secondFlags & editGoesOn)) {
             PeluView.clearSelection(view, true);
+            CommitListBoxEdit(view);
+        }
         TrackDocumentFileSize(document, *params);
     });
     tryHost([&] {

@@ -113,6 +113,19 @@ for option in '' --written --dynamic; do
     holds "$work/saved.pdf" 'f[0].a[0]	text	Jon'
 done
 
+# So is the choice in a list saved and printed while he goes through it.
+expect 0 '^workshops	list	Kites for children$' "$sample" $(yes 'key Tab' | head -n 6) key Down save "$work/saved.pdf" \
+    key Down print "$work/paper.pdf" key Down key Tab fields
+holds "$work/saved.pdf" 'workshops	list	Bridles and knots'
+for option in '' --needs-rendering --dynamic; do
+    for open in always multiSelect; do
+        form days "<field name='l' w='90pt' h='60pt'><ui><choiceList open='$open'/></ui><items><text>Mon</text>
+          <text>Tue</text><text>Wed</text></items><value><text>Mon</text></value></field>$(field b)" $option
+        expect 0 '^f.0..l.0.	list	Wed$' "$work/days.pdf" key Tab key Down save "$work/saved.pdf" key Down key Tab fields
+        holds "$work/saved.pdf" 'f[0].l[0]	list	Tue'
+    done
+done
+
 # Also where the text makes the form lay out its pages anew meanwhile.
 form grows "<field name='a' w='170pt' minH='20pt'><ui><textEdit multiLine='1'/></ui></field>$(field b)" --needs-rendering
 expect 0 '^f.0..a.0.	text	1.*9 end$' "$work/grows.pdf" key Tab write "$(seq 9)" save "$work/saved.pdf" \

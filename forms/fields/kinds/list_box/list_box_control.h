@@ -96,6 +96,7 @@ public:
     // Whether somebody has selected anything. Until then the field's value had better stay as it
     // is: it may hold more than its items say.
     bool isModified() const { return modified_; }
+    void noteCommit() { modified_ = false; }
     std::int32_t getCurrentIndex() const { return current_; } // of the focus; -1 for none
     std::uint32_t getTopIndex() const;
     std::uint32_t getRowCount() const { return static_cast<std::uint32_t>(texts_.size()); }

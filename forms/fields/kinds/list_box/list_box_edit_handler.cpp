@@ -194,6 +194,27 @@ std::optional<std::vector<std::uint32_t>> FindListBoxEditSelection(PDAnnot annot
     return control ? std::optional(control->getSelection()) : std::nullopt;
 }
 
+void CommitListBoxEdit(ViewDoc view)
+{
+    const PageView pageView = PeluView.getPageView(view);
+    const PDAnnot annotation = pageView ? PeluView.getFocusAnnot(pageView) : nullptr;
+    CLstBxField* field = annotation ? findListBox(annotation) : nullptr;
+    CWidget* widget = field ? field->findWidget(annotation) : nullptr;
+    const auto found = controls().find(view);
+    if (!widget || found == controls().end())
+        return;
+    const ListBoxEditControl::Owner control = found->second;
+    if (control->isCancelled() || !control->isModified())
+        return;
+    control->noteCommit();
+    const WidgetGuard isStillThere{*widget};
+    commit(*field, *widget, view, *control);
+    // Scripts may have refused the choice or made another one of it.
+    if (isStillThere && findControl(pageView) == control.get()
+        && field->getListContent().selected != control->getSelection())
+        openControl(annotation, pageView, *widget);
+}
+
 void EndListBoxEdit(ViewDoc view)
 {
     controls().erase(view);
