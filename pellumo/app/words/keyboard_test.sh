@@ -126,6 +126,14 @@ for option in '' --needs-rendering --dynamic; do
     done
 done
 
+# What the open field refuses then isn't in the file, which is no success.
+for option in --needs-rendering --dynamic; do
+    form born "<field name='d' w='90pt' h='20pt'><ui><dateTimeEdit/></ui><value><date/></value></field>$(field b)" $option
+    for word in save print; do
+        expect 1 'cannot hold' "$work/born.pdf" key Tab write 2020-02-31 $word "$work/saved.pdf"
+    done
+done
+
 # Also where the text makes the form lay out its pages anew meanwhile.
 form grows "<field name='a' w='170pt' minH='20pt'><ui><textEdit multiLine='1'/></ui></field>$(field b)" --needs-rendering
 expect 0 '^f.0..a.0.	text	1.*9 end$' "$work/grows.pdf" key Tab write "$(seq 9)" save "$work/saved.pdf" \
