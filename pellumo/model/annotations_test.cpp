@@ -188,10 +188,20 @@ TEST_F(AnnotationsTest, LayersHideThem)
     const std::string offText = std::to_string(Cos.getObjectNumber(off)) + " 0 R";
     Cos.putDictEntryString(Cos.getDocRoot(objects), "OCProperties",
         cos::parseInto(objects, "<< /D << /OFF [" + offText + "] >> >>"));
+    CosObj nested = on; // 3^30 operands
+    for (int depth = 0; depth < 30; ++depth) {
+        const CosObj outer = Cos.newArray(objects, true, 4);
+        Cos.putArrayItem(outer, 0, Cos.newName(objects, false, internAtom("And")));
+        for (const int operand : {1, 2, 3})
+            Cos.putArrayItem(outer, operand, nested);
+        nested = outer;
+    }
+    const std::string endless = std::to_string(Cos.getObjectNumber(nested)) + " 0 R";
     const PDAnnot annotation = add();
     for (auto [layer, isVisible] : std::initializer_list<std::pair<std::string, bool>>{
              {onText, true},
              {offText, false},
+             {"<< /Type /OCMD /VE " + endless + " >>", true},
              {"null", true},
              {"<< /Type /OCMD /OCGs [" + onText + " " + offText + "] >>", true},
              {"<< /Type /OCMD /P /AllOn /OCGs [" + onText + " " + offText + "] >>", false},

@@ -34,8 +34,10 @@ bool isGroupOn(CosObj configuration, CosObj group)
     return !contains(entryOf(configuration, "OFF"_atom), group);
 }
 
-// [/And ...], [/Or ...] and [/Not ...] of groups and further expressions.
-bool isExpressionTrue(CosObj configuration, CosObj expression, int depth = 0)
+// [/And ...], [/Or ...] and [/Not ...] of groups and further expressions. One of a few bytes can
+// name others so often that nobody would see its end: what lies beyond `left` operands doesn't
+// count.
+bool isExpressionTrue(CosObj configuration, CosObj expression, int& left, int depth = 0)
 {
     constexpr int deepest = 32;
     if (!isKind(expression, CosKind::array))
@@ -43,8 +45,9 @@ bool isExpressionTrue(CosObj configuration, CosObj expression, int depth = 0)
     const Atom operation = nameOf(itemOf(expression, 0));
     const bool isOr = operation == "Or"_atom;
     bool result = !isOr;
-    for (std::int32_t i = 1; i < lengthOf(expression) && depth < deepest; ++i) {
-        const bool operand = isExpressionTrue(configuration, itemOf(expression, i), depth + 1);
+    for (std::int32_t i = 1; i < lengthOf(expression) && depth < deepest && left-- > 0; ++i) {
+        const bool operand
+            = isExpressionTrue(configuration, itemOf(expression, i), left, depth + 1);
         if (operation == "Not"_atom)
             return !operand;
         result = isOr ? result || operand : result && operand;
@@ -54,8 +57,10 @@ bool isExpressionTrue(CosObj configuration, CosObj expression, int depth = 0)
 
 bool isMembershipOn(CosObj configuration, CosObj membership)
 {
-    if (const CosObj expression = entryOf(membership, "VE"_atom); !isNull(expression))
-        return isExpressionTrue(configuration, expression);
+    if (const CosObj expression = entryOf(membership, "VE"_atom); !isNull(expression)) {
+        int mostOperands = 10000;
+        return isExpressionTrue(configuration, expression, mostOperands);
+    }
     const CosObj groups = entryOf(membership, "OCGs"_atom);
     std::vector<bool> states;
     if (isDictionary(groups))
