@@ -1,5 +1,6 @@
 #include "pellumo/app/words/accessible.h"
 
+#include "pellumo/api/form_flags.h"
 #include "pellumo/api/forms.h"
 #include "pellumo/api/xfa.h"
 #include "pellumo/app/form_fields.h"
@@ -7,6 +8,7 @@
 #include "pellumo/app/words/named_fields.h"
 #include "pellumo/app/words/typing.h"
 #include "pellumo/core/atoms.h"
+#include "pellumo/cos/objects.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/text/text.h"
@@ -213,10 +215,23 @@ bool markFocusedLink(AccessibleItem& item, const AccessibleItem& link)
         item.children, [&](AccessibleItem& child) { return markFocusedLink(child, link); });
 }
 
+// Return has stored a text, but its field has the focus still: the next letter begins another edit,
+// with all of the text selected. In long texts the caret is at the end then.
+bool isStoredTextSelected(PDAnnot focus)
+{
+    CPDField* const field = focus && model::isAnnotValid(focus)
+        ? Forms.getFieldFromCosObj(model::getAnnotCosObj(focus))
+        : nullptr;
+    if (!field)
+        return true; // live pages have no widgets
+    const CosObj flags = model::entryOf(Forms.getFieldCosObj(field), "Ff"_atom);
+    return !model::isKind(flags, CosKind::integer) || !(cos::getInteger(flags) & flagMultiline);
+}
+
 // The next letter replaces it, and who can't see must know that.
 void markSelectedText(AccessibleItem& item)
 {
-    if (item.state & Desc::focused
+    if (item.state & Desc::focused && !(item.state & Desc::readOnly) && !item.value.empty()
         && (item.role == Desc::editableText || item.role == Desc::dateEditor))
         item.state |= Desc::selected;
     for (AccessibleItem& child : item.children)
@@ -364,7 +379,8 @@ void printAccessible(FormUser& user, Arguments)
     if (ui::Calendar* const calendar = findOpenCalendar())
         addCalendar(document, *calendar);
     else if (isEditingText(user.document())
-        && view::canPerform(user.document(), view::EditCommand::clear))
+            ? view::canPerform(user.document(), view::EditCommand::clear)
+            : isStoredTextSelected(focus))
         markSelectedText(document);
     print(user.output(), document, 0);
 }
