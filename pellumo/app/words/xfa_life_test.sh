@@ -211,7 +211,7 @@ stream
 endstream
 endobj
 """ % (size, tree, size + 1, size + 1, len(text), text)
-note = b"/Annots [<</Type /Annot /Subtype /Text /Rect [9 9 29 29] /Contents (Note)>>]"
+note = b"/Annots [<</Type /Annot /Subtype /Text /Rect [9 9 29 29] /T (Dr. Lee) /Contents (Note)>>]"
 file = re.sub(rb"/Annots \[\s*\]", note, file.replace(at[0], node), count=1)
 open(sys.argv[1], "wb").write(file.replace(b"\nxref\n", page + b"\nxref\n"))
 END
@@ -221,6 +221,7 @@ END
     [[ $(pdftotext "$work/paper.pdf" - | tr -s '\n\f' '  ') = '1 2 '*' 70 enclosure ' ]] \
         || fail "$kind: on paper: $(pdftotext "$work/paper.pdf" -)"
     expect 0 '^2	40,' "$work/enclosed.pdf" find enclosure
+    [ "$(pdfinfo "$work/enclosed.pdf" | sed -n 's/^Pages: *//p')" = 2 ] || fail "$kind: a page is left over"
     qpdf --qdf --object-streams=disable "$work/enclosed.pdf" - | grep -a '(Note)' >"$work/out" || fail "$kind: the comment is lost"
     [ $kind = --dynamic ] && continue
     qpdf "$work/enclosed.pdf" --overlay "$work/theirs.pdf" --from=2 --to=1 -- "$work/stamped.pdf"

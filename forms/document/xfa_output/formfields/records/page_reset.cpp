@@ -26,19 +26,28 @@ bool isSignatureWidget(PDAnnot annotation)
         && GetFieldTypeOfDict(PDModel.getAnnotCosObj(annotation)) == "Sig"_atom;
 }
 
-// A field stays as it is while its widget is on its way.
+// A field stays as it is while its widget is on its way. Comments have none, though the name of who
+// wrote one stands where fields have theirs.
 class LockedField {
 public:
-    explicit LockedField(PDAnnot widget)
-        : widget_(widget)
+    explicit LockedField(PDAnnot annotation)
+        : annotation_(annotation)
+        , isWidget_(PDModel.getAnnotType(annotation) == "Widget"_atom)
     {
-        SetFieldLockProp(widget_, 1);
+        lock(1);
     }
-    ~LockedField() { SetFieldLockProp(widget_, 0); }
+    ~LockedField() { lock(0); }
     LockedField(const LockedField&) = delete;
 
 private:
-    PDAnnot widget_;
+    void lock(std::uint16_t isLocked)
+    {
+        if (isWidget_)
+            SetFieldLockProp(annotation_, isLocked);
+    }
+
+    PDAnnot annotation_;
+    bool isWidget_;
 };
 
 }
