@@ -477,7 +477,7 @@ void CPDField::regenerateAppearances(const FormString& displayText, bool keepExi
     regenerating_ = true;
     const FormString text = getDisplayValue(displayText);
     // Another program may have drawn it, and its signer has seen it like that.
-    const bool keepsLook = getType() != "Sig"_atom && IsLockedBySignature(*this);
+    const bool keepsLook = running.guard && getType() != "Sig"_atom && IsLockedBySignature(*this);
     for (std::uint32_t i = 0; running.guard && i < getWidgetCount(); ++i)
         if (CWidget* widget = getWidget(i);
             widget && !(keepsLook && widget->hasAppearance("N"_atom, Atom::none)))
