@@ -19,7 +19,7 @@ bool HasDecimalComma()
 
 void CollectNumberColumns(PDDoc document, OrderedTextSet& numbers)
 {
-    CPDFieldTree* const fields = GetAllFields(document, true);
+    CPDFieldTree* const fields = HasDecimalComma() ? GetAllFields(document, true) : nullptr;
     if (!fields)
         return;
     fields->forEachField(true, [&](CPDField* field) {
@@ -33,6 +33,8 @@ void CollectNumberColumns(PDDoc document, OrderedTextSet& numbers)
 
 void CollectXFANumberColumns(XFAFormModelImpl& form, ColumnNames names, OrderedTextSet& numbers)
 {
+    if (!HasDecimalComma())
+        return;
     const XFAFormNodes nodes{form};
     for (const XFANode& node : nodes.getFields()) {
         auto* const field = dynamic_cast<XFAFormFieldImpl*>(node.get());

@@ -6,7 +6,8 @@
 
 bool HasDecimalComma(); // the person's language
 
-// The columns of fields that keep numbers. Codes and phone numbers are texts, and stay as they are.
+// The columns of fields that keep numbers; none where nothing is to be written for them. Codes and
+// phone numbers are texts, and stay as they are.
 void CollectNumberColumns(PDDoc document, OrderedTextSet& numbers);
 void CollectXFANumberColumns(XFAFormModelImpl& form, ColumnNames names, OrderedTextSet& numbers);
 
