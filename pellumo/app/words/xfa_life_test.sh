@@ -231,4 +231,26 @@ END
     done
 done
 
+# What they have put on a page that the form needs no longer comes to its last one, in sight.
+form shorter "<field name='note' w='180pt' minH='20pt'><ui><textEdit multiLine='1'/></ui></field>" '' --written
+expect 0 '' "$work/shorter.pdf" type 'f[0].note[0]' "$(seq 1 70)" save "$work/long.pdf"
+cat >"$work/theirs.pdf" <<END
+%PDF-1.5
+1 0 obj <</Type /Catalog /Pages 2 0 R>> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 595 842] /Contents 4 0 R /Annots [5 0 R]
+/Resources <</Font <</F <</Type /Font /Subtype /Type1 /BaseFont /Helvetica>> >> >> >> endobj
+4 0 obj <</Length 38>> stream
+BT /F 20 Tf 40 100 Td (RECEIVED) Tj ET
+endstream endobj
+5 0 obj <</Type /Annot /Subtype /Ink /Rect [600 50 620 60] /InkList [[605 55 615 55]] /Contents (Note)>> endobj
+trailer <</Size 6 /Root 1 0 R>>
+END
+qpdf "$work/long.pdf" --overlay "$work/theirs.pdf" --to=2 -- "$work/stamped.pdf" >"$work/out" 2>&1
+expect 0 '' "$work/stamped.pdf" type 'f[0].note[0]' short save "$work/short.pdf"
+grep -q 'is on the last page' "$work/err" || fail 'nobody is told that a comment has moved'
+[ "$(pdftotext "$work/short.pdf" - | tr -d '\n')" = "$(printf 'shortRECEIVED\f')" ] || fail 'the stamp of page 2 is lost'
+qpdf --qdf --object-streams=disable "$work/short.pdf" - | grep -aA9 '/InkList' | tr -d ' \n' >"$work/out"
+grep -q '\[580\(\.0*\)\?55\(\.0*\)\?590' "$work/out" || fail 'the comment of page 2 is lost, or out of sight'
+
 finish

@@ -14,9 +14,11 @@
 #include "forms/fields/kinds/combo_box/combo_drop_down.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/notifications.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/screen/alerts.h"
 #include "forms/util/screen/error_reports.h"
 #include "forms/xfa/dom/kinds/generic_node.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -181,6 +183,9 @@ void XFAPageWriter::write(XFAFormLayout& layout)
     if (form_.getDocument() && form_.getAnalysis().catalogNeedsRendering && !layout.isDirty())
         settle();
     BroadcastFormsNotification(FormsNotification::DynamicDocDidRender, record);
+    if (std::exchange(driver_->hasRescuedAny, false) && form_.getDocument())
+        ShowNoteText(PeluView.findViewDoc(form_.getDocument()),
+            MakeUIStringTextByKey("$$$/Dialogs/WrittenPages/Moved"));
 }
 
 bool HasOwnXFAPages(PDDoc document)

@@ -5,6 +5,7 @@
 #include "forms/document/xfa_output/formfields/records/drawing_of_others.h"
 #include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/document/xfa_output/formfields/records/page_reset.h"
+#include "forms/document/xfa_output/formfields/records/surplus_page.h"
 #include "forms/document/xfa_output/pdf/entries/document_entries.h"
 #include "forms/engine/base/messages.h"
 #include "forms/fields/appearance/fonts/document/pelu_font_service.h"
@@ -130,6 +131,10 @@ PDPage AFDriver::createPage(const XFARenderedPage& page, const FixedRect& mediaB
     if (const auto pageCount = static_cast<std::int32_t>(page.count); pageCount < count) {
         for (std::int32_t number = count; number > pageCount; --number)
             removePageElement(tags.documentElement, static_cast<std::size_t>(number));
+        const HeldPage last = HeldPage::own(PDModel.acquirePage(document, pageCount - 1));
+        for (std::int32_t i = pageCount; i < count; ++i)
+            hasRescuedAny |= RescueFromSurplusPage(
+                HeldPage::own(PDModel.acquirePage(document, i)).get(), last.get(), getAppModel());
         PDModel.deletePages(document, pageCount, count - 1);
     }
     return result;

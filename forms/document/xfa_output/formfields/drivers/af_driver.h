@@ -32,6 +32,8 @@ public:
         endOfPages_ = last + 1;
     }
     bool render(XFALayout& layout) override;
+    // What others had put on a page that is gone stands on the last one now.
+    bool hasRescuedAny = false;
 
     HeldContent<ContentFont> createFont(const PDFFontRequest& request) override;
 

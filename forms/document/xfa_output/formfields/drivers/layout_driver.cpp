@@ -7,6 +7,7 @@
 #include "forms/document/xfa_output/formfields/records/drawing_of_others.h"
 #include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/document/xfa_output/formfields/records/page_reset.h"
+#include "forms/document/xfa_output/formfields/records/surplus_page.h"
 #include "forms/engine/base/messages.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/base/field.h"
@@ -130,7 +131,14 @@ void AFLayoutDriver::beginRenderPass()
 bool AFLayoutDriver::endRenderPass()
 {
     XFAFormLayout& layout = *getFormLayout();
-    store_.trimPages(layout.getPageCount());
+    const std::size_t count = layout.getPageCount();
+    const AFLayoutInfo* last = count > 0 ? store_.getPage(getPdfDocument(), count - 1) : nullptr;
+    for (std::size_t i = count; last && i < store_.getPages().size(); ++i) {
+        const AFLayoutInfo& surplus = *store_.getPages()[i];
+        hasRescuedAny |= RescueFromSurplusPage(
+            surplus.page.get(), last->page.get(), getAppModel(), surplus.layoutId == 0);
+    }
+    store_.trimPages(count);
     store_.deleteFormerPages(getPdfDocument());
     removeEndedNodes(layout.getRemovedNodeIds());
     layout.clearRemovedNodeIds();

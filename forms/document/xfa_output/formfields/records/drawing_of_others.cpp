@@ -1,5 +1,6 @@
 #include "forms/document/xfa_output/formfields/records/drawing_of_others.h"
 
+#include "forms/document/xfa_output/formfields/records/page_reset.h"
 #include "forms/fields/appearance/fonts/system_fonts.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/pd_model.h"
@@ -78,10 +79,10 @@ CosObj multiply(CosObj drawing, const FixedRect& box)
     return makeForm(MakeCosStringOrStream(document, "/M gs /D Do", 0), resources, box);
 }
 
-void addDrawing(PDPage page, const FixedRect& box, PageContent content, bool isBelow)
+bool addDrawing(PDPage page, const FixedRect& box, PageContent content, bool isBelow)
 {
     if (PDFEditRead.getContentElementCount(content) == 0)
-        return;
+        return false;
     const CosDoc document = PDModel.getCosDoc(PDModel.getPageDoc(page));
     CosObj resources = nullptr;
     const CosObj stream = PDFEditWrite.contentToCosStream(content, document, true, &resources);
@@ -93,6 +94,8 @@ void addDrawing(PDPage page, const FixedRect& box, PageContent content, bool isB
     Cos.putDictEntry(annotation, "F"_atom, Cos.newInteger(document, false, printedReadOnlyLocked));
     Cos.putDictEntry(GetOrCreateDictEntry(annotation, "AP"_atom), "N"_atom,
         isBelow ? multiply(drawing, box) : drawing);
+    BringOntoPage(annotation, page);
+    return true;
 }
 
 }
@@ -102,17 +105,18 @@ Atom FormDrawingTag()
     return "ZRVK_Form"_atom;
 }
 
-void KeepDrawingOfOthers(PDPage former, PDPage page)
+bool KeepDrawingOfOthers(PDPage former, PDPage page)
 {
     const Drawing drawing = readDrawing(former);
     if (!drawing.content)
-        return;
+        return false;
     const PageContent all = drawing.content.get();
     const HeldContent<PageContent> below{PDFEditWrite.newContent()};
     for (std::int32_t i = 0; i < drawing.before; ++i) {
         PDFEditWrite.addContentElement(below.get(), i - 1, PDFEditRead.getContentElement(all, 0));
         PDFEditWrite.removeContentElement(all, 0);
     }
-    addDrawing(page, PDModel.getMediaBox(former), all, false);
-    addDrawing(page, PDModel.getMediaBox(former), below.get(), true);
+    const FixedRect box = PDModel.getMediaBox(former);
+    const bool isAbove = addDrawing(page, box, all, false);
+    return addDrawing(page, box, below.get(), true) || isAbove;
 }

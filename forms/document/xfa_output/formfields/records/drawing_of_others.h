@@ -8,5 +8,5 @@ Atom FormDrawingTag();
 
 // People stamp, sign and highlight the pages of a file with programs that draw on them. When the
 // form's pages are made anew, that comes along: as an annotation which nobody can touch, below the
-// fields.
-void KeepDrawingOfOthers(PDPage former, PDPage page);
+// fields. Whether there was any.
+bool KeepDrawingOfOthers(PDPage former, PDPage page);

@@ -5,7 +5,9 @@
 #include "forms/fields/tree/field_tree_notifications.h"
 #include "forms/fields/tree/field_type_names.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/held_page.h"
+#include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/annot_views.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/form/model/form_model.h"
@@ -13,6 +15,7 @@
 #include "pellumo/api/page_pde_content.h"
 #include "pellumo/api/pd_model.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <vector>
 
@@ -50,6 +53,61 @@ private:
     bool isWidget_;
 };
 
+// Where what lay in one rectangle lies in another one, which is as wide or smaller.
+struct Placing {
+    double scale = 1;
+    FixedPoint from, to;
+
+    Fixed place(Fixed value, Fixed FixedPoint::*axis) const
+    {
+        return static_cast<Fixed>((0.0 + value - from.*axis) * scale + to.*axis);
+    }
+};
+
+// Pairs of coordinates, or lists of such.
+void placePoints(CosObj points, const Placing& placing)
+{
+    for (std::int32_t i = 0; IsArray(points) && i < Cos.getArrayLength(points); ++i)
+        if (const CosObj item = Cos.getArrayItem(points, i); IsArray(item))
+            placePoints(item, placing);
+        else
+            Cos.putArrayItem(points, i,
+                Cos.newFixed(Cos.getObjectDoc(points), false,
+                    placing.place(
+                        CosNumberToFixed(item), i % 2 ? &FixedPoint::y : &FixedPoint::x)));
+}
+
+}
+
+void BringOntoPage(CosObj annotation, PDPage page)
+{
+    const FixedRect box = PDModel.getCropBox(page), rect = GetRectEntry(annotation, "Rect"_atom);
+    const auto length = [](Fixed from, Fixed to) { return 0.0 + to - from; };
+    const double width = length(rect.left, rect.right), height = length(rect.bottom, rect.top);
+    if (width < 0 || height < 0 || length(box.left, box.right) <= 0
+        || length(box.bottom, box.top) <= 0)
+        return;
+    Placing placing{.from = {rect.left, rect.bottom}};
+    if (width > 0)
+        placing.scale = std::min(placing.scale, length(box.left, box.right) / width);
+    if (height > 0)
+        placing.scale = std::min(placing.scale, length(box.bottom, box.top) / height);
+    const auto clamp = [&](Fixed value, Fixed low, Fixed high, double size) {
+        const double last = std::max<double>(low, high - size * placing.scale);
+        return static_cast<Fixed>(std::clamp<double>(value, low, last));
+    };
+    placing.to = {clamp(rect.left, box.left, box.right, width),
+        clamp(rect.bottom, box.bottom, box.top, height)};
+    if (placing.scale == 1 && placing.from == placing.to)
+        return;
+    PutRectEntry(annotation, "Rect"_atom,
+        {placing.to.x, placing.place(rect.top, &FixedPoint::y),
+            placing.place(rect.right, &FixedPoint::x), placing.to.y});
+    tryHost([&] { // in a damaged one that is no number
+        for (const Atom key : {Atom{"QuadPoints"_atom}, Atom{"InkList"_atom}, Atom{"L"_atom},
+                 Atom{"Vertices"_atom}, Atom{"CL"_atom}})
+            placePoints(Cos.getDictEntry(annotation, key), placing);
+    });
 }
 
 void ResetPage(PDPage page, bool removesAll)
@@ -99,7 +157,7 @@ bool MoveAnnotToPage(PDAnnot annotation, PDPage page)
     return true;
 }
 
-void MoveComments(PDPage former, PDPage page)
+bool MoveComments(PDPage former, PDPage page)
 {
     std::vector<PDAnnot> comments;
     for (std::int32_t i = 0; i < PDModel.getPageAnnotCount(former); ++i) {
@@ -114,12 +172,15 @@ void MoveComments(PDPage former, PDPage page)
             const CosObj copy = CopyCosObject(Cos.getObjectDoc(dictionary), dictionary, true, true);
             Cos.putDictEntry(copy, "P"_atom, PDModel.getPageCosObj(page));
             PDModel.addPageAnnot(page, lastAnnot, PDModel.annotFromCosObj(copy));
+            BringOntoPage(copy, page);
             continue;
         }
         // Many programs don't say on which page it is.
         Cos.putDictEntry(dictionary, "P"_atom, PDModel.getPageCosObj(former));
         MoveAnnotToPage(comment, page);
+        BringOntoPage(dictionary, page);
     }
+    return !comments.empty();
 }
 
 void PlaceAnnot(PDAnnot annotation, PDPage page, const FixedRect& rect)

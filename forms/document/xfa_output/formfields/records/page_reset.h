@@ -20,8 +20,13 @@ bool IsFieldOfOthers(CPDField& field, XFAAppModelImpl* appModel);
 // With its field. False when it is on no page, or on that one already.
 bool MoveAnnotToPage(PDAnnot annotation, PDPage page);
 
-// What people have put on a page stays with it.
-void MoveComments(PDPage former, PDPage page);
+// What people have put on a page stays with it, and in sight where the new one is smaller. Whether
+// there was any.
+bool MoveComments(PDPage former, PDPage page);
+
+// Moves the annotation into the page's box, with all that its entries draw. What is larger than
+// that is made as small.
+void BringOntoPage(CosObj annotation, PDPage page);
 
 // Where the widget of an object now stands: moved and resized only if it has to be.
 void PlaceAnnot(PDAnnot annotation, PDPage page, const FixedRect& rect);
