@@ -24,7 +24,9 @@ bool checkFileHeader(const char* bytes, std::int32_t count, const char* marker)
 
 bool isBehaviorSwitchOn(const char* name, bool fallback)
 {
-    return getBoolPref("BehaviorSwitches", name, fallback);
+    // A label on a page is told as it stands there, also where its field has a tool tip.
+    constexpr std::string_view labelsAreCaptions = "3833058";
+    return getBoolPref("BehaviorSwitches", name, fallback || name == labelsAreCaptions);
 }
 
 bool queryServiceSupport()

@@ -223,11 +223,13 @@ CAS::Text BuildWidgetToolTip(CPDField* field, CWidget* widget, bool withGroup)
     return tip;
 }
 
-// For who can't see, its caption or its name in an XFA form will do.
+// For who can't see, the caption in an XFA form belongs to its tool tip, or will do without one.
 static CAS::Text spokenName(CPDField* field, CWidget* widget)
 {
     CAS::Text name = BuildWidgetToolTip(field, widget, true);
-    return name.isEmpty() ? NewASTextFromXQString(GetSpeakText(field->getXFANode(true))) : name;
+    const XFANode node = field->getXFANode(true);
+    const bool isPlain = name.isEmpty() || name.utf8() == GetSpeakText(node).view();
+    return isPlain ? NewASTextFromXQString(GetSpokenFieldName(node)) : name;
 }
 
 bool GetWidgetInfoText(PDAnnot annotation, WidgetInfo kind, HostText text)

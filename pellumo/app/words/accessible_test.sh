@@ -52,6 +52,21 @@ for option in --dynamic --written --needs-rendering; do
     ! grep office "$work/out" || fail "what is for paper alone is told"
 done
 
+# Who tabs to a field with a tool tip hears its caption, too.
+cat >"$work/tip.xdp" <<'END'
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/"><subform name="f" layout="tb">
+  <pageSet><pageArea name="P"><contentArea w="300pt" h="300pt"/><medium short="300pt" long="300pt"/></pageArea></pageSet>
+  <field name="n" w="200pt" h="20pt"><ui><textEdit/></ui><caption><value><text>Full name</text></value></caption>
+    <assist><toolTip>Letters only</toolTip></assist></field>
+</subform></template></xfa>
+END
+for option in --dynamic --written --needs-rendering --static; do
+    resources/test-forms/xfa/to_pdf.py "$work/tip.xdp" "$work/tip.pdf" "$option"
+    expect 0 '^    text field	Full name. Letters only		focused$' "$work/tip.pdf" key Tab accessible
+done
+resources/test-forms/xfa/to_pdf.py "$work/tip.xdp" "$work/tip.pdf" --dynamic
+expect 0 '^    text		Full name	$' "$work/tip.pdf" accessible
+
 # Each arrow key tells the day of an open calendar.
 cat >"$work/day.xdp" <<'END'
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb" locale="en_US">

@@ -117,7 +117,7 @@ void XFAAccessibleTree::addField(XFALayoutNodeImpl& node, AccessibleObject paren
     const Cell cell = addCell(node, parent);
     const std::uint32_t role = roleOf(field, PeekXFAWidget(field));
     XFAAccessibleDescription description = describe(node, cell.parent, role);
-    description.name = GetSpeakText(&field);
+    description.name = GetSpokenFieldName(&field);
     describeWidget(field, node, description);
     if (role != Desc::pushButton)
         addCaption(node, cell.parent);

@@ -58,13 +58,10 @@ xqString getTipText(const XFANode& button)
 // For who can't see: the group's question, and the button's answer.
 xqString getSpokenText(const XFANode& button)
 {
-    const xqString answer = GetSpeakText(button);
     const XFANode group = button->getParent();
-    xqString question = GetXFATag(group) == XFATag::exclGroup ? GetSpeakText(group) : xqString();
-    if (question.isEmpty() || answer.isEmpty())
-        return question.isEmpty() ? answer : question;
-    const char last = question.view().back();
-    return question.append(last == '?' || last == ':' || last == '.' ? " " : ". ").append(answer);
+    return JoinSpokenTexts(
+        GetXFATag(group) == XFATag::exclGroup ? GetSpokenFieldName(group) : xqString(),
+        GetSpokenFieldName(button));
 }
 
 }

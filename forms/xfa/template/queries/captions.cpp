@@ -69,6 +69,28 @@ xqString GetSpeakText(const XFANode& node, const XFACaptionGetter& getCaption)
     return node->isKindOf(classField) ? xqString(node->getName()) : xqString::getEmpty();
 }
 
+xqString GetSpokenFieldName(const XFANode& field)
+{
+    const xqString name = GetSpeakText(field);
+    XFANodeImpl* assist = PeekXFAPath(field, {XFATag::assist});
+    if (name.isEmpty() || !assist
+        || GetAssistText(assist, XFATag::toolTip).value_or(xqString()).view() != name.view())
+        return name;
+    XFANodeImpl* caption = PeekXFAPath(field, {XFATag::caption});
+    if (!caption || caption->getEnum<XFAPresence>(XFATag::presence) != XFAPresence::visible)
+        return name;
+    const xqString shown = GetNodeCaptionText(field).trimBlank();
+    return name.findNoCase(shown.view()) ? name : JoinSpokenTexts(shown, name);
+}
+
+xqString JoinSpokenTexts(xqString first, const xqString& second)
+{
+    if (first.isEmpty() || second.isEmpty())
+        return first.isEmpty() ? second : first;
+    const char last = first.view().back();
+    return first.append(last == '?' || last == ':' || last == '.' ? " " : ". ").append(second);
+}
+
 std::optional<xqString> GetAssistText(const XFANode& assist, XFATag tag)
 {
     return PeekXFAWrittenText(PeekXFAPath(assist, {tag}));

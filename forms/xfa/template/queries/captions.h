@@ -16,6 +16,10 @@ std::optional<xqString> PeekXFAWrittenText(const XFANode& element);
 // Who draws it may have another caption for it: nothing for none.
 using XFACaptionGetter = std::function<std::optional<xqString>()>;
 xqString GetSpeakText(const XFANode& node, const XFACaptionGetter& getCaption = {});
+// The same for a field that has the focus: people tab past the caption on the page, so it comes
+// before a tool tip that doesn't repeat it.
+xqString GetSpokenFieldName(const XFANode& field);
+xqString JoinSpokenTexts(xqString first, const xqString& second); // as two sentences
 // The text of `speak` or `toolTip`; nothing when that has no text at all.
 std::optional<xqString> GetAssistText(const XFANode& assist, XFATag tag);
 xqString GetNodeCaptionText(const XFANode& node); // plain; empty without one

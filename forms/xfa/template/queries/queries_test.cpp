@@ -88,6 +88,27 @@ TEST_F(TemplateQueries, ObjectsAreCalledWhatTheyAskFor)
     EXPECT_EQ(GetSpeakText(&group.field("g.f")).view(), "");
 }
 
+TEST_F(TemplateQueries, AToolTipIsToldWithTheCaptionThatItDoesNotRepeat)
+{
+    const auto captionOf = [](const std::string& text, const std::string& attributes = "") {
+        return "<caption " + attributes + "><value><text>" + text + "</text></value></caption>";
+    };
+    const std::string tip = "<assist><toolTip>Letters only</toolTip></assist>";
+    for (const auto& [content, expected] :
+        std::initializer_list<std::pair<std::string, std::string>>{
+            {tip + captionOf("Full name"), "Full name. Letters only"},
+            {tip + captionOf("Name: "), "Name: Letters only"},
+            {tip + captionOf("letters"), "Letters only"},
+            {tip + captionOf("Full name", "presence='hidden'"), "Letters only"},
+            {tip, "Letters only"},
+            {captionOf("Full name"), "Full name"},
+            {"<assist><speak>Who?</speak></assist>" + captionOf("Full name"), "Who?"},
+        }) {
+        const Design design("<field name='x'>" + content + "</field>");
+        EXPECT_EQ(GetSpokenFieldName(&design.at("x")).view(), expected) << content;
+    }
+}
+
 TEST_F(TemplateQueries, OnlyButtonsHaveCaptionsForTheirStates)
 {
     const std::string items = "<items><text name='down'/><text name='rollover'>Go</text></items>";
