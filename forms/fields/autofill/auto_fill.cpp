@@ -40,7 +40,6 @@ struct CAutoFillDocState {
     AFFormHandle form = 0;
     std::set<std::int32_t> primedPages;
     bool recorded = false; // merely looking at a document teaches nothing
-    bool keepsWhenUnsaved = false;
 };
 
 bool isStarted = false;
@@ -298,10 +297,13 @@ void RecordTextFieldValueForAutoFill(ViewDoc view, CPDField* field, const CAS::T
     });
 }
 
-void SetAutoFillKeepEntries(ViewDoc view, bool keep)
+void SetAutoFillKeepEntries(ViewDoc view)
 {
-    if (CAutoFillDocState* state = findState(view))
-        state->keepsWhenUnsaved = keep;
+    const CAutoFillDocState* state = findState(view);
+    if (!state || !state->recorded)
+        return;
+    AFKeepForm(state->form);
+    AFStoreChanges();
 }
 
 void EndAutoFillForDocument(ViewDoc view)
@@ -311,10 +313,8 @@ void EndAutoFillForDocument(ViewDoc view)
         return;
     const CAutoFillDocState& state = ended.mapped();
     bool isAbandoned = false;
-    if (!state.keepsWhenUnsaved)
-        tryHost([&] {
-            isAbandoned = PDModel.getDocFlags(PeluView.getPDFDocument(view)) & docModified;
-        });
+    tryHost(
+        [&] { isAbandoned = PDModel.getDocFlags(PeluView.getPDFDocument(view)) & docModified; });
     AFCloseForm(state.form, state.recorded && !isAbandoned);
     AFStoreChanges();
 }

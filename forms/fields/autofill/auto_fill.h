@@ -20,8 +20,9 @@ void PrimeAutoFillForPageView(PageView pageView); // with the fields of the page
 void AddDocFieldToAutoFill(ViewDoc view, CPDField* field);
 void RecordAutoFillValue(ViewDoc view, const CAS::Text& key, const CAS::Text& value);
 void RecordTextFieldValueForAutoFill(ViewDoc view, CPDField* field, const CAS::Text& value);
-// Once its data has left, it is learnt even if it is never saved. The view may be null.
-void SetAutoFillKeepEntries(ViewDoc view, bool keep);
+// The form's data has been saved or has left: what stands there now is learnt, whatever is typed
+// later. The view may be null.
+void SetAutoFillKeepEntries(ViewDoc view);
 void EndAutoFillForDocument(ViewDoc view);
 
 // The person's preference for one document, which can forbid the completion of what is typed into

@@ -31,7 +31,7 @@ protected:
     }
     void submit()
     {
-        SetAutoFillKeepEntries(view, true);
+        SetAutoFillKeepEntries(view);
         EndAutoFillForDocument(view);
     }
     std::string edited(const std::string& name)

@@ -162,7 +162,10 @@ void onWritingByItself(CosDoc objects, std::uint16_t phase, void*, std::uint32_t
 void OnDocumentDidSave(PDDoc document, void*)
 {
     const xqRef form{FindDocumentContext(document, true)};
-    if (!form || form->isSavingInternally)
+    if (form && form->isSavingInternally)
+        return;
+    SetAutoFillKeepEntries(PeluView.findViewDoc(document));
+    if (!form)
         return;
     form->rendering().endPagesForSave();
     const XFAFormModel model = GetXFAFormModel(form->getAppModel());
@@ -179,9 +182,9 @@ void OnViewDocReset(PDDoc document, void*)
     const ViewDoc view = PeluView.findViewDoc(document);
     if (!view)
         return;
-    SetAutoFillKeepEntries(view, true);
     ClearTextSelection(view);
     PeluView.clearFocusAnnot(PeluView.getPageView(view));
+    SetAutoFillKeepEntries(view);
 }
 
 }

@@ -29,6 +29,13 @@ offers K "$(printf '%s\n' Krämer {Kurt,Kyle,Koa,Kat,Ken,Kay,Kai,Kit,Kim}' Roe')
 ! grep -q -e 555 -e Jack "$(kept)" || fail 'the file has what it must not'
 [ "$(stat -c %a "$(kept)")" = 600 ] || fail 'others can read the entries'
 
+# Each copy that is saved teaches what it has, and what is typed after the last one nothing.
+expect 0 '' "$forms/reportlab.pdf" type person.name 'Vera One' save "$work/1.pdf" \
+    type person.name 'Vera Two' save "$work/2.pdf" type person.name 'Vera Unsaved'
+offers Vera $'Vera Two\nVera One'
+expect 0 '' "$forms/reportlab.pdf" edit person.name 'Zoe Open' save "$work/1.pdf"
+offers Zoe 'Zoe Open'
+
 python3 resources/test-forms/xfa/to_pdf.py resources/test-forms/xfa/bill.xdp "$work/bill.pdf" --dynamic ||
     fail 'bill.pdf is not made'
 expect 0 '' "$work/bill.pdf" type 'bill[0].customer[0]' 'Jane Doe' save "$work/copy.pdf"

@@ -313,7 +313,7 @@ void SubmitFormData(SubmitRequest& request)
     if (request.viewDoc && PeluView.isViewDocDead(request.viewDoc))
         request.viewDoc = nullptr;
     if (request.viewDoc)
-        SetAutoFillKeepEntries(request.viewDoc, true);
+        SetAutoFillKeepEntries(request.viewDoc);
     for (CosObj* object : {&request.fields, &request.javaScript})
         if (!*object)
             *object = Cos.getNullObject();

@@ -263,7 +263,7 @@ void writeIdentifiers(PDDoc document, CosObj fdf)
 OwnedFDF BuildFDF(
     ViewDoc view, PDDoc document, CosObj fields, const FDFOptions& options, OwnedFDF into)
 {
-    SetAutoFillKeepEntries(view, true);
+    SetAutoFillKeepEntries(view);
     const WaitCursor cursor;
     if (view)
         CommitFocusedListBox(view);

@@ -114,6 +114,26 @@ std::vector<AFSuggestion> AFActiveForm::predictUpTo(
     return suggestions;
 }
 
+AFActiveForm::Values AFActiveForm::getValues() const
+{
+    Values values;
+    for (const AFActiveEntry& active : entries_) {
+        const AFValue* value = active.byUser_ ? active.entry().value() : nullptr;
+        values.push_back(value ? std::optional(value->text()) : std::nullopt);
+    }
+    return values;
+}
+
+void AFActiveForm::setValues(const Values& values)
+{
+    dropGuesses();
+    for (std::size_t index = 0; index < entries_.size(); ++index) {
+        const bool isFilled = index < values.size() && values[index];
+        entries_[index].assign(
+            isFilled ? AFValue::findOrCreate(model_, *values[index]) : nullptr, true);
+    }
+}
+
 void AFActiveForm::learn()
 {
     dropGuesses();

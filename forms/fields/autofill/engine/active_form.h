@@ -53,6 +53,14 @@ public:
         std::string_view name, const Predictor& predict, bool skipsEarlier);
     void dropGuesses();
 
+    // What the person has said in each field, in their order.
+    using Values = std::vector<std::optional<std::string>>;
+    Values getValues() const;
+    void setValues(const Values& values);
+
+    // What stood in the form when it was last saved or sent. It is learnt, whatever is typed later.
+    std::optional<Values> kept;
+
     void learn(); // the form is empty afterwards
 
 private:

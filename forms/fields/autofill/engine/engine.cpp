@@ -182,14 +182,44 @@ AFActiveForm* AFEngine::findForm(AFFormHandle handle)
     return found == forms_.end() ? nullptr : &found->second;
 }
 
+void AFEngine::keepForm(AFFormHandle handle)
+{
+    AFActiveForm* const form = findForm(handle);
+    if (!form)
+        throw AFError{};
+    AFActiveForm::Values now = form->getValues();
+    AFActiveForm::Values former = std::exchange(form->kept, now).value_or(AFActiveForm::Values{});
+    bool isReplaced = false;
+    for (std::size_t index = 0; index < former.size(); ++index)
+        if (former[index] == now[index] || former[index] == "")
+            former[index].reset();
+        else
+            isReplaced |= former[index].has_value();
+    if (!isReplaced)
+        return;
+    AFActiveForm replaced{model_};
+    for (std::size_t index = 0; index < former.size(); ++index)
+        replaced.addField(form->entries()[index].entry().field().name(), former[index]);
+    learn(replaced);
+}
+
 void AFEngine::closeForm(AFFormHandle handle, bool learns)
 {
+    if (learns)
+        keepForm(handle);
     const auto closed = forms_.extract(handle);
     if (!closed)
         throw AFError{};
-    if (!learns)
-        return;
     AFActiveForm& form = closed.mapped();
+    if (!form.kept)
+        return;
+    if (!learns)
+        form.setValues(*form.kept);
+    learn(form);
+}
+
+void AFEngine::learn(AFActiveForm& form)
+{
     form.dropGuesses();
     if (appends_)
         appendForm(form);
@@ -215,6 +245,9 @@ std::vector<AFSuggestion> AFEngine::suggest(AFActiveForm& form, std::string_view
 void AFEngine::forget(AFValue& value)
 {
     changes_.push_back({false, value.text()});
+    for (AFActiveForm& form : forms_ | std::views::values)
+        if (form.kept)
+            std::ranges::replace(*form.kept, std::optional(value.text()), std::nullopt);
     value.forget();
     appends_ = false; // the file still has it
 }

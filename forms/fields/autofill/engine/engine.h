@@ -22,6 +22,10 @@ public:
 
     AFFormHandle openForm();
     AFActiveForm* findForm(AFFormHandle handle);
+    // What stands in the form now is to be learnt when it closes, even if it doesn't learn what is
+    // there by then. Of what was kept before, the values that have been replaced are learnt at
+    // once.
+    void keepForm(AFFormHandle handle);
     void closeForm(AFFormHandle handle, bool learns);
     std::vector<AFSuggestion> suggest(AFActiveForm& form, std::string_view name);
     void setHierarchicalNames(bool on) { hierarchicalNames_ = on; }
@@ -40,6 +44,7 @@ private:
     void readData();
     void saveHeuristics() const;
     void appendForm(const AFActiveForm& form) const;
+    void learn(AFActiveForm& form);
     void predict(const AFActiveEntry& active, AFValueCandidates& out);
 
     AFModel model_;

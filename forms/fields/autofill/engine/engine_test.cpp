@@ -106,6 +106,31 @@ TEST_F(EngineTest, OnlyWhatThePersonEnteredIntoALearntFormLeavesATrace)
         "\n2\n.City\n3\n1 1 2\n");
 }
 
+TEST_F(EngineTest, WhatWasSavedIsLearntOnceWhateverIsTypedLater)
+{
+    const AFFormHandle handle = open({{"Name", "Jane"}, {"City", "Oslo"}, {"Zip", {}}});
+    engine->keepForm(handle);
+    form(handle).setFieldValue("Zip", "A1"); // only more of the same
+    engine->keepForm(handle);
+    form(handle).setFieldValue("Name", "Bob");
+    engine->keepForm(handle);
+    form(handle).setFieldValue("Name", "Never saved");
+    form(handle).setFieldValue("City", "");
+    engine->closeForm(handle, false);
+    std::map<std::string, std::uint32_t> counts;
+    for (const auto& [text, value] : engine->model().values())
+        for (const AFEntry* entry : value->entries())
+            counts[std::string(text)] += entry->count();
+    EXPECT_EQ(counts,
+        (std::map<std::string, std::uint32_t>{{"A1", 1}, {"Bob", 1}, {"Jane", 1}, {"Oslo", 1}}));
+
+    const AFFormHandle other = open({{"Name", "Secret"}});
+    engine->keepForm(other);
+    engine->forget(*engine->model().values().at("Secret"));
+    engine->closeForm(other, false);
+    EXPECT_FALSE(engine->model().values().contains("Secret"));
+}
+
 TEST_F(EngineTest, ForgettingMergesEntriesUnderAnOpenForm)
 {
     learn({{"Name", {}}, {"City", "Oslo"}});

@@ -115,6 +115,12 @@ AFStatus AFOpenForm(AFFormHandle& form)
     return guarded([&] { form = engine().openForm(); });
 }
 
+AFStatus AFKeepForm(AFFormHandle form)
+{
+    cache.reset();
+    return guarded([&] { engine().keepForm(form); });
+}
+
 AFStatus AFCloseForm(AFFormHandle form, bool learns)
 {
     cache.reset();

@@ -24,6 +24,7 @@ AFStatus AFNextValue(std::string_view previous, std::optional<std::string>& text
 AFStatus AFDeleteValue(std::string_view text);
 
 AFStatus AFOpenForm(AFFormHandle& form);
+AFStatus AFKeepForm(AFFormHandle form); // what stands there is learnt, whatever follows
 AFStatus AFCloseForm(AFFormHandle form, bool learns);
 AFStatus AFSetHierarchicalNames(AFFormHandle form, bool on); // for all forms
 // Fields are added in the order of filling.

@@ -447,7 +447,7 @@ TEST_F(XFATexts, EarlierEntriesAreOffered)
         keys(entry);
         key(deleteKey);
         leave();
-        SetAutoFillKeepEntries(view, true);
+        SetAutoFillKeepEntries(view);
         EndAutoFillForDocument(view);
     }
     openLive(textField("name", event("change", "console.println(xfa.event.change)")));
