@@ -249,6 +249,14 @@ for option in '' --dynamic; do
     done
 done
 
+# A list goes on where it was while its script changes the pages, and the choice stays.
+for widget in "<choiceList/>" "<choiceList open='always'/>"; do
+    form other "<field name='t' w='90pt' h='40pt'><ui>$widget</ui><items><text>Ulm</text><text>Bern</text><text>Other</text>
+      </items><event activity='change'><script contentType='application/x-javascript'>
+      a.presence = xfa.event.newText == 'Ulm' ? 'visible' : 'hidden'</script></event></field>$(field a)$(field z)" --needs-rendering
+    expect 0 "^f.0..t.0.	[a-z]*	Other$" "$work/other.pdf" key Tab key Down key Down key Down key Down key Tab fields
+done
+
 # Without pages there is nowhere to go.
 cat >"$work/blank.pdf" <<'END'
 %PDF-1.7

@@ -381,6 +381,11 @@ void XFAFormRendering::regenerate(bool reportsErrors)
 // being opened.
 void XFAFormRendering::prepareWritingAgain()
 {
+    // What is chosen in a list box goes with its widget, unless the form has it.
+    if (const ViewDoc view = PeluView.findViewDoc(form_.getDocument()))
+        CommitListBoxEdit(view);
+    if (!form_.getDocument())
+        return;
     form_.fields().isSyncPending = true;
     form_.fields().syncFields(XFAFieldSync::takeUnbound);
     XFAFormAnalysis analysis = form_.getAnalysis();

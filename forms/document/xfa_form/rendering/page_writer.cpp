@@ -48,6 +48,7 @@ public:
             form_.focusFromPageView = PDModel.isAnnotValid(focused_);
             form_.comboBoxEditing = FindComboDropDownState(pageView_);
         }
+        isListShown_ = IsComboListShown(pageView_);
         if (PDModel.isAnnotValid(focused_) && !hasLostRow())
             node_ = form_.fields().findFormFieldForWidget(focused_, true);
         if (const PeluTextEditCtrl* const edit
@@ -79,6 +80,7 @@ public:
                 form_.focusFromPageView = false;
                 request = FocusRecord();
                 selection_.reset();
+                isListShown_ = false;
             }
         if (!node_ && focused_)
             PeluViewUserInterface.resetFocus(pageView_);
@@ -90,6 +92,8 @@ public:
         if ((!PDModel.isAnnotValid(now) || !PDModel.annotsEqual(annotation, now))
             && !PeluView.setFocusAnnot(pageView_, annotation, request ? &*request : nullptr))
             refused = annotation;
+        else if (isListShown_)
+            ReopenComboList(PeluView.getPageViewDoc(pageView_), annotation);
         if (PeluTextEditCtrl* const edit
             = selection_ ? FindInPlaceEdit(pageView_, annotation) : nullptr) {
             const std::uint32_t end = edit->getTextLength();
@@ -123,6 +127,7 @@ private:
         bool isAll = false;
     };
     std::optional<Selection> selection_; // in its text
+    bool isListShown_ = false; // that drops down from it
 };
 
 XFAPageWriter::XFAPageWriter(piDocumentContext& form, std::unique_ptr<AFDriver> driver)

@@ -97,6 +97,23 @@ void OpenComboDropDown(ViewDoc view, PDAnnot annotation)
     FireXFAPostOpen(pageView, annotation);
 }
 
+bool IsComboListShown(PageView pageView)
+{
+    const ComboDropDownState* state = FindComboDropDownState(pageView);
+    return state && state->list && state->list->isShown();
+}
+
+void ReopenComboList(ViewDoc view, PDAnnot annotation)
+{
+    BeginComboEditing(view, annotation);
+    const PageView pageView = PeluView.getPageView(view);
+    focusHasArrived = false;
+    ComboDropDownState* state = FindComboDropDownState(pageView);
+    if (state && !state->datePicker && !IsComboListShown(pageView)
+        && FindInPlaceEdit(pageView, annotation))
+        openList(*state, pageView, annotation);
+}
+
 void NoteComboFocus()
 {
     focusHasArrived = true;

@@ -24,6 +24,11 @@ std::unique_ptr<ComboDropDownState> TakeComboDropDownState(PageView pageView);
 // Gives the combo box the focus, edits it and opens what drops down, or closes it when it is open.
 void OpenComboDropDown(ViewDoc view, PDAnnot annotation);
 
+// For a form whose widgets are made anew while somebody goes through a list: it opens again where
+// he was, and no script hears of that.
+bool IsComboListShown(PageView pageView);
+void ReopenComboList(ViewDoc view, PDAnnot annotation);
+
 // A combo box that gets the focus tells its XFA form before its list opens for the first time.
 void NoteComboFocus();
 void ComboFireOpeningEvent(PageView pageView, PDAnnot annotation);
