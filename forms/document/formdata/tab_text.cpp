@@ -1,6 +1,7 @@
 #include "forms/document/formdata/tab_text.h"
 
 #include "forms/document/datafiles/text_files.h"
+#include "forms/document/formdata/data_numbers.h"
 #include "forms/document/formdata/export/field_selection.h"
 #include "forms/document/formdata/export/required_fields.h"
 #include "forms/document/formdata/import/field_merge.h"
@@ -57,7 +58,7 @@ std::u16string valueCell(CPDField& field)
     switch (Cos.getObjectType(value)) {
     case CosKind::string:
     case CosKind::stream:
-        text = FormString::fromCosObj(value).units();
+        text = WriteDataNumber(field, FormString::fromCosObj(value)).units();
         return text.find_first_of(u"\t\r\n,\"") != text.npos ? quoted(text) : text;
     case CosKind::name:
         return nameCell(FormString::fromCosObj(value));
@@ -92,8 +93,11 @@ FormString decodeCell(std::string_view utf8)
 
 // Whether the field has taken any of it.
 bool setFromCell(
-    CPDField& field, const FormString& cell, piDocumentContext* form, ImportMisfits& misfits)
+    CPDField& field, const FormString& given, piDocumentContext* form, ImportMisfits& misfits)
 {
+    const bool isText = dynamic_cast<CTextField*>(&field);
+    const FormString cell
+        = isText ? ReadDataNumber(field, given) : given; // items go by their names
     const FieldGuard guard{field};
     const bool isDynamic = form && form->needsDynamicRender(true);
     const bool isButton

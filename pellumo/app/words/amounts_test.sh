@@ -105,4 +105,30 @@ done
 expect 0 '' "$work/short.pdf" type amount 100,3 export "$work/short.fdf"
 expect 0 '^sum	text	19.057$' "$work/short.pdf" import "$work/short.fdf" fields
 
+# What a person or another program has written into a data file means what it does when it is typed. A form's own
+# export comes back as it was.
+expect 0 '' resources/letter.pdf draw Tx a 1 300,400 draw Tx b 1 300,370 draw Tx c 1 300,340 draw Tx d 1 300,310 \
+    draw Tx weight 1 300,280 draw Tx share 1 300,250 script '
+    for (const event of ["Keystroke", "Format"]) {
+        for (const name of ["a", "b", "c", "d"])
+            getField(name).setAction(event, "AFNumber_" + event + "(2, 2, 0, 0, \"\", false)");
+        getField("weight").setAction(event, "AFNumber_" + event + "(3, 2, 0, 0, \"\", false)");
+        getField("share").setAction(event, "AFPercent_" + event + "(1, 2)");
+    }' save "$work/comma.pdf"
+given=(a 12.500 b -1.250 c 12.5 d 1234.56 weight 12.500 share 1.125)
+printf '%s\t%s\t%s\t%s\t%s\t%s\n' a b c d weight share 12.500 -1.250 12.5 1234.56 12.500 1.125 >"$work/given.txt"
+{
+    echo "<xfdf xmlns='http://ns.adobe.com/xfdf/'><fields>"
+    printf "<field name='%s'><value>%s</value></field>" "${given[@]}"
+    echo '</fields></xfdf>'
+} >"$work/given.xfdf"
+for format in txt xfdf; do
+    expect 0 '' "$work/comma.pdf" import "$work/given.$format" save "$work/given.pdf"
+    holds "$work/given.pdf" 'a	text	12500' 'b	text	-1250' 'c	text	12.5' 'd	text	1234.56' 'weight	text	12.500' 'share	text	1.125'
+done
+expect 0 '' "$work/comma.pdf" script 'getField("a").value = 12.345' export "$work/own.txt" export "$work/own.xfdf"
+for format in txt xfdf; do
+    expect 0 '^12,35$' "$work/comma.pdf" import "$work/own.$format" show a
+done
+
 finish

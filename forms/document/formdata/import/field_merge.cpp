@@ -2,6 +2,7 @@
 
 #include "forms/document/datafiles/data_errors.h"
 #include "forms/document/datafiles/fdf_files.h"
+#include "forms/document/formdata/data_numbers.h"
 #include "forms/document/formdata/import/given_values.h"
 #include "forms/document/formdata/import/referenced_pdfs.h"
 #include "forms/engine/base/at_end.h"
@@ -256,7 +257,11 @@ void FieldMerge::setValue(CPDField& field, const FieldGuard& guard, CosObj given
         }
     if (!guard)
         return;
-    const FormString text = FormString::fromCosObj(value);
+    FormString text = FormString::fromCosObj(value);
+    if (const FormString number = ReadDataNumber(field, text); number != text) {
+        text = number;
+        value = NewTextObject(objects_, text.as(FormString::pdfText));
+    }
     const bool isCut = SetCutValue(*textField,
         [&] { return field.setValue(value, "V"_atom) || !guard || HoldsFieldText(field, text); });
     if (isCut && guard)

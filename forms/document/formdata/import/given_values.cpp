@@ -1,5 +1,6 @@
 #include "forms/document/formdata/import/given_values.h"
 
+#include "forms/document/formdata/data_numbers.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
@@ -71,11 +72,13 @@ std::vector<FormString> selectItems(CChoiceBasedField& field, const std::vector<
             || field.buildOptionList(FormString::pdfText).selected == chosen;
         return isTaken ? unknown : texts;
     }
-    const auto holdsIt = [&] { return field.getValueStrings(FormString::pdfText) == texts; };
+    std::vector<FormString> given = texts;
+    given.front() = ReadDataNumber(field, given.front());
+    const auto holdsIt = [&] { return field.getValueStrings(FormString::pdfText) == given; };
     const bool takesAny = options.empty() || field.getFlags() & flagEdit;
     if (texts.size() > 1 || !(takesAny || texts.front().isEmpty()))
         return holdsIt() ? std::vector<FormString>{} : texts;
-    return field.setValueText(texts.front()) || !guard || holdsIt() ? std::vector<FormString>{}
+    return field.setValueText(given.front()) || !guard || holdsIt() ? std::vector<FormString>{}
                                                                     : texts;
 }
 
