@@ -84,6 +84,9 @@ TEST_F(LibraryTest, ChecksKeysAndValues)
             "taken,taken,taken"},
         {"['1,250.00', '$1,250', '1,5', '1.50'].map(v => commit(v, 'AFNumber_Keystroke(2, 0)'))",
             "1250.00,1250,refused,1.50"},
+        {"[['', '('], ['(1.5', ')'], ['1', ')'], ['(1', '(']].map(([v, k]) => key(v, k, "
+         "'AFNumber_Keystroke(2, 0)') || 'taken')",
+            "taken,(1.5,refused,refused"},
         {"['1,250.00', '$1', '1x', ',1'].map(k => key('', k, 'AFNumber_Keystroke(2, 0)') || "
          "'taken')",
             "taken,taken,refused,refused"},

@@ -107,7 +107,8 @@
             // What was calculated or stored with a point can still be shortened.
             const typed = text.replace(isPercentage ? /\s*%\s*/ : /\s*\p{Sc}\s*/u, "");
             const isPasted = textOf(event.change).length > 1 && isReadable;
-            if (event.change !== "" && !isPasted && !new RegExp(`^[+-]?(\\d[\\d\\s${group}]*)?([${mark}]\\d*)?$`).test(typed))
+            const digits = `(\\d[\\d\\s${group}]*)?([${mark}]\\d*)?`;
+            if (event.change !== "" && !isPasted && !new RegExp(`^([+-]?${digits}|\\(${digits}\\)?)$`).test(typed))
                 refuseKey();
         } else if (text !== "") {
             if (!isReadable)
