@@ -1,6 +1,7 @@
 #include "pellumo/core/errors.h"
 #include "pellumo/script/engine.h"
 #include "system/bundle.h"
+#include "system/locale.h"
 
 #include <fstream>
 #include <map>
@@ -72,8 +73,9 @@ void installLibrary(ScriptContext context)
         setObjectClassName(context, global, "Doc");
         defineDocMembers(global);
     }
+    const Value locale = textValue(context, os::userLocale());
     for (const char* file : libraryFiles)
-        if (!callIntrinsic(context, u"install", {evaluateFile(context, file)}))
+        if (!callIntrinsic(context, u"install", {evaluateFile(context, file), locale}))
             pellumo::raiseError(errMissingLibrary, file);
 
     addPluginMembers(global);

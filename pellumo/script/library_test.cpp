@@ -125,11 +125,21 @@ TEST_F(LibraryTest, ReadsDates)
              {"'2024-03-04', 'm/d/yy'", "2024 3 4 0 0"},
              {"'1/2/03 12:30 AM', 'm/d/yy h:MM tt'", "2003 1 2 0 30"},
              {"'1/2/03 25:00', 'm/d/yy HH:MM'", "null"},
+             {"'1.2.24', 'mmm d, yyyy'", "2024 2 1 0 0"}, // points: the day comes first
+             {"'1.2.24 9:30', 'm/d/yy HH:MM'", "2024 2 1 9 30"},
+             {"'1.2.24', 'mm.dd.yy'", "2024 1 2 0 0"},
+             {"'24.2.1', 'yy.mm.dd'", "2024 2 1 0 0"},
+             {"'1.2.2024', 'yyyy.mm.dd'", "2024 2 1 0 0"},
+             {"'13.2.2024', 'mmmm yyyy'", "2024 2 13 0 0"}, // whole dates, of which a part is shown
+             {"'2/1/2024', 'dddd'", "2024 2 1 0 0"},
+             {"'1. Februar 2024', 'dddd'", "2024 2 1 0 0"},
+             {"'10224', 'm/yyyy'", "null"},
              {"'soon', 'm/d/yy'", "null"},
              {"'', 'm/d/yy'", "null"},
          })
         EXPECT_EQ(run("day(AFParseDateEx(" + arguments + "))"), expected) << arguments;
     EXPECT_EQ(run("day(util.scand('HH:MM', '930 pm')).slice(-5)"), "21 30");
+    EXPECT_EQ(run("day(util.scand('ddmmyyyy', 1022024))"), "2024 2 1 0 0");
 }
 
 TEST_F(LibraryTest, AppAndDocAskThePerson)

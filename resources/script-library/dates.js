@@ -1,6 +1,6 @@
 // Dates and times in fields. A picture says in which order their parts are read; what stands between
 // the parts doesn't matter.
-((scope, library) => {
+((scope, library, locale) => {
     "use strict";
     const { refuseValue, textOf } = library;
     const { util } = scope;
@@ -18,6 +18,8 @@
         "saturday samstag samedi"].map(names => names.split(" "));
     const partNames = { y: "year", m: "month", d: "day", H: "hour", h: "hour", M: "minute", s: "second" };
     const timeParts = ["hour", "minute", "second"];
+    const isTime = part => timeParts.includes(part?.name);
+    const dateParts = (...names) => names.map(name => ({ name, width: name === "year" ? 4 : 2 }));
 
     // The numbers that the picture shows, in order, each with the digits it takes when they run together.
     function partsOf(picture) {
@@ -49,22 +51,41 @@
         return found;
     }
 
+    // The parts in the order in which the text has them, which need not be that of the picture.
+    function inOrderOf(text, parts, picture, namesMonth) {
+        if (isTime(parts[0]))
+            return parts;
+        const showsDay = parts.some(part => part.name === "day");
+        const showsMonth = namesMonth || parts.some(part => part.name === "month");
+        const times = parts.filter(isTime);
+        // A year of four digits in front is the international order, whatever the picture.
+        if (/^\s*\d{4}-\d\d?-\d\d?(?!\d)/.test(text))
+            return [...dateParts("year", "month", "day"), ...times];
+        // A whole date also stands where only its month or weekday is shown: scripts copy it there.
+        const isPartial = !(showsDay && showsMonth);
+        if (namesMonth)
+            return isPartial && /\d\D+\d/.test(text) ? [...dateParts("day", "year"), ...times] : parts;
+        const [, first, mark, second, year] = /^\s*(\d\d?)\s*([./-])\s*(\d\d?)(?!\d)(\s*\2\s*\d+)?/.exec(text) ?? [];
+        if (!mark || (isPartial && !year))
+            return parts;
+        const hasNoOrder = isPartial || (parts[0].name === "year" && /\d{4}/.test(year));
+        // With points between them, the day comes before the month, unless the picture has points itself: "1.2.24".
+        const isDayFirst = mark === "." ? hasNoOrder || !/\b(mm?|dd?)\s*\.\s*(mm?|dd?)\b/.test(picture)
+            : hasNoOrder && (first > 12 || (second <= 12 && !locale.endsWith("_US")));
+        if (isDayFirst)
+            return [...dateParts("day", "month", "year"), ...times];
+        return hasNoOrder ? [...dateParts("month", "day", "year"), ...times] : parts;
+    }
+
     // The digits of each part; null when some are left over.
     function readNumbers(text, parts) {
         const runs = text.match(/\d+/g) ?? [];
-        // A year of four digits in front is the international order, whatever the picture.
-        if (/^\s*\d{4}-\d\d?-\d\d?(?!\d)/.test(text) && parts[0]?.name !== "year" && parts.some(p => p.name === "day"))
-            parts = [{ name: "year", width: 4 }, { name: "month", width: 2 }, { name: "day", width: 2 },
-                ...parts.filter(part => timeParts.includes(part.name))];
-        // With points between them, the day comes first: "1.2.24".
-        if (parts.map(part => part.name).join() === "year,month,day" && /^\s*\d\d?\.\s*\d\d?\.\s*\d+\s*$/.test(text))
-            parts = [...parts].reverse();
         const digits = {};
         let runOn = false; // from the part before
         parts.forEach(({ name, width }, i) => {
             const run = runs.shift();
             // Who has written a separator between two parts doesn't run the next ones together: "12/2024".
-            const isFirst = i === 0 || (timeParts.includes(name) && !timeParts.includes(parts[i - 1].name)) || runOn;
+            const isFirst = i === 0 || (timeParts.includes(name) && !isTime(parts[i - 1])) || runOn;
             const runsOn = isFirst && run?.length > width && runs.length < parts.length - 1 - i
                 && !(name === "year" && run.length === 4);
             runOn = runsOn;
@@ -91,12 +112,13 @@
         if (parts[0]?.name === "hour" && /^\s*\d+[.,]\d\s*$/.test(text))
             return null; // is "8,5" half past eight?
         const words = readWords(text, picture);
-        const digits = words && readNumbers(text, parts.filter(part => !(words.month && part.name === "month")));
+        const numbers = words && parts.filter(part => !(words.month && part.name === "month"));
+        const digits = words && readNumbers(text, inOrderOf(text, numbers, picture, Boolean(words.month)));
         if (!digits || !(words.month || Object.keys(digits).length))
             return null;
         const hasDate = shows("year") || shows("month") || shows("day");
         if ((shows("month") && !words.month && !digits.month) || (shows("day") && !digits.day)
-            || (!hasDate && words.month) || digits.year?.length === 3 || digits.year?.length > 4
+            || (!hasDate && words.month && !digits.day) || digits.year?.length === 3 || digits.year?.length > 4
             || /^0\d{3}/.test(digits.year))
             return null;
 
@@ -122,13 +144,14 @@
 
     // Scripts take a date apart as the page shows it, so it is stored in the picture's form, with the year
     // that it was given or got today. What this form would lose, such as seconds, keeps the text as typed.
-    // A form that reads as a number isn't used: scripts get "010126" without its first digit.
     function writeAsShown(text, picture, date) {
         const withWholeYear = picture.replace(/(?<!y)yy(?!y)/, "yyyy");
         const written = [picture, withWholeYear].map(form => util.printd(form, date));
-        const same = written.find(form => parseDate(form, picture)?.getTime() === date.getTime())
+        // Scripts calculate with a year or a day that stands alone: "8", and not "08".
+        if (partsOf(picture).length === 1 && !Number.isNaN(Number(written[0])))
+            return Number.isNaN(Number(text)) ? String(Number(written[0])) : text;
+        return written.find(form => parseDate(form, picture)?.getTime() === date.getTime())
             ?? (Number.isNaN(Number(text)) ? text : written[0]);
-        return Number.isNaN(Number(same)) ? same : text;
     }
 
     function define(kind, pictures, noun) {
@@ -156,5 +179,9 @@
     define("Time", timePictures, "a time");
     scope.AFParseDateEx = parseDate;
     scope.AFParseTime = text => parseDate(text, "HH:MM:ss");
-    util.scand = (picture, text) => parseDate(text, picture);
+    // Of a date without separators, a number has lost the first zero: 1022024.
+    util.scand = (picture, text) => {
+        const isWhole = typeof text === "number" && /^(yyyy|yy|mm|dd|HH|MM|ss){2,}$/.test(picture);
+        return parseDate(isWhole ? String(text).padStart(picture.length, "0") : text, picture);
+    };
 })

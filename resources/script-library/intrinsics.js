@@ -109,7 +109,7 @@
         hook: object => setPrototypeOf(object, new proxy(getPrototypeOf(object), { __proto__: traps, object })),
         hasOwn,
         setAttribute,
-        install: part => part(scope, library),
+        install: (part, locale) => part(scope, library, locale),
         construct: (name, list) => (classes[name] ? construct(classes[name], list ?? []) : undefined),
         nameClass: (object, name) => defineValue(object, toStringTag, name, false),
         defineMethod: (object, name, native) => defineValue(object, name, asFunction(native), false),
