@@ -203,6 +203,11 @@ ScriptValue NewScriptValueFromText(ScriptContext context, const FormString& text
     return date;
 }
 
+bool ReadsAsWritten(ScriptContext context, const FormString& text)
+{
+    return ScriptValueToText(NewScriptValueFromText(context, text)).units() == text.units();
+}
+
 void TimeRecToScriptDate(ScriptValue result, const HostTimeRec& time)
 {
     using namespace std::chrono;

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/util/strings/form_string.h"
+#include "pellumo/api/eshft.h"
 
 class CPDField;
 
@@ -12,3 +13,6 @@ FormString ReadItemGroups(CPDField& field, const FormString& value);
 // where its built-in format shows a number: scripts calculate with the 1234.50 that people see.
 // Every other text is its own answer.
 FormString ValueForScripts(CPDField& field, const FormString& value);
+// The same as the type that it has for the field: amounts are numbers, which "+" adds. What people
+// type into a plain field may be a postcode, and stays a text where a number would lose a digit.
+ScriptValue NewValueForScripts(ScriptContext context, CPDField& field, const FormString& value);

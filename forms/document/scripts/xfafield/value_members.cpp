@@ -15,9 +15,14 @@ namespace {
 
 using enum AESXFAField::Lookup;
 
-void answerTyped(const ScriptCall& call, const xqString& text)
+void answerTyped(const ScriptCall& call, XFAFieldImpl& field, const xqString& text)
 {
-    call.answer(NewScriptValueFromText(call.context(), NewFormStringFromXQString(text)));
+    const FormString value = NewFormStringFromXQString(text);
+    const bool holdsNumber
+        = GetXFATag(GetXFAChoice(XFANode{&field}, XFATag::ui)) == XFATag::numericEdit;
+    call.answer(holdsNumber || ReadsAsWritten(call.context(), value)
+            ? NewScriptValueFromText(call.context(), value)
+            : NewScriptText(call.context(), value));
 }
 
 std::optional<xqString> itemOf(XFAFieldImpl& field, std::size_t index)
@@ -70,11 +75,11 @@ void getDefaultValue(ScriptCall& call)
     if (!design)
         return;
     if (parts.is(XFATag::textEdit) || parts.is(XFATag::choiceList) || parts.getGroup())
-        answerTyped(call, xqString::getEmpty());
+        answerTyped(call, *design, xqString::getEmpty());
     else if (!parts.is(XFATag::checkButton))
-        answerTyped(call, design->getRawValueText());
+        answerTyped(call, *design, design->getRawValueText());
     else if (const auto off = itemOf(*parts.field, 1))
-        answerTyped(call, *off);
+        answerTyped(call, *design, *off);
 }
 
 void getValue(ScriptCall& call)
@@ -82,7 +87,7 @@ void getValue(ScriptCall& call)
     AESXFAField* record = XFAFieldRecordOf(call);
     const XFANode node = record ? record->findNode(valuedMember, {}, 0) : nullptr;
     if (IsXFAKindOf(node, classFormField))
-        answerTyped(call, AsXFAField(node)->getRawValueText());
+        answerTyped(call, *AsXFAField(node), AsXFAField(node)->getRawValueText());
 }
 
 void setFocus(ScriptCall& call)

@@ -29,7 +29,8 @@ struct XFAFieldObject : XFAScriptTest {
                 + with("combo", "<choiceList/>", items("Apple", "Banana") + items("A", "B", "1"))
                 + with("list", "<choiceList open='always'/>", items("x", "y"))
                 + with("signed", "<signature/>") + "<field name='gone' presence='hidden'/>",
-            "<Größe>4.5</Größe><n>8</n><box>on</box><g>B</g><combo>banana</combo>");
+            "<Größe>4.5</Größe><n>8</n><box>on</box><g>B</g><secret>007</secret><combo>banana</"
+            "combo>");
         context->setAnalysis({.usesZazoFormLayout = true});
         run("f = name => getField('form.' + name); t = f('Größe'); combo = f('combo'); list = "
             "f('list')");
@@ -61,6 +62,7 @@ TEST_F(XFAFieldObject, IsFoundByNameAndTellsWhatItHolds)
          "f('g.1').isBoxChecked()]",
             "1,0,1,1"},
         {"f('g').isBoxChecked()", "error 3"},
+        {"f('secret').value", "007"},
         {"t.isDefaultChecked(0)", "error 14"},
         {"t.setFocus(); t.setFocus(1)", "error 5"},
     });

@@ -57,8 +57,7 @@ void getValue(ScriptCall& call)
         if (const CosObj items = field->getEntry("V"_atom);
             IsArray(items) && Cos.getArrayLength(items) > 0)
             return call.answer(ValueStringsFromObject(items, FormString::utf16));
-    call.answer(
-        NewScriptValueFromText(call.context(), ValueForScripts(*field, valueTextOf(*field))));
+    call.answer(NewValueForScripts(call.context(), *field, valueTextOf(*field)));
 }
 
 // False when none of the texts is an item.
@@ -160,8 +159,8 @@ void getValueAsString(ScriptCall& call)
 void getDefaultValue(ScriptCall& call)
 {
     if (CPDField* field = FindFieldOf(call))
-        call.answer(NewScriptValueFromText(
-            call.context(), ValueForScripts(*field, field->getDVText(FormString::utf16))));
+        call.answer(
+            NewValueForScripts(call.context(), *field, field->getDVText(FormString::utf16)));
 }
 
 void setDefaultValue(ScriptCall& call)
