@@ -127,10 +127,9 @@ void XFABoxModelContentImpl::makeText()
 
     xqTextAttr look
         = ReadXFATextLook(formNode, env_, formNode.resolveLocaleName(), widthRange_.isGrowable);
-    if (isField) {
+    if (isField)
         applyRadix(formNode, text, look);
-        ApplyXFATabs(formNode.peekElement(XFATag::para), look);
-    }
+    ApplyXFATabs(formNode.peekElement(XFATag::para), look);
     if (isField && GetXFATag(widget) == XFATag::passwordEdit) {
         look.setFlag(xqTextAttr::MaskChars, true);
         look.setEnum(xqTextAttr::MaskChar, getMask(*widget));

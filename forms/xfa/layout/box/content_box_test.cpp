@@ -2,6 +2,8 @@
 #include "forms/xfa/layout/box/testing.h"
 #include "pellumo/testing/plugin_test.h"
 
+#include <cmath>
+
 using namespace XFATesting;
 
 namespace {
@@ -74,6 +76,16 @@ TEST_F(ContentBoxes, ATextGrowsBetweenItsBounds)
          }) {
         Boxes form(textField(attributes, placement, text, ""));
         EXPECT_EQ(form.print(form.make("f")), expected) << attributes;
+    }
+}
+
+TEST_F(ContentBoxes, ATextGoesToItsTabStops)
+{
+    for (const std::string element : {"draw", "field"}) {
+        Boxes form("<" + element + " name='d' h='20pt'>" + font
+            + "<para tabStops='right 100pt'/><value><text>a&#9;b</text></value></" + element + ">");
+        EXPECT_EQ(std::lround(form.make("d")->getWidth().toUnits(MeasureUnit::point)), 100)
+            << element;
     }
 }
 
