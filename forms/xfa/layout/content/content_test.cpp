@@ -124,6 +124,19 @@ TEST_F(LaidOutContent, ATableRepeatsItsHeaderOnEachPage)
         "/ h 10,10 60x20 d 10,30 60x170 ");
 }
 
+TEST_F(LaidOutContent, TheLastRowIsCutAboveTheTrailer)
+{
+    const std::string trailer
+        = subform("row", "<occur min='0' max='-1'/>" + cell("t", "h='20pt'"), "name='T'");
+    const std::string texts = cell("a", "w='60pt' h='40pt'") + cell("b", "w='60pt' h='30pt'")
+        + cell("c", "w='60pt' h='40pt'");
+    EXPECT_EQ(leavesOf(cell("f", "w='10pt' h='200pt'")
+                  + subform("table",
+                      "<overflow trailer='T'/>" + row(cut + subform("tb", cut + texts)) + trailer,
+                      "columnWidths='60pt'")),
+        "f 10,10 10x200 a 10,210 60x40 t 10,270 60x20 / b 10,10 60x30 c 10,40 60x40 ");
+}
+
 // What is cut at the end of a page goes on with the next piece, and all pieces of a row are level.
 TEST_F(LaidOutContent, WhatMayBeCutGoesOnOnTheNextPage)
 {

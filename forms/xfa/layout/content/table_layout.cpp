@@ -152,8 +152,12 @@ void XFATableLayout::placeItems(XFALayoutPageState& state)
         if (!IsNodeInModel(row))
             continue;
         joinKeepChain(state, *row);
-        if (isLast)
+        if (isLast) {
             dropTrailerReservation();
+            // Where it is cut, the trailer stands below the upper part.
+            if (checkOverflow(XFALayoutObj(item.row)))
+                renewTrailerReservation();
+        }
         placeRow(state, item.row, false);
         if (isLast)
             renewTrailerReservation();

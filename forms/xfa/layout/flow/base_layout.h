@@ -6,6 +6,7 @@
 #include "forms/xfa/layout/pagination/page_state.h"
 
 class XFAContentAreaImpl;
+class XFAFlowLayout;
 class XFALayoutPageIterator;
 class XFALayoutPass;
 
@@ -96,6 +97,14 @@ public:
     // The height of what stands before the child and would move to the next content area with it.
     virtual xqMeasurement getHeightKeptWith(XFANodeImpl& /* child */) { return {}; }
     virtual void partFromKept(XFANodeImpl& /* child */) { } // all that stays behind then
+    // A container further in begins in the next content area. The innermost that has something in
+    // this one, too, when a heading moves on with the other: else null.
+    virtual XFAFlowLayout* findDivided(bool hasHeading)
+    {
+        return parent_ ? parent_->findDivided(hasHeading) : nullptr;
+    }
+    // In the content areas that all of it has left.
+    virtual void dropEmptyPieces() { }
     // One child with its breaks.
     virtual void layoutChild(XFALayoutPageState& /* state */, XFANodeImpl& /* child */) { }
     // The instance to lay out; null when there is none. A peeked one is only to be asked and

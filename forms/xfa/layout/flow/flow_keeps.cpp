@@ -270,7 +270,7 @@ bool XFAFlowLayout::readKeepIntact() const
 
 bool XFAFlowLayout::isKeptWithNext(XFANodeImpl& node)
 {
-    return keeps(node, XFATag::next);
+    return &node == bookendLeader_.get() || keeps(node, XFATag::next);
 }
 
 bool XFAFlowLayout::isKeptTogether(XFANodeImpl* previous, XFANodeImpl& node)
@@ -287,7 +287,7 @@ void XFAFlowLayout::joinKeepChain(XFALayoutPageState& state, XFANodeImpl& child)
 {
     if (isRestricted(keepsSuspended) || !takesPartInLayout(child) || !previousForm_)
         return;
-    if (!keepChain_.holds(*previousForm_) && isKeptTogether(nullptr, child))
+    if (!keepChain_.holds(*previousForm_) && isKeptTogether(previousForm_.get(), child))
         keepChain_.append(previousNode_, isHidden(*previousForm_));
     // A break came between them: what stands before goes with the child.
     const XFALayoutNode top = state.getTopNode();
@@ -318,6 +318,18 @@ void XFAFlowLayout::trackKeepChain(XFALayoutNodeImpl& node)
         endChildOverflowScope();
 }
 
+// What stands above the first child is its heading.
+void XFAFlowLayout::keepLeaderWithNext()
+{
+    if (isPlacedAsBefore() || isRestricted(positioned) || isRestricted(keepsSuspended))
+        return;
+    for (XFALayoutNodeImpl* node : pieces_.back()->children()) {
+        keepChain_.append(node, isHidden(*node->getFormNode()));
+        previousNode_ = node;
+        previousForm_ = bookendLeader_ = node->getFormNode();
+    }
+}
+
 void XFAFlowLayout::forgetPrevious()
 {
     previousForm_ = nullptr;
@@ -338,8 +350,24 @@ void XFAFlowLayout::takeKeepChainOut()
     }
     for (const XFALayoutNode& piece : left)
         rearrange(*piece);
+    dropEmptyPieces();
     if (!pieces_.empty())
         fill(container_, *pieces_.back(), true, true);
+}
+
+void XFAFlowLayout::dropEmptyPieces()
+{
+    bool drops = false;
+    while (getParent() && pieces_.size() > 1 && !pieces_[pieces_.size() - 2]->getFirstChild()) {
+        const XFALayoutNode piece = pieces_[pieces_.size() - 2];
+        piece->unlinkPiece();
+        if (piece->getParent())
+            piece->remove();
+        pieces_.erase(pieces_.end() - 2);
+        drops = true;
+    }
+    if (drops)
+        getParent()->dropEmptyPieces();
 }
 
 void XFAFlowLayout::putKeepChainIn()
@@ -352,12 +380,37 @@ void XFAFlowLayout::putKeepChainIn()
     }
 }
 
+bool XFAFlowLayout::isPreviousKeptWithNested()
+{
+    return !keepChain_.isEmpty() && !isRestricted(keepsSuspended) && previousForm_
+        && (isKeptWithNext(*previousForm_)
+            || (nestedChild_ && isKeptTogether(previousForm_.get(), *nestedChild_)));
+}
+
+XFAFlowLayout* XFAFlowLayout::findDivided(bool hasHeading)
+{
+    std::size_t moving = 0;
+    if (isPreviousKeptWithNested())
+        moving = static_cast<std::size_t>(std::ranges::count_if(keepChain_.nodes(),
+            [this](const XFALayoutNode& node) { return !isHidden(*node->getFormNode()); }));
+    hasHeading |= moving > 0;
+    XFAFlowLayout* divided = nullptr;
+    if (pieces_.size() == 1 && container_.getCount() == moving)
+        divided = XFABaseLayout::findDivided(hasHeading);
+    else if (hasHeading)
+        divided = this;
+    nextBeginsAnew_ = divided != nullptr;
+    return divided;
+}
+
 void XFAFlowLayout::moveKeepChainOn(XFALayoutNodeImpl& lastPiece)
 {
+    const bool beginsAnew = std::exchange(nextBeginsAnew_, false);
     if (keepChain_.isEmpty() || isRestricted(keepsSuspended) || !previousForm_)
         return;
-    bool moves = previousNode_->getParent() != &lastPiece || isKeptWithNext(*previousForm_);
-    if (moves && !getLayout().isCompatibilityFlagSet(XFACompatibilityFlag::v27Layout)) {
+    bool moves = previousNode_->getParent() != &lastPiece || isPreviousKeptWithNested();
+    if (moves && !beginsAnew
+        && !getLayout().isCompatibilityFlagSet(XFACompatibilityFlag::v27Layout)) {
         // What is being cut has left a piece behind it: they are still together there.
         const XFALayoutNodeImpl* next = previousNode_->getNextSibling();
         moves = !(next && next->getNextPiece());

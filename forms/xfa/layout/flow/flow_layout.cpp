@@ -78,6 +78,7 @@ void XFAFlowLayout::layoutBetweenBookends(
 
     if (hasBookend(XFALeaderKind::leader))
         insertLeader(state, XFALeaderKind::leader, XFALeaderOwner::bookend, false);
+    keepLeaderWithNext();
     placeContent();
     if (hasBookend(XFALeaderKind::trailer))
         insertLeader(state, XFALeaderKind::trailer, XFALeaderOwner::bookend, false);
@@ -118,6 +119,7 @@ XFALayoutNode XFAFlowLayout::layoutChildNode(XFALayoutPageState& state, XFANodeI
     const bool isFlowed = strategy == XFALayoutStrategy::tb || strategy == XFALayoutStrategy::lrTb
         || strategy == XFALayoutStrategy::rlTb;
     if ((isTable && !isRestricted(noNestedTable)) || (isFlowed && !isRestricted(noNestedFlow))) {
+        nestedChild_ = &child;
         const auto layOut = [&](unsigned restrictions) {
             const auto nested = CreateXFALayout(strategy, getLayout(), this);
             nested->restrict(restrictions);
@@ -311,8 +313,12 @@ void XFAFlowLayout::startNewPiece(XFALayoutPageState& state, XFABaseLayout& orig
     XFABaseLayout::startNewPiece(state, origin);
     state.appendToTop(*node);
     state.pushNode(node);
-    if (&origin != this)
-        moveKeepChainOn(*last);
+    if (&origin == this)
+        return;
+    if (const XFANode child = std::exchange(startingChild_, nullptr);
+        child && wantsOverflowLeader(child.get()))
+        insertLeader(state, XFALeaderKind::leader, XFALeaderOwner::overflow, false);
+    moveKeepChainOn(*last);
 }
 
 void XFAFlowLayout::setActive(bool begins, bool flag)

@@ -23,6 +23,8 @@ public:
     std::optional<xqMeasurement> checkOverflow(const XFALayoutObj& object) override;
     xqMeasurement getHeightKeptWith(XFANodeImpl& child) override;
     void partFromKept(XFANodeImpl& child) override;
+    XFAFlowLayout* findDivided(bool hasHeading) override;
+    void dropEmptyPieces() override;
     void layoutChild(XFALayoutPageState& state, XFANodeImpl& child) override;
     XFANode findLeader(XFALeaderKind kind, XFALeaderOwner owner, bool peeks) override;
     void noteForcedOverflow(XFANodeImpl& node) override;
@@ -126,6 +128,10 @@ private:
     bool isPlacedAsBefore() const;
     bool keeps(XFANodeImpl& node, XFATag side);
     bool wantsOverflowLeader(XFANodeImpl* node);
+    bool hasRoomForTrailer();
+    void insertTrailerBehind(XFALayoutPageState& state, XFALayoutNodeImpl& piece);
+    void keepLeaderWithNext();
+    bool isPreviousKeptWithNested();
     void takeKeepChainOut();
     void putKeepChainIn();
     void moveKeepChainOn(XFALayoutNodeImpl& lastPiece); // after a break further in
@@ -136,6 +142,10 @@ private:
     std::optional<XFALayoutReferenceList> childLeaders_, childTrailers_;
     XFANode childOverflowOwner_;
     XFANode breakNode_;
+    XFANode bookendLeader_; // stays with the first child
+    bool nextBeginsAnew_ = false; // in the next content area, with what is kept before it
+    XFANode nestedChild_; // that is being laid out
+    XFANode startingChild_; // of this container: the one that begins in the next content area
     XFANode reservedTrailerNode_;
     bool isInsertingLeader_ = false;
     bool isInsertingTrailer_ = false;

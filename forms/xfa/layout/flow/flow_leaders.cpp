@@ -128,14 +128,52 @@ void XFAFlowLayout::dropTrailerReservation()
 
 void XFAFlowLayout::breakToNextArea(XFALayoutPageState& state, XFANodeImpl* node)
 {
-    if (getLayout().isCompatibilityFlagSet(XFACompatibilityFlag::v29Layout)
-        || (node && !isInsertingLeader() && !isInsertingTrailer()))
+    const bool isWanted = node && !isInsertingLeader() && !isInsertingTrailer();
+    const bool begins = isWanted && pieces_.size() == 1 && container_.getCount() == 0;
+    // Trailer and leader are those of what is divided. A container that only begins in the next
+    // content area, below its heading, isn't.
+    XFAFlowLayout* const divided
+        = begins && getParent() ? getParent()->findDivided(isChained(*node)) : nullptr;
+    if (divided) {
+        divided->insertTrailerBehind(state, *pieces_.back());
+        renewTrailerReservation();
+    } else if (getLayout().isCompatibilityFlagSet(XFACompatibilityFlag::v29Layout)
+        || (isWanted && (!begins || hasRoomForTrailer()))) {
         insertLeader(state, XFALeaderKind::trailer, XFALeaderOwner::overflow, true);
+    }
     breakToOverflowTarget(state, getOverflowTarget());
     state.hasPlaced = true;
     startNewPiece(state, *this);
-    if (wantsOverflowLeader(node))
+    if (!divided && wantsOverflowLeader(node))
         insertLeader(state, XFALeaderKind::leader, XFALeaderOwner::overflow, false);
+}
+
+bool XFAFlowLayout::hasRoomForTrailer()
+{
+    if (!reservedTrailer_)
+        return true;
+    const XFALayoutObj trailer{nullptr, reservedTrailer_->width, reservedTrailer_->height};
+    dropTrailerReservation();
+    const bool hasRoom = !checkOverflow(trailer);
+    renewTrailerReservation();
+    return hasRoom;
+}
+
+// Behind what moves on: the piece of a container further in that holds nothing, and the pieces
+// around it. The next piece of this container begins with the leader.
+void XFAFlowLayout::insertTrailerBehind(XFALayoutPageState& state, XFALayoutNodeImpl& piece)
+{
+    std::vector<XFALayoutNode> open;
+    for (; state.getTopNode() && state.getTopNode() != pieces_.back(); state.popNode())
+        open.push_back(state.getTopNode());
+    insertLeader(state, XFALeaderKind::trailer, XFALeaderOwner::overflow, true);
+    dropTrailerReservation(); // only the innermost container has one
+    for (; !open.empty(); open.pop_back())
+        state.pushNode(open.back());
+    XFALayoutNodeImpl* child = &piece;
+    while (child->getParent() && child->getParent() != pieces_.back().get())
+        child = child->getParent();
+    startingChild_ = child->getFormNode();
 }
 
 // Not before itself, nor before what is kept with it.

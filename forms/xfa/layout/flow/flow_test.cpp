@@ -126,6 +126,34 @@ TEST_F(Flow, GoesOnInTheNextContentAreaWithWhatIsKeptTogether)
             << content;
 }
 
+// Leader and trailer are those of what is divided, and the trailer has room in the area.
+TEST_F(Flow, AHeadingStandsAboveWhatItIsKeptWith)
+{
+    const std::string leads = lead("H", 20) + lead("F", 30);
+    const std::string around = "<overflow leader='#H' trailer='#F'/>";
+    const std::string heading = box("t", 20, "<keep next='contentArea'/>");
+    const std::string c = box("c", 100);
+    for (const auto& [content, expected] :
+        std::initializer_list<std::pair<std::string, std::string>>{
+            {box("a", 200) + heading + group(around, c), " a10 // t10 c30 "},
+            {group(around, box("a", 200) + heading + group("", c)), " a10 F210 // H10 t30 c50 "},
+            {box("a", 200) + heading
+                    + group("", box("u", 20, "<keep next='contentArea'/>") + group(around, c)),
+                " a10 // t10 u30 c50 "},
+            {box("a", 200) + heading + "<subformSet>" + group("", c) + "</subformSet>",
+                " a10 // t10 c30 "},
+            {box("a", 200) + box("t", 20) + group("<keep previous='contentArea'/>", c),
+                " a10 // t10 c30 "},
+            {box("a", 200) + group("<bookend leader='#H'/>", c), " a10 // H10 c30 "},
+            {box("a", 200) + group(around, c), " a10 F210 // H10 c30 "},
+            {box("a", 260) + group(around, c), " a10 // H10 c30 "},
+        })
+        EXPECT_EQ(
+            flowOf(*LaidOutForm(smallPages + leads + content, {}, {.root = "layout='tb'"}).layout),
+            expected)
+            << content;
+}
+
 // The second text ends less than a line above the end of the third page.
 TEST_F(Flow, ARowOverSeveralPagesKeepsAllItsTexts)
 {
