@@ -137,6 +137,13 @@ TEST_F(LaidOutContent, TheLastRowIsCutAboveTheTrailer)
         "f 10,10 10x200 a 10,210 60x40 t 10,270 60x20 / b 10,10 60x30 c 10,40 60x40 ");
 }
 
+TEST_F(LaidOutContent, LinesFromRightToLeftBeginAtTheRight)
+{
+    const std::string box = cell("x", "w='25pt' h='10pt'");
+    EXPECT_EQ(leavesOf(subform("rl-tb", box + box + box, "w='60pt'")),
+        "x 45,10 25x10 x 20,10 25x10 x 45,20 25x10 ");
+}
+
 // What is cut at the end of a page goes on with the next piece, and all pieces of a row are level.
 TEST_F(LaidOutContent, WhatMayBeCutGoesOnOnTheNextPage)
 {

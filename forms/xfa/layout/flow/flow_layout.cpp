@@ -180,8 +180,10 @@ void XFAFlowLayout::configure(FlowContainer& container, XFALayoutNodeImpl& node)
     if (strategy == XFALayoutStrategy::lrTb || strategy == XFALayoutStrategy::row)
         container.mode = Mode::leftToRight;
     else if ((strategy == XFALayoutStrategy::rlTb || strategy == XFALayoutStrategy::rlRow)
-        && !isOlder)
+        && !isOlder) {
         container.mode = Mode::rightToLeft;
+        container.defaultHAlign = XFAHAlign::right; // where its lines begin
+    }
     if (strategy == XFALayoutStrategy::row || strategy == XFALayoutStrategy::rlRow)
         container.wraps = false;
     container.alignsRuns = !isOlder;
