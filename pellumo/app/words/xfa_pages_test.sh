@@ -160,16 +160,20 @@ for value in short "short$blanks.more"; do
 done
 cmp -s "$work/short.png" "$work/more.png" && fail 'nothing tells of the hidden text'
 
-# Written pages are tagged where the form wants that. Borders say nothing, and the language is that of
-# the form.
+# Written pages are tagged where the form wants that, also when they change later. Borders say nothing,
+# and the language is that of the form.
 config='<config xmlns="http://www.xfa.org/schema/xci/3.1/"><present><pdf><version>1.7</version>
-<scriptModel>none</scriptModel><tagged>1</tagged></pdf>
+<interactive>1</interactive><tagged>1</tagged></pdf>
 <behaviorOverride>DisplayLangAndTabOrder:1</behaviorOverride></present></config>'
 make tagged "<subform layout='tb'><border><edge/></border>\
-$(text words)</subform>" --needs-rendering
-expect 0 '' "$work/tagged.pdf" save "$work/written.pdf"
-pdfinfo -struct-text "$work/written.pdf" 2>&1 | tr -s ' \n' ' ' \
-    | grep -q 'Document Part "Page 1" Sect Div P (block) "words"' || fail 'the pages are not tagged'
+$(text words)</subform><subform name='more' layout='tb'><occur max='-1'/>$(text again)</subform>\
+<field name='add' w='50pt' h='20pt'><ui><button/></ui><event activity='click'><script>\
+_more.addInstance(1)</script></event></field>" --needs-rendering
+expect 0 '' "$work/tagged.pdf" press 'form[0].add[0]' save "$work/written.pdf"
+pdfinfo -struct-text "$work/written.pdf" 2>&1 | tr -s ' \n' ' ' >"$work/tags"
+again='Sect Div P (block) "again"'
+grep -q "Document Part \"Page 1\" Sect Div P (block) \"words\" $again $again Div Form" "$work/tags" \
+    || fail "the pages are tagged as $(<"$work/tags")"
 qpdf --qdf --object-streams=disable "$work/written.pdf" "$work/plain.pdf"
 for entry in '/Lang (de-DE)' '/Tabs /S' '/Artifact *BMC' '/Marked true'; do
     grep -aq "$entry" "$work/plain.pdf" || fail "the tagged file has no $entry"

@@ -220,8 +220,6 @@ void XFAFormRendering::setupRendering()
                                                      : 1;
         options.isDynamic = analysis.needsDynamicRender || state_->isWritingAgain;
         options.isInteractive = analysis.isInteractive;
-        // Tags of pages that come and go with the data would be wrong most of the time.
-        options.isTagged = options.isTagged && analysis.isScriptModelNone;
         if (analysis.usesZazoFormLayout) {
             KeepSignedContent(form_.getDocument());
             FindXFAPages(form_, 0);
