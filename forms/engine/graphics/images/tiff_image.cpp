@@ -102,12 +102,14 @@ private:
     void readResolution(xqGfxImageData& data) const;
     void readPalette(xqGfxImageData& data) const;
     void readRows(xqGfxImageData& data) const;
+    void readInks(xqGfxImageData& data) const;
     void readTiles(xqGfxImageData& data) const;
     std::int64_t bytesOf(std::int64_t pixels) const { return (pixels * bitsPerPixel_ + 7) / 8; }
 
     TIFF* tiff_ = nullptr;
     std::uint16_t photometric_ = 0;
     Model model_ = Model::none;
+    bool isCMYK_ = false; // which no model has
     std::int32_t samplesPerPixel_ = 1;
     std::int32_t bitsPerSample_ = 1;
     std::int64_t bitsPerPixel_ = 1;
@@ -138,10 +140,16 @@ void TiffReader::read(xqGfxImageData& data, bool allowsTiles)
     const bool isTiled = TIFFIsTiled(tiff_);
     if (isTiled && !allowsTiles)
         ThrowEngineError(ImageError::tiffInTiles);
+    checkCompression();
     readLayout();
     checkExtraSamples();
-    checkCompression();
 
+    if (isCMYK_) {
+        data.allocate(width_ * 3, rows_, 0);
+        readResolution(data);
+        data.setFormat(Model::rgb, width_, 3, 8);
+        return readInks(data);
+    }
     data.allocate(bytesPerRow_, rows_, 0);
     readResolution(data);
     data.setFormat(model_, width_, samplesPerPixel_, bitsPerSample_);
@@ -154,7 +162,11 @@ void TiffReader::read(xqGfxImageData& data, bool allowsTiles)
 
 void TiffReader::readLayout()
 {
-    const auto photometric = getField<std::uint16_t>(TIFFTAG_PHOTOMETRIC);
+    auto photometric = getField<std::uint16_t>(TIFFTAG_PHOTOMETRIC);
+    if (photometric == PHOTOMETRIC_YCBCR
+        && getFieldOrDefault(TIFFTAG_COMPRESSION) == COMPRESSION_JPEG
+        && TIFFSetField(tiff_, TIFFTAG_JPEGCOLORMODE, JPEGCOLORMODE_RGB))
+        photometric = PHOTOMETRIC_RGB;
     const auto bitsPerSample = getField<std::uint16_t>(TIFFTAG_BITSPERSAMPLE);
     bitsPerSample_ = bitsPerSample.value_or(photometric == PHOTOMETRIC_RGB ? 8 : 1);
     samplesPerPixel_ = getField<std::uint16_t>(TIFFTAG_SAMPLESPERPIXEL).value_or(1);
@@ -170,10 +182,14 @@ void TiffReader::readLayout()
     case PHOTOMETRIC_MINISBLACK:
         model_ = bitsPerSample_ == 1 ? Model::bilevel : Model::gray;
         break;
+    case PHOTOMETRIC_SEPARATED:
+        isCMYK_ = !TIFFIsTiled(tiff_) && samplesPerPixel_ == 4 && bitsPerSample_ == 8
+            && getFieldOrDefault(TIFFTAG_INKSET) == INKSET_CMYK;
+        break;
     default:
-        ThrowEngineError(ImageError::tiffColours);
+        break;
     }
-    if (!xqGfxImageData::isValidFormat(model_, samplesPerPixel_, bitsPerSample_))
+    if (!isCMYK_ && !xqGfxImageData::isValidFormat(model_, samplesPerPixel_, bitsPerSample_))
         ThrowEngineError(ImageError::tiffColours);
     bitsPerPixel_ = samplesPerPixel_ * bitsPerSample_;
 
@@ -203,8 +219,9 @@ void TiffReader::checkExtraSamples() const
 void TiffReader::checkCompression() const
 {
     const std::uint16_t compression = getFieldOrDefault(TIFFTAG_COMPRESSION);
-    constexpr std::array<std::uint16_t, 6> supported{COMPRESSION_NONE, COMPRESSION_CCITTRLE,
-        COMPRESSION_CCITTFAX3, COMPRESSION_CCITTFAX4, COMPRESSION_LZW, COMPRESSION_PACKBITS};
+    constexpr std::array<std::uint16_t, 9> supported{COMPRESSION_NONE, COMPRESSION_CCITTRLE,
+        COMPRESSION_CCITTFAX3, COMPRESSION_CCITTFAX4, COMPRESSION_LZW, COMPRESSION_PACKBITS,
+        COMPRESSION_JPEG, COMPRESSION_ADOBE_DEFLATE, COMPRESSION_DEFLATE};
     if (std::ranges::find(supported, compression) == supported.end())
         ThrowEngineMessage(
             xqMessage::collecting(ImageError::tiffCompression).addIntParam(compression));
@@ -261,6 +278,20 @@ void TiffReader::readRows(xqGfxImageData& data) const
     for (std::int32_t row = 0; row < rows_; ++row)
         if (TIFFReadScanline(tiff_, data.rowPointer(row), static_cast<std::uint32_t>(row), 0) != 1)
             ThrowEngineError(ImageError::damagedTIFF);
+}
+
+void TiffReader::readInks(xqGfxImageData& data) const
+{
+    std::vector<std::uint8_t> inks(static_cast<std::size_t>(bytesPerRow_));
+    for (std::int32_t row = 0; row < rows_; ++row) {
+        if (TIFFReadScanline(tiff_, inks.data(), static_cast<std::uint32_t>(row), 0) != 1)
+            ThrowEngineError(ImageError::damagedTIFF);
+        std::uint8_t* pixel = data.rowPointer(row);
+        for (std::size_t at = 0; at < inks.size(); at += 4)
+            for (std::size_t ink = 0; ink < 3; ++ink)
+                *pixel++ = static_cast<std::uint8_t>(
+                    (255 - inks[at + ink]) * (255 - inks[at + 3]) / 255);
+    }
 }
 
 void TiffReader::readTiles(xqGfxImageData& data) const
