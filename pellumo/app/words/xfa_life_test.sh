@@ -253,4 +253,21 @@ grep -q 'is on the last page' "$work/err" || fail 'nobody is told that a comment
 qpdf --qdf --object-streams=disable "$work/short.pdf" - | grep -aA9 '/InkList' | tr -d ' \n' >"$work/out"
 grep -q '\[580\(\.0*\)\?55\(\.0*\)\?590' "$work/out" || fail 'the comment of page 2 is lost, or out of sight'
 
+# Who fills a form hears of all rows that it has no place for, whenever he opens it.
+echo '<f><row><n>1</n></row><row><n>2</n></row><row><n>4</n></row><row><n>8</n></row></f>' >"$work/rows.xml"
+while read -r kind told; do
+    form rows "<subform name='row' layout='tb'><occur max='3'/><subform><field name='n' w='80pt' h='20pt'/></subform></subform>
+        <field name='sum' w='80pt' h='20pt'><calculate><script>Sum(row[*].#subform.n)</script></calculate></field>" \
+        '<row><n>1</n></row>' $kind
+    for opened in "$work/rows.pdf import $work/rows.xml" "$work/full.pdf"; do
+        expect 0 'sum\[0\]	text	7$' $opened fields save "$work/full.pdf"
+        [ "$(grep -c "no place: $told" "$work/err")" = 1 ] || fail "$kind: nobody is told of $told rows"
+    done
+    [ "$(data "$work/full.pdf" 'sum(//n)')" = 15 ] || fail "$kind: a row of the data is lost"
+done <<END
+--dynamic 1.*but don't count
+--written 1.*but don't count
+--plain 3.*except for 1
+END
+
 finish

@@ -79,6 +79,7 @@ void XFAFormLoading::mergeFormData(bool recalculatesAll)
         return;
     }
     form_.events().reportModelErrors();
+    tellRowsWithoutPlace();
 }
 
 bool XFAFormLoading::mergeOrLeaveOut(XFAFormModelImpl& model)
@@ -186,6 +187,13 @@ void XFAFormLoading::prepareMerge(XFAFormModelImpl& model)
             PeluView.getBoolPref("FormsPrefs", "IgnoreDataSchema", false));
 }
 
+// Where fields stand on the pages, this comes when they have their values.
+void XFAFormLoading::tellRowsWithoutPlace()
+{
+    if (form_.getDocument() && form_.needsDynamicRender(true))
+        form_.fields().tellRowsWithoutPlace();
+}
+
 void XFAFormLoading::setListening(XFAFormModelImpl& model, bool listens)
 {
     const auto set = [&](xqPeerImpl& source) {
@@ -259,5 +267,6 @@ void XFAFormLoading::followMerge()
         if (XFAFormLayout* layout = form_.rendering().getLayout())
             layout->requestFullRelayout();
     form_.events().reportModelErrors();
+    tellRowsWithoutPlace();
     form_.applyDataChanges(false);
 }

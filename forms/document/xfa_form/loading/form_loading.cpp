@@ -92,6 +92,8 @@ bool XFAFormLoading::load()
         if (!form_.getDocument())
             flags.dismiss();
     }
+    if (form_.getDocument())
+        form_.fields().tellRowsWithoutPlace(); // once the document has its window
     if ((hasSynced || loads) && form_.getDocument())
         form_.applyDataChanges(false);
     return true;

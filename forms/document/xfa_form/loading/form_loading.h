@@ -64,6 +64,7 @@ private:
     void recalculateMerged(XFAFormModelImpl& model, bool all, bool tests);
     void giveUp(bool hasFailed = true);
     void tellOfValuesGivenUp(); // to the form's data, when it was opened
+    void tellRowsWithoutPlace();
 
     piDocumentContext& form_;
     std::vector<XFAOwnValue> valuesGivenUp_;

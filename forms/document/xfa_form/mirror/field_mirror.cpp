@@ -18,7 +18,6 @@
 #include "forms/util/screen/error_reports.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/form_excl_group.h"
 #include "forms/xfa/form/nodes/form_field.h"
@@ -40,34 +39,6 @@ std::vector<XFANode> membersOf(const XFANode& group)
             if (IsXFAKindOf(child, classFormField))
                 members.emplace_back(child);
     return members;
-}
-
-bool hasShownField(XFANodeImpl& node)
-{
-    for (XFANodeImpl* child : node.children())
-        if (GetBoundField(child) || (HasMergedChildren(*child) && hasShownField(*child)))
-            return true;
-    return false;
-}
-
-// Rows that the data have and the document's pages don't.
-std::int32_t countRowsWithoutPlace(const XFAFormNodes& nodes)
-{
-    std::int32_t count = 0;
-    const XFANodeImpl* shownParent = nullptr; // of the rows before
-    xqAtom shownName;
-    for (const XFANode& row : nodes.getRows()) {
-        if (row->getTag() != XFATag::subform)
-            continue;
-        if (row->getParent() != shownParent || row->getName() != shownName) {
-            const bool isShown = hasShownField(*row);
-            shownParent = isShown ? row->getParent() : nullptr;
-            shownName = row->getName();
-        } else if (!hasShownField(*row)) {
-            ++count;
-        }
-    }
-    return count;
 }
 
 void lockField(CPDField& field)
@@ -133,7 +104,7 @@ void XFAFieldMirror::syncFields(XFAFieldSync way)
         ShowHostErrorAlert(error);
     isSyncPending |= !hasBegun && tree->hasTerminalFields(); // another walk is under way
     if (nodes && showsValues && !form_.isWritingFields())
-        tellRowsWithoutPlace(countRowsWithoutPlace(*nodes));
+        tellRowsWithoutPlace();
     if (nodes && way != XFAFieldSync::takeUnbound && way != XFAFieldSync::lock)
         for (const XFANode& row : nodes->getRows())
             listenTo(row);
@@ -146,15 +117,25 @@ void XFAFieldMirror::writeAgain()
         layout->haveContentsChanged = true;
 }
 
-void XFAFieldMirror::tellRowsWithoutPlace(std::int32_t count)
+void XFAFieldMirror::tellRowsWithoutPlace()
 {
     const ViewDoc view = PeluView.findViewDoc(form_.getDocument());
-    if (!view || form_.usesZazoFormLayout() || std::exchange(rowsWithoutPlace_, count) >= count)
+    if (!view || !form_.loading().isWatched)
         return;
-    if (HasOwnXFAPages(form_.getDocument()))
-        return writeAgain();
-    CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/ImportData/RowsWithoutPlace");
-    message.replaceCString("%1", CAS::Text::fromInt(count));
+    XFARowsWithoutPlace rows = CountXFARowsWithoutPlace(form_);
+    const XFARowsWithoutPlace told = std::exchange(rowsWithoutPlace_, rows);
+    if (rows.ofForm > told.ofForm && HasOwnXFAPages(form_.getDocument())) {
+        writeAgain();
+        rows.ofForm = 0;
+    }
+    if (rows.ofForm <= told.ofForm && rows.ofData <= told.ofData)
+        return;
+    CAS::Text message
+        = MakeUIStringTextByKey(rows.ofData == 0 ? "$$$/Dialogs/ImportData/RowsWithoutPlace"
+                : rows.ofForm == 0               ? "$$$/Dialogs/ImportData/RowsOfDataAlone"
+                                                 : "$$$/Dialogs/ImportData/RowsBeyondForm");
+    message.replaceCString("%1", CAS::Text::fromInt(rows.ofForm + rows.ofData));
+    message.replaceCString("%2", CAS::Text::fromInt(rows.ofData));
     ShowNoteText(view, message);
 }
 

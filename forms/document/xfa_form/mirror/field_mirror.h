@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/document/xfa_form/mirror/barcode_values.h"
+#include "forms/document/xfa_form/mirror/row_places.h"
 #include "forms/engine/base/peers.h"
 #include "forms/engine/base/xq_string.h"
 #include "forms/xfa/dom/node/node_ref.h"
@@ -39,6 +40,7 @@ public:
     // Once more, where fields were left as they were since the form had no values. True then.
     bool syncUnwrittenFields();
     void clearWidgetMarks(); // of a form whose pages were written
+    void tellRowsWithoutPlace(); // when they have become more
 
     // Empty when there is none.
     XFANode findFormNodeForField(CPDField& field) const; // by its name
@@ -83,13 +85,12 @@ private:
     void syncField(CPDField& field, const XFANode& node, XFAFieldSync way);
     void listenTo(const XFANode& node);
     void writeAgain();
-    void tellRowsWithoutPlace(std::int32_t count); // when they have become more
 
     piDocumentContext& form_;
     std::vector<xqPeer> listeners_;
     std::unordered_set<const CPDField*> linked_; // that showed a form field; some may be gone
     int itemsChanging_ = 0;
-    std::int32_t rowsWithoutPlace_ = 0;
+    XFARowsWithoutPlace rowsWithoutPlace_; // that the person knows of
 };
 
 // Hears from then on what people and scripts do to the document's fields.

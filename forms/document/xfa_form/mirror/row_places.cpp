@@ -1,0 +1,204 @@
+#include "forms/document/xfa_form/mirror/row_places.h"
+
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/mirror/form_nodes.h"
+#include "forms/document/xfa_form/mirror/stored_values.h"
+#include "forms/document/xfa_output/formfields/records/form_pages.h"
+#include "forms/engine/base/exceptions.h"
+#include "forms/fields/access/edit_rights.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/data/nodes/data_value.h"
+#include "forms/xfa/form/merge/form_merge.h"
+#include "forms/xfa/template/containers/container.h"
+#include "forms/xfa/template/queries/field_visiting.h"
+#include "pellumo/api/pd_model.h"
+
+#include <algorithm>
+#include <set>
+#include <unordered_set>
+
+namespace {
+
+bool hasShownField(XFANodeImpl& node)
+{
+    for (XFANodeImpl* child : node.children())
+        if (GetBoundField(child) || (HasMergedChildren(*child) && hasShownField(*child)))
+            return true;
+    return false;
+}
+
+// Where one of the rows is shown, the others ought to be. The layout puts its own on no page that
+// stands in the file.
+std::int32_t countHiddenRows(XFANodeImpl& node)
+{
+    std::int32_t count = 0;
+    for (XFANodeImpl* child : node.children()) {
+        if (auto* manager = castObject<XFAFormInstanceManagerImpl>(child)) {
+            std::int32_t hidden = 0;
+            bool isAnyShown = false;
+            for (XFANodeImpl* row : manager->getInstances())
+                if (hasShownField(*row))
+                    isAnyShown = true;
+                else
+                    hidden += !XFAInstance::of(row)->isMadeByLayout;
+            count += isAnyShown ? hidden : 0;
+        }
+        if (HasMergedChildren(*child))
+            count += countHiddenRows(*child);
+    }
+    return count;
+}
+
+// One that got its data by their name, or by a reference to all of its kind.
+bool isLastAllowed(const XFAFormMerge& merge, XFANodeImpl& row)
+{
+    const XFAInstance* instance = XFAInstance::of(&row);
+    XFAFormInstanceManagerImpl* const manager = instance ? instance->getManager() : nullptr;
+    const std::int32_t max = manager ? manager->getMax() : -1;
+    if (max < 0 || std::cmp_less(manager->getCount(), max))
+        return false;
+    const xqString reference = GetBindRef(row, {}).text;
+    return IsByName(merge.getBindMatch(row)) || HasMultiNodeStep(reference.view());
+}
+
+enum class DataUse { empty, unused, used };
+
+// What a group has in it counts as its own.
+DataUse countSurplusRows(const XFAFormMerge& merge, XFADataNodeImpl& data, std::int32_t& count)
+{
+    auto* const value = castObject<XFADataValueImpl>(&data);
+    DataUse use = data.isBound() || !data.formNodes.empty() ? DataUse::used
+        : value && !value->getValue().isEmpty()             ? DataUse::unused
+                                                            : DataUse::empty;
+    std::unordered_set<xqAtom> full; // names of rows
+    for (XFANodeImpl* child : data.children()) {
+        XFADataNodeImpl* const part = XFADataNodeImpl::of(child);
+        if (!part)
+            continue;
+        const DataUse ofPart = countSurplusRows(merge, *part, count);
+        use = std::max(use, ofPart);
+        if (std::ranges::any_of(
+                part->formNodes, [&](XFANodeImpl* node) { return isLastAllowed(merge, *node); }))
+            full.insert(part->getName());
+        else if (ofPart == DataUse::unused && full.contains(part->getName()))
+            ++count;
+    }
+    return use;
+}
+
+// Whoever signs a file says so in its form's dictionary, which spares looking at all fields.
+bool hasSignedPages(const piDocumentContext& form)
+{
+    const PDDoc document = form.getDocument();
+    if (!document || form.usesZazoFormLayout())
+        return false;
+    const CosObj entries = GetFormDict(PDModel.getCosDoc(document));
+    if (!IsDict(entries) || !Cos.dictHasKey(entries, "SigFlags"_atom)
+        || !ReadNotedFormPages(document))
+        return false;
+    CPDFieldTree* const fields = GetAllFields(document, true);
+    return fields
+        && !fields->forEachField(true, [](CPDField* field) { return !IsFieldSigned(*field); });
+}
+
+std::set<std::string> namesOfFields(PDDoc document)
+{
+    std::set<std::string> names;
+    GetAllFields(document, true)->forEachField(true, [&](CPDField* field) {
+        names.emplace(XQStringFromFormString(field->getFullName()).view());
+        return true;
+    });
+    return names;
+}
+
+bool isOnPages(const std::set<std::string>& names, const std::string& row)
+{
+    const auto first = names.lower_bound(row + '.');
+    return first != names.end() && first->starts_with(row + '.');
+}
+
+bool isInSight(XFANodeImpl& node)
+{
+    return GetXFAEffectivePresence(node) == XFAPresence::visible;
+}
+
+bool hasVisibleField(XFANodeImpl& design)
+{
+    if (design.getEnum<XFAPresence>(XFATag::presence) != XFAPresence::visible)
+        return false;
+    return design.getTag() == XFATag::field
+        || (HasMergedChildren(design)
+            && std::ranges::any_of(design.children(), [](XFANodeImpl* child) {
+                   return child->isContainer() && hasVisibleField(*child);
+               }));
+}
+
+[[noreturn]] void refuseRow(std::string_view name)
+{
+    ThrowEngineText(
+        xqString("The pages of a signed form stay as they are, and have no room for another \""
+            + std::string(name) + "\". Nothing was changed."));
+}
+
+}
+
+XFARowsWithoutPlace CountXFARowsWithoutPlace(piDocumentContext& form)
+{
+    XFARowsWithoutPlace rows;
+    XFAFormModelImpl* const model = GetXFAFormModel(form.getAppModel());
+    XFANodeImpl* const root = model ? model->getFormRoot() : nullptr;
+    if (!root)
+        return rows;
+    if (!form.needsDynamicRender(true))
+        rows.ofForm = countHiddenRows(*root);
+    if (XFADataNodeImpl* const record = GetXFABoundData(root))
+        countSurplusRows(model->merge(), *record, rows.ofData);
+    return rows;
+}
+
+void RequireXFARowPlaces(
+    piDocumentContext& form, XFAFormInstanceManagerImpl& manager, std::size_t count)
+{
+    XFANodeImpl& parent = *manager.getParent();
+    XFANodeImpl& design = *manager.getTemplate();
+    if (!isInSight(parent) || !hasVisibleField(design) || !hasSignedPages(form))
+        return;
+    // Subforms side by side may share a name.
+    const std::string name(design.getSOMName().view());
+    const auto namesakes = std::ranges::count_if(parent.children(),
+        [&](XFANodeImpl* child) { return child->isContainer() && child->getSOMName() == name; });
+    const std::size_t last = count - manager.getCount() + static_cast<std::size_t>(namesakes) - 1;
+    const std::string row = std::string(parent.getSOMExpression(parent.getModel()).view()) + '.'
+        + name + '[' + std::to_string(last) + ']';
+    if (!isOnPages(namesOfFields(form.getDocument()), row))
+        refuseRow(name);
+}
+
+void RequireXFADataPlaces(
+    piDocumentContext& form, const std::function<void(piCosDocument&)>& takeData)
+{
+    if (!hasSignedPages(form))
+        return;
+    XFAStoredValues trial(form.getDocument());
+    takeData(trial);
+    XFAFormModelImpl* const model = trial.merge();
+    if (!model)
+        return;
+    const std::set<std::string> names = namesOfFields(form.getDocument());
+    const XFAFormNodes nodes(*model);
+    for (const XFANode& row : nodes.getRows()) {
+        const XFAInstance* const instance = XFAInstance::of(row.get());
+        if (!instance || !instance->getManager())
+            continue;
+        // Scripts of the form may take out empty ones, and hide others.
+        const bool isFilled = !VisitFormFields(
+            row, [](XFANodeImpl& field) { return !isInSight(field) || IsXFAFieldUnfilled(field); });
+        const xqString place = row->getSOMExpression(model);
+        if (isFilled && !FindXFAFieldNode(&form, place)
+            && !isOnPages(names, std::string(place.view())))
+            refuseRow(row->getSOMName().view());
+    }
+}
