@@ -201,7 +201,7 @@ for kind in '' --dynamic; do
     [ -z "$kind" ] || grep -q Initials "$work/out" || fail 'the text on the notice is gone'
 done
 
-# Pages that a form was written on stay as they were signed, also when rows are added in the same run.
+# Pages that a form was written on stay as they were signed, and it takes no rows that nobody would see.
 sed 's|<field name="add"|<field name="seal" w="99pt" h="20pt"><ui><signature/></ui></field>&|' \
     "$forms/xfa/bill.xdp" >"$work/seal.xdp"
 "$forms/xfa/to_pdf.py" "$work/seal.xdp" "$work/bill.pdf" --written
@@ -209,8 +209,9 @@ expect 0 '' "$work/bill.pdf" edit 'bill[0].customer[0]' Zoe answer Sign answer s
     ids.login({oParams: {oEndUserSignCert: ids.digitalIDs.oEndUserSignCert}});
     getField('bill[0].seal[0]').signatureSign(ids, {})" press 'bill[0].add[0]' save "$work/sealed.pdf"
 valid "$work/sealed.pdf"
-expect 0 '' "$work/sealed.pdf" fields
-grep -q 'no place: 1' "$work/err" || fail 'the row has got a place'
+grep -q 'no room for another "row"' "$work/err" || fail 'a signed form takes a row without a word'
+echo '<bill><row><item>a</item></row><row><item>b</item></row><row><item>c</item></row></bill>' >"$work/rows.xml"
+expect 1 'no room for another "row"' "$work/sealed.pdf" import "$work/rows.xml"
 pdftotext "$work/sealed.pdf" "$work/out"
 grep -q Zoe "$work/out" || fail 'what was being typed is not on the page that is signed'
 

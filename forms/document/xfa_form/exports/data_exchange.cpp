@@ -86,15 +86,18 @@ bool exportData(const CAS::Path& path, PDDoc document, std::int32_t format,
         PeluSupport.registerErrorString(0, text.getBytesCopy(CAS::TextFormat::platform).c_str()));
 }
 
-template <class Load> void replaceData(piDocumentContext& form, const CAS::Path& path, Load load)
+void replaceData(
+    piDocumentContext& form, const CAS::Path& path, void (piCosDocument::*load)(xqStreamFile&))
 {
     const xqRef held(&form); // a script may close the document
     const piProtocol::ActingFor acting(GetHostProtocol(), form.getDocument());
     const Scoped importing(form.loading().isImporting, true);
-    {
+    const auto takeData = [&](piCosDocument& taker) {
         xqStreamFile file(xqFileId::fromHostPath(path.fileSystem(), path.handle()), {});
-        load(file);
-    }
+        (taker.*load)(file);
+    };
+    RequireXFADataPlaces(form, takeData);
+    takeData(form);
     form.loading().keepsStoredData = false;
     form.loading().isMergePending = true;
     form.loading().postLoad(false);
@@ -114,7 +117,7 @@ bool importData(const CAS::Path& path, PDDoc document, bool asksNobody)
             = castObject<XFAHostPseudoModelImpl>(form->getAppModel()->getPseudoModel("$host"_xa));
         if (!asksNobody && host && !host->importDataPermsCheck())
             ThrowEngineMessage(xqMessage(XFAError::notAllowed, "importXFAData"));
-        replaceData(*form, path, [&](xqStreamFile& file) { form->importXFAData(file); });
+        replaceData(*form, path, &piCosDocument::importXFAData);
         return true;
     } catch (const xqExFull& error) {
         raiseAsHostError(error);
@@ -163,8 +166,7 @@ bool XFALoadFormDataFile(FileSystem fileSystem, Path path, PDDoc document)
     return form && ReportingEngineErrors([&] {
         if (!form->scriptsPermitted())
             ThrowEngineError(IDS_VUV_LOADXDP_EXCEPTION);
-        replaceData(*form, {path, fileSystem},
-            [&](xqStreamFile& file) { form->loadPacketsFromFile(file); });
+        replaceData(*form, {path, fileSystem}, &piCosDocument::loadPacketsFromFile);
         ImportPacketMetadata(*form);
     });
 }

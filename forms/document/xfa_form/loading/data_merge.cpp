@@ -19,6 +19,7 @@
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/security/pki/host_pki.h"
@@ -176,6 +177,7 @@ void XFAFormLoading::prepareMerge(XFAFormModelImpl& model)
     model.settings.validatesBeforeSubmit = form_.checks().isTrigger("preSubmit");
     model.settings.validatesBeforeExecute = form_.checks().isTrigger("preExecute");
     model.settings.digestService = &form_.getPKI();
+    model.merge().requirePlaces = std::bind_front(RequireXFARowPlaces, std::ref(form_));
     model.settings.stateAppliedCallback = [this] {
         form_.permissions().refresh();
         lockedValues_.remember(form_);

@@ -34,6 +34,9 @@ public:
         XFAFormMerge& merge_;
     };
     std::size_t mostUnaskedContainers = 1'000'000;
+    // Raises an error where nothing can show so many rows. Only scripts and people ask; may be
+    // null.
+    std::function<void(XFAFormInstanceManagerImpl& manager, std::size_t count)> requirePlaces;
 
     void reset();
     // Chooses the record, or makes one, and gives the template's subform for it; else

@@ -92,6 +92,13 @@ bool bindsNothingOfItsOwn(XFAFormMerge& merge, XFANodeImpl& design)
            });
 }
 
+void requirePlaces(Manager& manager, std::size_t count)
+{
+    const XFAFormMerge& merge = XFAFormModelImpl::require(manager).merge();
+    if (merge.requirePlaces && count > manager.getCount())
+        merge.requirePlaces(manager, count);
+}
+
 bool mayChange(Manager& manager)
 {
     return manager.checkAncestorPerms() && manager.areInstancesOpen();
@@ -214,6 +221,7 @@ void XFAFormInstanceManagerImpl::setInstances(std::int32_t count)
     requireChangeable();
     if (const char* limit = findPassedLimit(count))
         ThrowXFAError(XFAError::limitReached, {limit});
+    requirePlaces(*this, static_cast<std::size_t>(count));
     resize(static_cast<std::size_t>(count), Events::yes);
 }
 
@@ -256,6 +264,7 @@ XFANode XFAFormInstanceManagerImpl::insertInstance(std::int32_t index, bool merg
     const std::size_t place = requireIndex(index, getCount() + 1);
     if (const std::int32_t max = getMax(); max >= 0 && getCount() >= static_cast<std::size_t>(max))
         ThrowXFAError(XFAError::limitReached, {"max"});
+    requirePlaces(*this, getCount() + 1);
     const XFANode held(this);
     const XFANode instance = addInstanceAt(place, merges, Events::yes);
     noteChange();
