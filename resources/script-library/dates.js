@@ -65,7 +65,7 @@
         const isPartial = !(showsDay && showsMonth);
         if (namesMonth)
             return isPartial && /\d\D+\d/.test(text) ? [...dateParts("day", "year"), ...times] : parts;
-        const [, first, mark, second, year] = /^\s*(\d\d?)\s*([./-])\s*(\d\d?)(?!\d)(\s*\2\s*\d+)?/.exec(text) ?? [];
+        const [, first, mark, second, year] = /^\s*(\d\d?)\s*([./-])\s*(\d\d?)(?!\d)(\s*\2\s*\d*)?/.exec(text) ?? [];
         if (!mark || (isPartial && !year))
             return parts;
         const hasNoOrder = isPartial || (parts[0].name === "year" && /\d{4}/.test(year));
@@ -154,6 +154,12 @@
             ?? (Number.isNaN(Number(text)) ? text : written[0]);
     }
 
+    // Cells end a text where they do: of "01.02.2024", eight cells hold a date in 2020.
+    function mayBeCut(text, picture, field) {
+        return field?.type === "text" && field.comb && field.charLimit === text.length && picture.includes("yyyy")
+            && !/\d{4}/.test(text);
+    }
+
     function define(kind, pictures, noun) {
         const pictureOf = given => (/^\d+$/.test(given) ? pictures[given] ?? pictures[0] : textOf(given));
         scope[`AF${kind}_Format`] = scope[`AF${kind}_FormatEx`] = given => {
@@ -166,7 +172,7 @@
             if (!event.willCommit || text.trim() === "")
                 return;
             const picture = pictureOf(given);
-            const date = parseDate(text, picture);
+            const date = mayBeCut(text, picture, event.target) ? null : parseDate(text, picture);
             const stored = date && writeAsShown(text, picture, date);
             if (!date)
                 refuseValue(`${noun} of the form ${picture}`);

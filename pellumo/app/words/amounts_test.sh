@@ -43,6 +43,13 @@ done
 expect 0 '^day	text	2024-02-01$' resources/letter.pdf draw Tx day 1 300,400 \
     script 'getField("day").setAction("Keystroke", "AFDate_KeystrokeEx(\"yyyy-mm-dd\")")' type day 1.2.24 fields
 
+# Eight cells have no room for the whole year of a date with points. Scripts write it without them.
+expect 0 '^day	text	01022024$' resources/letter.pdf draw Tx day 1 300,400 script '
+    getField("day").setAction("Keystroke", "AFDate_KeystrokeEx(\"ddmmyyyy\")");
+    getField("day").charLimit = 8; getField("day").comb = true;
+    getField("day").value = "01.02.2024"' save "$work/cells.pdf" fields
+"$program" "$work/cells.pdf" type day 05.06.2031 >"$work/out" 2>"$work/err" && fail 'a cut date is taken'
+
 # A product that lies a little below its half is rounded up. The items of a list are read as people read them.
 expect 0 '^15.649,58 €$' resources/letter.pdf draw Tx amount 1 300,400 draw ComboBox price 1 300,350 draw Tx double 1 300,300 script '
     for (const name of ["amount", "price"])

@@ -79,20 +79,21 @@ void setButtons(CChkBxBasedField& buttons, const FormString& text)
 }
 
 // A text is cut to the field's length. A number would be another one then: it is rounded, and keeps
-// its whole digits. Amounts with groups and a currency are read by the field's own script.
+// its whole digits. Amounts with groups and a currency, and dates, are read by the field's own
+// script.
 void fitLength(CTextField& field, bool isNumber, FormString& text)
 {
     const std::size_t most = field.getMaxLen();
     if (most == 0 || static_cast<std::size_t>(text.charCount()) <= most)
         return;
-    const bool isAmount = GetTypedFormat(field) == TypedFormat::number;
+    const TypedFormat format = GetTypedFormat(field);
     const std::string digits = text.toText().utf8();
     double number = 0;
     const auto read = std::from_chars(digits.data(), digits.data() + digits.size(), number);
     const bool isRead = read.ec == std::errc{} && read.ptr == digits.data() + digits.size()
         && std::isfinite(number);
-    if (!isRead || !(isNumber || isAmount)) {
-        if (!isAmount)
+    if (!isRead || !(isNumber || format == TypedFormat::number)) {
+        if (format == TypedFormat::text)
             text.keepChars(static_cast<int>(most));
         return;
     }
