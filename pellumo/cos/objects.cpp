@@ -449,7 +449,7 @@ void removeDictEntry(CosObj dictionary, Atom key)
     entries.remove(key);
 }
 
-// Without a key, any object: a file that is appended to keeps what it has of that.
+// Without a key, any object: the file keeps what it has of that.
 void setDictKeyFlag(CosObj dictionary, Atom key, bool isLeftOut)
 {
     if (key == Atom::none)

@@ -103,12 +103,12 @@ void writeWhole(CosDocRecord& document, FileWriter& writer, bool useStreams)
             writer.markFree(number);
             continue;
         }
-        // What nobody changed is copied as it stands. What was read of a damaged file may have come
-        // from another place than the repair found.
+        // What nobody changed is copied as it stands, and what is left out as a whole. What was
+        // read of a damaged file may have come from another place than the repair found.
         const CosObj node = document.objects[number].node;
         ObjectText text;
         if (file
-            && (!node
+            && (!node || !isWritten(node, Atom::none)
                 || (!file->isRepaired() && !isChangedSince(node, 1) && !hasKeysLeftOut(node))))
             text = file->objectText(document, number);
         if (text.isMember && !useStreams)

@@ -57,6 +57,15 @@ for kind in '' --written --dynamic; do
         || fail "$kind: there are other pages than were certified"
 done
 
+# Other programs may write a signed file anew, and badly, with a comment on the notice that they show.
+# Both stay.
+qpdf --qdf --object-streams=disable "$form" - |
+    sed 's|^  /Annots \[$|&\n    <</Type /Annot /Subtype /Text /Rect [ 10 10 30 30 ] /Contents (Here)>>|' \
+    >"$work/noted.pdf"
+expect 0 '' "$work/noted.pdf" type 'f[0].free[0]' new save "$work/again.pdf"
+qpdf --qdf --object-streams=disable "$work/again.pdf" - | grep -aq '(Here)' || fail 'the comment on a signed notice is lost'
+pdftotext "$work/again.pdf" - | grep -q 'Please wait' || fail 'the notice of a signed form is lost'
+
 # Who signs the data of a form hears whether that holds, and where it can't.
 "$forms/xfa/to_pdf.py" "$work/lease.xdp" "$form"
 expect 1 'does not refer to anything' "$form" press 'f[0].lost[0]'
