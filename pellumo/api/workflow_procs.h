@@ -22,8 +22,9 @@ struct WorkflowProcs {
     void (*idle)() = nullptr;
     bool (*canDoExtraCommand)() = nullptr;
     bool (*getNavigatorFile)(FileSystem* fileSystem, Path* path) = nullptr;
-    // Questions: 1 whether the workflow goes on, 2 whether the data set may be printed. The answer
-    // is the cabinet's "return"; false where there is none.
+    // Questions: 1 whether the workflow goes on, 2 whether the data set may be printed, 3 what its
+    // table shows of the text "value" in the column "column". The answer is the cabinet's "return";
+    // false where there is none.
     bool (*query)(PDDoc document, std::int32_t question, HostCab answer) = nullptr;
     void* end = nullptr;
 };

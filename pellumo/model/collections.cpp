@@ -276,25 +276,21 @@ std::string cellText(const PortfolioRow& row, const PortfolioColumn& column)
     return utf8Of(text.get());
 }
 
+// A plug-in that knows the field behind a column of numbers reads what was typed as that field
+// does, and puts the number in its place.
 bool editCell(const PortfolioRow& row, const PortfolioColumn& column, std::string_view text)
 {
     HostTimeRec date;
-    double number = 0;
-    const bool isDate = column.subtype == "D"_atom, isNumber = column.subtype == "N"_atom;
-    const char* const end = text.data() + text.size();
-    if (!text.empty()
-        && ((isDate && !readDate(text, date))
-            || (isNumber
-                && (std::from_chars(text.data(), end, number).ptr != end
-                    || !std::isfinite(number)))))
+    const bool isDate = column.subtype == "D"_atom;
+    if (isDate && !text.empty() && !readDate(text, date))
         return false;
+    const CosObj former
+        = entryOf(entryOf(reinterpret_cast<CosObj>(row.file), "CI"_atom), column.key);
     coreToolNotifications().send(CoreToolNotification::willChangeCell, row.file, column.key);
     if (text.empty()) {
         putCell(row.file, column.key, cos::getNullObject());
     } else if (isDate) {
         setCollectionItemDate(row.file, column.key, &date);
-    } else if (isNumber) {
-        setCollectionItemNumber(row.file, column.key, number);
     } else {
         const HeldText value{
             text::newTextFromStringN(text.data(), static_cast<std::int32_t>(text.size()), 2),
@@ -302,7 +298,17 @@ bool editCell(const PortfolioRow& row, const PortfolioColumn& column, std::strin
         setCollectionItemText(row.file, column.key, value.get());
     }
     coreToolNotifications().send(CoreToolNotification::didChangeCell, row.file, column.key);
-    return true;
+    if (column.subtype != "N"_atom || !isKind(cellOf(row.file, column.key), CosKind::string))
+        return true;
+    double number = 0;
+    const char* const end = text.data() + text.size();
+    const bool isNumber
+        = std::from_chars(text.data(), end, number).ptr == end && std::isfinite(number);
+    if (isNumber)
+        setCollectionItemNumber(row.file, column.key, number);
+    else
+        putCell(row.file, column.key, former);
+    return isNumber;
 }
 
 }

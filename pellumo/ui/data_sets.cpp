@@ -5,6 +5,7 @@
 #include "pellumo/support/path_record.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/text.h"
+#include "pellumo/text/text_record.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/view/view.h"
 
@@ -72,6 +73,27 @@ PDDoc dataSetInFront()
 void selectResponses(PDDoc dataSet, std::vector<std::string> names)
 {
     selection = {dataSet, std::move(names)};
+}
+
+std::string cellText(
+    PDDoc dataSet, const model::PortfolioRow& row, const model::PortfolioColumn& column)
+{
+    constexpr std::int32_t whatIsShown = 3;
+    std::string value = model::cellText(row, column);
+    const bool isPlain = column.subtype != "N"_atom && value.find('\\') == value.npos;
+    if (isPlain || value.empty() || !workflow || !workflow->isCollectingDoc(dataSet))
+        return value;
+    const std::unique_ptr<HostCabRecord, decltype(&text::destroyCab)> answer{
+        text::newCab(), text::destroyCab};
+    const auto put = [&](const char* key, std::string_view entry) {
+        text::putCabText(answer.get(), key,
+            text::newTextFromStringN(entry.data(), static_cast<std::int32_t>(entry.size()), 2));
+    };
+    put("column", atomName(column.key));
+    put("value", value);
+    return workflow->query(dataSet, whatIsShown, answer.get())
+        ? utf8Of(text::getCabText(answer.get(), "return"))
+        : value;
 }
 
 void addReturnedForms()

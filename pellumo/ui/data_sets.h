@@ -1,6 +1,7 @@
 #pragma once
 
 #include "pellumo/api/workflow_procs.h"
+#include "pellumo/model/collections.h"
 
 #include <string>
 #include <vector>
@@ -17,6 +18,10 @@ PDDoc dataSetInFront();
 // By their names among the embedded files. What is done with responses is done with those that are
 // selected, or else with all.
 void selectResponses(PDDoc dataSet, std::vector<std::string> names);
+
+// As people see it: numbers as the fields of the data set's form show them.
+std::string cellText(
+    PDDoc dataSet, const model::PortfolioRow& row, const model::PortfolioColumn& column);
 
 // On the data set in front
 void addReturnedForms();

@@ -144,6 +144,12 @@
             return makeNumber(plain) === null ? null : storedForm(plain);
         },
 
+        // What a table shows, where no colour tells the sign.
+        AFShownNumber(number, decimals, separators, before, after, isPercentage) {
+            const { text, isNegative } = digitsOf(Number(number), decimals, separators, isPercentage ? 2 : 0);
+            return (isNegative ? "-" : "") + before + text + after;
+        },
+
         AFNumber_Keystroke: (decimals, separators, negative, unused, currency) => checkKeystroke(separators, currency),
         AFPercent_Keystroke: (decimals, separators) => checkKeystroke(separators, "", true),
 

@@ -53,7 +53,7 @@ void showRows(FormUser& user, Arguments arguments)
     for (std::size_t i = 0; i < rows.size(); ++i) {
         user.output() << '\n' << i + 1;
         for (const model::PortfolioColumn& column : columns)
-            user.output() << '\t' << onOneLine(model::cellText(rows[i], column));
+            user.output() << '\t' << onOneLine(ui::cellText(document, rows[i], column));
     }
     user.output() << '\n';
 }

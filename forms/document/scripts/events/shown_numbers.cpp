@@ -13,6 +13,9 @@
 #include "forms/host/tables/atoms.h"
 #include "pellumo/api/eshft.h"
 
+#include <optional>
+#include <span>
+
 namespace {
 
 bool isNumber(const FormString& text)
@@ -60,6 +63,45 @@ bool isAmount(ScriptContext context, CPDField& field, const FormString& value)
     return !isTyped && !isCode;
 }
 
+struct BuiltInFormat {
+    PDDoc document = nullptr;
+    NumberFormatSettings number; // a percentage has its sign as currency
+    bool isPercentage = false;
+};
+
+std::optional<BuiltInFormat> builtInFormatOf(CPDField& field)
+{
+    const FieldScripts scripts = LoadFieldScripts(&field);
+    const std::string script = scripts.format.utf8();
+    BuiltInFormat format{.document = scripts.document};
+    if (script.starts_with("AFNumber_Format")) {
+        format.number = ParseNumberFormatScript(scripts);
+    } else if (script.starts_with("AFPercent_Format")) {
+        const PercentFormatSettings percent = ParsePercentFormatScript(scripts);
+        format.isPercentage = true;
+        format.number.decimals = percent.decimals;
+        format.number.separatorStyle = percent.separatorStyle;
+        format.number.currency = CAS::Text::fromChar('%');
+        format.number.currencyPosition
+            = percent.percentFirst ? NumberFormatSettings::before : NumberFormatSettings::after;
+    } else {
+        return std::nullopt;
+    }
+    return format;
+}
+
+// Nothing unless it answers with a text.
+std::optional<FormString> callLibrary(
+    const StScriptContext& context, const char* routine, std::span<const ScriptValue> arguments)
+{
+    const ScriptValue answer = ESHFT.newUndefinedValue(context.get(), true);
+    const bool isAnswered = ESHFT.callMethod(ESHFT.getGlobalObject(context.get()), routine,
+        NewScriptArray(context.get(), arguments), answer);
+    return isAnswered && ESHFT.getValueType(answer) == ScriptType::string
+        ? std::optional{ScriptValueToText(answer)}
+        : std::nullopt;
+}
+
 }
 
 FormString ReadItemGroups(CPDField& field, const FormString& value)
@@ -83,27 +125,40 @@ FormString ValueForScripts(CPDField& field, const FormString& stored)
     const FormString value = ReadItemGroups(field, stored);
     if (value.isEmpty() || ClassifyValueText(value.units()) != ValueTextKind::text)
         return value;
-    const FieldScripts scripts = LoadFieldScripts(&field);
-    const std::string format = scripts.format.utf8();
-    const bool isPercentage = format.starts_with("AFPercent_Format");
-    NumberFormatSettings settings;
-    if (isPercentage)
-        settings.separatorStyle = ParsePercentFormatScript(scripts).separatorStyle;
-    else if (format.starts_with("AFNumber_Format"))
-        settings = ParseNumberFormatScript(scripts);
-    else
+    const auto format = builtInFormatOf(field);
+    if (!format)
         return value;
-
-    const StScriptContext context{scripts.document};
+    const StScriptContext context{format->document};
     const ScriptValue arguments[]{NewScriptText(context.get(), value),
-        ESHFT.newIntValue(context.get(), true, settings.separatorStyle),
-        NewScriptText(context.get(), FormString::fromText(settings.currency.handle())),
-        ESHFT.newBoolValue(context.get(), true, isPercentage)};
-    const ScriptValue number = ESHFT.newUndefinedValue(context.get(), true);
-    const bool isRead = ESHFT.callMethod(ESHFT.getGlobalObject(context.get()), "AFStoredNumber",
-        NewScriptArray(context.get(), arguments), number);
-    return isRead && ESHFT.getValueType(number) == ScriptType::string ? ScriptValueToText(number)
-                                                                      : value;
+        ESHFT.newIntValue(context.get(), true, format->number.separatorStyle),
+        NewScriptText(context.get(), FormString::fromText(format->number.currency.handle())),
+        ESHFT.newBoolValue(context.get(), true, format->isPercentage)};
+    return callLibrary(context, "AFStoredNumber", arguments).value_or(value);
+}
+
+FormString ShowNumber(CPDField& field, const FormString& number)
+{
+    using Position = NumberFormatSettings::Position;
+    const auto format = builtInFormatOf(field);
+    if (!format)
+        return number;
+    const std::int32_t position = format->number.currencyPosition;
+    const std::string currency = format->number.currency.utf8();
+    const std::string blank
+        = position == Position::spacedBefore || position == Position::spacedAfter ? " " : "";
+    const bool isBefore = position == Position::spacedBefore || position == Position::before;
+    const auto textOf = [](const std::string& utf8) {
+        return FormString::fromText(CAS::Text::fromUTF8(utf8).handle());
+    };
+    const StScriptContext context{format->document};
+    const ScriptValue arguments[]{NewScriptText(context.get(), number),
+        ESHFT.newIntValue(context.get(), true, format->number.decimals),
+        ESHFT.newIntValue(context.get(), true, format->number.separatorStyle),
+        NewScriptText(context.get(), textOf(isBefore && !currency.empty() ? currency + blank : "")),
+        NewScriptText(
+            context.get(), textOf(!isBefore && !currency.empty() ? blank + currency : "")),
+        ESHFT.newBoolValue(context.get(), true, format->isPercentage)};
+    return callLibrary(context, "AFShownNumber", arguments).value_or(number);
 }
 
 ScriptValue NewValueForScripts(ScriptContext context, CPDField& field, const FormString& stored)

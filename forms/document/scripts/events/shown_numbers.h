@@ -16,3 +16,7 @@ FormString ValueForScripts(CPDField& field, const FormString& value);
 // The same as the type that it has for the field: amounts are numbers, which "+" adds. What people
 // type into a plain field may be a postcode, and stays a text where a number would lose a digit.
 ScriptValue NewValueForScripts(ScriptContext context, CPDField& field, const FormString& value);
+
+// A number as the field's built-in format shows it, with a minus where the field is red. Another
+// field has it as it is.
+FormString ShowNumber(CPDField& field, const FormString& number);

@@ -45,7 +45,8 @@ protected:
     {
         std::vector<std::string> fields{"/FT /Tx /T (name) /V (" + name + ")",
             "/FT /Tx /T (amount) /V (" + number
-                + ") /AA <</F <</S /JavaScript /JS (AFNumber_Format\\(2,0,0,0,\"\",true\\);)>>>>",
+                + ") /AA <</F <</S /JavaScript /JS (AFNumber_Format\\(2,2,0,0,\"\",true\\);)>>"
+                  " /K <</S /JavaScript /JS (AFNumber_Keystroke\\(2,2,0,0,\"\",true\\);)>>>>",
             "/FT /Ch /Ff 2097152 /T (list) /Opt [(a,b) (c)] /V [(a,b) (c)]",
             "/FT /Tx /T (Type) /V (t)", "/FT /Btn /Ff 65536 /T (send)"};
         if (!more.empty())
@@ -102,7 +103,7 @@ private:
 TEST_F(DataSetsTest, ReturnedFormsBecomeRowsOfTheFileAndAreOfferedNoMore)
 {
     const CAS::Path path = buildDataSet();
-    const std::vector<CAS::Path> forms{returnForm("Ann", "123456789"), returnForm("Bob", "2.5"),
+    const std::vector<CAS::Path> forms{returnForm("Ann", "123456789"), returnForm("Bob", "1.002,5"),
         pathOf("damaged.pdf"), buildDataSet("other.pdf")};
     std::ofstream{at("damaged.pdf")} << "no PDF";
     {
@@ -119,7 +120,7 @@ TEST_F(DataSetsTest, ReturnedFormsBecomeRowsOfTheFileAndAreOfferedNoMore)
     EXPECT_EQ(tableOf(again.get()),
         "Name name amount list Type \n"
         "id Ann: Ann Ann 123456789 a\\,b,c t\n"
-        "id Bob: Bob Bob 2.5 a\\,b,c t");
+        "id Bob: Bob Bob 1002.5 a\\,b,c t");
     EXPECT_EQ(stateOf(FormFile{forms[0]}.get()).getWorkflowState(), WorkflowState::finished);
     const CAS::Path inside = GetResponsePath(again.get(), text("id Ann"));
     const FormFile response{inside};
@@ -209,6 +210,10 @@ TEST_F(DataSetsTest, AReturnedFormThatOpensIsOfferedToADataSetWhichThenShowsIt)
         return model::cellText(row, *column);
     };
     EXPECT_EQ(edit("amount", "7.25"), "7.25");
+    EXPECT_EQ(edit("amount", "1.250,5"), "1250.5");
+    EXPECT_EQ(edit("amount", "1.250"), "1250");
+    const auto amounts = std::ranges::find(columns, "amount", &model::PortfolioColumn::label);
+    EXPECT_EQ(cellText(dataSet, row, *amounts), "1.250,00");
     EXPECT_EQ(edit("name", ""), "");
     EXPECT_EQ(edit("name", "Anna"), "Anna");
     {
@@ -221,7 +226,7 @@ TEST_F(DataSetsTest, AReturnedFormThatOpensIsOfferedToADataSetWhichThenShowsIt)
     const FormFile response{inside};
     CPDField* amount
         = FindFieldByName(GetAllFields(response.get(), true), FormString::plain("amount"));
-    EXPECT_EQ(amount->getValueString(FormString::pdfDocEncoding).bytes(), "7.25");
+    EXPECT_EQ(amount->getValueString(FormString::pdfDocEncoding).bytes(), "1250");
     amount->setValueText(FormString::plain("8"));
     EXPECT_THAT(tableOf(dataSet), HasSubstr("Anna 8 "));
     pellumo::view::closeDoc(shown);

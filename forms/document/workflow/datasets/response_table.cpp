@@ -1,5 +1,6 @@
 #include "forms/document/workflow/datasets/response_table.h"
 
+#include "forms/document/scripts/events/shown_numbers.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/formats/date_formats.h"
@@ -8,8 +9,11 @@
 #include "forms/util/pdf/embedded_files.h"
 #include "forms/util/pdf/held_page.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/strings/engine_strings.h"
 #include "forms/util/strings/numbers.h"
 #include "forms/xfa/layout/traversal/traversal_service.h"
+#include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/fields/typed_values.h"
 #include "forms/xfa/template/queries/field_visiting.h"
 #include "pellumo/api/pelu_support.h"
 
@@ -100,6 +104,23 @@ Atom subtypeOf(const FieldAdaptor& field)
     if (kind == Kind::numeric)
         return "N"_atom;
     return kind == Kind::dateTime && field.getDetailedKind() != Kind::time ? "D"_atom : "S"_atom;
+}
+
+// "row[0].item[0]" for "row[2].item[0]": a form that nobody has filled in has no other rows.
+CAS::Text inFirstRows(const CAS::Text& name)
+{
+    std::string first;
+    bool isPlace = false;
+    for (const char c : name.utf8()) {
+        isPlace = isPlace && c != ']';
+        if (!isPlace)
+            first += c;
+        if (c == '[') {
+            first += '0';
+            isPlace = true;
+        }
+    }
+    return CAS::Text::fromUTF8(first);
 }
 
 CAS::Text timeText(const CAS::Text& value)
@@ -342,7 +363,11 @@ void SetDataCell(PDFileSpec response, Atom column, Atom subtype, const DataValue
     if (value.text.isEmpty() && subtype != "S"_atom)
         return clearCell(response, column);
     if (subtype == "N"_atom) {
-        Portfolio.setCollectionItemNumber(response, column, ParseDouble(value.text.utf8()));
+        // Other programs store what the field shows.
+        CAS::Text number = value.text;
+        if (CPDField* own = value.field.getPDField())
+            number = ValueForScripts(*own, FormString::fromText(number.handle())).toText();
+        Portfolio.setCollectionItemNumber(response, column, ParseDouble(number.utf8()));
     } else if (subtype == "D"_atom) {
         if (HostTimeRec time; value.field.getDateTimeValue(value.text, time))
             Portfolio.setCollectionItemDate(response, column, &time);
@@ -369,4 +394,22 @@ void UpdateRow(PDDoc dataSet, PDFileSpec response, PDDoc form)
         else
             clearCell(response, column);
     }
+}
+
+CAS::Text ShowCell(PDDoc dataSet, Atom column, const CAS::Text& value)
+{
+    const CAS::Text name = GetDataNameOfColumn(column);
+    FieldAdaptor field = name.isEmpty() ? FieldAdaptor{} : FindFieldAdaptor(dataSet, name);
+    if (!field && !name.isEmpty())
+        field = FindFieldAdaptor(dataSet, inFirstRows(name));
+    CAS::Text shown = value;
+    if (field.getKind() == Kind::listBox)
+        shown.replaceCString("\\,", CAS::Text::fromChar(','));
+    else if (field.getKind() != Kind::numeric)
+        return value;
+    else if (CPDField* own = field.getPDField())
+        shown = ShowNumber(*own, FormString::fromText(value.handle())).toText();
+    else if (XFAFieldImpl* formField = AsXFAField(field.getXFANode()))
+        shown = NewASTextFromXQString(ShowXFAValue(*formField, xqString{value.utf8()}));
+    return shown;
 }

@@ -54,3 +54,7 @@ void SetDataCell(PDFileSpec response, Atom column, Atom subtype, const DataValue
 // Has the row say what the response's fields hold, also those that it has got or lost since.
 void UpdateRow(PDDoc dataSet, PDFileSpec response, PDDoc form);
 CAS::Text GetTextCell(PDFileSpec response, const char* column); // empty where it has none
+
+// What people see of a cell, and type into it: a number as the field shows it, and the values of a
+// list without the marks of their commas.
+CAS::Text ShowCell(PDDoc dataSet, Atom column, const CAS::Text& value);

@@ -5,6 +5,7 @@
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/field_value.h"
 #include "forms/fields/base/script_record.h"
 #include "forms/fields/formats/date_formats.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
@@ -17,6 +18,7 @@
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/fields/typed_values.h"
 
 #include <algorithm>
 
@@ -72,6 +74,42 @@ std::vector<CAS::Text> splitValues(const CAS::Text& list)
     return texts;
 }
 
+// People type a list as its table shows it, where no comma has a backslash. The items tell then
+// which commas are theirs.
+template <class IsItem>
+std::vector<CAS::Text> splitIntoItems(const CAS::Text& list, const IsItem& isItem)
+{
+    const std::vector<CAS::Text> marked = splitValues(list);
+    if (std::ranges::all_of(marked, isItem))
+        return marked;
+    CAS::Text plain = list;
+    plain.replaceCString("\\,", CAS::Text::fromChar(','));
+    const std::u16string_view units = plain.units();
+    std::vector<std::size_t> ends;
+    for (std::size_t at = 0; (at = units.find(u',', at)) != units.npos; ++at)
+        ends.push_back(at);
+    ends.push_back(units.size());
+    // From the last item to the first: where the one that begins behind a comma ends.
+    std::vector<CAS::Text> items(ends.size());
+    std::vector<std::size_t> next(ends.size() + 1, 0);
+    next.back() = ends.size();
+    for (std::size_t first = ends.size(); first-- > 0;) {
+        const std::size_t start = first ? ends[first - 1] + 1 : 0;
+        for (std::size_t last = first; last < ends.size() && !next[first]; ++last) {
+            items[first].setFromUnicode(units.substr(start, ends[last] - start));
+            if (next[last + 1] && isItem(items[first]))
+                next[first] = last + 1;
+        }
+    }
+    std::vector<CAS::Text> found;
+    for (std::size_t at = 0; at < ends.size(); at = next[at]) {
+        if (!next[at])
+            return marked;
+        found.push_back(items[at]);
+    }
+    return found;
+}
+
 // Fields of the document's own form
 
 bool setText(const FieldAdaptor& field, const CAS::Text& given)
@@ -81,8 +119,11 @@ bool setText(const FieldAdaptor& field, const CAS::Text& given)
     if (const FieldScripts scripts = LoadFieldScripts(&own);
         scripts.category == "Date"_atom && given.units().starts_with(u"D:"))
         value = FormatPDFDateByScript(given, scripts.format);
-    if (own.getValueKey(FormString::utf16).toText().compare(value) == 0)
-        return true;
+    RemoveTypedGroups(own, value);
+    for (const FormString& present :
+        {own.getValueKey(FormString::utf16), own.getValueString(FormString::utf16)})
+        if (present.toText().compare(value) == 0)
+            return true;
     if (field.getKind() == Kind::text && breaksLine(field, value))
         return refuseValue(field);
     return own.setValueFromText(value.handle()) || refuseValue(field);
@@ -130,7 +171,11 @@ bool setOwnField(const FieldAdaptor& field, const CAS::Text& value)
     else if (type == "ComboBox"_atom)
         isSet = selectItems(field, {value});
     else if (type == "ListBox"_atom)
-        isSet = selectItems(field, splitValues(value));
+        isSet = selectItems(field, splitIntoItems(value, [&](const CAS::Text& each) {
+            std::vector<std::uint32_t> found;
+            return static_cast<CChoiceBasedField&>(own).selectByTexts({each}, found)
+                == CChoiceBasedField::TextMatch::found;
+        }));
     else if (type == "CheckBox"_atom || type == "RadioButton"_atom)
         isSet = SetButtonFieldValue(field, value);
     if (isSet)
@@ -182,12 +227,14 @@ bool SetXFACheckBoxValue(const FieldAdaptor& field, XFAFieldImpl& box, const xqS
 bool SetXFAListBoxValue(const FieldAdaptor& field, XFAFieldImpl& list, const CAS::Text& value)
 {
     const auto items = list.getItemLists(XFAFieldImpl::Items::peek).save;
+    const auto isItem = [&](const CAS::Text& each) {
+        return items && items->findItem(xqString{each.utf8().c_str()});
+    };
     std::string joined;
-    for (const CAS::Text& each : splitValues(value)) {
-        const std::string item = each.utf8();
-        if (!items || !items->findItem(xqString{item.c_str()}))
+    for (const CAS::Text& each : splitIntoItems(value, isItem)) {
+        if (!isItem(each))
             return refuse(field, IDS_ERROR_VALUE_NOT_MATCH_CHOICES);
-        joined += (joined.empty() ? "" : "\n") + item;
+        joined += (joined.empty() ? "" : "\n") + each.utf8();
     }
     return writeRawValue(field, xqString{joined.c_str()});
 }
@@ -204,21 +251,26 @@ bool SetXFAComboBoxValue(const FieldAdaptor& field, XFAFieldImpl& combo, const x
         : refuse(field, IDS_ERROR_VALUE_NOT_MATCH_CHOICES);
 }
 
-bool SetXFANumericValue(const FieldAdaptor& field, const xqString& value)
+bool isPlainNumber(std::string_view text)
 {
-    const std::string_view bytes = value.view();
-    const std::string_view digits = bytes.substr(bytes.starts_with('-'));
-    if (digits.find_first_not_of("0123456789.") != digits.npos
-        || std::ranges::count(digits, '.') > 1)
-        return refuse(field, IDS_ERROR_VALUE_NOT_NUMBER);
-    XFANodeImpl& node = *field.getXFANode();
-    const xqString former = GetXFARawValueText(node);
-    if (!writeRawValue(field, value))
+    text.remove_prefix(text.starts_with('-'));
+    return !text.empty() && text.find_first_not_of("0123456789.") == text.npos
+        && std::ranges::count(text, '.') <= 1;
+}
+
+bool SetXFANumericValue(const FieldAdaptor& field, XFAFieldImpl& own, const xqString& value)
+{
+    const xqString number = ReadXFATypedNumber(own, value).value_or(value);
+    if (!isPlainNumber(number.view()))
+        return isPlainNumber(value.view()) ? refuseValue(field)
+                                           : refuse(field, IDS_ERROR_VALUE_NOT_NUMBER);
+    const xqString former = GetXFARawValueText(own);
+    if (!writeRawValue(field, number))
         return false;
     // A field for whole numbers cuts off the rest.
-    if (ParseDouble(GetXFARawValueText(node).view()) == ParseDouble(bytes))
+    if (ParseDouble(GetXFARawValueText(own).view()) == ParseDouble(number.view()))
         return true;
-    SetXFARawValue(node, former);
+    SetXFARawValue(own, former);
     return refuseValue(field);
 }
 
@@ -252,7 +304,7 @@ bool setXFAField(FieldAdaptor& field, const CAS::Text& value)
     case Kind::comboBox:
         return SetXFAComboBoxValue(field, *own, text);
     case Kind::numeric:
-        return SetXFANumericValue(field, text);
+        return SetXFANumericValue(field, *own, text);
     case Kind::exclusionGroup:
         return SetXFAExclusionGroupValue(field, text);
     default:

@@ -38,7 +38,10 @@ TEST_F(ResponseValuesTest, FieldsTakeOnlyWhatPeopleCouldEnter)
             actions({{"F", "AFDate_FormatEx(\"yyyy-mm-dd\");"},
                 {"K", "AFDate_KeystrokeEx(\"yyyy-mm-dd\");"}})),
         widget("combo", "/FT /Ch /Ff 131072 /Opt [(one) [(2) (two)]]"),
-        widget("list", "/FT /Ch /Ff 2097152 /Opt [(a,b) (c)]"),
+        textField("amount",
+            actions({{"F", "AFNumber_Format(2, 2, 0, 0, \"\", true);"},
+                {"K", "AFNumber_Keystroke(2, 2, 0, 0, \"\", true);"}})),
+        widget("list", "/FT /Ch /Ff 2097152 /Opt [(a,b) (c) (b)]"),
         widget("single", "/FT /Ch /Opt [(a) (b)]"), widget("box", "/FT /Btn /AS /Off")});
     expect(
         {
@@ -52,7 +55,13 @@ TEST_F(ResponseValuesTest, FieldsTakeOnlyWhatPeopleCouldEnter)
             {"date", "D:20130102", "2013-01-02"},
             {"combo", "2", "2"},
             {"combo", "3", "refused The value of \"combo\" is not one of its choices."},
+            {"amount", "1.250", "1250"},
+            {"amount", "1250,50", "1250.50"},
+            {"amount", "1250,50", "1250.50"},
+            {"amount", "1.250,5", "1250.5"},
+            {"amount", "1.25", "1.25"},
             {"list", "a\\,b,c", "a\\,b,c"},
+            {"list", "b,a,b", "a\\,b,b"},
             {"list", "", ""},
             {"single", "a,b", "refused Only one value can be chosen in \"single\"."},
             {"box", "On", "On"},
@@ -78,6 +87,8 @@ TEST_F(ResponseValuesTest, FieldsOfXFAFormsRunTheirTests)
                     + "</validate>")
         + field("number", "<numericEdit/>", "<value><float/></value>")
         + field("whole", "<numericEdit/>", "<value><integer/></value>")
+        + "<field name='amount' "
+          "locale='de_DE'><ui><numericEdit/></ui><value><decimal/></value></field>"
         + field("combo", "<choiceList/>",
             "<items><text>one</text><text>two</text></items>"
             "<items save='1'><text>1</text><text>2</text></items>")
@@ -98,10 +109,13 @@ TEST_F(ResponseValuesTest, FieldsOfXFAFormsRunTheirTests)
             {"form[0].number[0]", "1-5",
                 "refused The value of \"xfa[0].form[0].form[0].number[0]\" must be a number."},
             {"form[0].whole[0]", "2", "2"},
+            {"form[0].amount[0]", "1.250", "1250"},
+            {"form[0].amount[0]", "1250,5", "1250.5"},
             {"form[0].whole[0]", "2.5",
                 "refused The value of xfa[0].form[0].form[0].whole[0] is not valid."},
             {"form[0].combo[0]", "two", "2"},
             {"form[0].list[0]", "a\\,b,c", "a,b\nc"},
+            {"form[0].list[0]", "c,a,b", "c\na,b"},
             {"form[0].number[0]", "", ""},
             {"form[0].list[0]", "", ""},
             {"form[0].day[0]", "D:20200229000000", "2020-02-29"},

@@ -21,7 +21,6 @@
 #include "pellumo/api/pelu_view.h"
 
 #include <algorithm>
-#include <charconv>
 
 // An open data set and its responses follow each other: a cell is the value of a field.
 
@@ -78,17 +77,9 @@ bool storeCellInResponse(PDDoc dataSet, PDFileSpec response, Atom column)
         return true;
     const CosObj row = rowOf(response);
     const bool isEmpty = !IsDict(row) || IsNull(Cos.getDictEntry(row, column));
-    CAS::Text value;
-    if (double number = 0; isEmpty) {
-        // The field is emptied, too.
-    } else if (Portfolio.getCollectionItemNumber(response, column, &number)) {
-        char digits[32];
-        char* const end = std::to_chars(digits, digits + sizeof digits - 1, number).ptr;
-        *end = '\0';
-        value = CAS::Text::fromBytes(digits);
-    } else if (!Portfolio.getCollectionItemText(response, column, value.handle())) {
+    CAS::Text value; // empties the field, too
+    if (!isEmpty && !Portfolio.getCollectionItemText(response, column, value.handle()))
         return false;
-    }
     const CAS::Text name = GetDataNameOfColumn(column);
     if (name.isEmpty()) {
         ShowAlertText(nullptr, MakeUIStringTextByKey("$$$/Dialogs/ResponseCell/NoField"));

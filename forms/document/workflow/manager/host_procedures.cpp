@@ -2,6 +2,7 @@
 
 #include "forms/document/workflow/above/tools.h"
 #include "forms/document/workflow/data_sets.h"
+#include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/manager/servers/servers.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/open_documents.h"
@@ -134,9 +135,15 @@ bool ConfirmPrintDataCollection(PDDoc dataSet, CAS::Cab answer)
 
 bool WfProcQuery(PDDoc document, std::int32_t question, HostCab answer)
 {
-    constexpr std::int32_t isWorkflowActive = 1, mayPrintDataSet = 2;
+    constexpr std::int32_t isWorkflowActive = 1, mayPrintDataSet = 2, whatIsShown = 3;
     if (document && answer && question == mayPrintDataSet)
         return ConfirmPrintDataCollection(document, CAS::Cab::borrow(answer));
+    if (document && answer && question == whatIsShown) {
+        CAS::Cab cell = CAS::Cab::borrow(answer);
+        const Atom column = Core.atomFromString(cell.getText("column").utf8().c_str());
+        cell.putText("return", ShowCell(document, column, cell.getText("value")));
+        return true;
+    }
     const DocFormState* state = stateOf(document);
     if (!state || !answer || question != isWorkflowActive)
         return false;

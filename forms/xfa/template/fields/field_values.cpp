@@ -619,20 +619,24 @@ void XFAFieldImpl::setRawValue(const xqString& text)
         static_cast<XFAContentImpl&>(*node).setFromText(text);
 }
 
-xqString XFAFieldImpl::getFormattedValue()
+xqString ShowXFAValue(XFAFieldImpl& field, const xqString& raw)
 {
-    const xqString raw = getRawValueText();
-    if (const xqString item = lookupDisplayText(raw); !item.isEmpty())
+    if (const xqString item = field.lookupDisplayText(raw); !item.isEmpty())
         return item;
-    if (XFAPictureImpl* picture = peekFormatPicture(*this)) {
-        const xqLocaleFallbackList locale = resolveLocale();
+    if (XFAPictureImpl* picture = peekFormatPicture(field)) {
+        const xqLocaleFallbackList locale = field.resolveLocale();
         if (const auto [text, isMatch] = picture->formatValue(raw, locale); isMatch)
             return text;
-        if (!raw.isEmpty() && IsXFANumeric(PeekXFAValueContent(*this))
+        if (!raw.isEmpty() && IsXFANumeric(PeekXFAValueContent(field))
             && ParseEngineNumber(raw, true) == 0)
             return xqString().appendCodePoint(locale.getZeroDigit());
     }
-    return writeWithoutPicture(*this, peekFormatPicture(*this), raw, View::shown);
+    return writeWithoutPicture(field, peekFormatPicture(field), raw, View::shown);
+}
+
+xqString XFAFieldImpl::getFormattedValue()
+{
+    return ShowXFAValue(*this, getRawValueText());
 }
 
 void XFAFieldImpl::setFormattedValue(const xqString& text)

@@ -15,6 +15,9 @@ xqLocaleFallbackList GetXFAPageLocale(XFAFieldImpl& field);
 // page shows.
 xqString GetXFAListText(XFAFieldImpl& field);
 
+// A value, not the field's own, as its page shows it.
+xqString ShowXFAValue(XFAFieldImpl& field, const xqString& raw);
+
 // What stands in the field when its edit begins. A number has no blanks around it, which pictures
 // keep for signs.
 xqString GetXFAEditText(XFAFieldImpl& field);
