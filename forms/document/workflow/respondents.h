@@ -36,6 +36,7 @@ private:
 // The same in data that go without their form: a comment of lines "name: value" behind the marker
 // "@@forms_metadata". Empty texts are left out.
 CAS::Text BuildFormsMetadataBlock(PDDoc document, const CAS::Text& respondentName,
-    const CAS::Text& respondent, const CAS::Text& identityId, const CAS::Text& submissionId);
+    const CAS::Text& respondent, const CAS::Text& identityId, const CAS::Text& submissionId,
+    const CAS::Text& documentId = {});
 // The values by their names; no cabinet for a comment that is no such block.
 CAS::Cab ParseFormsMetadataBlock(const std::string& comment);

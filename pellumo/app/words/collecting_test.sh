@@ -194,6 +194,15 @@ for file in copy 'summer fair_responses'; do
     grep -q 'Finn' "$work/out" || fail 'an answer does not wait for its share'
 done
 
+# Who also mails the form that he has sent, to be sure, has answered once.
+as ann
+"$program" "$work/fair.pdf" type name Gus save "$work/gus.pdf"
+expect 0 '' "$work/gus.pdf" answer Allow menu 'Submit Form' set name Gus set emal gus@example.org click Submit fields
+as jane
+expect 0 '	Gus	' "$work/summer fair_responses.pdf" rows
+fails 'gus.pdf" already' "$work/summer fair_responses.pdf" menu 'Compile Returned Forms...' answer "$work/gus.pdf" \
+    click addf click OK
+
 # Several forms can go out at once.
 for name in left right; do
     cp "$sample" "$work/$name.pdf"

@@ -1,6 +1,7 @@
 #include "forms/document/actions/submit/workflow_return.h"
 
 #include "forms/document/workflow/datasets/form_data.h"
+#include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/manager/servers/servers.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/respondents.h"
@@ -37,6 +38,9 @@ WorkflowReturn::WorkflowReturn(ViewDoc view, PDDoc document)
         return;
     isFirstVersion_ = state_->getWorkflowText("version").utf8() == "1.0";
     submissionId_ = NewUniqueIdText();
+    // People also send the file by themselves, to be sure.
+    if (!HasUnsavedChanges(document_))
+        documentId_ = GetIdOfCopy(document_);
 }
 
 bool WorkflowReturn::goesToCollection() const
@@ -104,7 +108,7 @@ bool WorkflowReturn::addMetadata(
     if (!resolveIdentity())
         return false;
     const CAS::Text block = BuildFormsMetadataBlock(
-        document_, respondentName_, respondent_, identityId_, submissionId_);
+        document_, respondentName_, respondent_, identityId_, submissionId_, documentId_);
     return AddCommentToXMLFile(
         xmlData, xqString(block.utf8()), xqString(charset.value_or(std::string())));
 }
@@ -132,6 +136,7 @@ bool WorkflowReturn::markAsReturned()
         record.putText("respondentName", respondentName_);
         record.putText("submissionTime", CAS::Text::fromBytes(now.toString(1).c_str()));
         record.putText("submissionId", submissionId_);
+        record.putText("documentId", documentId_);
         record.putText("identityId", identityId_);
         record.putText("submissionVersion", CAS::Text::fromBytes(GetHostVersionText().c_str()));
     }

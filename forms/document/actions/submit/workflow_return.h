@@ -38,6 +38,7 @@ private:
     bool isFirstVersion_ = false; // of the workflow's record, which knows no respondents
 
     CAS::Text submissionId_; // that of an earlier try, if that has failed
+    CAS::Text documentId_; // of the file that says the same, if there is one
     CAS::Text answer_;
     bool hasIdentity_ = false;
     CAS::Text identityId_;

@@ -9,6 +9,7 @@
 #include "forms/document/workflow/workflow_store.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/form_permissions.h"
+#include "forms/host/files/file.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/host_time.h"
@@ -24,6 +25,8 @@
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
+#include <iterator>
+#include <sstream>
 
 namespace {
 
@@ -98,7 +101,12 @@ void storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& name)
     DocFormState* state = GetOpenDocuments().getDocStateForDocument(stored.get());
     if (!state)
         raiseHostError(errGeneral);
-    state->setWorkflowState(WorkflowState::keptResponse);
+    // It is known again when somebody saves it as a file of its own.
+    CAS::Cab record = CAS::Cab::create();
+    record.putInt("state", WorkflowState::keptResponse);
+    if (state->getWorkflowText("submissionId").isEmpty())
+        record.putText("submissionId", name);
+    state->storeWorkflowRecord(record, true);
     PDModel.saveDoc(stored.get(), appendChanges, nullptr, nullptr);
     const PDFileSpec file = PDModel.newEmbeddedFile(
         PDModel.getCosDoc(dataSet), PDModel.getDocFile(stored.get()), Atom::none);
@@ -164,16 +172,18 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     }
     if (response.name.isEmpty())
         response.name = identify(form);
-    if (response.silent && hasCopyOf(form))
+    if (const CAS::Text known = findSubmission(form); !known.isEmpty())
+        response.name = known;
+    const CAS::Text file = GetFileName(GetPathOfDocument(form.getPDDoc()));
+    const bool isKnown = PDModel.isEmbeddedFileValid(FindResponse(document_, response.name));
+    if (isKnown && response.silent)
         return AddResult::known;
-    if (PDModel.isEmbeddedFileValid(FindResponse(document_, response.name))) {
-        const CAS::Text file = GetFileName(GetPathOfDocument(form.getPDDoc()));
-        if (response.silent)
-            return AddResult::known;
-        if (hasSameValues(form, response.name)) {
-            reports.add(aboutForm(IDS_ERROR_DATA_ALREADY_IN_DATASET, file));
-            return AddResult::known;
-        }
+    const std::vector<std::string> answer = digestAnswer(form);
+    if (hasAnswer(answer) || (isKnown && hasSameValues(form, response.name))) {
+        reports.add(aboutForm(IDS_ERROR_DATA_ALREADY_IN_DATASET, file));
+        return AddResult::known;
+    }
+    if (isKnown) {
         // A corrected answer, or another person's who has filled in a copy of the same file.
         constexpr int yes = 1;
         if (AskYesNo(nullptr, aboutForm("KnownWithOtherValues", file), true) != yes) {
@@ -209,6 +219,11 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     const HostTimeRec received = response.received.value_or(now());
     Portfolio.setCollectionItemDate(row, Core.atomFromString(receivedDateColumn), &received);
     SetTextCell(row, respondentEmailColumn, email);
+    std::string digests;
+    for (const std::string& digest : answer)
+        digests += (digests.empty() ? "" : " ") + digest;
+    SetTextCell(row, answerColumn, CAS::Text::fromUTF8(digests));
+    knownAnswers_->insert(answer.begin(), answer.end());
     if (columns_.contains(Core.atomFromString(accountingResultColumn)))
         SetTextCell(row, accountingResultColumn, MakeUIStringText(IDS_QB_RESULT_NOT));
     for (const auto& [field, value] : CollectDataValues(form.getPDDoc()))
@@ -223,48 +238,107 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     return AddResult::added;
 }
 
-// Some programs leave a form the identifier that all have got. Then the values tell them apart.
+// Some programs leave a form the identifier that all have got. The file itself tells these apart:
+// its values may be those of somebody else, too.
 CAS::Text ResponseCompiler::identify(DocFormState& form)
 {
+    constexpr std::uint32_t largestForm = 1u << 30;
     CAS::Text id = GetSubmissionId(form);
-    if (!form.getWorkflowText("submissionId").isEmpty())
+    const bool isOfAll = GetIdOfCopy(form.getPDDoc()).isEmpty() || isOfBlankForm(form, id);
+    if (!form.getWorkflowText("submissionId").isEmpty() || !isOfAll)
         return id;
-    if (!blankId_) {
-        blankId_.emplace();
+    std::string bytes;
+    if (tryHost([&] {
+            const auto file = CAS::File::readAll(GetPathOfDocument(form.getPDDoc()), largestForm);
+            bytes.assign(file.data(), file.data() + file.size());
+        }))
+        for (const std::string& text : textsOfValues(form.getPDDoc()))
+            bytes.append(text).append(1, '\0');
+    if (!id.isEmpty())
+        id.append(CAS::Text::fromChar('-'));
+    id.append(BytesToHexText(ComputeMD5(bytes)));
+    return id;
+}
+
+// Whether it is that of a form which was sent out, and so of everybody's copy.
+bool ResponseCompiler::isOfBlankForm(const DocFormState& form, const CAS::Text& id)
+{
+    const auto isBlankOf = [&](const CAS::Text& workflowId) {
+        const auto [blank, isNew] = blankIds_.try_emplace(workflowId.utf8());
         const CAS::Cab record
-            = GetWorkflowStore().findWorkflowRecord(dataSet_.getWorkflowText("workflowId"));
+            = isNew ? GetWorkflowStore().findWorkflowRecord(workflowId) : CAS::Cab{};
         const CAS::Path path
             = record.handle() ? ParseRecordPath(record.getText("formFilePath")) : CAS::Path{};
         if (path.hasPath() && path.isFile())
             tryHost([&] {
-                const FormFile blank{
+                const FormFile file{
                     PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true)};
-                blankId_ = idOfFile(blank.get());
+                blank->second = idOfFile(file.get());
             });
-    }
-    if (id.isEmpty() || id.compare(*blankId_) != 0)
-        return id;
-    std::string values;
-    for (const std::string& text : textsOfValues(form.getPDDoc()))
-        values.append(text).append(1, '\0');
-    id.append(CAS::Text::fromChar('-'));
-    id.append(BytesToHexText(ComputeMD5(values)));
-    return id;
+        return blank->second.compare(id) == 0;
+    };
+    return isBlankOf(dataSet_.getWorkflowText("workflowId"))
+        || isBlankOf(form.getWorkflowText("workflowId"));
 }
 
-// Services that keep folders in step leave copies there: "day_ID (1).xfdf".
-bool ResponseCompiler::hasCopyOf(const DocFormState& form)
+// The response that this one is a copy of: services that keep folders in step leave some there, as
+// "day_ID (1).xfdf", and people save a response as a file of its own.
+CAS::Text ResponseCompiler::findSubmission(const DocFormState& form)
 {
     constexpr std::size_t shortestId = 16;
     const std::string id = form.getWorkflowText("submissionId").utf8();
     if (id.size() < shortestId)
-        return false;
+        return {};
     if (!knownNames_) {
-        knownNames_.emplace();
+        knownNames_ = "\n";
         for (const CAS::Text& name : ListResponses(document_))
             knownNames_->append(name.utf8()).append("\n");
     }
-    return knownNames_->find(id) != knownNames_->npos;
+    const std::size_t found = knownNames_->find(id);
+    if (found == knownNames_->npos)
+        return {};
+    const std::size_t start = knownNames_->rfind('\n', found) + 1;
+    return CAS::Text::fromUTF8(
+        std::string_view{*knownNames_}.substr(start, knownNames_->find('\n', found) - start));
+}
+
+// What the form says, with him who has sent it, and with the copy in which it was filled in. The
+// values alone are no answer of anybody's: in a survey, many say the same.
+std::vector<std::string> ResponseCompiler::digestAnswer(DocFormState& form)
+{
+    std::string values;
+    for (const auto& [field, value] : CollectDataValues(form.getPDDoc()))
+        if (const std::string text = value.text.utf8(); !text.empty() && text != "Off") {
+            values.append(field.utf8()).append(1, '\0');
+            std::ranges::replace_copy(text, std::back_inserter(values), '\r', '\n');
+            values.append(1, '\0');
+        }
+    std::vector<std::string> digests;
+    const auto add = [&](std::string sender) {
+        digests.push_back(BytesToHexText(ComputeMD5(sender.append(1, '\0').append(values))).utf8());
+    };
+    if (const CAS::Text email = form.getWorkflowText("respondent"); !email.isEmpty())
+        add(RespondentKey(email) + " " + form.getWorkflowText("respondentName").utf8());
+    const CAS::Text copy = form.getWorkflowText("submissionId").isEmpty()
+        ? GetIdOfCopy(form.getPDDoc())
+        : form.getWorkflowText("documentId");
+    if (!copy.isEmpty() && !isOfBlankForm(form, copy))
+        add(copy.utf8());
+    return digests;
+}
+
+bool ResponseCompiler::hasAnswer(const std::vector<std::string>& digests)
+{
+    if (!knownAnswers_) {
+        knownAnswers_.emplace();
+        for (const CAS::Text& name : ListResponses(document_)) {
+            std::istringstream cell{
+                GetTextCell(FindResponse(document_, name), answerColumn).utf8()};
+            knownAnswers_->insert(std::istream_iterator<std::string>{cell}, {});
+        }
+    }
+    return std::ranges::any_of(
+        digests, [&](const std::string& digest) { return knownAnswers_->contains(digest); });
 }
 
 // As the response of that name, or one that has come in beside it.
@@ -352,6 +426,11 @@ void ResponseCompiler::addMissingColumns()
     add(receivedDateColumn, IDS_SHAREDWF_RECEIVED_DATE, "D"_atom, -10, true);
     add(respondentNameColumn, IDS_SHAREDWF_RESPONDENT_NAME, "S"_atom, -11, showsNames);
     add(respondentEmailColumn, IDS_SHAREDWF_RESPONDENT_EMAIL, "S"_atom, -9, false);
+    if (const Atom answer = Core.atomFromString(answerColumn);
+        columns_.emplace(answer, "S"_atom).second)
+        AddColumn(document_,
+            {answer, MakeUIStringTextByKey("$$$/Dialogs/ResponseTable/Answer"), "S"_atom, -13,
+                false});
 }
 
 bool ResponseCompiler::save()

@@ -4,6 +4,7 @@
 #include "forms/document/workflow/datasets/form_data.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 
+#include <map>
 #include <optional>
 #include <set>
 #include <unordered_map>
@@ -42,7 +43,10 @@ public:
 
 private:
     CAS::Text identify(DocFormState& form);
-    bool hasCopyOf(const DocFormState& form);
+    bool isOfBlankForm(const DocFormState& form, const CAS::Text& id);
+    CAS::Text findSubmission(const DocFormState& form);
+    std::vector<std::string> digestAnswer(DocFormState& form);
+    bool hasAnswer(const std::vector<std::string>& digests);
     bool hasSameValues(DocFormState& form, const CAS::Text& name) const;
     bool isSameForm(const DocFormState& form, const std::set<CAS::Text, TextOrder>& names) const;
     bool acceptsFieldsOf(DocFormState& form, AddedResponse& response);
@@ -55,8 +59,9 @@ private:
     std::unordered_map<Atom, Atom> columns_; // their subtypes, by key
     std::set<CAS::Text, TextOrder> fieldNames_;
     bool hasOtherFields_ = false; // the form that is being added
-    std::optional<CAS::Text> blankId_; // the submission id of a form that nobody has filled in
-    std::optional<std::string> knownNames_; // of all responses, in one text
+    std::map<std::string, CAS::Text> blankIds_; // of forms that nobody has filled in, by workflow
+    std::optional<std::string> knownNames_; // of all responses, a line each
+    std::optional<std::set<std::string>> knownAnswers_; // digests of all responses
 
     std::vector<RecordedResponse> counted_;
     bool haveArrived_ = false; // they have come from a server

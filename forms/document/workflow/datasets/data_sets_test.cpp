@@ -169,6 +169,60 @@ TEST_F(DataSetsTest, FormsThatKeepTheIdentifierOfTheBlankOneAreDifferentAnswers)
     EXPECT_EQ(ListResponses(dataSet.get()).size(), 2u) << told;
 }
 
+// In a survey many say the same. Who sends his answer again has answered once.
+TEST_F(DataSetsTest, AnAnswerIsKnownByItsSenderOrItsCopyAndNotByItsValues)
+{
+    const FormFile dataSet{buildDataSet()};
+    struct Sent {
+        const char* file;
+        const char* sender;
+        const char* submission;
+        const char* time;
+        const char* outcome; // what the person is told
+    };
+    std::string copy;
+    for (const auto& [file, sender, submission, time, outcome] : std::initializer_list<Sent>{
+             {"ann.pdf", "ann@x.org", "submission-000001", "", "added: 1"},
+             {"again.pdf", "Ann@x.org", "submission-000002", "", "again.pdf\" already"},
+             {"eve.pdf", "eve@x.org", "submission-000003", "", "added: 1"},
+             {"copy.pdf", "", "", "", "added: 1"},
+             {"other.pdf", "", "", "", "added: 1"},
+             {"sent.pdf", "fay@x.org", "submission-000004", "", "sent.pdf\" already"},
+         }) {
+        const CAS::Path path = pathOf(file);
+        {
+            const FormFile form{returnForm("Kim", "1")};
+            for (const auto& [key, value] :
+                {std::pair{"respondent", sender}, {"submissionId", submission},
+                    {"submissionTime", time}, {"documentId", copy.c_str()}})
+                stateOf(form.get()).setWorkflowText(key, text(value));
+            PDModel.saveDoc(form.get(), 1, path.handle(), path.fileSystem());
+        }
+        if (std::string_view{file} == "copy.pdf")
+            copy = GetIdOfCopy(FormFile{path}.get()).utf8();
+        told.clear();
+        AddReturnedFormsToDataSet(dataSet.get(), {path});
+        EXPECT_THAT(told, HasSubstr(outcome)) << file;
+    }
+    // A response is still that one when somebody saves it as a file of its own.
+    const CAS::Path path = pathOf("saved.pdf");
+    for (const CAS::Text& name : ListResponses(dataSet.get())) {
+        const FormFile response{GetResponsePath(dataSet.get(), name)};
+        PDModel.saveDoc(response.get(), 1, path.handle(), path.fileSystem());
+        told.clear();
+        AddReturnedFormsToDataSet(dataSet.get(), {path});
+        EXPECT_THAT(told, HasSubstr("saved.pdf\" already")) << name.utf8();
+    }
+    const FormFile changed{path};
+    FindFieldByName(GetAllFields(changed.get(), true), FormString::plain("amount"))
+        ->setValueText(FormString::plain("2"));
+    PDModel.saveDoc(changed.get(), 1, path.handle(), path.fileSystem());
+    answer = {.button = 1};
+    AddReturnedFormsToDataSet(dataSet.get(), {path});
+    EXPECT_THAT(told, HasSubstr("with other values"));
+    EXPECT_EQ(ListResponses(dataSet.get()).size(), 5u);
+}
+
 TEST_F(DataSetsTest, AFormWithOtherFieldsIsAskedAbout)
 {
     const FormFile dataSet{buildDataSet()};

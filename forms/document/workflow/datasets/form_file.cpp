@@ -7,7 +7,9 @@
 #include "forms/engine/base/at_end.h"
 #include "forms/host/files/file.h"
 #include "forms/host/tables/host_callback.h"
+#include "forms/util/pdf/document_ids.h"
 #include "forms/util/screen/error_reports.h"
+#include "forms/util/strings/identifiers.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
@@ -102,4 +104,12 @@ bool HasUnsavedChanges(PDDoc document)
 {
     constexpr std::uint32_t needsSaving = 2;
     return PDModel.getDocFlags(document) & (docModified | needsSaving);
+}
+
+CAS::Text GetIdOfCopy(PDDoc document)
+{
+    const std::string id = GetDocIdBytes(document, DocIdPart::changing);
+    if (id == GetDocIdBytes(document, DocIdPart::permanent))
+        return {};
+    return BytesToHexText({reinterpret_cast<const std::uint8_t*>(id.data()), id.size()});
 }

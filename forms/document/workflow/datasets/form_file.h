@@ -39,3 +39,7 @@ void LoadReturnedForm(PDDoc document);
 void RecalculateReturnedForm(PDDoc document);
 
 bool HasUnsavedChanges(PDDoc document);
+
+// What tells the document from other copies of the same file, which is renewed whenever somebody
+// saves one. Empty while it is still that of the first.
+CAS::Text GetIdOfCopy(PDDoc document);

@@ -13,6 +13,7 @@ inline constexpr const char* arrivalColumn = "@@Arrival@@"; // a number; the tab
 inline constexpr const char* receivedDateColumn = "@@ReceivedDate@@";
 inline constexpr const char* respondentNameColumn = "@@RespondentName@@";
 inline constexpr const char* respondentEmailColumn = "@@RespondentEmail@@";
+inline constexpr const char* answerColumn = "@@Answer@@"; // by which it is known again
 inline constexpr const char* hasOtherFieldsColumn = "@@HasDiffFld@@";
 inline constexpr const char* accountingResultColumn = "@@QBResult@@";
 inline constexpr const char* accountingResultIdColumn = "@@QBResultID@@";

@@ -44,7 +44,8 @@ std::string unescapeValue(std::string value)
 }
 
 CAS::Text BuildFormsMetadataBlock(PDDoc document, const CAS::Text& respondentName,
-    const CAS::Text& respondent, const CAS::Text& identityId, const CAS::Text& submissionId)
+    const CAS::Text& respondent, const CAS::Text& identityId, const CAS::Text& submissionId,
+    const CAS::Text& documentId)
 {
     std::string block = std::string{blockMarker} + "\n";
     const auto add = [&](const char* name, const std::string& value) {
@@ -59,6 +60,7 @@ CAS::Text BuildFormsMetadataBlock(PDDoc document, const CAS::Text& respondentNam
     add("submissionTime", now.toString(1));
     add("identityId", identityId.utf8());
     add("submissionId", submissionId.utf8());
+    add("documentId", documentId.utf8());
     if (const DocFormState* state = GetOpenDocuments().getDocStateForDocument(document)) {
         add("workflowId", state->getWorkflowText("workflowId").utf8());
         HeaderCab others{"\n"};

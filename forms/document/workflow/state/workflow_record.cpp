@@ -39,6 +39,7 @@ constexpr WorkflowProperty workflowProperties[] = {
     {"dataCollectionState", CabType::integer},
     {"submissionId", CabType::text},
     {"identityId", CabType::text},
+    {"documentId", CabType::text},
     {"quickBooksCompanyFile", CabType::text},
     {"allowAnonymous", CabType::boolean},
     {"distributionMethod", CabType::integer},
