@@ -258,6 +258,15 @@ std::vector<PortfolioRow> portfolioRows(PDDoc portfolio)
     return rows;
 }
 
+void sortPortfolio(PDDoc portfolio, Atom column)
+{
+    const CosObj collection = getCollection(portfolio);
+    const CosDoc objects = cos::getObjectDoc(collection);
+    const CosObj sort = cos::newDictionary(objects, false, 2);
+    cos::putDictEntry(sort, "S"_atom, cos::newName(objects, false, column));
+    cos::putDictEntry(collection, "Sort"_atom, sort);
+}
+
 std::string cellText(const PortfolioRow& row, const PortfolioColumn& column)
 {
     if (HostTimeRec date;

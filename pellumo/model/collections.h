@@ -46,6 +46,8 @@ struct PortfolioRow {
 // they and those that are alike there are in the order of their names.
 std::vector<PortfolioRow> portfolioRows(PDDoc portfolio);
 
+void sortPortfolio(PDDoc portfolio, Atom column); // from now on, upwards
+
 std::string cellText(const PortfolioRow& row, const PortfolioColumn& column);
 // As a person does it: plug-ins hear of it before and after, and may take it back. False for what
 // the column doesn't hold.

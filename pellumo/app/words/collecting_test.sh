@@ -203,6 +203,8 @@ expect 0 '	Gus	' "$work/summer fair_responses.pdf" rows
 fails 'gus.pdf" already' "$work/summer fair_responses.pdf" menu 'Compile Returned Forms...' answer "$work/gus.pdf" \
     click addf click OK
 
+expect 0 '^1	[^	]*	2020-02-29	' "$work/summer fair_responses.pdf" cell 2 Received 2020-02-29 sort Received rows
+
 # Several forms can go out at once.
 for name in left right; do
     cp "$sample" "$work/$name.pdf"

@@ -58,27 +58,39 @@ void showRows(FormUser& user, Arguments arguments)
     user.output() << '\n';
 }
 
+// By its heading, or where several have that one by the field's whole name. One for fields goes
+// before the table's own.
+model::PortfolioColumn requireColumn(FormUser& user, const std::string& name)
+{
+    const auto columns = model::shownColumns(view::getPDFDocument(user.document()));
+    auto column = std::ranges::find(
+        columns, name, [](const auto& each) { return std::string{atomName(each.key)}; });
+    if (column == columns.end())
+        column = std::ranges::find_if(columns, [&](const model::PortfolioColumn& each) {
+            return each.isEditable && each.label == name;
+        });
+    if (column == columns.end())
+        column = std::ranges::find(columns, name, &model::PortfolioColumn::label);
+    if (column == columns.end())
+        throw Refusal{"there is no column " + inQuotes(name)};
+    return *column;
+}
+
 void editCell(FormUser& user, Arguments arguments)
 {
     const std::vector<model::PortfolioRow> rows = rowsOf(user);
     const model::PortfolioRow& row = requireRow(rows, arguments[0]);
-    const auto columns = model::shownColumns(view::getPDFDocument(user.document()));
-    // By its heading, or where several have that one by the field's whole name. One for fields goes
-    // before the table's own.
-    auto column = std::ranges::find(
-        columns, arguments[1], [](const auto& each) { return std::string{atomName(each.key)}; });
-    if (column == columns.end())
-        column = std::ranges::find_if(columns, [&](const model::PortfolioColumn& each) {
-            return each.isEditable && each.label == arguments[1];
-        });
-    if (column == columns.end())
-        column = std::ranges::find(columns, arguments[1], &model::PortfolioColumn::label);
-    if (column == columns.end())
-        throw Refusal{"there is no column " + inQuotes(arguments[1])};
+    const model::PortfolioColumn column = requireColumn(user, arguments[1]);
     actOnScreen([&] {
-        if (!model::editCell(row, *column, arguments[2]))
+        if (!model::editCell(row, column, arguments[2]))
             throw Refusal{inQuotes(arguments[1]) + " does not take " + inQuotes(arguments[2])};
     });
+}
+
+void sortRows(FormUser& user, Arguments arguments)
+{
+    const model::PortfolioColumn column = requireColumn(user, arguments[0]);
+    actOnScreen([&] { model::sortPortfolio(view::getPDFDocument(user.document()), column.key); });
 }
 
 void openRow(FormUser& user, Arguments arguments)
@@ -100,6 +112,7 @@ void openRow(FormUser& user, Arguments arguments)
 constexpr Word dataSetTable[] = {
     {"rows", "[ROW...]", "prints the table in front, or selects rows of it", showRows},
     {"cell", "ROW COLUMN VALUE", "edits one cell", editCell},
+    {"sort", "COLUMN", "puts the rows into the order of a column", sortRows},
     {"open", "ROW", "opens a response for the words that follow", openRow},
 };
 

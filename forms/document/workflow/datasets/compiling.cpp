@@ -90,6 +90,16 @@ CAS::Text firstOf(const CAS::Text& text, const CAS::Text& other)
     return text.isEmpty() ? other : text;
 }
 
+// The clock of him who has answered may be wrong, but not by what lies ahead.
+HostTimeRec whenAnswered(const DocFormState& form, const HostTimeRec& received)
+{
+    CAS::Time answered;
+    answered.setFromString(form.getWorkflowText("submissionTime").utf8().c_str(), 1);
+    const bool isKnown = answered.getRecord().year > 1970
+        && CAS::TimeSpan::between(CAS::Time{received}, answered).getValue() >= 0;
+    return isKnown ? answered.getRecord() : received;
+}
+
 // Stores the form as a copy that begins with the bytes of its file, so that a signature stays good.
 void storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& name)
 {
@@ -216,7 +226,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
             row, hasOtherFieldsColumn, MakeUIStringText(hasOtherFields_ ? IDS_YES : IDS_NO));
     SetTextCell(row, respondentNameColumn,
         firstOf(firstOf(name, email), MakeUIStringText(IDS_SHAREDWF_ANONYMOUS_USER)));
-    const HostTimeRec received = response.received.value_or(now());
+    const HostTimeRec received = whenAnswered(form, response.received.value_or(now()));
     Portfolio.setCollectionItemDate(row, Core.atomFromString(receivedDateColumn), &received);
     SetTextCell(row, respondentEmailColumn, email);
     std::string digests;

@@ -182,9 +182,9 @@ TEST_F(DataSetsTest, AnAnswerIsKnownByItsSenderOrItsCopyAndNotByItsValues)
     };
     std::string copy;
     for (const auto& [file, sender, submission, time, outcome] : std::initializer_list<Sent>{
-             {"ann.pdf", "ann@x.org", "submission-000001", "", "added: 1"},
+             {"ann.pdf", "ann@x.org", "submission-000001", "2020-02-02 10:00:00", "added: 1"},
              {"again.pdf", "Ann@x.org", "submission-000002", "", "again.pdf\" already"},
-             {"eve.pdf", "eve@x.org", "submission-000003", "", "added: 1"},
+             {"eve.pdf", "eve@x.org", "submission-000003", "2020-02-01 10:00:00", "added: 1"},
              {"copy.pdf", "", "", "", "added: 1"},
              {"other.pdf", "", "", "", "added: 1"},
              {"sent.pdf", "fay@x.org", "submission-000004", "", "sent.pdf\" already"},
@@ -204,6 +204,14 @@ TEST_F(DataSetsTest, AnAnswerIsKnownByItsSenderOrItsCopyAndNotByItsValues)
         AddReturnedFormsToDataSet(dataSet.get(), {path});
         EXPECT_THAT(told, HasSubstr(outcome)) << file;
     }
+    const auto dayOf = [&](const char* name) {
+        HostTimeRec time{};
+        Portfolio.getCollectionItemDate(FindResponse(dataSet.get(), text(name)),
+            Core.atomFromString(receivedDateColumn), &time);
+        return time.day;
+    };
+    EXPECT_EQ(dayOf("submission-000003"), 1);
+
     // A response is still that one when somebody saves it as a file of its own.
     const CAS::Path path = pathOf("saved.pdf");
     for (const CAS::Text& name : ListResponses(dataSet.get())) {

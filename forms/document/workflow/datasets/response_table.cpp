@@ -302,12 +302,22 @@ void PutRowsLast(PDDoc dataSet, const std::vector<CAS::Text>& names)
         Cos.putDictEntry(sort, "S"_atom, Cos.newName(objects, false, column));
         Cos.putDictEntry(collection, "Sort"_atom, sort);
     }
+    std::vector<std::pair<std::string, CAS::Text>> added; // with the time, which sorts as a text
+    for (const CAS::Text& name : names) {
+        HostTimeRec time{};
+        Portfolio.getCollectionItemDate(
+            FindResponse(dataSet, name), Core.atomFromString(receivedDateColumn), &time);
+        added.emplace_back(FormatString("%04d%02d%02d%02d%02d%02d", time.year, time.month, time.day,
+                               time.hour, time.minute, time.second),
+            name);
+    }
+    std::ranges::stable_sort(added, {}, &std::pair<std::string, CAS::Text>::first);
     double last = 0;
     for (const CAS::Text& name : ListResponses(dataSet))
         if (double number = 0;
             Portfolio.getCollectionItemNumber(FindResponse(dataSet, name), column, &number))
             last = std::max(last, number);
-    for (const CAS::Text& name : names)
+    for (const auto& [time, name] : added)
         Portfolio.setCollectionItemNumber(FindResponse(dataSet, name), column, ++last);
 }
 

@@ -42,7 +42,8 @@ void AddMissingColumns(PDDoc dataSet, PDDoc source); // that another data set ha
 
 std::vector<CAS::Text> ListResponses(PDDoc dataSet); // their keys
 PDFileSpec FindResponse(PDDoc dataSet, const CAS::Text& name); // not valid when there is none
-// A row keeps its number when others come in: these, which have just come, are the last ones.
+// A row keeps its number when others come in: these, which have just come, are the last ones, in
+// the order in which people have answered.
 void PutRowsLast(PDDoc dataSet, const std::vector<CAS::Text>& names);
 // The name, or one behind it that is free: "name[1]".
 CAS::Text GetFreeResponseName(PDDoc dataSet, const CAS::Text& name);
