@@ -107,6 +107,14 @@ expect 0 '' "$in/x.pdf" export "$work/x.xml"
 echo '<fields><list><value>c</value></list></fields>' >"$work/one.xml"
 merge 0 "$work/one.csv" "$work/one.xml"
 tr '\r' '\n' <"$work/one.csv" | grep -q '^.*,list$' || fail 'one item that is chosen in a list has a column of its own'
+# So does the XML of many forms, with a row for each.
+echo '<Data><!--a.pdf--><fields><n>1</n></fields><!--a.pdf--><club><n>2</n></club></Data>' >"$work/many.xml"
+merge 0 "$work/many.csv" "$work/many.xml"
+tr '\r' '\n' <"$work/many.csv" | sed "s|^$work/||" >"$work/out"
+printf '%s\n' ',n,club[0].n[0]' 'many.xml/a.pdf,"1",' 'many.xml/a.pdf[1],,"2"' | diff - <(grep . "$work/out") >"$work/err" ||
+    fail 'the XML of many forms has not a row for each'
+merge 0 "$work/flat.xml" "$work/many.xml"
+[ "$(grep -c '<Data>' "$work/flat.xml")" -eq 1 ] || fail 'the XML of many forms stands inside that of others'
 merge 0 "$work/mixed.csv" "$in/x.pdf" "$work/order.pdf" "$work/x.xml" "$work/one.xml"
 python3 - "$work" <<'EOF' >"$work/out" 2>"$work/err" || fail "forms of several kinds don't go together"
 import csv, sys

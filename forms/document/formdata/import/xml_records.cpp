@@ -18,23 +18,12 @@ struct Records {
     std::vector<Row> rows; // behind one with the headings
 };
 
-// A comment in front of each names the file that it comes from.
 Records listRecords(const xqElementImpl* root)
 {
     Records records;
-    if (!root || root->getLocalName() != "Data"_xa || !root->getNamespaceURI().isEmpty())
-        return records;
-    const xqNodeImpl* name = nullptr;
-    for (xqNodeImpl* node = root->getFirstChild(); node; node = node->getNextSibling()) {
-        if (node->getNodeType() == XMLNodeType::comment)
-            name = node;
-        if (!node->isElement())
-            continue;
-        if (!name)
-            return {};
-        records.data.emplace_back(static_cast<xqElementImpl*>(node));
-        records.rows.push_back({NewFormStringFromXQString(name->getNodeValue())});
-        name = nullptr;
+    for (XMLRecord& record : ListXMLRecords(root)) {
+        records.data.push_back(std::move(record.data));
+        records.rows.push_back({NewFormStringFromXQString(record.name)});
     }
     return records;
 }
@@ -67,6 +56,26 @@ void addValues(Records& records)
     records.rows.insert(records.rows.begin(), std::move(headings));
 }
 
+}
+
+// A comment in front of each names the file that it comes from.
+std::vector<XMLRecord> ListXMLRecords(const xqElementImpl* root)
+{
+    std::vector<XMLRecord> records;
+    if (!root || root->getLocalName() != "Data"_xa || !root->getNamespaceURI().isEmpty())
+        return records;
+    const xqNodeImpl* name = nullptr;
+    for (xqNodeImpl* node = root->getFirstChild(); node; node = node->getNextSibling()) {
+        if (node->getNodeType() == XMLNodeType::comment)
+            name = node;
+        if (!node->isElement())
+            continue;
+        if (!name)
+            return {};
+        records.push_back({static_cast<xqElementImpl*>(node), name->getNodeValue()});
+        name = nullptr;
+    }
+    return records;
 }
 
 std::optional<DataFile> ChooseXMLRecord(const CAS::Path& path)

@@ -1,14 +1,18 @@
 #include "forms/document/formdata/spreadsheet/export_writers.h"
 
 #include "forms/document/datafiles/text_files.h"
+#include "forms/document/formdata/import/xml_records.h"
 #include "forms/document/formdata/spreadsheet/decimal_commas.h"
 #include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/engine/base/at_end.h"
+#include "forms/fields/above/responses.h"
 #include "forms/host/dialogkit/dialog_base.h"
 #include "forms/host/preferences/forms_preferences.h"
 #include "forms/host/resources/ui_strings.h"
+#include "forms/util/files/file_names.h"
 #include "forms/util/files/file_writing.h"
+#include "forms/util/strings/engine_strings.h"
 #include "forms/util/strings/form_string.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_support.h"
@@ -199,6 +203,14 @@ std::int32_t writeFailure(CAS::File& output, const CAS::Text& name, std::int32_t
     return error;
 }
 
+CAS::Text nameOfPart(const CAS::Text& file, const CAS::Text& part)
+{
+    CAS::Text name = file;
+    name.append(CAS::Text::fromChar('/'));
+    name.append(part);
+    return name;
+}
+
 std::int32_t copyXMLFile(CAS::File& output, const CAS::Path& path, const CAS::Text& name)
 {
     CAS::File input;
@@ -207,17 +219,56 @@ std::int32_t copyXMLFile(CAS::File& output, const CAS::Path& path, const CAS::Te
     return CopyXMLDataWithComment(output, input, name);
 }
 
-std::int32_t writeXMLOfInput(CAS::File& output, const CAS::Path& path)
+// The data of several forms stand beside those of the other files, each with a name of its own.
+// False for a file that isn't of that kind.
+bool writeXMLRecords(CAS::File& output, const CAS::Path& path, const CAS::Text& name)
+{
+    xqDocument data;
+    std::vector<XMLRecord> records;
+    StopErrors([&] {
+        CAS::File file;
+        file.open(path, fileOpenRead);
+        data = LoadInputXML(file);
+        records = ListXMLRecords(data->getDocumentElement());
+    });
+    for (const XMLRecord& record : records) {
+        writeComment(output, nameOfPart(name, NewASTextFromXQString(record.name)));
+        WriteAllBytes(output, GetElementText(*data, *record.data) + "\n");
+    }
+    return !records.empty();
+}
+
+void writeXMLOfResponses(CAS::File& output, const std::vector<CAS::Path>& responses,
+    const CAS::Text& name, InputReports& reports)
+{
+    for (const CAS::Path& path : responses) {
+        std::optional<InputDocument> response;
+        std::int32_t error = StopErrors([&] { response.emplace(path); });
+        CAS::Text part = name;
+        if (!error) {
+            part = nameOfPart(name, GetFileName(GetPathOfDocument(response->form())));
+            error = WritePDFDataAsXMLWithComment(output, response->form(), part);
+        }
+        if (error)
+            reports.addFailure(part, error);
+    }
+}
+
+std::int32_t writeXMLOfInput(CAS::File& output, const CAS::Path& path, InputReports& reports)
 {
     const CAS::Text name = path.getNameAsText(CAS::PathName::deviceIndependentText);
     const InputKind kind = GetInputKind(path);
     if (kind == InputKind::xml)
-        return copyXMLFile(output, path, name);
+        return writeXMLRecords(output, path, name) ? 0 : copyXMLFile(output, path, name);
     if (kind != InputKind::pdf)
         return errGeneral;
     std::optional<InputDocument> input;
     if (const std::int32_t error = StopErrors([&] { input.emplace(path); }))
         return writeFailure(output, name, error);
+    if (const auto responses = ListResponseFiles(input->form())) {
+        writeXMLOfResponses(output, *responses, name, reports);
+        return 0;
+    }
     return WritePDFDataAsXMLWithComment(output, input->form(), name);
 }
 
@@ -227,7 +278,7 @@ void ExportFormDataAsXML(CAS::File& output, const CAS::Path& outputPath,
     WriteAllBytes(output, "<?xml version=\"1.0\" encoding=\"UTF-8\"?><Data>\n");
     InputReports reports;
     for (std::int32_t done = 0; const CAS::Path& input : inputs) {
-        if (const std::int32_t error = writeXMLOfInput(output, input))
+        if (const std::int32_t error = writeXMLOfInput(output, input, reports))
             reports.addFailure(input.getNameAsText(CAS::PathName::display), error);
         showProgress(progress, ++done);
     }

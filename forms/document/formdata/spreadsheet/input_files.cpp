@@ -2,6 +2,7 @@
 
 #include "forms/document/datafiles/fdf_files.h"
 #include "forms/document/formdata/export/content_types.h"
+#include "forms/document/formdata/import/xml_records.h"
 #include "forms/document/formdata/spreadsheet/decimal_commas.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/xfa_form/document_context.h"
@@ -13,6 +14,7 @@
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/xml/io/xml_loader.h"
 #include "forms/engine/xml/io/xml_writer.h"
+#include "forms/fields/above/responses.h"
 #include "forms/fields/above/workflow.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/check_box/state_names.h"
@@ -20,6 +22,7 @@
 #include "forms/host/dialogkit/dialog_base.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/values/stream_data.h"
+#include "forms/util/files/file_names.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/errors.h"
@@ -131,6 +134,62 @@ void noteExportValues(PDDoc form, CollectedFiles& collected)
     });
 }
 
+// The row of one of several forms in a file: "FILE/NAME".
+std::string addRowOfPart(
+    const std::string& fileKey, const std::string& name, CollectedFiles& collected)
+{
+    const std::string first = fileKey + "/" + name;
+    std::string key = first;
+    for (int count = 1; !collected.rows.try_emplace(key).second; ++count)
+        key = first + "[" + std::to_string(count) + "]";
+    return key;
+}
+
+void readFormRow(PDDoc form, const std::string& rowKey, CollectedFiles& collected)
+{
+    if (!MayModifyDocForms(form))
+        raiseHostError(errNotPermitted);
+    if (XFA.isXFADocument(form))
+        return collectPacketsRow(form, rowKey, collected);
+    // Damaged fields are told of once, by an error. The others can be had after it.
+    tryHost([&] {
+        if (CPDFieldTree* fields = GetAllFields(form, true))
+            fields->load();
+    });
+    CollectZazoFormFieldOrder(form, collected.fieldOrder, collected.leftOut);
+    tryHost([&] { noteExportValues(form, collected); });
+    CollectNumberColumns(form, collected.numbers);
+    collectXMLRow(collected.stylesheet.apply(MakeXFDFOfFields(form, RichTextInXFDF::never)), rowKey,
+        collected.columns, collected.rows, ColumnNames::ofData);
+}
+
+void readResponseRows(
+    const std::vector<CAS::Path>& responses, const std::string& fileKey, CollectedFiles& collected)
+{
+    collected.rows.erase(fileKey);
+    for (const CAS::Path& path : responses) {
+        std::string key = fileKey;
+        const std::int32_t error = StopErrors([&] {
+            const InputDocument response{path};
+            const CAS::Path file = GetPathOfDocument(response.form());
+            key = addRowOfPart(fileKey, GetFileName(file).utf8(), collected);
+            readFormRow(response.form(), key, collected);
+        });
+        if (error)
+            collected.reports.addFailure(CAS::Text::fromUTF8(key), error);
+    }
+}
+
+void readXMLRow(const xqDocument& data, const std::string& rowKey, CollectedFiles& collected)
+{
+    if (!isOfPlainForm(*data))
+        return collectXMLRow(data, rowKey, collected.columns, collected.rows, ColumnNames::ofData,
+            &collected.attributes);
+    collectXMLRow(collected.stylesheet.apply(ConvertXDPToXFDF(*data, false)), rowKey,
+        collected.columns, collected.rows, ColumnNames::ofData);
+    noteLoneValues(collected.rows[rowKey], collected.loneValues);
+}
+
 void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFiles& collected)
 {
     const auto collect = [&](const xqDocument& data, OrderedTextSet* attributes = nullptr) {
@@ -140,20 +199,9 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
     switch (GetInputKind(path)) {
     case InputKind::pdf: {
         const InputDocument input{path};
-        if (!MayModifyDocForms(input.form()))
-            raiseHostError(errNotPermitted);
-        if (XFA.isXFADocument(input.form()))
-            return collectPacketsRow(input.form(), rowKey, collected);
-        // Damaged fields are told of once, by an error. The others can be had after it.
-        tryHost([&] {
-            if (CPDFieldTree* fields = GetAllFields(input.form(), true))
-                fields->load();
-        });
-        CollectZazoFormFieldOrder(input.form(), collected.fieldOrder, collected.leftOut);
-        tryHost([&] { noteExportValues(input.form(), collected); });
-        CollectNumberColumns(input.form(), collected.numbers);
-        return collect(
-            collected.stylesheet.apply(MakeXFDFOfFields(input.form(), RichTextInXFDF::never)));
+        if (const auto responses = ListResponseFiles(input.form()))
+            return readResponseRows(*responses, rowKey, collected);
+        return readFormRow(input.form(), rowKey, collected);
     }
     case InputKind::fdf:
         collected.rowsOfFields.insert(rowKey);
@@ -162,13 +210,17 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
     case InputKind::xfdf:
         collected.rowsOfFields.insert(rowKey);
         return collect(collected.stylesheet.apply(loadFile(path)));
-    case InputKind::xml:
-        if (const xqDocument data = loadFile(path); isOfPlainForm(*data)) {
-            collect(collected.stylesheet.apply(ConvertXDPToXFDF(*data, false)));
-            return noteLoneValues(collected.rows[rowKey], collected.loneValues);
-        } else {
-            return collect(data, &collected.attributes);
-        }
+    case InputKind::xml: {
+        const xqDocument data = loadFile(path);
+        const std::vector<XMLRecord> records = ListXMLRecords(data->getDocumentElement());
+        if (records.empty())
+            return readXMLRow(data, rowKey, collected);
+        collected.rows.erase(rowKey);
+        for (const XMLRecord& record : records)
+            readXMLRow(parse(GetElementText(*data, *record.data)),
+                addRowOfPart(rowKey, std::string{record.name.view()}, collected), collected);
+        return;
+    }
     case InputKind::xdp:
         return collect(loadFile(path), &collected.attributes);
     case InputKind::other:
@@ -232,13 +284,18 @@ xqDocument LoadInputXML(CAS::File& file)
     return parse(bytes);
 }
 
-std::string GetRootElementText(xqDocumentImpl& document)
+std::string GetElementText(xqDocumentImpl& document, xqElementImpl& element)
 {
     xqMemoryStreamFile stream;
     stream.setCharConverter(&GetUTF8Converter());
-    SaveXML(document, stream, document.getDocumentElement(),
+    SaveXML(document, stream, &element,
         {.format = xqXMLSaveOptions::Format::compact, .hasDeclaration = false});
     return std::string{stream.getData()};
+}
+
+std::string GetRootElementText(xqDocumentImpl& document)
+{
+    return GetElementText(document, *document.getDocumentElement());
 }
 
 xqDocument XFDFStylesheet::apply(const xqDocument& xfdf)

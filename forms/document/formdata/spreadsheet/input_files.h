@@ -36,6 +36,7 @@ private:
 // What can't be read raises a host error, and what is malformed an error of the engine.
 xqDocument LoadInputXML(CAS::File& file);
 // As UTF-8, without a declaration or a document type.
+std::string GetElementText(xqDocumentImpl& document, xqElementImpl& element);
 std::string GetRootElementText(xqDocumentImpl& document);
 
 // Makes XML data of XFDF. The stylesheet is compiled at the first use.

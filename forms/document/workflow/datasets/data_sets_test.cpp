@@ -1,5 +1,6 @@
 #include "forms/document/workflow/data_sets.h"
 
+#include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/manager/workflow_info.h"
@@ -127,6 +128,13 @@ TEST_F(DataSetsTest, ReturnedFormsBecomeRowsOfTheFileAndAreOfferedNoMore)
     EXPECT_EQ(CoreTool.getParentDocument(response.get()), again.get());
     EXPECT_EQ(stateOf(response.get()).getWorkflowState(), WorkflowState::keptResponse);
     EXPECT_EQ(stateOf(response.get()).getWorkflowText("submissionId").utf8(), "id Ann");
+
+    // Who merges it with other forms has a row for each response, too.
+    CollectedFiles merged;
+    CollectFileDataRow(path, merged);
+    ASSERT_EQ(merged.rows.size(), 2u);
+    EXPECT_THAT(merged.rows.begin()->first, testing::EndsWith("set.pdf/Ann.pdf"));
+    EXPECT_EQ(merged.rows.begin()->second[text("name")].utf8(), "\"Ann\"");
 
     CAS::Cab record = CAS::Cab::create();
     for ([[maybe_unused]] const int time : {1, 2}) // each counts anew

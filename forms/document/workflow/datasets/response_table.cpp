@@ -1,7 +1,9 @@
 #include "forms/document/workflow/datasets/response_table.h"
 
 #include "forms/document/scripts/events/shown_numbers.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/fields/above/responses.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/formats/date_formats.h"
 #include "forms/host/resources/ui_strings.h"
@@ -281,6 +283,18 @@ std::vector<CAS::Text> ListResponses(PDDoc dataSet)
     if (PDModel.isNameTreeValid(files))
         PDModel.enumerateNameTree(files, hostCallback<collectFileName>(), &names);
     return names;
+}
+
+std::optional<std::vector<CAS::Path>> ListResponseFiles(PDDoc document)
+{
+    const DocFormState* state = GetOpenDocuments().getDocStateForDocument(document);
+    const std::uint32_t workflow = state ? state->getWorkflowState() : WorkflowState::none;
+    if (workflow != WorkflowState::dataSet && workflow != WorkflowState::archive)
+        return std::nullopt;
+    std::vector<CAS::Path> files;
+    for (const CAS::Text& name : ListResponses(document))
+        files.push_back(GetResponsePath(document, name));
+    return files;
 }
 
 PDFileSpec FindResponse(PDDoc dataSet, const CAS::Text& name)
