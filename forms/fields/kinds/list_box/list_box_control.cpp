@@ -347,7 +347,7 @@ void ListBoxEditControl::keyDown(std::uint16_t key, std::int32_t modifiers)
         moveTo(std::max(shown - 1, 0), modifiers);
         break;
     case downKey:
-        moveTo(std::min(current_ < 0 && !multipleSelection_ ? 0 : shown + 1, last), modifiers);
+        moveTo(std::min(current_ < 0 ? 0 : shown + 1, last), modifiers);
         break;
     case pageUpKey:
     case pageDownKey:

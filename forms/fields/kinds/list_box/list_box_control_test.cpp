@@ -119,14 +119,14 @@ TEST_F(ListTest, KeysMoveAndSelect)
     };
     for (const auto& [entries, keys, expected, top] : std::initializer_list<Case>{
              {"", {{down, 0}}, "0 at 0", 0},
-             {several, {{down, 0}}, "1 at 1", 0},
+             {several, {{down, 0}}, "0 at 0", 0},
              {"/V (Berry)", {{down, 0}}, "3 at 3", 0},
              {"/V (Berry)", {{down, 0}, {down, 0}}, "4 at 4", 1},
              {"/V (Berry)", {{end, 0}, {down, 0}}, "9 at 9", 6},
              {"/V (8)", {{home, 0}, {up, 0}}, "0 at 0", 0},
-             {several, {{down, 0}, {down, 1}, {down, 1}}, "1 2 3 at 3", 0},
-             {several, {{down, 0}, {down, 8}, {down, 8}, {space, 8}}, "1 3 at 3", 0},
-             {several, {{down, 0}, {down, 8}, {space, 0}}, "2 at 2", 0},
+             {several, {{down, 0}, {down, 1}, {down, 1}}, "0 1 2 at 2", 0},
+             {several, {{down, 0}, {down, 8}, {down, 8}, {space, 8}}, "0 2 at 2", 0},
+             {several, {{down, 0}, {down, 8}, {space, 0}}, "1 at 1", 0},
              {"/V (Berry)", {{11, 0}, {12, 0}}, "2 at 2", 0},
              {"/V (banana)", {{'b', 0}}, "2 at 2", 0},
              {"/V (banana)", {{'B', 0}, {'b', 0}}, "1 at 1", 0},
