@@ -4,6 +4,9 @@
 #include "pellumo/api/keys.h"
 #include "pellumo/api/pelu_view.h"
 
+#include <algorithm>
+#include <unicode/uchar.h>
+
 namespace {
 
 std::uint16_t lastKey = 0;
@@ -26,6 +29,12 @@ bool BeginsEdit(std::uint16_t key, std::int16_t modifiers)
     return !isCommand
         && (key >= spaceKey || key == backspaceKey || key == leftKey || key == rightKey
             || key == homeKey || key == endKey);
+}
+
+void BeepForDroppedText(std::u16string_view typed, std::u16string_view taken)
+{
+    if (taken.empty() && std::ranges::any_of(typed, [](char16_t unit) { return u_isalnum(unit); }))
+        PeluView.beep(0);
 }
 
 void ForwardEditKeyToPageView(PageView pageView, std::uint16_t key, std::int16_t modifiers)

@@ -200,6 +200,15 @@ for option in --needs-rendering --dynamic; do
     done
 done
 
+# Or where a script leaves out what was typed; but not for the blanks between numbers.
+only='event.change = event.change.replace(/[^0-9]/g, "")'
+expect 0 '^member	text	12$' "$sample" script "getField('member').setAction('Keystroke', '$only')" type member '1 2' fields
+for option in '' --dynamic; do
+    form only "$(field a "<event activity='change'><script contentType='application/x-javascript'>${only//event/xfa.event}</script></event>")" $option
+    expect 0 '' "$work/only.pdf" key Tab write '1 2'
+    expect 1 'Not all of what was typed is taken' "$work/only.pdf" key Tab write 1b2
+done
+
 # Links are followed by key.
 "$program" "$work/links.pdf" key Tab key Tab key Return 2>"$work/err"
 grep -q 'http://x.org/1$' "$work/err" || fail 'a link is not followed'

@@ -184,8 +184,10 @@ bool WComboEditClient::willChange(EditChangeRecord& change)
     text.replace(from, to - from, record.change.units());
     if (record.changed) {
         change.replaced = 1;
-        if (record.change != proposed)
+        if (record.change != proposed) {
+            BeepForDroppedText(proposed.units(), record.change.units());
             change.change = OwnedText{record.change.toText().release()};
+        }
         // What is replaced stays; a listener says what is selected afterwards.
         if (!isChoiceMark(record.selectionStart) && record.selectionStart != start)
             change.newStart

@@ -206,6 +206,7 @@ bool WTextEditClient::willChange(EditChangeRecord& change)
         return true;
     change.replaced = 1;
     if (record.change != proposed) {
+        BeepForDroppedText(proposed.units(), record.change.units());
         change.change = OwnedText{record.change.toText().release()};
         change.richChange.clear();
     } else if (record.richChange) {

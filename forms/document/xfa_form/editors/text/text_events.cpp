@@ -2,8 +2,10 @@
 
 #include "forms/document/xfa_form/editors/text/host_text_widget.h"
 #include "forms/engine/text/styles/styles.h"
+#include "forms/fields/support/edit_keys.h"
 #include "forms/fields/textedit/text_edit.h"
 #include "forms/host/resources/cursors.h"
+#include "forms/util/strings/engine_strings.h"
 #include "pellumo/api/notifications.h"
 
 // What the person does to a text, and what the form's scripts make of it.
@@ -184,8 +186,11 @@ bool XFATextEditor::onTextWillChange(xqWidget&, xqWidgetTextChange& change)
         if (answer.selStart != event.selStart || answer.selEnd != event.selEnd)
             change.setSelectionChars(static_cast<std::size_t>(std::max(0, answer.selEnd)),
                 static_cast<std::size_t>(std::max(0, answer.selStart)));
-        if (answer.change != event.change)
+        if (answer.change != event.change) {
+            BeepForDroppedText(NewASTextFromXQString(event.change).units(),
+                NewASTextFromXQString(answer.change).units());
             rewrite(answer.change);
+        }
     }
     if (!std::exchange(overflow_, std::nullopt))
         return true;
