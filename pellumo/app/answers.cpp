@@ -1,5 +1,6 @@
 #include "pellumo/app/answers.h"
 
+#include "pellumo/api/direction_marks.h"
 #include "pellumo/app/refusal.h"
 #include "pellumo/app/script_watch.h"
 #include "pellumo/net/addresses.h"
@@ -160,7 +161,7 @@ void listenForQuestions()
     };
     person.choose = choose;
     person.openURL = [](const std::string& address) {
-        ui::tellPerson("Open this address in your browser: " + address);
+        ui::tellPerson("Open this address in your browser: " + escapeDirectionMarks(address));
         return true;
     };
 }

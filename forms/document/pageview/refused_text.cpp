@@ -6,6 +6,7 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/dialogkit/alert_boxes.h"
 #include "forms/host/resources/ui_strings.h"
+#include "forms/util/files/file_names.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/template/queries/captions.h"
 
@@ -17,8 +18,9 @@ void RefuseLongNumber(ViewDoc view, PDAnnot annotation, const CAS::Text& text)
     const XFANode node = field->getXFANode(true);
     const xqString caption = node ? GetNodeCaptionText(node) : xqString();
     CAS::Text message = MakeUIStringTextByKey("$$$/Fields/LongNumber");
-    message.replaceCString(
-        "%1", caption.isEmpty() ? field->getFullName().toText() : NewASTextFromXQString(caption));
+    message.replaceCString("%1",
+        caption.isEmpty() ? NameInMessage(field->getFullName().toText())
+                          : NewASTextFromXQString(caption));
     message.replaceCString("%2", HidePassword(*field, text));
     ScheduleShowAnnot(view, annotation);
     CAVAlert{view}.run(CAVAlert::warning, AlertRecord::ok, message.handle());

@@ -136,11 +136,13 @@ for file in raced moved; do "$program" "$work/$file.pdf" rows; done 2>"$work/err
 [ "$(cat "$work/out")" -eq 9 ] || fail 'archiving loses or doubles responses that somebody else edits'
 # Several bad files cost the good ones nothing, and are all named, also one that would read from right to left.
 "$program" "$work/received.pdf" type name Kim save "$work/Kim.pdf"
-bad=$work/bad$'\xe2\x80\xae'fdp.pdf
+mark=$'\xe2\x80\xae'
+bad=$work/bad${mark}fdp.pdf
+cp "$work/same-Hal.pdf" "$work/same-${mark}laH.pdf"
 echo '<%' >"$bad"
-"$program" "$work/day_responses.pdf" "${add[@]}" "$work/same-Hal.pdf" click addf answer "$bad" click addf \
+"$program" "$work/day_responses.pdf" "${add[@]}" "$work/same-${mark}laH.pdf" click addf answer "$bad" click addf \
     answer "$work/Kim.pdf" click addf answer "$work/none.pdf" click addf click OK rows >"$work/out" 2>"$work/err"
-[ $? -eq 1 ] && grep -q '	Kim	' "$work/out" && grep -q 'same-Hal.pdf' "$work/err" && grep -q 'bad\\u202Efdp.pdf: .*damaged' "$work/err" &&
+[ $? -eq 1 ] && grep -q '	Kim	' "$work/out" && grep -q 'same-\\u202ElaH.pdf' "$work/err" && grep -q 'bad\\u202Efdp.pdf: .*damaged' "$work/err" &&
     grep -q 'none.pdf: .*not found' "$work/err" || fail 'several bad files'
 
 "$program" "$work/Kim.pdf" export "$work/Kim.xfdf"

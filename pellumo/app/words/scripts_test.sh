@@ -97,6 +97,8 @@ expect 0 '^a\\x1B\[2Kb\\x9B$' "$sample" script 'app.alert("Hi\u001b[2K\rpellumo:
 printf 'pellumo: Hi\\x1B[2K\n    pellumo: Allow?\n' | cmp -s - "$work/err" || fail 'an alert steers the terminal'
 # A mark that turns the direction of text would hide where the form leads.
 refuses 'reach http://good.example\\u202E\. Do you' "$sample" script 'submitForm("http://good.example\u202e/x")'
+expect 0 '' "$sample" answer Allow script 'app.launchURL("http://good.example\u202e/x")'
+grep -q 'browser: .*good.example\\u202E' "$work/err" || fail 'a link reads from right to left'
 expect 0 '^name	text	a\\x1Bb$' "$sample" script 'getField("name").value = "a\u001bb"' fields
 
 finish

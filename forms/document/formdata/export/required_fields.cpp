@@ -10,6 +10,7 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/values/host_memory.h"
+#include "forms/util/files/file_names.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view_user_interface.h"
@@ -75,7 +76,8 @@ void ReportMissingRequiredFields(FormInWorkflow* state, const std::vector<CPDFie
         const PDAnnot first = findFirstWidget(view, missing);
         CAS::Text name;
         if (!first || !GetWidgetInfoText(first, WidgetInfo::name, name.handle()) || name.isEmpty())
-            name = (first ? GetFieldFromAnnot(first) : missing.front())->getFullName().toText();
+            name = NameInMessage(
+                (first ? GetFieldFromAnnot(first) : missing.front())->getFullName().toText());
         ShowFormsError(view, IDS_ERROR_REQD_FLD_ALERT, name);
         if (first && PDModel.isAnnotValid(first))
             ScheduleShowAnnot(view, first);

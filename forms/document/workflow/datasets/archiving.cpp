@@ -33,7 +33,7 @@ DocFormState* askingDataSet = nullptr;
 CAS::Text aboutFile(UIStringId id, const CAS::Text& name)
 {
     CAS::Text message = MakeUIStringText(id);
-    message.replaceCString("%1", name);
+    message.replaceCString("%1", NameInMessage(name));
     return message;
 }
 

@@ -32,7 +32,7 @@ namespace {
 
 CAS::Text aboutForm(CAS::Text text, const CAS::Text& name)
 {
-    text.replaceCString("%1", name);
+    text.replaceCString("%1", NameInMessage(name));
     return text;
 }
 
@@ -398,7 +398,7 @@ bool ResponseCompiler::acceptsFieldsOf(DocFormState& form, AddedResponse& respon
     constexpr int closed = 0, yes = 1;
     bool isForAll = false;
     CAS::Text question = MakeUIStringText(IDS_ADDTODATASET_ALLOW_MISMATCHED_FORM);
-    question.replaceCString("%1", shortName);
+    question.replaceCString("%1", NameInMessage(shortName));
     const int answer = AskWithTwoButtons(
         nullptr, question, IDS_YES, IDS_NO, questionIcon, &isForAll, IDS_DONT_ASK_AGAIN);
     response.isUndecided = answer == closed;

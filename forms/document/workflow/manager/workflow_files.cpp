@@ -193,9 +193,8 @@ bool ConfirmWorkflowDeletion(const CAS::Text& workflowId, std::int32_t question)
     if (name.size() > extension.size()
         && !strcasecmp(name.c_str() + name.size() - extension.size(), extension.data()))
         name.resize(name.size() - extension.size());
-    CAS::Text shown = CAS::Text::fromUTF8(name);
     CAS::Text text = MakeUIStringText(question);
-    text.replaceCString("%formname%", shown);
+    text.replaceCString("%formname%", NameInMessage(CAS::Text::fromUTF8(name)));
     if (!isOwn && HasUnsentAnswers(GetWorkflowStore().findWorkflowRecord(workflowId))) {
         text.append(CAS::Text::fromChar(' '));
         text.append(MakeUIStringTextByKey("$$$/Dialogs/ServerStatus/KeptWithoutForm"));

@@ -2,6 +2,7 @@
 
 #include "forms/fields/kinds/text/rich_text.h"
 #include "forms/util/strings/engine_strings.h"
+#include "pellumo/api/direction_marks.h"
 
 std::string ListXFAValues(const std::vector<XFAOwnValue>& values, XFAValueLength wanted)
 {
@@ -18,7 +19,7 @@ std::string ListXFAValues(const std::vector<XFAOwnValue>& values, XFAValueLength
         if (isShort)
             for (const char* lineEnd : {"\r\n", "\r", "\n"})
                 value.replaceAll(lineEnd, " ");
-        list += (i ? ", " : "") + values[i].field.utf8() + " ("
+        list += (i ? ", " : "") + escapeDirectionMarks(values[i].field.utf8()) + " ("
             + (value.isEmpty() ? "empty" : std::string(value.view())) + ")";
     }
     if (values.size() > longestList)
