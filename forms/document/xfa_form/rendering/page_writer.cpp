@@ -1,6 +1,7 @@
 #include "forms/document/xfa_form/rendering/page_writer.h"
 
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/rendering/pages_of_others.h"
@@ -188,7 +189,8 @@ void XFAPageWriter::write(XFAFormLayout& layout)
     if (form_.getDocument() && form_.getAnalysis().catalogNeedsRendering && !layout.isDirty())
         settle();
     BroadcastFormsNotification(FormsNotification::DynamicDocDidRender, record);
-    if (std::exchange(driver_->hasRescuedAny, false) && form_.getDocument())
+    if (std::exchange(driver_->hasRescuedAny, false) && form_.getDocument()
+        && form_.loading().isWatched)
         ShowNoteText(PeluView.findViewDoc(form_.getDocument()),
             MakeUIStringTextByKey("$$$/Dialogs/WrittenPages/Moved"));
 }
