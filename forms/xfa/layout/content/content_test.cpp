@@ -137,6 +137,19 @@ TEST_F(LaidOutContent, TheLastRowIsCutAboveTheTrailer)
         "f 10,10 10x200 a 10,210 60x40 t 10,270 60x20 / b 10,10 60x30 c 10,40 60x40 ");
 }
 
+// All of it together has no room on any page: it begins where it can.
+TEST_F(LaidOutContent, AHeadingAndAllRowsBelowItMayBeKeptTogether)
+{
+    const std::string heading
+        = "<field name='t' w='60pt' h='60pt'><keep next='contentArea'/></field>";
+    EXPECT_EQ(leavesOf(heading
+                  + subform("table",
+                      row(cell("u", "h='200pt'"))
+                          + row("<keep previous='contentArea'/>" + cell("v", "h='70pt'")),
+                      "columnWidths='60pt'")),
+        "t 10,10 60x60 u 10,70 60x200 / v 10,10 60x70 ");
+}
+
 TEST_F(LaidOutContent, LinesFromRightToLeftBeginAtTheRight)
 {
     const std::string box = cell("x", "w='25pt' h='10pt'");

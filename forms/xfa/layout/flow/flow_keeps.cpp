@@ -76,13 +76,14 @@ bool XFAFlowLayout::isChained(XFANodeImpl& node)
         && isKeptTogether(previousForm_.get(), node);
 }
 
-// Before the first child stands what its container is kept with.
+// Before the first child, and what is kept with that, stands what its container is kept with.
 xqMeasurement XFAFlowLayout::getHeightKeptWith(XFANodeImpl& child)
 {
-    if (isChained(child))
-        return keepChain_.getHeight();
-    return container_.getCount() == 0 && getParent() ? getParent()->getHeightKeptWith(*getNode())
-                                                     : xqMeasurement();
+    const bool chained = isChained(child);
+    const xqMeasurement height = chained ? keepChain_.getHeight() : xqMeasurement();
+    return container_.getCount() == (chained ? keepChain_.getVisibleCount() : 0) && getParent()
+        ? height + getParent()->getHeightKeptWith(*getNode())
+        : height;
 }
 
 void XFAFlowLayout::partFromKept(XFANodeImpl& child)
@@ -389,10 +390,7 @@ bool XFAFlowLayout::isPreviousKeptWithNested()
 
 XFAFlowLayout* XFAFlowLayout::findDivided(bool hasHeading)
 {
-    std::size_t moving = 0;
-    if (isPreviousKeptWithNested())
-        moving = static_cast<std::size_t>(std::ranges::count_if(keepChain_.nodes(),
-            [this](const XFALayoutNode& node) { return !isHidden(*node->getFormNode()); }));
+    const std::size_t moving = isPreviousKeptWithNested() ? keepChain_.getVisibleCount() : 0;
     hasHeading |= moving > 0;
     XFAFlowLayout* divided = nullptr;
     if (pieces_.size() == 1 && container_.getCount() == moving)

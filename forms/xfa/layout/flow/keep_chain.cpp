@@ -4,8 +4,10 @@ void XFAKeepChain::append(const XFALayoutNode& node, bool isHidden)
 {
     nodes_.push_back(node);
     formNodes_[node->getFormNode().get()] = node.get();
-    if (!isHidden)
-        height_ += node->getHeight();
+    if (isHidden)
+        return;
+    height_ += node->getHeight();
+    ++visibleCount_;
 }
 
 void XFAKeepChain::clear()
@@ -13,4 +15,5 @@ void XFAKeepChain::clear()
     nodes_.clear();
     formNodes_.clear();
     height_ = {};
+    visibleCount_ = 0;
 }

@@ -15,9 +15,11 @@ public:
     void clear();
     bool holds(const XFANodeImpl& formNode) const { return formNodes_.contains(&formNode); }
     const xqMeasurement& getHeight() const { return height_; }
+    std::size_t getVisibleCount() const { return visibleCount_; }
 
 private:
     std::vector<XFALayoutNode> nodes_;
     std::unordered_map<const XFANodeImpl*, XFALayoutNodeImpl*> formNodes_;
     xqMeasurement height_;
+    std::size_t visibleCount_ = 0;
 };
