@@ -203,9 +203,11 @@ ScriptValue NewScriptValueFromText(ScriptContext context, const FormString& text
     return date;
 }
 
-bool ReadsAsWritten(ScriptContext context, const FormString& text)
+bool IsCodeText(std::u16string_view text)
 {
-    return ScriptValueToText(NewScriptValueFromText(context, text)).units() == text.units();
+    constexpr std::size_t mostDigits = 15; // that a number keeps
+    return (text.size() > mostDigits && text.find(u'.') == text.npos) || text.starts_with(u'+')
+        || (text.size() > 1 && text[0] == u'0' && text[1] != u'.');
 }
 
 void TimeRecToScriptDate(ScriptValue result, const HostTimeRec& time)

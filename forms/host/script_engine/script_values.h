@@ -38,9 +38,9 @@ enum class ValueTextKind { text = 0, integer = 1, number = 2, date = 3, boolean 
 ValueTextKind ClassifyValueText(std::u16string_view text);
 // The value of a field as what it looks like; undefined for a date that is none.
 ScriptValue NewScriptValueFromText(ScriptContext context, const FormString& text);
-// Whether scripts that put the value into a text find there what the field says. They don't for
-// "01067", "+49351" and "24.10", where the value is a number.
-bool ReadsAsWritten(ScriptContext context, const FormString& text);
+// Whether a text that reads as a number is a code, as "01067" and "+49351" are: the number would
+// lose digits that people see.
+bool IsCodeText(std::u16string_view text);
 
 // The milliseconds of a date travel in the record's `reserved`.
 void TimeRecToScriptDate(ScriptValue result, const HostTimeRec& time);

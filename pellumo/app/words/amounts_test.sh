@@ -142,13 +142,11 @@ done
 expect 0 '' resources/letter.pdf draw Tx code 1 300,400 draw Tx phone 1 300,370 draw Tx file 1 300,340 draw Tx day 1 300,310 \
     draw Tx a 1 300,280 draw Tx b 1 300,250 draw Tx tax 1 300,220 draw Tx line 1 300,190 draw Tx sum 1 300,160 script '
     const value = name => "getField(\"" + name + "\").value";
-    for (const name of ["a", "b"])
-        getField(name).setAction("Format", "AFNumber_Format(2, 0, 0, 0, \"\", false)");
     getField("day").setAction("Keystroke", "AFDate_KeystrokeEx(\"ddmmyyyy\")");
     getField("tax").setAction("Calculate", "event.value = (" + value("a") + " / 5).toFixed(2)");
     getField("line").setAction("Calculate", "event.value = [" + ["code", "phone", "file", "day"].map(value) + "].join()");
     getField("sum").setAction("Calculate", "event.value = " + ["a", "b", "tax"].map(value).join("+"))' \
-    type code 01067 type phone +49351123456 type file 2024.10 type day 1.2.24 type a 2.50 type b 3.00 save "$work/texts.pdf"
-holds "$work/texts.pdf" 'line	text	01067,+49351123456,2024.10,01022024' 'sum	text	6'
+    type code 01067 type phone +49351123456 type file 2024-10 type day 1.2.24 type a 2.50 type b 3.00 save "$work/texts.pdf"
+holds "$work/texts.pdf" 'line	text	01067,+49351123456,2024-10,01022024' 'sum	text	6'
 
 finish

@@ -1,13 +1,10 @@
 #include "forms/document/scripts/events/shown_numbers.h"
 
-#include "forms/fields/actions/javascript_actions.h"
-#include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/base/script_record.h"
 #include "forms/fields/base/typed_format.h"
 #include "forms/fields/formats/format_settings.h"
 #include "forms/fields/kinds/choice/choice_field.h"
-#include "forms/fields/kinds/text/text_field.h"
 #include "forms/host/script_engine/brackets.h"
 #include "forms/host/script_engine/script_values.h"
 #include "forms/host/tables/atoms.h"
@@ -24,43 +21,15 @@ bool isNumber(const FormString& text)
     return kind == ValueTextKind::integer || kind == ValueTextKind::number;
 }
 
-std::string scriptOf(CPDField& field, Atom trigger)
-{
-    return GetJavaScriptText(GetTriggerAction(field.getDict(), trigger, true)).utf8();
-}
-
-// As "31122024" and "10.45" may be. Most texts are none, and need no look at the field's scripts.
-bool mayBeDate(std::u16string_view text)
-{
-    constexpr std::size_t longestYear = 4, dayAndMonth = 5;
-    return text.size() > longestYear
-        && (text.find(u'.') == text.npos || (text.size() == dayAndMonth && text[2] == u'.'));
-}
-
 // Whether the field means the number that the text reads as.
-bool isAmount(ScriptContext context, CPDField& field, const FormString& value)
+bool isAmount(CPDField& field, const FormString& value)
 {
     const std::u16string text = value.units();
-    const bool isPlain = ReadsAsWritten(context, value);
-    if (isPlain && !mayBeDate(text))
-        return true;
-    const std::string format = scriptOf(field, "F"_atom);
-    for (const char* each : {"AFNumber_Format", "AFPercent_Format", "toFixed"})
-        if (format.find(each) != format.npos)
-            return true;
-    // A date is taken apart on each day of the month, and not only where it begins with a zero.
-    if (mayBeDate(text) && (format.starts_with("AFDate") || format.starts_with("AFTime")))
-        return false;
-    if (isPlain || GetTypedFormat(field) == TypedFormat::number
-        || scriptOf(field, "V"_atom).find("AFRange_Validate") != std::string::npos)
-        return true;
-    // Scripts and items write "5.50" for a price. Only people also type "24.10" for a day.
-    const bool isTyped = (dynamic_cast<CTextField*>(&field) || field.getFlags() & flagEdit)
-        && scriptOf(field, "C"_atom).empty();
-    constexpr std::size_t longestAmount = 15;
-    const bool isCode = text.size() > longestAmount || text.starts_with(u'+')
-        || (text.size() > 1 && text[0] == u'0' && text[1] != u'.');
-    return !isTyped && !isCode;
+    if (IsCodeText(text))
+        return GetTypedFormat(field) == TypedFormat::number;
+    // Scripts take a date apart on each day of the month, not only where it begins with a zero.
+    constexpr std::size_t longestYear = 4;
+    return text.size() <= longestYear || GetTypedFormat(field) != TypedFormat::dateOrTime;
 }
 
 struct BuiltInFormat {
@@ -164,7 +133,6 @@ FormString ShowNumber(CPDField& field, const FormString& number)
 ScriptValue NewValueForScripts(ScriptContext context, CPDField& field, const FormString& stored)
 {
     const FormString value = ValueForScripts(field, stored);
-    return isNumber(value) && !isAmount(context, field, value)
-        ? NewScriptText(context, value)
-        : NewScriptValueFromText(context, value);
+    return isNumber(value) && !isAmount(field, value) ? NewScriptText(context, value)
+                                                      : NewScriptValueFromText(context, value);
 }

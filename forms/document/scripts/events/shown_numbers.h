@@ -13,8 +13,8 @@ FormString ReadItemGroups(CPDField& field, const FormString& value);
 // where its built-in format shows a number: scripts calculate with the 1234.50 that people see.
 // Every other text is its own answer.
 FormString ValueForScripts(CPDField& field, const FormString& value);
-// The same as the type that it has for the field: amounts are numbers, which "+" adds. What people
-// type into a plain field may be a postcode, and stays a text where a number would lose a digit.
+// The same as the type that it has for the field: amounts are numbers, which "+" adds, postcodes
+// and phone numbers texts, and so are the dates of date fields.
 ScriptValue NewValueForScripts(ScriptContext context, CPDField& field, const FormString& value);
 
 // A number as the field's built-in format shows it, with a minus where the field is red. Another

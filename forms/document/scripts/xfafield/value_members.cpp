@@ -20,7 +20,7 @@ void answerTyped(const ScriptCall& call, XFAFieldImpl& field, const xqString& te
     const FormString value = NewFormStringFromXQString(text);
     const bool holdsNumber
         = GetXFATag(GetXFAChoice(XFANode{&field}, XFATag::ui)) == XFATag::numericEdit;
-    call.answer(holdsNumber || ReadsAsWritten(call.context(), value)
+    call.answer(holdsNumber || !IsCodeText(value.units())
             ? NewScriptValueFromText(call.context(), value)
             : NewScriptText(call.context(), value));
 }

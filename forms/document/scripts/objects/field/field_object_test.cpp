@@ -13,8 +13,8 @@ TEST_F(FieldObject, ValuesAreReadAsWhatTheyLookLike)
         "return typeof a.value + ' ' + a.value }");
     expect({
         {"typed('007') + '|' + a.valueAsString", "string 007|007"},
-        {"typed(' -12.50')", "string  -12.50"},
-        {"typed('.5')", "string .5"},
+        {"typed(' -12.50')", "number -12.5"},
+        {"typed('.5')", "number 0.5"},
         {"typed('-0.25')", "number -0.25"},
         {"typed('30000000000')", "number 30000000000"},
         {"typed('1.')", "string 1."},
