@@ -22,13 +22,14 @@ cat >"$work/lease.xdp" <<END
 </pageArea></pageSet>$(text who)$(text free)
 <subform name="terms" layout="tb">$(text same '<bind match="dataRef" ref="$record.who"/>')$(text clause)</subform>
 <subform name="late" layout="tb"><event activity="ready" ref="\$form">$(script 'late.presence = &quot;hidden&quot;;')</event>$(text more)</subform>
+<field name="paid" w="99pt" h="20pt"><ui><checkButton/></ui><items><integer>1</integer><integer>0</integer></items><value><integer>0</integer></value></field>
 $(button before "$(script 'var all = xfa.datasets.data.f, other = all.who.clone(1); other.value = &quot;Evil&quot;; all.nodes.insert(other, all.who);')")
 $(button rename "$(script 'xfa.datasets.data.f.terms.name = &quot;other&quot;;')")
 $(button hide "$(script 'terms.presence = &quot;invisible&quot;;')")
 $(button sign "$(printf "$data" sign '$record')")$(button lost "$(printf "$data" sign '$record.gone')")
 $(button verify "$(printf "$data" verify '$record')")
 <field name="seal" w="99pt" h="20pt"><ui><signature><manifest action="include"><ref>\$template.f.who</ref>
-<ref>\$template.f.terms.clause</ref><ref>\$template.f.late</ref></manifest></signature></ui></field>
+<ref>\$template.f.paid</ref><ref>\$template.f.terms.clause</ref><ref>\$template.f.late</ref></manifest></signature></ui></field>
 </subform></template></xfa>
 END
 
@@ -65,6 +66,17 @@ qpdf --qdf --object-streams=disable "$form" - |
 expect 0 '' "$work/noted.pdf" type 'f[0].free[0]' new save "$work/again.pdf"
 qpdf --qdf --object-streams=disable "$work/again.pdf" - | grep -aq '(Here)' || fail 'the comment on a signed notice is lost'
 pdftotext "$work/again.pdf" - | grep -q 'Please wait' || fail 'the notice of a signed form is lost'
+
+# Another program had filled in the fields, and not the form's data, before somebody signed what he saw.
+"$forms/xfa/to_pdf.py" "$work/lease.xdp" "$form"
+sign "$form" 'f[0].seal[0]' default type 'f[0].who[0]' Jane
+qpdf --qdf --object-streams=disable "$form" "$work/theirs.pdf" 2>/dev/null
+sed -i -e 's,(Jane),(Jill),' -e 's,/AS /Off,/AS /1 /V /1,' "$work/theirs.pdf"
+"$program" "$work/theirs.pdf" type 'f[0].free[0]' new save "$work/after.pdf" export "$work/after.xml" >"$work/out" 2>"$work/err"
+[ ! -s "$work/err" ] || fail 'who may not type it is told to type it again'
+holds "$work/after.pdf" 'f[0].who[0]	text	Jill' 'f[0].paid[0]	checkbox	1' 'f[0].free[0]	text	new'
+tr -d '\n' <"$work/after.xml" | grep -q '<who>Jill<.*<paid>1<' || fail 'the data are others than were signed'
+pdftotext "$work/after.pdf" - | grep -q Jill || fail 'the page shows something else than was signed'
 
 # Who signs the data of a form hears whether that holds, and where it can't.
 "$forms/xfa/to_pdf.py" "$work/lease.xdp" "$form"

@@ -54,7 +54,7 @@ void InputReports::addOwnValues(const CAS::Text& file, const std::vector<XFAOwnV
         return;
     ownValues_ += u'\n';
     ownValues_ += file.units();
-    for (char16_t before = u':'; const auto& [field, value, fillsGap] : ownValues) {
+    for (char16_t before = u':'; const auto& [field, value, fillsGap, isSigned] : ownValues) {
         ownValues_ += std::exchange(before, u',');
         ownValues_ += u' ';
         ownValues_ += field.units();

@@ -124,21 +124,30 @@ void XFAFormLoading::tellOfValuesGivenUp()
         EngineAlert::note);
 }
 
-// Another program that knows fields alone has filled in a form without data.
+// Another program that knows fields alone has filled in a form without data, or one that was signed
+// like that: what the signature locks is as its signer has seen it.
 void XFAFormLoading::takeOwnValues(XFAFormModelImpl& model)
 {
     const PDDoc document = form_.getDocument();
-    std::vector<XFAOwnValue> values = FindXFAOwnValues(document, model);
     CPDFieldTree* const tree = GetAllFields(document, true);
-    std::erase_if(values, [&](const XFAOwnValue& own) {
-        CPDField* const field = own.fillsGap
-            ? FindFieldByName(tree, FormString::fromText(own.field.handle()))
-            : nullptr;
+    const auto take = [&](const XFAOwnValue& own) {
+        CPDField* const field = FindFieldByName(tree, FormString::fromText(own.field.handle()));
         const XFANode node = field ? form_.fields().findFormNodeForField(*field) : nullptr;
         return node
             && piFieldValueBridge(form_, *field, node).pushToXFA(xqString(own.value.utf8()), true)
             && !TakeXFARefusal(node);
-    });
+    };
+    std::vector<XFAOwnValue> values = FindXFAOwnValues(document, model, lockedValues_.getNodes());
+    if (std::ranges::any_of(values, &XFAOwnValue::isSigned)) {
+        for (const XFAOwnValue& own : values)
+            if (own.isSigned)
+                take(own);
+        lockedValues_.remember(form_);
+        // Others may show the same data.
+        values = FindXFAOwnValues(document, model, lockedValues_.getNodes());
+        std::erase_if(values, &XFAOwnValue::isSigned);
+    }
+    std::erase_if(values, [&](const XFAOwnValue& own) { return own.fillsGap && take(own); });
     if (isWatched)
         valuesGivenUp_ = std::move(values);
 }

@@ -49,6 +49,12 @@ public:
     void forgetOwnChanges();
     void noticeChanges(); // since then, which scripts of buttons have made
 
+    // While the form is merged, and its fields are open.
+    bool isLockedMeanwhile(const XFANode& field) const
+    {
+        return lockedValues_.getNodes().contains(field.get());
+    }
+
     void moveToFirstRecord();
     bool moveToNextRecord(); // false on the last one
 

@@ -381,8 +381,10 @@ bool piFieldMDP::addSelfReference() const
 void XFALockedValues::remember(piDocumentContext& form)
 {
     values_.clear();
+    nodes_.clear();
     for (const piFieldMDP& lock : findSignedLocks(form))
         for (const XFANode& node : lock.getLockedNodes()) {
+            nodes_.insert(node.get());
             // What is empty may have its value from the form alone.
             if (xqString value = GetXFARawValueText(*node); !value.isEmpty())
                 values_.emplace_back(node, std::move(value));
@@ -397,4 +399,5 @@ void XFALockedValues::keep(piDocumentContext& form)
             SetXFARawValue(*node, value);
     for (const piFieldMDP& lock : findSignedLocks(form))
         lock.applyAccess(piFieldMDP::lock | piFieldMDP::makeReadOnly);
+    nodes_.clear();
 }

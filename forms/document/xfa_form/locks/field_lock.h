@@ -68,7 +68,10 @@ class XFALockedValues {
 public:
     void remember(piDocumentContext& form); // before any script runs
     void keep(piDocumentContext& form); // locks the fields, with these values
+    // The fields that are locked, but open until then.
+    const std::unordered_set<const XFANodeImpl*>& getNodes() const { return nodes_; }
 
 private:
+    std::unordered_set<const XFANodeImpl*> nodes_;
     std::vector<std::pair<XFANode, xqString>> values_;
 };

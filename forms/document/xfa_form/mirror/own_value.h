@@ -6,4 +6,5 @@
 struct XFAOwnValue {
     CAS::Text field, value;
     bool fillsGap = false; // the data have nothing there, or what the template begins with
+    bool isSigned = false; // and locked, as the document's field shows it
 };

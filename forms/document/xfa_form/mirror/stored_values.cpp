@@ -203,7 +203,8 @@ bool IsXFAFieldUnfilled(XFANodeImpl& node)
         || (design && design->getProto() && GetXFARawValueText(*design->getProto()) == value);
 }
 
-std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form)
+std::vector<XFAOwnValue> FindXFAOwnValues(
+    PDDoc document, XFAFormModelImpl& form, const std::unordered_set<const XFANodeImpl*>& locked)
 {
     std::vector<XFAOwnValue> found;
     CPDFieldTree* tree = GetAllFields(document, true);
@@ -218,14 +219,15 @@ std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form
         const FormString name = field->getFullName();
         const XFANode node = nodes.find(std::string{XQStringFromFormString(name).view()});
         const XFADataBinding* binding = XFADataBinding::of(node.get());
-        if (!binding || !binding->hasBinding() || isCalculated(*node))
+        const bool isSigned = locked.contains(node.get());
+        if (!binding || (!isSigned && (!binding->hasBinding() || isCalculated(*node))))
             return true;
         std::optional<xqString> own = ownTextOf(*field);
         if (!own && form.state().hasSavedForm())
             own.emplace();
         if (own && !saysTheSame(*node, *field, *own))
             found.push_back({name.toText(), NewASTextFromXQString(*own),
-                !isOff(std::string(own->view())) && IsXFAFieldUnfilled(*node)});
+                !isOff(std::string(own->view())) && IsXFAFieldUnfilled(*node), isSigned});
         return true;
     });
     return found;

@@ -3,6 +3,9 @@
 #include "forms/document/xfa_form/mirror/own_value.h"
 #include "forms/document/xfa_form/packets/cos_document.h"
 
+#include <unordered_set>
+#include <vector>
+
 class XFADataModelImpl;
 class XFAFormModelImpl;
 
@@ -12,7 +15,10 @@ class XFAFormModelImpl;
 //
 // A field without a value says nothing: many fill in the data alone. Only while these are as the
 // form was saved with, somebody has emptied it.
-std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form);
+//
+// Of the fields that a signature locks (`locked`), calculated ones are among them, too.
+std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form,
+    const std::unordered_set<const XFANodeImpl*>& locked = {});
 
 // Nobody has filled it in: it is empty, or holds what the template begins with.
 bool IsXFAFieldUnfilled(XFANodeImpl& field);

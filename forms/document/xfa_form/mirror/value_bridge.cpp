@@ -1,6 +1,7 @@
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/base/xml_text.h"
@@ -183,9 +184,21 @@ xqString piFieldValueBridge::getValueText() const
                                 : withReturns(WithLineFeeds(field->getFormattedValue()));
 }
 
+// A signature locks the field, and its signer has seen what somebody has drawn there.
+bool piFieldValueBridge::isSignedAsShown() const
+{
+    if (!node_ || (!node_->isAccessDenied() && !form_.loading().isLockedMeanwhile(node_)))
+        return false;
+    for (std::uint32_t i = 0; i < field_.getWidgetCount(); ++i)
+        if (CWidget* const widget = field_.getWidget(i);
+            widget && widget->hasAppearance("N"_atom, Atom::none))
+            return true;
+    return false;
+}
+
 void piFieldValueBridge::pullFromXFA()
 {
-    if (!form_.scriptsPermitted())
+    if (!form_.scriptsPermitted() || isSignedAsShown())
         return;
     if (auto* group = castObject<XFAExclGroupImpl>(node_.get()))
         return showGroup(*group);
@@ -224,7 +237,7 @@ void piFieldValueBridge::showGroup(XFAExclGroupImpl& group)
 void piFieldValueBridge::setZazoFormValue(const xqString& value)
 {
     const bool isText = field_.getType() == "Tx"_atom;
-    if (isText && IsDict(field_.getEntry("V"_atom)))
+    if ((isText && IsDict(field_.getEntry("V"_atom))) || isSignedAsShown())
         return;
     const FormString text = NewFormStringFromXQString(value);
     if (isText && !isRichText(field_)

@@ -31,6 +31,7 @@ private:
     bool pushToGroup(const xqString& value, bool isTyped);
     XFANode findPressedMember() const;
     void showGroup(XFAExclGroupImpl& group);
+    bool isSignedAsShown() const;
 
     piDocumentContext& form_;
     CPDField& field_;
