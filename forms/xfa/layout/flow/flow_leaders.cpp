@@ -129,7 +129,8 @@ void XFAFlowLayout::dropTrailerReservation()
 void XFAFlowLayout::breakToNextArea(XFALayoutPageState& state, XFANodeImpl* node)
 {
     const bool isWanted = node && !isInsertingLeader() && !isInsertingTrailer();
-    const bool begins = isWanted && pieces_.size() == 1 && container_.getCount() == 0;
+    const bool begins
+        = node && !isInsertingTrailer() && pieces_.size() == 1 && container_.getCount() == 0;
     // Trailer and leader are those of what is divided. A container that only begins in the next
     // content area, below its heading, isn't.
     XFAFlowLayout* const divided

@@ -145,6 +145,11 @@ TEST_F(Flow, AHeadingStandsAboveWhatItIsKeptWith)
             {box("a", 200) + box("t", 20) + group("<keep previous='contentArea'/>", c),
                 " a10 // t10 c30 "},
             {box("a", 200) + group("<bookend leader='#H'/>", c), " a10 // H10 c30 "},
+            {box("a", 230) + heading
+                    + group("",
+                        box("u", 20, "<keep next='contentArea'/>")
+                            + group("<bookend leader='#H'/>", c)),
+                " a10 // t10 u30 H50 c70 "},
             {box("a", 200) + group(around, c), " a10 F210 // H10 c30 "},
             {box("a", 260) + group(around, c), " a10 // H10 c30 "},
         })
