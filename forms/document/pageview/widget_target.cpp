@@ -15,6 +15,8 @@ WidgetTarget FindWidgetTarget(PageView pageView, PDAnnot annotation)
     if (!target.document)
         return target;
     target.field = GetFieldFromAnnot(annotation, target.document);
+    if (target.field && !target.field->findWidget(annotation))
+        target.field = nullptr; // it has only the name of one
     if (target.field) {
         target.type = IsDateTimeField(target.field) ? "ComboBox"_atom : target.field->getType();
         target.handler = FindFieldEditHandler(target.type);

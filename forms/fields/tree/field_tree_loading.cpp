@@ -1,17 +1,24 @@
 #include "forms/fields/tree/field_tree.h"
 
 #include "forms/fields/above/xfa_form.h"
+#include "forms/fields/access/form_permissions.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/support/form_objects.h"
+#include "forms/fields/tree/copy_names.h"
 #include "forms/fields/tree/field_type_names.h"
 #include "forms/fields/tree/field_types.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/util/pdf/held_page.h"
 #include "pellumo/api/errors.h"
+#include "pellumo/api/pd_model.h"
 
 #include <algorithm>
+#include <optional>
 #include <ranges>
 #include <unordered_set>
+#include <utility>
 
 namespace {
 
@@ -98,7 +105,7 @@ FormString CPDFieldTree::computeFullName(CosObj dictionary)
     return fullName;
 }
 
-// Makes the fields of the form from its Kids arrays.
+// Makes the fields of the form from its Kids arrays, and those that stand on its pages alone.
 class CPDFieldTree::KidsWalk {
 public:
     explicit KidsWalk(CPDFieldTree& tree)
@@ -122,6 +129,26 @@ public:
         for (const CosObj dictionary : withNamesakes_)
             if (CPDField* field = tree_.lookUpDict(dictionary))
                 field->namesakesAdded();
+    }
+
+    // Programs that join or copy pages leave fields there that the form doesn't list. What they
+    // lack is no damage to the form.
+    void walkPages()
+    {
+        const PDDoc document = tree_.document_;
+        if (HasXFAForm(document))
+            return;
+        const DocFlagsGuard lookingIsNoChange{document};
+        const std::int32_t damage = tree_.pendingError_;
+        for (std::int32_t index = 0; index < PDModel.getPageCount(document); ++index)
+            tryHost([&] {
+                const HeldPage page = HeldPage::own(PDModel.acquirePage(document, index));
+                const CosObj dictionary = PDModel.getPageCosObj(page.get());
+                for (const CosObj each : GetArrayItems(Cos.getDictEntry(dictionary, "Annots"_atom)))
+                    if (IsDict(each) && IsWidgetDict(each))
+                        takeWidget(each, dictionary);
+            });
+        tree_.pendingError_ = damage;
     }
 
 private:
@@ -152,18 +179,83 @@ private:
         }
     }
 
+    void takeWidget(CosObj widget, CosObj page)
+    {
+        const CosObj field = partialNameOf(widget) ? widget : GetParentFieldDict(widget);
+        if (!IsDict(field) || tree_.byDict_.contains(field) || seen_.contains(field))
+            return;
+        CosObj top = field;
+        int level = 0;
+        for (CosObj parent; IsDict(parent = GetParentFieldDict(top)); top = parent)
+            if (++level == maxFieldLevels)
+                return;
+        if (!partialNameOf(top))
+            return;
+        if (!seen_.contains(top)) {
+            if (const CPDField* known = findNamesake(top); known && !isOnPage(*known, page)) {
+                if (GetFieldTypeOfDict(field) == "Sig"_atom || !mayName())
+                    return;
+                names_.give(
+                    top, page, [&](const FormString& name) { return tree_.lookUpName(name); });
+            }
+            visit(nullptr, top);
+        }
+        if (tree_.byDict_.contains(field))
+            return;
+        if (const FormString name = tree_.computeFullName(field); name && !tree_.lookUpName(name))
+            tree_.createFieldObject(name, field);
+    }
+
+    // The field that is called like this one already, or like one below it. On another page, it
+    // belongs to another copy of the form, which somebody else may have filled in.
+    const CPDField* findNamesake(CosObj top)
+    {
+        std::unordered_set<CosObj> found{top};
+        for (std::vector todo{std::pair{partialNameOf(top), top}}; !todo.empty();) {
+            const auto [name, field] = todo.back();
+            todo.pop_back();
+            const std::size_t others = todo.size();
+            for (const CosObj kid : GetArrayItems(Cos.getDictEntry(field, "Kids"_atom)))
+                if (const FormString part = IsDict(kid) ? partialNameOf(kid) : FormString{};
+                    part && found.insert(kid).second)
+                    todo.emplace_back(joinNames(name, part), kid);
+            const CPDField* known = tree_.lookUpName(name);
+            if (known && (known->hasWidgets() || todo.size() == others))
+                return known;
+        }
+        return nullptr;
+    }
+
+    static bool isOnPage(const CPDField& field, CosObj page)
+    {
+        const std::vector<CosObj> widgets = field.listWidgetDicts();
+        return std::ranges::any_of(GetArrayItems(Cos.getDictEntry(page, "Annots"_atom)),
+            [&](CosObj each) { return std::ranges::find(widgets, each) != widgets.end(); });
+    }
+
+    bool mayName()
+    {
+        if (!mayName_)
+            mayName_ = CanEditFormFields(tree_.document_, nullptr);
+        return *mayName_;
+    }
+
     CPDFieldTree& tree_;
     std::vector<CosObj> path_;
     std::unordered_set<CosObj> seen_;
     std::unordered_set<CosObj> withNamesakes_;
+    CopyNames names_;
+    std::optional<bool> mayName_;
 };
 
 void CPDFieldTree::load()
 {
     if (!loaded_) {
+        KidsWalk walk{*this};
         if (CosObj form = getFormDict(); IsDict(form))
-            KidsWalk{*this}.walk(nullptr, Cos.getDictEntry(form, "Fields"_atom));
+            walk.walk(nullptr, Cos.getDictEntry(form, "Fields"_atom));
         loaded_ = true;
+        walk.walkPages();
     }
     raisePendingError();
 }

@@ -64,8 +64,12 @@ void onAnnotWillLeavePage(PDPage page, std::int32_t index, void*)
 void onPagesWillBeInserted(PDDoc document, std::int32_t, PDDoc source, void*)
 {
     orderBeforeInsertion.reset();
-    if (source)
-        orderBeforeInsertion = GetCalcOrderList(document);
+    if (!source)
+        return;
+    // The form must know its fields before others stand on its pages.
+    if (CPDFieldTree* tree = GetAllFields(document, true); tree && tryHost([&] { tree->load(); }))
+        tree->rearmErrorReport();
+    orderBeforeInsertion = GetCalcOrderList(document);
 }
 
 bool CopyDocumentScriptEntry(CosObj name, CosObj script, void* document)

@@ -137,6 +137,35 @@ TEST_F(LifecycleTest, ASavedFormListsFieldsThatWereOnItsPagesAlone)
     EXPECT_EQ(valueOf("a") + valueOf("stray") + valueOf("group.b"), "newxy");
 }
 
+TEST_F(LifecycleTest, CopiesOfAFormThatWereJoinedKeepTheirAnswers)
+{
+    for (const char* fields : {"/Fields [5 0 R 6 0 R 8 0 R 9 0 R]",
+             "/NeedAppearances true /Fields [5 0 R 6 0 R 8 0 R 9 0 R]",
+             "/NeedAppearances true /Fields [5 0 R 6 0 R]", "/Fields [5 0 R 6 0 R]", ""}) {
+        std::ofstream{file} << "%PDF-1.7\n1 0 obj <</Type /Catalog /Pages 2 0 R /"
+                            << Core.getAtomString(formDictKey) << " <<" << fields << R"(>> >> endobj
+2 0 obj <</Type /Pages /Kids [4 0 R 7 0 R] /Count 2 /MediaBox [0 0 200 100]>> endobj
+4 0 obj <</Type /Page /Parent 2 0 R /Annots [5 0 R 6 0 R]>> endobj
+5 0 obj <</Subtype /Widget /Rect [9 9 99 30] /P 4 0 R /FT /Tx /T (name) /V (Ann)>> endobj
+6 0 obj <</Subtype /Widget /Rect [9 40 99 60] /P 4 0 R /FT /Tx /T (size)>> endobj
+7 0 obj <</Type /Page /Parent 2 0 R /Annots [8 0 R 9 0 R]>> endobj
+8 0 obj <</Subtype /Widget /Rect [9 9 99 30] /P 7 0 R /FT /Tx /T (name) /V (Bob)>> endobj
+9 0 obj <</Subtype /Widget /Rect [9 40 99 60] /P 7 0 R /FT /Tx /T (size)>> endobj
+trailer <</Root 1 0 R>>
+)";
+        openFile();
+        EXPECT_EQ(tryHost([&] { GetAllFields(document, true)->load(); }), 0) << fields;
+        EXPECT_FALSE(PDModel.getDocFlags(document) & docModified);
+        EXPECT_EQ(valueOf("name") + valueOf("name_2"), "AnnBob") << fields;
+        type("size_2", "L");
+        save();
+        openFile();
+        EXPECT_EQ(
+            valueOf("name") + valueOf("name_2") + valueOf("size") + valueOf("size_2"), "AnnBobL")
+            << fields;
+    }
+}
+
 TEST_F(LifecycleTest, AFileShowsTheValuesThatAProgramHasOnlyStored)
 {
     openForm("/Fields [4 0 R 5 0 R 6 0 R]",

@@ -54,8 +54,13 @@ void OnFormConversionRequest(PDDoc document, void* clientData)
     if (!document)
         return;
     const std::int32_t mode = *static_cast<const std::int32_t*>(clientData);
-    if (mode == normalConversion && FormNeedsAppearances(PDModel.getCosDoc(document)))
-        tryHost([&] { CompleteForm(document); });
+    if (mode == normalConversion)
+        tryHost([&] {
+            if (FormNeedsAppearances(PDModel.getCosDoc(document)))
+                CompleteForm(document);
+            else
+                NameCopiesApart(document);
+        });
     XFA.convertDocumentForm(document, mode);
 }
 

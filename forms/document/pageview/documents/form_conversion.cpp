@@ -5,15 +5,18 @@
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/field_value.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/calc_order_list.h"
+#include "forms/fields/tree/copy_names.h"
 #include "forms/fields/tree/field_type_names.h"
 #include "forms/util/pdf/held_page.h"
 #include "pellumo/api/pd_model.h"
 
+#include <unordered_map>
 #include <unordered_set>
 #include <vector>
 
@@ -110,6 +113,58 @@ private:
     std::unordered_set<CosObj> linked_;
 };
 
+bool hasPartialName(CosObj field)
+{
+    return IsDict(field) && Cos.getObjectType(Cos.getDictEntry(field, "T"_atom)) == CosKind::string;
+}
+
+FormString partialName(CosObj field)
+{
+    return FormString::fromCosObj(Cos.getDictEntry(field, "T"_atom));
+}
+
+// The page of its first widget; the null object where the file doesn't tell.
+CosObj pageOfField(CosObj field)
+{
+    for (int level = 0; IsDict(field) && level < maxFieldLevels; ++level) {
+        if (const CosObj page = Cos.getDictEntry(field, "P"_atom); IsDict(page))
+            return page;
+        const CosObj kids = Cos.getDictEntry(field, "Kids"_atom);
+        if (!IsArray(kids) || Cos.getArrayLength(kids) == 0)
+            break;
+        field = Cos.getArrayItem(kids, 0);
+    }
+    return Cos.getNullObject();
+}
+
+// Whether the two fields, or two of one name below them, were answered, and not in the same way.
+bool areAnsweredOtherwise(CosObj one, CosObj other)
+{
+    std::unordered_set<CosObj> seen;
+    for (std::vector todo{std::pair{one, other}}; !todo.empty();) {
+        const auto [first, second] = todo.back();
+        todo.pop_back();
+        if (!seen.insert(second).second)
+            continue;
+        const CosObj value = Cos.getDictEntry(first, "V"_atom),
+                     otherValue = Cos.getDictEntry(second, "V"_atom);
+        if (!IsBlankValue(value) && !IsBlankValue(otherValue)
+            && GetFieldTypeOfDict(first) == GetFieldTypeOfDict(second)
+            && !CosObjectsEquivalent(value, otherValue))
+            return true;
+        std::unordered_map<std::u16string, CosObj> kids;
+        for (const CosObj kid : GetArrayItems(Cos.getDictEntry(first, "Kids"_atom)))
+            if (hasPartialName(kid))
+                kids.emplace(partialName(kid).units(), kid);
+        if (!kids.empty())
+            for (const CosObj kid : GetArrayItems(Cos.getDictEntry(second, "Kids"_atom)))
+                if (hasPartialName(kid))
+                    if (const auto known = kids.find(partialName(kid).units()); known != kids.end())
+                        todo.emplace_back(known->second, kid);
+    }
+    return false;
+}
+
 void joinFieldsOfSameNames(CPDFieldTree& tree)
 {
     // The form holds the order by dictionaries, and a field that is joined may get a new one.
@@ -143,6 +198,33 @@ bool drawAllFields(CPDFieldTree& tree)
 
 }
 
+void NameCopiesApart(PDDoc document)
+{
+    const CosObj form = GetFormDict(PDModel.getCosDoc(document));
+    if (!IsDict(form) || HasXFAForm(document))
+        return;
+    std::unordered_map<std::u16string, CosObj> byName;
+    std::vector<CosObj> later;
+    bool areCopies = false;
+    for (const CosObj field : GetArrayItems(Cos.getDictEntry(form, "Fields"_atom)))
+        if (hasPartialName(field))
+            if (const auto [first, isNew] = byName.emplace(partialName(field).units(), field);
+                !isNew) {
+                const CosObj page = pageOfField(field), firstPage = pageOfField(first->second);
+                if (page == firstPage || IsNull(page) || IsNull(firstPage))
+                    continue;
+                later.push_back(field);
+                areCopies = areCopies || areAnsweredOtherwise(first->second, field);
+            }
+    if (!areCopies || !CanEditFormFields(document, nullptr))
+        return;
+    const DocFlagsGuard openingIsNoChange{document};
+    CopyNames names;
+    for (const CosObj field : later)
+        names.give(field, pageOfField(field),
+            [&](const FormString& name) { return !byName.emplace(name.units(), field).second; });
+}
+
 void CompleteForm(PDDoc document)
 {
     const DocFlagsGuard openingIsNoChange{document};
@@ -151,6 +233,7 @@ void CompleteForm(PDDoc document)
     LinkedFields fields{unshareFields(form)};
     for (const PDAnnot widget : widgets)
         fields.link(PDModel.getAnnotCosObj(widget));
+    NameCopiesApart(document);
 
     CPDFieldTree* tree = GetAllFields(document, true);
     if (!tree)

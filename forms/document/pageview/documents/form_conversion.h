@@ -2,6 +2,12 @@
 
 #include "pellumo/api/types.h"
 
+// Copies of one form that several people have filled in may have been joined in one file. Fields of
+// one name are one field, and would keep the answers of the first alone: where two were answered in
+// different ways, those of the later copies get names of their own. To be called before anybody
+// asks for fields.
+void NameCopiesApart(PDDoc document);
+
 // Finishes a form whose producer left that to the viewer with NeedAppearances: every widget of the
 // pages joins the field of its name, and all are drawn. No field is lost, nor its place in the
 // calculation order. The entry stays when a field can't be drawn.
