@@ -174,7 +174,9 @@ private:
                     withNamesakes_.insert(field->getDict());
             }
             walk(field, Cos.getDictEntry(kid, "Kids"_atom));
-        } else if (!IsDict(kid) || !IsWidgetDict(kid)) {
+        } else if (!IsNull(kid) && !(IsDict(kid) && IsWidgetDict(kid))) {
+            // Programs that take pages out of a form leave references to what is gone with the
+            // others, which is null and no damage.
             tree_.setPendingError();
         }
     }
