@@ -10,6 +10,7 @@
 #include "forms/host/preferences/forms_preferences.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/pd_model.h"
 
 namespace {
@@ -25,6 +26,23 @@ void drawWidget(PDAnnot annotation, PageView pageView, CPDField* field, CWidget*
     const bool focused = IsWidgetFocused(handler, annotation, pageView);
     if (!handler || !handler->draw || !handler->draw(annotation, pageView, focused, update))
         DrawWidgetAppearance(pageView, annotation, "N"_atom, state, true);
+}
+
+// A widget that belongs to no field, since a program that joined files has lost what it is, can't
+// be filled in, and still shows what somebody has answered.
+void drawWithoutField(PDAnnot annotation, PageView pageView)
+{
+    const CosObj dictionary = PDModel.getAnnotCosObj(annotation);
+    const CosObj appearances = Cos.getDictEntry(dictionary, "AP"_atom);
+    CosObj shown = IsDict(appearances) ? Cos.getDictEntry(appearances, "N"_atom) : appearances;
+    if (IsDict(shown)) {
+        const auto state = GetDictValueOfType(dictionary, "AS"_atom, CosKind::name);
+        shown = state ? Cos.getDictEntry(shown, Cos.getNameAtom(*state)) : Cos.getNullObject();
+    }
+    if (Cos.getObjectType(shown) == CosKind::stream)
+        tryHost([&] {
+            PeluView.drawAppearance(pageView, shown, PeluView.getAnnotRect(pageView, annotation));
+        });
 }
 
 }
@@ -49,6 +67,8 @@ void WidgetHandlerDraw(
     const bool shown = authoring
         ? GetFormsBoolPreference(FormsPreference::ShowFieldAppearanceWhileAuthoring)
         : !(PDModel.getAnnotFlags(annotation) & (annotHidden | annotNoView));
+    if (shown && !widget)
+        drawWithoutField(annotation, pageView);
     if (field && shown) {
         if (!widget)
             return;

@@ -105,6 +105,18 @@ TEST_F(WidgetDrawingTest, FieldsThatTheirFormLeavesToTheViewerAreDrawn)
     EXPECT_THAT(lookDrawnLast(), ::testing::HasSubstr("(Go) Tj"));
 }
 
+TEST_F(WidgetDrawingTest, AWidgetThatHasLostItsFieldShowsItsAppearance)
+{
+    add("lost", "/FT /Tx");
+    addLook("lost", "N"_atom);
+    for (const Atom key : {"T"_atom, "FT"_atom})
+        Cos.removeDictEntry(PDModel.getAnnotCosObj(widgets["lost"]), key);
+    showForm();
+    PeluView.invalidateRect(pageView, nullptr);
+    PeluView.drawNow(pageView);
+    EXPECT_EQ(lookDrawnLast(), "N");
+}
+
 TEST_F(WidgetDrawingTest, BordersAreInvertedAndFramedInTheirWidth)
 {
     setColor("RuntimeBorderIdleColor", {ColorSpec::gray});
