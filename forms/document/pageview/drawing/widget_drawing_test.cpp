@@ -117,6 +117,21 @@ TEST_F(WidgetDrawingTest, AWidgetThatHasLostItsFieldShowsItsAppearance)
     EXPECT_EQ(lookDrawnLast(), "N");
 }
 
+TEST_F(WidgetDrawingTest, AChoiceOfAnotherDictionaryIsShownAsItCame)
+{
+    add("one", "/FT /Ch /Ff 131072 /DA (/Helv 12 Tf 0 g) /V (wider than its field)");
+    add("other", "/FT /Ch /Ff 131072 /DA (/Helv 12 Tf 0 g) /V (came)");
+    const CosObj other = PDModel.getAnnotCosObj(widgets["other"]);
+    Cos.putDictEntry(other, "T"_atom, parse("(one)"));
+    Cos.putDictEntry(GetOrCreateDictEntry(other, "AP"_atom), "N"_atom,
+        MakeCosStringOrStream(
+            PDModel.getCosDoc(document), "/Tx BMC BT /Helv 12 Tf (came) Tj ET EMC", 0));
+    showForm();
+    PeluView.invalidateRect(pageView, nullptr);
+    PeluView.drawNow(pageView);
+    EXPECT_THAT(lookDrawnLast(), ::testing::HasSubstr("(came)"));
+}
+
 TEST_F(WidgetDrawingTest, BordersAreInvertedAndFramedInTheirWidth)
 {
     setColor("RuntimeBorderIdleColor", {ColorSpec::gray});

@@ -10,6 +10,7 @@
 #include "forms/fields/kinds/combo_box/combo_drop_down.h"
 #include "forms/fields/kinds/combo_box/combo_edit_client.h"
 #include "forms/fields/support/edit_keys.h"
+#include "forms/fields/support/form_objects.h"
 #include "forms/fields/textedit/text_edit.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/cursors.h"
@@ -136,6 +137,18 @@ void reactivate(PDAnnot annotation, PageView pageView, const FocusRecord* focus)
         beginEdit(annotation, pageView, focus);
 }
 
+// Of several dictionaries with one name, each shows the value that it came with until somebody
+// changes the field.
+bool showsOtherValue(const CWidget& widget)
+{
+    const CPDField& field = *widget.getField();
+    const CosObj own = widget.getAnnotDict();
+    const CosObj holder = Cos.dictHasKey(own, "T"_atom) ? own : GetParentFieldDict(own);
+    return !field.getNamesakes().empty() && holder != field.getDict() && IsDict(holder)
+        && !CosObjectsEquivalent(
+            Cos.getDictEntry(holder, "V"_atom), Cos.getDictEntry(field.getDict(), "V"_atom));
+}
+
 // The appearance with room for the button; the null object when the text needs none. The field's
 // format script may delete the widget.
 CosObj editAppearanceOf(PageView pageView, CComboWidget& widget)
@@ -163,7 +176,8 @@ bool draw(PDAnnot annotation, PageView pageView, bool, const DeviceRect* update)
     if (!widget)
         return DrawWidgetAppearance(pageView, annotation, "N"_atom, Atom::none, true), true;
     const WidgetGuard isStillThere{*widget};
-    const CosObj appearance = editAppearanceOf(pageView, *widget);
+    const CosObj appearance
+        = showsOtherValue(*widget) ? Cos.getNullObject() : editAppearanceOf(pageView, *widget);
     if (!isStillThere)
         return true;
     if (!IsNull(appearance))
