@@ -70,6 +70,8 @@ TEST_F(CheckBoxTest, ThePageCountsWhereTheValueContradictsIt)
              {"/a", {"null"}, "a"},
              {"/x", {"/x"}, "a"}, // the only state that can be meant
              {"/x", {"/x", "/x"}, "x"},
+             {"(/a)", {"/a"}, "a"}, // the name as a text
+             {"(/b)", {"/Off", "/Off"}, "Off"},
          })
         for (const bool needsAppearances : {false, true}) {
             newForm({});
@@ -84,10 +86,12 @@ TEST_F(CheckBoxTest, ThePageCountsWhereTheValueContradictsIt)
                     "<< /Subtype /Widget /AP << /N << /" + std::string{state++} + " 1 >> >> /AS "
                         + shown + " >>");
             const std::string value = test.value;
+            const bool namesState = value == "/a" || value == "/Off";
             EXPECT_EQ(valueOf(find("a")),
-                !needsAppearances || value == "/x" ? test.expected
-                    : value == "null"              ? "Off"
-                                                   : value.substr(1))
+                !needsAppearances     ? test.expected
+                    : namesState      ? value.substr(1)
+                    : value == "(/b)" ? "b"
+                                      : test.expected)
                 << test.value << test.shown.front();
         }
 }

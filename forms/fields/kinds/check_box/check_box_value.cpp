@@ -31,6 +31,19 @@ bool meansOff(const FormString& text)
     return text.isEmpty() || StateFromText(text) == "Off"_atom;
 }
 
+bool isStateOfAny(const std::vector<CosObj>& widgets, Atom state)
+{
+    return state != Atom::none
+        && std::ranges::find(widgets, state, GetDrawnOnState) != widgets.end();
+}
+
+// Some programs write the name of a state as a text, with the mark that names have in files.
+Atom withoutSlash(Atom state)
+{
+    const char* name = state == Atom::none ? "" : Core.getAtomString(state);
+    return *name == '/' ? Core.atomFromString(name + 1) : Atom::none;
+}
+
 }
 
 // States as values
@@ -149,19 +162,23 @@ std::optional<Atom> CChkBxBasedField::findShownState()
 
 // Some programs write a value and forget the page, or the other way round. What the person sees
 // counts then. But scripts that tick boxes by the value alone leave the rest to the viewer, and say
-// so in the form.
+// so in the form: there, a value counts that names a state.
 void CChkBxBasedField::takeValueFromPage()
 {
     if (move_ || !hasWidgets() || HasXFAForm(getDocument()))
         return;
     takeOnlyState();
-    if (FormNeedsAppearances(Cos.getObjectDoc(getDict())))
-        return;
-    const std::optional<Atom> shown = findShownState();
-    if (!shown)
-        return;
     const Atom value = stateOf(readEntry("V"_atom));
-    if (*shown == (value == Atom::none ? "Off"_atom : value))
+    std::optional<Atom> shown = findShownState();
+    if (FormNeedsAppearances(Cos.getObjectDoc(getDict()))) {
+        const std::vector<CosObj> widgets = listWidgetDicts();
+        if (value == "Off"_atom || isStateOfAny(widgets, value))
+            return;
+        if (const Atom meant = withoutSlash(value);
+            shown == "Off"_atom && isStateOfAny(widgets, meant))
+            shown = meant;
+    }
+    if (!shown || *shown == (value == Atom::none ? "Off"_atom : value))
         return;
     const DocFlagsGuard openingIsNoChange{getDocument()};
     StoreFieldValue(
