@@ -396,6 +396,11 @@ void CPDFieldTree::removeWidget(CPDField* field, PDAnnot widget, bool merge)
             field->removeWidget(object->getIndex());
     }
     unlinkDict(widgetDict, false);
+    // Some programs put the field of radio buttons on the page beside them, where it would be found
+    // again.
+    if (count < 2 && fieldDict != widgetDict && IsWidgetDict(fieldDict))
+        for (const Atom key : {"T"_atom, "FT"_atom, "V"_atom, "DV"_atom, "Kids"_atom})
+            Cos.removeDictEntry(fieldDict, key);
     if (count == 2 && merge)
         mergeFieldIntoWidget(lookUpDict(fieldDict));
 }

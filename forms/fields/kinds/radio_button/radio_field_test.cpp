@@ -66,6 +66,18 @@ TEST_F(RadioFieldTest, AClickTurnsOneButtonOnAndNoneOff)
     EXPECT_EQ(states(group), "Off Off ");
 }
 
+TEST_F(RadioFieldTest, AGroupThatIsOnThePageItselfLeavesNothingBehindWhenItIsRenamed)
+{
+    CRadioField& group = newGroup({"/AP << /N << /a 1 >> >>", "/AP << /N << /b 1 >> >>"});
+    const CosObj former = group.getDict();
+    Cos.putDictEntry(former, "Subtype"_atom, parse("/Widget"));
+    group.setValueText(plain("b"));
+    ASSERT_TRUE(group.rename(plain("new"), nullptr, true));
+    EXPECT_EQ(GetFieldFromAnnot(PDModel.annotFromCosObj(former)), nullptr);
+    EXPECT_FALSE(Cos.dictHasKey(former, "V"_atom));
+    EXPECT_EQ(valueOf(find("new")), "b");
+}
+
 // A disc or a cross in the middle, and a frame around it
 TEST_F(RadioFieldTest, EachStyleOfButtonShowsInOtherPrograms)
 {
