@@ -1,3 +1,5 @@
+#include "forms/fields/actions/javascript_actions.h"
+#include "forms/fields/actions/trigger_actions.h"
 #include "forms/tools/authoring/editmode/testing.h"
 #include "pellumo/cos/object_parser.h"
 #include "pellumo/view/drawing.h"
@@ -42,6 +44,46 @@ TEST_F(FieldCopiesTest, CellsAreNamedByRowAndColumnAndAreOneStep)
     }
     makeTable("1", "1");
     EXPECT_EQ(namesOn(0), "A");
+}
+
+TEST_F(FieldCopiesTest, EachCellCalculatesFromItsOwnFields)
+{
+    newDocument();
+    const auto calculate = [&](PDAnnot widget, const char* script) {
+        const CosObj actions = Cos.newDictionary(PDModel.getCosDoc(document), false, 1);
+        Cos.putDictEntry(PDModel.getAnnotCosObj(widget), "AA"_atom, actions);
+        Cos.putDictEntry(actions, "C"_atom,
+            PDModel.getActionCosObj(
+                NewJavaScriptAction(PDModel.getCosDoc(document), CAS::Text::fromBytes(script))));
+    };
+    const auto scripts = [&](std::initializer_list<const char*> names) {
+        std::string all;
+        for (const char* name : names)
+            all += GetJavaScriptText(GetTriggerAction(field(name)->getDict(), "C"_atom, true))
+                       .utf8()
+                + "|";
+        return all;
+    };
+    const PDAnnot a = draw("Tx", "A"), b = draw("Tx", "B", 100, 670),
+                  sum = draw("Tx", "S", 100, 640), own = draw("Tx", "own", 100, 610);
+    const std::string total = "AFSimple_Calculate(\"SUM\", new Array (\"A\", \"B\"));";
+    calculate(sum, total.c_str());
+    calculate(own, "event.value = getField('A').value");
+    pick({a, b, sum, own});
+    std::string note;
+    person().answerAlert = [&](const Alert& alert) {
+        note += alert.message;
+        return AlertAnswer{};
+    };
+    makeTable("2", "1");
+    EXPECT_THAT(note, HasSubstr("\nown.0\nown.1"));
+    const std::string inCells = "AFSimple_Calculate(\"SUM\", new Array (\"A.0\", \"B.0\"));|"
+                                "AFSimple_Calculate(\"SUM\", new Array (\"A.1\", \"B.1\"));|";
+    EXPECT_EQ(scripts({"S.0", "S.1"}), inCells);
+    menu("Undo");
+    EXPECT_EQ(scripts({"S"}), total + "|");
+    menu("Redo");
+    EXPECT_EQ(scripts({"S.0", "S.1"}), inCells);
 }
 
 TEST_F(FieldCopiesTest, TheTableIsSizedAndNudgedWithinThePage)

@@ -1,15 +1,21 @@
 #include "forms/tools/dialogs/table_creation_dialog.h"
 
 #include "forms/fields/access/edit_rights.h"
+#include "forms/fields/actions/javascript_actions.h"
+#include "forms/fields/actions/renamed_fields.h"
+#include "forms/fields/actions/scripts_naming_fields.h"
+#include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/undo/field_edit_undo.h"
 #include "forms/host/dialogkit/alert_boxes.h"
 #include "forms/host/dialogkit/dialog.h"
-#include "forms/host/resources/ui_string_ids.h"
+#include "forms/host/resources/ui_strings.h"
+#include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/tools/authoring/editmode/edit_selection.h"
 #include "forms/util/pdf/held_page.h"
+#include "forms/util/screen/name_notes.h"
 #include "forms/util/values/geometry.h"
 #include "pellumo/api/eshft.h"
 #include "pellumo/api/notifications.h"
@@ -18,6 +24,8 @@
 
 #include <algorithm>
 #include <cmath>
+#include <set>
+#include <unordered_map>
 
 namespace {
 
@@ -108,15 +116,22 @@ public:
         if (ESHFT)
             ESHFT.setEngineIdleState(false);
         PeluView.setLongOperation(true, 0);
+        std::vector<FormString> names;
+        for (const PDAnnot widget : widgets_)
+            names.push_back(GetFieldFromAnnot(widget)->getFullName());
+        std::set<std::u16string> unchanged;
         tryHost([&] {
             const UndoGroup group{parentWindow};
             for (const PDAnnot widget : widgets_)
                 createCopies(widget);
+            unchanged = calculateWithinCells(names);
             PeluView.invalidateRect(pageView_, nullptr);
         });
         PeluView.setLongOperation(false, 0);
         if (ESHFT)
             ESHFT.setEngineIdleState(ranScripts);
+        ShowNoteWithNames(
+            parentWindow, MakeUIStringTextByKey("$$$/Dialogs/FieldProperties/OldNames"), unchanged);
     }
 
     void onDestroy() override
@@ -277,6 +292,48 @@ private:
             else if (CWidget* widget = GetWidgetFromAnnot(source))
                 widget->setRect(rect);
         });
+    }
+
+    // What was calculated from other fields of the selection is calculated from those of its own
+    // cell. The fields whose scripts somebody has written, and which name the former fields.
+    std::set<std::u16string> calculateWithinCells(const std::vector<FormString>& names) const
+    {
+        const PDDoc document = PeluView.getPDFDocument(parentWindow);
+        CPDFieldTree* tree = GetAllFields(document, true);
+        std::set<std::u16string> cells;
+        for (std::int32_t row = 0; row < rows_.count; ++row)
+            for (std::int32_t column = 0; column < columns_.count; ++column) {
+                std::unordered_map<std::u16string, std::u16string> inCell;
+                for (const FormString& name : names)
+                    inCell.emplace(name.units(), nameOfCell(name, row, column).units());
+                for (const FormString& name : names)
+                    if (CPDField* field = FindFieldByName(tree, nameOfCell(name, row, column))) {
+                        cells.insert(field->getFullName().units());
+                        calculateFrom(*field, inCell);
+                    }
+            }
+        std::set<std::u16string> former, unchanged;
+        for (const FormString& name : names)
+            former.insert(name.units());
+        std::ranges::set_intersection(FindScriptsNamingFields(document, *tree, former), cells,
+            std::inserter(unchanged, unchanged.end()));
+        return unchanged;
+    }
+
+    void calculateFrom(
+        CPDField& field, const std::unordered_map<std::u16string, std::u16string>& names) const
+    {
+        const PDAction action = GetTriggerAction(field.getDict(), "C"_atom, true);
+        if (!PDModel.isActionValid(action))
+            return;
+        const std::u16string script{GetJavaScriptText(action).units()};
+        const std::u16string renamed = RenameFieldsInScript(script, names);
+        if (renamed == script)
+            return;
+        RecordFieldEdit(FieldEdit::propertyChange, field.getWidget(0), {}, parentWindow);
+        CAS::Text text;
+        text.setFromUnicode(renamed);
+        SetJavaScriptActionText(action, text);
     }
 
     PageView pageView_;
