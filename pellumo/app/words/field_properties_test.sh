@@ -16,7 +16,7 @@ described()
 
 expect 0 '' "$forms/libreoffice.pdf" pick surname menu Properties set name family set ttip Familie set reqd on \
     click Options set algn Right set limi on set mlen 12 set dflt Müller \
-    pick days click Options set item Sunday set valu 7 click add set sort on \
+    pick days click Options set item Sunday set valu 7 click add set list Sunday set sort on \
     pick member click Options set expt Ja set chec on save "$work/options.pdf"
 qpdf --check "$work/options.pdf" >"$work/out" 2>"$work/err" || fail "qpdf finds faults"
 described "$work/options.pdf" family 'FieldNameAlt: Familie' 'FieldFlags: 2' 'FieldMaxLength: 12' \

@@ -241,10 +241,7 @@ void CPropsOptionsList::addTypedItem()
     const ChoiceOption item{getTyped(textItem), value.isEmpty() ? FormString{} : value};
     if (CheckValueWithFieldScripts(getDocument(), widgets, item.display, IDS_ERROR_LISTFORMATADD,
             IDS_ERROR_LISTVALIDATEADD))
-        editItems([&](ChoiceOptionList& list) {
-            list.defaultIndex = static_cast<std::int32_t>(list.options.size());
-            list.options.push_back(item);
-        });
+        editItems([&](ChoiceOptionList& list) { list.options.push_back(item); });
     UITCORE.activateItem(getItem(textItem), true);
     UITCORE.selectItemText(getItem(textItem));
 }

@@ -101,18 +101,19 @@ TEST_F(PropertiesTest, ItemsAreAddedMovedAndDeletedWithTheirDefault)
     set({{"item", "a"}});
     EXPECT_EQ(shown({"valu", "add", "del"}), "||()");
     click("add");
-    EXPECT_EQ(shown({"item", "add", "down"}), "a|()|()");
+    EXPECT_EQ(state() + shown({"item", "add", "up"}), "[[(x) (d)] (c) (a)](x)d|()|()");
+    set({{"list", "a"}});
     click("up");
     set({{"valu", "y"}});
-    EXPECT_EQ(state() + valueOf("c"), "[[(x) (d)] [(y) (a)] (c)](y)");
+    EXPECT_EQ(state() + valueOf("c"), "[[(x) (d)] [(y) (a)] (c)](y)y");
     set({{"sort", "on"}, {"item", "b"}});
     click("add");
-    EXPECT_EQ(state() + shown({"up"}), "[[(y) (a)] (b) (c) [(x) (d)]](b)()");
+    EXPECT_EQ(state() + shown({"up"}), "[[(y) (a)] (b) (c) [(x) (d)]](y)()");
     set({{"list", "d"}});
     click("del");
     EXPECT_EQ(state(), "[[(y) (a)] (b) (c)](c)");
     EXPECT_TRUE(undo());
-    EXPECT_EQ(state() + valueOf("c"), "[[(y) (a)] (b) (c) [(x) (d)]](x)x");
+    EXPECT_EQ(state() + valueOf("c"), "[[(y) (a)] (b) (c) [(x) (d)]](x)y");
 }
 
 TEST_F(PropertiesTest, ListsThatDifferAreSortedEachByItself)
@@ -148,7 +149,7 @@ TEST_F(PropertiesTest, AnAnswerStaysWhenTheItemsChange)
     EXPECT_EQ(entry("c", {"Opt"}) + valueOf("c"), "[[(1) (a)] (c) (d)]1");
     set({{"item", "a"}});
     click("del");
-    EXPECT_EQ(valueOf("c"), "d");
+    EXPECT_EQ(valueOf("c"), "c");
 
     openTab("Options", {"m"});
     set({{"sort", "on"}});
