@@ -119,7 +119,7 @@ refuse "begin with '%FDF-'" import "$work/other.fdf"
 refuse '' import "$work/cut.fdf"
 refuse '' import "$work/cut.xfdf"
 refuse 'not found' import "$work/none.xfdf"
-refuse 'cannot be imported' import "$work/none.txt"
+refuse 'not found' import "$work/none.txt"
 
 # On a full disk the former file stays, and the message names it.
 for format in fdf xfdf xml txt; do
