@@ -7,6 +7,10 @@
 
 // Scripts calculate with days counted from 1 January 1900, which is 1, and with milliseconds since
 // midnight GMT, which is 1 as well. 0 is what no date or time gives.
+//
+// The hours from one time to another are the difference of their numbers. So those of one day in
+// the machine's zone run on over midnight GMT: five in the afternoon is past it in California, and
+// has a number of more than a day.
 
 namespace {
 
@@ -18,11 +22,20 @@ CalcValue findPicture(ParserImpl& engine, CalcArguments arguments,
     return CalcValue::makeText((localeArgument(engine, arguments, 1).*find)(style));
 }
 
-// A zone may have moved the time to the day before or after.
-CalcValue numberOf(const std::optional<LcTime>& time)
+CalcValue numberOf(LcTime time)
 {
-    constexpr std::int32_t dayLength = 86'400'000;
-    return CalcValue::makeNumber(time ? time->getTimeValue() - time->getDayShift() * dayLength : 0);
+    constexpr std::int32_t hourLength = 3'600'000;
+    constexpr std::int32_t dayLength = 24 * hourLength;
+    constexpr std::int32_t workBegins = 6 * hourLength;
+    if (!time.isValid())
+        return CalcValue::makeNumber(0);
+    const std::int32_t inGMT = time.getTimeValue();
+    time.setLocalZone();
+    const std::int32_t offset = time.getTimeValue() - inGMT;
+    const std::int32_t number = inGMT - time.getDayShift() * dayLength;
+    // Scripts take a number above 0 for a time that is there. Far in the east, where people are at
+    // work before midnight GMT, the day before counts as well.
+    return CalcValue::makeNumber(offset > workBegins ? number + dayLength : number);
 }
 
 // What is calculated becomes data, and other scripts count on with it: it has the digits 0 to 9,
@@ -81,7 +94,7 @@ CalcValue IsoDate2Num(ParserImpl& engine, CalcArguments arguments)
 
 CalcValue IsoTime2Num(ParserImpl& engine, CalcArguments arguments)
 {
-    return numberOf(LcTime::parseISO(engine.toText(arguments[0])));
+    return numberOf(LcTime::parseISO(engine.toText(arguments[0])).value_or(LcTime(0)));
 }
 
 CalcValue LocalDateFmt(ParserImpl& engine, CalcArguments arguments)
@@ -114,14 +127,15 @@ CalcValue Num2Time(ParserImpl& engine, CalcArguments arguments)
 
 CalcValue Time(ParserImpl&, CalcArguments)
 {
-    return CalcValue::makeNumber(LcTime::now().getTimeValue());
+    return numberOf(LcTime::now());
 }
 
 CalcValue Time2Num(ParserImpl& engine, CalcArguments arguments)
 {
     const xqString text = engine.toText(arguments[0]);
     const xqString picture = textArgument(engine, arguments, 1, GetDefaultTimePicture());
-    return numberOf(LcTime::parse(text, picture, localeArgument(engine, arguments, 2)));
+    return numberOf(
+        LcTime::parse(text, picture, localeArgument(engine, arguments, 2)).value_or(LcTime(0)));
 }
 
 CalcValue TimeFmt(ParserImpl& engine, CalcArguments arguments)

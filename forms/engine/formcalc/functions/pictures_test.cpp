@@ -110,9 +110,23 @@ TEST_F(FormCalcPictures, OfTimes)
         {
             {"time2num(\"01:00:00\", \"HH:MM:SS\")", "1"},
             {"num2time(1, \"HH:MM:SS\")", "01:00:00"},
-            {"time2num(\"00:30\", \"HH:MM\")", "84600001"},
-            {"num2time(time2num(\"00:30\", \"HH:MM\"), \"HH:MM\")", "00:30"},
         });
+    for (const char* zone : {"XXX8", "XXX3:30", "XXX0", "XXX-1", "XXX-5:30", "XXX-10"}) {
+        SCOPED_TRACE(zone);
+        setZone(zone);
+        expectResults(engine,
+            {
+                {"(time2num(\"17:00\", \"HH:MM\") - time2num(\"9:00 AM\", \"h:MM A\")) / 3600000",
+                    "8"},
+                {"(isotime2num(\"08:00\") - isotime2num(\"00:30\")) / 3600000", "7.5"},
+                {"(isotime2num(\"23:30\") - time2num(\"00:00\", \"HH:MM\")) / 3600000", "23.5"},
+                {"time2num(\"06:30\", \"HH:MM\") > 0", "1"},
+                {"num2time(time2num(\"00:30\", \"HH:MM\"), \"HH:MM\")", "00:30"},
+                {"num2time(time2num(\"23:30\", \"HH:MM\"), \"HH:MM\")", "23:30"},
+                {"time() >= time2num(\"00:00\", \"HH:MM\")", "1"},
+                {"time() <= time2num(\"23:59:59\", \"HH:MM:SS\")", "1"},
+            });
+    }
 }
 
 TEST_F(FormCalcPictures, FormatAndReadValues)
