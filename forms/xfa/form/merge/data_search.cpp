@@ -7,6 +7,7 @@
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/security/xenc/encrypted_data_node.h"
 #include "forms/xfa/template/properties/bindings.h"
+#include "forms/xfa/template/queries/widget_queries.h"
 
 namespace {
 
@@ -100,6 +101,22 @@ std::vector<XFANode> resolveInEachRecord(XFANodeImpl& base, const xqString& refe
         found.insert(found.end(), matches.begin(), matches.end());
     }
     return found;
+}
+
+// Whether it is bound by a reference that starts in the data of the container around it.
+bool startsInside(const XFAFormMerge& merge, XFANodeImpl& design)
+{
+    return merge.getBindMatch(design) == XFAMatch::dataRef
+        && !IsAbsoluteDataReference(GetBindRef(design, {}).text);
+}
+
+bool hasReferencesInside(const XFAFormMerge& merge, XFANodeImpl& design)
+{
+    return std::ranges::any_of(design.children(), [&](XFANodeImpl* child) {
+        return startsInside(merge, *child)
+            || (HasMergedChildren(*child) && merge.getBindMatch(*child) != XFAMatch::dataRef
+                && hasReferencesInside(merge, *child));
+    });
 }
 
 bool endsWithStep(std::string_view path, const xqString& name)
@@ -517,6 +534,45 @@ XFANodeImpl* XFAFormMerge::findGlobalData(XFANodeImpl& node)
     return found;
 }
 
+// Whether fields stand right in it, and not in a group further in.
+bool XFAFormMerge::hasFields(XFANodeImpl& design)
+{
+    if (const auto known = hasFields_.find(&design); known != hasFields_.end())
+        return known->second;
+    const auto isField = [&](XFANodeImpl* child) {
+        const XFAMatch match = getBindMatch(*child);
+        if (match == XFAMatch::none)
+            return child->getTag() != XFATag::pageSet && HasMergedChildren(*child)
+                && hasFields(*child);
+        return match != XFAMatch::global && child->getTag() != XFATag::subform
+            && !IsButtonField(child);
+    };
+    return hasFields_[&design] = std::ranges::any_of(design.children(), isField);
+}
+
+// References such as "$.city" start in the group of their subform. Where the data lack that group,
+// they must not take hold of a namesake that belongs to the fields around it. Only where there are
+// no such fields, the subform may be a mere page of a form whose data know no pages.
+bool XFAFormMerge::isGroupOfItsOwn(const MatchRecord& record, Context context)
+{
+    if (!consumesData_ || !IsByName(record.match) || !context.data
+        || !(createsData_ || record.match == XFAMatch::onceUnconsumed)
+        || !hasReferencesInside(*this, *record.design))
+        return false;
+    XFANodeImpl& design = *record.design;
+    XFANodeImpl* namesake = context.data->getChildByName(design.getName());
+    if (namesake && CanBecomeSelection(*namesake))
+        return true;
+    const auto home = std::find_if(homes_.rbegin(), homes_.rend(),
+        [&](const Home& each) { return each.data == context.data; });
+    if (home == homes_.rend())
+        return false;
+    XFANodeImpl* around = design.getParent();
+    while (around && around != home->design && !hasFields(*around))
+        around = around->getParent();
+    return around && hasFields(*around);
+}
+
 bool XFAFormMerge::hasDataBelow(XFANodeImpl& design, Context context, XFAMatch match, Search search)
 {
     if (!HasMergedChildren(design) || design.getTag() == XFATag::pageSet
@@ -538,6 +594,8 @@ bool XFAFormMerge::hasDataFor(XFANodeImpl& design, Context context, Search searc
 {
     MatchRecord& record = getMatchRecord(design, context);
     if (search.ignoresRepeats && record.match == XFAMatch::dataRef && !record.isMultiple)
+        return false;
+    if (search.ignoresReferences && startsInside(*this, design))
         return false;
     XFANodeImpl* data = nextMatchCandidate(record, For::instance);
     if (!data)

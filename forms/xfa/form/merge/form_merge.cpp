@@ -113,6 +113,7 @@ void XFAFormMerge::reset()
     scopes_.clear();
     leaders_.reset();
     households_.clear();
+    hasFields_.clear();
     record_ = rootDesign_ = nullptr;
     data_ = nullptr;
     isMerged_ = isNumbered_ = false;

@@ -201,7 +201,10 @@ private:
         std::uint64_t* lowestOrder = nullptr; // without it, the first find ends the search
         bool isBound = false;
         bool ignoresRepeats = false; // nor does what a single reference would repeat
+        bool ignoresReferences = false; // nor what any finds that starts in the container's data
     };
+    bool isGroupOfItsOwn(const MatchRecord& record, Context context);
+    bool hasFields(XFANodeImpl& design);
     bool hasDataBelow(XFANodeImpl& design, Context context, XFAMatch match, Search search);
     bool hasDataFor(XFANodeImpl& design, Context context, Search search);
 
@@ -251,6 +254,7 @@ private:
     std::unordered_set<const XFANodeImpl*> missingGlobals_;
     std::unordered_set<const XFANodeImpl*> malformed_; // whose reference has been reported
     std::unordered_map<const XFANodeImpl*, Household> households_; // by the subform of the template
+    std::unordered_map<const XFANodeImpl*, bool> hasFields_; // by the container of the template
     std::optional<std::unordered_set<const XFANodeImpl*>> leaders_; // of the template; trailers too
     XFAComparedRecords comparedRecords_;
     std::unordered_set<NodePair, PairHash> matched_; // where nothing is consumed

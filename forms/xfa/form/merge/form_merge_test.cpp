@@ -137,6 +137,8 @@ TEST_F(XFAMerge, ConsumedDataIsFoundFurtherOutAndNeverWiped)
                 "(t=1 b=)"},
             {"widening", subformOf("S", a + b), "<S><b>2</b></S><a>1</a>", "(S(a=1 b=2))",
                 "(S(b=2 a=1))"},
+            {"widening out of an empty group", subformOf("S", fieldOf("a", boundTo("$.a")) + b),
+                "<a>1</a><S/><b>2</b>", "(S(a= b=2))", "(a=1 S(b=2 a=))"},
             {"rows of its own place before those of another", subformOf("S", rowsOf(a)) + rowsOf(a),
                 "<S><Row><a>1</a></Row></S><Row><a>2</a></Row>", "(S(Row(a=1)) Row(a=2))",
                 "(S(Row(a=1)) Row(a=2))"},
@@ -243,6 +245,22 @@ TEST_F(XFAMerge, WhatIsFilledInIsFoundAgain)
                     "<Row><a>1</a></Row><a>2</a>", "(Row(b=1 x=) a=2)",
                     "_Row.addInstance(1) Row[1].b = 3 Row[1].x = 4",
                     "(Row(b=1 x=) Row(b=3 x=4) a=2)"},
+                {"groups that the data lack, beside namesakes of what they hold",
+                    a
+                        + subformOf("S",
+                            fieldOf("a", boundTo("$.a"))
+                                + subformOf("T", boundTo("$.T") + fieldOf("b", boundTo("$.b"))))
+                        + subformOf("U",
+                            "<occur min='0'/>" + boundTo("$.U[*]") + fieldOf("a", boundTo("$.a"))),
+                    "<a>1</a><T><b>2</b></T>", "(a=1 S(a= T(b=)))", "S.a = 3 S.T.b = 4",
+                    "(a=1 S(a=3 T(b=4)))"},
+                {"an empty group beside namesakes of what it holds",
+                    subformOf("S",
+                        fieldOf("a", boundTo("$.a"))
+                            + subformOf("T",
+                                "<occur min='0' max='-1'/>" + boundTo("$.T[*]")
+                                    + fieldOf("a", boundTo("$.a")))),
+                    "<a>1</a><S/><T><a>3</a></T>", "(S(a=))", "S.a = 4", "(S(a=4))"},
                 {"an empty list", subformOf("line", row), "<lines/>", "()",
                     "_line.addInstance(1) line.a = 5", "(line(a=5))"},
                 {"an empty section", subformOf("S", boundTo("$.addr") + a), "<addr/>", "(S(a=))",

@@ -252,12 +252,21 @@ void XFAFormMerge::mergeSubform(XFANodeImpl& design, XFANodeImpl& parent, Contex
     // Beside rows with groups of their own, such data belong to what follows them. Where the layout
     // repeats a row, they are what its repetitions have left.
     const bool isTable = IsByName(record.match) && getOccurValue(design, XFATag::max) != 1;
+    const bool isGroup = !isTable && isGroupOfItsOwn(record, context);
     if (record.match == XFAMatch::none || (consumesData_ && rows.isEmpty()))
         while (rows.takesMore()
             && hasDataBelow(design, context, record.match,
-                {.onlyFree = isTable || rows.needsFreeData(), .ignoresRepeats = isTable})
+                {.onlyFree = isTable || rows.needsFreeData(),
+                    .ignoresRepeats = isTable,
+                    .ignoresReferences = isGroup})
             && !rows.stayEmpty() && !(rows.hasInitialCount() && isInsertedByLayout(design)))
-            rows.add([&] { mergeChildren(design, *createFormNode(design, rows.place), context); });
+            rows.add([&] {
+                const XFANode node = createFormNode(design, rows.place);
+                if (isGroup)
+                    bindNewData(*node, context.data, record.match);
+                XFANodeImpl* own = isGroup ? GetXFABoundData(node.get()) : nullptr;
+                mergeChildren(design, *node, {own ? own : context.data, context.scope});
+            });
 
     rows.fillUp([&] {
         if (consumesData_) {
