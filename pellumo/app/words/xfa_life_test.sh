@@ -91,7 +91,8 @@ form full "<subform name='row'><occur max='1'/><field name='a'/></subform>
     '<row><a>1</a></row><row><a>2</a></row>'
 "$program" "$work/full.pdf" type 'f[0].row[1].a[0]' 3 >"$work/out" 2>"$work/err" && fail 'there is a row too many'
 grep -q 'room for 1 of "row"' "$work/err" || fail 'nobody is told why a row can not be made'
-expect 1 'no address to send' "$work/full.pdf" press 'f[0].send[0]'
+"$program" "$work/full.pdf" press 'f[0].send[0]' >"$work/out" 2>"$work/err" && fail 'nothing is sent, which is no failure'
+grep -q 'no address to send' "$work/err" || fail 'nobody is told that there is no address'
 for away in 'ftp://example.org/x can be submitted only' 'data:text/plain,x nothing can be sent'; do
     form away "<field name='send'><ui><button/></ui><event activity='click'><submit format='xml' target='${away%% *}'/></event></field>" ''
     "$program" "$work/away.pdf" answer Allow press 'f[0].send[0]' >"$work/out" 2>"$work/err"
@@ -179,6 +180,21 @@ form aside "<field name='kind'/><field name='n'><value><integer/></value><bind m
 echo '<f><kind>x</kind></f>' >"$work/data.xml"
 "$program" "$work/aside.pdf" type 'f[0].n[0]' 21 import "$work/data.xml" fields >"$work/out" 2>"$work/err"
 [ "$? $(cut -f3 "$work/out" | paste -sd ' ')" = '0 x 21 42' ] || fail "data beside others: $(cat "$work/out" "$work/err")"
+
+# A radio group has its value in the data once, or with each button, and imported data change both.
+buttons='<field name="a"><ui><checkButton/></ui><items><text>yes</text></items></field>
+    <field name="b"><ui><checkButton/></ui><items><text>no</text></items></field></exclGroup>'
+for kind in '' --dynamic; do
+    form radio "<exclGroup name='whole'>$buttons<exclGroup>$buttons<field name='who'/>" '<whole>no</whole><b>no</b>' $kind
+    while read -r given expected; do
+        echo "<f>$given</f>" >"$work/data.xml"
+        "$program" "$work/radio.pdf" import "$work/data.xml" fields >"$work/out" 2>"$work/err"
+        [ "$? $(cut -f3 "$work/out" | sort | paste -sd ,)" = "0 $expected" ] || fail "$kind: a choice in $given"
+    done <<END
+<who>Bob</who><whole>yes</whole><a>yes</a> Bob,yes,yes
+<who>Bob</who> ,,Bob
+END
+done
 
 # Pages that the author has made don't grow, and paper lacks the rest of the text.
 form fixed "<field name='a' minH='20pt'><ui><textEdit multiLine='1'/></ui></field>" ''

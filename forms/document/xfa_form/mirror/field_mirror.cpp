@@ -4,6 +4,7 @@
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/form_listener.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
+#include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/rendering/page_writer.h"
@@ -145,7 +146,7 @@ void XFAFieldMirror::syncField(CPDField& field, const XFANode& node, XFAFieldSyn
     if (!node)
         return;
     const bool hasValue = field.getType() != "Sig"_atom;
-    const bool isUnbound = !XFADataBinding::of(node.get())->hasBinding();
+    const bool isUnbound = !HasXFAFieldData(*node);
     const bool takes = hasValue && isUnbound
         && (way == XFAFieldSync::takeUnbound || way == XFAFieldSync::exchange);
     piFieldValueBridge bridge(form_, field, node);

@@ -87,12 +87,17 @@ XFAImportReport::XFAImportReport(PDDoc document)
     if (!form)
         return;
     const XFAFormNodes nodes(*form);
-    for (const XFANode& field : nodes.getFields())
-        if (const xqString value = GetXFARawValueText(*field);
-            !value.isEmpty() && !isReckoned(*field))
-            (GetXFABoundData(field.get()) || isInRow(*field) ? filled_ : unbound_)
-                .push_back({NewASTextFromXQString(field->getSOMExpression(form)),
-                    NewASTextFromXQString(value)});
+    for (const XFANode& field : nodes.getFields()) {
+        const xqString value = GetXFARawValueText(*field);
+        if (value.isEmpty() || isReckoned(*field))
+            continue;
+        const XFAOwnValue own{
+            NewASTextFromXQString(field->getSOMExpression(form)), NewASTextFromXQString(value)};
+        if (!HasXFAFieldData(*field) && !isInRow(*field))
+            unbound_.push_back(own);
+        else if (!castObject<XFAExclGroupImpl>(field->getParent())) // of a button, its group tells
+            filled_.push_back(own);
+    }
 }
 
 void XFAImportReport::keepUnbound() const
@@ -103,7 +108,7 @@ void XFAImportReport::keepUnbound() const
     const XFAFormNodes nodes(*form);
     for (const XFAOwnValue& before : unbound_)
         if (const XFANode field = nodes.find(before.field.utf8());
-            field && !GetXFABoundData(field.get()) && IsXFAFieldUnfilled(*field))
+            field && !HasXFAFieldData(*field) && IsXFAFieldUnfilled(*field))
             SetXFARawValue(*field, xqString(before.value.utf8()));
 }
 

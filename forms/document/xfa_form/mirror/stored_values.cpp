@@ -203,6 +203,19 @@ bool IsXFAFieldUnfilled(XFANodeImpl& node)
         || (design && design->getProto() && GetXFARawValueText(*design->getProto()) == value);
 }
 
+bool HasXFAFieldData(XFANodeImpl& node)
+{
+    const auto hasBinding = [](XFANodeImpl* each) {
+        const XFADataBinding* const binding = XFADataBinding::of(each);
+        return binding && binding->hasBinding();
+    };
+    auto* const group = castObject<XFAExclGroupImpl>(&node);
+    return hasBinding(&node)
+        || (group ? std::ranges::any_of(group->getMembers(),
+                [&](const XFAField& member) { return hasBinding(member.get()); })
+                  : castObject<XFAExclGroupImpl>(node.getParent()) && hasBinding(node.getParent()));
+}
+
 std::vector<XFAOwnValue> FindXFAOwnValues(
     PDDoc document, XFAFormModelImpl& form, const std::unordered_set<const XFANodeImpl*>& locked)
 {

@@ -23,6 +23,9 @@ std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form
 // Nobody has filled it in: it is empty, or holds what the template begins with.
 bool IsXFAFieldUnfilled(XFANodeImpl& field);
 
+// Its value is in the data. That of a radio group may be there once for all buttons, or with each.
+bool HasXFAFieldData(XFANodeImpl& field);
+
 // The XFA form of a PDF file, for those who read many and open none: no script runs, nothing that
 // the form refers to is read, and nothing is written.
 class XFAStoredValues : public piCosDocument {
