@@ -78,6 +78,19 @@ holds "$work/after.pdf" 'f[0].who[0]	text	Jill' 'f[0].paid[0]	checkbox	1' 'f[0].
 tr -d '\n' <"$work/after.xml" | grep -q '<who>Jill<.*<paid>1<' || fail 'the data are others than were signed'
 pdftotext "$work/after.pdf" - | grep -q Jill || fail 'the page shows something else than was signed'
 
+# Another program has put a signature field into a form whose pages are still to be written, or signed it there: then
+# its file gets none.
+"$forms/xfa/to_pdf.py" "$work/lease.xdp" "$form" --needs-rendering
+for value in '' '/V <</Type /Sig /Filter /Other /Contents <00>>>'; do
+    seal="10 0 obj\n<</FT /Sig /T (stamp) /Type /Annot /Subtype /Widget /Rect [9 9 99 99] $value>>\nendobj"
+    LC_ALL=C sed "s|/Fields \[]|/Fields [10 0 R]|; s|/Annots \[]|/Annots [10 0 R]|; s|^xref|$seal\n&|" "$form" >"$work/stamped.pdf"
+    expect 0 '' "$work/stamped.pdf" type 'f[0].who[0]' Jane save "$work/after.pdf"
+    holds "$work/after.pdf" 'stamp	signature	' 'f[0].who[0]	text	Jane'
+    qpdf --qdf --object-streams=disable "$work/after.pdf" - 2>/dev/null | grep -a -e /Filter -e '/T (' >"$work/out"
+    [ -z "$value" ] || { grep -q /Other "$work/out" && [ "$(grep -c '/T (' "$work/out")" -eq 1 ]; } ||
+        fail 'the signature of a form without pages is lost, or gets others'
+done
+
 # Who signs the data of a form hears whether that holds, and where it can't.
 "$forms/xfa/to_pdf.py" "$work/lease.xdp" "$form"
 expect 1 'does not refer to anything' "$form" press 'f[0].lost[0]'

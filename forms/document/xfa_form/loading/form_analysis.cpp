@@ -95,6 +95,13 @@ bool areFormsDrawnLive(XFAVersion version)
     return !prefersLegacy || version >= 33;
 }
 
+bool canBeDrawnLive(XFATemplateModelImpl& design)
+{
+    return !design.isCompatibilityFlagSet(XFACompatibilityFlag::legacyPositioning)
+        && !design.isCompatibilityFlagSet(XFACompatibilityFlag::legacyRendering)
+        && areFormsDrawnLive(design.getVersion());
+}
+
 // The settings and the template of a form that has not been loaded, and not its data, of which
 // there may be much.
 XFAAppModel loadDesign(const xqDocumentImpl& xdp)
@@ -144,10 +151,7 @@ XFAFormAnalysis AnalyzeXFAAppModel(XFAAppModelImpl& model)
         analysis.isInteractiveFormsProfile = true;
         return analysis;
     }
-    analysis.usesZazoFormLayout = analysis.needsDynamicRender
-        && !design->isCompatibilityFlagSet(XFACompatibilityFlag::legacyPositioning)
-        && !design->isCompatibilityFlagSet(XFACompatibilityFlag::legacyRendering)
-        && areFormsDrawnLive(design->getVersion());
+    analysis.usesZazoFormLayout = analysis.needsDynamicRender && canBeDrawnLive(*design);
     return analysis;
 }
 
@@ -167,6 +171,12 @@ const XFAFormAnalysis& piDocumentContext::getAnalysis() const
     const bool mayNeedRendering
         = analysis_->version.isEmpty() || ParseEngineNumber(analysis_->version) >= 1.6;
     analysis_->catalogNeedsRendering = document_ && mayNeedRendering && needsRendering(document_);
+    // Nobody writes pages into a file that somebody has signed without them. They are drawn live.
+    if (analysis_->catalogNeedsRendering && !analysis_->needsDynamicRender
+        && !analysis_->isInteractiveFormsProfile && HasSignedField(document_)) {
+        analysis_->needsDynamicRender = true;
+        analysis_->usesZazoFormLayout = canBeDrawnLive(*GetXFATemplateModel(model.get()));
+    }
     // Pages that are signed stay as they are: the form goes on as one that has always had them.
     if (analysis_->needsDynamicRender && !analysis_->usesZazoFormLayout
         && !analysis_->catalogNeedsRendering && document_ && HasSignedField(document_))

@@ -122,6 +122,7 @@ PDPage AFDriver::createPage(const XFARenderedPage& page, const FixedRect& mediaB
         result = PDModel.createPage(document, std::min(index, count - 1), mediaBox);
         if (index < count) {
             const HeldPage former = HeldPage::own(PDModel.acquirePage(document, index));
+            MoveFieldsOfOthers(former.get(), result, getAppModel());
             MoveComments(former.get(), result);
             KeepDrawingOfOthers(former.get(), result);
             removePageElement(tags.documentElement, page.number);

@@ -2,6 +2,7 @@
 
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/field_tree_notifications.h"
 #include "forms/fields/tree/field_type_names.h"
 #include "forms/host/tables/atoms.h"
@@ -155,6 +156,23 @@ bool MoveAnnotToPage(PDAnnot annotation, PDPage page)
     PDModel.addPageAnnot(page, lastAnnot, annotation);
     Cos.putDictEntry(PDModel.getAnnotCosObj(annotation), "P"_atom, PDModel.getPageCosObj(page));
     return true;
+}
+
+bool MoveFieldsOfOthers(PDPage former, PDPage page, XFAAppModelImpl* appModel)
+{
+    std::vector<PDAnnot> fields;
+    for (std::int32_t i = 0; i < PDModel.getPageAnnotCount(former); ++i) {
+        const PDAnnot annotation = PDModel.getPageAnnot(former, i);
+        CPDField* const field = PDModel.getAnnotType(annotation) == "Widget"_atom
+            ? GetFieldFromAnnot(annotation)
+            : nullptr;
+        if (field && IsFieldOfOthers(*field, appModel))
+            fields.push_back(annotation);
+    }
+    bool hasAny = false;
+    for (const PDAnnot field : fields)
+        hasAny |= MoveAnnotToPage(field, page);
+    return hasAny;
 }
 
 bool MoveComments(PDPage former, PDPage page)

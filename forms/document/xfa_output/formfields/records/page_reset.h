@@ -20,6 +20,9 @@ bool IsFieldOfOthers(CPDField& field, XFAAppModelImpl* appModel);
 // With its field. False when it is on no page, or on that one already.
 bool MoveAnnotToPage(PDAnnot annotation, PDPage page);
 
+// Moves the fields that other programs have put there. Whether there was any.
+bool MoveFieldsOfOthers(PDPage former, PDPage page, XFAAppModelImpl* appModel);
+
 // What people have put on a page stays with it, and in sight where the new one is smaller. Whether
 // there was any.
 bool MoveComments(PDPage former, PDPage page);
