@@ -1,7 +1,5 @@
 #include "pellumo/security/document_signing.h"
 
-#include "pellumo/content/content_writer.h"
-#include "pellumo/content/elements.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
@@ -10,6 +8,7 @@
 #include "pellumo/security/field_locks.h"
 #include "pellumo/security/openssl.h"
 #include "pellumo/security/security.h"
+#include "pellumo/security/signature_look.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/text_record.h"
 #include "pellumo/ui/dialogs.h"
@@ -146,69 +145,6 @@ CosObj newSignature(CosDoc document, const std::string& signer)
     return signature;
 }
 
-// In the font's encoding, as a string of a content stream; empty for a name that it can't write.
-std::string toWinAnsi(const std::string& utf8)
-{
-    const CabText text{text::newText()};
-    ui::setUTF8(text.get(), utf8);
-    std::string codes = "(";
-    for (const char16_t unit : text->units) {
-        const bool isLatin = (unit >= 0x20 && unit < 0x7F) || (unit >= 0xA0 && unit <= 0xFF);
-        if (!isLatin)
-            return {};
-        if (unit == '(' || unit == ')' || unit == '\\')
-            codes += '\\';
-        codes += static_cast<char>(unit);
-    }
-    return codes + ')';
-}
-
-// Says who has signed, as large as the widget lets it.
-CosObj newAppearance(CosDoc document, const FixedRect& rect, const std::string& signer)
-{
-    const double width = static_cast<double>(rect.right - rect.left) / fixedOne;
-    const double height = static_cast<double>(rect.top - rect.bottom) / fixedOne;
-    std::vector<std::string> lines;
-    std::size_t longest = 1;
-    for (const std::string& line :
-        {std::string{"Digitally signed by"}, signer, localTime("%Y-%m-%d %H:%M %z")})
-        if (const std::string codes = toWinAnsi(line); !codes.empty()) {
-            lines.push_back(codes);
-            longest = std::max(longest, codes.size());
-        }
-    constexpr double leading = 1.2, widestLetter = 0.6, largest = 12;
-    const double size = std::min({largest, height / (leading * static_cast<double>(lines.size())),
-        width / (widestLetter * static_cast<double>(longest))});
-    std::string operators;
-    if (size > 0) {
-        operators = "BT /Font " + content::writeNumbers({size}) + "Tf "
-            + content::writeNumbers({leading * size}) + "TL "
-            + content::writeNumbers({0.2 * size, height}) + "Td\n";
-        for (const std::string& line : lines)
-            operators += "T* " + line + " Tj\n";
-        operators += "ET\n";
-    }
-    const CosObj font = cos::newDictionary(document, false, 4);
-    cos::putDictEntry(font, "Type"_atom, nameIn(document, "Font"));
-    cos::putDictEntry(font, "Subtype"_atom, nameIn(document, "Type1"));
-    cos::putDictEntry(font, "BaseFont"_atom, nameIn(document, "Helvetica"));
-    cos::putDictEntry(font, "Encoding"_atom, nameIn(document, "WinAnsiEncoding"));
-    const CosObj fonts = cos::newDictionary(document, false, 1);
-    cos::putDictEntry(fonts, "Font"_atom, font);
-    const CosObj resources = cos::newDictionary(document, false, 1);
-    cos::putDictEntry(resources, "Font"_atom, fonts);
-
-    const CosObj form = content::newStreamOf(document, operators);
-    cos::putDictEntry(form, "Type"_atom, nameIn(document, "XObject"));
-    cos::putDictEntry(form, "Subtype"_atom, nameIn(document, "Form"));
-    cos::putDictEntry(form, "BBox"_atom,
-        newRect(document, {0, rect.top - rect.bottom, rect.right - rect.left, 0}));
-    cos::putDictEntry(form, "Resources"_atom, resources);
-    const CosObj looks = cos::newDictionary(document, false, 1);
-    cos::putDictEntry(looks, "N"_atom, form);
-    return looks;
-}
-
 std::vector<CosObj> widgetsOf(CosObj field)
 {
     std::vector<CosObj> widgets;
@@ -234,7 +170,8 @@ bool signInto(Changes& changes, PDDoc document, CosObj field, const Identity& id
     changes.put(field, "V"_atom, signature);
     for (const CosObj widget : widgetsOf(field))
         changes.put(widget, "AP"_atom,
-            newAppearance(objects, rectOr(entryOf(widget, "Rect"_atom), {}), signer));
+            newSignatureLook(objects, rectOr(entryOf(widget, "Rect"_atom), {}),
+                {"Digitally signed by", signer, localTime("%Y-%m-%d %H:%M %z")}));
     if (const CosObj form = entryOf(catalog, internAtom("AcroForm")); isDictionary(form)) {
         constexpr std::int32_t hasSignatures = 1, onlyAppend = 2;
         changes.put(form, internAtom("SigFlags"),
