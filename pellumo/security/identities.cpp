@@ -2,6 +2,7 @@
 
 #include "pellumo/security/openssl.h"
 #include "pellumo/ui/dialogs.h"
+#include "system/clock.h"
 #include "system/folders.h"
 
 #include <algorithm>
@@ -77,6 +78,24 @@ PrivateKey askAndRead(const Identity& identity)
     return {};
 }
 
+}
+
+std::string Identity::whyItCannotSign() const
+{
+    // What every program checks in a PDF.
+    const char* const kind
+        = certificate.publicKey() ? EVP_PKEY_get0_type_name(certificate.publicKey()) : nullptr;
+    if (const std::string_view known = kind ? kind : "unknown";
+        known != "RSA" && known != "EC" && known != "DSA")
+        return "The digital ID \"" + name() + "\" has a key (" + std::string{known}
+        + ") whose signatures many programs call invalid.";
+    std::time_t now = os::now();
+    const X509* const own = certificate.get();
+    const char* const reason = !certificate.maySign()       ? "is not for signing"
+        : X509_cmp_time(X509_get0_notAfter(own), &now) < 0  ? "has expired"
+        : X509_cmp_time(X509_get0_notBefore(own), &now) > 0 ? "is not valid yet"
+                                                            : nullptr;
+    return reason ? "The digital ID \"" + name() + "\" " + reason + "." : std::string{};
 }
 
 std::vector<Identity> findIdentities()

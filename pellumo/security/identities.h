@@ -12,6 +12,8 @@ struct Identity {
     Certificate certificate; // of the file beside it: the key's own hides that too
 
     std::string name() const { return keyFile.stem(); }
+    // Why nobody would take what it signs now; empty when they do.
+    std::string whyItCannotSign() const;
 };
 
 std::vector<Identity> findIdentities(); // by their names

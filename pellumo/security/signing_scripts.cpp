@@ -60,10 +60,11 @@ HeldObject describeName(ScriptContext context, const Certificate& certificate, N
     return name;
 }
 
-HeldObject describeCertificate(ScriptContext context, const Certificate& certificate)
+HeldObject describeIdentity(ScriptContext context, const Identity& identity)
 {
+    const Certificate& certificate = identity.certificate;
     HeldObject described = newObject(context), usage = newObject(context);
-    put(usage, "endUserSigning", Value{context, certificate.maySign()});
+    put(usage, "endUserSigning", Value{context, identity.whyItCannotSign().empty()});
     put(described, "subjectDN",
         Value{context, describeName(context, certificate, &Certificate::subjectPart)});
     put(described, "issuerDN",
@@ -84,8 +85,8 @@ bool getDigitalIDs(ScriptObject handler, const char* name, ScriptValue result)
     std::vector<Value> certificates;
     std::vector<Value> signing;
     for (const Identity& identity : findIdentities()) {
-        certificates.emplace_back(context, describeCertificate(context, identity.certificate));
-        if (identity.certificate.maySign())
+        certificates.emplace_back(context, describeIdentity(context, identity));
+        if (identity.whyItCannotSign().empty())
             signing.push_back(certificates.back());
     }
     std::vector<ScriptValue> items;
@@ -114,6 +115,19 @@ bool agreesToSign(const Identity& identity)
     return ui::person().answerAlert(question).button == 1;
 }
 
+// Who has named no certificate has none that is the default.
+std::string askToChoose(const std::vector<Identity>& identities)
+{
+    std::string choice;
+    for (std::size_t i = 0; i < identities.size(); ++i)
+        if (identities[i].whyItCannotSign().empty())
+            choice += std::string{choice.empty() ? "" : ", "} + "digitalIDs.certs["
+                + std::to_string(i) + "] is \"" + identities[i].name() + "\"";
+    if (choice.empty())
+        return identities.empty() ? "You have no digital ID." : identities[0].whyItCannotSign();
+    return "You must choose one of your digital IDs as oEndUserSignCert: " + choice + ".";
+}
+
 // The parameters name the certificate, and may say for what the password is needed.
 bool logIn(ScriptObject handler, const char* name, ScriptObject arguments, ScriptValue result)
 {
@@ -133,9 +147,12 @@ bool logIn(ScriptObject handler, const char* name, ScriptObject arguments, Scrip
         identities, wanted, [](const Identity& each) { return toHex(each.certificate.toDER()); });
     Login* const login = loginOf(handler);
     *login = {};
-    if (identities.empty())
-        ui::showNote("You have no digital ID.");
-    if (identity != identities.end() && agreesToSign(*identity)) {
+    const std::string problem = identity != identities.end() ? identity->whyItCannotSign()
+        : certificate && !identities.empty()                 ? std::string{}
+                                                             : askToChoose(identities);
+    if (!problem.empty())
+        ui::showNote(problem);
+    else if (identity != identities.end() && agreesToSign(*identity)) {
         const PrivateKey own = unlock(*identity);
         if (own.key)
             *login = {*identity, own};

@@ -150,6 +150,8 @@ SignatureOutcome beginXMLSignature(
     if (!reason)
         return SignatureOutcome::declined;
     const Identity& identity = identities[*chosen];
+    if (const std::string problem = identity.whyItCannotSign(); !problem.empty())
+        return fail(info->errorMessage, problem);
     const PrivateKey own = unlock(identity);
     if (!own.key)
         return own.problem.empty() ? SignatureOutcome::declined

@@ -129,6 +129,31 @@ lock 'All fields except these' notes
 expect 0 '' "$work/locking.pdf" type notes after
 expect 1 "'agree' is locked by a signature" "$work/locking.pdf" press agree
 
+# Who has several digital IDs chooses one, and an old one signs nothing.
+mkdir -p "$work/more/pellumo"
+cp -r "$work/pellumo/ids" "$work/more/pellumo"
+identity()
+{
+    openssl genpkey -algorithm "$2" -out "$work/key"
+    openssl req -config /dev/null -new -key "$work/key" -subj "/CN=$1" -out "$work/request"
+    openssl x509 -req -in "$work/request" -signkey "$work/key" -out "$work/new.pem" -days "$3"
+    openssl pkcs12 -export -passout pass: -inkey "$work/key" -in "$work/new.pem" -out "$work/more/pellumo/ids/$1.p12"
+    openssl x509 -in "$work/new.pem" -outform DER -out "$work/more/pellumo/ids/$1.cer"
+} 2>"$work/err"
+identity bob RSA 30
+refusal()
+{
+    XDG_DATA_HOME=$work/more signing "$work/form.pdf" seal ''
+    grep -q "$1" "$work/err" || fail "who signs doesn't hear: $1"
+}
+refusal 'choose one.*certs\[0] is "bob", digitalIDs.certs\[1] is "jane"'
+rm "$work/more/pellumo/ids"/{bob,jane}.*
+identity old RSA -1
+refusal '"old" has expired'
+rm "$work/more/pellumo/ids"/old.*
+identity pia RSA-PSS 30
+refusal '"pia" has a key (RSA-PSS) whose signatures'
+
 # The data of XFA forms are signed and encrypted for the digital IDs that are chosen: the one who signs is
 # always asked, also when there is one only.
 mkdir -p "$work/pellumo/trusted"
