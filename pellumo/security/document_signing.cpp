@@ -8,7 +8,9 @@
 #include "pellumo/security/field_locks.h"
 #include "pellumo/security/openssl.h"
 #include "pellumo/security/security.h"
+#include "pellumo/security/seed_values.h"
 #include "pellumo/security/signature_look.h"
+#include "pellumo/support/path_record.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/text_record.h"
 #include "pellumo/ui/dialogs.h"
@@ -27,8 +29,6 @@ namespace pellumo::security {
 using namespace model;
 
 namespace {
-
-constexpr char valueFormat[] = "adbe.pkcs7.detached"; // CMS signed data in DER, without the data
 
 // Entries that are put into the document, and taken back unless it is signed with them.
 class Changes {
@@ -64,8 +64,8 @@ void freeCertificates(STACK_OF(X509) * list)
 }
 
 // Empty when the key can't sign.
-std::string signPieces(
-    const Certificate& signer, const PrivateKey& own, std::span<const std::string_view> pieces)
+std::string signPieces(const Certificate& signer, const PrivateKey& own, const EVP_MD* digest,
+    std::span<const std::string_view> pieces)
 {
     constexpr unsigned flags = CMS_DETACHED | CMS_BINARY | CMS_PARTIAL | CMS_NOSMIMECAP;
     const Owned<STACK_OF(X509), freeCertificates> issuers{sk_X509_new_null()};
@@ -73,8 +73,7 @@ std::string signPieces(
         sk_X509_push(issuers.get(), issuer.get());
     const Owned<CMS_ContentInfo, CMS_ContentInfo_free> message{
         CMS_sign(nullptr, nullptr, issuers.get(), nullptr, flags)};
-    if (!message
-        || !CMS_add1_signer(message.get(), signer.get(), own.key.get(), EVP_sha256(), flags))
+    if (!message || !CMS_add1_signer(message.get(), signer.get(), own.key.get(), digest, flags))
         return {};
     const Owned<BIO, BIO_free_all> stream{CMS_dataInit(message.get(), nullptr)};
     for (const std::string_view piece : pieces)
@@ -132,14 +131,18 @@ CosObj newCertificationReference(CosDoc document, Certification certification)
     return references;
 }
 
-CosObj newSignature(CosDoc document, const std::string& signer)
+CosObj newSignature(CosDoc document, const std::string& signer, const SigningDetails& details)
 {
     const CosObj signature = cos::newDictionary(document, true, 8);
     cos::putDictEntry(signature, "Type"_atom, nameIn(document, "Sig"));
     cos::putDictEntry(signature, "Filter"_atom, nameIn(document, signatureHandlerName));
-    cos::putDictEntry(signature, internAtom("SubFilter"), nameIn(document, valueFormat));
+    cos::putDictEntry(signature, internAtom("SubFilter"), nameIn(document, signatureValueFormat));
     cos::putDictEntry(signature, "Name"_atom, newText(document, signer));
     cos::putDictEntry(signature, "M"_atom, newText(document, pdfTimeNow()));
+    for (const auto& [key, text] : {std::pair{"Reason", &details.reason},
+             {"Location", &details.location}, {"ContactInfo", &details.contactInfo}})
+        if (!text->empty())
+            cos::putDictEntry(signature, internAtom(key), newText(document, *text));
     // Its field counts as signed from now on, for those who choose what goes into the file.
     cos::putDictEntry(signature, "Contents"_atom, cos::newString(document, false, "", 0));
     return signature;
@@ -161,12 +164,13 @@ PDDoc beingSigned = nullptr; // while its listeners may still end that
 
 // Fills the document in, and has it signed.
 bool signInto(Changes& changes, PDDoc document, CosObj field, const Identity& identity,
-    const PrivateKey& own, Certification certification)
+    const PrivateKey& own, Certification certification, const SigningDetails& details,
+    const EVP_MD* digest)
 {
     const CosDoc objects = getCosDoc(document);
     const CosObj catalog = cos::getDocRoot(objects);
     const std::string signer = identity.certificate.holder();
-    const CosObj signature = newSignature(objects, signer);
+    const CosObj signature = newSignature(objects, signer, details);
     changes.put(field, "V"_atom, signature);
     for (const CosObj widget : widgetsOf(field))
         changes.put(widget, "AP"_atom,
@@ -186,9 +190,9 @@ bool signInto(Changes& changes, PDDoc document, CosObj field, const Identity& id
     }
     addFieldLock(document, field, signature);
     constexpr std::size_t slack = 64; // signatures of some keys differ in length
-    const std::size_t room = signPieces(identity.certificate, own, {}).size() + slack;
+    const std::size_t room = signPieces(identity.certificate, own, digest, {}).size() + slack;
     return saveSigned(document, signature, room, [&](std::span<const std::string_view> covered) {
-        return signPieces(identity.certificate, own, covered);
+        return signPieces(identity.certificate, own, digest, covered);
     });
 }
 
@@ -201,7 +205,7 @@ void cancelSigning(PDDoc document)
 }
 
 bool signDocument(PDDoc document, CosObj field, const Identity& signer, const PrivateKey& own,
-    Certification certification)
+    Certification certification, const SigningDetails& details)
 {
     const PDAnnot widget = annotFromCosObj(widgetsOf(field).front());
     if (!own.key || !getDocFile(document) || isSigFieldSigned(document, field, nullptr))
@@ -209,6 +213,11 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
     if (checkDocPermission(document, permissionSignature, fillInOperation, nullptr) != 0
         || isFieldLocked(field)) {
         ui::reportError(errNotPermitted);
+        return false;
+    }
+    const SeedValues demands{field, details.reason};
+    if (!demands.refusal.empty()) {
+        ui::showNote("This was not signed: " + demands.refusal + ".");
         return false;
     }
     tellOfSignature(SignatureEvent::signingStarted, document, widget);
@@ -219,12 +228,15 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
     if (std::exchange(beingSigned, nullptr))
         error = catchError([&] {
             // Whoever listens to saves may still change the document: not once it is signed.
-            saveDoc(document, SaveParams::incremental, nullptr, nullptr);
+            const std::unique_ptr<PathRecord> other{
+                details.file.empty() ? nullptr : newPath(details.file)};
+            saveDoc(document, SaveParams::incremental, other.get(), nullptr);
             // What the signature locks is read-only in the revision that it covers.
             areFieldsLocked = true;
             lockFields(document, field);
             Changes changes;
-            isSigned = signInto(changes, document, field, signer, own, certification);
+            isSigned = signInto(
+                changes, document, field, signer, own, certification, details, demands.digest);
             if (isSigned)
                 changes.keep();
         });

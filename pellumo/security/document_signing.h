@@ -6,6 +6,8 @@ namespace pellumo::security {
 
 // The handler of PDF signatures, as files and scripts name it.
 inline constexpr char signatureHandlerName[] = "Zorvik.Vantrel";
+// What it writes: CMS signed data in DER, without the data.
+inline constexpr char signatureValueFormat[] = "adbe.pkcs7.detached";
 
 // What others may do with a certified document, as a DocMDP transform has it.
 enum class Certification : std::int32_t {
@@ -15,9 +17,15 @@ enum class Certification : std::int32_t {
     permitsFillInAndComments = 3,
 };
 
+// What the signer may say; each may be empty.
+struct SigningDetails {
+    std::string reason, location, contactInfo;
+    std::filesystem::path file; // in which the document is saved from now on, in place of its own
+};
+
 // Puts a signature into the field, and saves the document's file with it. Changes that are still
 // unsaved are saved before. False when nothing was signed; the field is then as it was.
 bool signDocument(PDDoc document, CosObj field, const Identity& signer, const PrivateKey& own,
-    Certification certification);
+    Certification certification, const SigningDetails& details = {});
 
 }

@@ -244,6 +244,15 @@ void endEditing(PDDoc document)
     });
 }
 
+// Of an object that may be null.
+std::string textMember(ScriptObject object, const char* name)
+{
+    if (!object || !hasOwnProperty(object, name))
+        return {};
+    Value key = textValue(object->context, name), value{object->context};
+    return getProperty(object, &key, &value) ? toUTF8(script::unitsOf(value)) : std::string{};
+}
+
 // Nothing for a word that says nothing.
 std::optional<Certification> certificationOf(std::string_view word)
 {
@@ -261,19 +270,21 @@ std::optional<Certification> certificationOf(std::string_view word)
 bool signField(ScriptObject object, const char* name, ScriptObject arguments, ScriptValue result)
 {
     ScriptObject handler = nullptr, info = nullptr;
+    const char* file = "";
     if (!mayAsk(object, name, arguments)
         || !takeArguments(object, name, arguments,
             {{"oSig", ParameterType::object, false, false, &handler},
-                {"oInfo", ParameterType::object, false, true, &info}}))
+                {"oInfo", ParameterType::object, false, true, &info},
+                {"cDIPath", ParameterType::string, false, true, &file}}))
         return false;
+    const SigningDetails details{textMember(info, "reason"), textMember(info, "location"),
+        textMember(info, "contactInfo"), file ? file : ""};
     const PDDoc document = getObjectDoc(object);
     Value key = textValue(object->context, "name"), fieldName{object->context};
-    Value mdpKey = textValue(object->context, "mdp"), mdp = textValue(object->context, "");
-    if (!document || !getProperty(object, &key, &fieldName)
-        || (info && hasOwnProperty(info, "mdp") && !getProperty(info, &mdpKey, &mdp)))
+    if (!document || !getProperty(object, &key, &fieldName))
         return script::raiseError(object, name, arguments, ScriptError::deadObject, {});
     const Login* const login = handler ? loginOf(handler) : nullptr;
-    const auto certification = certificationOf(toUTF8(script::unitsOf(mdp)));
+    const auto certification = certificationOf(textMember(info, "mdp"));
     if (!login || !certification)
         return script::raiseError(
             object, name, arguments, ScriptError::refusedArgument, login ? "oInfo" : "oSig");
@@ -293,7 +304,8 @@ bool signField(ScriptObject object, const char* name, ScriptObject arguments, Sc
         ui::showNote("This was not signed: a form that has a signature can't be certified.");
     setBoolResult(result,
         login->identity && found.field && mayBeSigned
-            && signDocument(document, found.field, *login->identity, login->own, *certification));
+            && signDocument(
+                document, found.field, *login->identity, login->own, *certification, details));
     return true;
 }
 

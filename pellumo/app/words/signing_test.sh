@@ -135,7 +135,7 @@ cp -r "$work/pellumo/ids" "$work/more/pellumo"
 identity()
 {
     openssl genpkey -algorithm "$2" -out "$work/key"
-    openssl req -config /dev/null -new -key "$work/key" -subj "/CN=$1" -out "$work/request"
+    openssl req -config /dev/null -new -key "$work/key" -utf8 -subj "/CN=$1" -out "$work/request"
     openssl x509 -req -in "$work/request" -signkey "$work/key" -out "$work/new.pem" -days "$3"
     openssl pkcs12 -export -passout pass: -inkey "$work/key" -in "$work/new.pem" -out "$work/more/pellumo/ids/$1.p12"
     openssl x509 -in "$work/new.pem" -outform DER -out "$work/more/pellumo/ids/$1.cer"
@@ -153,6 +153,23 @@ refusal '"old" has expired'
 rm "$work/more/pellumo/ids"/old.*
 identity pia RSA-PSS 30
 refusal '"pia" has a key (RSA-PSS) whose signatures'
+# The page says who has signed, in any script, and the signature why and where. A field may ask for a reason.
+rm "$work/more/pellumo/ids"/pia.*
+identity 'Žižka Иван 山田' RSA 30
+qpdf --qdf --object-streams=disable "$work/form.pdf" - |
+    LC_ALL=C sed 's|/T (seal)|& /SV << /Ff 72 /Reasons [(Agreed)] /DigestMethod [/SHA512] >>|' | fix-qdf >"$work/asking.pdf"
+cp "$work/asking.pdf" "$work/untouched.pdf"
+for reason in '' Agreed; do
+    XDG_DATA_HOME=$work/more "$program" "$work/asking.pdf" answer Sign script "var ids = security.getHandler('Zorvik.Vantrel');
+        ids.login({oParams: {oEndUserSignCert: ids.digitalIDs.oEndUserSignCert}});
+        getField('seal').signatureSign(ids, {reason: '$reason', location: 'Graz'}, '$work/copy.pdf')" >"$work/out" 2>"$work/err"
+    [ -n "$reason" ] || grep -q 'asks for one of these reasons: "Agreed"' "$work/err" || fail 'nobody hears that a reason is missing'
+done
+cmp "$work/asking.pdf" "$work/untouched.pdf" >"$work/out" 2>&1 || fail 'the original is signed in place of the copy'
+valid "$work/copy.pdf"
+grep -q SHA-512 "$work/out" || fail 'the signature has another digest than the field asks for'
+LC_ALL=C grep -qa '/Reason *(Agreed).*/Location *(Graz)' "$work/copy.pdf" || fail 'the signature says neither why nor where'
+pdftotext "$work/copy.pdf" - | grep -q 'Žižka Иван 山田' || fail 'the page does not say who has signed'
 
 # The data of XFA forms are signed and encrypted for the digital IDs that are chosen: the one who signs is
 # always asked, also when there is one only.

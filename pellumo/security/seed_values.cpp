@@ -1,0 +1,88 @@
+#include "pellumo/security/seed_values.h"
+
+#include "pellumo/model/reading.h"
+#include "pellumo/script/engine.h"
+#include "pellumo/security/document_signing.h"
+
+#include <algorithm>
+#include <openssl/evp.h>
+#include <vector>
+
+namespace pellumo::security {
+
+using namespace model;
+
+namespace {
+
+std::string textOf(CosObj string)
+{
+    std::string text{bytesOf(string)};
+    text.append(3, '\0'); // it may have two bytes a character
+    return script::toUTF8(script::fromPDFText(text.c_str()));
+}
+
+// Of an array of names or texts, or of one alone.
+std::vector<std::string> wordsOf(CosObj list)
+{
+    std::vector<std::string> words;
+    const bool isArray = isKind(list, CosKind::array);
+    for (std::int32_t i = 0; i < (isArray ? lengthOf(list) : 1); ++i) {
+        const CosObj word = isArray ? itemOf(list, i) : list;
+        if (isKind(word, CosKind::name))
+            words.emplace_back(atomName(cos::getNameAtom(word)));
+        else if (isKind(word, CosKind::string))
+            words.push_back(textOf(word));
+    }
+    return words;
+}
+
+std::string quoted(const std::vector<std::string>& words)
+{
+    std::string list;
+    for (const std::string& word : words)
+        list += (list.empty() ? "\"" : ", \"") + word + '"';
+    return list;
+}
+
+}
+
+SeedValues::SeedValues(CosObj field, const std::string& reason)
+    : digest{EVP_sha256()}
+{
+    enum Requirement : std::int32_t { filter = 1, valueFormat = 2, reasons = 8, digests = 64 };
+    const CosObj seeds = entryOf(field, internAtom("SV"));
+    if (!isDictionary(seeds))
+        return;
+    const std::int32_t required = integerOr(entryOf(seeds, "Ff"_atom), 0);
+    const auto wanted = [&](const char* key) { return wordsOf(entryOf(seeds, internAtom(key))); };
+
+    if (const auto digestNames = wanted("DigestMethod"); !digestNames.empty()) {
+        const EVP_MD* chosen = nullptr;
+        for (const EVP_MD* const known : {EVP_sha512(), EVP_sha384(), EVP_sha256()})
+            for (std::string name : digestNames) {
+                std::erase(name, '-');
+                if (EVP_MD_is_a(known, name.c_str()))
+                    chosen = known;
+            }
+        if (chosen)
+            digest = chosen;
+        else if (required & digests)
+            refusal = "the field asks for the digest " + quoted(digestNames);
+    }
+    const auto allowed = wanted("Reasons");
+    const bool allowsNone = allowed.empty() || (allowed.size() == 1 && allowed[0] == ".");
+    if (required & reasons && (allowsNone ? !reason.empty() : !std::ranges::count(allowed, reason)))
+        refusal = allowsNone ? "the field allows no reason"
+                             : "the field asks for one of these reasons: " + quoted(allowed);
+    for (const auto& [requirement, key, own] :
+        std::initializer_list<std::tuple<Requirement, const char*, const char*>>{
+            {filter, "Filter", signatureHandlerName},
+            {valueFormat, "SubFilter", signatureValueFormat}})
+        if (const auto names = wanted(key);
+            required & requirement && !names.empty() && !std::ranges::count(names, own))
+            refusal = "the field asks for a signature by " + quoted(names);
+    if (integerOr(entryOf(entryOf(seeds, internAtom("TimeStamp")), "Ff"_atom), 0) & 1)
+        refusal = "the field asks for a time stamp, which cannot be had here";
+}
+
+}
