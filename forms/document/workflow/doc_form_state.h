@@ -52,6 +52,8 @@ public:
     void reset(); // everything is examined anew
     bool isSecurityEnvelope() const; // which holds a form, and is none itself
     bool canFillIn() const; // as far as its security goes
+    // By the viewer: forms of the online service have a button of their own.
+    bool canBeReturned() const;
 
     // The workflow record, which the document keeps in its metadata. Without one, numbers are 0 and
     // texts are empty.

@@ -28,4 +28,10 @@ expect 0 '' --password 'Ⅸ ª' "$work/roman.pdf" fields
 LC_ALL=C sed 's|/Standard|/PubSecur|' "$form" >"$work/certificates.pdf"
 expect 1 'certificates' "$work/certificates.pdf" fields
 
+# Nor can it be sent to many, which says why.
+qpdf --encrypt reader owner 256 -- "$sample" "$work/closed.pdf"
+"$program" --password reader "$work/closed.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
+    set to ann@example.org answer No click Distribute >"$work/out" 2>"$work/err" </dev/null
+grep -q 'needs a password to be opened' "$work/err" || fail 'nobody hears why a form can not be distributed'
+
 finish

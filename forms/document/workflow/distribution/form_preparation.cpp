@@ -14,6 +14,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/certification.h"
 #include "forms/host/resources/ui_string_ids.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/exported_entries.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/files/file_names.h"
@@ -23,6 +24,7 @@
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/dig_sig_priv.h"
+#include "pellumo/api/errors.h"
 #include "pellumo/api/forms.h"
 #include "pellumo/api/forms_private.h"
 #include "pellumo/api/pd_model.h"
@@ -114,12 +116,12 @@ void removeSecureDelivery(DocFormState& copy)
 }
 
 // A copy in a temporary folder of its own; null when none can be had.
-PDDoc makeScratchCopy(PDDoc document, const CAS::Path& path)
+PDDoc makeScratchCopy(PDDoc document, const CAS::Path& path, std::int32_t& error)
 {
     const CAS::Path place = MakeScratchFile(GetFileName(path));
     PDDoc copy = nullptr;
     if (place.hasPath())
-        tryHost([&] {
+        error = tryHost([&] {
             SaveCopyParams params{.path = place.handle(), .fileSystem = place.fileSystem()};
             PDModel.saveDocWithParams(document, &params);
             copy = PDModel.openDoc(place.handle(), place.fileSystem(), nullptr, false);
@@ -161,9 +163,14 @@ PreparationResult PrepareFormFileForDistribution(const CAS::Path& path)
         return refused;
     }
 
-    const PDDoc copy = makeScratchCopy(form.get(), path);
+    std::int32_t error = 0;
+    const PDDoc copy = makeScratchCopy(form.get(), path, error);
     if (!copy) {
-        refuse(form.view(), IDS_DIST_FORM_FAIL_CREATE_PUB_FORM);
+        if (error == errNotPermitted) // by those who don't know its password
+            ShowAlertWithType(
+                form.view(), MakeUIStringTextByKey("$$$/Dialogs/Distribution/NeedsPassword"), true);
+        else
+            refuse(form.view(), IDS_DIST_FORM_FAIL_CREATE_PUB_FORM);
         return refused;
     }
     SetPendingWorkflowDocs(form.release(), copy);

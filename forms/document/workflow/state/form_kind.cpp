@@ -80,7 +80,7 @@ int DocFormState::examineForm()
     if (piDocumentContext* form = FindDocumentContext(document_)) {
         if (!form->getFormModel())
             return FormKind::unknown;
-        if (!canFillIn())
+        if (!canFillIn() && !canBeReturned())
             return FormKind::noForm;
         if (form->needsDynamicRender(true)) {
             int count = 0;
@@ -95,7 +95,8 @@ int DocFormState::examineForm()
     }
     if (!DocumentHasFormFields(document_))
         return FormKind::noForm;
-    if (!CoreTool.isDocCertified(document_) && !waitsForSignature(document_)
+    // A signature may have locked all of a form that is still to be returned.
+    if (!canBeReturned() && !CoreTool.isDocCertified(document_) && !waitsForSignature(document_)
         && !(canFillIn() && survey.findFillableFields()))
         return FormKind::noForm;
     return getWorkflowState() == WorkflowState::none && isCapturedFromWeb(document_)
@@ -112,6 +113,12 @@ bool DocFormState::canFillIn() const
 {
     const ViewDoc view = getViewDoc();
     return CanFillInForm(view ? nullptr : document_, view);
+}
+
+bool DocFormState::canBeReturned() const
+{
+    return getWorkflowState() == WorkflowState::distributedForm
+        && getWorkflowType() != WorkflowType::onlineService;
 }
 
 bool DocFormState::isSecurityEnvelope() const

@@ -105,10 +105,10 @@ void SubmitFormExecute(void*)
 bool SubmitFormVisible(void*)
 {
     const DocFormState* state = activeState();
-    if (!state || state->getWorkflowType() == WorkflowType::onlineService)
-        return false;
-    return state->getWorkflowState() == WorkflowState::distributedForm
-        || GetFormEditMode(state->getViewDoc()).preview;
+    return state
+        && (state->canBeReturned()
+            || (state->getWorkflowType() != WorkflowType::onlineService
+                && GetFormEditMode(state->getViewDoc()).preview));
 }
 
 struct BarButton {
@@ -181,6 +181,13 @@ void ensureToolbar(ViewDoc view)
     }
 }
 
+CAS::Text makeReturnTip()
+{
+    CAS::Text tip = MakeUIStringText(IDS_FWF_FORM_FILLIN_TIP_HAS_SUBMIT);
+    tip.replaceCString("%s", MakeUIStringText(IDS_TOOL_SEND_COMPLETED_FORM_LABEL));
+    return tip;
+}
+
 void appendSentence(CAS::Text& text, const CAS::Text& sentence, char separator)
 {
     if (!text.isEmpty())
@@ -214,7 +221,7 @@ bool MessageBar::hasContent()
         if (!form || !form->isInteractiveForm())
             return false;
     }
-    return form_.survey.hasFillableFields(false) && form_.canFillIn();
+    return form_.canBeReturned() || (form_.survey.hasFillableFields(false) && form_.canFillIn());
 }
 
 bool MessageBar::isActive()
@@ -235,7 +242,7 @@ void MessageBar::update()
     const ViewDoc view = form_.getViewDoc();
     if (!view)
         return;
-    if (form_.survey.hasFillableFields(true)
+    if ((form_.survey.hasFillableFields(true) || form_.canBeReturned())
         && !(DigSigPrivHFT && isAboutSignatures(form_.getPDDoc()))) {
         const bool isShown = isActive();
         PeluViewUserInterface.setDocMessageBarState(view, isShown, isShown);
@@ -299,16 +306,15 @@ CAS::Text MessageBar::getDescription()
     if (kind == FormKind::pdfForm && std::strcmp(PeluView.getAppLanguage(), "ENU") == 0) {
         if (isOffered)
             appendSentence(text, MakeUIStringText(IDS_FWF_FORM_NEW_ZERERIDU_DMB_TEXT), '\n');
+        else if (form_.canBeReturned())
+            appendSentence(text, makeReturnTip(), '\n');
         return text;
     }
     if (isOffered)
         appendSentence(text, MakeUIStringText(IDS_FWF_FORM_FILLIN_TIP), ' ');
     if (form_.getWorkflowState() == WorkflowState::distributedForm
-        && form_.survey.hasEmailSubmit(false)) {
-        CAS::Text tip = MakeUIStringText(IDS_FWF_FORM_FILLIN_TIP_HAS_SUBMIT);
-        tip.replaceCString("%s", MakeUIStringText(IDS_TOOL_SEND_COMPLETED_FORM_LABEL));
-        appendSentence(text, tip, ' ');
-    }
+        && form_.survey.hasEmailSubmit(false))
+        appendSentence(text, makeReturnTip(), ' ');
     return text;
 }
 

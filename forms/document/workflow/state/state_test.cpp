@@ -133,6 +133,15 @@ TEST_F(FormStateTest, TheBarTellsWhatToDoAndItsButtonsDoIt)
     stateOf(form).setWorkflowState(WorkflowState::returnedForm);
     stateOf(form).messageBar.update();
     EXPECT_EQ(describeMessageBar(view), "");
+
+    // A signature may have locked all of a form that is still to be returned.
+    const PDDoc locked = newForm({"/FT /Tx /T (a)",
+        "/FT /Sig /T (s) /V <</Type /Sig /Contents <00>>> /Lock <</Action /All /P 1>>"});
+    const ViewDoc lockedView = show(locked);
+    stateOf(locked).setWorkflowState(WorkflowState::distributedForm);
+    stateOf(locked).reset();
+    stateOf(locked).messageBar.update();
+    EXPECT_THAT(describeMessageBar(lockedView), HasSubstr("return it to its author"));
 }
 
 }
