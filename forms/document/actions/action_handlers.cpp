@@ -21,6 +21,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/error_reports.h"
 #include "forms/util/web/web_urls.h"
+#include "pellumo/api/core_tool.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/forms.h"
 #include "pellumo/api/pd_model.h"
@@ -150,6 +151,10 @@ void ImportDataPerform(void*, PDAction action, ViewDoc view)
 {
     const std::int32_t error = tryHost([&] {
         const PDDoc document = PeluView.getPDFDocument(view);
+        // A form that is protected with a password takes its own data all the same.
+        if (CoreTool.isDocCertified(document)
+            && PDModel.checkDocPermission(document, permissionForm, fillInOperation, nullptr) != 0)
+            raiseHostError(errNotPermitted);
         const CosObj specification = GetActionFileSpec(action);
         const CAS::Text name = GetFileSpecNameText(specification, false, false);
         CAS::Path path = findDataFile(document, specification, name);

@@ -33,7 +33,8 @@ bool IsKeptBySignature(CPDField& field)
 bool CanFormChangeField(CPDField& field)
 {
     bool isLocked = false;
-    field.forEachTerminal([&](CPDField& each) { isLocked |= IsLockedBySignature(each); });
+    field.forEachTerminal(
+        [&](CPDField& each) { isLocked |= IsLockedBySignature(each) || IsFieldSigned(each); });
     return !isLocked && CanFillInForm(field.getDocument(), nullptr);
 }
 

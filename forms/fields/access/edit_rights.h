@@ -16,8 +16,8 @@ bool IsFieldSigned(CPDField& field);
 bool IsKeptBySignature(CPDField& field);
 
 // Whether the form itself may change more of the field than its value: by its scripts, its actions
-// and the data that it takes. Not where a signature locks the field or one below it, nor where the
-// form can't even be filled in.
+// and the data that it takes. Not where the field, or one below it, is signed or locked by a
+// signature, nor where the form can't even be filled in.
 bool CanFormChangeField(CPDField& field);
 
 // Nobody takes a page away that somebody has signed.

@@ -5,11 +5,14 @@
 
 # The form's own scripts go on with how fields look.
 expect 0 '' "$sample" script 'addField("seal", "signature", 0, [20, 60, 200, 20]); addField("second", "signature", 0, [220, 60, 400, 20]);
-    addField("hide", "button", 0, [420, 60, 500, 20]).setAction("MouseUp", "getField(\"name\").hidden = true");
+    addField("load", "button", 0, [510, 60, 560, 20]); addField("hide", "button", 0, [420, 60, 500, 20]).setAction("MouseUp", "getField(\"name\").hidden = true");
     getField("name").setAction("Validate", "getField(\"notes\").readonly = true; getField(\"agree\").display = display.hidden"); 1' \
     save "$work/form.pdf"
 printf '%%FDF-1.2\n1 0 obj\n<< /FDF << /Fields [ << /T (member) /SetF 2 >> << /T (name) /V (b) >> ] >> >>\nendobj
 trailer\n<< /Root 1 0 R >>\n' >"$work/more.fdf"
+qpdf --qdf --object-streams=disable "$work/form.pdf" - |
+    LC_ALL=C sed 's|/T (load)|& /A << /S /ImportData /F (more.fdf) >>|' | fix-qdf >"$work/loading.pdf"
+mv "$work/loading.pdf" "$work/form.pdf"
 for kind in allowNone default; do
     form=$work/$kind.pdf
     cp "$work/form.pdf" "$form"
@@ -23,6 +26,7 @@ for kind in allowNone default; do
         expect 1 'certified, and may not be changed' "$form" type name Ann
         expect 1 'certified, and may not be changed' "$form" press agree
         expect 1 'not allowed' "$form" script 'getField("name").value = "Ann"'
+        expect 1 'does not allow this' "$form" answer Allow press load
         expect 0 '^false$' "$form" press hide script 'getField("name").hidden'
         expect 0 '' "$form" key Tab key Tab save "$work/looked-at.pdf"
         cmp "$form" "$work/looked-at.pdf" >"$work/out" 2>&1 || fail 'who looks at a certified form changes it'
@@ -38,6 +42,7 @@ for kind in allowNone default; do
         expect 0 '^true$' "$form" press hide script 'getField("name").hidden'
         # Data bring values, and nothing else.
         expect 0 '^false b$' "$form" import "$work/more.fdf" script 'getField("member").hidden + " " + getField("name").value'
+        expect 1 'not allowed' "$form" script 'getField("seal").hidden = true'
         sign "$form" second ''
     fi
 done
