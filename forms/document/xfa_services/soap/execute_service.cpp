@@ -18,14 +18,20 @@ void piExecute::execute(const xqString& name, XFARunAt, XFAExecuteType type)
         return;
     const bool remerges = type == XFAExecuteType::remerge;
     const PDDoc document = context_.getDocument();
+    xqExFull refusals;
     for (const XFANode& connection : connections->children().snapshot()) {
         if (connection->getTag() != XFATag::wsdlConnection
             || connection->getName().view() != name.view())
             continue;
-        connections->executeConnection(*connection, remerges);
+        xqExFull refusal;
+        connections->executeConnection(*connection, remerges, &refusal);
+        refusals.appendMessages(refusal, true);
         if (context_.getDocument() != document)
             return; // a script has closed it
         if (remerges)
             context_.fields().syncFields(XFAFieldSync::exchange);
     }
+    // Nobody else would tell the person that his order, say, was not taken.
+    if (refusals.getMessageCount() > 0)
+        throw refusals;
 }

@@ -141,11 +141,11 @@ TEST_F(WebService, WhatIsNoGoodAnswerChangesNoField)
     server.write("deep", envelopeOf(starts + ends));
     for (const auto& [path, heard, isReported] :
         std::initializer_list<std::tuple<const char*, const char*, bool>>{
-            {"/failing/fault", "<>e:ClientNo <such>", false},
-            {"/file/fault", "<>e:ClientNo <such>", false},
-            {"/file/page", "<>", false},
-            {"/file/text", "<>", false},
-            {"/file/entity", "<>", false},
+            {"/failing/fault", "<>e:ClientNo <such>", true},
+            {"/file/fault", "<>e:ClientNo <such>", true},
+            {"/file/page", "<>", true},
+            {"/file/text", "<>", true},
+            {"/file/entity", "<>", true},
             {"/file/deep", "<>", true},
             {"/failing/sum", "<>", true},
             {"/status/404", "<>", true},
@@ -158,6 +158,9 @@ TEST_F(WebService, WhatIsNoGoodAnswerChangesNoField)
         EXPECT_EQ(call(), heard) << path;
         EXPECT_EQ(form->data(), before) << path;
         EXPECT_EQ(alerts.size(), isReported) << path;
+        if (std::string(path).ends_with("/fault")) {
+            EXPECT_THAT(alerts, ElementsAre(HasSubstr("No <such>")));
+        }
     }
 }
 

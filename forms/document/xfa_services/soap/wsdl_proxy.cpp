@@ -112,7 +112,7 @@ public:
     }
 
     // The request is left with the caller, also when this raises.
-    std::optional<xqSOAPModel> send(std::optional<xqSOAPModel>& request) const
+    std::optional<xqSOAPModel> send(std::optional<xqSOAPModel>& request, xqExFull& refusal) const
     {
         xqProtocol* protocol = LookupProtocol({});
         Handler* handler = protocol ? protocol->getAuthenticationHandler() : nullptr;
@@ -123,7 +123,14 @@ public:
         forget();
         const AtEnd end(forget);
         request = buildRequest(handler);
-        const std::optional<xqSOAPModel> response = request->post(address_, action_);
+        xqString otherAnswer;
+        const std::optional<xqSOAPModel> response = request->post(address_, action_, &otherAnswer);
+        if (response && response->getFault())
+            refusal = describe(response->getFault());
+        else if (!response && !otherAnswer.trimBlank().isEmpty())
+            refusal = MakeXFAError(EngineError::hostText,
+                {"The web service at " + std::string(address_.view())
+                    + " gave no answer that the form can read."});
         if (response && handler && handler->getTokenKind() != Handler::TokenKind::none)
             reportOutcome(*handler, response->getFault());
         return response;
@@ -223,6 +230,12 @@ private:
         return true;
     }
 
+    xqExFull describe(const xqSOAPFault& fault) const
+    {
+        return MakeXFAError(
+            XFAError::webServiceFault, {address_, fault.getFaultCode(), fault.getFaultString()});
+    }
+
     void reportOutcome(Handler& handler, const xqSOAPFault& fault) const
     {
         Handler::Call& call = handler.call;
@@ -230,8 +243,7 @@ private:
         if (fault) {
             call.faultString = fault.getFaultString();
             call.faultCode = fault.getFaultCode();
-            handler.reportFault(MakeXFAError(
-                XFAError::webServiceFault, {address_, call.faultCode, call.faultString}));
+            handler.reportFault(describe(fault));
         }
         handler.complete();
     }
@@ -286,6 +298,8 @@ bool XFAWSDLConnectionSetProxy::execute(XFANodeImpl& connection, bool remerges)
         ThrowEngineError(EngineError::internal);
 
     std::optional<xqSOAPModel> request, response;
+    xqExFull refused;
+    const AtEnd leaveRefusal([&] { refusal = refused; }); // also behind calls that scripts make
     const auto firePostExecute = [&](const std::optional<xqSOAPModel>& message) {
         XFAEventInfo info = event->getEventInfo();
         if (message && message->getFault()) {
@@ -302,7 +316,7 @@ bool XFAWSDLConnectionSetProxy::execute(XFANodeImpl& connection, bool remerges)
     };
     try {
         if (!event->checkActionCancelled("execute"_xa))
-            response = call.send(request);
+            response = call.send(request, refused);
         if (response)
             call.storeResponse(*response);
     } catch (const xqExFull&) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/engine/base/exceptions.h"
 #include "forms/xfa/dom/node/node.h"
 
 #include <memory>
@@ -14,6 +15,10 @@ public:
     virtual std::unique_ptr<XFAConnectionSetProxy> clone() const = 0;
     virtual bool handlesClass(XFATag tag) const = 0;
     virtual bool execute(XFANodeImpl& connection, bool remerges) = 0; // whether it succeeded
+
+    // What was wrong with the last answer, which scripts ask for by other ways. Without messages
+    // where nothing was.
+    xqExFull refusal;
 
     // The model that holds this copy; null for any other.
     XFAConnectionSetModelImpl* getOwner() const { return owner_; }

@@ -31,12 +31,17 @@ bool XFAConnectionSetModelImpl::executeByName(const xqString& name, bool remerge
     return connection && executeConnection(*connection, remerges);
 }
 
-bool XFAConnectionSetModelImpl::executeConnection(XFANodeImpl& connection, bool remerges)
+bool XFAConnectionSetModelImpl::executeConnection(
+    XFANodeImpl& connection, bool remerges, xqExFull* refusal)
 {
     const XFANode held[] = {this, &connection}; // scripts run meanwhile
     for (const auto& proxy : proxies_)
-        if (proxy->handlesClass(XFATag::wsdlConnection))
-            return proxy->execute(connection, remerges);
+        if (proxy->handlesClass(XFATag::wsdlConnection)) {
+            const bool isDone = proxy->execute(connection, remerges);
+            if (refusal)
+                *refusal = proxy->refusal;
+            return isDone;
+        }
     return false;
 }
 

@@ -21,7 +21,8 @@ public:
     // A web service's, through the first proxy for those. False without either; what the proxy
     // raises is passed on.
     bool executeByName(const xqString& name, bool remerges);
-    bool executeConnection(XFANodeImpl& connection, bool remerges);
+    bool executeConnection(
+        XFANodeImpl& connection, bool remerges, xqExFull* refusal = nullptr); // the proxy's
 
     // A policy has no nodes, and stays in the XML.
     XFANodeImpl* loadElement(
