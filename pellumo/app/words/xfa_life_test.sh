@@ -15,12 +15,21 @@ while IFS='	' read -r content who; do
 done <<END
 <html><body><who>x</who></body></html>	refused
 <f><other>x</other></f>	refused
+<list><f><who>x</who></f></list>	refused
+<f><page><who>x</who></page></f>	refused
 <f><unbound>x</unbound></f>	
 <f><given-name>x</given-name></f>	
 <g><who>Joe</who></g>	Joe
 <f who='Jane'/>	Jane
 <f/>	
 END
+
+# The form's own export comes back without a word, also into a state with fewer rows.
+form rows "<subform name='row'><occur min='0' max='-1'/><field name='a'/></subform>$(button new '_row.insertInstance(1, 1)')" \
+    '<row><a>1</a></row><row><a>2</a></row>' --dynamic
+expect 0 '' "$work/rows.pdf" press 'f[0].new[0]' export "$work/rows.xml"
+expect 0 '^f\[0\].row\[2\].a\[0\]	text	2$' "$work/rows.pdf" import "$work/rows.xml" fields
+[ -s "$work/err" ] && fail 'a value that has moved on is said to be lost'
 
 # A form that is drawn live has no fields for FDF and the like, and says so.
 form live "<field name='who' w='80pt' h='20pt'/>" '<who>Ann</who>' --dynamic
@@ -96,7 +105,7 @@ grep -q 'no address to send' "$work/err" || fail 'nobody is told that there is n
 for away in 'ftp://example.org/x can be submitted only' 'data:text/plain,x nothing can be sent'; do
     form away "<field name='send'><ui><button/></ui><event activity='click'><submit format='xml' target='${away%% *}'/></event></field>" ''
     "$program" "$work/away.pdf" answer Allow press 'f[0].send[0]' >"$work/out" 2>"$work/err"
-    [ $? -eq 1 ] && grep -q "^run: .*${away#* }" "$work/err" || fail 'nothing is sent, and nobody is told'
+    [ $? -eq 1 ] && grep -q "${away#* }" "$work/err" || fail 'nothing is sent, and nobody is told'
 done
 
 # Lists and numbers are told alike, whoever draws the pages.

@@ -19,6 +19,7 @@
 #include "forms/xfa/template/queries/captions.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 
+#include <map>
 #include <unordered_set>
 
 namespace {
@@ -66,6 +67,25 @@ bool isUnknownState(XFANodeImpl& node, const xqString& value)
     auto* field = castObject<XFAFieldImpl>(&node);
     return field && GetXFATag(PeekXFAWidget(node)) == XFATag::checkButton && !field->isOn()
         && value != field->getOffValue() && value != field->getNeutralValue();
+}
+
+// Whether the data have something that no field shows.
+bool hasUnusedValue(XFANodeImpl& group)
+{
+    return std::ranges::any_of(group.children(), [](XFANodeImpl* child) {
+        auto* value = castObject<XFADataValueImpl>(child);
+        return value ? value->formNodes.empty() && !value->isMetadata()
+                && !value->getValue().trimBlank().isEmpty()
+                     : hasUnusedValue(*child);
+    });
+}
+
+// Without the numbers of its rows.
+std::string nameInAllRows(std::string expression)
+{
+    while (const auto open = expression.find('[') + 1)
+        expression.erase(open - 1, expression.find(']', open) + 2 - open);
+    return expression;
 }
 
 void tellOf(PDDoc document, const std::vector<XFAOwnValue>& values, const char* key, bool isWarning)
@@ -137,10 +157,29 @@ void XFAImportReport::tell() const
             unknown.push_back(describe(*field, value));
     }
     // An empty record empties the form.
-    for (const XFAOwnValue& before : filled_)
-        if (const XFANode field = isFilled ? nodes.find(before.field.utf8()) : nullptr;
-            field && GetXFARawValueText(*field).isEmpty() && !kept.contains(field.get()))
-            emptied.push_back(describe(*field, xqString(before.value.utf8())));
+    XFADataModelImpl* data = GetXFADataModel(*form->getAppModel());
+    XFANodeImpl* record = data ? data->getDataWindow().getRecord(0) : nullptr;
+    if (isFilled || (record && hasUnusedValue(*record))) {
+        std::vector<const XFAOwnValue*> lost;
+        for (const XFAOwnValue& before : filled_)
+            if (const XFANode field = nodes.find(before.field.utf8());
+                field && GetXFARawValueText(*field).isEmpty() && !kept.contains(field.get()))
+                lost.push_back(&before);
+        // Rows may have come in between: what stands in another one now is not lost.
+        std::map<std::pair<std::string, std::string>, int> missing;
+        if (!lost.empty()) {
+            for (const XFAOwnValue& before : filled_)
+                ++missing[{nameInAllRows(before.field.utf8()), before.value.utf8()}];
+            for (const XFANode& field : nodes.getFields())
+                if (const xqString value = GetXFARawValueText(*field); !value.isEmpty())
+                    --missing[{nameInAllRows(std::string(field->getSOMExpression(form).view())),
+                        std::string(value.view())}];
+        }
+        for (const XFAOwnValue* before : lost)
+            if (missing[{nameInAllRows(before->field.utf8()), before->value.utf8()}]-- > 0)
+                emptied.push_back(
+                    describe(*nodes.find(before->field.utf8()), xqString(before->value.utf8())));
+    }
     tellOf(document_, unread, "$$$/Dialogs/ImportData/UnreadNumbers", false);
     tellOf(document_, unknown, "$$$/Dialogs/ImportData/UnknownStates", false);
     tellOf(document_, emptied, "$$$/Dialogs/ImportData/Emptied", false);

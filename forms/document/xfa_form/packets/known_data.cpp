@@ -26,6 +26,14 @@ template <class Visit> void forEachWord(std::string_view text, Visit visit)
         }
 }
 
+// For each element right in the other.
+template <class Visit> void forEachElementIn(const xqNodeImpl& parent, Visit visit)
+{
+    for (const xqNodeImpl* node = parent.getFirstChild(); node; node = node->getNextSibling())
+        if (node->isElement())
+            visit(static_cast<const xqElementImpl&>(*node));
+}
+
 template <class Visit> void forEachElementBelow(const xqNodeImpl& root, Visit visit)
 {
     for (const xqNodeImpl* node = root.getFirstChild(); node; node = node->getNextInTree(&root))
@@ -38,29 +46,55 @@ void addWords(Words& words, std::string_view text)
     forEachWord(text, [&](std::string_view word) { words.emplace(word); });
 }
 
-Words wordsOfTemplate(XFAAppModelImpl& form)
-{
+struct KnownNames {
     Words words;
+    // Fields look for their data right in the record, and further in only where groups lead there.
+    bool isAnywhere = false;
+};
+
+KnownNames namesOfTemplate(XFAAppModelImpl& form)
+{
+    KnownNames known;
     const xqElementImpl* root = FirstChildElementNamed(form.getXMLElement(), "template"_xa);
     if (!root)
-        return words;
+        return known;
     forEachElementBelow(*root, [&](const xqElementImpl& element) {
-        for (const char* name : {"name", "ref", "labelRef", "valueRef"})
-            addWords(words, element.getAttribute(InternAtom(name)).view());
+        // The record itself goes by the name of the form, and nothing in it.
+        if (element.getParentNode() != root)
+            addWords(known.words, element.getAttribute("name"_xa).view());
+        for (const char* name : {"ref", "labelRef", "valueRef"}) {
+            const xqString reference = element.getAttribute(InternAtom(name));
+            addWords(known.words, reference.view());
+            known.isAnywhere |= reference.view().find("..") != std::string_view::npos;
+        }
+        known.isAnywhere |= element.getAttribute("match"_xa).view() == "global";
         if (element.getLocalName() == "script"_xa)
             for (const xqNodeImpl* text = element.getFirstChild(); text;
                  text = text->getNextSibling())
-                addWords(words, text->getNodeValue().view());
+                addWords(known.words, text->getNodeValue().view());
     });
-    return words;
+    return known;
+}
+
+// Whether the records stand where the form doesn't have them by itself.
+bool hasRecordsFurtherIn(const XFADataModelImpl* data)
+{
+    return data
+        && (data->settings.recordLevel > 1 || !data->settings.recordName.isEmpty()
+            || !data->settings.startNode.isEmpty());
 }
 
 void addNamesOfData(Words& words, XFAAppModelImpl& form)
 {
     const XFADataModelImpl* data = GetXFADataModel(form);
     if (const xqElementImpl* root = data ? data->getXMLElement() : nullptr)
-        forEachElementBelow(*root,
-            [&](const xqElementImpl& element) { addWords(words, element.getLocalName().view()); });
+        forEachElementBelow(*root, [&](const xqElementImpl& element) {
+            const xqNodeImpl* parent = element.getParentNode();
+            const bool isRecord = parent != root && parent->getParentNode() == root
+                && parent->getLocalName() == "data"_xa;
+            if (!isRecord)
+                addWords(words, element.getLocalName().view());
+        });
 }
 
 // Whether the configuration has rules for elements of one of these names.
@@ -81,11 +115,16 @@ bool MayBeDataOfForm(XFAAppModelImpl& form, const xqElementImpl& record)
     if (toASCIILower(record.getLocalName().view()) == "html")
         return false;
     Words names;
-    forEachElementBelow(record,
-        [&](const xqElementImpl& element) { names.emplace(element.getLocalName().view()); });
+    const auto addName
+        = [&](const xqElementImpl& element) { names.emplace(element.getLocalName().view()); };
+    forEachElementBelow(record, addName);
     if (names.empty() || isRenamed(form, names))
         return true;
-    Words known = wordsOfTemplate(form);
+    auto [known, isAnywhere] = namesOfTemplate(form);
+    if (!isAnywhere && !hasRecordsFurtherIn(GetXFADataModel(form))) {
+        names.clear();
+        forEachElementIn(record, addName);
+    }
     const auto isAnyKnown = [&] {
         return std::ranges::any_of(names, [&](const std::string& name) {
             bool isKnown = true;
