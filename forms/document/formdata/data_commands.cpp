@@ -192,6 +192,7 @@ void ImportXMLDataFile(ViewDoc view, PDDoc document, const CAS::Path& path, Impo
     ImportMisfits misfits;
     ImportXMLDataIntoDoc(view, document, **record, {.misfits = &misfits});
     report.keepUnbound();
+    report.readShownValues();
     misfits.tell(view, by);
     if (by == ImportedBy::person)
         report.tell();

@@ -31,6 +31,28 @@ expect 0 '' "$work/rows.pdf" press 'f[0].new[0]' export "$work/rows.xml"
 expect 0 '^f\[0\].row\[2\].a\[0\]	text	2$' "$work/rows.pdf" import "$work/rows.xml" fields
 [ -s "$work/err" ] && fail 'a value that has moved on is said to be lost'
 
+# Dates and items may stand in the data as the fields show them, and are reckoned with. What is no
+# date is named.
+form shown "<field name='on' locale='de_DE'><ui><dateTimeEdit/></ui><value><date/></value></field>
+    <field name='next'><calculate><script>Date2Num(on, \"YYYY-MM-DD\") + 1</script></calculate></field>
+    <field name='kind'><ui><choiceList/></ui><items><text>Hotel</text></items><items save='1'><text>h</text></items></field>" ''
+echo '<f><on>28.12.2026</on><kind>Hotel</kind></f>' >"$work/data.xml"
+expect 0 '^f\[0\].next\[0\]	text	46384$' "$work/shown.pdf" import "$work/data.xml" fields save "$work/stored.pdf"
+[ "$(data "$work/stored.pdf" 'concat(//on, //kind)')" = 2026-12-28h ] || fail "what is shown is stored: $(cat "$work/data.xml")"
+echo '<f><on>soon</on></f>' >"$work/data.xml"
+expect 0 '' "$work/shown.pdf" import "$work/data.xml"
+grep -q 'no dates or times.*on (soon)' "$work/err" || fail 'nobody hears of a text in a date field'
+
+# What the form says of a value or a sum stops neither a click nor an import.
+form strict "<field name='v'><validate scriptTest='error'><script>\$ &lt; 25</script><message><text
+    name='scriptTest'>Too many</text></message></validate></field>
+    <field name='ok'><ui><checkButton/></ui><items><text>1</text><text>0</text></items><validate scriptTest='error'>
+    <script>v &lt; 25</script><message><text name='scriptTest'>Not now</text></message></validate></field>" '<v>30</v>' --dynamic
+echo '<f><v>30</v></f>' >"$work/data.xml"
+"$program" "$work/strict.pdf" import "$work/data.xml" press 'f[0].ok[0]' save "$work/kept.pdf" >"$work/out" 2>"$work/err"
+[ $? -eq 1 ] && grep -q 'Too many' "$work/err" && grep -q 'Not now' "$work/err" || fail 'nobody hears of the tests'
+holds "$work/kept.pdf" 'f[0].v[0]	text	30' 'f[0].ok[0]	checkbox	1'
+
 # A form that is drawn live has no fields for FDF and the like, and says so.
 form live "<field name='who' w='80pt' h='20pt'/>" '<who>Ann</who>' --dynamic
 echo "%FDF-1.2

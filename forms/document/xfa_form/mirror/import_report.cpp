@@ -1,21 +1,26 @@
 #include "forms/document/xfa_form/mirror/import_report.h"
 
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
+#include "forms/engine/locale/lc_date.h"
+#include "forms/engine/locale/lc_time.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/form/model/scoped.h"
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/form/nodes/instance_manager.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/numbers.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/fields/typed_values.h"
 #include "forms/xfa/template/queries/captions.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 
@@ -88,6 +93,35 @@ std::string nameInAllRows(std::string expression)
     return expression;
 }
 
+bool isStoredDate(XFAFieldImpl& field, const xqString& value)
+{
+    return GetXFATag(PeekXFAValueContent(field)) == XFATag::time
+        ? LcTime::parseISO(value).has_value()
+        : LcDate::parseISO(value).has_value();
+}
+
+bool isUnreadDate(XFANodeImpl& node)
+{
+    auto* field = castObject<XFAFieldImpl>(&node);
+    const xqString value
+        = field && HoldsXFADateOrTime(*field) ? field->getRawValueText() : xqString();
+    return !value.isEmpty() && !isStoredDate(*field, value);
+}
+
+// What the field would hold, had a person put its value there. Empty where it holds that already.
+xqString readShownValue(XFAFieldImpl& field)
+{
+    const bool isDate = HoldsXFADateOrTime(field);
+    if (!isDate && GetXFATag(PeekXFAWidget(field)) != XFATag::choiceList)
+        return {};
+    const xqString value = field.getRawValueText();
+    if (value.isEmpty())
+        return {};
+    if (isDate)
+        return isStoredDate(field, value) ? xqString() : ReadXFATypedDate(field, value);
+    return field.lookupDisplayText(value).isEmpty() ? field.getBoundItem(value) : xqString();
+}
+
 void tellOf(PDDoc document, const std::vector<XFAOwnValue>& values, const char* key, bool isWarning)
 {
     if (values.empty())
@@ -132,12 +166,25 @@ void XFAImportReport::keepUnbound() const
             SetXFARawValue(*field, xqString(before.value.utf8()));
 }
 
+void XFAImportReport::readShownValues() const
+{
+    XFAFormModelImpl* form = formOf(document_);
+    if (!form)
+        return;
+    const XFAFormNodes nodes(*form);
+    const Scoped importing(FindDocumentContext(document_)->loading().isImporting, true);
+    for (const XFANode& node : nodes.getFields())
+        if (XFAFieldImpl* field = GetXFABoundData(node.get()) ? AsXFAField(node) : nullptr)
+            if (const xqString stored = readShownValue(*field); !stored.isEmpty())
+                SetXFARawValue(*field, stored);
+}
+
 void XFAImportReport::tell() const
 {
     XFAFormModelImpl* form = formOf(document_);
     if (!form)
         return;
-    std::vector<XFAOwnValue> unread, unknown, tooLong, emptied;
+    std::vector<XFAOwnValue> unread, undated, unknown, tooLong, emptied;
     const XFAFormNodes nodes(*form);
     std::unordered_set<const XFANodeImpl*> kept;
     bool isFilled = false;
@@ -151,6 +198,8 @@ void XFAImportReport::tell() const
         kept.insert(field.get());
         if (IsXFANumeric(content) && !IsXFANumber(*content, value))
             unread.push_back(describe(*field, value));
+        else if (isUnreadDate(*field))
+            undated.push_back(describe(*field, value));
         else if (isTooLong(*field, value))
             tooLong.push_back(describe(*field, value));
         else if (isUnknownState(*field, value))
@@ -181,6 +230,7 @@ void XFAImportReport::tell() const
                     describe(*nodes.find(before->field.utf8()), xqString(before->value.utf8())));
     }
     tellOf(document_, unread, "$$$/Dialogs/ImportData/UnreadNumbers", false);
+    tellOf(document_, undated, "$$$/Dialogs/ImportData/UnreadDates", false);
     tellOf(document_, unknown, "$$$/Dialogs/ImportData/UnknownStates", false);
     tellOf(document_, emptied, "$$$/Dialogs/ImportData/Emptied", false);
     tellOf(document_, tooLong, "$$$/Dialogs/ImportData/TooLong", true);

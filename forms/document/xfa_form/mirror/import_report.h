@@ -14,9 +14,13 @@ public:
     // have their values back. In rows, which may be those of others now, they stay empty.
     void keepUnbound() const;
 
-    // The values that are no numbers, in number fields, and those that have no box or button stay
-    // as they are. So do texts that are too long for their fields, which is a warning. Fields of
-    // which the data say nothing are empty now.
+    // Dates and items that stand in the data as their fields show them are what a person would have
+    // typed or chosen.
+    void readShownValues() const;
+
+    // The values that are no numbers or dates, in fields for these, and those that have no box or
+    // button stay as they are. So do texts that are too long for their fields, which is a warning.
+    // Fields of which the data say nothing are empty now.
     void tell() const;
 
 private:
