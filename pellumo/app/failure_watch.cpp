@@ -24,11 +24,20 @@ FailureWatch::~FailureWatch()
 ui::AlertAnswer FailureWatch::answer(const ui::Alert& alert)
 {
     constexpr std::int32_t warningIcon = 2, noteIcon = 3;
-    if (failure_ || alert.purpose == ui::Alert::ofScript)
+    if (alert.purpose == ui::Alert::ofScript)
         return usual_(alert);
-    if (alert.buttons.size() < 2 && alert.icon != noteIcon) {
+    const bool isFailure = alert.buttons.size() < 2 && alert.icon != noteIcon;
+    const bool isWarning = isFailure && alert.icon == warningIcon;
+    if (isFailure && failure_ == onOneLine(alert.message) && isWarning == isWarning_)
+        return {};
+    if (isFailure && isWarning_ && !isWarning) // which weighs more
+        tellAny();
+    else if (failure_)
+        return usual_(alert);
+    if (isFailure) {
         failure_ = onOneLine(alert.message); // and is told as the reason
-        isWarning_ = alert.icon == warningIcon;
+        isAlert_ = true;
+        isWarning_ = isWarning;
         return {};
     }
     const ui::AlertAnswer given = usual_(alert);
@@ -56,6 +65,11 @@ void FailureWatch::requireNone() const
 void FailureWatch::requireNoError() const
 {
     isWarning_ ? tellAny() : requireNone();
+}
+
+void FailureWatch::tellAlert() const
+{
+    isAlert_ ? tellAny() : requireNone();
 }
 
 void FailureWatch::tellAny() const

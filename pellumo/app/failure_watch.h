@@ -17,6 +17,7 @@ public:
 
     void requireNone() const; // throws the first as a Refusal
     void requireNoError() const; // a warning is told: the rest was done
+    void tellAlert() const; // throws only what is none
     void tellAny() const; // and what follows can mend it; the program ends with 1 all the same
 
 private:
@@ -26,7 +27,7 @@ private:
     std::function<ui::AlertAnswer(const ui::Alert&)> usual_;
     std::function<void(const std::string&)> formerObserver_;
     std::optional<std::string> failure_;
-    bool isWarning_ = false;
+    bool isAlert_ = false, isWarning_ = false;
 };
 
 }

@@ -213,7 +213,7 @@ void FormUser::waitForAnswers()
     waitForProgress();
     requireScriptsWentWell();
     // Who has pressed a button may want to save what its server didn't take, or to send it again.
-    if (previousWord_ == "press" || previousWord_ == "key")
+    if (previousWord_ == "press" || previousWord_ == "key" || previousWord_ == "import")
         watch.tellAny();
     else
         watch.requireNone();

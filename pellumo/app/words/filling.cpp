@@ -188,7 +188,7 @@ void press(FormUser& user, Arguments arguments)
     const FailureWatch watch;
     user.clickOn(*widget);
     requireScriptsWentWell();
-    watch.requireNoError();
+    watch.tellAlert();
     // Its script may have taken it away, which is no failure of the press.
     if (keepsNoState || view::isViewDocDead(user.document()) || !lookUpField(user.document(), name))
         return;

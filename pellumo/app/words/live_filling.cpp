@@ -161,7 +161,7 @@ void pressLive(FormUser& user, const LiveField& field, const std::string& state)
     const FailureWatch watch;
     click(user, field, isRadio ? static_cast<std::size_t>(button - field.options.begin()) : 0);
     requireScriptsWentWell();
-    watch.requireNoError();
+    watch.tellAlert();
     if (field.type == FieldType::button || view::isViewDocDead(user.document()))
         return;
     const std::string after = readAgain(user, field).value;
@@ -180,6 +180,7 @@ void pickLive(FormUser& user, const LiveField& field, const std::string& item, b
         throw Refusal{inQuotes(field.name) + " offers no items"};
     if (beside && !field.takesSeveral)
         throw Refusal{inQuotes(field.name) + " takes one item only"};
+    const WarningWatch warnings;
     const PageView pageView = view::getPageView(user.document());
     const bool dropsDown = field.type == FieldType::dropDown;
     if (dropsDown) {
@@ -213,6 +214,7 @@ void pickLive(FormUser& user, const LiveField& field, const std::string& item, b
     }
     user.leaveField();
     const LiveField after = readAgain(user, field);
+    wasWarned() |= warnings.hasWarned;
     // A number has lost the zero of "02".
     if (after.value.find(option->value) == std::string::npos && after.shown != item)
         throw Refusal{inQuotes(field.name) + " does not take " + inQuotes(item)};

@@ -2,6 +2,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/check_messages.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
+#include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/engine/base/messages.h"
 #include "forms/fields/above/workflow.h"
 #include "forms/host/resources/ui_strings.h"
@@ -171,7 +172,11 @@ void XFAEventDispatch::reportModelErrors()
         xqString text = joinTexts(errors);
         if (refused)
             text.append("\n").append(nameNotValid(refused));
-        ShowEngineAlert(text, isNote ? EngineAlert::note : EngineAlert::error);
+        // What the form says of other data doesn't undo their import.
+        ShowEngineAlert(text,
+            isNote                            ? EngineAlert::note
+                : form_.loading().isImporting ? EngineAlert::warning
+                                              : EngineAlert::error);
         leadTo(form_, refused);
     }
     const ViewDoc view = form_.getDocument() ? PeluView.findViewDoc(form_.getDocument()) : nullptr;

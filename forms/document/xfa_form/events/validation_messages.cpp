@@ -2,6 +2,7 @@
 
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/check_messages.h"
+#include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/engine/base/messages.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/util/screen/error_reports.h"
@@ -95,6 +96,7 @@ private:
         bool& disablesAll);
     void fail(XFANodeImpl& node, XFATag test, const xqString& message, bool& disablesAll);
     void report(const xqString& message, XFATestLevel level);
+    void show(const xqString& message, EngineAlert kind) const;
     void gather(const xqString& message);
 
     piDocumentContext* form_; // which owns the models that keep this
@@ -192,7 +194,15 @@ void piValidate::report(const xqString& message, XFATestLevel level)
     if (mode_ == allMessagesTogether)
         gather(message);
     else if (mode_ == allMessagesIndividually || (mode_ == firstMessageOnly && isFirst))
-        ShowEngineAlert(message, EngineAlert{static_cast<std::uint32_t>(level)});
+        show(message, EngineAlert{static_cast<std::uint32_t>(level)});
+}
+
+// What the form says of other data doesn't undo their import.
+void piValidate::show(const xqString& message, EngineAlert kind) const
+{
+    const bool isImporting = form_->loading().isImporting;
+    ShowEngineAlert(
+        message, kind == EngineAlert::error && isImporting ? EngineAlert::warning : kind);
 }
 
 void piValidate::gather(const xqString& message)
@@ -237,7 +247,7 @@ void piValidate::reportMessages()
             XFACheckMessage::moreMessages, xqString(std::to_string(reported_ - gatheredCount_)))
                                           .getText());
     if (!gathered_.isEmpty())
-        ShowEngineAlert(std::exchange(gathered_, xqString::getEmpty()), EngineAlert::error);
+        show(std::exchange(gathered_, xqString::getEmpty()), EngineAlert::error);
 }
 
 }
