@@ -218,6 +218,13 @@ expect 0 '' "$work/long.pdf" type 'form[0].note[0]' short save "$work/short.pdf"
 [[ $(pages "$work/paper.pdf") = '1 2 '*'|'*' 29 30 end' ]] || fail "grown: $(pages "$work/paper.pdf")"
 [ "$(pages "$work/short.pdf")" = 'short end' ] || fail "shrunk: $(pages "$work/short.pdf")"
 
+# What is written with a font that a field has brought into the form is written in the codes of that font.
+font='<font typeface="Liberation Sans" size="10pt"/>'
+make codes "$(field name)$(text 'Größe, Straße, Prénom – § „“')" --needs-rendering
+expect 0 '' "$work/codes.pdf" save "$work/written.pdf"
+[ "$(pages "$work/written.pdf")" = 'name Größe, Straße, Prénom – § „“' ] \
+    || fail "beside a field: $(pages "$work/written.pdf")"
+
 # A font that may be embedded for what is only read is in the written file with the letters that are
 # read, also when the pages are written again. What people type has a font of its own.
 font='<font typeface="Nimbus Sans" size="10pt"/>'

@@ -11,6 +11,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/core.h"
+#include "pellumo/api/pd_model.h"
 
 using enum FontEncodingId;
 
@@ -148,8 +149,14 @@ PDFFontTable::Entry PDFFontTable::makeFont(const PDFFontRequest& request)
         entry.font = entry.held.get();
         if (!entry.font)
             return entry;
-        if (!request.isBaseFont)
-            SetFontFamilyEntry(PDFEditRead.getFontCosObj(entry.font), item.getTypeface());
+        if (!request.isBaseFont) {
+            const CosObj dictionary = PDFEditRead.getFontCosObj(entry.font);
+            SetFontFamilyEntry(dictionary, item.getTypeface());
+            if (entry.embedding != EmbedMode::subset
+                && (entry.encoding == latin1 || entry.encoding == macRoman)
+                && !IsNull(Cos.getDictEntry(dictionary, "Encoding"_atom)))
+                entry.ownCodes = GetFontTextEncoding(PDModel.fontFromCosObj(dictionary));
+        }
         if (entry.embedding != EmbedMode::subset)
             addFormDefaultFont(entry);
     } catch (const xqException&) { // which is in the log

@@ -1,9 +1,11 @@
 #pragma once
 
 #include "forms/engine/fonts/font_item.h"
+#include "forms/fields/appearance/fonts/font_text_encoding.h"
 #include "forms/fields/appearance/fonts/system_fonts.h"
 
 #include <map>
+#include <optional>
 #include <string>
 
 class PDFRDriverBase;
@@ -31,6 +33,8 @@ public:
         std::string resourceName; // in the form's default resources
         EmbedMode embedding = EmbedMode::referenced;
         FontEncodingId encoding = FontEncodingId::latin1;
+        // Of a font that may have been in the form already, whose codes nobody could choose.
+        std::optional<FontTextEncoding> ownCodes;
     };
     // Null when the font can't be had, which is then logged once.
     const Font* resolveFont(const xqFontInstance& font);

@@ -58,27 +58,42 @@ Part findPart(const xqFontInstance& font, char32_t whole, std::uint32_t glyph)
     return part;
 }
 
-// As the font's encoding has them; each of the characters has a code.
-std::string encode(std::u32string_view text, const xqFontEncoding& encoding)
+bool hasCode(char32_t character, const PDFFontTable::Font& font)
+{
+    if (character < 0x7F || font.encoding == fontSpecific)
+        return true;
+    if (font.ownCodes) {
+        constexpr char16_t bullet = 0x2022; // takes the place of all others
+        const auto unit = static_cast<char16_t>(withoutBreaks(character));
+        return character == bullet
+            || (character <= 0xFFFF
+                && EncodeCharForFont(*font.ownCodes, unit)
+                    != EncodeCharForFont(*font.ownCodes, bullet));
+    }
+    const xqFontEncoding& encoding = *FindFontEncodingById(font.encoding);
+    return encoding.converter && encoding.converter->fromUCS4({&character, 1}) != "?";
+}
+
+// Each of the characters has a code.
+std::string encode(std::u32string_view text, const PDFFontTable::Font& font)
 {
     std::string codes;
-    if (IsCJKFontEncoding(encoding.id)) {
+    if (IsCJKFontEncoding(font.encoding)) {
         for (const char32_t character : text)
             AppendUTF16Char(codes, character, UTF16Order::bigEndian);
         return codes;
     }
-    if (std::ranges::all_of(text, [](char32_t character) { return character < 0x7F; }))
+    if ((!font.ownCodes || font.ownCodes->byteMap)
+        && std::ranges::all_of(text, [](char32_t character) { return character < 0x7F; }))
         return {text.begin(), text.end()};
     std::u32string plain{text};
-    if (encoding.id != fontSpecific)
+    if (font.encoding != fontSpecific)
         std::ranges::transform(plain, plain.begin(), withoutBreaks);
-    return encoding.converter->fromUCS4(plain);
-}
-
-bool hasCode(char32_t character, const xqFontEncoding& encoding)
-{
-    return character < 0x7F || encoding.id == fontSpecific
-        || (encoding.converter && encoding.converter->fromUCS4({&character, 1}) != "?");
+    if (!font.ownCodes)
+        return FindFontEncodingById(font.encoding)->converter->fromUCS4(plain);
+    for (const char32_t character : plain)
+        codes += EncodeCharForFont(*font.ownCodes, static_cast<char16_t>(character));
+    return codes;
 }
 
 }
@@ -300,19 +315,18 @@ void PDFTextWriter::writeGlyphs(Output& output, const PDFFontTable::Font& font,
 void PDFTextWriter::writeCodes(Output& output, const PDFFontTable::Font& font,
     const xqFontInstance& instance, std::u32string_view text)
 {
-    const xqFontEncoding& encoding = *FindFontEncodingById(font.encoding);
     while (!text.empty()) {
         const auto end = std::ranges::find_if(
-            text, [&](char32_t character) { return !hasCode(character, encoding); });
-        output.show(font, instance, encode({text.begin(), end}, encoding));
+            text, [&](char32_t character) { return !hasCode(character, font); });
+        output.show(font, instance, encode({text.begin(), end}, font));
         if (end == text.end())
             return;
         for (const char32_t character : std::u32string_view{text.begin(), end})
             output.moveBy(std::max(instance.getCharWidth(character), 0.0));
         const PDFTextPlace before = output.place;
         if (!writeInOtherFont(output, instance, *end) && !IsInvisibleCharacter(*end)
-            && hasCode(missingCharacter, encoding))
-            output.show(font, instance, encode({&missingCharacter, 1}, encoding));
+            && hasCode(missingCharacter, font))
+            output.show(font, instance, encode({&missingCharacter, 1}, font));
         output.place = before;
         output.moveBy(std::max(instance.getCharWidth(*end), 0.0));
         text = {end + 1, text.end()};
