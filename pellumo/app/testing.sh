@@ -1,6 +1,6 @@
 # Sourced by the tests that drive the program as a person would. They get its path as their argument,
 # and run in the root of the checkout.
-set -uo pipefail
+set -u # and no pipefail: "grep -q" ends at what it finds, and what writes to it fails by that
 program=$1
 sample=resources/sample.pdf
 forms=resources/test-forms
