@@ -5,6 +5,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/fields/above/workflow.h"
 #include "forms/fields/actions/action_entries.h"
+#include "forms/fields/base/field_value.h"
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/fields/support/form_objects.h"
@@ -127,7 +128,9 @@ private:
         const bool selectsFile = SelectsFile(field);
         const bool selectsSeveral = field.getFlags() & flagMultiSelect;
         const bool isRequired = context_.checkRequired && NeedsValue(field);
-        const CosObj value = field.getEntry("V"_atom);
+        CosObj value = field.getEntry("V"_atom);
+        if (IsBlankValue(value) && field.getXFANode(true))
+            value = Cos.getNullObject(); // such fields are saved with an empty text
         if (isRequired && CountsAsMissing(value)) {
             missing_.push_back(&field);
             return true;

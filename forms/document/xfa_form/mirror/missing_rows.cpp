@@ -6,6 +6,7 @@
 #include "forms/engine/base/exceptions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/atoms.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/instance_manager.h"

@@ -12,6 +12,7 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/form/merge/form_merge.h"
+#include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/queries/field_visiting.h"
 #include "pellumo/api/pd_model.h"

@@ -236,6 +236,9 @@ std::vector<XFAOwnValue> FindXFAOwnValues(
         if (!binding || (!isSigned && (!binding->hasBinding() || isCalculated(*node))))
             return true;
         std::optional<xqString> own = ownTextOf(*field);
+        // What nobody has filled in is saved as an empty text.
+        if (own && own->isEmpty())
+            own.reset();
         if (!own && form.state().hasSavedForm())
             own.emplace();
         if (own && !saysTheSame(*node, *field, *own))

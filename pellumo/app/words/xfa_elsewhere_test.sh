@@ -1,0 +1,32 @@
+#!/usr/bin/env bash
+# XFA forms that other viewers have filled in, which know less of them.
+. pellumo/app/testing.sh
+. pellumo/app/xfa_testing.sh
+
+# edit FILE NEW SCRIPT: what another program has changed in a file, by sed.
+edit()
+{
+    qpdf --qdf --object-streams=disable "$1" - 2>"$work/err" | LC_ALL=C sed "$3" >"$2"
+}
+
+# shows FILE VALUE...: the values of its fields, in the order of their names, and no message.
+shows()
+{
+    local file=$1
+    shift
+    "$program" "$file" fields >"$work/out" 2>"$work/err"
+    [ "$? $(sort "$work/out" | cut -f3 | paste -sd ,)" = "0 $(IFS=, && echo "$*")" ] && [ ! -s "$work/err" ] \
+        || fail "$file does not show $*"
+}
+
+# They take the value of a field without any from another row.
+form rows "<subform name='row'><occur max='-1'/><field name='a'/><field name='b'><ui><choiceList/></ui><items><text>x</text></items></field></subform>
+    <field name='sig'><ui><signature/></ui></field><field name='to'/>" '<row><a>one</a></row><row/>'
+expect 0 '' "$work/rows.pdf" type 'f[0].to[0]' 'Ann' save "$work/saved.pdf"
+edit "$work/saved.pdf" "$work/edited.pdf" ''
+[ "$(grep -ac '/V ()' "$work/edited.pdf")" = 3 ] || fail 'an empty field has no value of its own'
+shows "$work/edited.pdf" one '' '' '' '' 'Ann'
+expect 0 '' "$work/saved.pdf" answer Allow script "exportAsFDF({cPath: '$work/new.fdf'})"
+[ "$(grep -ao '/V' "$work/new.fdf" | wc -l)" = 2 ] || fail 'empty fields are exported'
+
+finish
