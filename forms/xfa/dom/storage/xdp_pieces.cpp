@@ -6,6 +6,62 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/dom/model/app_model.h"
 
+#include <unicode/utf8.h>
+
+#include <algorithm>
+
+namespace {
+
+void appendWithReferences(std::string& ascii, std::string_view text)
+{
+    const auto length = static_cast<std::int32_t>(text.size());
+    for (std::int32_t i = 0; i < length;) {
+        const std::int32_t start = i;
+        UChar32 character = 0;
+        U8_NEXT(text.data(), i, length, character);
+        if (character < 0x80) // or no character at all
+            ascii += text.substr(start, i - start);
+        else
+            ascii += "&#" + std::to_string(character) + ";";
+    }
+}
+
+// Other viewers take the bytes of a packet for Latin 1, whatever it declares. Names, comments and
+// the like can have no references, and stay as they are.
+std::string inASCII(std::string_view xml)
+{
+    constexpr std::pair<std::string_view, std::string_view> verbatim[]
+        = {{"<!--", "-->"}, {"<![CDATA[", "]]>"}, {"<?", "?>"}, {"<!", ">"}};
+    std::string ascii;
+    ascii.reserve(xml.size());
+    const auto take = [&](std::size_t end) {
+        const std::string_view taken = xml.substr(0, end);
+        xml.remove_prefix(taken.size());
+        return taken;
+    };
+    while (!xml.empty()) {
+        appendWithReferences(ascii, take(xml.find('<')));
+        const auto* const kind = std::ranges::find_if(
+            verbatim, [&](const auto& each) { return xml.starts_with(each.first); });
+        if (kind != std::end(verbatim)) {
+            const std::size_t end = xml.find(kind->second, kind->first.size());
+            ascii += take(end == xml.npos ? end : end + kind->second.size());
+            continue;
+        }
+        while (!xml.empty() && xml.front() != '>') {
+            ascii += take(xml.find_first_of("\"'>"));
+            if (xml.empty() || xml.front() == '>')
+                break;
+            const std::size_t end = xml.find(xml.front(), 1);
+            appendWithReferences(ascii, take(end == xml.npos ? end : end + 1));
+        }
+        ascii += take(1);
+    }
+    return ascii;
+}
+
+}
+
 std::vector<XDPPiece> WriteXDPPieces(
     XFAAppModelImpl& appModel, const std::function<bool(XFANodeImpl&)>& isWanted)
 {
@@ -45,7 +101,7 @@ std::vector<XDPPiece> WriteXDPPieces(
 
 CosObj NewPacketStream(CosDoc document, std::string_view xml)
 {
-    const CosObj stream = MakeCosStringOrStream(document, xml, 0);
+    const CosObj stream = MakeCosStringOrStream(document, inASCII(xml), 0);
     Cos.putDictEntry(stream, "Type"_atom, Cos.newName(document, false, "EmbeddedFile"_atom));
     return stream;
 }
