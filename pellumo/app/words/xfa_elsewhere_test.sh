@@ -19,12 +19,12 @@ shows()
         || fail "$file does not show $*"
 }
 
-# They read packets as Latin 1, and take the value of a field without any from another
+# They read packets as Latin 1, fail on data for a signature, and take the value of a field without any from another
 # row.
 form rows "<subform name='row'><occur max='-1'/><field name='a'/><field name='b'><ui><choiceList/></ui><items><text>x</text></items></field></subform>
     <field name='sig'><ui><signature/></ui></field><field name='to'/>" '<row><a>one</a></row><row/>'
 expect 0 '' "$work/rows.pdf" type 'f[0].to[0]' 'Zoë – 山 & <Söhne>' save "$work/saved.pdf"
-[ "$(data "$work/saved.pdf" 'string(//to)')" = 'Zoë – 山 & <Söhne>' ] || fail "stored: $(cat "$work/data.xml")"
+[ "$(data "$work/saved.pdf" 'concat(//to, count(//sig))')" = 'Zoë – 山 & <Söhne>0' ] || fail "stored: $(cat "$work/data.xml")"
 LC_ALL=C grep -q '[^ -~[:space:]]' "$work/data.xml" && fail "not in ASCII: $(cat "$work/data.xml")"
 edit "$work/saved.pdf" "$work/edited.pdf" ''
 [ "$(grep -ac '/V ()' "$work/edited.pdf")" = 3 ] || fail 'an empty field has no value of its own'

@@ -8,6 +8,7 @@
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/security/xenc/encrypted_data_node.h"
 #include "forms/xfa/template/properties/bindings.h"
+#include "forms/xfa/template/queries/widget_queries.h"
 
 namespace {
 
@@ -179,7 +180,8 @@ XFANode XFAFormMerge::createDataNamedLike(XFANodeImpl& node, XFANodeImpl* parent
         const XFANode data
             = data_->createNode(IsGlobalBindable(node) ? XFATag::dataValue : XFATag::dataGroup,
                 parent, node.getName(), ""_xa, false);
-        if (!createsData_)
+        // Nothing is ever typed into a signature, and other viewers fail on an element for it.
+        if (!createsData_ || IsSignatureField(&node))
             data->makeDefault();
         else if (!isMerged_ && followsTableOfItsName(node))
             unfilled_.emplace(data.get(), data);
