@@ -32,4 +32,9 @@ shows "$work/edited.pdf" one '' '' '' '' 'Zoë – 山 & <Söhne>'
 expect 0 '' "$work/saved.pdf" answer Allow script "exportAsFDF({cPath: '$work/new.fdf'})"
 [ "$(grep -ao '/V' "$work/new.fdf" | wc -l)" = 2 ] || fail 'empty fields are exported'
 
+# They leave out the namespace of rich texts.
+form rich "<field name='t'><ui><textEdit allowRichText='1'/></ui><value><exData contentType='text/html'/></value></field>" \
+    '<t><body><p>Be<b>cause</b></p></body></t>' --dynamic
+shows "$work/rich.pdf" Because
+
 finish

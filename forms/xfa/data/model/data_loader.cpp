@@ -1,11 +1,13 @@
 #include "forms/xfa/data/model/data_loader.h"
 
+#include "forms/engine/xml/xml_name.h"
 #include "forms/xfa/data/model/external_content.h"
 #include "forms/xfa/data/model/record_stylesheet.h"
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/data/nodes/data_xml.h"
 #include "forms/xfa/dom/kinds/signature_data.h"
 #include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/namespaces.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/security/dsig/dom_signature.h"
 #include "forms/xfa/security/xenc/dom_encryption.h"
@@ -47,6 +49,28 @@ void dropLayout(xqElementImpl& element)
     }
     if (hasElement && hasSpace)
         element.removeWhitespaceChildren(false);
+}
+
+// Another viewer writes rich text without its namespace.
+void nameRichText(xqElementImpl& element)
+{
+    xqNodeImpl* const body = SkipToContent(element.getFirstChild());
+    if (!body || body->getNodeName() != "body"_xa || !body->getNamespaceURI().isEmpty())
+        return;
+    const xqNodeImpl* const first = SkipToContent(body->getFirstChild());
+    if (!first || first->getNodeName() != "p"_xa || SkipToContent(body->getNextSibling()))
+        return;
+    for (xqNodeImpl* xml = body; xml;) {
+        if (xml->isElement())
+            xml->setName(GetXMLName(InternAtom(XFANamespace::xhtml), xml->getNodeName()));
+        if (xml->getFirstChild()) {
+            xml = xml->getFirstChild();
+            continue;
+        }
+        while (xml != body && !xml->getNextSibling())
+            xml = xml->getParentNode();
+        xml = xml == body ? nullptr : xml->getNextSibling();
+    }
 }
 
 bool holdsRichText(const xqElementImpl& element)
@@ -297,6 +321,8 @@ void XFADataLoader::openElement(
     if (!isInValue && (!kind || kind == "dataGroup"_xa) && !element->isOpen())
         dropLayout(*element);
 
+    if (!element->isOpen())
+        nameRichText(*element);
     const bool isRich = holdsRichText(*element);
     const bool isValue = isInValue || isRich || kind == "dataValue"_xa
         || (kind != "dataGroup"_xa && !place.forcesGroup && !element->isOpen()
