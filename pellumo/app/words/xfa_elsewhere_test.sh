@@ -32,6 +32,15 @@ shows "$work/edited.pdf" one '' '' '' '' 'Zoë – 山 & <Söhne>'
 expect 0 '' "$work/saved.pdf" answer Allow script "exportAsFDF({cPath: '$work/new.fdf'})"
 [ "$(grep -ao '/V' "$work/new.fdf" | wc -l)" = 2 ] || fail 'empty fields are exported'
 
+# The value of a field that is bound to no data stands on the page alone, once the data have changed. Nobody has
+# emptied a field that others fill by its data.
+form aside "<field name='memo'><bind match='none'/></field><field name='who'/>" ''
+expect 0 '' "$work/aside.pdf" type 'f[0].memo[0]' call save "$work/saved.pdf"
+edit "$work/saved.pdf" "$work/edited.pdf" 's,<who$,<who>Bob</who><x,'
+shows "$work/edited.pdf" call Bob
+edit "$work/saved.pdf" "$work/edited.pdf" 's,/V (call),/V (mail),'
+shows "$work/edited.pdf" mail ''
+
 # They leave out the namespace of rich texts.
 form rich "<field name='t'><ui><textEdit allowRichText='1'/></ui><value><exData contentType='text/html'/></value></field>" \
     '<t><body><p>Be<b>cause</b></p></body></t>' --dynamic

@@ -137,14 +137,16 @@ void XFAFormLoading::takeOwnValues(XFAFormModelImpl& model)
             && piFieldValueBridge(form_, *field, node).pushToXFA(xqString(own.value.utf8()), true)
             && !TakeXFARefusal(node);
     };
-    std::vector<XFAOwnValue> values = FindXFAOwnValues(document, model, lockedValues_.getNodes());
+    std::vector<XFAOwnValue> values = FindXFAOwnValues(
+        document, model, XFAUnboundFields::included, lockedValues_.getNodes());
     if (std::ranges::any_of(values, &XFAOwnValue::isSigned)) {
         for (const XFAOwnValue& own : values)
             if (own.isSigned)
                 take(own);
         lockedValues_.remember(form_);
         // Others may show the same data.
-        values = FindXFAOwnValues(document, model, lockedValues_.getNodes());
+        values = FindXFAOwnValues(
+            document, model, XFAUnboundFields::included, lockedValues_.getNodes());
         std::erase_if(values, &XFAOwnValue::isSigned);
     }
     std::erase_if(values, [&](const XFAOwnValue& own) { return own.fillsGap && take(own); });

@@ -5,6 +5,6 @@
 // What a field of a document says, where the data of its XFA form say something else.
 struct XFAOwnValue {
     CAS::Text field, value;
-    bool fillsGap = false; // the data have nothing there, or what the template begins with
+    bool fillsGap = false; // no data say anything else, or only what the template begins with
     bool isSigned = false; // and locked, as the document's field shows it
 };

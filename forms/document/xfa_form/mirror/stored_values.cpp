@@ -216,8 +216,8 @@ bool HasXFAFieldData(XFANodeImpl& node)
                   : castObject<XFAExclGroupImpl>(node.getParent()) && hasBinding(node.getParent()));
 }
 
-std::vector<XFAOwnValue> FindXFAOwnValues(
-    PDDoc document, XFAFormModelImpl& form, const std::unordered_set<const XFANodeImpl*>& locked)
+std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form,
+    XFAUnboundFields unbound, const std::unordered_set<const XFANodeImpl*>& locked)
 {
     std::vector<XFAOwnValue> found;
     CPDFieldTree* tree = GetAllFields(document, true);
@@ -233,17 +233,21 @@ std::vector<XFAOwnValue> FindXFAOwnValues(
         const XFANode node = nodes.find(std::string{XQStringFromFormString(name).view()});
         const XFADataBinding* binding = XFADataBinding::of(node.get());
         const bool isSigned = locked.contains(node.get());
-        if (!binding || (!isSigned && (!binding->hasBinding() || isCalculated(*node))))
+        if (!binding || (!isSigned && isCalculated(*node)))
+            return true;
+        const bool isBound = HasXFAFieldData(*node);
+        if (!isBound && !isSigned && unbound == XFAUnboundFields::leftOut)
             return true;
         std::optional<xqString> own = ownTextOf(*field);
         // What nobody has filled in is saved as an empty text.
         if (own && own->isEmpty())
             own.reset();
-        if (!own && form.state().hasSavedForm())
+        if (!own && isBound && form.state().hasSavedForm())
             own.emplace();
         if (own && !saysTheSame(*node, *field, *own))
             found.push_back({name.toText(), NewASTextFromXQString(*own),
-                !isOff(std::string(own->view())) && IsXFAFieldUnfilled(*node), isSigned});
+                !isBound || (!isOff(std::string(own->view())) && IsXFAFieldUnfilled(*node)),
+                isSigned});
         return true;
     });
     return found;

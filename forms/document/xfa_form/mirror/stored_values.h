@@ -16,8 +16,12 @@ class XFAFormModelImpl;
 // A field without a value says nothing: many fill in the data alone. Only while these are as the
 // form was saved with, somebody has emptied it.
 //
-// Of the fields that a signature locks (`locked`), calculated ones are among them, too.
+// Of the fields that a signature locks (`locked`), calculated ones are among them, too. Fields that
+// are bound to no data have their values in the document alone, once the data are other ones than
+// the form was saved with.
+enum class XFAUnboundFields : bool { leftOut, included };
 std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form,
+    XFAUnboundFields unbound = XFAUnboundFields::leftOut,
     const std::unordered_set<const XFANodeImpl*>& locked = {});
 
 // Nobody has filled it in: it is empty, or holds what the template begins with.
