@@ -41,6 +41,16 @@ shows "$work/edited.pdf" call Bob
 edit "$work/saved.pdf" "$work/edited.pdf" 's,/V (call),/V (mail),'
 shows "$work/edited.pdf" mail ''
 
+# Pages that were written when the form was saved are written anew for what has come since.
+form written "<field name='ok'><ui><checkButton/></ui><items><text>1</text><text>0</text></items>
+    <event activity='initialize'><script contentType='application/x-javascript'>part.presence = this.rawValue == 1 ? 'visible' : 'hidden'</script></event></field>
+    <draw name='part' w='80pt' h='20pt'><value><text>licence</text></value></draw>
+    <field name='long' w='80pt' minH='20pt'><ui><textEdit multiLine='1'/></ui></field>" '<ok>0</ok><long>few</long>' --needs-rendering
+expect 0 '' "$work/written.pdf" save "$work/saved.pdf"
+edit "$work/saved.pdf" "$work/edited.pdf" "s,<ok>0<,<ok>1<,; s,>few<,>$(seq -s ' ' 60) end<,"
+expect 0 '' "$work/edited.pdf" print "$work/paper.pdf"
+[[ $(pdftotext "$work/paper.pdf" - | tr -s '\n\f' ' ') = *licence*' 60 end '* ]] || fail "on paper: $(pdftotext "$work/paper.pdf" -)"
+
 # They leave out the namespace of rich texts.
 form rich "<field name='t'><ui><textEdit allowRichText='1'/></ui><value><exData contentType='text/html'/></value></field>" \
     '<t><body><p>Be<b>cause</b></p></body></t>' --dynamic

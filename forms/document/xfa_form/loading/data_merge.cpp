@@ -10,6 +10,7 @@
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
+#include "forms/document/xfa_form/rendering/page_writer.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
@@ -21,6 +22,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/security/pki/host_pki.h"
 #include "forms/xfa/template/barcodes/barcode_attributes.h"
@@ -137,8 +139,8 @@ void XFAFormLoading::takeOwnValues(XFAFormModelImpl& model)
             && piFieldValueBridge(form_, *field, node).pushToXFA(xqString(own.value.utf8()), true)
             && !TakeXFARefusal(node);
     };
-    std::vector<XFAOwnValue> values = FindXFAOwnValues(
-        document, model, XFAUnboundFields::included, lockedValues_.getNodes());
+    std::vector<XFAOwnValue> values
+        = FindXFAOwnValues(document, model, XFAUnboundFields::included, lockedValues_.getNodes());
     if (std::ranges::any_of(values, &XFAOwnValue::isSigned)) {
         for (const XFAOwnValue& own : values)
             if (own.isSigned)
@@ -149,7 +151,13 @@ void XFAFormLoading::takeOwnValues(XFAFormModelImpl& model)
             document, model, XFAUnboundFields::included, lockedValues_.getNodes());
         std::erase_if(values, &XFAOwnValue::isSigned);
     }
-    std::erase_if(values, [&](const XFAOwnValue& own) { return own.fillsGap && take(own); });
+    const auto taken
+        = std::erase_if(values, [&](const XFAOwnValue& own) { return own.fillsGap && take(own); });
+    // The pages that were written when the form was saved may hide a part that is wanted now, or
+    // cut a text.
+    if (XFAFormLayout* const layout = form_.rendering().getLayout();
+        layout && (taken > 0 || !model.state().hasSavedForm()) && HasOwnXFAPages(document))
+        layout->haveContentsChanged = true;
     if (isWatched)
         valuesGivenUp_ = std::move(values);
 }
