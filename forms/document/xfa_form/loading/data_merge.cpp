@@ -156,7 +156,7 @@ void XFAFormLoading::takeOwnValues(XFAFormModelImpl& model)
     // The pages that were written when the form was saved may hide a part that is wanted now, or
     // cut a text.
     if (XFAFormLayout* const layout = form_.rendering().getLayout();
-        layout && (taken > 0 || !model.state().hasSavedForm()) && HasOwnXFAPages(document))
+        layout && (taken > 0 || model.state().isAsSaved() == false) && HasOwnXFAPages(document))
         layout->haveContentsChanged = true;
     if (isWatched)
         valuesGivenUp_ = std::move(values);

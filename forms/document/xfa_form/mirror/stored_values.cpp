@@ -239,10 +239,11 @@ std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form
         if (!isBound && !isSigned && unbound == XFAUnboundFields::leftOut)
             return true;
         std::optional<xqString> own = ownTextOf(*field);
-        // What nobody has filled in is saved as an empty text.
-        if (own && own->isEmpty())
+        // What nobody has filled in is saved as an empty text, and may have got data since.
+        const std::optional<bool> isAsSaved = form.state().isAsSaved();
+        if (own && own->isEmpty() && (!isBound || isAsSaved == false))
             own.reset();
-        if (!own && isBound && form.state().hasSavedForm())
+        if (!own && isBound && isAsSaved == true)
             own.emplace();
         if (own && !saysTheSame(*node, *field, *own))
             found.push_back({name.toText(), NewASTextFromXQString(*own),

@@ -2,6 +2,8 @@
 
 #include "forms/xfa/form/model/form_model.h"
 
+#include <optional>
+
 // What a form saves beside its data, and takes back: rows and values that no data has, and the
 // properties that were changed. A checksum tells whether template and data are still the same.
 class XFAFormState {
@@ -24,7 +26,9 @@ public:
 
     // Takes the "form" packet out of the document, and keeps it if it fits.
     void loadSavedForm(const XFAMergeOptions& options, XFANodeImpl& rootDesign);
-    bool hasSavedForm() const { return savedForm_ != nullptr; } // one that did
+    // Whether template and data are those that the form was saved with. Nothing for one that no
+    // viewer has saved, and where no digest can be made.
+    std::optional<bool> isAsSaved() const { return isAsSaved_; }
     // While the form is merged with the data that it was saved with: nobody wants rows there.
     bool wasEmptied(XFAFormInstanceManagerImpl& rows);
     // Restores the root, or what the layout has asked for. Nobody is told of the changes.
@@ -45,7 +49,8 @@ private:
     void restoreContent(XFANodeImpl& node, XFANodeImpl& saved, std::vector<XFANode>& validated);
 
     XFAFormModelImpl& form_;
-    XFANode savedForm_;
+    XFANode savedForm_; // one that fits
+    std::optional<bool> isAsSaved_;
     bool restoresProperties_ = false;
     bool isMerging_ = false; // with the data that the saved form fits
     std::vector<XFANode> leftOut_, writtenAsNull_;

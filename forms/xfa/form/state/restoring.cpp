@@ -141,10 +141,12 @@ void XFAFormState::loadSavedForm(const XFAMergeOptions& options, XFANodeImpl& ro
     const xqString checksum = packet->getAttributeText("checksum"_xq);
     constexpr Variant variants[] = {{true, false, false}, {true, false, true}, {true, true, false},
         {false, true, false}, {false, false, false}};
+    if (checksum.isEmpty() || !form_.settings.digestService)
+        return;
+    isAsSaved_ = std::ranges::any_of(
+        variants, [&](const Variant& variant) { return computeChecksum(variant) == checksum; });
     const auto roots = elementsIn(*packet->getXMLNode(), "subform"_xa);
-    if (checksum.isEmpty() || roots.empty()
-        || std::ranges::none_of(
-            variants, [&](const Variant& variant) { return computeChecksum(variant) == checksum; }))
+    if (!*isAsSaved_ || roots.empty())
         return;
     const XFANode root
         = form_.getSchema()->createNode(XFATag::subform, &form_, nullptr, {.makesXMLNode = false});
