@@ -56,4 +56,17 @@ form rich "<field name='t'><ui><textEdit allowRichText='1'/></ui><value><exData 
     '<t><body><p>Be<b>cause</b></p></body></t>' --dynamic
 shows "$work/rich.pdf" Because
 
+# They store numbers and dates as somebody has typed them.
+form typed "<field name='a'><value><decimal fracDigits='2'/></value><format><picture>num{\$z,zz9.99}</picture></format></field>
+    <field name='b' locale='de_DE'><value><decimal fracDigits='2'/></value></field><field name='c'><value><decimal/></value></field>
+    <field name='d'><ui><dateTimeEdit/></ui><value><date/></value><format><picture>MM/DD/YYYY</picture></format></field>
+    <field name='e'><calculate><script>a + b + Date2Num(d, \"YYYY-MM-DD\")</script></calculate></field>" \
+    '<a>$2,300.75</a><b>4.100,75</b><c>many</c><d>01/31/2027</d>'
+expect 0 '^f\[0\].e\[0\]	text	52818.5$' "$work/typed.pdf" fields save "$work/saved.pdf"
+grep -q 'no numbers.*: c (many)' "$work/err" || fail 'nobody hears of a text in a number field'
+[ "$(data "$work/saved.pdf" 'concat(//a, " ", //b, " ", //c, " ", //d)')" = '2300.75 4100.75 many 2027-01-31' ] \
+    || fail "stored: $(cat "$work/data.xml")"
+expect 0 '' "$work/saved.pdf" fields
+[ -s "$work/err" ] && fail 'what the form was saved with is told again'
+
 finish

@@ -6,6 +6,7 @@
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/loading/permissions.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
+#include "forms/document/xfa_form/mirror/shown_values.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
@@ -238,6 +239,8 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
     fields.collectChangedItemFields();
     if (form_.isLoading && !wasLoadedOnce && !form_.usesZazoFormLayout())
         takeOwnValues(model);
+    if (form_.isLoading && !wasLoadedOnce)
+        ReadXFAShownValues(model, lockedValues_.getNodes());
     if (keepsAnswers)
         sentAnswers_.remember(model); // with these
     fields.syncFields(form_.rendering().getLayout() ? XFAFieldSync::listen

@@ -6,6 +6,7 @@
 #include "forms/document/xfa_form/loading/data_connections.h"
 #include "forms/document/xfa_form/loading/lost_form.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
+#include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/support/doc_flags_guard.h"
@@ -16,6 +17,8 @@
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/dom/names/namespaces.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
+#include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/model/template_model.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
@@ -81,6 +84,9 @@ bool XFAFormLoading::load()
         }
     }
     tellOfValuesGivenUp();
+    if (loads && isWatched
+        && GetXFAFormModel(form_.getAppModel(), true)->state().isAsSaved() != true)
+        TellOfUnreadXFAValues(form_.getDocument());
     if (loads)
         form_.fields().barcodesAtLoad.record(form_.getFormModel());
     bool hasSynced = false;

@@ -3,10 +3,9 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
+#include "forms/document/xfa_form/mirror/shown_values.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
-#include "forms/engine/locale/lc_date.h"
-#include "forms/engine/locale/lc_time.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/strings/engine_strings.h"
@@ -93,35 +92,6 @@ std::string nameInAllRows(std::string expression)
     return expression;
 }
 
-bool isStoredDate(XFAFieldImpl& field, const xqString& value)
-{
-    return GetXFATag(PeekXFAValueContent(field)) == XFATag::time
-        ? LcTime::parseISO(value).has_value()
-        : LcDate::parseISO(value).has_value();
-}
-
-bool isUnreadDate(XFANodeImpl& node)
-{
-    auto* field = castObject<XFAFieldImpl>(&node);
-    const xqString value
-        = field && HoldsXFADateOrTime(*field) ? field->getRawValueText() : xqString();
-    return !value.isEmpty() && !isStoredDate(*field, value);
-}
-
-// What the field would hold, had a person put its value there. Empty where it holds that already.
-xqString readShownValue(XFAFieldImpl& field)
-{
-    const bool isDate = HoldsXFADateOrTime(field);
-    if (!isDate && GetXFATag(PeekXFAWidget(field)) != XFATag::choiceList)
-        return {};
-    const xqString value = field.getRawValueText();
-    if (value.isEmpty())
-        return {};
-    if (isDate)
-        return isStoredDate(field, value) ? xqString() : ReadXFATypedDate(field, value);
-    return field.lookupDisplayText(value).isEmpty() ? field.getBoundItem(value) : xqString();
-}
-
 void tellOf(PDDoc document, const std::vector<XFAOwnValue>& values, const char* key, bool isWarning)
 {
     if (values.empty())
@@ -131,6 +101,35 @@ void tellOf(PDDoc document, const std::vector<XFAOwnValue>& values, const char* 
     const ViewDoc view = PeluView.findViewDoc(document);
     isWarning ? ShowAlertWithType(view, message, true) : ShowNoteText(view, message);
 }
+
+// Texts in fields for numbers, dates and times.
+class UnreadValues {
+public:
+    bool add(XFANodeImpl& node) // false for any other value
+    {
+        auto* field = castObject<XFAFieldImpl>(&node);
+        auto* data = castObject<XFADataValueImpl>(GetXFABoundData(&node));
+        const xqString value = field && data ? data->getValue().trimBlank() : xqString();
+        if (value.isEmpty())
+            return false;
+        const XFANodeImpl* const content = PeekXFAValueContent(node);
+        const bool isNumber = IsXFANumeric(content) && !IsXFANumber(*content, value);
+        const xqString raw = HoldsXFADateOrTime(*field) ? field->getRawValueText() : xqString();
+        if (!isNumber && (raw.isEmpty() || IsXFAStoredDate(*field, raw)))
+            return false;
+        (isNumber ? numbers_ : dates_).push_back(describe(node, value));
+        return true;
+    }
+
+    void tell(PDDoc document) const
+    {
+        tellOf(document, numbers_, "$$$/Dialogs/ImportData/UnreadNumbers", false);
+        tellOf(document, dates_, "$$$/Dialogs/ImportData/UnreadDates", false);
+    }
+
+private:
+    std::vector<XFAOwnValue> numbers_, dates_;
+};
 
 }
 
@@ -171,12 +170,20 @@ void XFAImportReport::readShownValues() const
     XFAFormModelImpl* form = formOf(document_);
     if (!form)
         return;
-    const XFAFormNodes nodes(*form);
     const Scoped importing(FindDocumentContext(document_)->loading().isImporting, true);
-    for (const XFANode& node : nodes.getFields())
-        if (XFAFieldImpl* field = GetXFABoundData(node.get()) ? AsXFAField(node) : nullptr)
-            if (const xqString stored = readShownValue(*field); !stored.isEmpty())
-                SetXFARawValue(*field, stored);
+    ReadXFAShownValues(*form);
+}
+
+void TellOfUnreadXFAValues(PDDoc document)
+{
+    XFAFormModelImpl* form = formOf(document);
+    if (!form)
+        return;
+    const XFAFormNodes nodes(*form);
+    UnreadValues unread;
+    for (const XFANode& field : nodes.getFields())
+        unread.add(*field);
+    unread.tell(document);
 }
 
 void XFAImportReport::tell() const
@@ -184,23 +191,21 @@ void XFAImportReport::tell() const
     XFAFormModelImpl* form = formOf(document_);
     if (!form)
         return;
-    std::vector<XFAOwnValue> unread, undated, unknown, tooLong, emptied;
+    UnreadValues unread;
+    std::vector<XFAOwnValue> unknown, tooLong, emptied;
     const XFAFormNodes nodes(*form);
     std::unordered_set<const XFANodeImpl*> kept;
     bool isFilled = false;
     for (const XFANode& field : nodes.getFields()) {
-        const XFANodeImpl* content = PeekXFAValueContent(*field);
         auto* data = castObject<XFADataValueImpl>(GetXFABoundData(field.get()));
         const xqString value = data ? data->getValue().trimBlank() : xqString();
         if (value.isEmpty())
             continue;
         isFilled |= !isReckoned(*field) && !IsXFAFieldUnfilled(*field);
         kept.insert(field.get());
-        if (IsXFANumeric(content) && !IsXFANumber(*content, value))
-            unread.push_back(describe(*field, value));
-        else if (isUnreadDate(*field))
-            undated.push_back(describe(*field, value));
-        else if (isTooLong(*field, value))
+        if (unread.add(*field))
+            continue;
+        if (isTooLong(*field, value))
             tooLong.push_back(describe(*field, value));
         else if (isUnknownState(*field, value))
             unknown.push_back(describe(*field, value));
@@ -229,8 +234,7 @@ void XFAImportReport::tell() const
                 emptied.push_back(
                     describe(*nodes.find(before->field.utf8()), xqString(before->value.utf8())));
     }
-    tellOf(document_, unread, "$$$/Dialogs/ImportData/UnreadNumbers", false);
-    tellOf(document_, undated, "$$$/Dialogs/ImportData/UnreadDates", false);
+    unread.tell(document_);
     tellOf(document_, unknown, "$$$/Dialogs/ImportData/UnknownStates", false);
     tellOf(document_, emptied, "$$$/Dialogs/ImportData/Emptied", false);
     tellOf(document_, tooLong, "$$$/Dialogs/ImportData/TooLong", true);

@@ -14,8 +14,8 @@ public:
     // have their values back. In rows, which may be those of others now, they stay empty.
     void keepUnbound() const;
 
-    // Dates and items that stand in the data as their fields show them are what a person would have
-    // typed or chosen.
+    // Numbers, dates and items that stand in the data as their fields show them are what a person
+    // would have typed or chosen.
     void readShownValues() const;
 
     // The values that are no numbers or dates, in fields for these, and those that have no box or
@@ -27,3 +27,6 @@ private:
     PDDoc document_;
     std::vector<XFAOwnValue> filled_, unbound_; // by the names that fields have in the form
 };
+
+// The values that an opened form has from another program and can't read, as on an import.
+void TellOfUnreadXFAValues(PDDoc document);

@@ -173,6 +173,16 @@ void SetXFATypedValue(XFAFieldImpl& field, const xqString& text)
     RefuseXFANumber(field, text);
 }
 
+xqString ReadXFATypedAmount(XFAFieldImpl& field, const xqString& text)
+{
+    auto number = readByPicture(field, XFATag::ui, text);
+    if (!number)
+        number = readByPicture(field, XFATag::format, text);
+    if (!number)
+        number = ReadXFATypedNumber(field, text);
+    return number && !LosesXFADecimals(field, *number) ? *number : xqString();
+}
+
 xqString piFieldValueBridge::getValueText() const
 {
     XFAFieldImpl* field = AsXFAField(node_);

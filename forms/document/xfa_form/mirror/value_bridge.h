@@ -44,6 +44,8 @@ xqString WithLineFeeds(xqString text);
 void SetXFARichText(XFANodeImpl& value, const xqString& text);
 // What a person has typed: as the field is edited, or as it shows its value.
 void SetXFATypedValue(XFAFieldImpl& field, const xqString& text);
+// The number in such a text; empty when there is none that the field can hold.
+xqString ReadXFATypedAmount(XFAFieldImpl& field, const xqString& text);
 // Tells of a number that was typed and has too many digits. The old value stands.
 void RefuseXFANumber(XFAFieldImpl& field, const xqString& text);
 // Whether the last text that was typed into any field was for this one, and no number that it
