@@ -264,7 +264,8 @@ TEST_F(WidgetHandlerTest, SpaceActivatesWhatCanBePressed)
     takeLog();
     when["box.U"] = [&] { remove("box"); };
     view::pressKey(pageView, spaceKey);
-    EXPECT_THAT(takeLog(), ElementsAre("box activate", "box.U", "box loses focus", "box.Bl"));
+    EXPECT_THAT(
+        takeLog(), ElementsAre("box.D", "box activate", "box.U", "box loses focus", "box.Bl"));
     EXPECT_EQ(PeluView.getFocusAnnot(pageView), nullptr);
 }
 

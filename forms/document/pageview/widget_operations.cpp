@@ -152,11 +152,16 @@ bool loseFocus(const WidgetTarget& target, PDAnnot annotation, PageView pageView
     return true;
 }
 
+// A key does what a click does. Some programs put a button's action on the first half of it.
 bool activate(const WidgetTarget& target, PDAnnot annotation, PageView pageView)
 {
     if (XFAUsesZazoFormLayout(target.document))
         return false;
     tryHost([&] {
+        if (!FindInteractiveXFAForm(target.view)
+            && !RunWidgetTriggerAction(target.view, FindLiveWidget(target.view, annotation),
+                "D"_atom, "Mouse Down"_atom, false))
+            return;
         if (!IsReadOnlyWidget(target.field, annotation) && target.handler
             && target.handler->activate)
             target.handler->activate(annotation, pageView);
