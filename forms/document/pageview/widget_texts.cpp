@@ -3,6 +3,8 @@
 #include "forms/document/xfa_form/mirror/date_texts.h"
 #include "forms/fields/above/accessible_form.h"
 #include "forms/fields/above/workflow.h"
+#include "forms/fields/above/xfa_form.h"
+#include "forms/fields/access/form_permissions.h"
 #include "forms/fields/access/widget_access.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_edit_handler.h"
@@ -73,6 +75,12 @@ CAS::Text signatureTip(CPDField* field, CWidget* widget, const CAS::Text& tip)
     return both;
 }
 
+CAS::Text captionOf(CWidget* widget)
+{
+    auto* button = dynamic_cast<CButtonBasedWidget*>(widget);
+    return button ? button->getMKString("CA"_atom, FormString::pdfText).toText() : CAS::Text();
+}
+
 CAS::Text buttonTip(CPDField* field, CWidget* widget)
 {
     const FormInWorkflow* form = GetFormInWorkflow(field->getDocument());
@@ -82,8 +90,7 @@ CAS::Text buttonTip(CPDField* field, CWidget* widget)
         tip.replaceCString("%s", purpose);
         return tip;
     }
-    auto* button = dynamic_cast<CButtonBasedWidget*>(widget);
-    return button ? button->getMKString("CA"_atom, FormString::pdfText).toText() : CAS::Text();
+    return captionOf(widget);
 }
 
 bool isOn(CWidget* widget)
@@ -127,6 +134,17 @@ CAS::Text selectedItems(CChoiceBasedField& field, CWidget* widget)
     return items;
 }
 
+// As the page shows it, which other viewers leave to the field's format script.
+CAS::Text shownText(CPDField& field)
+{
+    const bool isRich = field.getFlags() & flagRichText;
+    if (isRich || HasXFAForm(field.getDocument()))
+        return (isRich ? GetPlainValueText(field, FormString::pdfText)
+                       : field.getValueKey(FormString::pdfText))
+            .toText();
+    return field.getDisplayValue({}).toText();
+}
+
 CAS::Text valueText(CPDField* field, CWidget* widget)
 {
     const Atom type = field->getType();
@@ -140,12 +158,7 @@ CAS::Text valueText(CPDField* field, CWidget* widget)
         return choice->getDisplayText(FormString::pdfText).toText();
     if (type == "Sig"_atom)
         return signatureInfo(field, widget->getAnnot(), WidgetInfo::value);
-    if (type != "Tx"_atom)
-        return {};
-    return HidePassword(*field,
-        (field->getFlags() & flagRichText ? GetPlainValueText(*field, FormString::pdfText)
-                                          : field->getValueKey(FormString::pdfText))
-            .toText());
+    return type == "Tx"_atom ? HidePassword(*field, shownText(*field)) : CAS::Text();
 }
 
 std::uint32_t statesOf(CPDField* field, CWidget* widget)
@@ -153,11 +166,14 @@ std::uint32_t statesOf(CPDField* field, CWidget* widget)
     using Desc = AccessibleObjectDesc;
     std::uint32_t states = Desc::noState;
     const std::uint32_t flags = field->getFlags();
-    if (IsReadOnlyWidget(field, widget->getAnnot()))
+    const Atom type = field->getType();
+    const bool isFilledIn = type != "Button"_atom && type != "Sig"_atom;
+    if (IsReadOnlyWidget(field, widget->getAnnot())
+        || (isFilledIn && !CanFillInForm(field->getDocument(), nullptr)))
         states |= Desc::readOnly;
     if (IsRequiredField(field))
         states |= Desc::required;
-    if (field->getType() == "Tx"_atom && flags & flagPassword)
+    if (type == "Tx"_atom && flags & flagPassword)
         states |= Desc::protectedText;
     if (auto* button = dynamic_cast<CChkBxBasedWidget*>(widget)) {
         using TriState = CChkBxBasedWidget::TriState;
@@ -226,7 +242,12 @@ CAS::Text BuildWidgetToolTip(CPDField* field, CWidget* widget, bool withGroup)
 // For who can't see, the caption in an XFA form belongs to its tool tip, or will do without one.
 static CAS::Text spokenName(CPDField* field, CWidget* widget)
 {
-    CAS::Text name = BuildWidgetToolTip(field, widget, true);
+    CAS::Text name = field->getType() == "Button"_atom
+            && widget->getTooltip(FormString::pdfText, true).isEmpty()
+        ? captionOf(widget) // and not where it submits to
+        : CAS::Text();
+    if (name.isEmpty())
+        name = BuildWidgetToolTip(field, widget, true);
     const XFANode node = field->getXFANode(true);
     const bool isPlain = name.isEmpty() || name.utf8() == GetSpeakText(node).view();
     return isPlain ? NewASTextFromXQString(GetSpokenFieldName(node)) : name;
@@ -236,14 +257,18 @@ bool GetWidgetInfoText(PDAnnot annotation, WidgetInfo kind, HostText text)
 {
     CPDField* field = GetFieldFromAnnot(annotation);
     CWidget* widget = field ? field->findWidget(annotation) : nullptr;
-    const CAS::Text info = !widget  ? CAS::Text()
-        : kind == WidgetInfo::name  ? spokenName(field, widget)
-        : kind == WidgetInfo::value ? valueText(field, widget)
-                                    : actionText(field, widget);
-    if (widget && kind == WidgetInfo::value)
+    if (!widget) {
+        ASExtra.copyText(text, CAS::Text().handle());
+        return false;
+    }
+    const WidgetGuard isStillThere{*widget}; // the script of its format runs
+    const CAS::Text info = kind == WidgetInfo::name ? spokenName(field, widget)
+        : kind == WidgetInfo::value                 ? valueText(field, widget)
+                                                    : actionText(field, widget);
+    if (kind == WidgetInfo::value && isStillThere)
         tellStates(field, widget);
     ASExtra.copyText(text, info.handle());
-    return widget;
+    return true;
 }
 
 void UpdateWidgetTooltip(PageView pageView, PDAnnot annotation, bool show)

@@ -38,8 +38,10 @@ SubmitKind kindOfScriptButton(const DocFormState& state, const FormString& name,
 {
     if (!state.survey.getSubmitButtons().empty()) {
         const SubmitButton& known = state.survey.getSubmitButtons().front();
+        if (known.name != name)
+            return SubmitKind::none;
         target = known.target;
-        return known.name == name ? state.survey.getKnownSubmitKind() : SubmitKind::none;
+        return state.survey.getKnownSubmitKind();
     }
     // The note is asked for the one button that it names.
     if (FormString::fromText(GetSubmitButtonName(state, false).handle()) != name)

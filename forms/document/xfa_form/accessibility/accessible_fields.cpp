@@ -2,6 +2,7 @@
 #include "forms/document/xfa_form/accessibility/accessible_tree.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
+#include "forms/fields/access/form_permissions.h"
 #include "forms/fields/base/widget.h"
 #include "forms/host/values/text.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -150,6 +151,9 @@ void XFAAccessibleTree::describeWidget(
 {
     XFANodeImpl* widget = PeekXFAWidget(field);
     description.state |= stateOf(field, widget, description.role);
+    if (description.role != Desc::pushButton && description.role != Desc::signature
+        && !CanFillInForm(form_.getDocument(), nullptr))
+        description.state |= Desc::readOnly;
     switch (description.role) {
     case Desc::imageMap:
         return;
