@@ -11,6 +11,7 @@
 #include "pellumo/view/action_editors.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/commands.h"
+#include "pellumo/view/destinations.h"
 #include "pellumo/view/input.h"
 #include "pellumo/view/saving.h"
 #include "pellumo/view/view.h"
@@ -43,30 +44,10 @@ std::map<Atom, std::vector<std::unique_ptr<ViewActionHandlerRecord>>>& handlers(
     return registered;
 }
 
-// The array of a destination that may be given by its name.
-CosObj resolveDestination(PDDoc document, CosObj destination)
-{
-    if (isKind(destination, CosKind::name)) {
-        const CosObj root = cos::getDocRoot(model::getCosDoc(document));
-        destination = entryOf(entryOf(root, "Dests"_atom), cos::getNameAtom(destination));
-    } else if (isKind(destination, CosKind::string)) {
-        std::int32_t length = 0;
-        const char* name = cos::getStringBytes(destination, &length);
-        const PDNameTree names = model::getNameTree(document, internAtom("Dests"));
-        if (!model::isNameTreeValid(names))
-            return cos::getNullObject();
-        destination = model::getNameTreeEntry(names, name, length);
-    }
-    return isKind(destination, CosKind::dictionary) ? entryOf(destination, "D"_atom) : destination;
-}
-
 void goToDestination(ViewDoc document, CosObj destination)
 {
-    const CosObj target = resolveDestination(getPDFDocument(document), destination);
-    if (!isKind(target, CosKind::array))
-        return;
-    if (const std::int32_t page = model::pageFromCosObj(cos::getArrayItem(target, 0)); page >= 0)
-        goToPage(getPageView(document), page);
+    if (const auto target = findDestination(getPDFDocument(document), destination))
+        goToPage(getPageView(document), target->page);
 }
 
 void performGoTo(void*, PDAction action, ViewDoc document)

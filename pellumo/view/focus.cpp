@@ -4,6 +4,7 @@
 #include "pellumo/model/reading.h"
 #include "pellumo/view/annotations.h"
 #include "pellumo/view/call_out.h"
+#include "pellumo/view/destinations.h"
 #include "pellumo/view/records.h"
 #include "pellumo/view/view.h"
 
@@ -112,6 +113,20 @@ bool visitInTabOrder(PageView pageView, PDAnnot from, bool backwards, Visit&& vi
     return false;
 }
 
+// Tab goes on at the first annotation that doesn't lie above the place.
+void continueTabAt(PageView pageView, const Destination& place)
+{
+    clearFocusAnnot(pageView);
+    if (!find(pageView) || pageView->focus)
+        return;
+    const std::vector<PDAnnot> order = tabOrder(pageView, place.page);
+    const auto next = std::ranges::find_if(order, [&](PDAnnot annotation) {
+        return !place.top || model::getAnnotRect(annotation).bottom < *place.top;
+    });
+    pageView->beforeFocus = next == order.begin() ? nullptr : *std::prev(next);
+    pageView->pageOfFocus = place.page;
+}
+
 }
 
 PDAnnot getFocusAnnot(PageView pageView)
@@ -192,6 +207,15 @@ bool clearFocusAnnot(PageView pageView)
     return true;
 }
 
+bool leaveFocusAnnot(PageView pageView)
+{
+    const PDAnnot former = getFocusAnnot(pageView);
+    const bool isLeft = clearFocusAnnot(pageView);
+    if (isLeft && find(pageView) && !pageView->focus)
+        pageView->left = former;
+    return isLeft;
+}
+
 bool activateFocusAnnot(PageView pageView, std::int32_t operation)
 {
     const auto code = static_cast<std::uint16_t>(operation);
@@ -213,7 +237,15 @@ bool followLink(PageView pageView, PDAnnot link)
     // A destination stands for the way to it.
     const CosObj way
         = model::isKind(action, CosKind::null) ? model::entryOf(own, "Dest"_atom) : action;
+    const PDDoc document = getPDFDocument(getPageViewDoc(pageView));
+    const bool isAction = model::isDictionary(way) && !model::isNull(model::entryOf(way, "S"_atom));
+    const auto place = !isAction ? findDestination(document, way)
+        : model::nameOf(model::entryOf(way, "S"_atom)) == "GoTo"_atom
+        ? findDestination(document, model::entryOf(way, "D"_atom))
+        : std::nullopt;
     performAction(getPageViewDoc(pageView), model::actionFromCosObj(way));
+    if (place && find(pageView))
+        continueTabAt(pageView, *place);
     return true;
 }
 

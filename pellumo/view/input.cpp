@@ -288,7 +288,7 @@ bool handleKeyDown(PageView pageView, std::uint16_t key, std::int32_t modifierKe
     case enterKey:
         return activateFocusAnnot(pageView, ViewAnnotHandler::activate);
     case escapeKey:
-        return clearFocusAnnot(pageView);
+        return leaveFocusAnnot(pageView);
     default:
         return false;
     }

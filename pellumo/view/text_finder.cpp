@@ -238,6 +238,44 @@ std::vector<FoundText> findText(PDDoc document, const std::string& text)
     return found;
 }
 
+std::vector<std::string> readTextAt(
+    PDDoc document, std::int32_t index, const std::vector<std::vector<FixedRect>>& places)
+{
+    std::vector<std::string> texts(places.size());
+    const std::vector<PageText> read
+        = graphics::readPDFText(paintPages(document, {&index, 1}, graphics::Medium::screen));
+    if (read.empty())
+        return texts;
+    const PDPage page = model::acquirePage(document, index);
+    const FixedRect crop = model::getCropBox(page);
+    const std::int32_t rotation = model::getPageRotate(page);
+    model::releasePage(page);
+    for (std::size_t i = 0; i < read.front().characters.size(); ++i) {
+        const char32_t character = read.front().characters[i];
+        const bool isBlank = u_isUWhiteSpace(static_cast<UChar32>(character));
+        const FixedRect box = placeOf(read.front().boxes[i], crop, rotation);
+        const Fixed x = box.left / 2 + box.right / 2, y = box.top / 2 + box.bottom / 2;
+        for (std::size_t k = 0; k < places.size(); ++k) {
+            const bool isThere = std::ranges::any_of(places[k], [&](const FixedRect& rect) {
+                return x >= rect.left && x <= rect.right && y >= rect.bottom && y <= rect.top;
+            });
+            std::string& text = texts[k];
+            if (isBlank && !text.empty() && text.back() != ' ')
+                text += ' '; // also between the lines of one place
+            if (!isThere || isBlank)
+                continue;
+            char bytes[U8_MAX_LENGTH];
+            std::size_t length = 0;
+            U8_APPEND_UNSAFE(bytes, length, character);
+            text.append(bytes, length);
+        }
+    }
+    for (std::string& text : texts)
+        if (text.ends_with(' '))
+            text.pop_back();
+    return texts;
+}
+
 void addFinderEntries(TableBuilder<CoreToolTable>& table)
 {
     table.set(CoreTool.registerPageTextProvider,

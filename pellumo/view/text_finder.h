@@ -17,6 +17,11 @@ struct FoundText {
 // spread over lines. The fields are part of their page, as people see them.
 std::vector<FoundText> findText(PDDoc document, const std::string& text);
 
+// What a page says in each of these places, each of which is made of rectangles in page space. One
+// line, without the blanks around it; nothing on a page that a plug-in draws.
+std::vector<std::string> readTextAt(
+    PDDoc document, std::int32_t page, const std::vector<std::vector<FixedRect>>& places);
+
 void addFinderEntries(TableBuilder<CoreToolTable>& table);
 
 }

@@ -8,6 +8,7 @@
 #include "pellumo/app/words/named_fields.h"
 #include "pellumo/app/words/typing.h"
 #include "pellumo/core/atoms.h"
+#include "pellumo/core/errors.h"
 #include "pellumo/cos/objects.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
@@ -18,9 +19,11 @@
 #include "pellumo/view/annotations.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/selection.h"
+#include "pellumo/view/text_finder.h"
 #include "pellumo/view/view.h"
 
 #include <algorithm>
+#include <array>
 #include <limits>
 #include <ostream>
 #include <unordered_map>
@@ -203,6 +206,40 @@ AccessibleItem describeLink(PageView pageView, PDAnnot link)
     return item;
 }
 
+// Several where the link's text goes on on the next line.
+std::vector<FixedRect> placesOf(PDAnnot link)
+{
+    const CosObj corners = model::entryOf(model::getAnnotCosObj(link), "QuadPoints"_atom);
+    std::vector<FixedRect> places;
+    for (std::int32_t first = 0; first + 8 <= model::lengthOf(corners); first += 8) {
+        std::array<Fixed, 4> x, y;
+        for (std::int32_t i = 0; i < 4; ++i) {
+            x[i] = model::fixedOr(model::itemOf(corners, first + 2 * i), 0);
+            y[i] = model::fixedOr(model::itemOf(corners, first + 2 * i + 1), 0);
+        }
+        const auto [left, right] = std::ranges::minmax(x);
+        const auto [bottom, top] = std::ranges::minmax(y);
+        places.push_back({left, top, right, bottom});
+    }
+    return places.empty() ? std::vector{model::getAnnotRect(link)} : places;
+}
+
+// Links whose author gave them no name are called what stands there.
+void nameLinks(PDDoc document, std::int32_t page, std::vector<AccessibleItem>& items,
+    const std::vector<std::pair<std::size_t, PDAnnot>>& links)
+{
+    if (links.empty())
+        return;
+    std::vector<std::vector<FixedRect>> places;
+    for (const auto& [item, link] : links)
+        places.push_back(placesOf(link));
+    catchError([&] { // pages are read by a library that may be missing
+        const std::vector<std::string> texts = view::readTextAt(document, page, places);
+        for (std::size_t i = 0; i < links.size(); ++i)
+            items[links[i].first].name = texts[i];
+    });
+}
+
 // A form that describes its own pages doesn't hear when an annotation has the focus that shows one
 // of its links.
 bool markFocusedLink(AccessibleItem& item, const AccessibleItem& link)
@@ -315,16 +352,20 @@ std::vector<AccessibleItem> describePage(
     }
     std::ranges::stable_sort(order, {}, [](const auto& one) { return one.first; });
     std::vector<AccessibleItem> items;
+    std::vector<std::pair<std::size_t, PDAnnot>> unnamed;
     for (const auto& [stop, annotation] : order) {
         const auto field = fields.find(model::getAnnotCosObj(annotation));
         if (field == fields.end()) {
             items.push_back(describeLink(pageView, annotation));
+            if (items.back().name.empty())
+                unnamed.emplace_back(items.size() - 1, annotation);
             continue;
         }
         const bool isWhole = !stops.empty() && typeOf(field->second) == FieldType::text;
         items.push_back(describeWidget(pageView, field->second, annotation,
             isWhole ? widgetsOf(field->second) : std::vector{annotation}));
     }
+    nameLinks(view::getPDFDocument(view::getPageViewDoc(pageView)), page, items, unnamed);
     return items;
 }
 

@@ -93,4 +93,38 @@ for option in --dynamic --written --needs-rendering; do
     expect 0 '^    link	our rules	http://x.org/	focused$' "$work/link.pdf" key Tab accessible
 done
 
+# What the page shows is told: formatted values, what stands on buttons, and the text of links. From a place that a
+# link has led to, Tab goes on.
+cat >"$work/shown.pdf" <<'END'
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [5 0 R 6 0 R 7 0 R 8 0 R 12 0 R] /DA (/Helv 9 Tf 0 g)>> >> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R 4 0 R] /Count 2 /MediaBox [0 0 200 200] /Resources <</Font <</F 9 0 R>> >> >> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /Annots [10 0 R 5 0 R 6 0 R 7 0 R] /Contents 11 0 R>> endobj
+4 0 obj <</Type /Page /Parent 2 0 R /Annots [12 0 R 8 0 R]>> endobj
+5 0 obj <</Subtype /Widget /Rect [9 129 90 150] /FT /Tx /T (rate) /V (4.5)
+  /AA <</F <</S /JavaScript /JS (AFPercent_Format\(2, 0\))>> >> >> endobj
+6 0 obj <</Subtype /Widget /Rect [9 99 90 120] /FT /Btn /Ff 65536 /T (print) /MK <</CA (Print)>>
+  /A <</S /JavaScript /JS (1)>> >> endobj
+7 0 obj <</Subtype /Widget /Rect [9 69 90 90] /FT /Btn /Ff 65536 /T (send) /MK <</CA (Send)>>
+  /A <</S /SubmitForm /F (http://127.0.0.1:1/)>> >> endobj
+8 0 obj <</Subtype /Widget /Rect [9 9 90 30] /FT /Tx /T (below)>> endobj
+9 0 obj <</Type /Font /Subtype /Type1 /BaseFont /Helvetica>> endobj
+10 0 obj <</Subtype /Link /Rect [32 159 80 180] /Dest [4 0 R /XYZ 0 100 0]>> endobj
+11 0 obj <</Length 49>> stream
+BT /F 10 Tf 10 165 Td (See  page  two  now.) Tj ET
+endstream endobj
+12 0 obj <</Subtype /Widget /Rect [9 129 90 150] /FT /Tx /T (above)>> endobj
+trailer <</Root 1 0 R>>
+END
+expect 0 '^    text field	rate	450.00%	$' "$work/shown.pdf" accessible
+expect 0 '^    text field	rate	4.5	focused, selected$' "$work/shown.pdf" key Tab key Tab accessible
+expect 0 '^    button	Print		$' "$work/shown.pdf" accessible
+expect 0 '^    button	Send		$' "$work/shown.pdf" accessible
+expect 0 '^    link	page two		focused$' "$work/shown.pdf" key Tab accessible
+expect 0 '^    text field	below		focused$' "$work/shown.pdf" key Tab key Return key Tab accessible
+
+# A form that nobody may fill in says so.
+qpdf --encrypt '' owner 256 --form=n --annotate=n --modify-other=n --assemble=n -- "$sample" "$work/closed.pdf"
+expect 0 '^    text field	Your first and last name		read-only$' "$work/closed.pdf" accessible
+
 finish
