@@ -12,6 +12,7 @@
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/calculation_pause.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/fields/undo/value_steps.h"
 #include "forms/host/dialogkit/alert_boxes.h"
 #include "forms/host/resources/cursors.h"
 #include "forms/host/resources/ui_strings.h"
@@ -133,7 +134,10 @@ void resetFields(PDDoc document, CosObj fields, bool include)
 void ResetFormFieldsInView(ViewDoc view, CosObj fields, bool include)
 {
     const PDDoc document = PeluView.getPDFDocument(view);
-    ResetFormFields(document, fields, include);
+    {
+        const ValueStep step{view, ValueStep::command};
+        ResetFormFields(document, fields, include);
+    }
     CPDFieldTree* tree = GetAllFields(document, true);
     if (tree && keepsAnyValue(*tree, fields, include))
         CAVAlert{view}.run(CAVAlert::warning, AlertRecord::ok,

@@ -17,6 +17,7 @@
 #include "forms/fields/support/edit_keys.h"
 #include "forms/fields/textedit/services/interactive_context.h"
 #include "forms/fields/textedit/text_edit.h"
+#include "forms/fields/undo/value_steps.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/screen/page_view_watcher.h"
@@ -131,6 +132,7 @@ bool loseFocus(const WidgetTarget& target, PDAnnot annotation, PageView pageView
     piDocumentContext* form = FindInteractiveXFAForm(target.view);
     const XFANode node
         = form && !form->focusFromPageView ? FindXFANodeForAnnot(form, annotation) : XFANode();
+    const ValueStep step{target.view, ValueStep::leaving};
     // Their edits fire the event themselves, when they commit.
     const Atom ownType = target.field->getType();
     const bool firesExit
@@ -157,6 +159,7 @@ bool activate(const WidgetTarget& target, PDAnnot annotation, PageView pageView)
 {
     if (XFAUsesZazoFormLayout(target.document))
         return false;
+    const ValueStep step{target.view, ValueStep::gesture};
     tryHost([&] {
         if (!FindInteractiveXFAForm(target.view)
             && !RunWidgetTriggerAction(target.view, FindLiveWidget(target.view, annotation),

@@ -15,6 +15,7 @@
 #include "forms/fields/base/widget.h"
 #include "forms/fields/textedit/text_edit.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/fields/undo/value_steps.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/screen/page_view_watcher.h"
@@ -91,6 +92,7 @@ void WidgetPress::run(std::int16_t modifiers, std::int16_t clickCount, bool repo
     const CPDField* const left = hadFocus ? nullptr : findFocusedField();
     if (left && !endOtherEdit(*left))
         return;
+    const ValueStep step{target_.view, ValueStep::gesture};
     if (!firePress(reportErrors))
         return;
     const bool skipClick = !hadFocus && takeFocus();

@@ -11,6 +11,7 @@
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/support/form_writing.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/fields/undo/value_steps.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/pdf/replace_entry.h"
@@ -85,11 +86,14 @@ void TellOfValue(FormsNotification notification, FormsNotificationRecord& record
 {
     if (FormWriting::isUnderWay(record.document))
         return;
+    const FieldGuard guard{*record.field};
     if (notification == FormsNotification::FieldValueWillChange
         && IsLockedBySignature(*record.field))
         record.result = 1;
     else
         BroadcastFormsNotification(notification, record);
+    if (notification == FormsNotification::FieldValueWillChange && guard && !record.result)
+        KeepFormerValue(*record.field);
 }
 
 bool ShowsDecimalComma(CPDField& field)

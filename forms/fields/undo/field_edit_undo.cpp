@@ -23,6 +23,7 @@
 #include "forms/util/values/cagg.h"
 #include "pellumo/api/as_extra.h"
 #include "pellumo/api/cos.h"
+#include "pellumo/api/pd_model.h"
 #include "pellumo/api/undo.h"
 
 #include <optional>
@@ -34,6 +35,8 @@ bool isRestoring = false; // not while the step's calculations run
 bool calculatedBefore = true; // the document's switch, while an undo runs
 std::optional<ButtonStatesBatch> copiesBatch; // over the creations in a step
 std::optional<FieldRenaming> stepRenaming;
+std::optional<std::uint32_t> changedWidget; // whose value the step has changed
+PDAnnot focusBefore = nullptr; // the step
 int openGroups = 0;
 std::optional<UIStringId> groupTitle; // that of the first record
 
@@ -250,9 +253,18 @@ public:
     Record(FieldEdit kind, Snapshot snapshot, const FormString& name, ViewDoc view)
         : kind_{kind}
         , snapshot_{std::move(snapshot)}
-        , name_{name ? name : snapshot_.name()}
+        , name_{name ? name : snapshot_->name()}
         , view_{view}
     {
+    }
+
+    Record(std::shared_ptr<FormerValues> values, ViewDoc view)
+        : kind_{FieldEdit::valueChange}
+        , values_{std::move(values)}
+        , view_{view}
+    {
+        if (values_->count() == 1)
+            name_ = values_->firstField()->getFullName();
     }
 
     // Null when no record is to be kept.
@@ -287,6 +299,7 @@ public:
         };
         if (!record)
             return;
+        record->takeOtherValues();
         if (openGroups > 0 && !groupTitle)
             groupTitle = titleOf(record->kind_);
         const ViewDoc view = record->view_;
@@ -294,14 +307,34 @@ public:
     }
 
 private:
+    // What scripts have made of other fields for this edit, and will until its step ends.
+    void takeOtherValues()
+    {
+        const CWidget* widget
+            = snapshot_ && kind_ == FieldEdit::valueChange ? snapshot_->findWidget() : nullptr;
+        if (!widget)
+            return;
+        std::shared_ptr<FormerValues>& current = ValueStep::current();
+        if (current && current->isRecorded)
+            current = std::make_shared<FormerValues>();
+        values_ = current ? current : std::make_shared<FormerValues>();
+        values_->isRecorded = true;
+        if (const auto typed = KeystrokeStep::take(*widget->getField()))
+            values_->keepOlder(*typed);
+        values_->leaveOut(*widget->getField());
+    }
+
     static Record& of(UndoRecord undo) { return *static_cast<Record*>(PeluView.getUndoData(undo)); }
     static void destroy(UndoRecord undo) { delete &of(undo); }
 
     template <bool isUndo> static void getTitle(UndoRecord undo, HostText text)
     {
         const CAS::Text quote = CAS::Text::fromChar('\'');
-        CAS::Text subject = CAS::Text::concat(quote, of(undo).name_.toText());
-        subject.append(quote);
+        CAS::Text subject = MakeUIStringText(IDS_UNDO_MULTIPLE);
+        if (const FormString& name = of(undo).name_) {
+            subject = CAS::Text::concat(quote, name.toText());
+            subject.append(quote);
+        }
         ASExtra.copyText(text, makeTitle(titleOf(of(undo).kind_), isUndo, subject).handle());
     }
 
@@ -318,8 +351,12 @@ private:
     {
         isUndoRunning = true;
         stepRenaming.emplace(PeluView.getPDFDocument(view));
-        if (IsSelectOrHandToolActive())
-            PeluView.clearFocusAnnot(PeluView.getPageView(view));
+        changedWidget.reset();
+        focusBefore = nullptr;
+        if (const PageView pageView = PeluView.getPageView(view); IsSelectOrHandToolActive()) {
+            focusBefore = PeluView.getFocusAnnot(pageView);
+            PeluView.clearFocusAnnot(pageView);
+        }
         calculatedBefore = std::exchange(
             GetDocScriptState(PeluView.getPDFDocument(view), true)->calculate, false);
     }
@@ -336,6 +373,17 @@ private:
                 form->recalculate();
         });
         isUndoRunning = false;
+        tryHost([&] { showChange(view); });
+    }
+
+    // Who fills in a form goes on where the value has changed.
+    static void showChange(ViewDoc view)
+    {
+        const CWidget* widget = changedWidget ? FindWidgetById(*changedWidget) : nullptr;
+        const PDAnnot annotation = widget ? widget->getAnnot() : focusBefore;
+        const FocusRecord byProgram;
+        if (annotation && PDModel.isAnnotValid(annotation) && IsSelectOrHandToolActive())
+            PeluView.setFocusAnnot(PeluView.getPageView(view), annotation, &byProgram);
     }
 
     bool perform(bool isUndo, bool checkOnly)
@@ -343,21 +391,26 @@ private:
         CPDFieldTree* tree = GetAllFields(PeluView.getPDFDocument(view_), true);
         if (!tree)
             return false;
+        if (!snapshot_) {
+            if (!checkOnly)
+                values_->restore(view_);
+            return !checkOnly || values_->canRestore();
+        }
         if (kind_ != FieldEdit::creation)
             copiesBatch.reset();
         else if (!checkOnly && !copiesBatch)
             copiesBatch.emplace();
         if (kind_ == (isUndo ? FieldEdit::deletion : FieldEdit::creation))
-            return snapshot_.canHaveName(tree, nullptr) && (checkOnly || restore(*tree));
+            return snapshot_->canHaveName(tree, nullptr) && (checkOnly || restore(*tree));
 
-        CWidget* widget = snapshot_.findWidget();
+        CWidget* widget = snapshot_->findWidget();
         CPDField* field = widget ? widget->getField() : nullptr;
         if (!field || IsFieldSigned(*field))
             return false;
         if (kind_ == FieldEdit::deletion || kind_ == FieldEdit::creation)
             return checkOnly || remove(*widget);
-        if (snapshot_.name().compareChars(field->getFullName()) != 0
-            && !snapshot_.canHaveName(tree, field))
+        if (snapshot_->name().compareChars(field->getFullName()) != 0
+            && !snapshot_->canHaveName(tree, field))
             return false;
         return checkOnly || swapWith(*widget);
     }
@@ -375,16 +428,16 @@ private:
 
     bool restore(CPDFieldTree& tree)
     {
-        tree.pasteField(snapshot_.fieldProps, snapshot_.widgetProps);
-        const CWidget* widget = snapshot_.findWidget();
+        tree.pasteField(snapshot_->fieldProps, snapshot_->widgetProps);
+        const CWidget* widget = snapshot_->findWidget();
         if (!widget)
             return false;
         const bool hasJoined = widget->getField()->getWidgetCount() > 1;
         // Buttons that stayed behind may have lost their value with this one.
         if (auto* buttons = dynamic_cast<CChkBxBasedField*>(widget->getField());
             buttons && hasJoined)
-            buttons->setProperties(snapshot_.fieldProps, nullptr);
-        snapshot_.restoreTheRest(hasJoined);
+            buttons->setProperties(snapshot_->fieldProps, nullptr);
+        snapshot_->restoreTheRest(hasJoined);
         return true;
     }
 
@@ -393,14 +446,14 @@ private:
     {
         std::optional<Snapshot> replaced = Snapshot::take(present);
         if (!replaced
-            || !present.getField()->setProperties(snapshot_.fieldProps, present.getAnnot()))
+            || !present.getField()->setProperties(snapshot_->fieldProps, present.getAnnot()))
             return false;
-        CWidget* widget = snapshot_.findWidget();
+        CWidget* widget = snapshot_->findWidget();
         if (!widget)
             return false;
         const WidgetGuard guard{*widget};
-        widget->setProperties(snapshot_.widgetProps);
-        snapshot_.restoreTheRest(false);
+        widget->setProperties(snapshot_->widgetProps);
+        snapshot_->restoreTheRest(false);
         // Other buttons have both their states drawn already, perhaps by the form's author.
         if (guard && kind_ != FieldEdit::move && kind_ != FieldEdit::resize
             && !dynamic_cast<CChkBxBasedWidget*>(widget))
@@ -412,12 +465,17 @@ private:
             return false;
         InvalidateAnnotInAllViews(view_, widget->getAnnot());
         snapshot_ = std::move(*replaced);
+        if (kind_ == FieldEdit::valueChange)
+            changedWidget = widget->getWidgetId();
+        if (values_)
+            values_->restore(view_);
         return true;
     }
 
     FieldEdit kind_;
-    Snapshot snapshot_;
-    FormString name_; // in the title
+    std::optional<Snapshot> snapshot_; // none where only other values have changed
+    std::shared_ptr<FormerValues> values_; // of other fields; null for none
+    FormString name_; // in the title; none for several fields
     ViewDoc view_;
 };
 
@@ -431,7 +489,16 @@ bool RecordFieldEdit(FieldEdit edit, CWidget* widget, const FormString& newName,
 
 FieldEditUndo::FieldEditUndo(FieldEdit edit, CWidget* widget, ViewDoc view)
     : record_{Record::capture(edit, widget, {}, view)}
+    , step_{view, ValueStep::commit}
 {
+}
+
+void RecordValueChanges(std::shared_ptr<FormerValues> values, ViewDoc view)
+{
+    values->dropUnchanged();
+    if (!isUndoRunning && values->count() > 0)
+        FieldEditUndo::Record::registerWithHost(
+            std::make_unique<FieldEditUndo::Record>(std::move(values), view));
 }
 
 FieldEditUndo::~FieldEditUndo() = default;

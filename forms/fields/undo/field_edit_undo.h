@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/fields/undo/value_steps.h"
 #include "pellumo/api/types.h"
 
 #include <functional>
@@ -37,7 +38,11 @@ public:
 
 private:
     std::unique_ptr<Record> record_;
+    ValueStep step_;
 };
+
+// What has changed without an edit, as a step of its own.
+void RecordValueChanges(std::shared_ptr<FormerValues> values, ViewDoc view);
 
 // While one lives a field is being deleted, and the widgets that go leave nothing to undo.
 class FieldDeletionMark {

@@ -12,7 +12,7 @@ expect 0 'name	text	$' "$sample" edit name Jane fields
 expect 0 '' resources/letter.pdf draw Tx name 1 300,400 \
     script 'getField("name").value = ""' save "$work/new.pdf"
 qpdf --qdf --object-streams=disable "$work/new.pdf" - | sed 's,/AP ,/XP ,' >"$work/empty.pdf"
-expect 0 '' "$work/empty.pdf" picture "$work/before.png"
+expect 0 '' "$work/empty.pdf" key Tab picture "$work/before.png"
 expect 0 '' "$work/empty.pdf" type name Jane picture "$work/typed.png" menu Undo \
     picture "$work/undone.png"
 cmp -s "$work/before.png" "$work/undone.png" || fail 'the text is still there after Undo'

@@ -277,4 +277,42 @@ trailer <</Root 1 0 R>>
 END
 expect 0 '^a	text' "$work/blank.pdf" key Tab key Shift+Tab fields
 
+# A key does what a click does, also where the action stands on the first half of that. What scripts and buttons have
+# made of other fields is taken back in one step, and Tab goes on where the change was.
+cat >"$work/order.pdf" <<'END'
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R 6 0 R 7 0 R 8 0 R] /DA (/Helv 9 Tf 0 g)>> >> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 200 200] /Annots [4 0 R 5 0 R 6 0 R 7 0 R 8 0 R]>> endobj
+4 0 obj <</Subtype /Widget /Rect [9 159 90 180] /FT /Ch /Ff 131072 /T (item) /Opt [[(3) (Pens)] [(99) (Chair)]]
+  /AA <</K <</S /JavaScript /JS (if \(!event.willCommit\) getField\('price'\).value = event.changeEx;)>> >> >> endobj
+5 0 obj <</Subtype /Widget /Rect [9 129 90 150] /FT /Tx /T (price)>> endobj
+6 0 obj <</Subtype /Widget /Rect [9 99 90 120] /FT /Tx /T (note)>> endobj
+7 0 obj <</Subtype /Widget /Rect [9 69 90 90] /FT /Btn /Ff 65536 /T (none) /AA <</D <</S /ResetForm>> >> >> endobj
+8 0 obj <</Subtype /Widget /Rect [9 39 90 60] /FT /Btn /T (gift) /AP <</N <</Yes 9 0 R>> >>
+  /AA <</U <</S /JavaScript /JS (getField\('note'\).value = 'A gift')>> >> >> endobj
+9 0 obj <</Subtype /Form /BBox [0 0 9 9] /Length 0>> stream
+endstream endobj
+trailer <</Root 1 0 R>>
+END
+# values EXPECTED WORD...: of all fields of that form.
+values()
+{
+    local got
+    got=$("$program" "$work/order.pdf" "${@:2}" fields 2>"$work/err" | cut -f 1,3 | tr '\t\n' '= ')
+    [ "$got" = "$1 " ] || fail "${*:2}: there is '$got' and not '$1'"
+}
+ordered=(choose item Pens type note new choose item Chair press gift)
+values 'gift=Yes item=99 none= note=A gift price=99' "${ordered[@]}"
+values 'gift=Off item=99 none= note=new price=99' "${ordered[@]}" menu Undo
+values 'gift=Off item=3 none= note=new price=3' "${ordered[@]}" menu Undo menu Undo
+values 'gift=Yes item=99 none= note=A gift price=99' "${ordered[@]}" menu Undo menu Undo menu Redo menu Redo
+for clear in 'key Shift+Tab key Return' 'press none' 'menu PeluForm:Forms_ClearForm' 'script resetForm()'; do
+    read -ra words <<<"$clear"
+    values 'gift=Off item= none= note= price=' "${ordered[@]}" "${words[@]}"
+    values 'gift=Yes item=99 none= note=A gift price=99' "${ordered[@]}" "${words[@]}" menu Undo
+done
+follow 'note' "$work/order.pdf" Tab 1 key Tab key Tab write 5 key Escape key Escape
+follow 'none gift' "$work/order.pdf" Tab 2 type note new type price 5 menu Undo menu Undo
+
 finish

@@ -14,6 +14,7 @@
 #include "forms/fields/support/form_writing.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/fields/undo/value_steps.h"
 #include "forms/host/resources/cursors.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
@@ -36,6 +37,9 @@ public:
     CalculationGuard& operator=(const CalculationGuard&) = delete;
 
     static inline bool isSet = false;
+
+private:
+    const UnkeptValues unkept_; // for an undo calculates them again
 };
 
 bool mayCalculate(PDDoc document)

@@ -16,6 +16,7 @@
 #include "forms/fields/support/edit_keys.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/undo/field_edit_undo.h"
+#include "forms/fields/undo/value_steps.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/notifications.h"
@@ -59,6 +60,7 @@ void runKeystroke(FormsNotificationRecord& record)
     if (!script)
         return;
     FormString exportValue;
+    const KeystrokeStep step{field};
     ScriptEvent event{record.document, "Field"_atom, "Keystroke"_atom};
     event.putBool("bModified", false);
     lendValue(event, record);

@@ -7,6 +7,7 @@
 #include "forms/document/scripts/objects/doc/doc_methods.h"
 #include "forms/document/scripts/objects/script_paths.h"
 #include "forms/fields/dialogs/dialogs.h"
+#include "forms/fields/undo/value_steps.h"
 #include "forms/host/tables/host_calls.h"
 #include "pellumo/api/forms.h"
 #include "pellumo/api/pd_model.h"
@@ -128,6 +129,7 @@ void DocMethods::resetForm(ScriptCall& call)
     if (const ViewDoc view = call.findView(); view && HasFieldFocus(view))
         PeluView.clearSelection(view, true);
     const FieldNameList fields{call, names};
+    const ValueStep step{PeluView.findViewDoc(call.document()), ValueStep::command};
     failOnHostError(tryHost([&] { Forms.resetForm(call.document(), fields.get(), true); }));
 }
 

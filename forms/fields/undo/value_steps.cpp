@@ -1,0 +1,184 @@
+#include "forms/fields/undo/value_steps.h"
+
+#include "forms/fields/above/xfa_form.h"
+#include "forms/fields/access/signature_locks.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/kinds/check_box/check_box_base.h"
+#include "forms/fields/support/view_doc_state.h"
+#include "forms/fields/undo/field_edit_undo.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/screen/annot_views.h"
+#include "pellumo/api/cos.h"
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+struct TypedValues {
+    CosObj field = nullptr;
+    std::shared_ptr<FormerValues> values;
+};
+TypedValues typedValues; // changed by the keystrokes of the edit that goes on
+
+CosObjShadow copyOfEntry(CosObj dictionary, Atom key)
+{
+    const CosObj value = Cos.getDictEntry(dictionary, key);
+    return IsNull(value)
+        ? CosObjShadow{}
+        : CosObjShadow{CopyCosObject(Cos.getObjectDoc(dictionary), value, true, false)};
+}
+
+CosObj newCopy(const CosObjShadow& value, CosDoc document)
+{
+    return IsNull(value.getObject()) ? Cos.getNullObject()
+                                     : CopyCosObject(document, value.getObject(), true, false);
+}
+
+}
+
+FormerValues::Value FormerValues::read(CPDField& field)
+{
+    const CosObj dictionary = field.getDict();
+    return {dictionary, field.getWidget(0)->getWidgetId(), copyOfEntry(dictionary, "V"_atom),
+        copyOfEntry(dictionary, "RV"_atom), copyOfEntry(dictionary, "I"_atom)};
+}
+
+void FormerValues::keep(CPDField& field)
+{
+    // A file that a person has chosen is his choice alone.
+    if (field.hasWidgets() && !(field.getType() == "Tx"_atom && field.getFlags() & flagFileSelect)
+        && known_.insert(field.getDict()).second)
+        values_.push_back(read(field));
+}
+
+void FormerValues::keepOlder(const FormerValues& older)
+{
+    for (const Value& value : older.values_) {
+        if (known_.insert(value.field).second)
+            values_.push_back(value);
+        else if (const auto newer = std::ranges::find(values_, value.field, &Value::field);
+                 newer != values_.end())
+            *newer = value;
+    }
+}
+
+void FormerValues::leaveOut(CPDField& field)
+{
+    known_.insert(field.getDict());
+    std::erase_if(values_, [&](const Value& value) { return value.field == field.getDict(); });
+}
+
+void FormerValues::dropUnchanged()
+{
+    std::erase_if(values_, [](const Value& value) {
+        const CWidget* widget = FindWidgetById(value.widget);
+        return !widget
+            || CosObjectsEquivalent(
+                Cos.getDictEntry(widget->getField()->getDict(), "V"_atom), value.value.getObject());
+    });
+}
+
+CPDField* FormerValues::firstField() const
+{
+    const CWidget* widget = values_.empty() ? nullptr : FindWidgetById(values_.front().widget);
+    return widget ? widget->getField() : nullptr;
+}
+
+bool FormerValues::canRestore() const
+{
+    return std::ranges::any_of(values_, [](const Value& value) {
+        const CWidget* widget = FindWidgetById(value.widget);
+        return widget && !IsLockedBySignature(*widget->getField());
+    });
+}
+
+void FormerValues::restore(ViewDoc view)
+{
+    for (Value& value : values_) {
+        CWidget* widget = FindWidgetById(value.widget);
+        CPDField* field = widget ? widget->getField() : nullptr;
+        if (!field || IsLockedBySignature(*field))
+            continue;
+        const FieldGuard guard{*field};
+        Value present = read(*field);
+        const CosDoc document = Cos.getObjectDoc(field->getDict());
+        if (!IsNull(value.richValue.getObject()))
+            field->setValue(newCopy(value.richValue, document), "V"_atom);
+        else
+            field->CPDField::setValue(newCopy(value.value, document), "V"_atom);
+        if (!guard)
+            continue;
+        // Of several items that export the same, one was chosen.
+        Cos.putDictEntry(field->getDict(), "I"_atom, newCopy(value.indices, document));
+        if (auto* buttons = dynamic_cast<CChkBxBasedField*>(field))
+            buttons->refreshAppearanceStates();
+        else
+            field->regenerateAppearances({}, false);
+        if (guard)
+            field->forEachWidget(
+                [&](CWidget& each) { InvalidateAnnotInAllViews(view, each.getAnnot()); });
+        value = std::move(present);
+    }
+}
+
+std::shared_ptr<FormerValues>& ValueStep::current()
+{
+    static std::shared_ptr<FormerValues> values;
+    return values;
+}
+
+ValueStep::ValueStep(ViewDoc view, Kind kind)
+    : view_{view}
+    , kind_{kind}
+    , isPart_{current() && (kind == command || kind == commit)}
+{
+    if (!isPart_)
+        outer_ = std::exchange(current(), std::make_shared<FormerValues>());
+}
+
+ValueStep::~ValueStep()
+{
+    if (isPart_)
+        return;
+    const auto changed = std::exchange(current(), std::move(outer_));
+    if (kind_ == leaving)
+        typedValues = {};
+    if ((kind_ == gesture || kind_ == command) && !changed->isRecorded && IsViewDocAlive(view_))
+        tryHost([&] { RecordValueChanges(changed, view_); });
+}
+
+KeystrokeStep::KeystrokeStep(CPDField& field)
+{
+    if (typedValues.field != field.getDict())
+        typedValues = {field.getDict(), std::make_shared<FormerValues>()};
+    outer_ = std::exchange(ValueStep::current(), typedValues.values);
+}
+
+KeystrokeStep::~KeystrokeStep()
+{
+    ValueStep::current() = std::move(outer_);
+}
+
+std::shared_ptr<FormerValues> KeystrokeStep::take(CPDField& field)
+{
+    return typedValues.field == field.getDict() ? std::exchange(typedValues, {}).values : nullptr;
+}
+
+UnkeptValues::UnkeptValues()
+    : outer_{std::exchange(ValueStep::current(), nullptr)}
+{
+}
+
+UnkeptValues::~UnkeptValues()
+{
+    ValueStep::current() = std::move(outer_);
+}
+
+void KeepFormerValue(CPDField& field)
+{
+    if (const auto& values = ValueStep::current(); values && !HasXFAForm(field.getDocument()))
+        values->keep(field);
+}

@@ -1,0 +1,99 @@
+#pragma once
+
+#include "forms/util/values/cos_obj_shadow.h"
+#include "pellumo/api/types.h"
+
+#include <memory>
+#include <unordered_set>
+#include <vector>
+
+class CPDField;
+
+// What scripts make of other fields while a person changes one, or presses a button, is taken back
+// with that, in one step. An XFA form has no part in this.
+
+// The values that fields had before.
+class FormerValues {
+public:
+    // Of one field, the first value counts.
+    void keep(CPDField& field);
+    void keepOlder(const FormerValues& older);
+    // Its value is kept elsewhere, and doesn't come here any more.
+    void leaveOut(CPDField& field);
+    // Those that are the present ones again are forgotten.
+    void dropUnchanged();
+
+    std::size_t count() const { return values_.size(); }
+    CPDField* firstField() const;
+
+    bool canRestore() const; // any of them
+    // Puts them back, and keeps those that they replace.
+    void restore(ViewDoc view);
+
+    bool isRecorded = false; // in the undo list
+
+private:
+    struct Value {
+        CosObj field;
+        std::uint32_t widget; // by which the field is found again
+        CosObjShadow value, richValue, indices;
+    };
+    static Value read(CPDField& field);
+
+    std::vector<Value> values_;
+    std::unordered_set<CosObj> known_;
+};
+
+// While one lives, changes of values belong to the edit that is recorded meanwhile.
+class ValueStep {
+public:
+    enum Kind {
+        gesture, // what it changes without an edit is a step as well
+        command, // the same, unless it is part of something larger
+        leaving, // the focus leaves a field
+        commit, // of an edit, which may be part of any of these
+    };
+    ValueStep(ViewDoc view, Kind kind);
+    ~ValueStep();
+    ValueStep(const ValueStep&) = delete;
+    ValueStep& operator=(const ValueStep&) = delete;
+
+    // Where changes go now; null when nobody keeps them.
+    static std::shared_ptr<FormerValues>& current();
+
+private:
+    ViewDoc view_;
+    Kind kind_;
+    bool isPart_;
+    std::shared_ptr<FormerValues> outer_;
+};
+
+// The same for one keystroke of an edit that goes on: it belongs to the edit once that is recorded.
+class KeystrokeStep {
+public:
+    explicit KeystrokeStep(CPDField& field);
+    ~KeystrokeStep();
+    KeystrokeStep(const KeystrokeStep&) = delete;
+    KeystrokeStep& operator=(const KeystrokeStep&) = delete;
+
+    // What the keystrokes in the field have changed since the last time; null for nothing.
+    static std::shared_ptr<FormerValues> take(CPDField& field);
+
+private:
+    std::shared_ptr<FormerValues> outer_;
+};
+
+// While one lives, nothing is kept: calculations run again after each undo.
+class UnkeptValues {
+public:
+    UnkeptValues();
+    ~UnkeptValues();
+    UnkeptValues(const UnkeptValues&) = delete;
+    UnkeptValues& operator=(const UnkeptValues&) = delete;
+
+private:
+    std::shared_ptr<FormerValues> outer_;
+};
+
+// To be called before the value of a field changes.
+void KeepFormerValue(CPDField& field);
