@@ -283,6 +283,9 @@ bool moveFocusByTab(PageView pageView, bool backwards)
         pageView->left = focus;
         // Also where the pages were written anew meanwhile, and the field with them.
         const PDAnnot next = stopBehind(focus);
+        // Its scripts have led to a field that came to its page only now, in a new row for example.
+        if (!find(pageView) || (pageView->focus && !same(pageView->focus, focus)))
+            return true;
         if (next && hasMoved(next))
             return true;
         if (!next || !model::isAnnotValid(focus)) { // they have taken it away

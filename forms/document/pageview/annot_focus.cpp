@@ -2,6 +2,7 @@
 
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
+#include "forms/fields/above/passed_keys.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_edit_handler.h"
 #include "forms/fields/base/widget.h"
@@ -14,6 +15,8 @@
 #include "pellumo/api/pelu_view.h"
 
 #include <map>
+#include <string>
+#include <utility>
 
 namespace {
 
@@ -21,6 +24,13 @@ std::map<ViewDoc, PDAnnot>& pendingRequests()
 {
     static std::map<ViewDoc, PDAnnot> requests;
     return requests;
+}
+
+// Typed meanwhile, for what is to be shown.
+std::map<ViewDoc, std::u16string>& passedKeys()
+{
+    static std::map<ViewDoc, std::u16string> keys;
+    return keys;
 }
 
 void showAnnot(ViewDoc document, PDAnnot annotation)
@@ -45,8 +55,12 @@ void onIdle(void* clientData)
 {
     const auto document = static_cast<ViewDoc>(clientData);
     const PDAnnot annotation = pendingRequests()[document];
+    const std::u16string keys = std::exchange(passedKeys()[document], {});
     CancelShowAnnot(document);
     showAnnot(document, annotation);
+    for (const char16_t key : keys)
+        if (const PageView pageView = PeluView.getPageView(document))
+            PeluView.handleKeyDown(pageView, key, 0, 0);
 }
 
 void onViewDocWillGo(ViewDoc document, void*)
@@ -70,13 +84,16 @@ void ScheduleShowAnnot(ViewDoc document, PDAnnot annotation)
         return true;
     }();
     static_cast<void>(isWatching);
+    const std::u16string keys = std::exchange(passedKeys()[document], {});
     CancelShowAnnot(document);
+    passedKeys()[document] = keys;
     pendingRequests()[document] = annotation;
     PeluView.registerIdleProc(hostCallback<onIdle>(), document, 0);
 }
 
 void CancelShowAnnot(ViewDoc document)
 {
+    passedKeys().erase(document);
     if (pendingRequests().erase(document) > 0)
         PeluView.unregisterIdleProc(hostCallback<onIdle>(), document);
 }
@@ -85,6 +102,12 @@ PDAnnot GetAnnotToShow(ViewDoc document)
 {
     const auto request = pendingRequests().find(document);
     return request == pendingRequests().end() ? nullptr : request->second;
+}
+
+void PassKeyOn(ViewDoc document, char16_t key)
+{
+    if (GetAnnotToShow(document))
+        passedKeys()[document] += key;
 }
 
 bool HasFieldFocus(ViewDoc document)

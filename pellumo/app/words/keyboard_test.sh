@@ -277,6 +277,21 @@ trailer <</Root 1 0 R>>
 END
 expect 0 '^a	text' "$work/blank.pdf" key Tab key Shift+Tab fields
 
+# script ACTIVITY TEXT
+script() { echo "<event activity='$1'><script contentType='application/x-javascript'>$2</script></event>"; }
+
+# Scripts lead on: the key that a field has no room for isn't lost, and a field in a new row gets the focus itself.
+parts=$(field a "<value><text maxChars='2'/></value>$(script full 'xfa.host.setFocus(b)')")$(field b)
+again="<subform name='row' layout='tb' w='300pt'><occur max='-1'/>$(field k)$(field l \
+    "$(script exit 'if (this.rawValue) xfa.host.setFocus(_row.addInstance(1).k)')")</subform>$(field z)"
+for option in '' --written --dynamic; do
+    form parts "$parts" $option
+    expect 0 '^f.0..b.0.	text	34$' "$work/parts.pdf" key Tab key 1 key 2 key 3 key 4 key Tab fields
+    [ -n "$option" ] || continue
+    form again "$again" "$option"
+    follow 'k l z' "$work/again.pdf" Tab 3 key Tab key Tab write 7
+done
+
 # A key does what a click does, also where the action stands on the first half of that. What scripts and buttons have
 # made of other fields is taken back in one step, and Tab goes on where the change was.
 cat >"$work/order.pdf" <<'END'

@@ -203,6 +203,12 @@ bool XFAClientManager::requestFocus(const XFANode& node, bool opensList)
     return true;
 }
 
+void XFAClientManager::passKeyOn(char16_t key)
+{
+    if (pendingFocus_ && pendingFocus_ != getFocusFormNode())
+        passedKeys_ += key;
+}
+
 void XFAClientManager::applyPendingFocus(void* self)
 {
     auto& manager = *static_cast<XFAClientManager*>(self);
@@ -215,6 +221,7 @@ void XFAClientManager::applyPendingFocus(void* self)
         PeluView.registerIdleProc(hostCallback<applyPendingFocus>(), self, 2);
         return;
     }
+    const std::u16string keys = std::exchange(manager.passedKeys_, {});
     if (const XFANode node = std::exchange(manager.pendingFocus_, nullptr))
         tryHost([&] {
             try {
@@ -222,6 +229,10 @@ void XFAClientManager::applyPendingFocus(void* self)
             } catch (const xqException&) {
             }
         });
+    for (const char16_t key : keys) // whose scripts may close the document
+        if (const ViewDoc view
+            = manager.hasEnded_ ? nullptr : PeluView.findViewDoc(held->getForm().getDocument()))
+            PeluView.handleKeyDown(PeluView.getPageView(view), key, 0, 0);
 }
 
 void XFAClientManager::openList(const xqWidgetActivation& activation)

@@ -7,6 +7,7 @@
 #include "pellumo/api/pelu_view.h"
 
 #include <memory>
+#include <string>
 #include <vector>
 
 class XFABarcodeResolver;
@@ -65,6 +66,8 @@ public:
     // For scripts, which may ask while another field is being edited: it gets the focus at once,
     // or as soon as that is possible. False for a null node.
     bool requestFocus(const XFANode& node, bool opensList);
+    // A key for which a field has no room goes to the one that is waiting for the focus, if any.
+    void passKeyOn(char16_t key);
     // False when nothing is edited, too.
     bool commitAndDeactivate(const xqWidgetActivation& activation);
     void forceDeactivate(); // without a commit
@@ -198,6 +201,7 @@ private:
     Place lastFocus_; // to which Enter and the arrows lead back
     XFANode pendingFocus_; // of a request that waits: till then no field is entered
     bool opensPendingList_ = false;
+    std::u16string passedKeys_; // for that field
     Place hover_;
     bool isInsideHover_ = false; // the pointer is on the widget
     XFALayoutNode highlighted_;

@@ -6,6 +6,7 @@
 #include "forms/document/xfa_form/mirror/missing_rows.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/engine/base/at_end.h"
+#include "forms/fields/above/passed_keys.h"
 #include "forms/fields/base/field.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/notifications.h"
@@ -134,6 +135,10 @@ void OnZazoFormKeystroke(FormsNotificationRecord* record, void*)
         XFAEventInfo full = eventOf(*record, node);
         full.name = XFAActivityCode::full;
         takeBack(form->events().fireEvent(XFAActivity::full, node, full), full, *record);
+        // A part of a longer text that was pasted stays out of other fields.
+        if (const std::u16string key = record->fullChange.units();
+            key.size() == 1 && record->change.isEmpty())
+            PassKeyOn(PeluView.findViewDoc(record->document), key.front());
     });
 }
 

@@ -192,7 +192,8 @@ bool XFATextEditor::onTextWillChange(xqWidget&, xqWidgetTextChange& change)
             rewrite(answer.change);
         }
     }
-    if (!std::exchange(overflow_, std::nullopt))
+    const std::optional<xqString> overflow = std::exchange(overflow_, std::nullopt);
+    if (!overflow)
         return true;
     event.name = XFAActivityCode::full;
     event.modifier = event.shift = false;
@@ -200,5 +201,9 @@ bool XFATextEditor::onTextWillChange(xqWidget&, xqWidgetTextChange& change)
     if (const XFAEventInfo after = fireEvent(event);
         isText && after != XFAEventInfo() && after.change != event.change)
         rewrite(after.change);
+    // A part of a longer text that was pasted stays out of other fields.
+    if (const std::u16string key{NewASTextFromXQString(*overflow).units()};
+        key.size() == 1 && change.getPlainText().isEmpty())
+        getManager().passKeyOn(key.front());
     return true;
 }
