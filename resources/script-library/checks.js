@@ -23,8 +23,10 @@
     // `demand` follows the field's name in the message.
     library.refuseValue = demand => {
         event.rc = false;
-        if (!event.silenceErrors)
-            app.alert(`The value of ${event.targetName ? `"${event.targetName}"` : "the field"} must be ${demand}.`);
+        if (event.silenceErrors)
+            return;
+        const name = event.target?.userName || event.targetName; // as people know the field
+        app.alert(`The value of ${name ? `"${name}"` : "the field"} must be ${demand}.`);
     };
 
     Object.assign(scope, {
