@@ -334,23 +334,29 @@ void ListBoxEditControl::keyDown(std::uint16_t key, std::int32_t modifiers)
         typeAhead_.end();
     const std::int32_t last = static_cast<std::int32_t>(getRowCount()) - 1;
     const std::int32_t shown = std::max(current_, 0); // where the frame of the focus is
+    // The last row that was seen is still there behind it.
+    const std::int32_t page
+        = std::max(static_cast<std::int32_t>(metrics_->getVisibleRows()) - 1, 1);
     switch (key) {
     case homeKey:
-    case leftKey:
         moveTo(0, modifiers);
         break;
     case endKey:
-    case rightKey:
         moveTo(last, modifiers);
         break;
     case upKey:
+    case leftKey:
         moveTo(std::max(shown - 1, 0), modifiers);
         break;
     case downKey:
+    case rightKey:
         moveTo(std::min(current_ < 0 ? 0 : shown + 1, last), modifiers);
         break;
     case pageUpKey:
+        moveTo(std::max(shown - page, 0), modifiers);
+        break;
     case pageDownKey:
+        moveTo(std::min(shown + page, last), modifiers);
         break;
     case spaceKey:
         if (multipleSelection_ && !typeAhead_.isTyping()) {

@@ -110,7 +110,17 @@ constexpr const char* several = "/Ff 2097152 ";
 
 TEST_F(ListTest, KeysMoveAndSelect)
 {
-    enum { home = 1, end = 4, up = 30, down = 31, space = 32 };
+    enum {
+        home = 1,
+        end = 4,
+        pageUp = 11,
+        pageDown = 12,
+        left = 28,
+        right = 29,
+        up = 30,
+        down = 31,
+        space = 32
+    };
     struct Case {
         std::string entries;
         std::vector<std::pair<int, int>> keys; // with their modifiers
@@ -127,7 +137,8 @@ TEST_F(ListTest, KeysMoveAndSelect)
              {several, {{down, 0}, {down, 1}, {down, 1}}, "0 1 2 at 2", 0},
              {several, {{down, 0}, {down, 8}, {down, 8}, {space, 8}}, "0 2 at 2", 0},
              {several, {{down, 0}, {down, 8}, {space, 0}}, "1 at 1", 0},
-             {"/V (Berry)", {{11, 0}, {12, 0}}, "2 at 2", 0},
+             {"/V (Berry)", {{pageUp, 0}, {pageDown, 0}}, "3 at 3", 0},
+             {"/V (Berry)", {{right, 0}, {right, 0}, {left, 0}}, "3 at 3", 1},
              {"/V (banana)", {{'b', 0}}, "2 at 2", 0},
              {"/V (banana)", {{'B', 0}, {'b', 0}}, "1 at 1", 0},
              {"", {{'a', 0}}, "0 at 0", 0},
