@@ -18,7 +18,6 @@
 #include "forms/xfa/dom/names/namespaces.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/form/model/form_model.h"
-#include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/model/template_model.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
@@ -84,8 +83,7 @@ bool XFAFormLoading::load()
         }
     }
     tellOfValuesGivenUp();
-    if (loads && isWatched
-        && GetXFAFormModel(form_.getAppModel(), true)->state().isAsSaved() != true)
+    if (loads && isWatched)
         TellOfUnreadXFAValues(form_.getDocument());
     if (loads)
         form_.fields().barcodesAtLoad.record(form_.getFormModel());

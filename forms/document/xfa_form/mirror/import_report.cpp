@@ -15,6 +15,7 @@
 #include "forms/xfa/form/model/scoped.h"
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/form/nodes/instance_manager.h"
+#include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/numbers.h"
 #include "forms/xfa/template/content/value.h"
@@ -177,7 +178,7 @@ void XFAImportReport::readShownValues() const
 void TellOfUnreadXFAValues(PDDoc document)
 {
     XFAFormModelImpl* form = formOf(document);
-    if (!form)
+    if (!form || form->state().isAsSaved() == true)
         return;
     const XFAFormNodes nodes(*form);
     UnreadValues unread;

@@ -18,12 +18,12 @@ namespace {
 // Empty where the field holds that already, or can't read it.
 xqString readShownValue(XFAFieldImpl& field)
 {
+    const xqString value = field.getRawValueText();
+    if (value.isEmpty())
+        return {};
     const XFANodeImpl* const content = PeekXFAValueContent(field);
     const bool isDate = HoldsXFADateOrTime(field), isNumber = IsXFANumeric(content);
     if (!isDate && !isNumber && GetXFATag(PeekXFAWidget(field)) != XFATag::choiceList)
-        return {};
-    const xqString value = field.getRawValueText();
-    if (value.isEmpty())
         return {};
     if (isDate)
         return IsXFAStoredDate(field, value) ? xqString() : ReadXFATypedDate(field, value);
