@@ -261,6 +261,12 @@ cp "$work/Eve.pdf" "$(echo "$work"/share/bills/*/Responses)/0.pdf"
 (trap '' XFSZ; ulimit -f 16; "$program" "$bills" rows; echo "exit $?") 2>&1 | cat >"$work/out"
 grep -q '^exit 1' "$work/out" || fail 'nobody hears that there is no room for an answer'
 expect 0 '^4	.*	Eve	' "$bills" rows
+# What was archived stays out, also where a server has not let go of it.
+expect 0 '' "$bills" rows 4 menu 'Archive Responses...' click OK
+cp "$work/Eve.pdf" "$(echo "$work"/share/bills/*/Responses)/0.pdf"
+expect 0 '^3	' "$bills" rows
+! grep -q Eve "$work/out" || fail 'an archived response is back from its server'
+[ ! -e "$(echo "$work"/share/bills/*/Responses)/0.pdf" ] || fail 'an archived response stays on its server'
 
 # An ended collection is ended for all, with the answers that several programs have sent at once.
 as ann

@@ -2,6 +2,7 @@
 #include "forms/document/workflow/data_sets.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/newer_file.h"
+#include "forms/document/workflow/datasets/removed_responses.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/datasets/tracked_data_set.h"
 #include "forms/document/workflow/distribution/submit_buttons.h"
@@ -52,6 +53,7 @@ PDDoc createArchive(DocFormState& dataSet, const CAS::Path& path)
         const ScopedPermissionGrant grant{made.get(), permissionDocument, modifyOperation};
         Portfolio.removeNameTree(made.get(), "EmbeddedFiles"_atom);
         Cos.removeDictEntry(PDModel.getCollection(made.get()), "D"_atom);
+        ForgetRemovedResponses(made.get());
         DocFormState* state = GetOpenDocuments().getDocStateForDocument(made.get());
         if (!state)
             raiseHostError(errGeneral);

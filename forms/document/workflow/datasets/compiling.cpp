@@ -3,6 +3,7 @@
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/newer_file.h"
+#include "forms/document/workflow/datasets/removed_responses.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/open_documents.h"
@@ -158,6 +159,7 @@ ResponseCompiler::ResponseCompiler(DocFormState& dataSet)
     , document_{dataSet.getPDDoc()}
     , hadChanges_{HasUnsavedChanges(document_)}
     , columns_{GetColumnSubtypes(document_)}
+    , removed_{ListRemovedResponses(document_)}
 {
     // Without a window, fields of an XFA form are known by their columns alone.
     if (HasXFAForm(document_)) {
@@ -186,17 +188,20 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         response.name = known;
     const CAS::Text file = GetFileName(GetPathOfDocument(form.getPDDoc()));
     const bool isKnown = PDModel.isEmbeddedFileValid(FindResponse(document_, response.name));
-    if (isKnown && response.silent)
+    const bool wasRemoved = !isKnown && removed_.contains(response.name.utf8());
+    if ((isKnown || wasRemoved) && response.silent)
         return AddResult::known;
     const std::vector<std::string> answer = digestAnswer(form);
     if (hasAnswer(answer) || (isKnown && hasSameValues(form, response.name))) {
         reports.add(aboutForm(IDS_ERROR_DATA_ALREADY_IN_DATASET, file));
         return AddResult::known;
     }
-    if (isKnown) {
-        // A corrected answer, or another person's who has filled in a copy of the same file.
+    if (isKnown || wasRemoved) {
+        // One that is known is a corrected answer, or another person's who has filled in a copy of
+        // the same file.
         constexpr int yes = 1;
-        if (AskYesNo(nullptr, aboutForm("KnownWithOtherValues", file), true) != yes) {
+        const char* question = isKnown ? "KnownWithOtherValues" : "WasRemoved";
+        if (AskYesNo(nullptr, aboutForm(question, file), true) != yes) {
             reports.add(aboutForm("NotAdded", file));
             return AddResult::refused;
         }
@@ -303,6 +308,8 @@ CAS::Text ResponseCompiler::findSubmission(const DocFormState& form)
         knownNames_ = "\n";
         for (const CAS::Text& name : ListResponses(document_))
             knownNames_->append(name.utf8()).append("\n");
+        for (const std::string& name : removed_)
+            knownNames_->append(name).append("\n");
     }
     const std::size_t found = knownNames_->find(id);
     if (found == knownNames_->npos)

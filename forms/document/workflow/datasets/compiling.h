@@ -57,6 +57,7 @@ private:
     const PDDoc document_;
     const bool hadChanges_;
     std::unordered_map<Atom, Atom> columns_; // their subtypes, by key
+    const std::set<std::string> removed_;
     std::set<CAS::Text, TextOrder> fieldNames_;
     bool hasOtherFields_ = false; // the form that is being added
     std::map<std::string, CAS::Text> blankIds_; // of forms that nobody has filled in, by workflow

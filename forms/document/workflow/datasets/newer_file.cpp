@@ -2,6 +2,7 @@
 
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/workflow/datasets/form_file.h"
+#include "forms/document/workflow/datasets/removed_responses.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/access/form_permissions.h"
@@ -28,6 +29,8 @@ void takeOver(PDDoc dataSet, PDDoc newer, const std::vector<CAS::Text>& addedHer
     const AtEnd end{[] { isTakingOver = false; }};
     const ScopedPermissionGrant grant{dataSet, permissionDocument, modifyOperation};
     AddMissingColumns(dataSet, newer);
+    for (const std::string& name : ListRemovedResponses(newer))
+        RememberRemovedResponse(dataSet, CAS::Text::fromUTF8(name));
     for (const CAS::Text& name : ListResponses(dataSet))
         if (!isAddedHere(name) && !PDModel.isEmbeddedFileValid(FindResponse(newer, name)))
             RemoveEmbeddedFile(dataSet, FormString::fromText(name.handle()));
@@ -81,8 +84,10 @@ bool TakeOverNewerFileWithArrived(PDDoc dataSet, std::vector<CAS::Text>& addedHe
     const std::unique_ptr<FormFile> newer = openNewerFile(dataSet);
     if (!newer)
         return false;
+    const std::set<std::string> removed = ListRemovedResponses(newer->get());
     std::erase_if(addedHere, [&](const CAS::Text& name) {
-        return PDModel.isEmbeddedFileValid(FindResponse(newer->get(), name));
+        return removed.contains(name.utf8())
+            || PDModel.isEmbeddedFileValid(FindResponse(newer->get(), name));
     });
     takeOver(dataSet, newer->get(), addedHere);
     return true;

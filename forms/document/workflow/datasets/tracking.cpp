@@ -1,6 +1,7 @@
 #include "forms/document/workflow/data_sets.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/newer_file.h"
+#include "forms/document/workflow/datasets/removed_responses.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/datasets/response_values.h"
 #include "forms/document/workflow/datasets/tracked_data_set.h"
@@ -186,8 +187,10 @@ void ResponseListener::OnEmbeddedFileRemoved(PDNameTree files, CosObj name, void
     const auto document = static_cast<PDDoc>(dataSet);
     if (IsTakingOverNewerFile() || PDModel.getNameTree(document, "EmbeddedFiles"_atom) != files)
         return;
+    const CAS::Text response = CAS::Text::fromCosObject(name);
+    RememberRemovedResponse(document, response);
     if (const DocFormState* state = GetOpenDocuments().getDocStateForDocument(document))
-        RemoveResponseFromServer(*state, CAS::Text::fromCosObject(name));
+        RemoveResponseFromServer(*state, response);
 }
 
 void ResponseListener::OnResponseFieldChanged(FormsNotificationRecord* record, void* dataSet)

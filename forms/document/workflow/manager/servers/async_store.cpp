@@ -1,6 +1,7 @@
 #include "forms/document/workflow/manager/servers/async_store.h"
 
 #include "forms/document/workflow/datasets/form_file.h"
+#include "forms/document/workflow/datasets/removed_responses.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/open_documents.h"
@@ -21,6 +22,7 @@
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
+#include "pellumo/api/server_answers.h"
 #include "pellumo/api/workflow_names.h"
 
 #include <algorithm>
@@ -329,6 +331,25 @@ bool CAsyncWFStore::deleteResponse(const CAS::Text& name)
     return false;
 }
 
+void CAsyncWFStore::deleteAgain(TrackerNode node)
+{
+    TrackerNodeInfo info;
+    const bool isKnown = SOAP.getTrackerNodeInfo(node, &info);
+    const HostMemory<TrackerNode> children{info.children};
+    constexpr std::int32_t isFetched = 200;
+    if (!isKnown || (info.status != isFetched && !mayTakeLater(info.status)))
+        return;
+    deleted_.insert(node);
+    SOAP.setTrackerNodeState(node, TrackerNodeState::forgotten); // or it would count as deleted
+    SOAP.setTrackerNodeState(node, TrackerNodeState::deleted);
+}
+
+bool CAsyncWFStore::isToBeDeleted(TrackerNode node, PDDoc dataSet) const
+{
+    return deleted_.contains(node)
+        || (dataSet && ListRemovedResponses(dataSet).contains(nameOf(node).utf8()));
+}
+
 bool CAsyncWFStore::forgetDeleted(TrackerNode node)
 {
     if (!deleted_.erase(node))
@@ -406,10 +427,15 @@ std::vector<ArrivedResponse> CAsyncWFStore::scanResponsesFolder(PDDoc dataSet)
 {
     std::vector<ArrivedResponse> responses;
     scanned_.clear();
+    const std::set<std::string> removed = ListRemovedResponses(dataSet);
     for (const TrackerNode node : childrenOf(folder_)) {
         if (deleted_.contains(node))
             continue;
         const CAS::Text name = nameOf(node);
+        if (removed.contains(name.utf8()) && !hasResponse(dataSet, name)) {
+            deleteAgain(node);
+            continue;
+        }
         const CAS::Path copy = copyOf(node);
         if (!copy.isFile()) {
             // A backup of the data set was put back, which lacks what has come in since. Once is
@@ -447,6 +473,7 @@ std::optional<std::vector<ArrivedResponse>> CAsyncWFStore::fetchAll(
     FileInfo info;
     if (!source.hasPath() || !source.getItemInfo(info) || !info.exists)
         return std::nullopt;
+    const std::set<std::string> removed = ListRemovedResponses(dataSet);
     std::vector<ArrivedResponse> responses;
     Path item = nullptr;
     const FolderItems items
@@ -458,7 +485,7 @@ std::optional<std::vector<ArrivedResponse>> CAsyncWFStore::fetchAll(
         const std::string last = address.substr(address.rfind('/') + 1);
         const bool isWeb = address.find("://") != address.npos;
         const CAS::Text name = CAS::Text::fromUTF8(isWeb ? URIUnescape(last).value_or(last) : last);
-        if (info.kind || hasResponse(dataSet, name))
+        if (info.kind || hasResponse(dataSet, name) || removed.contains(name.utf8()))
             continue;
         CAS::Path copy = folder;
         copy.fromFolderAndName(name.handle());

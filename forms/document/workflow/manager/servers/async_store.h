@@ -37,6 +37,8 @@ public:
     bool removeFromServer(); // false when the folder is still there
     bool deleteResponse(const CAS::Text& name); // on the server; false when it isn't there
     bool forgetDeleted(TrackerNode node); // whether it was one of those
+    // Whether it is one of those, or one that has left the data set in an earlier run.
+    bool isToBeDeleted(TrackerNode node, PDDoc dataSet) const;
     void restartSync();
     void close(); // its nodes go
 
@@ -72,12 +74,13 @@ private:
     bool writeDestination(const std::string& url);
     bool addNodes(const char* rootUrn, const std::string& url, TrackerNode& node);
     void endRefresh();
+    void deleteAgain(TrackerNode node); // what the server has refused for good stays
 
     const std::unique_ptr<DocCtrWorkflow> server_; // null for a returned form
     CAS::Text workflowId_;
     TrackerNode root_ = noTrackerNode, group_ = noTrackerNode;
     TrackerNode folder_ = noTrackerNode, info_ = noTrackerNode;
-    std::set<TrackerNode> deleted_; // by this store, while the server hasn't answered
+    std::set<TrackerNode> deleted_; // by this store, while the server has them
     std::vector<TrackerNode> scanned_;
     std::set<TrackerNode> fetchedAgain_; // that the data set has lost
 

@@ -86,16 +86,25 @@ bool recordStatus(const CAS::Text& workflowId, std::int32_t status)
 constexpr std::int32_t soon = 180;
 
 // Once for each reason, as long as it lasts: the data set is refreshed time and again.
-void tellOfMissing(std::int32_t status, DocFormState* dataSet, CAsyncWFStore& store)
+void tellProblem(const char* problem, std::int32_t status, DocFormState* dataSet,
+    CAsyncWFStore& store, bool isFailure)
 {
     constexpr std::int32_t notReached = 504;
     const CAS::Text reason = HTTPStatusText(status == trackerNoConnection ? notReached : status);
-    if (!dataSet || reason.isEmpty() || !store.toldReasons.insert(reason.utf8()).second)
+    if (!dataSet || reason.isEmpty() || !store.toldReasons.insert(problem + reason.utf8()).second)
         return;
-    CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/ServerStatus/Missing");
+    CAS::Text message = MakeUIStringTextByKey(std::string{"$$$/Dialogs/ServerStatus/"} + problem);
     message.append(CAS::Text::fromChar(' '));
     message.append(reason);
-    ShowAlertWithType(dataSet->getViewDoc(), message, true);
+    if (isFailure)
+        ShowAlertWithType(dataSet->getViewDoc(), message, true);
+    else
+        ShowNoteText(dataSet->getViewDoc(), message);
+}
+
+void tellOfMissing(std::int32_t status, DocFormState* dataSet, CAsyncWFStore& store)
+{
+    tellProblem("Missing", status, dataSet, store, true);
 }
 
 void onFolderCompletion(
@@ -120,14 +129,17 @@ void onFolderCompletion(
 void onFolderChildCompletion(
     const TrackerNodeInfo& info, const CAS::Text& workflowId, CAsyncWFStore& store)
 {
+    DocFormState* dataSet = openDataSet(workflowId);
+    const bool isThere = !isGood(info.status) && info.status != 404;
+    if (isThere && store.isToBeDeleted(info.node, dataSet ? dataSet->getPDDoc() : nullptr))
+        return tellProblem("NotDeleted", info.status, dataSet, store, false);
     if (store.forgetDeleted(info.node))
         return;
     const bool isNew = store.isNewChild(info.node);
     if (info.status == 404)
         SOAP.removeTrackerNode(store.folderNode(), info.node);
     recordStatus(workflowId, info.status);
-    DocFormState* dataSet = openDataSet(workflowId);
-    if (!isGood(info.status) && info.status != 404) // that one is gone
+    if (isThere)
         tellOfMissing(info.status, dataSet, store);
     if (!store.isRefreshing() && dataSet)
         ScheduleDataSetUpdate(*dataSet, soon);
