@@ -7,6 +7,7 @@
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/host/script_engine/brackets.h"
 #include "forms/host/script_engine/script_values.h"
+#include "forms/host/script_engine/string_escapes.h"
 #include "forms/host/tables/atoms.h"
 #include "pellumo/api/eshft.h"
 
@@ -45,6 +46,9 @@ std::optional<BuiltInFormat> builtInFormatOf(CPDField& field)
     BuiltInFormat format{.document = scripts.document};
     if (script.starts_with("AFNumber_Format")) {
         format.number = ParseNumberFormatScript(scripts);
+        const FormString symbol
+            = FormString::fromText(format.number.currency.handle()); // "\\u20AC"
+        format.number.currency = DecodeScriptStringEscapes(symbol).toText();
     } else if (script.starts_with("AFPercent_Format")) {
         const PercentFormatSettings percent = ParsePercentFormatScript(scripts);
         format.isPercentage = true;
