@@ -49,6 +49,9 @@ ImportedResponses ImportArrivedResponses(
 void CountResponsesOfDataSet(PDDoc dataSet, CAS::Cab& record);
 
 // Asks for a file, and writes the responses there as a table or as XML. They are named by their
+// The person corrects in the table who has answered. The record says it, too, once the file does.
+void FollowSenders(const CAS::Text& workflowId);
+void FollowSendersOfDataSet(PDDoc dataSet, const CAS::Text& workflowId);
 // paths in the data set, here and below.
 void ExportResponseData(DocFormState& dataSet, const std::vector<CAS::Path>& responses);
 // Asks for an archive, and moves the responses there while the person goes on.

@@ -231,7 +231,7 @@ as jane
 bills="$work/bill_responses.pdf"
 sent=$(grep -ho 'Dear [^<]*' "$work"/share/bills/*/Responses/*.xml)
 expect 0 "^1	Ann	.*	$sent	.*	Pears	3.00	2	6	Plums	*16	0$" "$bills" rows
-expect 0 '^1	Ann Bell	.*	Cherries	*16	0$' "$bills" cell 1 'bill[0].row[2].item[0]' Cherries cell 1 Name 'Ann Bell' rows
+expect 0 '^1	Ann Bell	.*	Cherries	*16	0$' "$bills" cell 1 'bill[0].row[2].item[0]' Cherries cell 1 Sender 'Ann Bell' rows
 # What follows from a corrected value is corrected, too, in the table and in the response.
 expect 0 "	$sent	Apples	2.50	4	10	Pears	3.00	5	15	.*	25	0$" "$bills" cell 1 'bill[0].row[1].count[0]' 5 save "$bills" rows
 expect 0 '' "$bills" open 1 type 'bill[0].row[0].count[0]' 8 save "$bills"

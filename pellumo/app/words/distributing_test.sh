@@ -171,7 +171,7 @@ grep -q '	Moe	' "$work/out" || fail 'a protected response stays out'
 
 # Cells follow their fields, and say who has answered.
 expect 0 '^name	text	$' "$work/day_responses.pdf" cell 1 name '' open 1 fields
-expect 0 '^1	X	' "$work/day_responses.pdf" cell 1 Name X rows
+expect 0 '^1	X	' "$work/day_responses.pdf" cell 1 Sender X rows
 # What was replaced is gone from the response, which else would grow with each edit.
 expect 0 '' "$work/day_responses.pdf" cell 1 name First cell 1 name Second cell 1 name Third save "$work/edited.pdf"
 mkdir "$work/responses"

@@ -119,6 +119,7 @@ private:
             const DataSetLock archiveLock{archive_.get()}, lock{dataSet_.getPDDoc()};
             const std::uint16_t howToSaveArchive = catchUp(archive_.get());
             const std::uint16_t howToSave = catchUp(dataSet_.getPDDoc());
+            FollowSendersOfDataSet(dataSet_.getPDDoc(), dataSet_.getWorkflowText("workflowId"));
             std::vector<CAS::Text> copied;
             AddMissingColumns(archive_.get(), dataSet_.getPDDoc());
             for (std::size_t i = next_; i < end; ++i) {

@@ -1,16 +1,21 @@
 #include "forms/document/workflow/data_sets.h"
+#include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/manager/workflow_info.h"
+#include "forms/document/workflow/workflow_store.h"
 #include "forms/host/values/host_time.h"
 #include "forms/util/values/cab_entries.h"
 #include "pellumo/api/core.h"
+#include "pellumo/api/pd_model.h"
 
+#include <map>
 #include <set>
 
-void CountResponsesOfDataSet(PDDoc dataSet, CAS::Cab& record)
+namespace {
+
+std::vector<RecordedResponse> readSenders(PDDoc dataSet)
 {
     std::vector<RecordedResponse> responses;
-    std::set<std::string> respondents;
     for (const CAS::Text& id : ListResponses(dataSet)) {
         const PDFileSpec row = FindResponse(dataSet, id);
         RecordedResponse response{.id = id,
@@ -19,9 +24,19 @@ void CountResponsesOfDataSet(PDDoc dataSet, CAS::Cab& record)
         if (HostTimeRec date;
             Portfolio.getCollectionItemDate(row, Core.atomFromString(receivedDateColumn), &date))
             response.date = MakeRecordDate(date);
-        respondents.insert(RespondentKey(response.email));
         responses.push_back(std::move(response));
     }
+    return responses;
+}
+
+}
+
+void CountResponsesOfDataSet(PDDoc dataSet, CAS::Cab& record)
+{
+    const std::vector<RecordedResponse> responses = readSenders(dataSet);
+    std::set<std::string> respondents;
+    for (const RecordedResponse& response : responses)
+        respondents.insert(RespondentKey(response.email));
     // What was counted before is counted anew.
     CAS::Cab counts = GetOrCreateCab(record, "responses");
     for (const std::string& respondent : respondents)
@@ -29,4 +44,39 @@ void CountResponsesOfDataSet(PDDoc dataSet, CAS::Cab& record)
     record.removeKey("syncdDataList");
     record.putInt("numResponses", 0);
     CountResponses(record, responses);
+}
+
+void FollowSendersOfDataSet(PDDoc dataSet, const CAS::Text& workflowId)
+{
+    WorkflowStore& workflows = GetWorkflowStore();
+    const std::vector<RecordedResponse> senders = readSenders(dataSet);
+    {
+        const WorkflowStoreLock lock;
+        CAS::Cab record = workflows.findWorkflowRecord(workflowId);
+        if (!record.handle() || !CorrectSenders(record, senders))
+            return;
+        workflows.commitStore();
+    }
+    workflows.notifyListeners(WorkflowEvent::changed, &workflowId);
+}
+
+void FollowSenders(const CAS::Text& workflowId)
+{
+    // As the files were when they were read last.
+    static std::map<std::string, std::pair<HostTimeRec, std::uint64_t>> known;
+    const CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId);
+    const CAS::Path path
+        = record.handle() ? ParseRecordPath(record.getText("dataSetPath")) : CAS::Path{};
+    FileInfo file;
+    if (!path.hasPath() || !path.getItemInfo(file) || !file.exists)
+        return;
+    auto& [time, size] = known[workflowId.utf8()];
+    if (size == file.fileSize && time == file.modificationTime)
+        return;
+    time = file.modificationTime;
+    size = file.fileSize;
+    tryHost([&] {
+        const FormFile dataSet{PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true)};
+        FollowSendersOfDataSet(dataSet.get(), workflowId);
+    });
 }

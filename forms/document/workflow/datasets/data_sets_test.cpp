@@ -119,7 +119,7 @@ TEST_F(DataSetsTest, ReturnedFormsBecomeRowsOfTheFileAndAreOfferedNoMore)
     }
     const FormFile again{path};
     EXPECT_EQ(tableOf(again.get()),
-        "Name name amount list Type \n"
+        "Sender name amount list Type \n"
         "id Ann: Ann Ann 123456789 a\\,b,c t\n"
         "id Bob: Bob Bob 1002.5 a\\,b,c t");
     EXPECT_EQ(stateOf(FormFile{forms[0]}.get()).getWorkflowState(), WorkflowState::finished);

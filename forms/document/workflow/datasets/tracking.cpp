@@ -5,6 +5,7 @@
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/datasets/response_values.h"
 #include "forms/document/workflow/datasets/tracked_data_set.h"
+#include "forms/document/workflow/manager/invitees.h"
 #include "forms/document/workflow/manager/servers/servers.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/open_documents.h"
@@ -72,8 +73,35 @@ bool isOfSender(Atom column)
         [&](std::string_view key) { return key == Core.getAtomString(column); });
 }
 
+// Who is meant by what the person types: an address, or the name of somebody who was invited. Else
+// the response itself says whose it is.
+CAS::Text findSenderAddress(PDDoc dataSet, PDFileSpec response)
+{
+    const CAS::Text typed = GetTextCell(response, respondentNameColumn);
+    const std::vector<Invitee> addresses = ParseInvitees(typed.utf8());
+    if (addresses.size() == 1 && addresses[0].address.find('@') != std::string::npos)
+        return CAS::Text::fromUTF8(addresses[0].address);
+    const DocFormState* state = GetOpenDocuments().getDocStateForDocument(dataSet);
+    std::vector<CAS::Text> found;
+    if (const CWorkflowInfo* workflow = state
+            ? GetWorkflowStore().getWorkflowInfo(state->getWorkflowText("workflowId"))
+            : nullptr)
+        workflow->enumerateResponses([&](const CWorkflowInfo::CRecipientInfo& recipient) {
+            if (!recipient.user.email.isEmpty() && recipient.user.name.compare(typed) == 0)
+                found.push_back(recipient.user.email);
+            return true;
+        });
+    if (found.size() == 1)
+        return found[0];
+    const FormFile form{GetResponsePath(dataSet, nameOfResponse(dataSet, response))};
+    const DocFormState* returned = GetOpenDocuments().getDocStateForDocument(form.get());
+    return returned ? returned->getWorkflowText("respondent") : CAS::Text{};
+}
+
 bool storeCellInResponse(PDDoc dataSet, PDFileSpec response, Atom column)
 {
+    if (column == Core.atomFromString(respondentNameColumn))
+        SetTextCell(response, respondentEmailColumn, findSenderAddress(dataSet, response));
     if (isOfSender(column))
         return true;
     const CosObj row = rowOf(response);

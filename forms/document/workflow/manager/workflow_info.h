@@ -103,6 +103,8 @@ struct RecordedResponse {
 };
 // Counts each response once, also when it was taken out of the data set and comes again.
 void CountResponses(CAS::Cab& record, const std::vector<RecordedResponse>& responses);
+// Responses count for those from whom they are now. False when nothing has changed.
+bool CorrectSenders(CAS::Cab& record, const std::vector<RecordedResponse>& responses);
 
 // The record of a received form has the workflow's id with "_rcp" behind it.
 CAS::Text MakeRecipientWorkflowId(const CAS::Text& workflowId);

@@ -1,5 +1,6 @@
 #include "forms/document/workflow/manager/workflow_actions.h"
 
+#include "forms/document/workflow/data_sets.h"
 #include "forms/document/workflow/doc_form_state.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/workflow_store.h"
@@ -100,6 +101,7 @@ bool SendLetter(const CAS::Cab& letter, std::int32_t failureMessage)
 
 bool SendReminder(const CAS::Text& workflowId, bool toEveryone)
 {
+    FollowSenders(workflowId);
     const CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId);
     const CAS::Cab responses = record.handle() ? record.getCab("responses") : CAS::Cab{};
     if (!responses.handle())

@@ -16,6 +16,9 @@
 
 namespace {
 
+constexpr const char* uninvited = "uninvited"; // in the entries of people who have only answered
+constexpr const char* countedSenders = "countedSenders"; // their keys, by response
+
 // Puts an entry for everybody into the responses. How many of them are the anonymous one.
 std::int32_t addInvited(CAS::Cab& responses, const CAS::Text& invitees)
 {
@@ -27,8 +30,10 @@ std::int32_t addInvited(CAS::Cab& responses, const CAS::Text& invitees)
         address.setFromUTF8(invitee.address);
         // Who has answered already keeps his answers.
         const std::string key = RespondentKey(address);
-        if (responses.getCab(key).handle())
+        if (CAS::Cab known = responses.getCab(key); known.handle()) {
+            known.removeKey(uninvited);
             continue;
+        }
         CAS::Cab response = CAS::Cab::create();
         response.putText("name", name);
         response.putInt("numTotalResps", 0);
@@ -125,9 +130,33 @@ void WorkflowStore::noteReceivedFormOpened(const DocFormState& form)
     notifyListeners(isNew ? WorkflowEvent::added : WorkflowEvent::changed, &id);
 }
 
+namespace {
+
+void addToSender(CAS::Cab& record, const RecordedResponse& response)
+{
+    const std::string key = RespondentKey(response.email);
+    CAS::Cab respondents = GetOrCreateCab(record, "responses");
+    const bool isInvited = respondents.getCab(key).handle();
+    CAS::Cab respondent = GetOrCreateCab(respondents, key);
+    if (!isInvited)
+        respondent.putBool(uninvited, true);
+    // Who is known by his address alone keeps the name under which he was invited.
+    const bool hasName
+        = !response.name.isEmpty() && response.name.utf8().find('@') == std::string::npos;
+    if (hasName || respondent.getText("name").isEmpty())
+        respondent.putText("name", response.name);
+    if (!response.date.isEmpty())
+        respondent.putText("lastRespTime", response.date);
+    respondent.putInt("numTotalResps", respondent.getInt("numTotalResps", 0) + 1);
+    respondent.putText("dataKey", response.id);
+    GetOrCreateCab(record, countedSenders)
+        .putText(EncodeNameChars(response.id.utf8()), CAS::Text::fromUTF8(key));
+}
+
+}
+
 void CountResponses(CAS::Cab& record, const std::vector<RecordedResponse>& responses)
 {
-    CAS::Cab respondents = GetOrCreateCab(record, "responses");
     CAS::Cab known = GetOrCreateCab(record, "syncdDataList");
     std::int32_t count = record.getInt("numResponses", 0);
     for (const RecordedResponse& response : responses) {
@@ -135,15 +164,39 @@ void CountResponses(CAS::Cab& record, const std::vector<RecordedResponse>& respo
         if (known.hasKey(id))
             continue;
         known.putInt(id, 1);
-        CAS::Cab respondent = GetOrCreateCab(respondents, RespondentKey(response.email));
-        respondent.putText("name", response.name);
-        if (!response.date.isEmpty())
-            respondent.putText("lastRespTime", response.date);
-        respondent.putInt("numTotalResps", respondent.getInt("numTotalResps", 0) + 1);
-        respondent.putText("dataKey", response.id);
+        addToSender(record, response);
         ++count;
     }
     record.putInt("numResponses", count);
+}
+
+bool CorrectSenders(CAS::Cab& record, const std::vector<RecordedResponse>& responses)
+{
+    CAS::Cab respondents = GetOrCreateCab(record, "responses");
+    const auto countOf = [&](const std::string& key) {
+        const CAS::Cab respondent = respondents.getCab(key);
+        return respondent.handle() ? respondent.getInt("numTotalResps", 0) : 0;
+    };
+    bool hasChanged = false;
+    for (const RecordedResponse& response : responses) {
+        const std::string id = EncodeNameChars(response.id.utf8());
+        const std::string now = RespondentKey(response.email);
+        std::string before = GetOrCreateCab(record, countedSenders).getText(id).utf8();
+        if (before.empty()) // an older record doesn't say it
+            before = countOf(now) > 0 ? now : anonymousRespondent;
+        if (before == now || countOf(before) == 0)
+            continue;
+        CAS::Cab former = respondents.getCab(before);
+        former.putInt("numTotalResps", countOf(before) - 1);
+        const bool isOfNobody = before == anonymousRespondent
+            ? !record.getBool("allowAnonymous", false)
+            : former.getBool(uninvited, false);
+        if (countOf(before) == 0 && isOfNobody)
+            respondents.removeKey(before);
+        addToSender(record, response);
+        hasChanged = true;
+    }
+    return hasChanged;
 }
 
 void WorkflowStore::recordResponses(

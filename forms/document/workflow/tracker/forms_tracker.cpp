@@ -1,5 +1,6 @@
 #include "forms/document/workflow/tracker/forms_tracker.h"
 
+#include "forms/document/workflow/data_sets.h"
 #include "forms/document/workflow/manager/servers/servers.h"
 #include "forms/document/workflow/tracker/feeds.h"
 #include "forms/document/workflow/tracker/tracker_values.h"
@@ -13,6 +14,7 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
 namespace {
 
@@ -105,6 +107,13 @@ void OnTrackerPanelShowing(void*, void*)
 {
     PeluView.unregisterNamedNotification(
         panelShows, hostCallback<OnTrackerPanelShowing>(), nullptr);
+    std::vector<CAS::Text> workflows;
+    GetWorkflowStore().visitAllWorkflows([&](const CAS::Text& id) {
+        workflows.push_back(id);
+        return true;
+    });
+    for (const CAS::Text& id : workflows)
+        FollowSenders(id);
     RefreshWorkflowStores();
     theTracker = std::make_unique<CFormsTracker>();
 }
