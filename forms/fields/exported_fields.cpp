@@ -35,6 +35,10 @@ CPDField* getFieldFromCosObj(CosObj dictionary)
 {
     if (!IsDict(dictionary))
         return nullptr;
+    // A comment has its author where a field has its name.
+    const CosObj subtype = Cos.getDictEntry(dictionary, "Subtype"_atom);
+    if (Cos.getObjectType(subtype) == CosKind::name && Cos.getNameAtom(subtype) != "Widget"_atom)
+        return nullptr;
     PDDoc document = PDModel.docFromCosDoc(Cos.getObjectDoc(dictionary));
     return GetOrCreateFieldForDict(GetAllFields(document, true), dictionary, false);
 }
