@@ -330,7 +330,10 @@ void SubmitFormData(SubmitRequest& request)
         // The form says where that is, and it came from somebody else.
         if (!MaySubmitTo(request.pdDoc, workflow.getCollectionURL()))
             return;
-        format = workflow.isXFAForm() ? Format::xml : Format::xfdf;
+        // Data alone have no comments.
+        format = workflow.hasComments() ? Format::pdf
+            : workflow.isXFAForm()      ? Format::xml
+                                        : Format::xfdf;
     }
     if (!submission.workflow.isReturn())
         checkTarget(submission);

@@ -7,11 +7,14 @@
 #include "forms/document/workflow/respondents.h"
 #include "forms/document/workflow/workflow_store.h"
 #include "forms/document/xfa_form/xdp/data_files.h"
+#include "forms/host/tables/atoms.h"
 #include "forms/host/values/cab.h"
 #include "forms/host/values/host_time.h"
 #include "forms/util/files/host_process.h"
+#include "forms/util/pdf/held_page.h"
 #include "forms/util/strings/identifiers.h"
 #include "forms/util/values/md5.h"
+#include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/uitcore.h"
 
@@ -62,6 +65,25 @@ bool WorkflowReturn::isOwnWorkflow() const
 bool WorkflowReturn::isXFAForm() const
 {
     return state_->refreshState() == 3;
+}
+
+bool WorkflowReturn::hasComments() const
+{
+    for (std::int32_t i = 0, pages = PDModel.getPageCount(document_); i < pages; ++i) {
+        const HeldPage page = HeldPage::own(PDModel.acquirePage(document_, i));
+        for (std::int32_t k = 0, count = PDModel.getPageAnnotCount(page.get()); k < count; ++k) {
+            const PDAnnot annotation = PDModel.getPageAnnot(page.get(), k);
+            const Atom type = PDModel.getAnnotType(annotation);
+            // A hidden one tells older viewers that the form was sent out.
+            constexpr std::int32_t hidden = 2;
+            const CosObj flags = Cos.getDictEntry(PDModel.getAnnotCosObj(annotation), "F"_atom);
+            if (Cos.getObjectType(flags) == CosKind::integer && Cos.getInteger(flags) & hidden)
+                continue;
+            if (type != "Widget"_atom && type != "Link"_atom && type != "Popup"_atom)
+                return true;
+        }
+    }
+    return false;
 }
 
 bool WorkflowReturn::resolveIdentity()
