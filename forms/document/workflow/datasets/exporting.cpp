@@ -170,13 +170,17 @@ private:
     // As the data set shows them; what it doesn't show comes last.
     std::vector<CAS::Text> orderColumns(const OrderedTextSet& columns) const
     {
-        std::multimap<std::int32_t, CAS::Text> shown;
+        struct Column {
+            CAS::Text name, label;
+        };
+        std::multimap<std::int32_t, Column> shown;
+        std::map<std::string, int> labels; // how many columns have each
         std::vector<CAS::Text> ordered, others;
         for (const CAS::Text& name : columns.texts()) {
             if (buttons_.contains(name))
                 continue;
             const std::string key = name.utf8();
-            CAS::Text label, column = name;
+            CAS::Text label;
             SchemaField field{.label = label.handle()};
             field.key
                 = key.starts_with("@@") ? Core.atomFromString(key.c_str()) : MakeColumnKey(name);
@@ -184,14 +188,17 @@ private:
                 others.push_back(name);
                 continue;
             }
-            if (!label.isEmpty()) {
-                column.append(CAS::Text::fromBytes("_%%_"));
-                column.append(label);
-            }
-            shown.emplace(field.order, std::move(column));
+            ++labels[label.utf8()];
+            shown.emplace(field.order, Column{name, label});
         }
-        for (auto& [order, column] : shown)
-            ordered.push_back(std::move(column));
+        for (auto& [order, column] : shown) {
+            const bool isOwn = column.name.utf8().starts_with("@@");
+            if (!column.label.isEmpty() && (isOwn || labels[column.label.utf8()] == 1)) {
+                column.name.append(CAS::Text::fromBytes("_%%_"));
+                column.name.append(column.label);
+            }
+            ordered.push_back(std::move(column.name));
+        }
         ordered.insert(ordered.end(), others.begin(), others.end());
         return ordered;
     }
