@@ -8,6 +8,10 @@
 #include "pellumo/model/reading.h"
 #include "pellumo/text/text.h"
 #include "pellumo/text/text_record.h"
+#include "system/locale.h"
+
+#include <unicode/coll.h>
+#include <unicode/dcfmtsym.h>
 
 #include <algorithm>
 #include <charconv>
@@ -66,15 +70,65 @@ bool flagOr(CosObj object, bool fallback)
 // A number, or a text or a date.
 using SortKey = std::pair<double, std::string>;
 
-SortKey sortKeyOf(PDFileSpec file, Atom column)
-{
-    const CosObj cell = cellOf(file, column);
-    if (const std::optional<double> number = cos::numberOf(cell))
-        return {*number, {}};
-    const std::string_view text = isKind(cell, CosKind::string) ? bytesOf(cell) : "";
-    constexpr double none = -std::numeric_limits<double>::infinity();
-    return {none, std::string{text}};
-}
+// Rows stand as people look for them: names in the order of their language, and numbers by their
+// value, also those in fields for texts.
+class RowOrder {
+public:
+    explicit RowOrder(Atom column)
+        : column_{column}
+    {
+        UErrorCode status = U_ZERO_ERROR;
+        const icu::Locale locale{os::userLocale().c_str()};
+        collator_.reset(icu::Collator::createInstance(locale, status));
+        const icu::DecimalFormatSymbols symbols{locale, status};
+        if (symbols.getConstSymbol(icu::DecimalFormatSymbols::kDecimalSeparatorSymbol) == u',')
+            std::swap(decimal_, group_);
+    }
+
+    SortKey keyOf(PDFileSpec file) const
+    {
+        const CosObj cell = cellOf(file, column_);
+        if (const std::optional<double> number = cos::numberOf(cell))
+            return {*number, {}};
+        constexpr double none = -std::numeric_limits<double>::infinity();
+        const std::string text
+            = isKind(cell, CosKind::string) ? utf8Of(textOfString(cell).get()) : "";
+        if (const std::optional<double> number = readNumber(text))
+            return {*number, {}};
+        if (!collator_)
+            return {none, text};
+        const icu::UnicodeString letters = icu::UnicodeString::fromUTF8(text);
+        std::string key(static_cast<std::size_t>(collator_->getSortKey(letters, nullptr, 0)), 0);
+        collator_->getSortKey(letters, reinterpret_cast<std::uint8_t*>(key.data()),
+            static_cast<std::int32_t>(key.size()));
+        return {none, key};
+    }
+
+private:
+    // "1.250" is 1250 where that has a decimal comma, and "2.5" is 2.5 everywhere.
+    std::optional<double> readNumber(std::string text) const
+    {
+        constexpr std::size_t groupLength = 4; // with its separator
+        const std::size_t end = std::min(text.find(decimal_), text.size());
+        std::size_t first = text.find(group_);
+        bool isGrouped = first != text.npos && first > 0 && (end - first) % groupLength == 0;
+        for (std::size_t i = first; isGrouped && i < end; i += groupLength)
+            isGrouped = text[i] == group_;
+        if (isGrouped)
+            std::erase(text, group_);
+        std::ranges::replace(text, ',', '.');
+        double number = 0;
+        const char* const last = text.data() + text.size();
+        const auto [rest, error]
+            = std::from_chars(text.data(), last, number, std::chars_format::fixed);
+        return error == std::errc{} && rest == last && std::isfinite(number) ? std::optional{number}
+                                                                             : std::nullopt;
+    }
+
+    const Atom column_;
+    std::unique_ptr<icu::Collator> collator_; // null where ICU has no data
+    char decimal_ = '.', group_ = ',';
+};
 
 std::string shortest(double number)
 {
@@ -250,11 +304,17 @@ std::vector<PortfolioRow> portfolioRows(PDDoc portfolio)
         return rows;
     const auto before = [](const SortKey& a, const SortKey& b) { return a < b; };
     const auto behind = [](const SortKey& a, const SortKey& b) { return b < a; };
-    const auto keyOf = [&](const PortfolioRow& row) { return sortKeyOf(row.file, column); };
+    const RowOrder order{column};
+    std::vector<std::pair<SortKey, PortfolioRow>> keyed;
+    for (PortfolioRow& row : rows)
+        keyed.emplace_back(order.keyOf(row.file), std::move(row));
     if (flagOr(entryOf(sort, "A"_atom), true))
-        std::ranges::stable_sort(rows, before, keyOf);
+        std::ranges::stable_sort(keyed, before, &std::pair<SortKey, PortfolioRow>::first);
     else
-        std::ranges::stable_sort(rows, behind, keyOf);
+        std::ranges::stable_sort(keyed, behind, &std::pair<SortKey, PortfolioRow>::first);
+    rows.clear();
+    for (auto& [key, row] : keyed)
+        rows.push_back(std::move(row));
     return rows;
 }
 
