@@ -23,6 +23,8 @@ commented=$work/commented.pdf
 expect 0 '' "$sample" import "$work/notes.fdf" save "$commented"
 [ "$(notes "$commented")" = 3 ] || fail 'the comments of the data are lost'
 holds "$commented" 'name	text	Ann'
+# Their author is no field's name.
+expect 0 'text field' "$commented" accessible
 for kind in FDF XFDF; do
     expect 0 '' "$commented" script "exportAs$kind({cPath: '$work/back.$kind', bAnnotations: true})"
     mv "$work/back.$kind" "$work/back.${kind,,}"
@@ -35,6 +37,19 @@ done
 qpdf --encrypt '' owner 256 --annotate=n --modify-other=n -- "$sample" "$work/closed.pdf"
 expect 0 'Ann' "$work/closed.pdf" import "$work/notes.fdf" fields
 grep -q 'takes no comments' "$work/err" || fail 'comments were left out without a word'
+
+# They also come back with a form that returns to a folder. When that was is told in the time of him who collects.
+mkdir -p "$work/pellumo" "$work/team"
+echo "//files/team $work/team" >"$work/pellumo/shares"
+cp "$sample" "$work/day.pdf"
+expect 0 '' "$work/day.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
+    set to ann@example.org set 'Collect responses in' "$work/team" click Distribute
+started=$(TZ=UTC date '+%Y-%m-%d %H')
+TZ=Asia/Tokyo XDG_DATA_HOME=$work/ann expect 0 '' "$work"/team/*/day_distributed.pdf import "$work/notes.fdf" \
+    answer Allow menu 'Submit Form' set name Ann set emal ann@example.org click Submit fields
+TZ=UTC expect 0 "^1	Ann	\($started\|$(TZ=UTC date '+%Y-%m-%d %H')\)" "$work/day_responses.pdf" rows open 1 save "$work/again.pdf"
+notes "$work/again.pdf" >/dev/null
+grep -q 'Please sign' "$work/out" || fail 'the comments stay behind when a form returns'
 
 # Other viewers show a notice in place of a live form, and what people write there stays.
 "$forms/xfa/to_pdf.py" "$forms/xfa/bill.xdp" "$work/bill.pdf" --dynamic

@@ -157,6 +157,7 @@ bool WorkflowReturn::markAsReturned()
         record.putText("respondent", respondent_);
         record.putText("respondentName", respondentName_);
         record.putText("submissionTime", CAS::Text::fromBytes(now.toString(1).c_str()));
+        record.putText("submissionDate", CAS::Text::fromBytes(now.toString().c_str()));
         record.putText("submissionId", submissionId_);
         record.putText("documentId", documentId_);
         record.putText("identityId", identityId_);

@@ -21,6 +21,7 @@
 #include "forms/util/screen/alerts.h"
 #include "forms/util/strings/identifiers.h"
 #include "forms/util/values/md5.h"
+#include "pellumo/api/as_extra.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
@@ -96,6 +97,9 @@ HostTimeRec whenAnswered(const DocFormState& form, const HostTimeRec& received)
 {
     CAS::Time answered;
     answered.setFromString(form.getWorkflowText("submissionTime").utf8().c_str(), 1);
+    // Older programs don't tell the zone of their clock.
+    answered.setFromString(form.getWorkflowText("submissionDate").utf8().c_str());
+    ASExtra.convertTimeToLocal(answered.handle());
     const bool isKnown = answered.getRecord().year > 1970
         && CAS::TimeSpan::between(CAS::Time{received}, answered).getValue() >= 0;
     return isKnown ? answered.getRecord() : received;

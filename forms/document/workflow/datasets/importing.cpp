@@ -213,8 +213,8 @@ private:
         const CAS::Cab properties = ReadResponseProperties(path);
         CAS::Cab record = stateOf(blank_->get())->copyWorkflowRecord();
         record.putInt("state", WorkflowState::keptResponse);
-        for (const char* key :
-            {"respondent", "respondentName", "submissionId", "submissionTime", "documentId"})
+        for (const char* key : {"respondent", "respondentName", "submissionId", "submissionTime",
+                 "submissionDate", "documentId"})
             record.putText(key, properties.getText(key));
         stateOf(blank_->get())->storeWorkflowRecord(record, false);
         TempFilePath filled;

@@ -58,6 +58,7 @@ CAS::Text BuildFormsMetadataBlock(PDDoc document, const CAS::Text& respondentNam
     add("respondent", respondent.utf8());
     add("respondentName", respondentName.utf8());
     add("submissionTime", now.toString(1));
+    add("submissionDate", now.toString()); // with its zone
     add("identityId", identityId.utf8());
     add("submissionId", submissionId.utf8());
     add("documentId", documentId.utf8());

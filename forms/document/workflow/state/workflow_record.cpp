@@ -36,6 +36,7 @@ constexpr WorkflowProperty workflowProperties[] = {
     {"respondent", CabType::text},
     {"respondentName", CabType::text},
     {"submissionTime", CabType::text},
+    {"submissionDate", CabType::text},
     {"dataCollectionState", CabType::integer},
     {"submissionId", CabType::text},
     {"identityId", CabType::text},
