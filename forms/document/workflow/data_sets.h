@@ -11,7 +11,9 @@ class DocFormState;
 
 // Builds the file at "dataSetPath" of the distribution's settings: a portfolio without responses.
 // The caller closes it. Null when it can't be made, and then there is no file.
-PDDoc BuildDataSetFile(DocFormState& form, CAS::Cab& distribution);
+// Copies of a protected form don't know that its owner has opened it; he says whether it may be
+// changed.
+PDDoc BuildDataSetFile(DocFormState& form, CAS::Cab& distribution, bool mayBeChanged = false);
 
 // Whether people have entered anything.
 bool HasFilledFields(DocFormState& form);
@@ -47,11 +49,11 @@ ImportedResponses ImportArrivedResponses(
 // Has the workflow's record say who has answered, as the data set tells it: for one that was kept
 // by somebody else before.
 void CountResponsesOfDataSet(PDDoc dataSet, CAS::Cab& record);
-
-// Asks for a file, and writes the responses there as a table or as XML. They are named by their
 // The person corrects in the table who has answered. The record says it, too, once the file does.
 void FollowSenders(const CAS::Text& workflowId);
 void FollowSendersOfDataSet(PDDoc dataSet, const CAS::Text& workflowId);
+
+// Asks for a file, and writes the responses there as a table or as XML. They are named by their
 // paths in the data set, here and below.
 void ExportResponseData(DocFormState& dataSet, const std::vector<CAS::Path>& responses);
 // Asks for an archive, and moves the responses there while the person goes on.

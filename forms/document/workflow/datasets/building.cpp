@@ -72,7 +72,7 @@ void makeDataSet(PDDoc dataSet, DocFormState& form, CAS::Cab& distribution, cons
 }
 
 // The file is made elsewhere, so that what stands at its place stays until it is whole.
-PDDoc BuildDataSetFile(DocFormState& form, CAS::Cab& distribution)
+PDDoc BuildDataSetFile(DocFormState& form, CAS::Cab& distribution, bool mayBeChanged)
 {
     constexpr std::uint16_t wholeFile = 0x25;
     const CAS::Path path = ParseRecordPath(distribution.getText("dataSetPath"));
@@ -87,7 +87,7 @@ PDDoc BuildDataSetFile(DocFormState& form, CAS::Cab& distribution)
     const std::int32_t error = tryHost([&] {
         FormFile made{
             PDModel.openDoc(copy.path().handle(), copy.path().fileSystem(), nullptr, true)};
-        if (!MayAddResponses(made.get())) {
+        if (!mayBeChanged && !MayAddResponses(made.get())) {
             ShowAlertByCode(nullptr, IDS_ERROR_DATASET_NO_PERM);
             raiseHostError(errNotPermitted);
         }

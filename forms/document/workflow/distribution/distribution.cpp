@@ -155,7 +155,9 @@ bool Distribution::makeDataSet()
         return false;
     dataSetPath_ = choosePath("dataSetPath");
     DocFormState* form = GetOpenDocuments().getDocStateForDocument(form_);
-    tryHost([&] { dataSet_ = form ? BuildDataSetFile(*form, settings_) : nullptr; });
+    tryHost([&] {
+        dataSet_ = form ? BuildDataSetFile(*form, settings_, MayAddResponses(original_)) : nullptr;
+    });
     return dataSet_ || fail(IDS_DIST_FORM_FAIL_CREATE_DATA_SET, GetFileName(dataSetPath_));
 }
 
