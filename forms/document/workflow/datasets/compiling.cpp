@@ -214,6 +214,8 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     const ScopedPermissionGrant grant{document_, permissionDocument, modifyOperation};
     if (!acceptsFieldsOf(form, response))
         return AddResult::refused;
+    if (hasOtherFields_)
+        AddColumnsOfRows(document_, form.getPDDoc(), columns_);
     addMissingColumns();
     if (const std::int32_t error = tryHost([&] { storeForm(form, document_, response.name); })) {
         reports.addFailure(GetFileName(GetPathOfDocument(form.getPDDoc())), error);
