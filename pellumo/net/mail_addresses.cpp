@@ -3,6 +3,7 @@
 #include "pellumo/api/ascii.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace pellumo::net {
 namespace {
@@ -31,22 +32,28 @@ MailAddress parseOne(std::string_view entry, std::size_t bracket)
         std::string{trimmed(address.substr(0, address.find('>')), blanks)}};
 }
 
-}
-
-std::string MailAddress::asText() const
+// A row that comes from a spreadsheet: the address is in a cell of its own, and the others make the
+// name.
+std::optional<MailAddress> parseRow(std::string_view row)
 {
-    if (name.empty())
-        return address;
-    std::string quoted = "\"";
-    for (const char c : name)
-        quoted += c == '"' || c == '\\' ? std::string{'\\', c} : std::string{c};
-    return quoted + "\" <" + address + ">";
+    MailAddress person;
+    while (!row.empty()) {
+        const std::size_t end = std::min(row.find('\t'), row.size());
+        const std::string cell{trimmed(row.substr(0, end), blanks)};
+        row.remove_prefix(std::min(end + 1, row.size()));
+        if (cell.find('@') == cell.npos)
+            person.name += (person.name.empty() || cell.empty() ? "" : " ") + cell;
+        else if (person.address.empty() && cell.find_first_of("<,;") == cell.npos)
+            person.address = cell;
+        else
+            return std::nullopt;
+    }
+    return person.address.empty() ? std::nullopt : std::optional{person};
 }
 
-std::vector<MailAddress> parseMailAddresses(std::string_view list)
+void parseList(std::string_view list, std::vector<MailAddress>& addresses)
 {
     constexpr std::string_view separators = ",;\r\n\t";
-    std::vector<MailAddress> addresses;
     std::size_t start = 0, bracket = list.npos;
     bool isQuoted = false, hasAddress = false;
     for (std::size_t i = 0; i <= list.size(); ++i) {
@@ -69,6 +76,36 @@ std::vector<MailAddress> parseMailAddresses(std::string_view list)
             bracket = list.npos;
             hasAddress = false;
         }
+    }
+}
+
+}
+
+std::string MailAddress::asText() const
+{
+    if (name.empty())
+        return address;
+    std::string quoted = "\"";
+    for (const char c : name)
+        quoted += c == '"' || c == '\\' ? std::string{'\\', c} : std::string{c};
+    return quoted + "\" <" + address + ">";
+}
+
+std::vector<MailAddress> parseMailAddresses(std::string_view list)
+{
+    std::vector<MailAddress> addresses;
+    if (list.find('\t') == list.npos) {
+        parseList(list, addresses);
+        return addresses;
+    }
+    while (!list.empty()) {
+        const std::size_t end = std::min(list.find_first_of("\r\n"), list.size());
+        const std::string_view row = list.substr(0, end);
+        if (std::optional<MailAddress> person = parseRow(row))
+            addresses.push_back(std::move(*person));
+        else
+            parseList(row, addresses);
+        list.remove_prefix(std::min(end + 1, list.size()));
     }
     return addresses;
 }
