@@ -130,12 +130,14 @@ private:
             }
             // Only what is safe there may go here.
             PDModel.saveDoc(archive_.get(), howToSaveArchive, nullptr, nullptr);
+            isInArchive_ = true;
             recordArchiveFile(dataSet_, GetPathOfDocument(archive_.get()));
             progress_.report(static_cast<std::int32_t>(next_ + end), IDS_SHAREDWF_UPDATING_DATASET);
             for (const CAS::Text& name : copied)
                 archived_
                     += RemoveEmbeddedFile(dataSet_.getPDDoc(), FormString::fromText(name.handle()));
             PDModel.saveDoc(dataSet_.getPDDoc(), howToSave, nullptr, nullptr);
+            isInArchive_ = false;
         });
         next_ = end;
         if (!error && next_ < responses_.size() && !CheckUserCancel())
@@ -203,14 +205,19 @@ private:
         const CAS::Path path = GetPathOfDocument(archive_.get());
         const CAS::Text name = GetFileName(path);
         const bool isOfNoUse = error && isNew_ && hasNoResponses(path);
+        CAS::Text failure = aboutFile(IDS_DIST_FORM_FAIL_CREATE_DATA_SET, name);
+        if (isInArchive_) {
+            failure = MakeUIStringTextByKey("$$$/Dialogs/Archive/NotTakenOut");
+            failure.replaceCString(
+                "%1", NameInMessage(GetFileName(GetPathOfDocument(dataSet.getPDDoc()))));
+        }
         const CAS::Text message
             = aboutFile(IDS_SHAREDWF_ACRHIVE_DONE, CAS::Text::fromInt(archived_));
         dataSet.dataSet->archiving.reset(); // which is this
         if (isOfNoUse)
             tryHost([&] { CAS::Path{path}.removeFile(); });
         if (error)
-            ShowErrorAlert(
-                dataSet.getViewDoc(), aboutFile(IDS_DIST_FORM_FAIL_CREATE_DATA_SET, name), error);
+            ShowErrorAlert(dataSet.getViewDoc(), failure, error);
         else
             dataSet.messageBar.showNotice(message, "QV_Form_Lg_N.png");
     }
@@ -222,6 +229,7 @@ private:
     Progress progress_;
     std::size_t next_ = 0;
     std::int32_t archived_ = 0;
+    bool isInArchive_ = false; // what still is in the data set, too
     IdleTask task_;
 };
 
