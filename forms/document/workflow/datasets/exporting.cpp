@@ -121,7 +121,12 @@ private:
             std::optional<FormFile> response;
             if (const std::int32_t error = tryHost([&] { response.emplace(responses_[i]); })) {
                 const PDFileSpec row = FindResponse(dataSet_, ResponseNameOfPath(responses_[i]));
-                reports.addFailure(GetTextCell(row, respondentNameColumn), error);
+                // Several may be of people whom nobody knows.
+                CAS::Text name = GetTextCell(row, respondentNameColumn);
+                name.append(CAS::Text::fromBytes(", "));
+                name.append(CAS::Text::fromCosObject(
+                    Cos.getDictEntry(PDModel.getEmbeddedFileCosObj(row), "UF"_atom)));
+                reports.addFailure(name, error);
             } else {
                 ++count;
                 LoadReturnedForm(response->get());
