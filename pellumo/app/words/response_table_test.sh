@@ -1,0 +1,54 @@
+#!/usr/bin/env bash
+# The table of the answers says who has answered, when and what, and the tracker follows it.
+. pellumo/app/testing.sh
+
+# returned FILE WORD...: a copy of the form that somebody has filled in and saved.
+returned()
+{
+    local file=$1
+    shift
+    expect 0 '' "$work/fair_distributed.pdf" "$@" save "$work/$file.pdf"
+    added+=(answer "$work/$file.pdf" click addf)
+}
+
+expect 0 '' resources/letter.pdf draw Tx Name 1 300,400 draw Tx Kid1.Name 1 300,350 draw Tx Kid2.Name 1 300,300 \
+    draw Tx Fee 1 300,250 draw Tx Number 1 300,200 pick Fee menu Properties click Format set type Number \
+    set c0p2 1.234,56 set c0p3 € click Close save "$work/fair.pdf"
+expect 0 '' "$work/fair.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
+    set to $'Ann\tLee\tann@example.org\nbob@example.org\ndan@example.org' click Distribute
+returned Zoe type Name Zoe type Number 10 type Fee 9
+returned Ozil type Name Özil type Number 9
+returned adam type Name adam type Number 1.250
+expect 0 '' "$work/fair_responses.pdf" menu 'Compile Returned Forms...' "${added[@]}" click OK
+table=$work/fair_responses.pdf
+expect 0 '	€ 9,00	' "$table" rows
+
+# order COLUMN NAMES
+order()
+{
+    LANG=de_DE.UTF-8 "$program" "$table" sort "$1" rows 2>"$work/err" | tail -n +2 | cut -f 4 | paste -sd ' ' >"$work/out"
+    [ "$(<"$work/out")" = "$2" ] || fail "the table is not in the order of $1"
+}
+order Name 'adam Özil Zoe'
+order Number 'Özil Zoe adam'
+
+# Forms that come by mail don't say whose they are. Who is named in the table has answered, and gets no reminder.
+expect 0 '' "$table" cell 1 Sender 'Ann Lee' cell 2 Sender bob@example.org cell 3 Sender dan@example.org save "$table"
+expect 0 '' "$table" cell 3 Sender Eve save "$table"
+"$program" "$table" menu 'Track Forms...' set feed fair_responses dialog >"$work/out" 2>"$work/err"
+grep -q 'Ann Lee	ann@example.org	2.*	1$' "$work/out" && grep -q 'bob@example.org	2.*	1$' "$work/out" &&
+    grep -q 'dan@example.org	No response yet	0$' "$work/out" || fail 'the tracker does not say who has answered'
+"$program" "$table" menu 'Track Forms...' set feed fair_responses answer Send \
+    click 'Email Recipients Who Have Not Responded' >"$work/out" 2>"$work/err"
+grep -q 'to dan@example.org,' "$work/err" || fail 'a reminder goes to people who have answered'
+
+# Columns that would have the same heading have the whole names of their fields.
+expect 0 '' "$table" answer "$work/fair.csv" menu 'Export Responses...'
+tr '\r' '\n' <"$work/fair.csv" | grep -q '"Sender".*Kid1.Name.*Kid2.Name' || fail 'several columns have the same heading'
+
+# A field that only another version of the form has gets a column.
+returned other draw Tx Phone 1 300,150 type Phone 0711
+expect 0 '	Phone.*' "$table" menu 'Compile Returned Forms...' "${added[@]: -4}" answer Yes click OK rows
+grep -q '	0711	*' "$work/out" || fail 'what only the newer form asks is not in the table'
+
+finish
