@@ -537,8 +537,11 @@ HostCab listFeed(
 HostCab getFeedEntries(const char* groupUrn)
 {
     return listFeed(groupUrn, "NewChildren", [](const ServerNode& node) {
-        const bool isFile = !node.address.ends_with('/');
-        return isFile && node.state == TrackerNodeState::unknown
+        // The description of a workflow stands beside the folder of its answers.
+        const ServerNode* folder = nodes().find(node.parent);
+        const bool isAnswer
+            = !node.address.ends_with('/') && folder && folder->address.ends_with('/');
+        return isAnswer && node.state == TrackerNodeState::unknown
             && (node.status == fetched || node.task == ServerNode::fetch);
     });
 }
