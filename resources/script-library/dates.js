@@ -160,8 +160,12 @@
             && !/\d{4}/.test(text);
     }
 
+    // As other programs write it: "DD.MM.YYYY". An M behind hours stands for minutes.
+    const withSmallDate = picture => (/[DY]/.test(picture) && !/[dmy]/.test(picture)
+        ? picture.replace(/[DY]|(?<!M|[Hh]\W?)M+/g, part => part.toLowerCase()) : picture);
+
     function define(kind, pictures, noun) {
-        const pictureOf = given => (/^\d+$/.test(given) ? pictures[given] ?? pictures[0] : textOf(given));
+        const pictureOf = given => (/^\d+$/.test(given) ? pictures[given] ?? pictures[0] : withSmallDate(textOf(given)));
         scope[`AF${kind}_Format`] = scope[`AF${kind}_FormatEx`] = given => {
             const date = parseDate(event.value, pictureOf(given));
             if (date) // what can't be read is shown as it is
