@@ -207,7 +207,7 @@ bool IsCodeText(std::u16string_view text)
 {
     constexpr std::size_t mostDigits = 15; // that a number keeps
     return (text.size() > mostDigits && text.find(u'.') == text.npos) || text.starts_with(u'+')
-        || (text.size() > 1 && text[0] == u'0' && text[1] != u'.');
+        || (text.size() > 2 && text[0] == u'0' && text[1] != u'.');
 }
 
 void TimeRecToScriptDate(ScriptValue result, const HostTimeRec& time)
