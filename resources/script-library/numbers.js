@@ -97,6 +97,17 @@
 
     const storedForm = plain => (isScriptNumber.test(plain) ? plain : writtenOut(Number(plain)));
 
+    // What is typed of a unit is a beginning at first: "12,5 k" on the way to "12,5 km".
+    function withoutUnit(text, unit) {
+        for (let part = textOf(unit).trim(); part; part = part.slice(0, -1)) {
+            if (text.endsWith(part))
+                return text.slice(0, -part.length).trim();
+            if (text.startsWith(part))
+                return text.slice(part.length).trim();
+        }
+        return text;
+    }
+
     function checkKeystroke(separators, currency, isPercentage) {
         const text = mergeChange(event).trim();
         const plain = isPercentage ? plainPercentage(text, separators) : plainNumber(text, separators, currency);
@@ -105,7 +116,7 @@
         const isReadable = plain !== null && !hasOtherMark;
         if (!event.willCommit) {
             // What was calculated or stored with a point can still be shortened.
-            const typed = text.replace(isPercentage ? /\s*%\s*/ : /\s*\p{Sc}\s*/u, "");
+            const typed = withoutUnit(text, currency).replace(isPercentage ? /\s*%\s*/ : /\s*\p{Sc}\s*/u, "");
             const isPasted = textOf(event.change).length > 1 && isReadable;
             const digits = `(\\d[\\d\\s${group}]*)?([${mark}]\\d*)?`;
             if (event.change !== "" && !isPasted && !new RegExp(`^([+-]?${digits}|\\(${digits}\\)?)$`).test(typed))

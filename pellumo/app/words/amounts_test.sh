@@ -40,8 +40,10 @@ for entry in 'm/yyyy 010224' 'mm/dd/yyyy 12/2024' 'HH:MM 8,5'; do
     "$program" resources/letter.pdf draw Tx day 1 300,400 script "getField('day').setAction('Keystroke',
         'AFDate_KeystrokeEx(\"${entry% *}\")')" type day "${entry#* }" >"$work/out" 2>"$work/err" && fail "$entry is taken"
 done
-expect 0 '^day	text	2024-02-01$' resources/letter.pdf draw Tx day 1 300,400 \
-    script 'getField("day").setAction("Keystroke", "AFDate_KeystrokeEx(\"yyyy-mm-dd\")")' type day 1.2.24 fields
+for entry in yyyy-mm-dd:2024-02-01 DD.MM.YYYY:01.02.2024; do
+    expect 0 "^day	text	${entry#*:}$" resources/letter.pdf draw Tx day 1 300,400 script "getField('day').setAction(
+        'Keystroke', 'AFDate_KeystrokeEx(\"${entry%:*}\")')" type day 1.2.24 fields
+done
 
 # Eight cells have no room for the whole year of a date with points. Scripts write it without them.
 expect 0 '^day	text	01022024$' resources/letter.pdf draw Tx day 1 300,400 script '
@@ -138,6 +140,24 @@ for format in txt xfdf; do
     expect 0 '^12,35$' "$work/comma.pdf" import "$work/own.$format" show a
 done
 
+# A comma is the decimal mark, however many digits and whatever unit follow it, and so is a point elsewhere. The unit
+# that the page shows can be typed.
+expect 0 '' resources/letter.pdf draw Tx litre 1 300,400 draw Tx weight 1 300,370 draw Tx dollars 1 300,340 \
+    draw Tx clip 1 300,310 script '
+    for (const event of ["Keystroke", "Format"]) {
+        getField("litre").setAction(event, "AFNumber_" + event + "(3, 2, 0, 0, \" €\", false)");
+        getField("weight").setAction(event, "AFNumber_" + event + "(4, 3, 0, 0, \" kg\", false)");
+        getField("dollars").setAction(event, "AFNumber_" + event + "(3, 0, 0, 0, \"$\", true)");
+    }' save "$work/units.pdf"
+while IFS='|' read -r field text shown; do
+    expect 0 "^$shown\$" "$work/units.pdf" type "$field" "$text" show "$field"
+done <<'END'
+litre|-1,799 €|-1,799 €
+weight|12,500 kg|12,5000 kg
+dollars|$1.799|[$]1.799
+END
+expect 0 '^1,799 €$' "$work/units.pdf" edit clip '1,799 €' select 0 7 menu Copy edit litre '' menu Paste key Tab show litre
+
 # Scripts find in a text what its field says, and add amounts.
 expect 0 '' resources/letter.pdf draw Tx code 1 300,400 draw Tx phone 1 300,370 draw Tx file 1 300,340 draw Tx day 1 300,310 \
     draw Tx a 1 300,280 draw Tx b 1 300,250 draw Tx tax 1 300,220 draw Tx line 1 300,190 draw Tx sum 1 300,160 script '
@@ -148,5 +168,6 @@ expect 0 '' resources/letter.pdf draw Tx code 1 300,400 draw Tx phone 1 300,370 
     getField("sum").setAction("Calculate", "event.value = " + ["a", "b", "tax"].map(value).join("+"))' \
     type code 01067 type phone +49351123456 type file 2024-10 type day 1.2.24 type a 2.50 type b 3.00 save "$work/texts.pdf"
 holds "$work/texts.pdf" 'line	text	01067,+49351123456,2024-10,01022024' 'sum	text	6'
+expect 0 '^sum	text	16.6$' "$work/texts.pdf" type a 08 type b 07 fields # hours, days and months are numbers
 
 finish

@@ -37,8 +37,10 @@ void CTextField::normaliseLineBreaks(FormString& text)
 bool CTextField::setValueFromText(HostText text)
 {
     FormString value = FormString::fromText(text);
-    // With both in it the Keystroke script tells which is which.
-    if (value.findChar(U'.') < 0 && ShowsDecimalComma(*this))
+    // With a point in it, or a unit as in "1,799 €", the Keystroke script tells what the comma is.
+    const bool isBare
+        = value.units().find_first_not_of(u"0123456789,+-() ") == std::u16string::npos;
+    if (isBare && ShowsDecimalComma(*this))
         value.replace(FormString::plain(","), FormString::plain("."));
     return setValueText(value);
 }
