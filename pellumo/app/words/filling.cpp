@@ -62,7 +62,7 @@ void type(FormUser& user, Arguments arguments)
         if (text.empty() || held.empty())
             return false;
         return std::ranges::count(held, text) > 0
-            || (!lacksLetters && isSameNumber(held.front(), text))
+            || (!lacksLetters && isSameNumber(held.front(), text, view::beepCount() != beeps))
             || (view::beepCount() == beeps && !warnings.hasWarned && isStoredDate(held.front()));
     };
     const bool isRefused = warnings.hasWarned && after == before && after != text;

@@ -90,7 +90,7 @@ bool isTaken(const LiveField& before, const LiveField& after, const std::string&
     const std::string number = plainNumber(after.value, after.value.find('.'));
     std::string withPoint = text;
     std::ranges::replace(withPoint, ',', '.');
-    return isSameNumber(number, text)
+    return isSameNumber(number, text, hasBeeped)
         || (isChanged && !isRest(number, text) && !isRest(number, withPoint));
 }
 

@@ -104,14 +104,18 @@ std::string plainNumber(const std::string& text, std::size_t point)
         + (decimals.empty() ? "" : "." + decimals);
 }
 
-bool isSameNumber(const std::string& number, const std::string& typed)
+bool isSameNumber(const std::string& number, const std::string& typed, bool hasBeeped)
 {
     const std::string text = withPlainMarks(typed);
     const std::string wanted = plainNumber(number, number.find('.'));
     if (text.find('%') != text.npos) {
         const double percentage
             = std::strtod(plainNumber(text, text.find_last_of(".,")).c_str(), nullptr);
-        return std::abs(std::strtod(wanted.c_str(), nullptr) * 100 - percentage) < 1e-6;
+        // Some fields have the sign as a mere unit, and store 5 for "5%"; one that beeps lost it.
+        const bool isHundredth
+            = std::abs(std::strtod(wanted.c_str(), nullptr) * 100 - percentage) < 1e-6;
+        if (isHundredth || hasBeeped)
+            return isHundredth;
     }
     const std::size_t point = text.find_last_of(".,");
     const bool mayBeGrouped

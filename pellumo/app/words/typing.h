@@ -26,7 +26,7 @@ bool isRest(const std::string& part, const std::string& whole);
 // text, or none.
 std::string plainNumber(const std::string& text, std::size_t point);
 // Whether that is what a text of any country says. The number itself has a ".", if any.
-bool isSameNumber(const std::string& number, const std::string& text);
+bool isSameNumber(const std::string& number, const std::string& text, bool hasBeeped);
 // Whether it is written as the data of forms have dates and times, whatever was typed.
 bool isStoredDate(const std::string& value);
 

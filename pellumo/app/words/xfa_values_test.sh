@@ -129,6 +129,20 @@ for kind in --needs-rendering --dynamic; do
     [ "$(cat "$work/out")" = 7 ] || fail "a part of a number is taken, $kind"
 done
 
+# A quoted percent sign is a unit, and no hundredth. A text with a number's picture is read as a number of its language.
+german() { echo "<field name='$1' locale='de_DE' w='80pt' h='20pt'><ui><$2/><picture>$4</picture></ui><value><$3/></value>
+    <format><picture>$4</picture></format></field>"; }
+for kind in --needs-rendering --dynamic; do
+    form german "$(german rate numericEdit decimal "num{zz9.99'%'}")$(german share numericEdit decimal 'num{zz9.99%}')
+        $(german text textEdit text 'num{z,zzz,zz9.99}')$(german year dateTimeEdit date 'date{YYYY}')
+        <field name='twice' w='80pt' h='20pt'><calculate><script>text * 2</script></calculate></field>" '' "$kind"
+    expect 0 '^25$' "$work/german.pdf" type 'f[0].text[0]' 12,5 show 'f[0].twice[0]' type 'f[0].text[0]' none \
+        type 'f[0].text[0]' 1.250 type 'f[0].rate[0]' '2,5 %' type 'f[0].share[0]' 19% type 'f[0].year[0]' 2024 \
+        save "$work/typed.pdf"
+    [ "$(data "$work/typed.pdf" 'concat(number(//rate), " ", //share, " ", //text, " ", //year)')" \
+        = '2.5 0.19 1250 2024-01-01' ] || fail "the German entries, $kind: $(cat "$work/data.xml")"
+done
+
 # Imported values that are no numbers stay, and are named.
 number() { echo "<field name='$1' w='80pt' h='20pt'><ui><numericEdit/></ui><value><$2/></value></field>"; }
 form numbers "$(number price decimal)$(number weight float)$(number count integer)$(number rest decimal)$(number whole integer)" ''

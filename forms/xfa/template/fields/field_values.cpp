@@ -3,6 +3,7 @@
 #include "forms/engine/locale/lc_date.h"
 #include "forms/engine/locale/lc_time.h"
 #include "forms/engine/locale/picture.h"
+#include "forms/engine/locale/picture_items.h"
 #include "forms/engine/locale/plain_digits.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
@@ -40,10 +41,18 @@ XFAPictureImpl* peekFormatPicture(XFANodeImpl& field)
     return picture && !picture->getPattern().isEmpty() ? picture : nullptr;
 }
 
+// "num{z9'%'}" shows a sign and counts no hundredths.
 bool showsPercentages(XFAPictureImpl* picture)
 {
-    return picture
-        && (picture->getPattern().containsChar('%') || picture->getPattern().find("num.percent"));
+    const xqString pattern = picture ? picture->getPattern() : xqString();
+    if (pattern.find("num.percent"))
+        return true;
+    if (!pattern.containsChar('%'))
+        return false;
+    const auto items = ReadPictureItems(pattern, "%"_xq);
+    return items && std::ranges::any_of(*items, [](const PictureItem& item) {
+        return item.kind == PictureItem::symbol && item.character == '%';
+    });
 }
 
 // Whether languages have their own ways of writing it.
@@ -54,11 +63,16 @@ bool hasPatterns(const XFANodeImpl* content)
         || tag == XFATag::dateTime;
 }
 
-// A code or an amount: a numeric field may keep either as a text.
-bool isTextOfNumericEdit(XFANodeImpl& field, const XFANodeImpl* content)
+// A code or an amount: a field for numbers, or with a picture for them, may keep either as a text.
+bool isTextOfNumberField(XFANodeImpl& field, const XFANodeImpl* content)
 {
+    const auto isForNumbers = [&](XFATag owner) {
+        XFAPictureImpl* const picture = peekPicture(field, owner);
+        return picture && picture->getPattern().view().starts_with("num");
+    };
     return content && content->getTag() == XFATag::text
-        && GetXFATag(PeekXFAWidget(field)) == XFATag::numericEdit;
+        && (GetXFATag(PeekXFAWidget(field)) == XFATag::numericEdit || isForNumbers(XFATag::ui)
+            || isForNumbers(XFATag::format));
 }
 
 // A picture with room for just this number.
@@ -136,7 +150,7 @@ xqString writeByLocale(XFAFieldImpl& field, const xqString& raw, View view)
     if (raw.isEmpty())
         return xqString::getEmpty();
     XFANodeImpl* const content = PeekXFAValueContent(field);
-    if (isTextOfNumericEdit(field, content))
+    if (isTextOfNumberField(field, content))
         return writeAmountOfText(raw, GetXFAPageLocale(field));
     if (!hasPatterns(content))
         return raw;
@@ -213,6 +227,28 @@ std::vector<xqString> currencySigns(const xqLocaleFallbackList& locale)
         signs.push_back("\u5186"_xq);
     std::erase_if(signs, [](const xqString& sign) { return sign.isEmpty(); });
     return signs;
+}
+
+// The texts that a picture puts beside a number, as in "12,5 km", without those that could be its
+// sign or separators.
+std::vector<xqString> unitsOf(XFAPictureImpl* picture)
+{
+    std::vector<xqString> units;
+    xqString unit;
+    const auto finish = [&] {
+        unit = inPlainForm(unit).trimBlank();
+        if (unit.view().find_first_not_of("0123456789.,'+-() ") != std::string_view::npos)
+            units.push_back(unit);
+        unit = xqString();
+    };
+    const auto items = picture ? ReadPictureItems(picture->getPattern(), "%"_xq) : std::nullopt;
+    for (const PictureItem& item : items.value_or(std::vector<PictureItem>()))
+        if (item.kind == PictureItem::quoted)
+            unit.appendCodePoint(item.character);
+        else
+            finish();
+    finish();
+    return units;
 }
 
 // The text itself where its whole part isn't in groups of three, or begins with 0.
@@ -323,11 +359,18 @@ xqString readNumber(XFAFieldImpl& field, const XFANodeImpl& content, const xqStr
     const xqLocaleFallbackList& locale)
 {
     xqString number = inPlainForm(text);
-    const bool isPercentage = (showsPercentages(peekFormatPicture(field))
-                                  || showsPercentages(peekPicture(field, XFATag::ui)))
-        && (number.find(locale.getPercentSymbol()) || number.containsChar('%'));
+    number.replaceAll(locale.getPercentSymbol(), "%").trimBlank();
+    XFAPictureImpl* const pictures[] = {peekFormatPicture(field), peekPicture(field, XFATag::ui)};
+    const bool isPercentage
+        = number.containsChar('%') && std::ranges::any_of(pictures, showsPercentages);
+    for (XFAPictureImpl* picture : pictures)
+        for (const xqString& unit : unitsOf(picture))
+            if (number.view().ends_with(unit.view()))
+                number = number.substring(0, number.length() - unit.length());
+            else if (number.view().starts_with(unit.view()))
+                number = number.substring(unit.length());
     if (isPercentage)
-        number.replaceAll(locale.getPercentSymbol(), "").replaceAll("%", "");
+        number.replaceAll("%", "");
     for (const xqString& sign : currencySigns(locale))
         number.replaceAll(sign, "");
     number.trimBlank();
@@ -439,7 +482,7 @@ bool HasXFAGroupBehindZero(XFAFieldImpl& field, const xqString& text)
 {
     const xqString group = GetXFAPageLocale(field).getGroupingSymbol();
     XFANodeImpl& content = GetXFAValueContent(field);
-    if (group.isEmpty() || !(IsXFANumeric(&content) || isTextOfNumericEdit(field, &content)))
+    if (group.isEmpty() || !(IsXFANumeric(&content) || isTextOfNumberField(field, &content)))
         return false;
     for (std::size_t at = 0; at < text.length();)
         if (const int digit = u_charDigitValue(static_cast<UChar32>(text.nextCodePoint(at)));
@@ -465,7 +508,7 @@ std::optional<xqString> ReadXFATypedNumber(XFAFieldImpl& field, const xqString& 
 {
     XFANodeImpl& content = GetXFAValueContent(field);
     const xqLocaleFallbackList locale = GetXFAPageLocale(field);
-    if (isTextOfNumericEdit(field, &content)) {
+    if (isTextOfNumberField(field, &content)) {
         const xqString amount
             = hasMarkOfAmount(text, locale) ? readNumber(field, content, text, locale) : xqString();
         return amount.isEmpty() ? std::nullopt : std::optional(amount);
@@ -495,6 +538,11 @@ xqString ReadXFATypedDate(XFAFieldImpl& field, const xqString& typed)
         if (!picture || picture->getPattern().isEmpty())
             continue;
         const xqString pattern = withShortParts(picture->getPattern().view(), isTime);
+        if (pattern == "date{YYYY}") // its first day
+            if (const auto read
+                = xqPicture::parse(locale, xqString("1/").append(text), "date{M/YYYY}"_xq);
+                read.isMatch)
+                return read.text;
         // The language may have month and day the other way round: "2/1/24", too, is read in this
         // order.
         for (const xqString& each :
