@@ -225,6 +225,18 @@ expect 0 '' "$work/codes.pdf" save "$work/written.pdf"
 [ "$(pages "$work/written.pdf")" = 'name Größe, Straße, Prénom – § „“' ] \
     || fail "beside a field: $(pages "$work/written.pdf")"
 
+# So do sentences that show what fields say, and texts and captions that scripts write.
+make sentence "<field name='sum' w='170pt' h='20pt'>$font<ui><textEdit/></ui><event activity='exit'><script \
+contentType='application/x-javascript'>why.caption.value.text.value = said.value.text.value = \
+'so ' + this.rawValue</script></event></field><draw w='170pt' h='20pt'>$font<value><exData contentType='text/html'>\
+<body xmlns='http://www.w3.org/1999/xhtml' xmlns:xfa='http://www.xfa.org/schema/xfa-data/1.0/'><p>Pay <span \
+xfa:embed='sum' xfa:embedType='som' xfa:embedMode='formatted'/></p></body></exData></value></draw><draw name='said' \
+w='170pt' h='20pt'>$font<value><text>nothing</text></value></draw>${why/presence=\'hidden\'/}" --needs-rendering
+expect 0 '' "$work/sentence.pdf" type 'form[0].sum[0]' 5 print "$work/paper.pdf" save "$work/five.pdf"
+expect 0 '' "$work/five.pdf" type 'form[0].sum[0]' 7 save "$work/seven.pdf"
+[ "$(pages "$work/paper.pdf"), $(pages "$work/seven.pdf")" = '5 Pay 5 so 5 so 5, 7 Pay 7 so 7 so 7' ] \
+    || fail "sentences: $(pages "$work/paper.pdf"), $(pages "$work/seven.pdf")"
+
 # A font that may be embedded for what is only read is in the written file with the letters that are
 # read, also when the pages are written again. What people type has a font of its own.
 font='<font typeface="Nimbus Sans" size="10pt"/>'

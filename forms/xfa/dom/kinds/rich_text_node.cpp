@@ -153,6 +153,15 @@ void XFARichTextNodeImpl::setPlainText(const xqString& text)
     makeNonDefault();
 }
 
+bool XFARichTextNodeImpl::hasEmbeds() const
+{
+    const xqNodeImpl* root = getXMLNode();
+    for (const xqNodeImpl* xml = root; xml; xml = xml->getNextInTree(root))
+        if (xml->getNodeName() == "span"_xa && !attributesNamed(*xml, "embed"_xa).empty())
+            return true;
+    return false;
+}
+
 void XFARichTextNodeImpl::qualifyEmbeds(const xqString& prefix, std::vector<xqAtom>* ids)
 {
     const xqNodeImpl* root = getXMLNode();

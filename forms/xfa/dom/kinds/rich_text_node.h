@@ -15,6 +15,7 @@ public:
     xqString getXMLText(bool omitsDeclaration) const;
     void setPlainText(const xqString& text); // tells nobody
 
+    bool hasEmbeds() const; // shows what other objects say
     // The references of embedded fields, as prefixReferences does.
     void qualifyEmbeds(const xqString& prefix, std::vector<xqAtom>* ids);
     // Whether that version has all that the XHTML uses.

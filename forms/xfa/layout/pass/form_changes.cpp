@@ -187,6 +187,14 @@ Change classifyChange(XFANodeImpl& container, std::uint32_t event, const xqStrin
     return changedTag == XFATag::keep ? fullPass : measuredAnew;
 }
 
+// Whether it may have changed what stands beside the fields' own texts: a draw, or a caption.
+// Objects that show others in their texts tell of those without saying what has changed.
+bool isOutsideOfValue(const XFANodeImpl& container, std::uint32_t event, xqObjImpl* object)
+{
+    return container.isKindOf(classDraw) || (event == XFANotification::valueChanged && !object)
+        || isWithin(castObject<XFANodeImpl>(object), XFATag::caption);
+}
+
 // Of all its pieces together.
 xqMeasurePoint sizeOf(const XFALayoutNodeImpl* firstPiece)
 {
@@ -216,6 +224,8 @@ void XFAFormLayout::noteFormChange(Node& firstPiece, xqPeerImpl& source, std::ui
     const Change change = classifyChange(*container, event, argument, object, env_.barcodeResolver);
     needsFullRelayout_ |= (change.layoutDamage & Node::UnrepairableDamage) != 0;
     haveContentsChanged |= (change.layoutDamage & Node::PresenceDamage) != 0;
+    haveContentsChanged |= (change.layoutDamage & Node::BoxModelDamage) != 0
+        && isOutsideOfValue(*container, event, object);
     if (change.layoutDamage & Node::ValueDamage)
         if (auto* const field = castObject<XFAContainerImpl>(container);
             field && (field->isWidthGrowable() || field->isHeightGrowable()))

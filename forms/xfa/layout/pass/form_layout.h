@@ -43,7 +43,8 @@ public:
     // While somebody goes through the pages, scripts get no others: those are laid out afterwards.
     bool keepsPages = false;
     // Something was shown or hidden that was laid out before, or left out, or has another size with
-    // another text. Only whoever writes the pages anew clears this.
+    // another text, or the pages say something else beside their fields. Only whoever writes the
+    // pages anew clears this.
     bool haveContentsChanged = false;
     void requestFullRelayout() { needsFullRelayout_ = true; } // with the next pass
     bool hasDirtyNodes() const override; // whether a pass would change anything

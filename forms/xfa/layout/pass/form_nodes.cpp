@@ -1,11 +1,13 @@
 #include "forms/xfa/layout/pass/form_layout.h"
 
+#include "forms/xfa/dom/kinds/rich_text_node.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/box/plain_boxes.h"
 #include "forms/xfa/layout/box/render_proxy_box.h"
 #include "forms/xfa/layout/content/table_layout.h"
 #include "forms/xfa/layout/incremental/object_peers.h"
 #include "forms/xfa/template/containers/page_area.h"
+#include "forms/xfa/template/content/value.h"
 
 #include <algorithm>
 #include <utility>
@@ -59,6 +61,12 @@ static bool usesLayoutProxy(XFALayoutPass& pass, XFANodeImpl& node)
     XFANodeImpl* const parent = node.getParent();
     if ((!node.isKindOf(classField) && !node.isKindOf(classDraw)) || !container || !parent
         || IsXFARow(*parent) || container->isWidthGrowable() || container->isHeightGrowable())
+        return false;
+    // Who shows others hears of their changes once the text is made.
+    XFANodeImpl* const content = PeekXFAValueContent(node);
+    auto* const rich
+        = content ? castObject<XFARichTextNodeImpl>(content->peekOneOfChild()) : nullptr;
+    if (rich && rich->hasEmbeds())
         return false;
     // A barcode makes room for its symbol, whatever its size says.
     if (GetXFATag(PeekXFAChoice(&node, XFATag::ui)) == XFATag::barcode)
