@@ -123,6 +123,17 @@ expect 0 '^    button	Send		$' "$work/shown.pdf" accessible
 expect 0 '^    link	page two		focused$' "$work/shown.pdf" key Tab accessible
 expect 0 '^    text field	below		focused$' "$work/shown.pdf" key Tab key Return key Tab accessible
 
+# A drop-down tells what it offers now, also when it is filled as it opens.
+cat >"$work/fresh.xdp" <<'END'
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/"><subform name="f" layout="tb">
+  <pageSet><pageArea name="P"><contentArea w="300pt" h="300pt"/><medium short="300pt" long="300pt"/></pageArea></pageSet>
+  <field name="t" w="90pt" h="20pt"><ui><choiceList/></ui><items><text>Old</text></items><event activity="preOpen"><script
+    contentType="application/x-javascript">this.clearItems(); this.addItem("New")</script></event></field>
+</subform></template></xfa>
+END
+resources/test-forms/xfa/to_pdf.py "$work/fresh.xdp" "$work/fresh.pdf" --dynamic
+expect 0 '^        item		New	' "$work/fresh.pdf" key Tab key Down accessible
+
 # A form that nobody may fill in says so.
 qpdf --encrypt '' owner 256 --form=n --annotate=n --modify-other=n --assemble=n -- "$sample" "$work/closed.pdf"
 expect 0 '^    text field	Your first and last name		read-only$' "$work/closed.pdf" accessible

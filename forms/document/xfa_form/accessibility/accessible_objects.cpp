@@ -66,8 +66,11 @@ AccessibleObject XFAAccessibleObjects::put(XFALayoutNodeImpl& node,
     Desc record;
     record.mask = Desc::parentField | Desc::roleField | Desc::textField | Desc::nameField
         | Desc::languageField;
+    // An edit tells its own value and states, but not what a list offers, which scripts change.
     if (isNew || !description.isEdited)
-        record.mask |= Desc::stateField | Desc::valueField;
+        record.mask |= Desc::stateField;
+    if (isNew || !description.isEdited || part == XFAAccessiblePart::item)
+        record.mask |= Desc::valueField;
     if (description.location) {
         record.mask |= Desc::locationField;
         record.location = *description.location;
