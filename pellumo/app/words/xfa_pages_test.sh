@@ -4,14 +4,16 @@
 xfa=$forms/xfa
 
 # make NAME CONTENT [OPTION]: a form with that content, one below the other, on pages of 200 by 300
-# points. `config` holds its configuration, if it has one of its own.
+# points. `config` holds its configuration, if it has one of its own, and `room` the height of its
+# content areas.
 config=
+room=280pt
 make()
 {
     cat >"$work/$1.xdp" <<END
 <xfa>$config<template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="form"
 layout="tb" locale="de_DE"><pageSet><pageArea name="P"><contentArea x="10pt" y="10pt" w="180pt"
-h="280pt"/><medium stock="custom" short="200pt" long="300pt"/></pageArea></pageSet>$2</subform>
+h="$room"/><medium stock="custom" short="200pt" long="300pt"/></pageArea></pageSet>$2</subform>
 </template></xfa>
 END
     python3 "$xfa/to_pdf.py" "$work/$1.xdp" "$work/$1.pdf" "${@:3}" || fail "$1.pdf is not made"
@@ -113,6 +115,11 @@ prints "<subform layout='table' columnWidths='170pt'>$(row first)<subform layout
 </subform>" 'first 1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16 17 18 19|20 21 22 23 24 25'
 prints "$(text high | sed 's/20pt/290pt/')" high
 
+# What is kept together stays where it is when the next part begins a page of its own, and is long.
+with() # CHILD TEXT: a draw that has it
+{
+    text "$2" | sed "s|<value>|$1&|"
+}
 # Where one cell of a row goes on, what another one says stands once. XML of any kind may be content.
 cell()
 {

@@ -406,7 +406,7 @@ void XFAFlowLayout::moveKeepChainOn(XFALayoutNodeImpl& lastPiece)
     const bool beginsAnew = std::exchange(nextBeginsAnew_, false);
     if (keepChain_.isEmpty() || isRestricted(keepsSuspended) || !previousForm_)
         return;
-    bool moves = previousNode_->getParent() != &lastPiece || isPreviousKeptWithNested();
+    bool moves = isPreviousKeptWithNested();
     if (moves && !beginsAnew
         && !getLayout().isCompatibilityFlagSet(XFACompatibilityFlag::v27Layout)) {
         // What is being cut has left a piece behind it: they are still together there.
