@@ -1,5 +1,7 @@
 #pragma once
 
+#include "forms/engine/base/measurement.h"
+
 #include <cstddef>
 
 // What a form can make the layout do. A form that is meant to be read stays far below.
@@ -16,5 +18,8 @@ inline constexpr std::size_t maxXFATableColumns = 4096;
 // empty.
 inline constexpr std::size_t maxXFAEmbeddingDepth = 32;
 inline constexpr std::size_t maxXFAEmbeddedObjects = 10'000;
+// By how much a line or a content area may hold more than its room, in thousandths of a point: what
+// is stated in millimetres is rounded for each object.
+inline constexpr xqMeasurement xfaFitTolerance(MeasureUnit::inch, 50);
 // Longer ones are brought into range where a box reads them: 10,000 inches.
 inline constexpr long long maxXFABoxLength = 10'000LL * 72'000; // in thousandths of a point

@@ -120,6 +120,13 @@ with() # CHILD TEXT: a draw that has it
 {
     text "$2" | sed "s|<value>|$1&|"
 }
+# What fills its room exactly fits, however its lengths are rounded. Rows are as high as they say. No
+# page is begun for nothing.
+prints "<subform layout='lr-tb' w='24mm'>$(many text 1 28 | sed 's/170pt/12mm/g')</subform>" \
+    "$(seq -s ' ' 1 28)"
+room=24mm
+prints "$(many text 1 2 | sed 's/20pt/12mm/g')" '1 2'
+room=280pt
 # Where one cell of a row goes on, what another one says stands once. XML of any kind may be content.
 cell()
 {

@@ -1,5 +1,7 @@
 #include "forms/xfa/layout/flow/flow_container.h"
 
+#include "forms/xfa/layout/limits.h"
+
 #include <algorithm>
 
 void FlowContainer::setWidthRange(const xqMeasurement& minimum, const xqMeasurement& maximum)
@@ -56,7 +58,8 @@ void FlowContainer::add(XFALayoutObj object, std::optional<XFAHAlign> alignment)
     if (!hasNewLine && wraps) {
         const Line& line = lines_.back();
         hasNewLine = line.count != 0
-            && ((width_.maximum.getValue() >= 0 && line.width + object.width > width_.maximum)
+            && ((width_.maximum.getValue() >= 0
+                    && line.width + object.width > width_.maximum + xfaFitTolerance)
                 || (alignsRuns
                     && breaksBetween(placings_.back().alignment.value_or(defaultHAlign),
                         alignment.value_or(defaultHAlign), mode)));

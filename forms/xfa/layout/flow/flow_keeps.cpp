@@ -1,6 +1,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/content/splitter.h"
 #include "forms/xfa/layout/flow/flow_layout.h"
+#include "forms/xfa/layout/limits.h"
 #include "forms/xfa/layout/pagination/page_iterator.h"
 #include "forms/xfa/layout/pass/layout_pass.h"
 #include "forms/xfa/template/containers/page_area.h"
@@ -156,7 +157,7 @@ auto XFAFlowLayout::lookAhead(XFALayoutPageState& state, XFALayoutNodeImpl& node
     XFAContentAreaImpl* area = peekContentArea(state, getOverflowTarget());
     if (!area)
         return next;
-    next.height = GetXFABoxLength(area->getHeight());
+    next.height = GetXFABoxLength(area->getHeight()) + xfaFitTolerance;
     if (reservedTrailer_ && !isInsertingTrailer())
         next.reserved += reservedTrailer_->height;
     next.hasRoom = node.getHeight() + next.reserved <= next.height;

@@ -6,6 +6,7 @@
 #include "forms/xfa/layout/content/slave_layout.h"
 #include "forms/xfa/layout/content/splitter.h"
 #include "forms/xfa/layout/flow/anonymous_layout.h"
+#include "forms/xfa/layout/limits.h"
 #include "forms/xfa/layout/pass/layout_pass.h"
 #include "forms/xfa/template/containers/page_area.h"
 #include "forms/xfa/template/queries/display_state.h"
@@ -278,7 +279,7 @@ std::optional<xqMeasurement> XFAFlowLayout::checkOverflow(const XFALayoutObj& ob
     std::optional<xqMeasurement> overflow;
     const xqMeasurement height = getPieceHeight();
     if (!isRestricted(staysWhole)) {
-        if (height > heightLimit_)
+        if (height > heightLimit_ + xfaFitTolerance)
             overflow = height - heightLimit_;
         if (getParent())
             if (const auto outer = getParent()->checkOverflow(

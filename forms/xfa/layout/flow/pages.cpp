@@ -236,7 +236,7 @@ bool XFABaseLayout::foldPreviousPage(XFALayoutPageState& state)
     if (from.size() != to.size())
         return false;
     for (std::size_t i = 0; i < from.size(); ++i)
-        if (usedHeightOf(*from[i]) > to[i]->getHeight())
+        if (usedHeightOf(*from[i]) > to[i]->getHeight() + xfaFitTolerance)
             return false;
     for (std::size_t i = 0; i < from.size(); ++i)
         from[i]->moveChildrenTo(*to[i], from[i]->getFirstChild());
