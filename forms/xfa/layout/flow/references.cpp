@@ -62,19 +62,23 @@ auto XFALayoutReferences::getEntries(XFANodeImpl& container, XFATag leaderOrTrai
     if (!text)
         return nullptr;
     auto entries = std::make_shared<XFALayoutReferenceList::Entries>();
+    bool statesUses = false;
     for (const xqString& word : SplitIntoWords(*text)) {
         XFANodeImpl* target
             = design->resolveNodeReference(XFATag::subform, XFATag::subformSet, *design, word);
         if (!target)
             continue;
-        std::int32_t maxUses = 1;
-        if (auto* occur = castObject<XFAOccurImpl>(target->peekElement(XFATag::occur)))
-            maxUses = occur->getMax();
+        auto* const occur = castObject<XFAOccurImpl>(target->peekElement(XFATag::occur));
+        statesUses = occur != nullptr;
+        const std::int32_t maxUses = occur ? occur->getMax() : 1;
         entries->push_back(
             {xqString("#").append(word.view().starts_with('#') ? xqString(word.view().substr(1))
                                                                : target->getOrCreateID()),
                 maxUses});
     }
+    // The header of a table is meant for each of its pages, unless it says how often it may come.
+    if (!entries->empty() && !statesUses)
+        entries->back().maxUses = -1;
     known[design.get()] = entries;
     return entries;
 }
