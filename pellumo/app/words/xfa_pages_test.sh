@@ -120,6 +120,20 @@ with() # CHILD TEXT: a draw that has it
 {
     text "$2" | sed "s|<value>|$1&|"
 }
+above='<keep previous="contentArea"/>'
+prints "$(text 1)$(with "$kept" 2)$(text 3)<subform layout='tb'><breakBefore targetType='pageArea' \
+startNew='1'/>$(many text 4 20)</subform>" '1 2 3|4 5 6 7 8 9 10 11 12 13 14 15 16 17|18 19 20'
+
+# The last rows go on with what is kept with them, below the header, which is on every page.
+table="<subform layout='table' columnWidths='170pt'><overflow leader='H'/>$(row Head '' "name='H'")"
+prints "$(text 1)$table$(many row 2 13)</subform>$(with "$above" Sum)" \
+    '1 Head 2 3 4 5 6 7 8 9 10 11 12|Head 13 Sum'
+prints "$table$(many row 1 26)</subform>$(with "$above" Sum)$(with "$above" Tax)" \
+    'Head 1 2 3 4 5 6 7 8 9 10 11 12 13|Head 14 15 16 17 18 19 20 21 22 23 24 25|Head 26 Sum Tax'
+prints "<subform layout='tb'>$(many text 1 9)<subform layout='tb'>$(many text 10 14)</subform></subform>\
+<subform layout='tb'>$above$(text Signed)$(text by)</subform>" \
+    '1 2 3 4 5 6 7 8 9 10 11 12 13|14 Signed by'
+
 # What fills its room exactly fits, however its lengths are rounded. Rows are as high as they say. No
 # page is begun for nothing.
 prints "<subform layout='lr-tb' w='24mm'>$(many text 1 28 | sed 's/170pt/12mm/g')</subform>" \

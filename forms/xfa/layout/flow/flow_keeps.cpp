@@ -52,8 +52,10 @@ void XFAFlowLayout::placeLaidOut(
     XFALayoutPageState& state, const XFALayoutNode& node, bool isForced, bool startsWithBreak)
 {
     const XFALayoutObj object(node);
-    const std::optional<xqMeasurement> overflow = checkOverflow(object);
+    std::optional<xqMeasurement> overflow = checkOverflow(object);
     roomAhead_.reset();
+    if (overflow && !isForced && !startsWithBreak && bringKeptEnd(state, *node, *overflow))
+        overflow = checkOverflow(object);
     if (isForced) {
         placeClipped(state, object, overflow.value_or(xqMeasurement()));
     } else if (startsWithBreak || (overflow && shouldLeaveArea(state, *node, *overflow))) {
@@ -304,10 +306,15 @@ void XFAFlowLayout::trackKeepChain(XFALayoutNodeImpl& node)
 {
     XFANodeImpl& formNode = *node.getFormNode();
     const bool isInserting = isInsertingLeader() || isInsertingTrailer();
+    std::unique_ptr<XFAFlowLayout> nested = std::move(nestedLayout_);
     if (!isRestricted(keepsSuspended)) {
         const bool isTogether = isKeptTogether(previousForm_.get(), formNode);
-        if (!isInserting && !isTogether)
+        if (!isInserting && !isTogether) {
             keepChain_.clear();
+            chainLayouts_.clear();
+        }
+        if (nested && !isKeptIntact_)
+            chainLayouts_.push_back(std::move(nested));
         if (isKeptWithNext(formNode) || (previousForm_ && isTogether))
             keepChain_.append(&node, isHidden(formNode));
         if (!isHidden(formNode)

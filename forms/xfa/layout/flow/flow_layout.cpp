@@ -122,10 +122,11 @@ XFALayoutNode XFAFlowLayout::layoutChildNode(XFALayoutPageState& state, XFANodeI
     if ((isTable && !isRestricted(noNestedTable)) || (isFlowed && !isRestricted(noNestedFlow))) {
         nestedChild_ = &child;
         const auto layOut = [&](unsigned restrictions) {
-            const auto nested = CreateXFALayout(strategy, getLayout(), this);
+            auto nested = CreateXFALayout(strategy, getLayout(), this);
             nested->restrict(restrictions);
             nested->layoutNode(state, child);
-            return nested->getLastPiece();
+            nestedLayout_.reset(static_cast<XFAFlowLayout*>(nested.release()));
+            return nestedLayout_->getLastPiece();
         };
         const XFALayoutNode node = layOut(0);
         if (!node || !holdsTooMuch(state, *node))

@@ -5,6 +5,7 @@
 #include "forms/xfa/layout/flow/keep_chain.h"
 
 #include <functional>
+#include <memory>
 
 // Places the children of a container one after another, and goes on in a new piece wherever a
 // content area is full. Rows and tables are made of it, too.
@@ -135,9 +136,25 @@ private:
     void takeKeepChainOut();
     void putKeepChainIn();
     void moveKeepChainOn(XFALayoutNodeImpl& lastPiece); // after a break further in
+
+    // Of a list or table that stands before an object and is kept with it, only the last rows go on
+    // with that object.
+
+    // False when there is none that can part so. The object is too high by the overflow.
+    bool bringKeptEnd(
+        XFALayoutPageState& state, XFALayoutNodeImpl& node, const xqMeasurement& overflow);
+    // This one, or one at its end; null when all of its last piece would go.
+    XFAFlowLayout* findFlowToPart();
+    std::vector<XFALayoutNode> getKeptEnd(); // what would go, and in this order
+    void moveEndOn(XFALayoutPageState& state);
+    // In this flow, with what stands behind the list.
+    void partChain(XFALayoutPageState& state, XFAFlowLayout& flow);
+    bool isOverflowLeader(XFANodeImpl& content);
     void resizePiece(XFALayoutNodeImpl& node, const FlowContainer& container);
     xqMeasurement getPieceHeight() const;
 
+    std::unique_ptr<XFAFlowLayout> nestedLayout_; // that has laid out the child which is placed now
+    std::vector<std::unique_ptr<XFAFlowLayout>> chainLayouts_; // of containers in the keep chain
     std::optional<xqMeasurement> roomAhead_;
     std::optional<XFALayoutReferenceList> childLeaders_, childTrailers_;
     XFANode childOverflowOwner_;

@@ -182,18 +182,18 @@ bool XFAFlowLayout::wantsOverflowLeader(XFANodeImpl* node)
 {
     if (!node || isInsertingLeader() || isInsertingTrailer())
         return false;
+    return !isOverflowLeader(*node)
+        && !(isChained(*node) && isOverflowLeader(*keepChain_.nodes().front()->getFormNode()));
+}
+
+bool XFAFlowLayout::isOverflowLeader(XFANodeImpl& content)
+{
     const XFANode leader = findLeader(XFALeaderKind::leader, XFALeaderOwner::overflow, true);
-    if (!leader)
-        return true;
-    XFANodeImpl* design = GetXFATemplateNode(*leader);
-    const auto leads = [&](XFANodeImpl& content) {
-        XFANodeImpl* own = GetXFATemplateNode(content);
-        return own && design
-            && (own == design
-                || (design->getTag() == XFATag::subformSet && own->getParent() == design));
-    };
-    return !leads(*node)
-        && !(isChained(*node) && leads(*keepChain_.nodes().front()->getFormNode()));
+    XFANodeImpl* design = leader ? GetXFATemplateNode(*leader) : nullptr;
+    XFANodeImpl* own = GetXFATemplateNode(content);
+    return own && design
+        && (own == design
+            || (design->getTag() == XFATag::subformSet && own->getParent() == design));
 }
 
 XFALayoutReferences::Size XFAFlowLayout::measureNode(XFANodeImpl& node)
