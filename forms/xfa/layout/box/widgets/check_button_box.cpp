@@ -114,16 +114,18 @@ void XFABoxModelChkBttnImpl::place()
     placeMark();
 }
 
-// The caption has its reserve, or all that the mark leaves.
+// The caption has its reserve, or all that the mark leaves. Without a caption, the mark has all.
 void XFABoxModelChkBttnImpl::placeMark()
 {
     const XFABoxSettings& own = settings();
     const bool isStacked = isCaptionStacked();
     const bool hasReserve = hasCaption_ && caption_->reserve;
+    const bool isAlone
+        = !hasCaption_ || (!hasReserve && caption_->start.getIndex() == caption_->end.getIndex());
     const xqMeasureRect frame = own.margin.inset(getFrame());
-    const Sides sides
-        = cutFrame(hasReserve ? *caption_->reserve
-                              : (isStacked ? frame.getHeight() : frame.getWidth()) - markSize_);
+    const Sides sides = cutFrame(isAlone ? xqMeasurement()
+            : hasReserve                 ? *caption_->reserve
+                         : (isStacked ? frame.getHeight() : frame.getWidth()) - markSize_);
     captionRect_ = {};
     if (hasCaption_) {
         captionRect_ = own.captionMargin.inset(sides.caption);
@@ -135,11 +137,12 @@ void XFABoxModelChkBttnImpl::placeMark()
     const xqMeasureRect& room = sides.content;
     const xqMeasurement width = std::max(xqMeasurement(), markSize_ - around.getWidth());
     const xqMeasurement height = std::max(xqMeasurement(), markSize_ - around.getHeight());
-    const xqMeasurement x = alignMark(isStacked || hasReserve ? placeOf(markHAlign_) : Place::first,
-        room.x0(), room.x1(), width, around.left, around.right);
+    const xqMeasurement x
+        = alignMark(isStacked || hasReserve || isAlone ? placeOf(markHAlign_) : Place::first,
+            room.x0(), room.x1(), width, around.left, around.right);
     const xqMeasurement y
-        = alignMark(!isStacked || hasReserve ? placeOf(markVAlign_) : Place::first, room.y0(),
-            room.y1(), height, around.top, around.bottom);
+        = alignMark(!isStacked || hasReserve || isAlone ? placeOf(markVAlign_) : Place::first,
+            room.y0(), room.y1(), height, around.top, around.bottom);
     contentRect_ = {x, y, x + width, y + height};
 }
 

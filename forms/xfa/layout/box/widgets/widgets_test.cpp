@@ -39,7 +39,8 @@ TEST_F(WidgetBoxes, AMarkStandsBesideItsCaption)
                  "100x40 | 0,0 10x10 | 0,10 100x30"},
              {"w='100pt' h='20pt' rotate='90'", centred + captionOf("placement='left'"),
                  "20x100 | 5,0 10x10 | 0,10 20x90"},
-             {"w='12pt' h='12pt'", "", "12x12 | 2,0 10x10"},
+             {"w='12pt' h='12pt'", "", "12x12 | 0,0 10x10"},
+             {"w='100pt' h='20pt'", centred, "100x20 | 45,5 10x10"},
          }) {
         Boxes form(fieldWith(size, button, more));
         EXPECT_EQ(form.print(form.make("f")), expected) << size << more;
