@@ -89,6 +89,8 @@ TEST_F(LaidOutContent, CellsGetTheWidthsOfTheirColumns)
                  "s 10,10 67x9 s 10,19 40x20 a 50,19 20x20 c 70,19 7x20 "},
              {"columnWidths='40pt 20pt'", subform("rl-row", a + c, "name='r'"),
                  "a 30,10 40x20 c 10,10 20x20 "},
+             {"columnWidths='40pt 20pt'", subform("row", a, "h='30pt'") + row(c),
+                 "a 10,10 40x30 c 10,40 40x5 "},
              // Unknown ones are as wide as their widest cell.
              {"columnWidths='40pt -1 30pt'", row(a + a + a) + row(a + b),
                  "a 10,10 40x20 a 50,10 50x20 a 100,10 30x20 a 10,30 40x35 b 50,30 50x35 "},

@@ -5,6 +5,7 @@
 #include "forms/xfa/layout/content/slave_layout.h"
 #include "forms/xfa/layout/limits.h"
 #include "forms/xfa/layout/pass/layout_pass.h"
+#include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/queries/display_state.h"
 
 #include <algorithm>
@@ -86,6 +87,19 @@ bool isFlowedCell(XFANodeImpl& formNode)
     return strategy == lrTb || strategy == rlTb || strategy == tb;
 }
 
+// What the row's own height leaves for its cells. The parts of one that is cut have their own.
+xqMeasurement statedHeightOf(XFALayoutNodeImpl& row)
+{
+    if (row.isSplit())
+        return {};
+    auto* const formNode = castObject<XFAContainerImpl>(row.getFormNode().get());
+    const XFATag stated = formNode && formNode->isHeightGrowable() ? XFATag::minH : XFATag::h;
+    if (!formNode || !formNode->isPropertySpecified(stated))
+        return {};
+    const xqMeasurement around = row.getHeight() - row.getContentExtent().getHeight();
+    return std::max(xqMeasurement(), GetXFABoxLength(formNode->getMeasurement(stated)) - around);
+}
+
 }
 
 bool XFARowLayout::relayoutRow(XFALayoutNodeImpl& row, const XFAColumnWidths& columns)
@@ -94,7 +108,7 @@ bool XFARowLayout::relayoutRow(XFALayoutNodeImpl& row, const XFAColumnWidths& co
     const bool isOlder = getLayout().isCompatibilityFlagSet(XFACompatibilityFlag::v34Layout);
     std::int64_t cursor = 0, index = 0;
     bool areKnown = true;
-    xqMeasurement height;
+    xqMeasurement height = statedHeightOf(row);
     std::vector<XFALayoutNodeImpl*> flowedCells;
     for (XFALayoutNodeImpl* cell : row.children()) {
         const std::int64_t place = index++;
