@@ -143,6 +143,8 @@ prints "$(many text 1 2 | sed 's/20pt/12mm/g')" '1 2'
 room=280pt
 prints "<subform layout='table' columnWidths='170pt'>$(for i in 1 2 3 4; do row $i '' "minH='80pt'"; done)\
 </subform>" '1 2 3|4'
+prints "<subform layout='tb'><breakAfter targetType='pageArea'/>$(text 1)</subform>" 1
+
 # Where one cell of a row goes on, what another one says stands once. XML of any kind may be content.
 cell()
 {

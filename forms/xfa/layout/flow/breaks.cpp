@@ -101,6 +101,7 @@ void XFABaseLayout::applyBreaks(XFALayoutPageState& state, XFANodeImpl& node, bo
         if (each.hasLeaders && !isDone)
             insertBreakLeader(state, *each.element, XFALeaderKind::trailer);
         if (!isDone && !isRestricted(noBreaks)) {
+            const XFALayoutNode page = state.getPage();
             if (each.kind == BreakTo::contentArea)
                 breakToContentArea(state, each.target, each.startsNew);
             else if (each.kind != BreakTo::nothing)
@@ -108,6 +109,9 @@ void XFABaseLayout::applyBreaks(XFALayoutPageState& state, XFANodeImpl& node, bo
                     each.kind == BreakTo::oddPage        ? XFAPageSide::odd
                         : each.kind == BreakTo::evenPage ? XFAPageSide::even
                                                          : XFAPageSide::none);
+            state.isOnlyForNext = state.getPage() != page && !isBefore && !each.startsNew
+                && each.target.isEmpty()
+                && (each.kind == BreakTo::page || each.kind == BreakTo::contentArea);
         }
         if (each.hasLeaders)
             insertBreakLeader(state, *each.element, XFALeaderKind::leader);

@@ -33,6 +33,7 @@ public:
     void appendToTop(XFALayoutNodeImpl& node); // nothing while nothing is open
 
     bool hasPlaced = false; // something in this content area
+    bool isOnlyForNext = false; // the page was begun for what may follow a container
     // Whose breaks have led to this page before it was laid out itself: they are not to do so
     // again.
     XFANode startedFor;

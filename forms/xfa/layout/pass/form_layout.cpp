@@ -257,9 +257,17 @@ void XFAFormLayout::endRootLayout(XFANodeImpl& root, XFALayoutPageState& state)
     layout->applyBreaksAfter(state, root, false);
     layout->restrict(XFABaseLayout::noBreaks);
     layout->advanceTo(state, iterator_->finishPages(), 0, true);
+    if (state.isOnlyForNext && !state.hasPlaced && getPageCount() > 0)
+        dropCurrentPage(state);
     layout->completePage(state);
     addCurrentPage(state);
     endContainer(root);
+}
+
+void XFAFormLayout::dropCurrentPage(XFALayoutPageState& state)
+{
+    discardPageArea(*state.getPage()->getFormNode());
+    state.reset();
 }
 
 void XFAFormLayout::addCurrentPage(XFALayoutPageState& state)

@@ -107,6 +107,7 @@ private:
     void layoutRootContent(XFANodeImpl& rootSubform);
     void endRootLayout(XFANodeImpl& root, XFALayoutPageState& state);
     void addCurrentPage(XFALayoutPageState& state);
+    void dropCurrentPage(XFALayoutPageState& state);
     void layoutFinished();
     void refreshDirtyPages(); // after the "ready" event has changed something
     void refreshDirtyNode(XFALiveLayoutNodeImpl& node);
