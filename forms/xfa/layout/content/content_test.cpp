@@ -98,6 +98,8 @@ TEST_F(LaidOutContent, CellsGetTheWidthsOfTheirColumns)
                  "a 10,10 30x35 b 40,10 50x35 s 10,45 80x9 c 90,45 7x9 c 10,54 30x5 "},
          })
         EXPECT_EQ(leavesOf(subform("table", rows, widths)), expected) << widths << rows;
+    EXPECT_EQ(leavesOf("<exclGroup layout='row'>" + a + c + "</exclGroup>"),
+        "a 10,10 10x20 c 20,10 7x5 ");
 }
 
 TEST_F(LaidOutContent, WhatACellHoldsFlowsInsideIt)

@@ -6,9 +6,15 @@
 
 std::optional<XFALayoutStrategy> GetXFALayoutStrategy(XFANodeImpl& node)
 {
-    return node.isValidAttribute(XFATag::layout)
-        ? std::optional(node.getEnum<XFALayoutStrategy>(XFATag::layout))
-        : std::nullopt;
+    if (!node.isValidAttribute(XFATag::layout))
+        return std::nullopt;
+    const auto strategy = node.getEnum<XFALayoutStrategy>(XFATag::layout);
+    if (node.getTag() != XFATag::exclGroup)
+        return strategy;
+    // The buttons of a group stand beside each other, and no table has them as its cells.
+    return strategy == XFALayoutStrategy::row  ? XFALayoutStrategy::lrTb
+        : strategy == XFALayoutStrategy::rlRow ? XFALayoutStrategy::rlTb
+                                               : strategy;
 }
 
 XFALayoutStrategy GetEffectiveXFALayoutStrategy(XFANodeImpl& node, const XFALayoutPass& layout)
