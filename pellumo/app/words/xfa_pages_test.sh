@@ -145,6 +145,12 @@ prints "<subform layout='table' columnWidths='170pt'>$(for i in 1 2 3 4; do row 
 </subform>" '1 2 3|4'
 prints "<subform layout='tb'><breakAfter targetType='pageArea'/>$(text 1)</subform>" 1
 
+# A text that is turned by any angle is turned on paper.
+make aslant "$(many text 1 4)$(text aslant | sed "s/ h=/ rotate='45'&/")" --dynamic
+expect 0 '' "$work/aslant.pdf" print "$work/paper.pdf"
+pdftotext -bbox "$work/paper.pdf" - | awk -F'"' '/[a-z]<.word/ { if (!top || $4 < top) top = $4
+    if ($8 > end) end = $8 } END { exit end - top < 20 }' || fail 'the text is not turned'
+
 # Where one cell of a row goes on, what another one says stands once. XML of any kind may be content.
 cell()
 {

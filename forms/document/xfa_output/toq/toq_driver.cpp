@@ -215,7 +215,8 @@ bool TOQDriver::drawDrawNode(XFALayoutNodeImpl& node, const xqMeasurePoint& orig
     constexpr std::array texts{XFATag::text, XFATag::decimal, XFATag::integer, XFATag::float_,
         XFATag::date, XFATag::dateTime, XFATag::time, XFATag::exData};
     std::optional<ClipScope> clip;
-    if (std::ranges::count(texts, GetXFATag(getValue())))
+    const bool isUpright = !node.getBoxModel() || node.getBoxModel()->getRotation() % 90 == 0;
+    if (isUpright && std::ranges::count(texts, GetXFATag(getValue())))
         clip.emplace(*this, boxClipOf(node, origin));
     return DeviceDriver::drawDrawNode(node, origin);
 }

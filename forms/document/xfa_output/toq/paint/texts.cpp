@@ -96,7 +96,7 @@ bool TOQDriver::drawHyperlink(const XFATextRun& run, bool isUntransformed)
         clipText();
         const PathPoint origin = at(getTextPlace().origin);
         port.Translate(port_, origin.x, origin.y);
-        if (getRotation() != 0 && getRotation() % 90 == 0)
+        if (getRotation() != 0)
             port.Rotate(port_, static_cast<float>(-getRotation()));
         port.Show(port_, letters);
     });
@@ -105,7 +105,7 @@ bool TOQDriver::drawHyperlink(const XFATextRun& run, bool isUntransformed)
 
 void TOQDriver::clipText()
 {
-    if (textClip_ == xqMeasureRect())
+    if (textClip_ == xqMeasureRect() || getRotation() % 90 != 0) // clips have upright sides
         return;
     clipTo(turnWithText(textClip_));
 }
