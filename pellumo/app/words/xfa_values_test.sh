@@ -143,6 +143,18 @@ for kind in --needs-rendering --dynamic; do
         = '2.5 0.19 1250 2024-01-01' ] || fail "the German entries, $kind: $(cat "$work/data.xml")"
 done
 
+# A corrected amount that the form calculates stays when it is reopened. Data can't say that it was corrected.
+form tax "<field name='net'><ui><numericEdit/></ui><value><decimal/></value></field><field name='tax'><ui><numericEdit/></ui>
+    <value><decimal/></value><calculate override='warning'><script>net * 0.2</script></calculate></field>" ''
+"$program" "$work/tax.pdf" type 'f[0].net[0]' 1000 type 'f[0].tax[0]' 150 save "$work/typed.pdf" export "$work/data.xml" \
+    >"$work/out" 2>"$work/err"
+holds "$work/typed.pdf" 'f[0].tax[0]	text	150'
+expect 0 '^200$' "$work/tax.pdf" import "$work/data.xml" show 'f[0].tax[0]'
+grep -q ': tax (150)\.' "$work/err" || fail 'nobody hears that a corrected amount is calculated again'
+sed -i 's/150[.0]*/200/' "$work/data.xml"
+expect 0 '^200$' "$work/typed.pdf" import "$work/data.xml" show 'f[0].tax[0]'
+[ ! -s "$work/err" ] || fail 'an amount that was not corrected is told'
+
 # Imported values that are no numbers stay, and are named.
 number() { echo "<field name='$1' w='80pt' h='20pt'><ui><numericEdit/></ui><value><$2/></value></field>"; }
 form numbers "$(number price decimal)$(number weight float)$(number count integer)$(number rest decimal)$(number whole integer)" ''

@@ -6,6 +6,7 @@
 #include "forms/document/xfa_form/mirror/shown_values.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
+#include "forms/engine/base/number_text.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/strings/engine_strings.h"
@@ -235,6 +236,12 @@ void XFAImportReport::tell() const
                 emptied.push_back(
                     describe(*nodes.find(before->field.utf8()), xqString(before->value.utf8())));
     }
+    std::vector<XFAOwnValue> recalculated;
+    for (const auto& [field, text] : replaced_.getValues())
+        if (const xqString now = GetXFARawValueText(*field); field->getModel() == form
+            && now != text && ParseEngineNumber(now, true) != ParseEngineNumber(text, true))
+            recalculated.push_back(describe(*field, text));
+    tellOf(document_, recalculated, "$$$/Dialogs/ImportData/Recalculated", false);
     unread.tell(document_);
     tellOf(document_, unknown, "$$$/Dialogs/ImportData/UnknownStates", false);
     tellOf(document_, emptied, "$$$/Dialogs/ImportData/Emptied", false);

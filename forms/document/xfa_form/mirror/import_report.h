@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/document/xfa_form/mirror/own_value.h"
+#include "forms/xfa/form/calculation/replaced_values.h"
 
 #include <vector>
 
@@ -20,11 +21,13 @@ public:
 
     // The values that are no numbers or dates, in fields for these, and those that have no box or
     // button stay as they are. So do texts that are too long for their fields, which is a warning.
-    // Fields of which the data say nothing are empty now.
+    // Fields of which the data say nothing are empty now, and calculated amounts that somebody had
+    // corrected are calculated again.
     void tell() const;
 
 private:
     PDDoc document_;
+    XFAReplacedValues replaced_;
     std::vector<XFAOwnValue> filled_, unbound_; // by the names that fields have in the form
 };
 

@@ -4,6 +4,7 @@
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/calculation/queues.h"
+#include "forms/xfa/form/calculation/replaced_values.h"
 #include "forms/xfa/form/events/form_events.h"
 #include "forms/xfa/form/merge/property_bindings.h"
 #include "forms/xfa/form/model/scoped.h"
@@ -41,6 +42,8 @@ void storeResult(XFANodeImpl& node, const xqString& text)
     if (node.isAccessDenied() && node.getEnum<XFAAccess>(XFATag::access) != XFAAccess::open)
         return;
     const bool isClosed = !node.checkAncestorPerms();
+    if (isField)
+        XFAReplacedValues::note(node, old);
     // Only the field knows whether it rounds the text to what it has.
     if (isField || !isClosed)
         SetXFARawValue(node, isField || !text.isNull() ? text : xqString::getEmpty());

@@ -1,0 +1,28 @@
+#include "forms/xfa/form/calculation/replaced_values.h"
+
+#include <algorithm>
+
+static XFAReplacedValues* latest = nullptr;
+
+XFAReplacedValues::XFAReplacedValues()
+    : outer_(std::exchange(latest, this))
+{
+}
+
+XFAReplacedValues::~XFAReplacedValues()
+{
+    latest = outer_;
+}
+
+void XFAReplacedValues::note(XFANodeImpl& field, const xqString& text)
+{
+    if (!latest || text.isEmpty())
+        return;
+    XFANodeImpl* calculate = field.peekElement(XFATag::calculate);
+    const auto mode
+        = calculate ? calculate->getEnum<XFAOverride>(XFATag::override) : XFAOverride::ignore;
+    const bool isNoted = std::ranges::any_of(
+        latest->values_, [&](const Value& value) { return value.field.get() == &field; });
+    if ((mode == XFAOverride::warning || mode == XFAOverride::disabled) && !isNoted)
+        latest->values_.push_back({&field, text});
+}

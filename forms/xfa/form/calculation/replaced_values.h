@@ -1,0 +1,27 @@
+#pragma once
+
+#include "forms/xfa/dom/node/node.h"
+
+#include <vector>
+
+// While it lives, calculations note what they put something else in the place of, in fields that
+// people may correct: data can't say that somebody did.
+class XFAReplacedValues {
+public:
+    XFAReplacedValues();
+    ~XFAReplacedValues();
+    XFAReplacedValues(const XFAReplacedValues&) = delete;
+
+    struct Value {
+        XFANode field;
+        xqString text; // before the first calculation
+    };
+    const std::vector<Value>& getValues() const { return values_; }
+
+    // Nothing unless one lives.
+    static void note(XFANodeImpl& field, const xqString& text);
+
+private:
+    std::vector<Value> values_;
+    XFAReplacedValues* const outer_;
+};
