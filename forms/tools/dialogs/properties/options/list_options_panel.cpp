@@ -246,7 +246,7 @@ void CPropsOptionsList::addTypedItem()
     UITCORE.selectItemText(getItem(textItem));
 }
 
-// The default stays with its item, or goes to the one that takes its place.
+// The default stays with its item, and goes with it.
 void CPropsOptionsList::deleteTypedItem()
 {
     const std::int32_t index = findTypedItem();
@@ -257,8 +257,10 @@ void CPropsOptionsList::deleteTypedItem()
         std::erase(list.selected, static_cast<std::uint32_t>(index));
         for (std::uint32_t& selected : list.selected)
             selected -= selected > static_cast<std::uint32_t>(index);
-        list.defaultIndex = std::min(std::max(list.defaultIndex - (index < list.defaultIndex), 0),
-            static_cast<std::int32_t>(list.options.size()) - 1);
+        if (index == list.defaultIndex)
+            list.defaultIndex = -1;
+        else
+            list.defaultIndex -= index < list.defaultIndex;
     });
 }
 

@@ -111,7 +111,7 @@ TEST_F(PropertiesTest, ItemsAreAddedMovedAndDeletedWithTheirDefault)
     EXPECT_EQ(state() + shown({"up"}), "[[(y) (a)] (b) (c) [(x) (d)]](y)()");
     set({{"list", "d"}});
     click("del");
-    EXPECT_EQ(state(), "[[(y) (a)] (b) (c)](c)");
+    EXPECT_EQ(state(), "[[(y) (a)] (b) (c)]null");
     EXPECT_TRUE(undo());
     EXPECT_EQ(state() + valueOf("c"), "[[(y) (a)] (b) (c) [(x) (d)]](x)y");
 }
