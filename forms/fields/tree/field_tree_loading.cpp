@@ -9,6 +9,7 @@
 #include "forms/fields/tree/copy_names.h"
 #include "forms/fields/tree/field_type_names.h"
 #include "forms/fields/tree/field_types.h"
+#include "forms/fields/tree/widget_values.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/held_page.h"
 #include "pellumo/api/errors.h"
@@ -292,6 +293,7 @@ CPDField* CPDFieldTree::createFieldObject(const FormString& fullName, CosObj dic
     if (!made)
         return nullptr;
 
+    TakeValueFromWidgets(dictionary);
     CPDField* field = made.get();
     byName_.emplace(fullName, std::move(made));
     byDict_.emplace(dictionary, field);

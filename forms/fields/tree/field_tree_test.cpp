@@ -1,5 +1,6 @@
 #include "forms/fields/testing.h"
 
+#include "forms/fields/support/form_objects.h"
 #include "forms/host/values/text.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_support.h"
@@ -158,6 +159,37 @@ TEST_F(FieldTreeTest, AValueOfAGroupIsThatOfEachFieldUntilItIsChanged)
     // What others have signed stays as it is.
     EXPECT_TRUE(Cos.dictHasKey(group, "V"_atom));
     EXPECT_FALSE(Cos.dictHasKey(find("group.b")->getDict(), "V"_atom));
+}
+
+TEST_F(FieldTreeTest, AValueInAWidgetBelongsToItsField)
+{
+    struct Case {
+        const char* own;
+        std::vector<std::string> widgets;
+        const char* drawn; // by the first widget
+        const char* expected;
+    };
+    for (const Case& test : std::initializer_list<Case>{
+             {"", {"/V (new)"}, "", "new"},
+             {"/V (old)", {"/V (old)", "/V (new)"}, "(new) Tj", "new"},
+             {"/V (old)", {"/V ()"}, "() Tj", ""},
+             {"/V (new)", {"/V (old)"}, "(new) Tj", "new"},
+             {"/V (\\(\366\\))", {"/V (old)"}, "(\\050\\366\\051) Tj", "(\366)"},
+             {"/V (new)", {"/V (old)"}, "<6E6577> Tj", "new"},
+         }) {
+        newForm({"<< /T (a) /FT /Tx " + std::string{test.own} + " >>"});
+        const CosObj field = rootField(0);
+        for (const std::string& entries : test.widgets)
+            addKid(field, "<< /Subtype /Widget /AP << >> " + entries + " >>");
+        const std::vector<CosObj> widgets = GetArrayItems(Cos.getDictEntry(field, "Kids"_atom));
+        Cos.putDictEntry(Cos.getDictEntry(widgets.front(), "AP"_atom), "N"_atom,
+            MakeCosStringOrStream(PDModel.getCosDoc(document), test.drawn, 0));
+        PDModel.clearDocFlags(document, docModified);
+        EXPECT_EQ(valueOf(find("a")), test.expected) << test.own << test.drawn;
+        EXPECT_FALSE(PDModel.getDocFlags(document) & docModified);
+        for (const CosObj widget : widgets)
+            EXPECT_FALSE(Cos.dictHasKey(widget, "V"_atom));
+    }
 }
 
 TEST_F(FieldTreeTest, FieldsAreOfTheTypeThatTheirDictionariesTell)

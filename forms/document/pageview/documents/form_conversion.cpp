@@ -13,6 +13,7 @@
 #include "forms/fields/tree/calc_order_list.h"
 #include "forms/fields/tree/copy_names.h"
 #include "forms/fields/tree/field_type_names.h"
+#include "forms/fields/tree/widget_values.h"
 #include "forms/util/pdf/held_page.h"
 #include "pellumo/api/pd_model.h"
 
@@ -146,6 +147,8 @@ bool areAnsweredOtherwise(CosObj one, CosObj other)
         todo.pop_back();
         if (!seen.insert(second).second)
             continue;
+        for (const CosObj field : {first, second})
+            TakeValueFromWidgets(field);
         const CosObj value = Cos.getDictEntry(first, "V"_atom),
                      otherValue = Cos.getDictEntry(second, "V"_atom);
         if (!IsBlankValue(value) && !IsBlankValue(otherValue)
