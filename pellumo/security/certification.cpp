@@ -6,6 +6,7 @@
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/security/document_signing.h"
+#include "pellumo/security/field_locks.h"
 #include "pellumo/security/identities.h"
 #include "pellumo/security/openssl.h"
 #include "pellumo/security/own_signatures.h"
@@ -74,13 +75,8 @@ const Leftovers& leftoversOf(PDDoc document)
                 if (!isSigFieldSigned(signedDocument, field, nullptr))
                     return true;
                 Leftovers& leftovers = *static_cast<Leftovers*>(found);
-                takeOver(leftovers, entryOf(field, "Lock"_atom));
-                const CosObj references = entryOf(entryOf(field, "V"_atom), "Reference"_atom);
-                for (std::int32_t i = 0; i < lengthOf(references); ++i)
-                    if (const CosObj reference = itemOf(references, i);
-                        nameOf(entryOf(reference, internAtom("TransformMethod")))
-                        == internAtom("FieldMDP"))
-                        takeOver(leftovers, entryOf(reference, internAtom("TransformParams")));
+                for (const CosObj lock : locksOf(field))
+                    takeOver(leftovers, lock);
                 return true;
             },
             &known->second);

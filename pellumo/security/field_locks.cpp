@@ -7,16 +7,27 @@
 #include "pellumo/core/notifications.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
+#include "pellumo/script/engine.h"
 #include "pellumo/security/cabinets.h"
+#include "pellumo/security/own_signatures.h"
 #include "pellumo/security/security.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/view.h"
+
+#include <algorithm>
 
 namespace pellumo::security {
 namespace {
 
 // What applyFieldMDPAccess does to the fields.
 enum Change : std::uint32_t { makeReadOnly = 1, restoreAccess = 2, addLock = 4, removeLock = 8 };
+
+std::string textOfName(CosObj string)
+{
+    std::string part{model::bytesOf(string)};
+    part.append(3, '\0'); // it may have two bytes a character
+    return script::toUTF8(script::fromPDFText(part.c_str()));
+}
 
 // Null for one that locks nothing.
 CPDField* findLockingField(PDDoc document, CosObj field)
@@ -49,6 +60,31 @@ void addReference(CosObj signature, CosObj lock)
         cos::putDictEntry(signature, key, references);
     }
     cos::insertArrayItem(references, model::lengthOf(references), reference);
+}
+
+// Whoever is named speaks for all below it.
+bool covers(CosObj lock, const std::string& name)
+{
+    const Atom action = model::nameOf(model::entryOf(lock, "Action"_atom));
+    if (action != "Include"_atom && action != "Exclude"_atom)
+        return action == "All"_atom;
+    const CosObj fields = model::entryOf(lock, "Fields"_atom);
+    bool isNamed = false;
+    for (std::int32_t i = 0; i < model::lengthOf(fields); ++i) {
+        const std::string listed = textOfName(model::itemOf(fields, i));
+        isNamed |= !listed.empty() && (name + '.').starts_with(listed + '.');
+    }
+    return isNamed == (action == "Include"_atom);
+}
+
+// Where the part of the file ends that a signature covers: a later one covers more.
+std::int64_t endOfSigned(CosObj signature)
+{
+    const CosObj range = model::entryOf(signature, internAtom("ByteRange"));
+    const auto number = [&](std::int32_t i) {
+        return std::int64_t{model::integerOr(model::itemOf(range, i), 0)};
+    };
+    return number(2) + number(3);
 }
 
 void changeAccess(PDDoc document, CosObj field, std::uint32_t changes)
@@ -104,6 +140,54 @@ bool isFieldLocked(CosObj field)
         isLocked = known && Forms.getFieldFlags(known, ownFlags) & flagReadOnly;
     });
     return isLocked;
+}
+
+std::vector<CosObj> locksOf(CosObj signatureField)
+{
+    std::vector<CosObj> locks{model::entryOf(signatureField, internAtom("Lock"))};
+    const CosObj references
+        = model::entryOf(model::entryOf(signatureField, "V"_atom), internAtom("Reference"));
+    for (std::int32_t i = 0; i < model::lengthOf(references); ++i)
+        if (const CosObj reference = model::itemOf(references, i);
+            model::nameOf(model::entryOf(reference, internAtom("TransformMethod")))
+            == internAtom("FieldMDP"))
+            locks.push_back(model::entryOf(reference, internAtom("TransformParams")));
+    return locks;
+}
+
+bool isLockedByOthersSince(PDDoc document, CosObj signatureField)
+{
+    struct Search {
+        std::string name;
+        std::int64_t end;
+        bool isLocked = false;
+    } search{fullNameOf(signatureField), endOfSigned(model::entryOf(signatureField, "V"_atom))};
+    enumSigFields(
+        document,
+        [](PDDoc owner, CosObj field, void* data) {
+            auto& own = *static_cast<Search*>(data);
+            const CosObj signature = model::entryOf(field, "V"_atom);
+            own.isLocked = isSigFieldSigned(owner, field, nullptr)
+                && endOfSigned(signature) > own.end
+                && std::ranges::any_of(
+                    locksOf(field), [&](CosObj lock) { return covers(lock, own.name); })
+                && !isOwnSignature(signature);
+            return !own.isLocked;
+        },
+        &search);
+    return search.isLocked;
+}
+
+std::string fullNameOf(CosObj field)
+{
+    constexpr int deepestField = 250;
+    std::string name;
+    for (int depth = 0; model::isDictionary(field) && depth < deepestField; ++depth) {
+        if (const std::string part = textOfName(model::entryOf(field, "T"_atom)); !part.empty())
+            name = part + (name.empty() ? "" : "." + name);
+        field = model::entryOf(field, "Parent"_atom);
+    }
+    return name;
 }
 
 void lockFields(PDDoc document, CosObj field)

@@ -2,6 +2,9 @@
 
 #include "pellumo/api/types.h"
 
+#include <string>
+#include <vector>
+
 // A signature field may lock other fields. Which ones, the forms plug-in knows, and it keeps people
 // from changing them; those of an XFA form it is told to lock and to free.
 
@@ -11,6 +14,13 @@ namespace pellumo::security {
 void addFieldLock(PDDoc document, CosObj field, CosObj signature);
 
 bool isFieldLocked(CosObj field); // or read-only
+
+// What a signature field asks to lock, and what its signature says, which other programs may have
+// made without being asked.
+std::vector<CosObj> locksOf(CosObj signatureField);
+// Whether somebody else has locked the person's signature with a later one.
+bool isLockedByOthersSince(PDDoc document, CosObj signatureField);
+std::string fullNameOf(CosObj field);
 
 // While a field is signed, nobody fills in what it locks.
 void lockFields(PDDoc document, CosObj field); // before the signature covers them

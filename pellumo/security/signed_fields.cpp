@@ -117,6 +117,13 @@ bool agreesToTakeBack()
     return ui::person().answerAlert(question).button == 1;
 }
 
+void tellThatItIsLocked()
+{
+    ui::person().answerAlert(
+        {"", "Somebody else has signed this form after you, and locked your signature. It stays.",
+            2, {"OK"}, {}, false, ui::Alert::other});
+}
+
 bool tellThatNobodySigns()
 {
     ui::showNote("Signatures are not available");
@@ -192,7 +199,11 @@ CosObj getBlankSigAppearance(CosDoc document, std::int32_t)
 void resetSigField(PDDoc document, CosObj field)
 {
     if (!isSigFieldSigned(document, field, nullptr)
-        || !isOwnSignature(inheritedEntry(field, "V"_atom)) || !agreesToTakeBack())
+        || !isOwnSignature(inheritedEntry(field, "V"_atom)))
+        return;
+    if (isLockedByOthersSince(document, field))
+        return tellThatItIsLocked();
+    if (!agreesToTakeBack())
         return;
     if (field == getCertificationField(document))
         removeCertification(document);

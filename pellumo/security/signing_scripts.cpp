@@ -194,21 +194,6 @@ bool getHandler(ScriptObject object, const char* name, ScriptObject arguments, S
     return true;
 }
 
-std::string fullNameOf(CosObj field)
-{
-    constexpr int deepestField = 250;
-    std::string name;
-    for (int depth = 0; model::isDictionary(field) && depth < deepestField; ++depth) {
-        std::string part{model::bytesOf(model::entryOf(field, "T"_atom))};
-        if (!part.empty()) {
-            part.append(3, '\0'); // it may have two bytes a character
-            name = toUTF8(fromPDFText(part.c_str())) + (name.empty() ? "" : "." + name);
-        }
-        field = model::entryOf(field, "Parent"_atom);
-    }
-    return name;
-}
-
 struct FieldSearch {
     std::string name;
     CosObj field = nullptr;

@@ -176,6 +176,22 @@ grep -q SHA-512 "$work/out" || fail 'the signature has another digest than the f
 LC_ALL=C grep -qa '/Reason *(Agreed).*/Location *(Graz)' "$work/copy.pdf" || fail 'the signature says neither why nor where'
 pdftotext "$work/copy.pdf" - | grep -q 'Žižka Иван 山田' || fail 'the page does not say who has signed'
 
+# Nobody takes back his signature once somebody else has locked it.
+for lock in '/Action /All' '/Action /Include /Fields [(second)]' '/Action /Exclude /Fields [(second)]'; do
+    qpdf --qdf --object-streams=disable "$work/form.pdf" - |
+        LC_ALL=C sed "s|/T (seal)|& /Lock << $lock >>|" | fix-qdf >"$work/both.pdf"
+    (
+        export XDG_DATA_HOME=$work/more
+        sign "$work/both.pdf" second ''
+    )
+    sign "$work/both.pdf" seal ''
+    XDG_DATA_HOME=$work/more "$program" "$work/both.pdf" answer 'Take Back' script 'resetForm(["second"])' >"$work/out" 2>"$work/err"
+    case $?$(grep -c 'locked your signature' "$work/err")$lock in
+        11*All | 11*Include* | 00*Exclude*) ;;
+        *) fail "$lock: a signature is taken back, or not, against what a later one says" ;;
+    esac
+done
+
 # The data of XFA forms are signed and encrypted for the digital IDs that are chosen: the one who signs is
 # always asked, also when there is one only.
 mkdir -p "$work/pellumo/trusted"
