@@ -278,6 +278,14 @@ expect 1 'no room for another "row"' "$work/sealed.pdf" import "$work/rows.xml"
 pdftotext "$work/sealed.pdf" "$work/out"
 grep -q Zoe "$work/out" || fail 'what was being typed is not on the page that is signed'
 
+# A live form that was signed before anybody filled it in keeps what is imported.
+"$forms/xfa/to_pdf.py" "$work/seal.xdp" "$work/live.pdf" --dynamic
+sign "$work/live.pdf" 'bill[0].seal[0]' ''
+echo '<bill><customer>Ann</customer></bill>' >"$work/bill.xml"
+expect 0 '' "$work/live.pdf" import "$work/bill.xml" save "$work/imported.pdf"
+holds "$work/imported.pdf" 'bill[0].customer[0]	text	Ann'
+valid "$work/imported.pdf"
+
 # A save adds nothing to what nobody has changed since it was signed.
 cp "$work/form.pdf" "$work/as-signed.pdf"
 sign "$work/as-signed.pdf" seal default

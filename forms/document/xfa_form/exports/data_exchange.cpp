@@ -20,6 +20,7 @@
 #include "forms/xfa/dom/host/host_pseudo_model.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/form/model/scoped.h"
+#include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 
 namespace {
@@ -98,6 +99,8 @@ void replaceData(
     };
     RequireXFADataPlaces(form, takeData);
     takeData(form);
+    // The form's own notes of changes tell only the first, which may have been one of its loading.
+    PDModel.setDocFlags(form.getDocument(), docModified);
     form.loading().keepsStoredData = false;
     form.loading().isMergePending = true;
     form.loading().postLoad(false);
