@@ -1,6 +1,7 @@
 #include "forms/fields/appearance/fonts/font_text_encoding.h"
 
 #include "forms/fields/appearance/content/content_writer.h"
+#include "forms/fields/appearance/fonts/measured_font.h"
 #include "forms/host/values/text.h"
 #include "forms/util/strings/marked_string.h"
 #include "pellumo/model/testing.h"
@@ -79,6 +80,8 @@ TEST_F(FontTextEncodingTest, FontsWithGlyphCodesAreReadBackwards)
     FormString text{std::string_view{"\xFE\xFF\0A\0c\x04\x16\0?", 10}, FormString::utf16};
     ConvertFormStringForFont(text, PDModel.fontFromCosObj(dictionary));
     EXPECT_EQ(text.bytes(), (std::string_view{"\0\x05\0\x12\0\x21\0\x20", 8}));
+    const MeasuredFont& subset = MeasuredFont::get(PDModel.fontFromCosObj(dictionary));
+    EXPECT_TRUE(subset.hasCodeFor(u'c') && !subset.hasCodeFor(u'?'));
 }
 
 TEST_F(FontTextEncodingTest, CJKFontsAreMeasuredByWhatTheyShow)

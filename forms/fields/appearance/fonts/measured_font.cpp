@@ -81,6 +81,8 @@ bool MeasuredFont::hasCodeFor(char16_t unit) const
     constexpr char16_t firstMark = 0x0300; // marks are 0 wide in every font
     if (isSubset_ && unit >= u' ' && unit < firstMark && widthOf(unit) == 0)
         return false;
+    if (!encoding_.glyphCodes.empty()) // of which a subset has few
+        return encoding_.glyphCodes.contains(unit);
     return unit < 0x80 || unit == bullet
         || EncodeCharForFont(encoding_, unit) != EncodeCharForFont(encoding_, bullet);
 }

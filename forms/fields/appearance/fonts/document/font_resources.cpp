@@ -5,10 +5,12 @@
 #include "forms/fields/appearance/fonts/document/font_scripts.h"
 #include "forms/fields/appearance/fonts/document/host_objects.h"
 #include "forms/fields/appearance/fonts/form_fonts.h"
+#include "forms/fields/appearance/fonts/measured_font.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
+#include "pellumo/api/pd_model.h"
 #include "pellumo/api/pdf_edit_private.h"
 
 #include <algorithm>
@@ -245,7 +247,12 @@ IdentityFontResource PeluFontService::getIdentityFontResource(
 PeluFontService::KeyFont PeluFontService::makeFontResource(const xqFontInfo& description, Atom key)
 {
     CosObj dictionary = findDocumentFont(key);
-    if (!IsNull(dictionary) && !IsCompositeFont(dictionary))
+    // Where the codes are glyphs, they are those of the font's own program, and often few.
+    if (!IsNull(dictionary)
+        && (!IsCompositeFont(dictionary)
+            || !MeasuredFont::get(PDModel.fontFromCosObj(dictionary))
+                    .encoding()
+                    .glyphCodes.empty()))
         return {{}, dictionary};
     const TpxRef font = findHostFontByName(description, false);
     if (font && hasFlag(warnsOfMissingScripts))

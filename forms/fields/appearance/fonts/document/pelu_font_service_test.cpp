@@ -377,6 +377,24 @@ TEST_F(DocumentFontsTest, ASubsetDoesNotStandInForTheInstalledFontOfItsName)
     }
 }
 
+TEST_F(DocumentFontsTest, EachTextFindsTheSubstituteOfACompositeSubset)
+{
+    const auto made = NewContentFontFromSysFont(
+        FindSysFont({"DejaVuSerif"_atom}), true, true, cosDocument, true);
+    PDFEditWrite.finishFont(made.get());
+    const CosObj font = PDFEditRead.getFontCosObj(made.get());
+    Cos.putDictEntry(
+        font, "ToUnicode"_atom, newStream(cosDocument, "1 beginbfchar <0001> <0041> endbfchar"));
+    addFont("DejaVuSerif", font);
+    for (int text = 0; text < 3; ++text) {
+        xqString typeface = "DejaVuSerif";
+        bool bold = false, italic = false;
+        ASSERT_TRUE(service().resolveTypeface(typeface, bold, italic));
+        EXPECT_EQ(service().getFontResource(instanceOf(typeface.c_str()), false).key,
+            "DejaVuSerif1"_atom);
+    }
+}
+
 TEST_F(DocumentFontsTest, DeviceFontsBringTheirMeasures)
 {
     const auto points = [](double value) { return xqMeasurement::of(value, MeasureUnit::point); };
