@@ -278,6 +278,17 @@ expect 1 'no room for another "row"' "$work/sealed.pdf" import "$work/rows.xml"
 pdftotext "$work/sealed.pdf" "$work/out"
 grep -q Zoe "$work/out" || fail 'what was being typed is not on the page that is signed'
 
+# Nor do they follow an answer that shows another field: then the person hears that.
+sed 's|<field name="seal"|<field name="more" w="99pt" h="20pt" presence="hidden"><ui><textEdit/></ui></field>\
+    <field name="ask" w="99pt" h="20pt"><ui><button/></ui><event activity="click"><script contentType="application/x-javascript">more.presence = "visible";</script></event></field>&|' \
+    "$work/seal.xdp" >"$work/ask.xdp"
+"$forms/xfa/to_pdf.py" "$work/ask.xdp" "$work/ask.pdf" --written
+sign "$work/ask.pdf" 'bill[0].seal[0]' '' type 'bill[0].customer[0]' Zoe
+expect 0 '' "$work/ask.pdf" type 'bill[0].customer[0]' Ann
+[ ! -s "$work/err" ] || fail 'a signed form tells of fields that nobody has asked for'
+expect 0 '' "$work/ask.pdf" press 'bill[0].ask[0]' type 'bill[0].customer[0]' Ann
+[ "$(grep -c 'neither shown nor hidden there: "more"' "$work/err")" -eq 1 ] || fail 'nobody hears that a field is missing'
+
 # A live form that was signed before anybody filled it in keeps what is imported.
 "$forms/xfa/to_pdf.py" "$work/seal.xdp" "$work/live.pdf" --dynamic
 sign "$work/live.pdf" 'bill[0].seal[0]' ''

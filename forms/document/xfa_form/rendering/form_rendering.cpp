@@ -11,6 +11,7 @@
 #include "forms/document/xfa_form/rendering/layout_fonts.h"
 #include "forms/document/xfa_form/rendering/page_writer.h"
 #include "forms/document/xfa_form/rendering/pages_of_others.h"
+#include "forms/document/xfa_form/rendering/signed_pages.h"
 #include "forms/document/xfa_form/saving/transient_objects.h"
 #include "forms/document/xfa_form/xdp/data_files.h"
 #include "forms/document/xfa_output/formfields/drivers/driver_factory.h"
@@ -113,6 +114,7 @@ struct XFAFormRendering::State {
     std::shared_ptr<piXFADisplay> display; // of one whose pages are drawn live
     std::unique_ptr<piXFAAccessibilityTagger> tagger; // where no display has one
     std::unique_ptr<WidgetsOfForm> widgets; // its view
+    std::set<std::string> fieldsUnlikePages; // that the person knows of
     bool hasIdleProc = false;
     bool isWritingAgain = false; // pages that were to be written once
     bool isRegenerating = false;
@@ -264,6 +266,8 @@ void XFAFormRendering::requestRelayout(bool isFull, bool isForced)
     if (!form_.needsDynamicRender(true)) {
         fields.syncFields(
             form_.loading().wasLoadedOnce ? XFAFieldSync::exchange : XFAFieldSync::showAll);
+        if (!form_.loading().wasLoadedOnce) // nobody has changed anything yet
+            state_->fieldsUnlikePages = FindXFAFieldsUnlikePages(form_);
     } else if (form_.loading().wasLoadedOnce) {
         fields.syncFields(XFAFieldSync::takeUnbound);
         fields.isSyncPending = true;
@@ -342,8 +346,14 @@ void XFAFormRendering::regenerate(bool reportsErrors)
             }
             if (!form_.getDocument())
                 return;
-            const bool writesAgain = std::exchange(state_->layout->haveContentsChanged, false)
-                && !form_.needsDynamicRender(true) && HasOwnXFAPages(form_.getDocument());
+            const bool changesPages = std::exchange(state_->layout->haveContentsChanged, false)
+                && !form_.needsDynamicRender(true);
+            const bool writesAgain = changesPages && HasOwnXFAPages(form_.getDocument());
+            if (changesPages && !writesAgain) {
+                const auto before
+                    = std::exchange(state_->fieldsUnlikePages, FindXFAFieldsUnlikePages(form_));
+                TellOfXFAFieldsUnlikePages(form_, state_->fieldsUnlikePages, before);
+            }
             if (writesAgain)
                 prepareWritingAgain();
             if (form_.getDocument() && needsRegeneration()) {
