@@ -134,6 +134,17 @@ lock 'All fields except these' notes
 expect 0 '' "$work/locking.pdf" type notes after
 expect 1 "'agree' is locked by a signature" "$work/locking.pdf" press agree
 
+# A total that is locked alone no longer fits its parts, which is told once.
+expect 0 '' "$work/form.pdf" script 'getField("notes").setAction("Calculate", "event.value = getField(\"member\").value / 2"); 1' \
+    type member 12345678 save "$work/total.pdf"
+qpdf --qdf --object-streams=disable "$work/total.pdf" - |
+    LC_ALL=C sed 's|/T (seal)|& /Lock << /Action /Include /Fields [(notes)] >>|' | fix-qdf >"$work/locking.pdf"
+sign "$work/locking.pdf" seal ''
+expect 0 '' "$work/locking.pdf" press agree type member 12345678
+[ ! -s "$work/err" ] || fail 'a locked total that fits is complained of'
+expect 0 '' "$work/locking.pdf" type member 22222222 type member 33333333
+[ "$(grep -c '"notes" is locked by a signature. It keeps' "$work/err")" -eq 1 ] || fail 'nobody hears that a locked total no longer fits'
+
 # Who has several digital IDs chooses one, and an old one signs nothing.
 mkdir -p "$work/more/pellumo"
 cp -r "$work/pellumo/ids" "$work/more/pellumo"

@@ -8,6 +8,7 @@
 #include "forms/document/scripts/objects/script_members.h"
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/access/form_permissions.h"
+#include "forms/fields/access/signature_locks.h"
 #include "forms/fields/dialogs/dialogs.h"
 #include "forms/fields/kinds/text/rich_text.h"
 #include "forms/fields/kinds/text/text_field.h"
@@ -16,14 +17,18 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/undo/value_steps.h"
 #include "forms/host/resources/cursors.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
+#include "forms/util/screen/alerts.h"
 #include "pellumo/api/as_extra.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/eshft.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
+#include <charconv>
+#include <cmath>
 #include <optional>
 
 namespace {
@@ -52,6 +57,36 @@ bool mayCalculate(PDDoc document)
 bool hasCalculations(PDDoc document)
 {
     return mayCalculate(document) && GetCalcOrderList(document).count() > 0;
+}
+
+// Nothing counts as 0, as in the calculations. Texts and dates have no number.
+std::optional<double> numberIn(const FormString& value)
+{
+    const std::string text = value.toText().utf8();
+    double number = 0;
+    const char* const end = text.data() + text.size();
+    const auto [stop, error] = std::from_chars(text.data(), end, number);
+    return text.empty() || (error == std::errc() && stop == end) ? std::optional(number)
+                                                                 : std::nullopt;
+}
+
+// Once for each open document.
+void tellOfLockedTotal(CPDField& field, const FormString& before, const FormString& result)
+{
+    const ViewDoc view = PeluView.findViewDoc(field.getDocument());
+    if (!view || !IsLockedBySignature(field))
+        return;
+    const std::optional<double> kept = numberIn(before), wanted = numberIn(result);
+    if (!kept || !wanted || std::abs(*kept - *wanted) <= 1e-9 * std::abs(*kept))
+        return;
+    const StScriptContext context{field.getDocument()};
+    const ScriptObject doc = ESHFT.getGlobalObject(context.get());
+    if (ESHFT.getPrivateData(doc, "LockedTotal"))
+        return;
+    ESHFT.setPrivateData(doc, "LockedTotal", doc);
+    CAS::Text message = MakeUIStringTextByKey("$$$/Forms/Locked/Calculation");
+    message.replaceCString("%1", field.getFullName().toText());
+    ShowNoteText(view, message);
 }
 
 void calculate(PDDoc document, CPDField& field, const CalculationCause& cause)
@@ -91,7 +126,9 @@ void calculate(PDDoc document, CPDField& field, const CalculationCause& cause)
         if (guard)
             rich->setRichValueFromSpans(resultSpans);
     } else if (result != before) {
-        field.setValueText(result);
+        tellOfLockedTotal(field, before, result);
+        if (guard)
+            field.setValueText(result);
     }
     if (guard)
         field.regenerateAppearances({}, false);
