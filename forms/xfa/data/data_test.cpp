@@ -164,7 +164,8 @@ TEST_F(XFAData, ValuesAreWrittenWhereTheyStand)
     EXPECT_THAT(data.saveDocument(), HasSubstr("<n>5</n>"));
 
     XFADataValueImpl& a = data.value("$record.a");
-    castObject<XFADataValueImpl>(a.createChildByName(true, "b"_xa))->setValue("3");
+    const XFANode b = data.model().createNode(XFATag::dataValue, &a, "b"_xa, ""_xa, false);
+    castObject<XFADataValueImpl>(b.get())->setValue("3");
     EXPECT_EQ(outline(a), "a=(=12 b=3)");
     EXPECT_EQ(a.getValue().view(), "123");
     a.setValue("4");

@@ -110,7 +110,9 @@ TEST_F(Descriptions, ANullValueThatGetsContentIsReadAndSaved)
             value.loadXML(rich, false, XFALoadMode::replaceAll);
         },
         [](XFANodeImpl& value) {
-            castObject<XFADataValueImpl>(value.createChildByName(true, "b"_xa))->setValue("x");
+            const XFANode inner
+                = value.requireModel().createNode(XFATag::dataValue, &value, "b"_xa, ""_xa, false);
+            castObject<XFADataValueImpl>(inner.get())->setValue("x");
         },
         [](XFANodeImpl& value) { value.appendChild(*value.getPreviousSibling()); },
     };

@@ -1,4 +1,5 @@
 #include "forms/engine/base/engine_error_ids.h"
+#include "forms/xfa/data/description/description.h"
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/data/nodes/data_xml.h"
@@ -107,9 +108,20 @@ xqNodeImpl* XFADataValueImpl::findXHTMLRoot() const
     return xml;
 }
 
-XFATreeImpl* XFADataValueImpl::createChildByName(bool, xqAtom name)
+// The text of an element inside would be part of the value: what a reference leads to below a value
+// is an attribute, such as the currency of an amount.
+XFATreeImpl* XFADataValueImpl::createChildByName(bool isLeaf, xqAtom name)
 {
-    return requireModel().createNode(XFATag::dataValue, this, name, ""_xa, true).get();
+    XFADataModelImpl* model = getDataModel();
+    xqElementImpl* element = getXMLElement();
+    if (!isLeaf || !model || !element || FindDescriptionOfNewChild(*this, name)
+        || element->getAttributeNodeNS(""_xa, name))
+        return requireModel().createNode(XFATag::dataValue, this, name, ""_xa, true).get();
+    const xqAttr attribute
+        = model->createAttributeXMLNode(name, *element, ""_xa, xqString::getEmpty());
+    const XFADataNode value = model->newNode(XFATag::dataValue, *attribute, this);
+    noteChildAdded(*value);
+    return value.get();
 }
 
 XFANode XFADataValueImpl::clone(XFANodeImpl* parent, XFADepth depth)

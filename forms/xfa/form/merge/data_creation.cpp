@@ -5,6 +5,7 @@
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/som/steps.h"
 #include "forms/xfa/form/merge/form_merge.h"
+#include "forms/xfa/form/merge/groups_on_the_way.h"
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/security/xenc/encrypted_data_node.h"
 #include "forms/xfa/template/properties/bindings.h"
@@ -171,6 +172,9 @@ XFANode XFAFormMerge::createDataNamedLike(XFANodeImpl& node, XFANodeImpl* parent
     if (parent && !IsGlobalBindable(node))
         if (XFANode empty = takeEmptyElement(*parent, node.getName()))
             return empty;
+    if (XFANodeImpl* namesake = parent ? parent->getChildByName(node.getName()) : nullptr)
+        if (XFANode value = TakeFromTheWay(node, *namesake); value.get() != namesake)
+            return value;
     // The group may have been opened for the container around this one, with attributes in it.
     if (XFANodeImpl* design
         = consumesData_ && parent && IsGlobalBindable(node) ? GetXFATemplateNode(node) : nullptr)
@@ -367,7 +371,7 @@ XFANode XFAFormMerge::resolveDataRef(XFANodeImpl& node, xqString reference, XFAN
         while (isMultiple && !found.list.empty() && found.list.back()->isBound())
             found.list.pop_back();
         if (!found.list.empty())
-            return found.list.back();
+            return TakeFromTheWay(node, *found.list.back());
         XFANodeImpl* design = GetXFATemplateNode(node);
         if (XFANodeImpl* free
             = found.parent && design ? findFreeChild(*design, *found.parent, found.name) : nullptr)
@@ -380,11 +384,22 @@ XFANode XFAFormMerge::resolveDataRef(XFANodeImpl& node, xqString reference, XFAN
             return asked;
         reference = reference.substring(0, condition).append("[*]");
     }
+    const std::uint64_t changes = XFATreeImpl::getChangeCount();
     const XFANode data = ResolveDataReference(
         *base, reference, IsGlobalBindable(node), DescribedDataMaker::AsDefaults{!createsData_});
-    if (XFADataNodeImpl* plain = XFADataNodeImpl::of(data.get());
-        plain && !form_.hasCompatibilityFlag(XFACompatibilityFlag::patchW2393121))
+    XFADataNodeImpl* plain = XFADataNodeImpl::of(data.get());
+    if (!plain)
+        return data;
+    const bool isNew = XFATreeImpl::getChangeCount() != changes && !plain->getDescription();
+    const bool isAlone = isNew && IsAloneInGroup(*plain);
+    if (!form_.hasCompatibilityFlag(XFACompatibilityFlag::patchW2393121))
         ClearDataPlaceholders(*plain, XFADepth::shallow);
+    if (isAlone)
+        XFADataNodeImpl::of(plain->getParent())->setPlaceholder(true);
+    // An attribute may be left out where an element may not.
+    if (const auto* value = castObject<XFADataValueImpl>(plain);
+        isNew && value && value->isMetadata())
+        plain->makeDefault();
     return data;
 }
 

@@ -4,6 +4,7 @@
 #include "forms/xfa/dom/script/script_handler.h"
 #include "forms/xfa/dom/som/steps.h"
 #include "forms/xfa/form/merge/form_merge.h"
+#include "forms/xfa/form/merge/groups_on_the_way.h"
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/security/xenc/encrypted_data_node.h"
 #include "forms/xfa/template/properties/bindings.h"
@@ -339,6 +340,8 @@ XFAFormMerge::MatchRecord& XFAFormMerge::getMatchRecord(XFANodeImpl& design, Con
         try {
             if (base)
                 record.first = findByReference(*base, reference.text);
+            for (XFANode& each : record.first.list)
+                each = TakeFromTheWay(design, *each);
         } catch (const xqExFull&) {
             // What is malformed is told when the container gets no data by it.
         }
