@@ -73,6 +73,13 @@ void nameRichText(xqElementImpl& element)
     }
 }
 
+// "xsi:type" and its like tell a validator what the element is, and are nobody's data.
+bool isOfSchemaInstance(const xqAttrImpl& attribute)
+{
+    const std::string_view space = attribute.getNamespaceURI().view();
+    return space.starts_with("http://www.w3.org/") && space.ends_with("/XMLSchema-instance");
+}
+
 bool holdsRichText(const xqElementImpl& element)
 {
     const xqAttrImpl* type = FindDataAttribute(&element, "contentType"_xa);
@@ -386,6 +393,7 @@ void XFADataLoader::loadAttributes(Frame& frame)
 void XFADataLoader::loadAttribute(XFANodeImpl& node, xqAttrImpl& attribute, DataGroupChain& chain)
 {
     if (!attribute.isNamespaceDeclaration() && !IsDataNamespace(attribute.getNamespaceURI())
+        && !isOfSchemaInstance(attribute)
         && !model_.handleEventAttribute(attribute, attribute.getLocalName(), node, true))
         loadValue(node, attribute, chain);
 }

@@ -52,6 +52,21 @@ bool isOtherRecord(XFANodeImpl& data)
     return group && group->isOtherRecord();
 }
 
+// The element for which an attribute of the same name stands back: whoever sends both means the
+// element. Null for all other data.
+XFANodeImpl* findElementInstead(XFANodeImpl& data)
+{
+    const auto* attribute = castObject<XFADataValueImpl>(&data);
+    XFANodeImpl* parent = attribute && attribute->isMetadata() ? data.getParent() : nullptr;
+    if (!parent || parent->getTag() != XFATag::dataGroup)
+        return nullptr;
+    XFANodeImpl* child;
+    for (std::size_t i = 0; (child = parent->getChildByName(data.getName(), i)); ++i)
+        if (const auto* value = castObject<XFADataValueImpl>(child); value && !value->isMetadata())
+            return child;
+    return nullptr;
+}
+
 std::vector<XFANode> resolveData(XFANodeImpl& base, const xqString& reference, bool* isAssociation)
 {
     std::vector<XFANode> found;
@@ -131,7 +146,8 @@ XFANodeImpl* searchGlobalData(
     XFANodeImpl& node, XFANodeImpl& parent, std::uint64_t& skipped, bool skipsOtherRecords)
 {
     for (XFANodeImpl* child : parent.children()) {
-        if (child->getName() == node.getName() && IsDataMatch(node, *child) && skipped-- == 0)
+        if (child->getName() == node.getName() && IsDataMatch(node, *child)
+            && !findElementInstead(*child) && skipped-- == 0)
             return child;
         if (child->getTag() == XFATag::dataGroup && !(skipsOtherRecords && isOtherRecord(*child)))
             if (XFANodeImpl* found = searchGlobalData(node, *child, skipped, skipsOtherRecords))
@@ -274,6 +290,8 @@ XFAFormMerge::Candidates XFAFormMerge::findByName(MatchRecord& record, XFANodeIm
                 found.emplace_back(&node);
         if (const auto index = indexAmongRivals(design))
             found = *index < found.size() ? std::vector{found[*index]} : std::vector<XFANode>();
+        else
+            std::erase_if(found, [](const XFANode& node) { return findElementInstead(*node); });
     }
     return {{found.rbegin(), found.rend()}};
 }
@@ -291,7 +309,10 @@ XFAFormMerge::Candidates XFAFormMerge::findByReference(XFANodeImpl& base, const 
             && endsWithStep(path, first[0]->getName()))
             return {{}, first[0]->getParent(), first[0]->getName()};
     }
-    const std::vector<XFANode> found = resolveReference(base, reference);
+    std::vector<XFANode> found = resolveReference(base, reference);
+    if (found.size() == 1 && !reference.view().ends_with(']'))
+        if (XFANodeImpl* element = findElementInstead(*found[0]))
+            found[0] = element;
     return {{found.rbegin(), found.rend()}};
 }
 
@@ -407,7 +428,8 @@ XFANodeImpl* XFAFormMerge::findFreeChild(XFANodeImpl& design, XFANodeImpl& paren
     XFANodeImpl* child;
     while ((child = parent.getChildByName(name, cursor.occurrence))
         && (child->isBound() || !IsMatchByName(design, *child)
-            || (isAboveRecord && isOtherRecord(*child))))
+            || (isAboveRecord && isOtherRecord(*child))
+            || (findElementInstead(*child) && !indexAmongRivals(design))))
         cursor = {cursor.occurrence + 1, child};
     if (cursor.occurrence > fewNamesakes)
         cursors_[{&parent, &design}] = cursor;
