@@ -46,6 +46,17 @@ bool isEmptyRow(XFANodeImpl& design, XFANodeImpl& data)
     return (occur && occur->getInteger(XFATag::max) != 1) || indexAmongRivals(design);
 }
 
+// One place in the data has one name, whichever way the author has written it.
+xqString withShortcut(const xqString& reference)
+{
+    constexpr std::pair<std::string_view, const char*> roots[] = {{"xfa.datasets.data.", "$data."},
+        {"xfa.data.", "$data."}, {"xfa.record.", "$record."}, {"!data.", "$data."}};
+    for (const auto& [path, shortcut] : roots)
+        if (reference.view().starts_with(path))
+            return xqString(shortcut).append(reference.view().substr(path.size()));
+    return reference;
+}
+
 bool isOtherRecord(XFANodeImpl& data)
 {
     auto* group = castObject<XFADataGroupImpl>(&data);
@@ -246,9 +257,9 @@ XFABindReference GetBindRef(XFANodeImpl& node, const xqString& connection)
     auto* container = castObject<XFAContainerImpl>(&node);
     if (XFANodeImpl* connect
         = container ? container->getConnect(connection, XFAUsage::importOnly) : nullptr)
-        return {connect->getText(XFATag::ref), true};
+        return {withShortcut(connect->getText(XFATag::ref)), true};
     XFANodeImpl* bind = node.peekElement(XFATag::bind);
-    return {bind ? bind->getText(XFATag::ref) : xqString::getEmpty()};
+    return {bind ? withShortcut(bind->getText(XFATag::ref)) : xqString::getEmpty()};
 }
 
 XFAMatch XFAFormMerge::getBindMatch(XFANodeImpl& node, const xqString& connection) const

@@ -284,6 +284,13 @@ TEST_F(XFAMerge, WhatIsFilledInIsFoundAgain)
                     subformOf("S", a) + subformOf("T", fieldOf("b", boundTo("$.a"))),
                     "<S a='0'><a>1</a></S><T a='0'><a>2</a></T>", "(S(a=1) T(b=2))",
                     "S.a = 3 T.b = 4", "(S(a=3) T(b=4))"},
+                {"rows that are named from the root of all packets",
+                    subformOf("T",
+                        "<occur min='0' max='-1'/>" + boundTo("xfa.datasets.data.form.l.r[*]") + a)
+                        + fieldOf("b", boundTo("xfa.record.m.b"))
+                        + fieldOf("c", boundTo("xfa.data.form.m.c")),
+                    "<l><r><a>1</a></r></l>", "(T(a=1) b= c=)",
+                    "_T.addInstance(1) T[1].a = 5 b = 6 c = 7", "(T(a=1) T(a=5) b=6 c=7)"},
                 {"an attribute", subformOf("S", a), "<S a='1'/>", "(S(a=1))", "S.a = 2",
                     "(S(a=2))"},
                 {"rows of attributes", rowsOf(a + b), "<Row a='1' b='2'/><Row a='3' b='4'/>",

@@ -54,7 +54,8 @@ bool IsAbsoluteDataReference(const xqString& reference)
 {
     const std::string_view text = reference;
     return (text.starts_with('$') && !text.starts_with("$.")) || text.starts_with('!')
-        || text.starts_with("xfa.datasets.");
+        || text.starts_with("xfa.datasets.") || text.starts_with("xfa.data.")
+        || text.starts_with("xfa.record.");
 }
 
 xqString StripCurrentPrefix(const xqString& reference)
