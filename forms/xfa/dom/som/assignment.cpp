@@ -2,6 +2,7 @@
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/som/resolver.h"
+#include "forms/xfa/dom/som/steps.h"
 
 #include <cstdlib>
 
@@ -135,7 +136,7 @@ SOMResult Creation::create(XFANode current, std::size_t from)
         }
         if (step.isEmpty() || step.view().starts_with('$'))
             fail();
-        const xqAtom name = InternAtom(step.replaceAll("\\.", "."));
+        const xqAtom name = InternAtom(UnescapeSOMName(step));
         const bool isLeaf = isLast && how_.isLeaf;
 
         while (isFirst && current && !current->canCreateChildByName(isLeaf, name))

@@ -137,6 +137,11 @@ std::optional<std::size_t> FindNextSOMStep(std::string_view expression, std::siz
     return dot;
 }
 
+xqString UnescapeSOMName(const xqString& name)
+{
+    return xqString(name).replaceAll("\\.", ".").replaceAll("\\-", "-");
+}
+
 std::optional<SOMStep> ParseSOMStep(std::string_view text)
 {
     text = trimmed(text, blanks);
@@ -163,8 +168,8 @@ std::optional<SOMStep> ParseSOMStep(std::string_view text)
     if (name.empty() || !isPlainName(name))
         return std::nullopt;
     step.name = xqString(name);
-    if (contains(name, ".") && !contains(name, "("))
-        step.name.replaceAll("\\.", ".");
+    if (contains(name, "\\") && !contains(name, "("))
+        step.name = UnescapeSOMName(step.name);
     return step;
 }
 

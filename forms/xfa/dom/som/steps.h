@@ -32,6 +32,8 @@ std::optional<std::size_t> FindSOMChar(std::string_view text, char wanted, std::
 // The dot that ends the step which goes on at the offset; nothing for the last step.
 std::optional<std::size_t> FindNextSOMStep(std::string_view expression, std::size_t offset);
 
+// Dots and hyphens of a name may stand behind a backslash.
+xqString UnescapeSOMName(const xqString& name);
 std::optional<SOMStep> ParseSOMStep(std::string_view text);
 // Reads a name whose first bracket stands at `open`.
 std::optional<SOMMethodCall> ParseSOMMethodCall(

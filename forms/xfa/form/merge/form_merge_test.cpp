@@ -291,6 +291,8 @@ TEST_F(XFAMerge, WhatIsFilledInIsFoundAgain)
                         + fieldOf("c", boundTo("xfa.data.form.m.c")),
                     "<l><r><a>1</a></r></l>", "(T(a=1) b= c=)",
                     "_T.addInstance(1) T[1].a = 5 b = 6 c = 7", "(T(a=1) T(a=5) b=6 c=7)"},
+                {"a hyphen behind a backslash", fieldOf("a", boundTo("$.e\\-m")), "", "(a=)",
+                    "a = 1", "(a=1)"},
                 {"an attribute", subformOf("S", a), "<S a='1'/>", "(S(a=1))", "S.a = 2",
                     "(S(a=2))"},
                 {"rows of attributes", rowsOf(a + b), "<Row a='1' b='2'/><Row a='3' b='4'/>",
