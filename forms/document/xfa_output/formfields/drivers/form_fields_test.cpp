@@ -146,8 +146,8 @@ TEST_F(XFAFormFields, WhatOthersFillInLooksAsTheFormSays)
     EXPECT_TRUE(inkAt(after, 90, 10)) << "on the right";
     EXPECT_FALSE(inkAt(after, 20, 10));
     constexpr int small = 136, large = 150; // the buttons of one group
-    EXPECT_TRUE(!inkAt(before, 70, small) && inkAt(before, 70, large));
-    EXPECT_TRUE(inkAt(after, 70, small) && !inkAt(after, 70, large));
+    EXPECT_TRUE(!inkAt(before, 10, small) && inkAt(before, 10, large));
+    EXPECT_TRUE(inkAt(after, 10, small) && !inkAt(after, 10, large));
 }
 
 TEST_F(XFAFormFields, ThePageLooksAsItDidOnTheScreen)

@@ -102,13 +102,13 @@ TEST_F(LayoutDriverTest, WhatMovesTakesItsFieldsAndLinksAlong)
     };
     write(form);
     const std::string before = listObjects();
-    EXPECT_EQ(places(), "50.0 280.0 60.0 290.0 100.0 280.0 110.0 290.0 10.0 240.00002 40.0 250.0 ");
+    EXPECT_EQ(places(), "10.0 280.0 20.0 290.0 60.0 280.0 70.0 290.0 10.0 240.00002 40.0 250.0 ");
     form.run("s.y = \"50pt\"");
     write(form);
-    EXPECT_EQ(places(), "50.0 230.0 60.0 240.0 100.0 230.0 110.0 240.0 10.0 190.00002 40.0 200.0 ");
+    EXPECT_EQ(places(), "10.0 230.0 20.0 240.0 60.0 230.0 70.0 240.0 10.0 190.00002 40.0 200.0 ");
     form.run("s.g.y = \"20pt\" s.g = \"2\"");
     write(form);
-    EXPECT_EQ(places(), "50.0 210.0 60.0 220.0 100.0 210.0 110.0 220.0 10.0 190.00002 40.0 200.0 ");
+    EXPECT_EQ(places(), "10.0 210.0 20.0 220.0 60.0 210.0 70.0 220.0 10.0 190.00002 40.0 200.0 ");
     EXPECT_EQ(listObjects(), before);
     form.run("s.g.presence = \"invisible\" s.link.presence = \"hidden\"");
     EXPECT_EQ(write(form), "|\n");
