@@ -90,11 +90,11 @@ TEST_F(HostPKI, FailuresAreToldInWords)
 {
     EXPECT_EQ(failureOf({}),
         "The signature service could not sign. You have no digital ID that may sign this form.\n");
-    person.own({"bob"});
-    std::ofstream(os::dataFolder() / "pellumo/ids/bob.p12") << "damaged";
-    EXPECT_THAT(failureOf({}), HasSubstr("\"bob\" cannot be read"));
+    person.own({"dan"});
+    std::ofstream(os::dataFolder() / "pellumo/ids/dan.p12") << "damaged";
+    EXPECT_THAT(failureOf({}), HasSubstr("\"dan\" cannot be read"));
 
-    person.own({"ann"});
+    person.own({"dan"});
     bench.run("qpdf --encrypt '' owner 256 --modify=none -- "
         + std::filesystem::absolute("resources/sample.pdf").string() + " locked.pdf");
     pki.setDocument(PeluView.getPDFDocument(open(bench.folder / "locked.pdf")));
