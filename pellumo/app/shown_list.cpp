@@ -120,19 +120,21 @@ void lookThroughList(PageView pageView, const std::function<std::optional<ShownL
     const std::function<bool(const ShownList&)>& visit)
 {
     for (const bool isOnWayBack : {true, false}) {
-        std::vector<ShownList::Row> before;
+        std::vector<std::vector<ShownList::Row>> before;
         bool wasStuck = false;
         while (std::optional<ShownList> list = read()) {
             if (!isOnWayBack && visit(*list))
                 return;
-            const bool isStuck = list->rows == before;
+            const bool isStuck = !before.empty() && list->rows == before.back();
+            // The arrows of a low list stand so close that a click may lead back.
+            const bool isRound = !isStuck && std::ranges::count(before, list->rows) > 0;
             const auto& next = isOnWayBack ? (isStuck ? list->lineUp : list->pageUp)
                                            : (isStuck ? list->lineDown : list->pageDown);
-            if (!next || (isStuck && wasStuck))
+            if (!next || isRound || (isStuck && wasStuck))
                 break;
             wasStuck = isStuck;
             view::click(pageView, next->x, next->y);
-            before = std::move(list->rows);
+            before.push_back(std::move(list->rows));
         }
     }
 }

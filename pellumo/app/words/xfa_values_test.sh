@@ -175,4 +175,9 @@ expect 0 '' "$work/rich.pdf" type 'f[0].text[0]' 'a & b' save "$work/own.pdf"
 expect 0 'a & b' "$work/own.pdf" fields
 [ ! -s "$work/err" ] || fail "another program is blamed for the program's own text"
 
+# The arrows of a list that is hardly higher than a line don't lead through it.
+form low "<field name='keys' w='3in' h='8mm'><ui><choiceList open='always'><border><edge/></border></choiceList></ui>
+    <font typeface='Arial' size='10pt'/><items><text>one</text><text>two</text><text>three</text></items></field>" '' --dynamic
+expect 0 '^f\[0\].keys\[0\]	list	three$' "$work/low.pdf" choose 'f[0].keys[0]' three fields
+
 finish
