@@ -24,9 +24,7 @@ enum Change : std::uint32_t { makeReadOnly = 1, restoreAccess = 2, addLock = 4, 
 
 std::string textOfName(CosObj string)
 {
-    std::string part{model::bytesOf(string)};
-    part.append(3, '\0'); // it may have two bytes a character
-    return script::toUTF8(script::fromPDFText(part.c_str()));
+    return script::toUTF8(script::fromTextString(model::bytesOf(string)));
 }
 
 // Null for one that locks nothing.

@@ -14,13 +14,6 @@ using namespace model;
 
 namespace {
 
-std::string textOf(CosObj string)
-{
-    std::string text{bytesOf(string)};
-    text.append(3, '\0'); // it may have two bytes a character
-    return script::toUTF8(script::fromPDFText(text.c_str()));
-}
-
 // Of an array of names or texts, or of one alone.
 std::vector<std::string> wordsOf(CosObj list)
 {
@@ -31,7 +24,7 @@ std::vector<std::string> wordsOf(CosObj list)
         if (isKind(word, CosKind::name))
             words.emplace_back(atomName(cos::getNameAtom(word)));
         else if (isKind(word, CosKind::string))
-            words.push_back(textOf(word));
+            words.push_back(script::toUTF8(script::fromTextString(bytesOf(word))));
     }
     return words;
 }

@@ -97,12 +97,8 @@ bool hasSignedPages(const piDocumentContext& form)
     if (!document || form.usesZazoFormLayout())
         return false;
     const CosObj entries = GetFormDict(PDModel.getCosDoc(document));
-    if (!IsDict(entries) || !Cos.dictHasKey(entries, "SigFlags"_atom)
-        || !ReadNotedFormPages(document))
-        return false;
-    CPDFieldTree* const fields = GetAllFields(document, true);
-    return fields
-        && !fields->forEachField(true, [](CPDField* field) { return !IsFieldSigned(*field); });
+    return IsDict(entries) && Cos.dictHasKey(entries, "SigFlags"_atom)
+        && ReadNotedFormPages(document) && HasSignedField(document);
 }
 
 std::set<std::string> namesOfFields(PDDoc document)

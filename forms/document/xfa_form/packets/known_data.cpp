@@ -26,14 +26,6 @@ template <class Visit> void forEachWord(std::string_view text, Visit visit)
         }
 }
 
-// For each element right in the other.
-template <class Visit> void forEachElementIn(const xqNodeImpl& parent, Visit visit)
-{
-    for (const xqNodeImpl* node = parent.getFirstChild(); node; node = node->getNextSibling())
-        if (node->isElement())
-            visit(static_cast<const xqElementImpl&>(*node));
-}
-
 template <class Visit> void forEachElementBelow(const xqNodeImpl& root, Visit visit)
 {
     for (const xqNodeImpl* node = root.getFirstChild(); node; node = node->getNextInTree(&root))
@@ -123,7 +115,8 @@ bool MayBeDataOfForm(XFAAppModelImpl& form, const xqElementImpl& record)
     auto [known, isAnywhere] = namesOfTemplate(form);
     if (!isAnywhere && !hasRecordsFurtherIn(GetXFADataModel(form))) {
         names.clear();
-        forEachElementIn(record, addName);
+        for (const xqElement& element : GetChildElements(&record))
+            addName(*element);
     }
     const auto isAnyKnown = [&] {
         return std::ranges::any_of(names, [&](const std::string& name) {

@@ -50,20 +50,6 @@ xqMeasureRect wholeExtentOf(XFALayoutNodeImpl& node)
     return whole;
 }
 
-template <class Test> std::vector<PDAnnot> findWidgets(PDPage page, const Test& isWanted)
-{
-    std::vector<PDAnnot> widgets;
-    for (std::int32_t i = 0; i < PDModel.getPageAnnotCount(page); ++i) {
-        const PDAnnot annotation = PDModel.getPageAnnot(page, i);
-        CPDField* const field = PDModel.getAnnotType(annotation) == "Widget"_atom
-            ? GetFieldFromAnnot(annotation)
-            : nullptr;
-        if (field && isWanted(*field))
-            widgets.push_back(annotation);
-    }
-    return widgets;
-}
-
 // Marked content says on which page it is.
 void pointToPage(CosObj element, CosObj page, int levels)
 {
@@ -209,7 +195,7 @@ PDPage AFLayoutDriver::createPage(
         node.setRenderDamage(Node::FullRenderDamage);
     const bool isForeign = former && former->layoutId == 0;
     const std::vector<PDAnnot> keptWidgets = former
-        ? findWidgets(former->page.get(),
+        ? FindWidgetsOnPage(former->page.get(),
             [&](CPDField& field) {
                 return (isForeign && IsFieldSigned(field)) || IsFieldOfOthers(field, getAppModel());
             })

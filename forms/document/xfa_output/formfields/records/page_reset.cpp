@@ -18,7 +18,6 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <vector>
 
 namespace {
 
@@ -158,19 +157,26 @@ bool MoveAnnotToPage(PDAnnot annotation, PDPage page)
     return true;
 }
 
-bool MoveFieldsOfOthers(PDPage former, PDPage page, XFAAppModelImpl* appModel)
+std::vector<PDAnnot> FindWidgetsOnPage(
+    PDPage page, const std::function<bool(CPDField& field)>& isWanted)
 {
-    std::vector<PDAnnot> fields;
-    for (std::int32_t i = 0; i < PDModel.getPageAnnotCount(former); ++i) {
-        const PDAnnot annotation = PDModel.getPageAnnot(former, i);
+    std::vector<PDAnnot> widgets;
+    for (std::int32_t i = 0; i < PDModel.getPageAnnotCount(page); ++i) {
+        const PDAnnot annotation = PDModel.getPageAnnot(page, i);
         CPDField* const field = PDModel.getAnnotType(annotation) == "Widget"_atom
             ? GetFieldFromAnnot(annotation)
             : nullptr;
-        if (field && IsFieldOfOthers(*field, appModel))
-            fields.push_back(annotation);
+        if (field && isWanted(*field))
+            widgets.push_back(annotation);
     }
+    return widgets;
+}
+
+bool MoveFieldsOfOthers(PDPage former, PDPage page, XFAAppModelImpl* appModel)
+{
     bool hasAny = false;
-    for (const PDAnnot field : fields)
+    for (const PDAnnot field :
+        FindWidgetsOnPage(former, [&](CPDField& each) { return IsFieldOfOthers(each, appModel); }))
         hasAny |= MoveAnnotToPage(field, page);
     return hasAny;
 }

@@ -2,6 +2,9 @@
 
 #include "pellumo/api/types.h"
 
+#include <functional>
+#include <vector>
+
 class CPDField;
 class XFAAppModelImpl;
 
@@ -16,6 +19,9 @@ bool RectsNearlyEqual(const FixedRect& one, const FixedRect& other);
 // Whether another program has put the field into the file: the form doesn't know it, and it isn't
 // called like one that the form has had.
 bool IsFieldOfOthers(CPDField& field, XFAAppModelImpl* appModel);
+
+std::vector<PDAnnot> FindWidgetsOnPage(
+    PDPage page, const std::function<bool(CPDField& field)>& isWanted);
 
 // With its field. False when it is on no page, or on that one already.
 bool MoveAnnotToPage(PDAnnot annotation, PDPage page);
