@@ -164,12 +164,15 @@ expect 0 'country\[0\]	dropdown	JP' "$work/old.pdf" choose 'visit[0].country[0]'
 # A script resets what it names, and nothing if that isn't there.
 for kind in '' --dynamic; do
     form reset "<field name='a'/><field name='b'/>$(button one 'xfa.host.resetData("xfa.form.f.a")')
-        $(button none 'xfa.host.resetData("xfa.form.f.gone")')$(button all 'xfa.host.resetData()')" \
-        '<a>1</a><b>2</b>' $kind
+        $(button none 'xfa.host.resetData("xfa.form.f.gone")')$(button all 'xfa.host.resetData()')
+        <field name='c'/><field name='c'/>$(button each 'xfa.host.resetData("xfa.form.f.c[*]")')" \
+        '<a>1</a><b>2</b><c>3</c><c>4</c>' $kind
     expect 0 '^f\[0\].a\[0\]	text	1$' "$work/reset.pdf" press 'f[0].none[0]' fields
     expect 0 '^f\[0\].a\[0\]	text	$' "$work/reset.pdf" press 'f[0].one[0]' fields
     grep -qxF 'f[0].b[0]	text	2' "$work/out" || fail 'more is reset than was named'
     expect 0 '^f\[0\].b\[0\]	text	$' "$work/reset.pdf" press 'f[0].all[0]' fields
+    expect 0 '^f\[0\].b\[0\]	text	2$' "$work/reset.pdf" press 'f[0].each[0]' fields
+    grep -q '^f\[0\].c.*[34]$' "$work/out" && fail 'not all are reset that were named'
 done
 
 # The scripts of a live form hear of the item that is picked, and of none on the way to it.

@@ -120,6 +120,16 @@ XFANodeImpl* firstNodeOf(XFANodeImpl& model, const xqString& expression)
     return found && found->getLength() > 0 ? castObject<XFANodeImpl>(found->getItem(0)) : nullptr;
 }
 
+std::vector<XFANode> nodesOf(XFANodeImpl& model, const xqString& expression)
+{
+    std::vector<XFANode> nodes;
+    if (const auto found = model.resolveNodes(expression))
+        for (const XFATree& each : found->snapshot())
+            if (auto* node = castObject<XFANodeImpl>(each.get()))
+                nodes.emplace_back(node);
+    return nodes;
+}
+
 bool holdsValues(XFATag tag)
 {
     return tag == XFATag::field || tag == XFATag::exclGroup || tag == XFATag::subform;
@@ -360,8 +370,9 @@ void piPseudoModel::resetData(std::span<const xqString> expressions)
     std::vector<xqString> names;
     if (const XFANode model = form->getFormModel())
         for (const xqString& expression : expressions)
-            if (const XFANode node = firstNodeOf(*model, expression); holdsValues(GetXFATag(node)))
-                names.push_back(node->getSOMExpression(model.get()));
+            for (const XFANode& node : nodesOf(*model, expression))
+                if (holdsValues(node->getTag()))
+                    names.push_back(node->getSOMExpression(model.get()));
     // An empty list would reset all.
     if (names.empty() && !expressions.empty())
         return;
@@ -381,7 +392,7 @@ bool piPseudoModel::resetDataPermsCheck(std::span<const xqString> expressions)
         return false;
     bool hasFoundAny = false;
     for (const xqString& expression : expressions) {
-        if (const XFANode node = firstNodeOf(*model, expression)) {
+        for (const XFANode& node : nodesOf(*model, expression)) {
             if (!mayReset(*node))
                 return false;
             hasFoundAny = true;
