@@ -15,16 +15,6 @@
 
 namespace {
 
-XFANodeImpl* findDataAround(XFANodeImpl* node)
-{
-    for (; node; node = node->getParent())
-        if (const XFADataBinding* binding = XFADataBinding::of(node);
-            binding && binding->hasBinding())
-            return binding->getBoundData() ? binding->getBoundData()
-                                           : binding->getEncryptedBinding();
-    return nullptr;
-}
-
 void markLayoutSubforms(XFANodeImpl& node)
 {
     if (XFAInstance* instance = XFAInstance::of(&node))
@@ -227,7 +217,7 @@ void XFAFormMerge::completePendingBindings()
         XFANodeImpl* ancestor = node->getParent();
         if ((ancestor && IsBoundAsWhole(*ancestor)) || XFADataBinding::of(node.get())->hasBinding())
             continue;
-        XFANodeImpl* scope = findDataAround(ancestor);
+        XFANodeImpl* scope = FindXFADataAround(ancestor);
         bindNewData(*node, scope ? scope : record_.get(), getBindMatch(*node));
     }
 }
@@ -259,7 +249,7 @@ std::vector<XFAFormMerge::Home> XFAFormMerge::homesAround(XFANodeImpl& container
 std::vector<XFANode> XFAFormMerge::findByCondition(XFANodeImpl& row)
 {
     const xqString reference = GetBindRef(row, {}).text;
-    const XFANode around = findDataAround(row.getParent());
+    const XFANode around = FindXFADataAround(row.getParent());
     if (!around || getBindMatch(row) != XFAMatch::dataRef
         || FindCondition(reference.view()) == std::string_view::npos)
         return {};
@@ -270,7 +260,7 @@ XFANode XFAFormMerge::addRow(XFAFormInstanceManagerImpl& manager, XFANodeImpl* b
 {
     XFANodeImpl& design = *manager.getTemplate();
     const Place place{manager.getParent(), &manager, before};
-    const XFANode data = findDataAround(place.parent);
+    const XFANode data = FindXFADataAround(place.parent);
     const std::size_t count = manager.getCount();
     try {
         const Building building(*this);
@@ -322,7 +312,7 @@ XFANode XFAFormMerge::addInstance(
         node = createFormNode(design, {parent}, Pending::no);
         if (!mergesChildren)
             return node;
-        XFANodeImpl* around = findDataAround(parent);
+        XFANodeImpl* around = FindXFADataAround(parent);
         const XFANode data = around ? around : data_.get();
         if (isEmptyMerge_ && consumesData_)
             instantiateChildren(design, *node, nullptr);

@@ -470,6 +470,26 @@ TEST_F(XFAMerge, PropertiesAndItemsComeFromTheData)
     EXPECT_EQ(fed.run("Concat(f.length, f.getDisplayItem(1), f.getSaveItem(1))"), "2llvvv");
 }
 
+// Their references start in the data around the field, as that of its "bind" does.
+TEST_F(XFAMerge, PropertiesAndItemsComeFromTheRowAround)
+{
+    const std::string fed = "<ui><choiceList/></ui><bindItems ref='$.c[*]' labelRef='$'/>"
+                            "<setProperty ref='$.tip' target='assist.toolTip'/>";
+    const Form form(rowsOf(fieldOf("f", fed) + fieldOf("g", fed + "<bind match='none'/>")
+                        + fieldOf("h", fed + boundTo("$.x"))
+                        + fieldOf("further",
+                            "<ui><choiceList/></ui><bindItems ref='$.parent.d[*]' labelRef='$'/>")),
+        "<Row><c>1</c><tip>A</tip></Row><Row><c>2</c><c>3</c><tip>B</tip></Row><d>4</d>");
+    for (const std::string name : {"f", "g", "h"}) {
+        const std::string field = "Row[1]." + name;
+        EXPECT_EQ(form.run("Concat(" + field + ".length, " + field + ".getDisplayItem(1), " + field
+                      + ".assist.toolTip)"),
+            "23B")
+            << name;
+    }
+    EXPECT_EQ(form.run("Row[1].further.length"), "0");
+}
+
 TEST_F(XFAMerge, WhatNobodyHasFilledInIsNotSaved)
 {
     const std::string row = rowsOf(a + fieldOf("sum", calculation("1 + 1")), "min='1' max='-1'");

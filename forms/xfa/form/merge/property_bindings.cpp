@@ -61,14 +61,16 @@ void applySetProperty(XFAFormModelImpl& form, XFANodeImpl& element, XFANodeImpl&
 {
     const xqString reference = element.getText(XFATag::ref),
                    target = element.getText(XFATag::target);
-    XFANodeImpl* base = element.getText(XFATag::connection).isEmpty()
-        ? GetXFABoundData(&container)
-        : form.merge().findScopeRecord(container);
+    const bool isOfConnection = !element.getText(XFATag::connection).isEmpty();
+    XFANodeImpl* base
+        = isOfConnection ? form.merge().findScopeRecord(container) : GetXFABoundData(&container);
     if (!base)
         base = form.getDataModel();
     if (reference.isEmpty() || target.isEmpty() || !base)
         return;
-    const std::vector<XFANode> found = ResolveBindingData(*base, reference);
+    const std::vector<XFANode> found = isOfConnection
+        ? ResolveBindingData(*base, reference)
+        : ResolveAtContainer(container, *base, reference);
     auto* value = found.empty() ? nullptr : castObject<XFADataValueImpl>(found.front().get());
     try {
         if (value)
@@ -80,6 +82,28 @@ void applySetProperty(XFAFormModelImpl& form, XFANodeImpl& element, XFANodeImpl&
     }
 }
 
+}
+
+XFANodeImpl* FindXFADataAround(XFANodeImpl* node)
+{
+    for (; node; node = node->getParent())
+        if (const XFADataBinding* binding = XFADataBinding::of(node);
+            binding && binding->hasBinding())
+            return binding->getBoundData() ? binding->getBoundData()
+                                           : binding->getEncryptedBinding();
+    return nullptr;
+}
+
+std::vector<XFANode> ResolveAtContainer(
+    XFANodeImpl& container, XFANodeImpl& base, const xqString& reference)
+{
+    std::vector<XFANode> found = ResolveBindingData(base, reference);
+    // A parent that the container's data have lacks what is named, and those further out don't
+    // count.
+    if (found.empty() && !(GetXFABoundData(&container) && reference.view().starts_with("$.parent")))
+        if (XFANodeImpl* around = FindXFADataAround(container.getParent()))
+            found = ResolveBindingData(*around, reference);
+    return found;
 }
 
 void SetPropertyByPath(XFANodeImpl& container, const xqString& target, const xqString& value)

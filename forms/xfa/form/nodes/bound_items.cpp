@@ -3,6 +3,7 @@
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/merge/form_merge.h"
+#include "forms/xfa/form/merge/property_bindings.h"
 #include "forms/xfa/template/content/value.h"
 
 namespace {
@@ -72,10 +73,10 @@ std::optional<Watches> bindItems(
 {
     const xqString labelRef = element.getText(XFATag::labelRef);
     const xqString valueRef = element.getText(XFATag::valueRef);
-    const std::vector<XFATree> rows
-        = (base ? base : &field)
-              ->resolveNodes(element.getText(XFATag::ref), {.nodesOnly = true})
-              ->snapshot();
+    XFANodeImpl& start = base ? *base : field;
+    const xqString reference = element.getText(XFATag::ref);
+    const std::vector<XFANode> rows = areSaved ? ResolveBindingData(start, reference)
+                                               : ResolveAtContainer(field, start, reference);
     if (rows.empty())
         return std::nullopt;
     Watches watches;
@@ -89,7 +90,7 @@ std::optional<Watches> bindItems(
     };
     const bool arePaired = !labelRef.isEmpty() && !valueRef.isEmpty();
     std::vector<Item> items;
-    for (const XFATree& row : rows) {
+    for (const XFANode& row : rows) {
         const xqString label = read(*row, labelRef.isEmpty() ? valueRef : labelRef);
         items.push_back({label, arePaired ? read(*row, valueRef) : label});
         if (row->getParent())
@@ -97,10 +98,6 @@ std::optional<Watches> bindItems(
     }
     if (XFATreeImpl* parent = rows.front()->getParent())
         watches[parent].children = true;
-    // Only data is watched: the items themselves are about to go.
-    std::erase_if(watches, [](const auto& watch) {
-        return !XFADataNodeImpl::of(static_cast<XFATreeImpl*>(watch.first));
-    });
     setItems(field, items, arePaired, areSaved);
     return watches;
 }
