@@ -6,6 +6,7 @@
 #include "forms/xfa/dom/som/steps.h"
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/merge/groups_on_the_way.h"
+#include "forms/xfa/form/merge/rows_alike.h"
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/security/xenc/encrypted_data_node.h"
 #include "forms/xfa/template/properties/bindings.h"
@@ -185,7 +186,7 @@ XFANode XFAFormMerge::createDataNamedLike(XFANodeImpl& node, XFANodeImpl* parent
             = data_->createNode(IsGlobalBindable(node) ? XFATag::dataValue : XFATag::dataGroup,
                 parent, node.getName(), ""_xa, false);
         // Nothing is ever typed into a signature, and other viewers fail on an element for it.
-        if (!createsData_ || IsSignatureField(&node))
+        if (!createsData_ || IsSignatureField(&node) || WriteAsInOtherRows(*data))
             data->makeDefault();
         else if (!isMerged_ && followsTableOfItsName(node))
             unfilled_.emplace(data.get(), data);
@@ -398,7 +399,7 @@ XFANode XFAFormMerge::resolveDataRef(XFANodeImpl& node, xqString reference, XFAN
         XFADataNodeImpl::of(plain->getParent())->setPlaceholder(true);
     // An attribute may be left out where an element may not.
     if (const auto* value = castObject<XFADataValueImpl>(plain);
-        isNew && value && value->isMetadata())
+        isNew && value && (value->isMetadata() || WriteAsInOtherRows(*plain)))
         plain->makeDefault();
     return data;
 }

@@ -490,6 +490,22 @@ TEST_F(XFAMerge, PropertiesAndItemsComeFromTheRowAround)
     EXPECT_EQ(form.run("Row[1].further.length"), "0");
 }
 
+// Who reads the data finds "n" and "s" in the attributes of each row.
+TEST_F(XFAMerge, NewRowsAreWrittenAsTheOthers)
+{
+    Form form(rowsOf(fieldOf("n") + a + fieldOf("r", boundTo("$.s")) + "<subform name='in'>"
+                  + fieldOf("m") + "</subform>"),
+        "<Row><a>1</a><in/></Row><Row n='1' s='2'><a>1</a><in m='3'/></Row>");
+    form.run("_Row.addInstance(1)");
+    form.type("Row[0].n", "4");
+    form.type("Row[2].n", "5");
+    form.type("Row[2].r", "6");
+    form.type("Row[2].in.m", "7");
+    const std::string saved = savedXML(*form.model().getDataModel());
+    EXPECT_THAT(saved, HasSubstr("<Row n='4'>"));
+    EXPECT_THAT(saved, HasSubstr("<Row n='5' s='6'><a/><in m='7' "));
+}
+
 TEST_F(XFAMerge, WhatNobodyHasFilledInIsNotSaved)
 {
     const std::string row = rowsOf(a + fieldOf("sum", calculation("1 + 1")), "min='1' max='-1'");
