@@ -5,6 +5,7 @@
 #include "forms/fields/textedit/text_edit.h"
 #include "forms/host/values/stream_data.h"
 #include "pellumo/graphics/pdf_content.h"
+#include "pellumo/view/undo.h"
 
 #include <gmock/gmock.h>
 
@@ -199,6 +200,23 @@ TEST_F(TextFieldEditingTest, KeysMoveTheCaretAndSelect)
         leave();
         EXPECT_EQ(valueOf("a"), expected);
     }
+}
+
+TEST_F(TextFieldEditingTest, WhatIsShownDoesNotGrowWithUndoAndRedo)
+{
+    using namespace pellumo::view;
+    openForm("resources/sample.pdf"); // the field's own background covers the page
+    click("name");
+    type(u"Jane");
+    leave();
+    const auto roundTrip = [&] {
+        EXPECT_TRUE(takeStep(view, UndoWay::undo) && takeStep(view, UndoWay::redo));
+        drawNow(pageView);
+        return drawnOn(pageView).size();
+    };
+    const std::size_t atFirst = roundTrip();
+    for (int i = 0; i < 5; ++i)
+        EXPECT_EQ(roundTrip(), atFirst);
 }
 
 TEST_F(TextFieldEditingTest, TheEditedTextIsDrawnWithItsSelection)

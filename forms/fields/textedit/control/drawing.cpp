@@ -267,20 +267,17 @@ void PeluTextEditCtrl::rebuildBackground()
     releaseBackground();
     const PageContext page{*this, pageView_};
     DeviceRect area = getVisibleDeviceRect();
-    const bool isOpaque = has(TextEditParams::hasBackground);
-    DeviceRect snapshotArea = isOpaque && hasBar() ? scrollWindow_->getBarRect() : area;
-    if (!isOpaque || hasBar()) {
-        backgroundClipped_ = limitToAperture(snapshotArea);
-        snapshotting_ = true;
-        tryHost([&] { pageSnapshot_ = host.captureImage(pageView_, snapshotArea); });
-        snapshotting_ = false;
-        if (hasBar())
-            scrollWindow_->setBarBackground(pageSnapshot_);
-    }
-    backgroundClipped_ = limitToAperture(area) || backgroundClipped_;
+    backgroundClipped_ = limitToAperture(area);
+    // Below a field's own background, too: its edges let the page through, and what the page view
+    // shows there now may be that background already.
+    snapshotting_ = true;
+    tryHost([&] { pageSnapshot_ = host.captureImage(pageView_, area); });
+    snapshotting_ = false;
+    if (hasBar())
+        scrollWindow_->setBarBackground(pageSnapshot_);
     background_ = host.beginPageViewDrawing(pageView_, area);
     if (pageSnapshot_)
-        host.copyPort(background_, pageSnapshot_, snapshotArea, snapshotArea);
+        host.copyPort(background_, pageSnapshot_, area, area);
     if (!IsNull(backgroundForm_))
         host.drawFormXObject(background_, backgroundForm_, toDevice(fieldRect_), pageRotation_, 0);
 }
