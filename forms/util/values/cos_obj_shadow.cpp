@@ -170,8 +170,11 @@ void CosObjShadowTable::rehomeDocObjects(PDDoc document)
             leaving.push_back(std::move(entries_.extract(entry).mapped()));
     }
     for (std::unique_ptr<Entry>& entry : leaving) {
+        const CosObj former = entry->object;
         if (tryHost([&] { moveToScratchDoc(*entry); }) == 0) {
             add(std::move(entry));
+            if (!Cos.isIndirect(former)) // a document that is saved lives on
+                Cos.releaseObject(former);
         } else {
             entry->object = Cos.getNullObject();
             lostEntries_[entry.get()] = std::move(entry);

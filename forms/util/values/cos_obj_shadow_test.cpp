@@ -35,6 +35,20 @@ TEST_F(DocumentValuesTest, ShadowsMoveOutOfADocumentThatCloses)
     EXPECT_EQ(same.getObject(), shadow.getObject());
 }
 
+TEST_F(DocumentValuesTest, WhatShadowsLeaveBehindInASavedDocumentGoes)
+{
+    const PDDoc document = newDocument(1);
+    const CosDoc cosDoc = PDModel.getCosDoc(document);
+    const CosObj copy = Cos.newArray(cosDoc, false, 0);
+    const CosObjShadow shadow(copy);
+    saveToNewFile(document, "saved.pdf");
+    constexpr int mostInHand = 1000;
+    for (int i = 0; i < mostInHand; ++i)
+        Cos.releaseObject(Cos.newArray(cosDoc, false, 0));
+    EXPECT_TRUE(IsNull(copy));
+    EXPECT_FALSE(IsNull(shadow.getObject()));
+}
+
 TEST_F(DocumentValuesTest, ShadowsOfTheSameNameStayApartWhenTheirDocumentsClose)
 {
     std::vector<CosObjShadow> shadows;
