@@ -1,5 +1,6 @@
 #include "pellumo/model/collections.h"
 
+#include "pellumo/api/numeric_text.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/core/notifications.h"
 #include "pellumo/cos/lookups.h"
@@ -117,12 +118,7 @@ private:
         if (isGrouped)
             std::erase(text, group_);
         std::ranges::replace(text, ',', '.');
-        double number = 0;
-        const char* const last = text.data() + text.size();
-        const auto [rest, error]
-            = std::from_chars(text.data(), last, number, std::chars_format::fixed);
-        return error == std::errc{} && rest == last && std::isfinite(number) ? std::optional{number}
-                                                                             : std::nullopt;
+        return readNumericText(text, std::chars_format::fixed);
     }
 
     const Atom column_;
@@ -369,15 +365,12 @@ bool editCell(const PortfolioRow& row, const PortfolioColumn& column, std::strin
     coreToolNotifications().send(CoreToolNotification::didChangeCell, row.file, column.key);
     if (column.subtype != "N"_atom || !isKind(cellOf(row.file, column.key), CosKind::string))
         return true;
-    double number = 0;
-    const char* const end = text.data() + text.size();
-    const bool isNumber
-        = std::from_chars(text.data(), end, number).ptr == end && std::isfinite(number);
-    if (isNumber)
-        setCollectionItemNumber(row.file, column.key, number);
+    const std::optional<double> number = readNumericText(text);
+    if (number)
+        setCollectionItemNumber(row.file, column.key, *number);
     else
         putCell(row.file, column.key, former);
-    return isNumber;
+    return number.has_value();
 }
 
 }

@@ -24,10 +24,10 @@
 #include "pellumo/api/as_extra.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/eshft.h"
+#include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
-#include <charconv>
 #include <cmath>
 #include <optional>
 
@@ -63,11 +63,7 @@ bool hasCalculations(PDDoc document)
 std::optional<double> numberIn(const FormString& value)
 {
     const std::string text = value.toText().utf8();
-    double number = 0;
-    const char* const end = text.data() + text.size();
-    const auto [stop, error] = std::from_chars(text.data(), end, number);
-    return text.empty() || (error == std::errc() && stop == end) ? std::optional(number)
-                                                                 : std::nullopt;
+    return text.empty() ? std::optional(0.0) : readNumericText(text);
 }
 
 // Once for each open document.

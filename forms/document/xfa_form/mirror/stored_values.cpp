@@ -22,10 +22,9 @@
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/properties/picture.h"
 #include "forms/xfa/template/queries/rich_values.h"
+#include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pd_model.h"
 #include "system/memory_limit.h"
-
-#include <charconv>
 
 namespace {
 
@@ -49,18 +48,10 @@ std::string lettersOf(const xqString& text)
             : std::string(text.view()));
 }
 
-std::optional<double> numberOf(const std::string& text)
-{
-    double number = 0;
-    const char* const end = text.data() + text.size();
-    const auto read = std::from_chars(text.data(), end, number);
-    return read.ec == std::errc{} && read.ptr == end ? std::optional{number} : std::nullopt;
-}
-
 bool isSame(const xqString& form, const std::string& own)
 {
     const std::string text = withoutBlanks(form.view());
-    return text == own || (numberOf(text) && numberOf(text) == numberOf(own));
+    return text == own || (readNumericText(text) && readNumericText(text) == readNumericText(own));
 }
 
 // Whether the picture reads the document's text as the value that the data have.

@@ -5,6 +5,7 @@
 #include "forms/engine/xml/io/xml_loader.h"
 #include "forms/engine/xml/query/document_order.h"
 #include "forms/engine/xml/query/xpath_expression.h"
+#include "pellumo/api/numeric_text.h"
 #include "system/evaluation_time.h"
 
 #include <algorithm>
@@ -80,10 +81,7 @@ double parseNumber(std::string_view text)
     text = text.substr(0, text.find_last_not_of(blanks) + 1);
     if (text.find_first_not_of("0123456789.-") != std::string_view::npos)
         return notANumber;
-    double number = 0;
-    const auto end
-        = std::from_chars(text.data(), text.data() + text.size(), number, std::chars_format::fixed);
-    return end.ec == std::errc() && end.ptr == text.data() + text.size() ? number : notANumber;
+    return readNumericText(text, std::chars_format::fixed).value_or(notANumber);
 }
 
 double numberOf(const Value& value)

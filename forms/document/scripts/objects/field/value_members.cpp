@@ -14,11 +14,9 @@
 #include "forms/util/strings/number_suffix.h"
 #include "forms/util/strings/numbers.h"
 #include "forms/util/values/geometry.h"
+#include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
-
-#include <charconv>
-#include <cmath>
 
 // What a field holds, what it is called and where it lies.
 
@@ -87,12 +85,8 @@ void fitLength(CTextField& field, bool isNumber, FormString& text)
     if (most == 0 || static_cast<std::size_t>(text.charCount()) <= most)
         return;
     const TypedFormat format = GetTypedFormat(field);
-    const std::string digits = text.toText().utf8();
-    double number = 0;
-    const auto read = std::from_chars(digits.data(), digits.data() + digits.size(), number);
-    const bool isRead = read.ec == std::errc{} && read.ptr == digits.data() + digits.size()
-        && std::isfinite(number);
-    if (!isRead || !(isNumber || format == TypedFormat::number)) {
+    const std::optional<double> number = readNumericText(text.toText().utf8());
+    if (!number || !(isNumber || format == TypedFormat::number)) {
         if (format == TypedFormat::text)
             text.keepChars(static_cast<int>(most));
         return;
@@ -100,7 +94,7 @@ void fitLength(CTextField& field, bool isNumber, FormString& text)
     std::string rounded;
     for (auto decimals = static_cast<int>(std::min<std::size_t>(most, 20)); decimals >= 0;
          --decimals) {
-        rounded = FormatString("%.*f", decimals, number);
+        rounded = FormatString("%.*f", decimals, *number);
         if (rounded.find('.') != rounded.npos)
             rounded.erase(rounded.find_last_not_of('0') + 1);
         if (rounded.ends_with('.'))
