@@ -383,7 +383,7 @@ TEST_F(XFAAccessibility, EventsOfFieldsAreTold)
     XFAEventInfo event;
     const auto report = [&](const char* name, XFAActivity activity, const char* fullText) {
         editing.focus = pieceOf(name);
-        event.fullText = event.change = xqString(fullText);
+        event.fullText = event.newText = event.change = xqString(fullText);
         ReportXFAFieldEvent(&tagger(), editing, activity, event);
     };
 
@@ -391,6 +391,17 @@ TEST_F(XFAAccessibility, EventsOfFieldsAreTold)
     EXPECT_THAT(heard, IsEmpty()); // its text box tells of the focus
     report("t", XFAActivity::change, "new");
     EXPECT_EQ(read(objectOf("t")).value, "new");
+    event.prevText = "new"_xq;
+    event.selStart = event.selEnd = 3;
+    for (const auto& [newText, change] : std::initializer_list<std::pair<const char*, const char*>>{
+             {"newx", ""}, {"new", ""}}) { // refused by a script, and by a field that is full
+        event.fullText = "newx"_xq;
+        event.newText = xqString(newText);
+        event.change = xqString(change);
+        ReportXFAFieldEvent(&tagger(), editing, XFAActivity::change, event);
+        EXPECT_EQ(read(objectOf("t")).value, "new");
+    }
+    event = {};
     report("p", XFAActivity::change, "äb");
     EXPECT_EQ(read(objectOf("p")).value, "###");
 

@@ -67,6 +67,19 @@ xqString joinSelection(const xqListWidget& entries)
     return joined;
 }
 
+// What a change makes of the text. The event tells of all that was typed, but the field may have no
+// room for it, and scripts refuse and rewrite it.
+xqString textAfterChange(const XFAEventInfo& event)
+{
+    xqString text = event.prevText;
+    if (event.newText == event.prevText)
+        return text;
+    const std::int32_t start = std::max(std::min(event.selStart, event.selEnd), 0);
+    const std::int32_t end = std::max({event.selStart, event.selEnd, 0});
+    return text.replaceCodePoints(
+        event.change, static_cast<std::size_t>(start), static_cast<std::size_t>(end - start));
+}
+
 // One event of a field, on its way to the field's objects.
 class FieldReport {
 public:
@@ -264,6 +277,8 @@ void ReportXFAFieldEvent(piXFAAccessibilityTagger* tagger, XFAEditedFields& fiel
     auto* field = node ? castObject<XFAFieldImpl>(node->getFormNode().get()) : nullptr;
     if (field && hasMovedOn)
         event.fullText = event.change = field->getRawValueText();
+    else if (activity == XFAActivity::change)
+        event.fullText = textAfterChange(event);
     if (activity == XFAActivity::enter || activity == XFAActivity::exit)
         TellNoCurrentItem(tagger);
     if (field && tagger && PeluSupport.isTableAvailable(AccessTable::routines)) {
