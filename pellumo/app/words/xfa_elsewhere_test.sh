@@ -41,6 +41,19 @@ shows "$work/edited.pdf" call Bob
 edit "$work/saved.pdf" "$work/edited.pdf" 's,/V (call),/V (mail),'
 shows "$work/edited.pdf" mail ''
 
+# A server puts other data into a form that somebody has filled in. What they lack is empty, unless another program has
+# typed it since.
+for kind in '' --needs-rendering; do
+    form lent "<field name='city' w='80pt' h='20pt'/><field name='ok' w='80pt' h='20pt'><ui><checkButton/></ui><items><text>Y</text>
+        <text>N</text></items></field><field name='who' w='80pt' h='20pt'/>" '' $kind
+    expect 0 '' "$work/lent.pdf" type 'f[0].city[0]' Bonn press 'f[0].ok[0]' type 'f[0].who[0]' Ann save "$work/saved.pdf"
+    theirs='s,>Ann<,>Carl<,; s,>Bonn<,><,; s,>Y</ok,></ok,'
+    edit "$work/saved.pdf" "$work/edited.pdf" "$theirs"
+    shows "$work/edited.pdf" '' N Carl
+    edit "$work/saved.pdf" "$work/edited.pdf" "$theirs; s,/V (Bonn),/V (Ulm),"
+    shows "$work/edited.pdf" Ulm N Carl
+done
+
 # Pages that were written when the form was saved are written anew for what has come since.
 form written "<field name='ok'><ui><checkButton/></ui><items><text>1</text><text>0</text></items>
     <event activity='initialize'><script contentType='application/x-javascript'>part.presence = this.rawValue == 1 ? 'visible' : 'hidden'</script></event></field>

@@ -4,7 +4,7 @@
 #include "forms/document/xfa_form/events/check_messages.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
-#include "forms/document/xfa_form/mirror/empty_values.h"
+#include "forms/document/xfa_form/mirror/saved_values.h"
 #include "forms/document/xfa_form/mirror/typed_values.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/saving/passwords.h"
@@ -71,7 +71,7 @@ void XFAHostChecks::preSave(bool storesPackets)
         for (XFANodeImpl* packet : form_.getAppModel()->children())
             packet->clearModified();
         if (!form_.usesZazoFormLayout())
-            NoteEmptyXFAFields(form_.getDocument());
+            NoteSavedXFAValues(form_.getDocument());
     });
     if (!isStored)
         raiseHostError(errGeneral);

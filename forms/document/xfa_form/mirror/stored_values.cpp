@@ -2,6 +2,7 @@
 
 #include "forms/document/xfa_form/fdf/xdp_data.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
+#include "forms/document/xfa_form/mirror/saved_values.h"
 #include "forms/document/xfa_form/packets/stored_form.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/fields/base/field.h"
@@ -229,9 +230,11 @@ std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form
         const bool isBound = HasXFAFieldData(*node);
         if (!isBound && !isSigned && unbound == XFAUnboundFields::leftOut)
             return true;
+        const std::optional<bool> isAsSaved = form.state().isAsSaved();
+        if (isBound && !isSigned && isAsSaved != true && HoldsSavedXFAValue(*field))
+            return true; // the data of before said that
         std::optional<xqString> own = ownTextOf(*field);
         // What nobody has filled in is saved as an empty text, and may have got data since.
-        const std::optional<bool> isAsSaved = form.state().isAsSaved();
         if (own && own->isEmpty() && (!isBound || isAsSaved == false))
             own.reset();
         if (!own && isBound && isAsSaved == true)

@@ -4,6 +4,8 @@
 
 #include <optional>
 
+class XFAFormInstanceManagerImpl;
+
 // What a form saves beside its data, and takes back: rows and values that no data has, and the
 // properties that were changed. A checksum tells whether template and data are still the same.
 class XFAFormState {

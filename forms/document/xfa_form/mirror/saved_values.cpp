@@ -1,0 +1,83 @@
+#include "forms/document/xfa_form/mirror/saved_values.h"
+
+#include "forms/document/xfa_form/mirror/stored_values.h"
+#include "forms/fields/access/edit_rights.h"
+#include "forms/fields/appearance/inherited_entries.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/support/doc_flags_guard.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/host/values/text.h"
+#include "forms/util/pdf/pdf_objects.h"
+
+#include <zlib.h>
+
+namespace {
+
+constinit CachedAtom savedValueKey{"ZRVK_SavedValue"};
+
+// Sixteen bits: too few to find a value by that somebody has taken out of the document.
+std::int32_t digestOf(CosObj value, std::int32_t digest = 0)
+{
+    if (IsArray(value)) {
+        for (std::int32_t i = 0; i < Cos.getArrayLength(value); ++i)
+            digest = digestOf(Cos.getArrayItem(value, i), digest + 1);
+        return digest;
+    }
+    const std::string text = CAS::Text::fromCosObject(value).utf8();
+    return static_cast<std::int32_t>(
+        crc32(static_cast<uLong>(digest), reinterpret_cast<const Bytef*>(text.data()),
+            static_cast<uInt>(text.size()))
+        & 0xFFFF);
+}
+
+bool isFilled(CosObj value)
+{
+    return IsArray(value) || !CAS::Text::fromCosObject(value).isEmpty();
+}
+
+void noteValue(CPDField& field, CosObj value)
+{
+    const XFANode node = field.getXFANode(true);
+    if (!node)
+        return;
+    const CosObj dict = field.getDict();
+    const CosObj noted = Cos.getDictEntry(dict, savedValueKey);
+    if (!isFilled(value) || !HasXFAFieldData(*node)) {
+        if (!IsNull(noted))
+            Cos.removeDictEntry(dict, savedValueKey);
+    } else if (!HoldsSavedXFAValue(field)) {
+        Cos.putDictEntry(
+            dict, savedValueKey, Cos.newInteger(Cos.getObjectDoc(dict), false, digestOf(value)));
+    }
+}
+
+}
+
+void NoteSavedXFAValues(PDDoc document)
+{
+    CPDFieldTree* const tree = HasSignedField(document) ? nullptr : GetAllFields(document, true);
+    if (!tree)
+        return;
+    const DocFlagsGuard unchanged(document);
+    tree->forEachField(true, [](CPDField* field) {
+        const Atom type = field->getType();
+        if (type == "Sig"_atom || type == "Button"_atom || type == "Barcode"_atom
+            || (type == "Tx"_atom && field->getFlags() & (flagPassword | flagFileSelect)))
+            return true;
+        const CosObj value = GetInheritedEntry(field->getDict(), "V"_atom);
+        if (IsNull(value) && (type == "Tx"_atom || type == "ComboBox"_atom))
+            Cos.putDictEntry(field->getDict(), "V"_atom,
+                NewStringObject(Cos.getObjectDoc(field->getDict()), ""));
+        noteValue(*field, value);
+        return true;
+    });
+}
+
+bool HoldsSavedXFAValue(CPDField& field)
+{
+    const CosObj noted = Cos.getDictEntry(field.getDict(), savedValueKey);
+    return Cos.getObjectType(noted) == CosKind::integer
+        && Cos.getInteger(noted) == digestOf(GetInheritedEntry(field.getDict(), "V"_atom));
+}

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+class CPDField;
+
+// Others know the fields of a saved form, or its data, and change one of them alone. So a field
+// notes which value of the data it was saved with; a signed document stays as it is.
+//
+// One that nobody has filled in is saved with an empty text: other viewers look for the value of a
+// field without any in the form's data, by its last name alone, and find that of another row.
+void NoteSavedXFAValues(PDDoc document);
+
+// It holds what the data said when the form was saved, and nobody has typed that since.
+bool HoldsSavedXFAValue(CPDField& field);
