@@ -248,6 +248,8 @@ void FieldMerge::setValue(CPDField& field, const FieldGuard& guard, CosObj given
                 misfits_.addRefused(field, text);
         return;
     }
+    if (IsArray(value) || IsDict(value)) // no text, whatever was meant by it
+        return misfits_.addRefused(field, FormString::fromCosObj(value));
     if (field.getType() == "Tx"_atom && FormString::fromCosObj(value).units().starts_with(u"D:"))
         if (const FieldScripts scripts = LoadFieldScripts(&field);
             scripts.category == "Date"_atom) {
