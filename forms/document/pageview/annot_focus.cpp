@@ -110,6 +110,12 @@ void PassKeyOn(ViewDoc document, char16_t key)
         passedKeys()[document] += key;
 }
 
+bool IsKeyPassedOn(ViewDoc document)
+{
+    const auto keys = passedKeys().find(document);
+    return keys != passedKeys().end() && !keys->second.empty();
+}
+
 bool HasFieldFocus(ViewDoc document)
 {
     return PeluView.getSelectionType(document) == GetTextSelectionType()

@@ -45,7 +45,8 @@ public:
     virtual bool willChange(EditChangeRecord& change) = 0;
     virtual void valueDidChange(const EditChangeRecord& change) = 0;
     // The change has more characters than the field takes. It is cut, and willChange comes next.
-    virtual void fieldFull(const EditChangeRecord&) { }
+    // False when the client leaves it to the control to beep for that.
+    virtual bool fieldFull(const EditChangeRecord&) { return false; }
     // The edit has ended: the text is to be stored.
     virtual void commit() = 0;
     virtual void selectionDidChange(std::uint32_t start, std::uint32_t end, HostText text) = 0;

@@ -286,7 +286,9 @@ again="<subform name='row' layout='tb' w='300pt'><occur max='-1'/>$(field k)$(fi
     "$(script exit 'if (this.rawValue) xfa.host.setFocus(_row.addInstance(1).k)')")</subform>$(field z)"
 for option in '' --written --dynamic; do
     form parts "$parts" $option
-    expect 0 '^f.0..b.0.	text	34$' "$work/parts.pdf" key Tab key 1 key 2 key 3 key 4 key Tab fields
+    expect 0 '^f.0..b.0.	text	34$' "$work/parts.pdf" key Tab write 1234 key Tab fields
+    form full "$(field a "<value><text maxChars='2'/></value>")" $option
+    expect 1 'Not all of what was typed' "$work/full.pdf" key Tab write 123
     [ -n "$option" ] || continue
     form again "$again" "$option"
     follow 'k l z' "$work/again.pdf" Tab 3 key Tab key Tab write 7

@@ -203,10 +203,12 @@ bool XFAClientManager::requestFocus(const XFANode& node, bool opensList)
     return true;
 }
 
-void XFAClientManager::passKeyOn(char16_t key)
+bool XFAClientManager::passKeyOn(char16_t key)
 {
-    if (pendingFocus_ && pendingFocus_ != getFocusFormNode())
-        passedKeys_ += key;
+    if (!pendingFocus_ || pendingFocus_ == getFocusFormNode())
+        return false;
+    passedKeys_ += key;
+    return true;
 }
 
 void XFAClientManager::applyPendingFocus(void* self)

@@ -66,8 +66,9 @@ public:
     // For scripts, which may ask while another field is being edited: it gets the focus at once,
     // or as soon as that is possible. False for a null node.
     bool requestFocus(const XFANode& node, bool opensList);
-    // A key for which a field has no room goes to the one that is waiting for the focus, if any.
-    void passKeyOn(char16_t key);
+    // A key for which a field has no room goes to the one that is waiting for the focus. False
+    // when there is none.
+    bool passKeyOn(char16_t key);
     // False when nothing is edited, too.
     bool commitAndDeactivate(const xqWidgetActivation& activation);
     void forceDeactivate(); // without a commit

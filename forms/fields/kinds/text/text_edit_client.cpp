@@ -1,6 +1,8 @@
 #include "forms/fields/kinds/text/text_edit_client.h"
 
+#include "forms/engine/base/at_end.h"
 #include "forms/fields/above/page_view.h"
+#include "forms/fields/above/passed_keys.h"
 #include "forms/fields/above/refused_text.h"
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/above/xfa_field_edits.h"
@@ -163,6 +165,12 @@ bool WTextEditClient::willChange(EditChangeRecord& change)
     CTextField* field = findTextField(annotation_);
     if (!field)
         return false;
+    // What is too long belongs to this change alone, whatever scripts do meanwhile.
+    const bool isFull = std::exchange(fieldIsFull_, false);
+    const AtEnd beep{[isFull, view = PeluView.getPageViewDoc(pageView_)] {
+        if (isFull && !IsKeyPassedOn(view))
+            PeluView.beep(0);
+    }};
     if (numericFilter_ && !numericFilter_->accepts(change)) {
         PeluView.beep(0);
         if (!numericFilter_->keeps(change))
@@ -178,8 +186,6 @@ bool WTextEditClient::willChange(EditChangeRecord& change)
     const CAS::Text before = CAS::Text::fromTextHandle(change.textBefore.handle());
     record.selectionStart = static_cast<std::int32_t>(UnitIndexOf(before.units(), change.start));
     record.selectionEnd = static_cast<std::int32_t>(UnitIndexOf(before.units(), change.end));
-    // What is too long belongs to this change alone, whatever scripts do meanwhile.
-    const bool isFull = std::exchange(fieldIsFull_, false);
     // A part of a pasted number is another number.
     if (isFull && format_ != TypedFormat::text && fullChange_.charCount() > 1)
         return false;
@@ -279,12 +285,13 @@ void WTextEditClient::selectionDidChange(std::uint32_t start, std::uint32_t end,
     NotifyTextFieldSelection(*getControl(), start, end, text);
 }
 
-void WTextEditClient::fieldFull(const EditChangeRecord& change)
+bool WTextEditClient::fieldFull(const EditChangeRecord& change)
 {
     fieldIsFull_ = true;
     fullChange_ = textForScripts(change.change.handle());
     if (richText_)
         fullRichChange_ = change.richChange;
+    return true;
 }
 
 void WTextEditClient::commit()

@@ -27,7 +27,7 @@ public:
     bool filterKey(std::u16string_view characters, std::int16_t modifiers, bool& handled) override;
     bool willChange(EditChangeRecord& change) override;
     void valueDidChange(const EditChangeRecord& change) override;
-    void fieldFull(const EditChangeRecord& change) override;
+    bool fieldFull(const EditChangeRecord& change) override;
     void commit() override;
     void selectionDidChange(std::uint32_t start, std::uint32_t end, HostText text) override;
     void drawHighlight() override;

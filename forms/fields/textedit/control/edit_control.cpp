@@ -225,8 +225,8 @@ void PeluTextEditCtrl::reportChange(const EditChangeRecord& change)
 void PeluTextEditCtrl::reportFieldFull(const EditChangeRecord& change)
 {
     tryHost([&] {
-        PeluView.beep(0);
-        client_->fieldFull(change);
+        if (!client_->fieldFull(change))
+            PeluView.beep(0);
     });
 }
 

@@ -2,6 +2,7 @@
 
 #include "forms/fields/textedit/edit_client.h"
 #include "pellumo/api/cos.h"
+#include "pellumo/api/pelu_view.h"
 
 // What another plug-in hands in in place of a client. Each may be null, and gets its data last.
 struct EditProcedures {
@@ -44,9 +45,11 @@ public:
     {
         tell(procedures_.changeDone, &change);
     }
-    void fieldFull(const EditChangeRecord& change) override
+    bool fieldFull(const EditChangeRecord& change) override
     {
+        PeluView.beep(0);
         tell(procedures_.changeTruncated, &change);
+        return true;
     }
     void commit() override { tell(procedures_.editEnded); }
     void selectionDidChange(std::uint32_t start, std::uint32_t end, HostText text) override

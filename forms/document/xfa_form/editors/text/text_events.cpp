@@ -126,7 +126,6 @@ void XFATextEditor::onFormatStateChanged(xqWidget&)
 
 void XFATextEditor::onTextStreamChanged(xqWidget&, xqWidgetTextChange& change)
 {
-    PeluView.beep(0);
     overflow_ = change.getPlainText();
 }
 
@@ -203,7 +202,7 @@ bool XFATextEditor::onTextWillChange(xqWidget&, xqWidgetTextChange& change)
         rewrite(after.change);
     // A part of a longer text that was pasted stays out of other fields.
     if (const std::u16string key{NewASTextFromXQString(*overflow).units()};
-        key.size() == 1 && change.getPlainText().isEmpty())
-        getManager().passKeyOn(key.front());
+        key.size() != 1 || !change.getPlainText().isEmpty() || !getManager().passKeyOn(key.front()))
+        PeluView.beep(0);
     return true;
 }
