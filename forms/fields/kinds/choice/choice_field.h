@@ -28,7 +28,7 @@ struct ChoiceListContent {
 
 // What combo boxes and list boxes share: a value that is picked from the items in `Opt`. `V` holds
 // the keys of the selected items, `I` their indices, which tell items of one key apart. Where the
-// two differ in a file, the indices count.
+// two differ in a file, the value counts.
 //
 // Nothing is kept outside the dictionary. Whoever changes the selection has the widgets drawn anew.
 class CChoiceBasedField : public CPDField {
@@ -51,7 +51,7 @@ public:
     void setOptArray(CosObj options);
 
     std::vector<FormString> getValueStrings(FormString::Kind kind); // one empty string without `V`
-    // The indices in `I` that are items; none when the field doesn't say.
+    // The indices in `I`; none when the field has no such entry, or another value than they name.
     std::optional<std::vector<std::uint32_t>> getSelectedIndices();
     ChoiceOptionList buildOptionList(FormString::Kind kind);
     ChoiceListContent getListContent();

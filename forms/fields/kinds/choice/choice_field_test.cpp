@@ -49,8 +49,8 @@ TEST_F(ChoiceFieldTest, WhatFilesHoldIsRead)
     for (const auto& [entries, selection, display] : std::initializer_list<Case>{
              {"/V (b)", "1 ", "Banana"},
              {"/V (Cherry)", "2 ", "Cherry"},
-             {"/V (b) /I [0]", "0 ", "Apple"},
-             {"/V (b) /I []", "", "Banana"},
+             {"/V (b) /I [0]", "1 ", "Banana"},
+             {"/V (b) /I []", "1 ", "Banana"},
              {"/V (b) /I [7 -1 (x)]", "1 ", "Banana"},
              {"/V (b) /I 0", "1 ", "Banana"},
              {"/V (typed)", "", "typed"},
@@ -58,7 +58,9 @@ TEST_F(ChoiceFieldTest, WhatFilesHoldIsRead)
              {"", "", ""},
              {"/V [(Cherry) (b) (x)] /Ff 2097152", "1 2 ", ""},
              {"/V [(b) (a)]", "1 ", ""},
-             {"/I [2 9 0 2] /Ff 2097152", "0 2 ", "Apple"},
+             {"/V [(Cherry) (a)] /I [2 9 0 2] /Ff 2097152", "0 2 ", "Apple"},
+             {"/V (typed) /I [0] /Ff 393216", "", "typed"},
+             {"/I [2]", "", ""},
              {"/V /b", "1 ", "Banana"},
          }) {
         CChoiceBasedField& field = newField(fruits + entries);

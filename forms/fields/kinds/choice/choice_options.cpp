@@ -1,5 +1,6 @@
 #include "forms/fields/kinds/choice/choice_field.h"
 
+#include "forms/fields/support/form_objects.h"
 #include "forms/util/pdf/pdf_objects.h"
 
 #include <set>
@@ -97,6 +98,7 @@ std::vector<FormString> CChoiceBasedField::getValueStrings(FormString::Kind kind
     return ValueStringsFromObject(getEntry("V"_atom), kind);
 }
 
+// Programs that know nothing of `I` leave it as it was when they write another value.
 std::optional<std::vector<std::uint32_t>> CChoiceBasedField::getSelectedIndices()
 {
     CosObj entry = readEntry("I"_atom);
@@ -104,16 +106,23 @@ std::optional<std::vector<std::uint32_t>> CChoiceBasedField::getSelectedIndices(
         return {};
     CosObj items = getOptArray();
     const std::int32_t itemCount = IsArray(items) ? Cos.getArrayLength(items) : 0;
-    const std::int32_t count = Cos.getArrayLength(entry);
     std::set<std::uint32_t> indices;
-    for (std::int32_t i = 0; i < count; ++i) {
-        CosObj index = Cos.getArrayItem(entry, i);
+    for (CosObj index : GetArrayItems(entry))
         if (Cos.getObjectType(index) == CosKind::integer && Cos.getInteger(index) >= 0
             && Cos.getInteger(index) < itemCount)
             indices.insert(static_cast<std::uint32_t>(Cos.getInteger(index)));
-    }
-    if (count > 0 && indices.empty())
-        return {}; // the value has to tell
+
+    std::multiset<std::u16string> keys, values;
+    for (const std::uint32_t index : indices)
+        keys.insert(readOption(
+            Cos.getArrayItem(items, static_cast<std::int32_t>(index)), FormString::pdfText)
+                        .key()
+                        .units());
+    if (CosObj value = getEntry("V"_atom); !IsNull(value))
+        for (const FormString& text : ValueStringsFromObject(value, FormString::pdfText))
+            values.insert(text.units());
+    if (keys != values)
+        return {};
     return std::vector(indices.begin(), indices.end());
 }
 

@@ -70,7 +70,7 @@ TEST_F(ChoiceWidgetTest, AComboBoxShowsTheTextOfItsItemOrWhatWasTyped)
 {
     for (const auto& [value, shown] : std::initializer_list<std::pair<const char*, const char*>>{
              {"/V (2)", "(Two)"},
-             {"/V (2) /I [0]", "(One)"},
+             {"/V (2) /I [0]", "(Two)"},
              {"/V (typed)", "(typed)"},
              {"/V [(2)]", "(Two)"},
          })
