@@ -42,7 +42,8 @@ void SubmitFormPerform(void*, PDAction action, ViewDoc view)
             .pdDoc = PeluView.getPDFDocument(view),
             .options = SubmitRequest::workflowMail | SubmitRequest::checkRequired,
             .flags = entries.flags,
-            .fields = entries.fields};
+            .fields = entries.fields,
+            .charset = entries.charset};
         request.url.setFromUTF8(entries.url);
         if (MaySubmitTo(request.pdDoc, request.url))
             SubmitFormData(request);

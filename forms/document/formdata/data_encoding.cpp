@@ -10,18 +10,23 @@
 
 namespace {
 
-constexpr std::pair<const char*, ScriptCode> encodings[]
-    = {{"Shift-JIS", japaneseScript}, {"BigFive", traditionalChineseScript}, {"UHC", koreanScript},
-        {"GBK", simplifiedChineseScript}, {"PDFDocEncoding", unconvertedScript},
-        {"utf-8", unconvertedScript}, {"utf-16", unconvertedScript}};
+struct Encoding {
+    const char* name; // in PDF
+    ScriptCode script;
+    const char* charset = "";
+};
+constexpr Encoding encodings[] = {{"Shift-JIS", japaneseScript, "shift_jis"},
+    {"BigFive", traditionalChineseScript, "big5"}, {"UHC", koreanScript, "euc-kr"},
+    {"GBK", simplifiedChineseScript, "gbk"}, {"PDFDocEncoding", unconvertedScript},
+    {"utf-8", unconvertedScript, "utf-8"}, {"utf-16", unconvertedScript, "utf-16be"}};
 
 }
 
 ScriptCode GetScriptForEncodingName(Atom name)
 {
-    for (const auto& [known, script] : encodings)
-        if (name == Core.atomFromString(known))
-            return script;
+    for (const Encoding& known : encodings)
+        if (name == Core.atomFromString(known.name))
+            return known.script;
     return noScript;
 }
 
@@ -37,7 +42,7 @@ DataEncoding DataEncoding::forText(const FormString& sample, const std::u16strin
         sample.toText().handle(), ASExtra.getEncodingScript(PeluView.getAppEncoding()));
     CAS::Text text, readBack;
     text.setFromUnicode(whole);
-    for (const auto& [name, script] : encodings) {
+    for (const auto& [name, script, charset] : encodings) {
         if (script != wanted || script == unconvertedScript)
             continue;
         readBack.setFromBytesEx(
@@ -46,6 +51,14 @@ DataEncoding DataEncoding::forText(const FormString& sample, const std::u16strin
             return DataEncoding{Core.atomFromString(name)};
     }
     return DataEncoding{Atom::none};
+}
+
+std::string DataEncoding::charset() const
+{
+    for (const Encoding& known : encodings)
+        if (converts() && name_ == Core.atomFromString(known.name))
+            return known.charset;
+    return {};
 }
 
 std::string DataEncoding::encode(const FormString& text) const

@@ -27,6 +27,7 @@ public:
     bool isNamed() const { return script_ != noScript; }
     bool converts() const { return name_ != Atom::none; }
     Atom name() const { return name_; } // Atom::none unless it converts
+    std::string charset() const; // its name on the web; empty unless it converts
 
     std::string encode(const FormString& text) const;
     FormString decode(CosObj stored) const; // a string or a stream

@@ -63,8 +63,12 @@ SubmitFormEntries ReadSubmitFormAction(PDAction action)
     CAS::Text url;
     if (const CosObj target = GetActionFileSpec(action); !IsNull(target))
         PDModel.getFileSpecText(PDModel.fileSpecFromCosObj(target), url.handle());
-    const auto [fields, flags] = readFieldsAndFlags(PDModel.getActionCosObj(action));
-    return {url.utf8(), flags, fields};
+    const CosObj dictionary = PDModel.getActionCosObj(action);
+    const auto [fields, flags] = readFieldsAndFlags(dictionary);
+    SubmitFormEntries entries{url.utf8(), flags, fields};
+    if (const auto charset = GetDictValueOfType(dictionary, "CharSet"_atom, CosKind::string))
+        entries.charset = CAS::Text::fromCosObject(*charset).utf8();
+    return entries;
 }
 
 void WriteSubmitFormAction(PDAction action, const SubmitFormEntries& entries)

@@ -2,6 +2,7 @@
 
 #include "pellumo/api/types.h"
 
+#include <optional>
 #include <string>
 #include <string_view>
 
@@ -15,6 +16,7 @@ struct SubmitFormEntries {
     std::string url; // UTF-8
     std::uint32_t flags = 0; // of SubmitFlag
     CosObj fields = nullptr;
+    std::optional<std::string> charset; // which writing leaves as it is
 };
 // Reading leaves names in the action's own list, too.
 SubmitFormEntries ReadSubmitFormAction(PDAction action);

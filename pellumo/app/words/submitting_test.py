@@ -112,9 +112,18 @@ class Submitting(unittest.TestCase):
 
     def test_url_encoded(self):
         request = self.received(HTML | COORDINATES, "type", "name", "Ann Żak")
-        self.assertEqual(request.headers["Content-Type"], "application/x-www-form-urlencoded")
         self.assertEqual(dict(parse_qsl(request.body.decode())),
                          {"name": "Ann Żak", "city": "Oslo & Co", "send.x": "100", "send.y": "10"})
+
+    def test_a_server_knows_the_charset_whatever_was_typed(self):
+        url = self.server.url + "/file/thanks.txt"
+        for wish, charset, name in [("", "utf-8", "Jörg"), ("", "utf-8", "日本"), ("/CharSet (shift-jis)", "shift_jis", "日本"),
+                                    ("/CharSet (a\\r\\nX: y)", "utf-8", "Jörg")]:
+            with self.subTest(wish + name):
+                self.press(submit_to(url, HTML) + wish, "type", "name", name)
+                request = self.server.requests[-1]
+                self.assertEqual(request.headers["Content-Type"], "application/x-www-form-urlencoded; charset=" + charset)
+                self.assertEqual(dict(parse_qsl(request.body.decode(), encoding=charset))["name"], name)
 
     def test_get_has_the_data_as_its_query(self):
         self.send("/file/thanks.txt?a=1#top", HTML | GET, "type", "name", "Ann")

@@ -20,6 +20,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/strings/marked_string.h"
+#include "pellumo/api/ascii.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/eshft.h"
 #include "pellumo/api/pd_model.h"
@@ -61,10 +62,16 @@ constexpr XFAFormat xfaFormats[] = {
     {Format::urlEncoded, 5, formatXML, "application/x-www-form-urlencoded"},
 };
 
+// It goes into a header of the request, which a control character could end.
+bool isSafeCharset(std::string_view name)
+{
+    return std::ranges::none_of(name, [](unsigned char c) { return c < 32 || c == 127; });
+}
+
 Atom GetEncodingAtomForCharset(const std::optional<std::string>& charset)
 {
     for (const char* name : {"utf-8", "utf-16", "Shift-JIS", "UHC", "GBK", "BigFive"})
-        if (charset == name)
+        if (charset && toASCIILower(*charset) == toASCIILower(name))
             return Core.atomFromString(name);
     return Atom::none;
 }
@@ -317,6 +324,9 @@ void SubmitFormData(SubmitRequest& request)
     for (CosObj* object : {&request.fields, &request.javaScript})
         if (!*object)
             *object = Cos.getNullObject();
+
+    if (request.charset && !isSafeCharset(*request.charset))
+        request.charset.reset();
 
     const bool isReady = request.data && !request.contentType.empty();
     if (isReady)

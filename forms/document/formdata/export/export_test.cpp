@@ -92,8 +92,9 @@ TEST_F(Export, AnEncodingIsPickedOnlyWhenItHoldsEverything)
         std::string encoding, value, body;
     };
     for (const Case& each : std::vector<Case>{
-             {"é", "x", Atom::none, "", "\xE9", "a=%e9&b=x"},
-             {"あ", "x", Atom::none, "/Shift-JIS", "\x82\xA0", "a=%82%a0&b=x"},
+             {"é", "x", Atom::none, "", "\xE9", "a=%c3%a9&b=x"},
+             {"あ", "x", Atom::none, "/Shift-JIS", "\x82\xA0", "a=%e3%81%82&b=x"},
+             {"あ", "x", "Shift-JIS"_atom, "/Shift-JIS", "\x82\xA0", "a=%82%a0&b=x"},
              {"あ", "한", Atom::none, "", "\xFE\xFF\x30\x42", "a=%e3%81%82&b=%ed%95%9c"},
              {"é", "Ж", Atom::none, "", "\xE9", "a=%c3%a9&b=%d0%96"},
              {"あ", "x", "utf-8"_atom, "/utf-8", "あ", "a=%e3%81%82&b=x"},
@@ -154,7 +155,7 @@ TEST_F(Export, URLEncodedBodies)
         widget("combo", "/FT /Ch /Ff 131072 /V ( )"), checkBox("on", "/V /Yes"),
         checkBox("off", "/V /Off"), textField("none")});
     EXPECT_EQ(body(), "E+mail=x+y%7e*1%262&b=1%0d%0a2%0d%0a3%0d%0a4&combo=&list=A&list=B&on=Yes");
-    EXPECT_EQ(contentType, "application/x-www-form-urlencoded");
+    EXPECT_EQ(contentType, "application/x-www-form-urlencoded; charset=utf-8");
     EXPECT_EQ(body({.includeEmpty = true, .extraPairs = "go.x=10&go.y=20"}, "[(none) (off)]"),
         "none=&go.x=10&go.y=20");
     EXPECT_EQ(body({.extraPairs = "go"}, "[]"), "go=");

@@ -221,8 +221,7 @@ void writeFields(
     PDDoc document, std::vector<FDFExportRecord> records, const FDFOptions& options, CosObj fdf)
 {
     const CosDoc data = Cos.getObjectDoc(fdf);
-    const DataEncoding encoding
-        = ChooseDataEncoding(options.encoding, document, records, Atom::none);
+    const DataEncoding encoding = ChooseDataEncoding(options.encoding, document, records);
     std::reverse(records.begin(), records.end()); // of equal names the newest comes first
     std::stable_sort(records.begin(), records.end(),
         [](const auto& a, const auto& b) { return a.name.compare(b.name) < 0; });

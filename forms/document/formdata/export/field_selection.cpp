@@ -179,13 +179,13 @@ CPDField* FindExportedField(PDDoc document, const FDFExportRecord& record)
     return FindFieldByName(GetAllFields(document, true), record.name);
 }
 
-DataEncoding ChooseDataEncoding(Atom name, PDDoc document,
-    const std::vector<FDFExportRecord>& records, Atom fallback, const FormString& extraText)
+DataEncoding ChooseDataEncoding(
+    Atom name, PDDoc document, const std::vector<FDFExportRecord>& records)
 {
     if (const DataEncoding named{name}; named.isNamed())
         return named;
     FormString sample;
-    std::u16string whole = extraText.units();
+    std::u16string whole;
     for (const FDFExportRecord& record : records) {
         CPDField* field = FindExportedField(document, record);
         if (!field)
@@ -202,10 +202,7 @@ DataEncoding ChooseDataEncoding(Atom name, PDDoc document,
                 sample = text;
         }
     }
-    if (!sample)
-        return DataEncoding{Atom::none};
-    const DataEncoding suitable = DataEncoding::forText(sample, whole);
-    return suitable.isNamed() ? suitable : DataEncoding{fallback};
+    return sample ? DataEncoding::forText(sample, whole) : DataEncoding{Atom::none};
 }
 
 bool SelectsFile(CPDField& field)

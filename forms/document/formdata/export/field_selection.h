@@ -41,10 +41,10 @@ std::vector<FDFExportRecord> SelectFieldsForExport(
 // Null when the field has gone.
 CPDField* FindExportedField(PDDoc document, const FDFExportRecord& record);
 
-// The encoding of that name. Without a name, one that suits the records and the extra text, when a
-// value needs more than PDFDocEncoding; the fallback when none holds them all.
-DataEncoding ChooseDataEncoding(Atom name, PDDoc document,
-    const std::vector<FDFExportRecord>& records, Atom fallback, const FormString& extraText = {});
+// The encoding of that name. Without a name, one that suits the records, when a
+// value needs more than PDFDocEncoding and it holds them all.
+DataEncoding ChooseDataEncoding(
+    Atom name, PDDoc document, const std::vector<FDFExportRecord>& records);
 
 // Only text fields select files, whatever the flags of others say.
 bool SelectsFile(CPDField& field);

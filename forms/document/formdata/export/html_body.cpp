@@ -101,7 +101,7 @@ public:
     {
         constexpr std::size_t longestName = 257;
         const std::string bytes = encoding_.encode(text);
-        if (bytes.starts_with("\xFE\xFF") || encoding_.name() == "utf-16"_atom)
+        if (encoding_.name() == "utf-16"_atom)
             return;
         const std::size_t first = bytes.find('='), between = bytes.find('&', first),
                           second = bytes.find('=', between);
@@ -119,8 +119,9 @@ public:
         if (!boundary_.empty())
             unwritten_ += "--\r\n";
         flush();
-        return boundary_.empty() ? "application/x-www-form-urlencoded"
-                                 : "multipart/form-data; boundary=" + boundary_;
+        return boundary_.empty()
+            ? "application/x-www-form-urlencoded; charset=" + encoding_.charset()
+            : "multipart/form-data; boundary=" + boundary_;
     }
 
 private:
@@ -131,7 +132,7 @@ private:
         if (kind == CosKind::null)
             return "";
         if (kind == CosKind::name)
-            return Core.getAtomString(Cos.getNameAtom(value));
+            return encoding_.encode(FormString::fromCosObj(value));
         if (kind != CosKind::string && kind != CosKind::stream)
             return std::nullopt;
         const FormString text = FormString::fromCosObj(value);
@@ -219,8 +220,8 @@ std::string WriteHTMLFormData(
             .includeEmpty = options.includeEmpty,
             .checkRequired = true});
     const FormString extraPairs{options.extraPairs, FormString::detect};
-    const DataEncoding encoding
-        = ChooseDataEncoding(options.encoding, document, records, "utf-8"_atom, extraPairs);
+    const DataEncoding asked{options.encoding};
+    const DataEncoding encoding = asked.converts() ? asked : DataEncoding{"utf-8"_atom};
     const bool isMultipart = std::any_of(records.begin(), records.end(), [&](const auto& record) {
         CPDField* field = FindExportedField(document, record);
         return field && SelectsFile(*field);

@@ -12,7 +12,7 @@ struct HTMLBodyOptions {
     bool includeEmpty = false;
     bool canonicalFormat = false;
     const char* extraPairs = nullptr; // "name.x=1&name.y=2", or the name of a button alone
-    Atom encoding = Atom::none;
+    Atom encoding = Atom::none; // none is UTF-8: servers can't tell what a text was written in
 };
 
 // `fields` is an array of names, or anything else for all. What the file held is gone. Answers the

@@ -60,15 +60,6 @@ struct Arguments : SubmitChoices {
     }
 };
 
-// It goes into a header of the request, which a control character could end.
-std::optional<std::string> usableCharset(const char* name)
-{
-    const auto isControl = [](unsigned char c) { return c < 32 || c == 127; };
-    if (!name || std::ranges::any_of(std::string_view{name}, isControl))
-        return {};
-    return name;
-}
-
 CAS::Text allowedURL(const ScriptCall& call, const FormString& text)
 {
     CAS::Text url = text.toText();
@@ -204,7 +195,7 @@ void DocMethods::submitForm(ScriptCall& call)
     SubmitRequest request{.options = SubmitRequest::fromScript,
         .flags = arguments.flags(),
         .url = allowedURL(call, arguments.url),
-        .charset = usableCharset(arguments.charset),
+        .charset = arguments.charset ? std::optional<std::string>{arguments.charset} : std::nullopt,
         .id0 = decodeId(arguments.permanentId),
         .id1 = decodeId(arguments.instanceId),
         .keepDocumentIds = arguments.setIdLater};
