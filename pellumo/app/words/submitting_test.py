@@ -398,6 +398,10 @@ class Submitting(unittest.TestCase):
         [attachment] = message.iter_attachments()
         self.assertRegex(attachment.get_filename(), r"^form_\w+\.fdf$")
         self.assertRegex(attachment.get_content(), rb"(?s)^%FDF-.*\(Ann\)")
+        [message] = self.mail("mailto:a@x.example?ui=false", HTML)
+        [attachment] = message.iter_attachments()
+        self.assertRegex(attachment.get_filename(), r"^form_\w+\.txt$")
+        self.assertIn(b"name=Ann", attachment.get_payload(decode=True))
 
     def test_mail_leaves_only_as_the_person_wants(self):
         self.assertEqual(self.mail("mailto:a@x.example", status=1, says="Send a message to a@x.example"), [])

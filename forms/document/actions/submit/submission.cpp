@@ -185,20 +185,16 @@ bool writeXFDF(Submission& submission, CosDoc fdf)
     return true;
 }
 
-void createData(Submission& submission, CAS::Path path)
+void createData(Submission& submission, const CAS::Path& path)
 {
-    submission.location = ShareScratchFile(std::move(path));
-    if (tryHost([&] {
-            submission.data.open(
-                *submission.location, fileOpenRead | fileOpenWrite | fileOpenCreate);
-        }))
+    if (tryHost([&] { submission.data.open(path, fileOpenRead | fileOpenWrite | fileOpenCreate); }))
         raiseHostError(errFileOpen);
 }
 
 void writeHTML(Submission& submission, const char* button)
 {
     SubmitRequest& request = submission.request;
-    createData(submission, MakeTempDataFilePath(formatUnknown));
+    createData(submission, submission.placeData(formatTabText)); // people get it by mail
     request.contentType = WriteHTMLFormData(request.pdDoc, request.fields, submission.data.handle(),
         {.include = !(request.flags & submitExclude),
             .includeEmpty = (request.flags & submitEmptyFields) != 0,
@@ -211,7 +207,9 @@ bool writeData(Submission& submission, Format format, const char* button)
 {
     switch (format) {
     case Format::ready:
-        createData(submission, MakeLocationNamedTempPath(submission.request.pdDoc, formatXML));
+        submission.location
+            = ShareScratchFile(MakeLocationNamedTempPath(submission.request.pdDoc, formatXML));
+        createData(submission, *submission.location);
         WriteAllBytes(submission.data, *submission.request.data);
         return true;
     case Format::fdf:
