@@ -35,6 +35,14 @@ expect 0 '' "$work/dates.pdf" type day 5.3.31 type short 3/5/1999 type time '5:0
 holds "$work/typed.pdf" 'day	text	05.03.2031' 'short	text	3/5/1999' 'time	text	17:00' 'start	text	8:15:30'
 expect 0 "^day	text	05.03.$(date +%Y)$" "$work/dates.pdf" type day 5.3. fields
 
+# A total that is refused doesn't take the focus, and what is typed next, from the field where the person goes.
+expect 0 '' resources/letter.pdf draw Tx litres 1 300,400 draw Tx km 1 300,350 draw Tx note 1 300,300 draw Tx rate 1 300,250 script '
+    getField("rate").setAction("Keystroke", "AFNumber_Keystroke(1, 0, 0, 0, \"\", true)");
+    getField("rate").setAction("Calculate", "event.value = getField(\"litres\").value / getField(\"km\").value")' \
+    save "$work/rate.pdf"
+expect 0 '^rate	text	0.08$' "$work/rate.pdf" key Tab write 40 key Tab write 500 key Tab write full key Tab fields
+grep -q '^note	text	full$' "$work/out" || fail 'what is typed after a refused total is lost'
+
 # What is no date is refused, and never read as another one.
 for entry in 'm/yyyy 010224' 'mm/dd/yyyy 12/2024' 'HH:MM 8,5'; do
     "$program" resources/letter.pdf draw Tx day 1 300,400 script "getField('day').setAction('Keystroke',

@@ -181,6 +181,11 @@ bool RecalculateViewDoc(ViewDoc view, void*)
 
 }
 
+bool IsCalculating()
+{
+    return CalculationGuard::isSet;
+}
+
 void RunCalculations(PDDoc document, CPDField* changed)
 {
     if (!hasCalculations(document) || FormWriting::isUnderWay(document))

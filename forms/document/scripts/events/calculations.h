@@ -12,6 +12,8 @@ struct CalculationCause {
     Atom name;
 };
 
+bool IsCalculating(); // a script's result may be on its way into its field
+
 void RunFieldCalcOrderLoop(PDDoc document, const CalculationCause& cause, bool showWaitCursor);
 // A host error ends the event silently.
 void RunFieldCalculateEvent(PDDoc document, CPDField& field, const CalculationCause& cause);

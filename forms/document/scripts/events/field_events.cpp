@@ -1,6 +1,7 @@
 #include "forms/document/scripts/events/field_events.h"
 
 #include "forms/document/pageview/annot_focus.h"
+#include "forms/document/scripts/events/calculations.h"
 #include "forms/document/scripts/events/script_event.h"
 #include "forms/document/scripts/events/shown_numbers.h"
 #include "forms/document/scripts/field_scripts.h"
@@ -95,8 +96,12 @@ void runKeystroke(FormsNotificationRecord& record)
         record.change.convertTo(FormString::utf16);
 }
 
+// To whoever typed it. What a script has written is refused while he is on his way to another
+// field, and what he types there is not for this one.
 void sendFocusBack(CPDField& field)
 {
+    if (IsCalculating() || ESHFT.getCurrentContext())
+        return;
     const CWidget* widget = field.getWidget(0);
     const ViewDoc view = PeluView.findViewDoc(field.getDocument());
     if (widget && view && IsSelectOrHandToolActive())
