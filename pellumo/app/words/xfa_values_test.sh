@@ -162,6 +162,21 @@ echo '<f><price>12,50</price><weight>much</weight><count>1.5</count><rest>7</res
 expect 0 '^f\[0\].price\[0\]	text	12,50$' "$work/numbers.pdf" import "$work/data.xml" fields
 grep -q ': price (12,50), weight (much), count (1.5)\.' "$work/err" || fail 'the values that are no numbers are not named'
 
+# So are those that a list doesn't have, which its field can't show, also when they come with the form.
+list() { echo "<field name='$1' w='80pt' h='40pt'><ui><choiceList open='$2'/></ui><items><text>a</text><text>b</text></items></field>"; }
+for kind in '' --needs-rendering --dynamic; do
+    form lists "$(list one always)$(list some multiSelect)$(list drop userControl)" '' $kind
+    echo '<f><one>c</one><some><value>b</value><value>d</value></some><drop>e</drop></f>' >"$work/data.xml"
+    expect 0 '' "$work/lists.pdf" import "$work/data.xml" save "$work/filled.pdf"
+    grep -q 'not in the lists of their fields: one (c), some (d)\.' "$work/err" || fail "$kind: unlisted values are not named"
+    [ "$(data "$work/filled.pdf" 'concat(//one, count(//some/value), //drop)')" = c2e ] || fail "$kind: $(cat "$work/data.xml")"
+    expect 0 '' "$work/filled.pdf" fields
+    [ ! -s "$work/err" ] || fail "$kind: they are told again"
+done
+form lists "$(list one always)" '<one>c</one>'
+expect 0 '' "$work/lists.pdf" fields
+grep -q ': one (c)\.' "$work/err" || fail 'an unlisted value of a form is not named'
+
 # A text that is too long has its mark again when the form is reopened.
 form long "<field name='a' w='60pt' h='20pt'/>" ''
 expect 0 '' "$work/long.pdf" type 'f[0].a[0]' 'More words than there is room for' picture "$work/typed.png" save "$work/typed.pdf"

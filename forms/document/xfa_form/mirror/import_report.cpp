@@ -18,6 +18,7 @@
 #include "forms/xfa/form/nodes/instance_manager.h"
 #include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/content/numbers.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
@@ -86,6 +87,21 @@ bool hasUnusedValue(XFANodeImpl& group)
     });
 }
 
+// What is chosen of a list and none of its items. One that drops down shows its value.
+std::vector<xqString> findUnlistedValues(XFANodeImpl& node)
+{
+    auto* field = castObject<XFAFieldImpl>(&node);
+    if (!field || !IsXFAListBox(PeekXFAWidget(node)))
+        return {};
+    auto* several = castObject<XFAExDataImpl>(PeekXFAValueContent(node));
+    std::vector<xqString> values
+        = several ? several->getValues() : std::vector{field->getRawValueText()};
+    std::erase_if(values, [&](const xqString& value) {
+        return value.isEmpty() || !field->lookupDisplayText(value).isEmpty();
+    });
+    return values;
+}
+
 // Without the numbers of its rows.
 std::string nameInAllRows(std::string expression)
 {
@@ -104,15 +120,26 @@ void tellOf(PDDoc document, const std::vector<XFAOwnValue>& values, const char* 
     isWarning ? ShowAlertWithType(view, message, true) : ShowNoteText(view, message);
 }
 
-// Texts in fields for numbers, dates and times.
+// Texts in fields for numbers, dates and times, and what no box, button or item stands for.
 class UnreadValues {
 public:
     bool add(XFANodeImpl& node) // false for any other value
     {
+        const std::vector<xqString> unlisted = findUnlistedValues(node);
+        for (const xqString& value : unlisted)
+            items_.push_back(describe(node, value));
+        if (!unlisted.empty())
+            return true;
         auto* field = castObject<XFAFieldImpl>(&node);
         auto* data = castObject<XFADataValueImpl>(GetXFABoundData(&node));
-        const xqString value = field && data ? data->getValue().trimBlank() : xqString();
+        const xqString value = data ? data->getValue().trimBlank() : xqString();
         if (value.isEmpty())
+            return false;
+        if (isUnknownState(node, value)) {
+            states_.push_back(describe(node, value));
+            return true;
+        }
+        if (!field)
             return false;
         const XFANodeImpl* const content = PeekXFAValueContent(node);
         const bool isNumber = IsXFANumeric(content) && !IsXFANumber(*content, value);
@@ -127,10 +154,12 @@ public:
     {
         tellOf(document, numbers_, "$$$/Dialogs/ImportData/UnreadNumbers", false);
         tellOf(document, dates_, "$$$/Dialogs/ImportData/UnreadDates", false);
+        tellOf(document, states_, "$$$/Dialogs/ImportData/UnknownStates", false);
+        tellOf(document, items_, "$$$/Dialogs/ImportData/UnknownItems", false);
     }
 
 private:
-    std::vector<XFAOwnValue> numbers_, dates_;
+    std::vector<XFAOwnValue> numbers_, dates_, states_, items_;
 };
 
 }
@@ -194,23 +223,20 @@ void XFAImportReport::tell() const
     if (!form)
         return;
     UnreadValues unread;
-    std::vector<XFAOwnValue> unknown, tooLong, emptied;
+    std::vector<XFAOwnValue> tooLong, emptied;
     const XFAFormNodes nodes(*form);
     std::unordered_set<const XFANodeImpl*> kept;
     bool isFilled = false;
     for (const XFANode& field : nodes.getFields()) {
+        const bool isUnread = unread.add(*field);
         auto* data = castObject<XFADataValueImpl>(GetXFABoundData(field.get()));
         const xqString value = data ? data->getValue().trimBlank() : xqString();
         if (value.isEmpty())
             continue;
         isFilled |= !isReckoned(*field) && !IsXFAFieldUnfilled(*field);
         kept.insert(field.get());
-        if (unread.add(*field))
-            continue;
-        if (isTooLong(*field, value))
+        if (!isUnread && isTooLong(*field, value))
             tooLong.push_back(describe(*field, value));
-        else if (isUnknownState(*field, value))
-            unknown.push_back(describe(*field, value));
     }
     // An empty record empties the form.
     XFADataModelImpl* data = GetXFADataModel(*form->getAppModel());
@@ -243,7 +269,6 @@ void XFAImportReport::tell() const
             recalculated.push_back(describe(*field, text));
     tellOf(document_, recalculated, "$$$/Dialogs/ImportData/Recalculated", false);
     unread.tell(document_);
-    tellOf(document_, unknown, "$$$/Dialogs/ImportData/UnknownStates", false);
     tellOf(document_, emptied, "$$$/Dialogs/ImportData/Emptied", false);
     tellOf(document_, tooLong, "$$$/Dialogs/ImportData/TooLong", true);
 }

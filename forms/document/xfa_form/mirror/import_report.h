@@ -19,10 +19,10 @@ public:
     // would have typed or chosen.
     void readShownValues() const;
 
-    // The values that are no numbers or dates, in fields for these, and those that have no box or
-    // button stay as they are. So do texts that are too long for their fields, which is a warning.
-    // Fields of which the data say nothing are empty now, and calculated amounts that somebody had
-    // corrected are calculated again.
+    // The values that are no numbers or dates, in fields for these, and those that have no box,
+    // button or item stay as they are. So do texts that are too long for their fields, which is a
+    // warning. Fields of which the data say nothing are empty now, and calculated amounts that
+    // somebody had corrected are calculated again.
     void tell() const;
 
 private:

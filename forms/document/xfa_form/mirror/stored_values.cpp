@@ -230,9 +230,9 @@ std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form
         const bool isBound = HasXFAFieldData(*node);
         if (!isBound && !isSigned && unbound == XFAUnboundFields::leftOut)
             return true;
-        const std::optional<bool> isAsSaved = form.state().isAsSaved();
-        if (isBound && !isSigned && isAsSaved != true && HoldsSavedXFAValue(*field))
+        if (isBound && !isSigned && HoldsSavedXFAValue(*field))
             return true; // the data of before said that
+        const std::optional<bool> isAsSaved = form.state().isAsSaved();
         std::optional<xqString> own = ownTextOf(*field);
         // What nobody has filled in is saved as an empty text, and may have got data since.
         if (own && own->isEmpty() && (!isBound || isAsSaved == false))
