@@ -82,4 +82,15 @@ grep -q 'no numbers.*: c (many)' "$work/err" || fail 'nobody hears of a text in 
 expect 0 '' "$work/saved.pdf" fields
 [ -s "$work/err" ] && fail 'what the form was saved with is told again'
 
+# They put comments and links on the page that stands for a live form in other viewers.
+form live "<field name='a' w='80pt' h='20pt'/>" '' --dynamic
+expect 0 '' "$work/live.pdf" type 'f[0].a[0]' x save "$work/saved.pdf"
+link='<</Type /Annot /Subtype /Link /Rect [9 9 29 29] /A <</S /URI /URI (https://example.org/help)>> >>'
+edit "$work/saved.pdf" "$work/edited.pdf" "s,^  /Type /Page\$,  /Annots [$link]\n&,"
+for file in edited again; do
+    expect 0 '' "$work/$file.pdf" type 'f[0].a[0]' $file save "$work/again.pdf"
+    edit "$work/again.pdf" "$work/plain.pdf" ''
+    [ "$(grep -ac 'org/help' "$work/plain.pdf")" = 1 ] || fail "$file: the link is lost"
+done
+
 finish

@@ -278,12 +278,21 @@ bool isFieldOfOthers(CosObj annotation)
         && !Cos.dictHasKey(annotation, "Parent"_atom) && !Cos.dictHasKey(annotation, "Kids"_atom);
 }
 
-bool isPutOnNotice(CosObj annotation)
+// A link to a page would bring a copy of that.
+bool leadsToAddress(CosObj link)
+{
+    const CosObj action = Cos.getDictEntry(link, "A"_atom);
+    return IsDict(action) && nameIn(action, "S"_atom) == "URI"_atom;
+}
+
+// The notices of other programs have links of their own, which go with them.
+bool isPutOnNotice(CosObj annotation, bool isOwnNotice)
 {
     const Atom subtype = IsDict(annotation) ? nameIn(annotation, "Subtype"_atom) : Atom::none;
     if (subtype == "Widget"_atom)
         return isFieldOfOthers(annotation);
-    return subtype != Atom::none && subtype != "Link"_atom;
+    return subtype == "Link"_atom ? isOwnNotice && leadsToAddress(annotation)
+                                  : subtype != Atom::none;
 }
 
 bool isEmpty(CosObj dictionary)
@@ -413,10 +422,12 @@ void KeepCommentsOnNotice(PDDoc document)
     const CosDoc objects = PDModel.getCosDoc(document);
     const CosObj all = Cos.newArray(objects, false, 0);
     const std::vector<CosObj> pages = ListFormPages(document);
+    const bool isOwnNotice = ReadNotedFormPages(document).has_value();
     for (const CosObj page : pages) {
         const CosObj annotations = Cos.getDictEntry(page, "Annots"_atom);
         for (std::int32_t n = 0; IsArray(annotations) && n < Cos.getArrayLength(annotations); ++n)
-            if (const CosObj each = Cos.getArrayItem(annotations, n); isPutOnNotice(each)) {
+            if (const CosObj each = Cos.getArrayItem(annotations, n);
+                isPutOnNotice(each, isOwnNotice)) {
                 Cos.removeDictEntry(each, "P"_atom); // or the page would be copied, too
                 append(all, each);
             }
