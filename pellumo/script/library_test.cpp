@@ -120,6 +120,9 @@ TEST_F(LibraryTest, ReadsDates)
              {"'5. März 2026', 'dd. mmmm yyyy'", "2026 3 5 0 0"},
              {"'Jeudi 1er août 26', 'd mmmm yyyy'", "2026 8 1 0 0"},
              {"'5 jui 2026', 'd mmmm yyyy'", "null"}, // juin or juillet
+             {"'May 2026', 'mm/dd/yyyy'", "null"}, // which day?
+             {"'May 2026 9:30', 'd-mmm-yy HH:MM'", "null"},
+             {"'May 052026', 'mm/dd/yyyy'", "2026 5 5 0 0"},
              {"'Sept 3rd, 2001', 'dd-mm-yy'", "2001 9 3 0 0"},
              {"'20240229', 'yyyymmdd'", "2024 2 29 0 0"},
              {"'2024-03-04', 'm/d/yy'", "2024 3 4 0 0"},

@@ -86,8 +86,9 @@
             const run = runs.shift();
             // Who has written a separator between two parts doesn't run the next ones together: "12/2024".
             const isFirst = i === 0 || (timeParts.includes(name) && !isTime(parts[i - 1])) || runOn;
-            const runsOn = isFirst && run?.length > width && runs.length < parts.length - 1 - i
-                && !(name === "year" && run.length === 4);
+            // "May 2026" names no day.
+            const isYear = run?.length === 4 && (name === "year" || (i === 0 && name === "day" && parts[1]?.name === "year"));
+            const runsOn = isFirst && !isYear && run?.length > width && runs.length < parts.length - 1 - i;
             runOn = runsOn;
             if (runsOn) {
                 const taken = timeParts.includes(name) ? width - run.length % 2 : width; // 930 is 9:30
