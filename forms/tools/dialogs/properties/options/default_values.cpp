@@ -49,15 +49,18 @@ bool isFilled(CPDFieldTree& tree)
 
 }
 
-bool DefaultTakers::follows(CPDField& field)
+bool DefaultTakers::hasFollowed(CPDField& field)
 {
     const CWidget* widget = field.getWidget(0);
-    if (!widget)
-        return false;
-    if (const auto given = givenValues().find(widget->getWidgetId());
-        given != givenValues().end() && given->second == textOfValue(field))
+    const auto given = givenValues().find(widget ? widget->getWidgetId() : 0);
+    return widget && given != givenValues().end() && given->second == textOfValue(field);
+}
+
+bool DefaultTakers::follows(CPDField& field)
+{
+    if (hasFollowed(field))
         return true;
-    if (!IsBlankValue(GetInheritedEntry(field.getDict(), "V"_atom)))
+    if (!field.getWidget(0) || !IsBlankValue(GetInheritedEntry(field.getDict(), "V"_atom)))
         return false;
     if (!isFilled_)
         isFilled_ = isFilled(field.getTree());

@@ -12,6 +12,9 @@ public:
     // nobody can have answered: the value is the one that a tab has given with the last default,
     // the field is new, or it is empty in a form without answers.
     bool follows(CPDField& field);
+    // The same without the last case, for who works on the items of a list: to do that is to select
+    // them, which makes them the default.
+    static bool hasFollowed(CPDField& field);
 
     // The field is new, or its new default is its value now.
     static void given(CPDField& field);

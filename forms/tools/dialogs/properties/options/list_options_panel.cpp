@@ -212,13 +212,16 @@ void CPropsOptionsList::applyToFields(
 }
 
 // The edit gets the items as the tab shows them, with the default and the choice of each field. The
-// answer stays. Only one whose item is gone gives way, to the default where that has been an item.
+// answer stays. Only one whose item is gone gives way, to the default where that has been an item;
+// a note tells whose.
 void CPropsOptionsList::editItems(const std::function<void(ChoiceOptionList&)>& edit)
 {
     picked_ = -1;
-    applyToFields([&](CChoiceBasedField& field, const FieldGuard&) {
+    std::set<std::u16string> losers;
+    applyToFields([&](CChoiceBasedField& field, const FieldGuard& guard) {
+        const bool isAnswered = !DefaultTakers::hasFollowed(field);
         ChoiceOptionList list = field.buildOptionList(FormString::pdfText);
-        const bool hasChosen = !list.selected.empty();
+        const std::size_t chosen = list.selected.size();
         const std::vector<FormString> byDefault{field.getDVText(FormString::pdfText)};
         if (sorted_)
             sortItems(list);
@@ -229,10 +232,16 @@ void CPropsOptionsList::editItems(const std::function<void(ChoiceOptionList&)>& 
         edit(list);
         if (sorted_)
             sortItems(list);
-        if (hasChosen && list.selected.empty() && !byDefault.front().isEmpty())
+        if (isAnswered && list.selected.size() < chosen)
+            losers.insert(field.getFullName().units());
+        if (chosen && list.selected.empty() && !byDefault.front().isEmpty())
             list.selected = FindOptions(list.options, byDefault);
         field.setOptionList(list);
+        if (guard && !isAnswered)
+            DefaultTakers::given(field);
     });
+    ShowNoteWithNames(
+        viewDocument, MakeUIStringTextByKey("$$$/Dialogs/FieldProperties/LostChoice"), losers);
 }
 
 void CPropsOptionsList::addTypedItem()
@@ -295,9 +304,8 @@ void CPropsOptionsList::takeDefault()
     const std::int32_t index = picked_ = getSelectedListIndex(listItem);
     if (index == shown_.defaultIndex && widgets.size() == 1)
         return reload();
-    DefaultTakers takers;
     applyToFields([&](CChoiceBasedField& field, const FieldGuard& guard) {
-        const bool follows = takers.follows(field);
+        const bool follows = DefaultTakers::hasFollowed(field);
         std::vector<std::uint32_t> selection;
         if (index < 0) {
             field.setDVKey(Cos.getNullObject());

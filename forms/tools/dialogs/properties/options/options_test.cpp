@@ -2,6 +2,7 @@
 
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/host/preferences/preferences.h"
+#include "forms/tools/dialogs/properties/options/default_values.h"
 #include "forms/tools/dialogs/properties/options/field_options.h"
 
 using namespace pellumo::ui;
@@ -105,7 +106,7 @@ TEST_F(PropertiesTest, ItemsAreAddedMovedAndDeletedWithTheirDefault)
     set({{"list", "a"}});
     click("up");
     set({{"valu", "y"}});
-    EXPECT_EQ(state() + valueOf("c"), "[[(x) (d)] [(y) (a)] (c)](y)y");
+    EXPECT_EQ(state() + valueOf("c"), "[[(x) (d)] [(y) (a)] (c)](y)");
     set({{"sort", "on"}, {"item", "b"}});
     click("add");
     EXPECT_EQ(state() + shown({"up"}), "[[(y) (a)] (b) (c) [(x) (d)]](y)()");
@@ -113,7 +114,7 @@ TEST_F(PropertiesTest, ItemsAreAddedMovedAndDeletedWithTheirDefault)
     click("del");
     EXPECT_EQ(state(), "[[(y) (a)] (b) (c)]null");
     EXPECT_TRUE(undo());
-    EXPECT_EQ(state() + valueOf("c"), "[[(y) (a)] (b) (c) [(x) (d)]](x)y");
+    EXPECT_EQ(state() + valueOf("c"), "[[(y) (a)] (b) (c) [(x) (d)]](x)");
 }
 
 TEST_F(PropertiesTest, ListsThatDifferAreSortedEachByItself)
@@ -156,7 +157,7 @@ TEST_F(PropertiesTest, AnAnswerStaysWhenTheItemsChange)
     EXPECT_EQ(entry("m", {"V"}), "[(x) (z)]");
     set({{"mult", "off"}});
     EXPECT_EQ(entry("m", {"V"}), "(x)");
-    EXPECT_THAT(alerts, ElementsAre(HasSubstr("\nm")));
+    EXPECT_THAT(alerts, ElementsAre(HasSubstr("\nc"), HasSubstr("\nm")));
     EXPECT_TRUE(undo());
     set({{"item", "z"}});
     click("del");
@@ -198,6 +199,13 @@ TEST_F(PropertiesTest, AnAnswerThatIsTheDefaultStaysAndAnEmptyFieldStaysEmpty)
     set({{"list", "b"}});
     click("del");
     EXPECT_EQ(entry("chosen", {"V"}), "null") << "and not what took the place of the answer";
+    EXPECT_THAT(alerts, ElementsAre(HasSubstr("\nchosen")));
+    DefaultTakers::given(*find("open")); // as of a new field
+    openTab("Options", {"open"});
+    set({{"list", "c"}, {"valu", "3"}});
+    EXPECT_EQ(valueOf("open"), "3");
+    click("del");
+    EXPECT_EQ(valueOf("open"), "");
 
     openTab("Options", {"same", "blank"});
     set({{"dflt", "y"}});
@@ -205,7 +213,7 @@ TEST_F(PropertiesTest, AnAnswerThatIsTheDefaultStaysAndAnEmptyFieldStaysEmpty)
     set({{"chec", "on"}});
     EXPECT_EQ(valueOf("same") + valueOf("blank") + valueOf("box"), "xOff");
     set({{"expt", "Off"}});
-    EXPECT_THAT(alerts, ElementsAre(HasSubstr("\"Off\"")));
+    EXPECT_THAT(alerts, ElementsAre(testing::_, HasSubstr("\"Off\"")));
 }
 
 TEST_F(PropertiesTest, AnotherDefaultButtonLeavesTheAnswer)
