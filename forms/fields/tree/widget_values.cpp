@@ -14,27 +14,23 @@
 #include <string>
 #include <vector>
 
-namespace {
-
-// Whether the widget's appearance has the text, in one of the ways in which programs write it.
-bool showsText(CosObj widget, CosObj text)
+std::string GetDrawnContent(CosObj widget)
 {
     const CosObj looks = Cos.getDictEntry(widget, "AP"_atom);
     const auto normal
         = IsDict(looks) ? GetDictValueOfType(looks, "N"_atom, CosKind::stream) : std::nullopt;
-    if (!normal || Cos.getObjectType(text) != CosKind::string)
-        return false;
-    const FormString drawn = FormString::fromCosObj(*normal);
-    const FormString value = FormString::fromCosObj(text).as(FormString::pdfDocEncoding);
-    const std::string bytes{value.bytes()};
+    return normal ? std::string{FormString::fromCosObj(*normal).bytes()} : "";
+}
+
+bool DrawsText(std::string_view content, const FormString& text)
+{
+    const std::string bytes{text.as(FormString::pdfDocEncoding).bytes()};
     std::string escaped;
     AppendPDFString(escaped, bytes);
     for (const std::string& written : {escaped, '(' + bytes + ')', '<' + toHex(bytes) + '>'})
-        if (drawn.bytes().find(written) != std::string_view::npos)
+        if (content.find(written) != content.npos)
             return true;
     return false;
-}
-
 }
 
 void TakeValueFromWidgets(CosObj field)
@@ -55,7 +51,9 @@ void TakeValueFromWidgets(CosObj field)
     for (const CosObj widget : widgets) {
         const CosObj value = Cos.getDictEntry(widget, "V"_atom);
         if (IsBlankValue(own) ? !IsBlankValue(value)
-                              : !CosObjectsEquivalent(value, own) && !showsText(widget, own))
+                              : !CosObjectsEquivalent(value, own)
+                    && !(Cos.getObjectType(own) == CosKind::string
+                        && DrawsText(GetDrawnContent(widget), FormString::fromCosObj(own))))
             if (IsNull(newer) || IsBlankValue(Cos.getDictEntry(newer, "V"_atom)))
                 newer = widget;
     }

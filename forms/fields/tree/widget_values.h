@@ -1,7 +1,15 @@
 #pragma once
 
-#include "pellumo/api/types.h"
+#include "forms/util/strings/form_string.h"
+
+#include <string>
+#include <string_view>
 
 // Some programs write what people fill in into the widget below a field, and leave the field as it
 // was. It moves into the field, also where that has an older value, so that there is but one.
 void TakeValueFromWidgets(CosObj field);
+
+// The content of a widget's normal appearance; empty without one.
+std::string GetDrawnContent(CosObj widget);
+// Whether it shows the text as a whole, in one of the ways in which programs write it.
+bool DrawsText(std::string_view content, const FormString& text);

@@ -2,15 +2,18 @@
 
 #include "forms/document/pageview/documents/damage_held_back.h"
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/appearance/inherited_entries.h"
-#include "forms/fields/base/field.h"
+#include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/fields/tree/widget_values.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/pd_model.h"
 
+#include <algorithm>
 #include <vector>
 
 namespace {
@@ -32,18 +35,42 @@ bool lacksItsValue(CWidget& widget)
         && !HasXFAForm(widget.getDocument());
 }
 
+// Whether a combo box has the look of items that aren't chosen. Some programs draw all of them, and
+// one sees the first. On the screen it is drawn anew.
+bool showsAnotherItem(CWidget& widget)
+{
+    auto* field = dynamic_cast<CComboField*>(widget.getField());
+    if (!field || !field->getNamesakes().empty() || HasXFAForm(widget.getDocument()))
+        return false;
+    const std::string content = GetDrawnContent(widget.getAnnotDict());
+    const FormString chosen = field->getDisplayText(FormString::pdfText);
+    if (content.empty() || chosen.isEmpty())
+        return false;
+    return std::ranges::any_of(
+        field->buildOptionList(FormString::pdfText).options, [&](const ChoiceOption& item) {
+            return !item.display.isEmpty() && item.display != chosen
+                && DrawsText(content, item.display);
+        });
+}
+
+// False when a format script has deleted the widget.
+bool makeAppearance(CWidget& widget)
+{
+    const WidgetGuard isStillThere{widget};
+    const DocFlagsGuard showingIsNoChange{widget.getDocument()};
+    tryHost([&] { widget.regenerateAppearance(); });
+    return bool{isStillThere};
+}
+
 }
 
 bool MakeMissingAppearance(CWidget& widget)
 {
-    const PDDoc document = widget.getDocument();
     if (widget.hasAppearance(Atom::none, Atom::none)
-        || (!FormNeedsAppearances(PDModel.getCosDoc(document)) && !lacksItsValue(widget)))
+        || (!FormNeedsAppearances(PDModel.getCosDoc(widget.getDocument()))
+            && !lacksItsValue(widget)))
         return true;
-    const WidgetGuard isStillThere{widget};
-    const DocFlagsGuard showingIsNoChange{document};
-    tryHost([&] { widget.regenerateAppearance(); });
-    return bool{isStillThere};
+    return makeAppearance(widget);
 }
 
 void MakeMissingAppearances(PDDoc document)
@@ -52,13 +79,14 @@ void MakeMissingAppearances(PDDoc document)
     if (!tree)
         return;
     const DamageHeldBack damage{*tree};
+    const bool isSigned = HasSignedField(document); // and what was signed stays
     std::vector<std::uint32_t> found; // format scripts may delete fields
     for (std::uint32_t i = 0; i < tree->getTerminalFieldCount(); ++i)
         tree->getTerminalField(i)->forEachWidget([&](CWidget& widget) {
-            if (lacksItsValue(widget))
+            if (lacksItsValue(widget) || (!isSigned && showsAnotherItem(widget)))
                 found.push_back(widget.getWidgetId());
         });
     for (const std::uint32_t id : found)
         if (CWidget* widget = FindWidgetById(id))
-            MakeMissingAppearance(*widget);
+            makeAppearance(*widget);
 }

@@ -11,5 +11,6 @@ class CWidget;
 // False when a format script has deleted the widget.
 bool MakeMissingAppearance(CWidget& widget);
 
-// For whoever reads the file: those of all texts and choices, seen or not.
+// For whoever reads the file: those of all texts and choices, seen or not, and of combo boxes that
+// came with the look of another item than the chosen one.
 void MakeMissingAppearances(PDDoc document);

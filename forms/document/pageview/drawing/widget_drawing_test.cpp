@@ -1,3 +1,4 @@
+#include "forms/document/pageview/drawing/missing_appearances.h"
 #include "forms/document/pageview/testing.h"
 #include "forms/engine/base/at_end.h"
 
@@ -130,6 +131,22 @@ TEST_F(WidgetDrawingTest, AChoiceOfAnotherDictionaryIsShownAsItCame)
     PeluView.invalidateRect(pageView, nullptr);
     PeluView.drawNow(pageView);
     EXPECT_THAT(lookDrawnLast(), ::testing::HasSubstr("(came)"));
+}
+
+TEST_F(WidgetDrawingTest, OnPaperAComboBoxHasTheChosenItem)
+{
+    const auto looksAfter = [&](const std::string& name, const std::string& drawn) {
+        const CosObj widget = PDModel.getAnnotCosObj(widgets[name]);
+        Cos.putDictEntry(GetOrCreateDictEntry(widget, "AP"_atom), "N"_atom,
+            MakeCosStringOrStream(PDModel.getCosDoc(document), "BT [(" + drawn + ")] TJ ET", 0));
+        MakeMissingAppearances(document);
+        return ReadStreamData(Cos.getDictEntry(Cos.getDictEntry(widget, "AP"_atom), "N"_atom));
+    };
+    add("sex", "/FT /Ch /Ff 131072 /Opt [[() (-)] [(F) (Female)]] /V (F) /DA (/Helv 12 Tf 0 g)");
+    showForm();
+    EXPECT_THAT(looksAfter("sex", "-)(Female"), ::testing::HasSubstr("(Female) Tj"));
+    EXPECT_THAT(looksAfter("sex", "Frau"), ::testing::HasSubstr("[(Frau)] TJ"))
+        << "a look of its own";
 }
 
 TEST_F(WidgetDrawingTest, BordersAreInvertedAndFramedInTheirWidth)
