@@ -109,7 +109,11 @@ xqRef<const XFABoxSettings> ReadXFABoxSettings(XFANodeImpl& formNode)
         own->widgetBorderMargin = insetsOf(widget->peekElement(XFATag::border), false);
     own->edgeInflation = thickestEdgeOf(formNode, widget);
     own->degrees = isLeaf ? degreesOf(formNode) : 0;
+    return ShareXFABoxSettings(own);
+}
 
+xqRef<const XFABoxSettings> ShareXFABoxSettings(const xqRef<XFABoxSettings>& own)
+{
     static std::array<xqRef<const XFABoxSettings>, 32> recent;
     static std::size_t next = 0;
     for (const auto& known : recent)

@@ -6,6 +6,7 @@
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/box/room_for_lines.h"
 #include "forms/xfa/layout/box/text_look.h"
 #include "forms/xfa/layout/box/text_resolver.h"
 #include "forms/xfa/layout/environment/layout_env.h"
@@ -204,7 +205,36 @@ void XFABoxModelContentImpl::place()
         SetXFATextLimits(display_->getRegion(), width, width, height, height);
         return;
     }
+    if (hasGivenMargins_ && !piece_) {
+        restoreSettings();
+        hasGivenMargins_ = false;
+    }
+    placeParts();
+    if (!heightRange_.isGrowable && !piece_)
+        makeRoomForLines();
+}
 
+void XFABoxModelContentImpl::makeRoomForLines()
+{
+    const xqMeasurement around = settings().widgetMargin.getHeight();
+    if (around <= xqMeasurement() || !env_.getFontService())
+        return;
+    xqMeasurement height = height_ - settings().margin.getHeight();
+    if (hasCaption_
+        && (caption_->placement == XFAPlacement::top
+            || caption_->placement == XFAPlacement::bottom))
+        height -= captionRect_.getHeight() + settings().captionMargin.getHeight();
+    const double scale = GetXFAInsetScale(*getFormNode(), height.toUnits(MeasureUnit::point),
+        around.toUnits(MeasureUnit::point), *env_.getFontService());
+    if (scale == 1)
+        return;
+    scaleWidgetMargin(scale);
+    hasGivenMargins_ = true;
+    placeParts();
+}
+
+void XFABoxModelContentImpl::placeParts()
+{
     const XFAInsets& margin = settings().margin;
     const XFAInsets& around = settings().widgetMargin;
     const XFAInsets& beside = settings().captionMargin;

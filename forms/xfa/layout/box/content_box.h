@@ -61,6 +61,8 @@ protected:
 
 private:
     bool hasText() const; // of its own, not what the template brings
+    void placeParts(); // caption and content
+    void makeRoomForLines();
     void makeText();
     void ensureText(); // as it was, after it has let go
     TextSize measureContent(const TextLimits& limits);
@@ -72,6 +74,7 @@ private:
     xqRef<XFAOMRADisplayImpl> display_; // null while nobody needs it
     std::unique_ptr<Positions> positions_;
     std::optional<xqMeasureRect> piece_; // in the display's space, once the object is cut
+    bool hasGivenMargins_ = false; // to lines that had no room
     bool isTextKept_ = false; // as somebody has asked for it
     bool hasResolvedReferences_ = false;
     bool hasPageBreak_ = false;

@@ -89,6 +89,36 @@ TEST_F(ContentBoxes, ATextGoesToItsTabStops)
     }
 }
 
+// Where a widget can't grow, the distance from its border gives way to lines that it can hold.
+TEST_F(ContentBoxes, NoLineIsCutOffForADistanceFromTheBorder)
+{
+    const auto field = [](int height, const std::string& widget, const std::string& margin) {
+        return "<field name='f' w='100pt' h='" + std::to_string(height) + "pt'><ui><textEdit "
+            + widget + "><border><edge stroke='lowered' thickness='0.5pt'/></border>" + margin
+            + "</textEdit></ui>" + font + "<caption reserve='20pt'>" + font
+            + "<value><text>C</text></value></caption></field>";
+    };
+    for (const auto& [content, expected] : {
+             std::pair{field(18, "", "<margin/>"), "100x18 | 22,4.5 76x11.5 | 0,4.5 20x11.5"},
+             {field(14, "", "<margin/>"), "100x14 | 22,2 76x11.2 | 0,2 20x11.2"},
+             {field(11, "", "<margin/>"), "100x11 | 22,0 76x11 | 0,0 20x11"},
+             {field(14, "", "<margin topInset='5pt'/>"), "100x14 | 22,2 76x11.2 | 0,2 20x11.2"},
+             {field(30, "multiLine='1'", "<margin/>"), "100x30 | 22,3.9 76x24.3 | 0,3.9 20x24.3"},
+             {field(38, "multiLine='1'", "<margin/>"), "100x38 | 22,4.5 76x31.5 | 0,4.5 20x31.5"},
+             {field(30, "multiLine='1'", "<margin topInset='5pt'/>"),
+                 "100x30 | 22,5 76x23 | 0,5 20x23"},
+         }) {
+        Boxes form(content);
+        const XFABoxModel box = form.make("f");
+        EXPECT_EQ(form.print(box), expected) << content;
+        const xqMeasurement height = box->getHeight();
+        box->setSize(points(100), points(100));
+        EXPECT_GT(box->getWidgetMargins().top, points(4)) << content;
+        box->setSize(points(100), height);
+        EXPECT_EQ(form.print(box), expected) << content;
+    }
+}
+
 // The lines that a page has no more room for go on with the next piece.
 TEST_F(ContentBoxes, APieceShowsWhatTheOneBeforeLeaves)
 {

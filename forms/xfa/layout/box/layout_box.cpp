@@ -158,6 +158,21 @@ void XFABoxModelLayoutImpl::clearMargins(bool atTop, bool atBottom)
     settings_ = own;
 }
 
+void XFABoxModelLayoutImpl::scaleWidgetMargin(double factor)
+{
+    auto own = makeRef<XFABoxSettings>(settings());
+    const XFAInsets before = own->widgetMargin;
+    own->widgetMargin.top = ScaleMeasurement(before.top, factor);
+    own->widgetMargin.bottom = ScaleMeasurement(before.bottom, factor);
+    // A caption beside the widget stays in line with its text.
+    XFAInsets& caption = own->captionMargin;
+    if (caption.top == before.top && caption.bottom == before.bottom) {
+        caption.top = own->widgetMargin.top;
+        caption.bottom = own->widgetMargin.bottom;
+    }
+    settings_ = ShareXFABoxSettings(own);
+}
+
 void XFABoxModelLayoutImpl::restoreSettings()
 {
     if (formNode_)

@@ -50,6 +50,7 @@ struct XFABoxSettings final : xqObjImpl {
 };
 // Boxes whose settings are equal share them: a table has few and many cells.
 xqRef<const XFABoxSettings> ReadXFABoxSettings(XFANodeImpl& formNode);
+xqRef<const XFABoxSettings> ShareXFABoxSettings(const xqRef<XFABoxSettings>& own);
 // In thousandths of a point, and no longer than any sum of such lengths can bear.
 xqMeasurement GetXFABoxLength(const xqMeasurement& length);
 XFASizeRange ReadXFASizeRange(XFANodeImpl& formNode, bool ofWidth, bool isGrowable);
@@ -148,6 +149,8 @@ protected:
     const XFABoxSettings& settings() const; // all 0 before the first layout
     // For the pieces of a cut object: its own copy, without these sides.
     void clearMargins(bool atTop, bool atBottom);
+    // The distances of the text from its widget's border, above and below.
+    void scaleWidgetMargin(double factor);
     void restoreSettings(); // those of the whole object
     void adoptPiece(const XFABoxModelLayoutImpl& upper); // its node and what it has read of it
 
