@@ -319,6 +319,14 @@ make clear "<draw w='40pt' h='40pt'><value><image contentType='image/png'>$pictu
 expect 0 '' "$work/clear.pdf" print "$work/paper.pdf"
 pdfimages -list "$work/paper.pdf" | grep -q ' smask ' || fail "opaque: $(pdfimages -list "$work/paper.pdf")"
 
+# A text that goes on in a second widget is whole, also when the written pages are opened again.
+make parts "<draw w='170pt' h='200pt'/><field name='long' w='170pt' minH='20pt'>$font<ui><textEdit
+multiLine='1'><border><edge stroke='lowered'/></border><margin/></textEdit></ui><value><text>$(seq -s ' ' 99)
+</text></value></field>" --needs-rendering
+expect 0 '' "$work/parts.pdf" save "$work/written.pdf"
+expect 0 '' "$work/written.pdf" print "$work/paper.pdf"
+[ ! -s "$work/err" ] || fail "of a text in two parts: $(cat "$work/err")"
+
 # Barcodes of one value are each of their own type. One that can't hold it says so, and has no bars.
 code()
 {

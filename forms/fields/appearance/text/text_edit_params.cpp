@@ -126,7 +126,7 @@ void takeFormField(CWidget& widget, const XFANode& formField, TextEditParams& pa
     GetXFAFieldTextAttrs(document, formField, params.attrs, false);
     if (!params.attrs.hasLineMetrics) {
         FixedRect upright;
-        GetXFAWidgetInsets(document, formField, widget.getLayoutId(), upright);
+        GetXFAWidgetInsets(widget, formField, upright);
         params.insets = UprightInsets(upright, 360 - params.rotation);
     }
 

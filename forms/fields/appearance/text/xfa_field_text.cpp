@@ -4,14 +4,19 @@
 #include "forms/engine/locale/picture.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/above/xfa_template.h"
+#include "forms/fields/appearance/content/geometry.h"
 #include "forms/fields/appearance/fonts/document/font_services.h"
+#include "forms/fields/appearance/fonts/document/pelu_font_service.h"
+#include "forms/fields/base/widget.h"
 #include "forms/fields/textedit/text/text_handler.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/text.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_lengths.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/box/room_for_lines.h"
 #include "pellumo/api/errors.h"
+#include "pellumo/api/pd_model.h"
 
 #include <charconv>
 #include <cstdio>
@@ -208,6 +213,18 @@ FixedRect insetsOf(const XFANode& margin)
         GetXFALength(*margin, XFATag::rightInset), GetXFALength(*margin, XFATag::bottomInset)};
 }
 
+// As the layout does it, where pages are laid out.
+void makeRoomForLines(CWidget& widget, XFANodeImpl& field, FixedRect& insets)
+{
+    const FixedRect rect = PDModel.getAnnotRect(widget.getAnnot());
+    const Fixed height = widget.getRotation() % 180 ? widthOf(rect) : heightOf(rect);
+    const double scale = GetXFAInsetScale(field, double(height) / fixedOne,
+        double(insets.top + insets.bottom) / fixedOne,
+        GetFontServiceForDocument(widget.getDocument(), true));
+    insets.top = static_cast<Fixed>(insets.top * scale);
+    insets.bottom = static_cast<Fixed>(insets.bottom * scale);
+}
+
 }
 
 void GetXFAFieldTextAttrs(PDDoc document, const XFANode& field, TextEditAttrs& attrs, bool withFont)
@@ -282,12 +299,12 @@ XFABoxModel FindWidgetBoxModel(PDDoc document, std::uint32_t layoutId)
     return form && form->needsDynamicRender(true) ? form->findLayoutBox(layoutId) : XFABoxModel{};
 }
 
-bool GetXFAWidgetInsets(
-    PDDoc document, const XFANode& field, std::uint32_t layoutId, FixedRect& insets)
+bool GetXFAWidgetInsets(CWidget& widget, const XFANode& field, FixedRect& insets, XFATextEnds ends)
 {
+    const PDDoc document = widget.getDocument();
     const bool elementOverrules
         = HasTemplateFlag(document, XFACompatibilityFlag::annotsBorderAdjust);
-    const auto laidOut = FindWidgetBoxModel(document, layoutId).getWidgetMargins();
+    const auto laidOut = FindWidgetBoxModel(document, widget.getLayoutId()).getWidgetMargins();
     insets = laidOut.value_or(FixedRect{});
     if (laidOut && !elementOverrules)
         return true;
@@ -300,6 +317,11 @@ bool GetXFAWidgetInsets(
                 {XFATag::rightInset, &insets.right}, {XFATag::bottomInset, &insets.bottom}})
             if (margin->isPropertySpecified(property))
                 *side = 0;
+    if (!laidOut) {
+        insets.top = ends.above ? insets.top : 0;
+        insets.bottom = ends.below ? insets.bottom : 0;
+        makeRoomForLines(widget, *field, insets);
+    }
     return laidOut.has_value();
 }
 

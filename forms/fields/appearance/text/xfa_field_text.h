@@ -5,6 +5,8 @@
 #include "forms/xfa/dom/node/node_ref.h"
 #include "forms/xfa/layout/box/box_model.h"
 
+class CWidget;
+
 // How the text of a field is laid out that shows a field of an XFA form. A widget is known to the
 // form's layout by its layout id.
 
@@ -19,9 +21,12 @@ void GetXFACaptionTextAttrs(PDDoc document, const XFANode& field, TextEditAttrs&
 
 FixedRect GetXFAMarginInsets(const XFANode& node); // of its margin element
 // The distances of the text from the sides of the widget. False when they don't come from the
-// layout.
+// layout. A text that goes on in another widget keeps none there.
+struct XFATextEnds {
+    bool above = true, below = true; // are in this widget
+};
 bool GetXFAWidgetInsets(
-    PDDoc document, const XFANode& field, std::uint32_t layoutId, FixedRect& insets);
+    CWidget& widget, const XFANode& field, FixedRect& insets, XFATextEnds ends = {});
 
 XFABoxModel FindWidgetBoxModel(PDDoc document, std::uint32_t layoutId);
 

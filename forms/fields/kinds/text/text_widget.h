@@ -33,6 +33,9 @@ public:
     CosObj getOverflowAppearance(
         Fixed markSize, const ColorSpec* border = nullptr, const ColorSpec* fill = nullptr);
 
+    // Whether the field's text goes on from one widget to the next.
+    bool isPartOfSeveral() const;
+
 private:
     // What an appearance with the mark was made for, and the appearance without the mark under it.
     struct Overflow {
@@ -52,8 +55,7 @@ private:
     DrawnText drawTextAppearance(FormString value, bool measure, bool omitBackground);
     // Puts the text in the place of the value that the XFA form shows, where there is one.
     void getXFADisplayText(FormString& value, bool rich);
-    // Whether the field's text goes on from one widget to the next, and what this one has of it.
-    bool isPartOfSeveral() const;
+    // What the widget has of a text that goes on in the next one.
     FormString takeOwnPart(const FormString& value);
     std::size_t findEndOfPart(std::u16string_view text, std::size_t from);
     bool canHold(std::u16string_view text);

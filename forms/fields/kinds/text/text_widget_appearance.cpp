@@ -78,7 +78,11 @@ private:
     {
         PDDoc document = widget_.getDocument();
         GetXFAFieldTextAttrs(document, formField_, attrs_, false);
-        isLaidOut_ = GetXFAWidgetInsets(document, formField_, widget_.getLayoutId(), margins_);
+        XFATextEnds ends;
+        if (widget_.isPartOfSeveral())
+            ends = {widget_.getIndex() == 0,
+                widget_.getIndex() + 1 == widget_.getField()->getWidgetCount()};
+        isLaidOut_ = GetXFAWidgetInsets(widget_, formField_, margins_, ends);
     }
 
     FixedRect clip()
