@@ -107,19 +107,20 @@ bool XFAFlowLayout::shouldLeaveArea(
         return false;
     XFANodeImpl& formNode = *node.getFormNode();
     const xqMeasurement height = node.getHeight(), shown = height - overflow;
+    XFALayoutSplitter splitter(*this, getLayout());
     if (next.hasRoom) {
         // Behind a repeated header, the next one may have no more room than this one.
         if (!roomAhead_ || height <= *roomAhead_ || shown < *roomAhead_)
             return true;
     } else if ((IsXFARow(formNode) || saysIntact(formNode)) && isChained(formNode)
-        && overflow * 4 > height && height + next.reserved - next.kept <= next.height) {
+        && (overflow * 4 > height || (!IsXFARow(formNode) && splitter.losesContent(node, shown)))
+        && height + next.reserved - next.kept <= next.height) {
         // No content area holds all that are kept together: they part where this one ends. A row
-        // that sticks out a little is still read, and stays.
+        // that sticks out a little is still read, and stays. A container would be cut.
         keepChain_.clear();
         *roomAhead_ += next.kept;
         return true;
     }
-    XFALayoutSplitter splitter(*this, getLayout());
     const bool isEmpty = state.isContentAreaEmpty();
     if (splitter.mayCut(node)
         && (splitter.findSplitHeight(node, shown) > xqMeasurement()

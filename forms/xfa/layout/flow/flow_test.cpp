@@ -81,6 +81,10 @@ TEST_F(Flow, GoesOnInTheNextContentAreaWithWhatIsKeptTogether)
             // No content area holds both.
             {smallPages + box("a", 200, "<keep next='contentArea'/>") + box("b", 150),
                 " a10 // b10 "},
+            {smallPages + box("a", 200)
+                    + group("<keep previous='contentArea' intact='contentArea'/>",
+                        box("b", 70) + box("c", 20)),
+                " a10 // b10 c80 "},
             {smallPages + box("a", 200, "<keep next='contentArea'/>") + "<subform layout='tb'>"
                     + box("b", 150) + "</subform>",
                 " a10 // b10 "},
