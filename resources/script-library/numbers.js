@@ -29,11 +29,16 @@
     };
     const signs = { __proto__: null, "": "", "+": "", "-": "-", "−": "-", "()": "-" };
 
+    // "20,-" is a whole amount without cents, and has no minus.
+    const noCents = /(?<=\d)[.,]\s?[-−–—]{1,2}(?=\D*$)/;
+
     // What people and spreadsheets write, as values are stored: without groups or currency, and with a
     // decimal point; null for what is no number. A lone point is the decimal point in every style, for
     // stored values have it; but these have no currency.
     function plainNumber(value, style, currency) {
-        const parts = /^(\D*?)([.,]?\d(?:.*\d)?[.,]?)(\D*)$/s.exec(textOf(value));
+        const text = textOf(value);
+        const amount = text.replace(noCents, "");
+        const parts = /^(\D*?)([.,]?\d(?:.*\d)?[.,]?)(\D*)$/s.exec(amount);
         if (!parts)
             return null;
         const [, before, digits, after] = parts;
@@ -44,7 +49,8 @@
             return null;
         const readWith = mark => (grouped[mark]?.test(digits)
             ? digits.split(mark).map(part => part.replace(/\D/g, "")).join(".") : null);
-        const isStored = /^\d+\.\d+$/.test(digits) && (unsigned === around || digits.startsWith("0"));
+        const isStored = amount === text && /^\d+\.\d+$/.test(digits)
+            && (unsigned === around || digits.startsWith("0"));
         const plain = (isStored ? null : readWith(separatorStyles[style]?.mark))
             ?? (makeNumber(digits) === null ? null : digits.replace(",", "."))
             ?? readWith(".") ?? readWith(",");
@@ -118,7 +124,7 @@
             // What was calculated or stored with a point can still be shortened.
             const typed = withoutUnit(text, currency).replace(isPercentage ? /\s*%\s*/ : /\s*\p{Sc}\s*/u, "");
             const isPasted = textOf(event.change).length > 1 && isReadable;
-            const digits = `(\\d[\\d\\s${group}]*)?([${mark}]\\d*)?`;
+            const digits = `(\\d[\\d\\s${group}]*)?([${mark}](\\d*|[-–—]{1,2}))?`;
             if (event.change !== "" && !isPasted && !new RegExp(`^([+-]?${digits}|\\(${digits}\\)?)$`).test(typed))
                 refuseKey();
         } else if (text !== "") {

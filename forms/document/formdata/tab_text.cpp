@@ -1,7 +1,6 @@
 #include "forms/document/formdata/tab_text.h"
 
 #include "forms/document/datafiles/text_files.h"
-#include "forms/document/formdata/data_numbers.h"
 #include "forms/document/formdata/export/field_selection.h"
 #include "forms/document/formdata/export/required_fields.h"
 #include "forms/document/formdata/import/field_merge.h"
@@ -11,6 +10,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/engine/base/char_sets.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/written_numbers.h"
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/field_tree.h"
@@ -58,7 +58,7 @@ std::u16string valueCell(CPDField& field)
     switch (Cos.getObjectType(value)) {
     case CosKind::string:
     case CosKind::stream:
-        text = WriteDataNumber(field, FormString::fromCosObj(value)).units();
+        text = FormString::fromCosObj(value).units();
         return text.find_first_of(u"\t\r\n,\"") != text.npos ? quoted(text) : text;
     case CosKind::name:
         return nameCell(FormString::fromCosObj(value));
@@ -97,7 +97,7 @@ bool setFromCell(
 {
     const bool isText = dynamic_cast<CTextField*>(&field);
     const FormString cell
-        = isText ? ReadDataNumber(field, given) : given; // items go by their names
+        = isText ? ReadWrittenNumber(field, given) : given; // items go by their names
     const FieldGuard guard{field};
     const bool isDynamic = form && form->needsDynamicRender(true);
     const bool isButton

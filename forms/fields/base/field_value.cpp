@@ -7,6 +7,7 @@
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/base/script_record.h"
+#include "forms/fields/base/written_numbers.h"
 #include "forms/fields/formats/format_settings.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/support/form_writing.h"
@@ -196,8 +197,11 @@ FormString CPDField::getValueString(FormString::Kind kind)
     const bool showsComma = ShowsDecimalComma(*this);
     FormString text = getValueKey(kind);
     // Other programs also write groups, as in 1.234,56.
-    if (showsComma && text.findChar(U',') < 0)
+    if (showsComma && text.findChar(U',') < 0) {
+        if (getType() == "Tx"_atom)
+            text = RemoveDecimalsMark(*this, ReadWrittenNumber(*this, text));
         replaceCharacter(text, ".", ",");
+    }
     return text;
 }
 

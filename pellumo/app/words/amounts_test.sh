@@ -166,6 +166,18 @@ dollars|$1.799|[$]1.799
 END
 expect 0 '^1,799 €$' "$work/units.pdf" edit clip '1,799 €' select 0 7 menu Copy edit litre '' menu Paste key Tab show litre
 
+# Viewers that run no scripts store what was typed. "20,-" is a whole amount, and no minus.
+typed=(20,- '20.- €' 20,-- -20,– 1.200 1.200,- 12.50 '(20)' 'ca. 20')
+words=()
+for i in "${!typed[@]}"; do words+=(draw Tx "t$i" 1 300,$((700 - 30 * i))); done
+expect 0 '' resources/letter.pdf "${words[@]}" script "[$(printf "'%s'," "${typed[@]}")].forEach((typed, i) => {
+    getField('t' + i).value = typed;
+    for (const event of ['Keystroke', 'Format'])
+        getField('t' + i).setAction(event, 'AFNumber_' + event + '(2, 2, 0, 0, \"\", true)') })" save "$work/typed.pdf"
+expect 0 '' "$work/typed.pdf" $(printf 'show t%d ' "${!typed[@]}") type t0 30,- show t0 type t0 12,345 show t0
+printf '%s\n' 20,00 20,00 20,00 -20,00 1.200,00 1.200,00 12,50 -20,00 'ca. 20' 30,00 12,35 | diff - "$work/out" >"$work/err" ||
+    fail 'typed amounts are others on the page'
+
 # Scripts find in a text what its field says, and add amounts.
 expect 0 '' resources/letter.pdf draw Tx code 1 300,400 draw Tx phone 1 300,370 draw Tx file 1 300,340 draw Tx day 1 300,310 \
     draw Tx a 1 300,280 draw Tx b 1 300,250 draw Tx tax 1 300,220 draw Tx line 1 300,190 draw Tx sum 1 300,160 script '

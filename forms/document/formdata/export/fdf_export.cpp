@@ -1,7 +1,6 @@
 #include "forms/document/formdata/export/fdf_export.h"
 
 #include "forms/document/datafiles/data_errors.h"
-#include "forms/document/formdata/data_numbers.h"
 #include "forms/document/formdata/export/field_selection.h"
 #include "forms/document/formdata/export/required_fields.h"
 #include "forms/document/pageview/annot_focus.h"
@@ -163,8 +162,7 @@ private:
         if (options_.canonicalFormat)
             if (FormString canonical = ParseFieldDateToPDFDate(field, text))
                 text = std::move(canonical);
-        return MakeCosStringOrStream(
-            data_, encoding_.encode(WriteDataNumber(field, text)), longestString);
+        return MakeCosStringOrStream(data_, encoding_.encode(text), longestString);
     }
 
     CosObj embedFile(const CAS::Path& path)

@@ -2,7 +2,6 @@
 
 #include "forms/document/datafiles/data_errors.h"
 #include "forms/document/datafiles/fdf_files.h"
-#include "forms/document/formdata/data_numbers.h"
 #include "forms/document/formdata/import/given_values.h"
 #include "forms/document/formdata/import/referenced_pdfs.h"
 #include "forms/engine/base/at_end.h"
@@ -15,6 +14,7 @@
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/base/script_record.h"
 #include "forms/fields/base/typed_format.h"
+#include "forms/fields/base/written_numbers.h"
 #include "forms/fields/formats/date_formats.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/kinds/push_button/button_widget.h"
@@ -260,7 +260,7 @@ void FieldMerge::setValue(CPDField& field, const FieldGuard& guard, CosObj given
     if (!guard)
         return;
     FormString text = FormString::fromCosObj(value);
-    if (const FormString number = ReadDataNumber(field, text); number != text) {
+    if (const FormString number = ReadWrittenNumber(field, text); number != text) {
         text = number;
         value = NewTextObject(objects_, text.as(FormString::pdfText));
     }

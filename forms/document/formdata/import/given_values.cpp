@@ -1,8 +1,8 @@
 #include "forms/document/formdata/import/given_values.h"
 
-#include "forms/document/formdata/data_numbers.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/base/field_value.h"
+#include "forms/fields/base/written_numbers.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/kinds/choice/choice_field.h"
@@ -73,7 +73,7 @@ std::vector<FormString> selectItems(CChoiceBasedField& field, const std::vector<
         return isTaken ? unknown : texts;
     }
     std::vector<FormString> given = texts;
-    given.front() = ReadDataNumber(field, given.front());
+    given.front() = ReadWrittenNumber(field, given.front());
     const auto holdsIt = [&] { return field.getValueStrings(FormString::pdfText) == given; };
     const bool takesAny = options.empty() || field.getFlags() & flagEdit;
     if (texts.size() > 1 || !(takesAny || texts.front().isEmpty()))

@@ -3,6 +3,8 @@
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/typed_format.h"
+#include "forms/fields/base/written_numbers.h"
+#include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/form_field.h"
@@ -17,15 +19,23 @@ bool HasDecimalComma()
     return PeluViewUserInterface.getDecimalSeparator() != u'.';
 }
 
-void CollectNumberColumns(PDDoc document, OrderedTextSet& numbers)
+void ReadNumberCells(PDDoc document, ExportRow& row, OrderedTextSet& numbers)
 {
-    CPDFieldTree* const fields = HasDecimalComma() ? GetAllFields(document, true) : nullptr;
+    CPDFieldTree* const fields = GetAllFields(document, true);
     if (!fields)
         return;
     fields->forEachField(true, [&](CPDField* field) {
         tryHost([&] {
-            if (GetTypedFormat(*field) == TypedFormat::number)
-                numbers.add(field->getFullName().toText());
+            if (GetTypedFormat(*field) != TypedFormat::number)
+                return;
+            const CAS::Text column = field->getFullName().toText();
+            numbers.add(column);
+            const auto cell = row.find(column);
+            const FormString stored = field->getValueKey(FormString::utf16);
+            if (cell == row.end() || cell->second.units() != QuoteCell(stored.units()))
+                return;
+            const FormString number = RemoveDecimalsMark(*field, ValueForScripts(*field, stored));
+            cell->second.setFromUnicode(QuoteCell(number.units()));
         });
         return true;
     });

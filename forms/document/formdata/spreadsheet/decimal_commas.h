@@ -6,9 +6,10 @@
 
 bool HasDecimalComma(); // the person's language
 
-// The columns of fields that keep numbers; none where nothing is to be written for them. Codes and
-// phone numbers are texts, and stay as they are.
-void CollectNumberColumns(PDDoc document, OrderedTextSet& numbers);
+// The columns of fields that keep numbers. Codes and phone numbers are texts, and stay as they are.
+// The cells of the document's own row get the numbers that people mean, as 1200 for "1.200,- €".
+void ReadNumberCells(PDDoc document, ExportRow& row, OrderedTextSet& numbers);
+// None where nothing is to be written for them.
 void CollectXFANumberColumns(XFAFormModelImpl& form, ColumnNames names, OrderedTextSet& numbers);
 
 void WriteDecimalCommas(ExportRow& row, const OrderedTextSet& numbers);

@@ -158,9 +158,9 @@ void readFormRow(PDDoc form, const std::string& rowKey, CollectedFiles& collecte
     });
     CollectZazoFormFieldOrder(form, collected.fieldOrder, collected.leftOut);
     tryHost([&] { noteExportValues(form, collected); });
-    CollectNumberColumns(form, collected.numbers);
     collectXMLRow(collected.stylesheet.apply(MakeXFDFOfFields(form, RichTextInXFDF::never)), rowKey,
         collected.columns, collected.rows, ColumnNames::ofData);
+    ReadNumberCells(form, collected.rows[rowKey], collected.numbers);
 }
 
 void readResponseRows(
@@ -348,7 +348,7 @@ void CollectDocumentDataRow(PDDoc document, const std::string& rowKey, OrderedTe
         } catch (const xqExFull&) {
             // The row stays as it was.
         }
-        CollectNumberColumns(document, numbers);
+        ReadNumberCells(document, rows[rowKey], numbers);
     }
     if (HasDecimalComma())
         WriteDecimalCommas(rows[rowKey], numbers);

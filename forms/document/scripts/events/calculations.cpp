@@ -1,7 +1,6 @@
 #include "forms/document/scripts/events/calculations.h"
 
 #include "forms/document/scripts/events/script_event.h"
-#include "forms/document/scripts/events/shown_numbers.h"
 #include "forms/document/scripts/field_scripts.h"
 #include "forms/document/scripts/objects/field/field_object.h"
 #include "forms/document/scripts/objects/script_aggregates.h"
@@ -10,6 +9,7 @@
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/dialogs/dialogs.h"
+#include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/kinds/text/rich_text.h"
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/fields/support/form_writing.h"

@@ -3,7 +3,6 @@
 #include "forms/document/pageview/annot_focus.h"
 #include "forms/document/scripts/events/calculations.h"
 #include "forms/document/scripts/events/script_event.h"
-#include "forms/document/scripts/events/shown_numbers.h"
 #include "forms/document/scripts/field_scripts.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/signing_and_mail.h"
@@ -12,6 +11,8 @@
 #include "forms/fields/access/active_tools.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/script_record.h"
+#include "forms/fields/base/written_numbers.h"
+#include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/fields/support/edit_keys.h"
@@ -145,6 +146,20 @@ bool runCommitScript(FormsNotificationRecord& record, Atom trigger)
     return !record.result;
 }
 
+// What a person or a script gives with three decimals has no groups of thousands. A default stays
+// as it was written.
+void markDecimals(FormsNotificationRecord& record)
+{
+    CPDField& field = *record.field;
+    if (field.getType() != "Tx"_atom || record.value == field.getDVText(FormString::utf16))
+        return;
+    FormString marked = MarkDecimals(field, record.value);
+    if (marked == record.value)
+        return;
+    record.value = std::move(marked);
+    record.changed = true;
+}
+
 // For dialogs, which try scripts that no field need have yet.
 template <class Prepare>
 bool tryScript(const FieldScripts& scripts, Atom trigger, CPDField* field, Prepare&& prepare)
@@ -207,8 +222,11 @@ void OnFieldValidateChange(FormsNotificationRecord* record, void*)
 void OnFieldValueWillChange(FormsNotificationRecord* record, void*)
 {
     const auto runBoth = [&] {
-        if (runCommitScript(*record, "K"_atom) && !record->result)
-            runCommitScript(*record, "V"_atom);
+        if (!runCommitScript(*record, "K"_atom) || record->result)
+            return;
+        markDecimals(*record);
+        if (runCommitScript(*record, "V"_atom))
+            markDecimals(*record);
     };
     if (canRunScripts(*record) && !IsRestoringField() && tryHost(runBoth))
         record->result = 1;
@@ -229,7 +247,7 @@ void RunFieldFormatEvent(FormsNotificationRecord& record, bool force)
             return;
         ScriptEvent event{record.document, "Field"_atom, "Format"_atom};
         const FormString stored = record.value;
-        record.value = ReadItemGroups(*record.field, stored);
+        record.value = ReadStoredNumber(*record.field, stored);
         lendValue(event, record);
         event.putInt("nCommitKey", getCommitKey());
         event.setTarget(*record.field, script.action);

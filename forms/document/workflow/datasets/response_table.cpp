@@ -1,11 +1,11 @@
 #include "forms/document/workflow/datasets/response_table.h"
 
-#include "forms/document/scripts/events/shown_numbers.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/fields/above/responses.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/formats/date_formats.h"
+#include "forms/fields/formats/shown_numbers.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/pdf/embedded_files.h"

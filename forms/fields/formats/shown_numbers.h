@@ -5,9 +5,10 @@
 
 class CPDField;
 
-// The items of a list are written for people: "1.250" is 1250 where the field shows a decimal
-// comma. Every other value, also one that an item exports without showing it, is its own answer.
-FormString ReadItemGroups(CPDField& field, const FormString& value);
+// "1.250" is 1250 where the field shows a decimal comma: the items of a list are written for
+// people, and viewers that run no scripts store what was typed. Every other value, also one that an
+// item exports without showing it, is its own answer.
+FormString ReadStoredNumber(CPDField& field, const FormString& value);
 
 // What scripts get for a value of the field. Other programs, items and defaults store "1.234,50 €"
 // where its built-in format shows a number: scripts calculate with the 1234.50 that people see.

@@ -1,8 +1,9 @@
-#include "forms/document/scripts/events/shown_numbers.h"
+#include "forms/fields/formats/shown_numbers.h"
 
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/base/script_record.h"
 #include "forms/fields/base/typed_format.h"
+#include "forms/fields/base/written_numbers.h"
 #include "forms/fields/formats/format_settings.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/host/script_engine/brackets.h"
@@ -77,25 +78,28 @@ std::optional<FormString> callLibrary(
 
 }
 
-FormString ReadItemGroups(CPDField& field, const FormString& value)
+FormString ReadStoredNumber(CPDField& field, const FormString& value)
 {
-    auto* const choice = dynamic_cast<CChoiceBasedField*>(&field);
-    if (!choice || value.findChar(u'.') < 0)
+    if (value.findChar(u'.') < 0)
         return value;
+    auto* const choice = dynamic_cast<CChoiceBasedField*>(&field);
+    if (!choice)
+        return ReadWrittenNumber(field, value);
     CAS::Text text = value.toText();
     RemoveTypedGroups(field, text);
     if (text.compare(value.toText()) == 0)
         return value;
-    const bool isItem = std::ranges::any_of(
-        choice->buildOptionList(FormString::utf16).options, [&](const ChoiceOption& item) {
-            return item.display.compareChars(value) == 0 && item.key().compareChars(value) == 0;
-        });
-    return isItem ? FormString::fromText(text.handle()) : value;
+    const std::vector<ChoiceOption> items = choice->buildOptionList(FormString::utf16).options;
+    const auto item = std::ranges::find_if(
+        items, [&](const ChoiceOption& each) { return each.key().compareChars(value) == 0; });
+    if (item == items.end())
+        return ReadWrittenNumber(field, value);
+    return item->display.compareChars(value) == 0 ? FormString::fromText(text.handle()) : value;
 }
 
 FormString ValueForScripts(CPDField& field, const FormString& stored)
 {
-    const FormString value = ReadItemGroups(field, stored);
+    const FormString value = ReadStoredNumber(field, stored);
     if (value.isEmpty() || ClassifyValueText(value.units()) != ValueTextKind::text)
         return value;
     const auto format = builtInFormatOf(field);
