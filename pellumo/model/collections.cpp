@@ -362,8 +362,10 @@ bool editCell(const PortfolioRow& row, const PortfolioColumn& column, std::strin
             text::destroyText};
         setCollectionItemText(row.file, column.key, value.get());
     }
+    const CosObj typed = cellOf(row.file, column.key);
     coreToolNotifications().send(CoreToolNotification::didChangeCell, row.file, column.key);
-    if (column.subtype != "N"_atom || !isKind(cellOf(row.file, column.key), CosKind::string))
+    if (column.subtype != "N"_atom || !isKind(typed, CosKind::string)
+        || cellOf(row.file, column.key) != typed)
         return true;
     const std::optional<double> number = readNumericText(text);
     if (number)

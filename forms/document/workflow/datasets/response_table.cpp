@@ -17,6 +17,7 @@
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/typed_values.h"
 #include "forms/xfa/template/queries/field_visiting.h"
+#include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pelu_support.h"
 
 #include <algorithm>
@@ -386,15 +387,21 @@ void SetDataCell(PDFileSpec response, Atom column, Atom subtype, const DataValue
 {
     if (value.text.isEmpty() && subtype != "S"_atom)
         return clearCell(response, column);
+    // What is no number or date is there in the words that people have written.
     if (subtype == "N"_atom) {
         // Other programs store what the field shows.
         CAS::Text number = value.text;
         if (CPDField* own = value.field.getPDField())
             number = ValueForScripts(*own, FormString::fromText(number.handle())).toText();
-        Portfolio.setCollectionItemNumber(response, column, ParseDouble(number.utf8()));
+        if (const std::optional<double> read = readNumericText(number.utf8()))
+            Portfolio.setCollectionItemNumber(response, column, *read);
+        else
+            Portfolio.setCollectionItemText(response, column, value.text.handle());
     } else if (subtype == "D"_atom) {
         if (HostTimeRec time; value.field.getDateTimeValue(value.text, time))
             Portfolio.setCollectionItemDate(response, column, &time);
+        else
+            Portfolio.setCollectionItemText(response, column, value.text.handle());
     } else {
         const bool isTime = value.field.getXFANode() && value.field.getDetailedKind() == Kind::time;
         const CAS::Text text = isTime ? timeText(value.text) : value.text;
@@ -429,7 +436,7 @@ CAS::Text ShowCell(PDDoc dataSet, Atom column, const CAS::Text& value)
     CAS::Text shown = value;
     if (field.getKind() == Kind::listBox)
         shown.replaceCString("\\,", CAS::Text::fromChar(','));
-    else if (field.getKind() != Kind::numeric)
+    else if (field.getKind() != Kind::numeric || !readNumericText(value.utf8()))
         return value;
     else if (CPDField* own = field.getPDField())
         shown = ShowNumber(*own, FormString::fromText(value.handle())).toText();
