@@ -286,4 +286,24 @@ done
     click Distribute >"$work/out" 2>"$work/err"
 grep -q 'cannot be removed' "$work/err" || fail "somebody else's certification is removed"
 
+# A form that is sent out twice has two response files, and an answer goes into that of its own mailing. Older Firefoxes
+# give all their files one identity, which is nobody's.
+expect 0 '' "$sample" save "$work/twice.pdf"
+for mailing in 1 2; do
+    expect 0 '' "$work/twice.pdf" menu 'Distribute Form...' click Continue set mail jane@example.org set to ann@example.org click Distribute
+    [ $mailing = 2 ] || deliver "$work/received.pdf"
+done
+as ann
+expect 0 '' "$work/received.pdf" type name Ann answer Allow menu 'Submit Form' set name Ann set emal ann@example.org answer Send click Submit
+deliver "$work/returned.pdf"
+returned=(answer "$work/returned.pdf" click addf)
+for name in Kim Lea; do
+    "$program" "$work/received.pdf" type name $name save "$work/$name.pdf"
+    qpdf --static-id "$work/$name.pdf" - | sed 's/31415926535897932384626433832795/0123456789abcdeffedcba9876543210/' >"$work/fox-$name.pdf"
+    returned+=(answer "$work/fox-$name.pdf" click addf)
+done
+as jane
+expect 0 '/twice_responses.pdf' "$work/returned.pdf" dialog
+expect 0 'New responses added: 3' "$work/twice_responses.pdf" menu 'Compile Returned Forms...' "${returned[@]}" click OK dialog
+
 finish

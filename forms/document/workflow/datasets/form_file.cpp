@@ -109,7 +109,10 @@ bool HasUnsavedChanges(PDDoc document)
 CAS::Text GetIdOfCopy(PDDoc document)
 {
     const std::string id = GetDocIdBytes(document, DocIdPart::changing);
-    if (id == GetDocIdBytes(document, DocIdPart::permanent))
+    // Older Firefoxes give every file that they save this one.
+    constexpr std::string_view ofAll
+        = "\x01\x23\x45\x67\x89\xAB\xCD\xEF\xFE\xDC\xBA\x98\x76\x54\x32\x10";
+    if (id == GetDocIdBytes(document, DocIdPart::permanent) || id == ofAll)
         return {};
     return BytesToHexText({reinterpret_cast<const std::uint8_t*>(id.data()), id.size()});
 }

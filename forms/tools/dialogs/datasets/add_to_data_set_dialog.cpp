@@ -1,6 +1,7 @@
 #include "forms/tools/dialogs/datasets/add_to_data_set_dialog.h"
 
 #include "forms/document/workflow/open_documents.h"
+#include "forms/document/workflow/workflow_store.h"
 #include "forms/host/dialogkit/item_helpers.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/values/cab.h"
@@ -32,8 +33,8 @@ void CAddToDataSetDialog::initItems()
         return;
     const CAS::Cab record = state->copyWorkflowRecord();
     dataSetLocId_ = record.getText("dataSetLocId");
-    const CAS::Text stored
-        = CAS::Text::own(PeluView.getPrefText(dataSetPlaces, preferenceKey().c_str()));
+    workflowId_ = record.getText("workflowId");
+    const CAS::Text stored = findStoredPlace();
     if (stored.handle()) {
         dataSetPath.fromText(stored.handle(), CAS::PathSyntax::deviceIndependent);
         existingPath_ = dataSetPath;
@@ -123,7 +124,25 @@ DialogItem CAddToDataSetDialog::pathItem() const
     return item(mode == Mode::existing ? "exst"_id : "cnew"_id);
 }
 
+// What was chosen for the last answer to this mailing, or the file that was made for it.
+CAS::Text CAddToDataSetDialog::findStoredPlace() const
+{
+    const auto placeOf = [](const std::string& key) {
+        return CAS::Text::own(PeluView.getPrefText(dataSetPlaces, key.c_str()));
+    };
+    if (CAS::Text chosen = placeOf(preferenceKey()); chosen.handle() || workflowId_.isEmpty())
+        return chosen;
+    const CAS::Cab workflow = GetWorkflowStore().findWorkflowRecord(workflowId_);
+    if (CAS::Text made = workflow.handle() ? workflow.getText("dataSetPath") : CAS::Text{};
+        !made.isEmpty())
+        return made;
+    return placeOf(dataSetLocId_.getBytesCopy(CAS::TextFormat::userInterface));
+}
+
+// A form that is sent out twice has one "dataSetLocId" for both mailings.
 std::string CAddToDataSetDialog::preferenceKey() const
 {
-    return dataSetLocId_.getBytesCopy(CAS::TextFormat::userInterface);
+    CAS::Text key = dataSetLocId_;
+    key.append(workflowId_);
+    return key.getBytesCopy(CAS::TextFormat::userInterface);
 }
