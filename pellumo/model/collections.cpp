@@ -126,6 +126,30 @@ private:
     char decimal_ = '.', group_ = ',';
 };
 
+struct SortColumn {
+    Atom key = Atom::none;
+    bool isAscending = true;
+};
+constexpr std::size_t mostSortColumns = 4;
+
+// By which the rows stand; the others count where they are equal in the first.
+std::vector<SortColumn> sortColumnsOf(CosObj collection)
+{
+    const CosObj sort = entryOf(collection, "Sort"_atom);
+    const CosObj names = entryOf(sort, "S"_atom), orders = entryOf(sort, "A"_atom);
+    const auto itemOf = [](CosObj entry, std::int32_t i) {
+        return !isKind(entry, CosKind::array) ? entry
+            : i < cos::getArrayLength(entry)  ? cos::getArrayItem(entry, i)
+                                              : cos::getNullObject();
+    };
+    const std::int32_t count = isKind(names, CosKind::array) ? cos::getArrayLength(names) : 1;
+    std::vector<SortColumn> columns;
+    for (std::int32_t i = 0; i < count && columns.size() < mostSortColumns; ++i)
+        if (const Atom key = nameOf(itemOf(names, i)); key != Atom::none)
+            columns.push_back({key, flagOr(itemOf(orders, i), true)});
+    return columns;
+}
+
 std::string shortest(double number)
 {
     char digits[32];
@@ -293,33 +317,41 @@ std::vector<PortfolioRow> portfolioRows(PDDoc portfolio)
             return true;
         },
         &rows);
-    const CosObj sort = entryOf(getCollection(portfolio), "Sort"_atom);
-    const CosObj named = entryOf(sort, "S"_atom);
-    const Atom column = nameOf(isKind(named, CosKind::array) ? cos::getArrayItem(named, 0) : named);
-    if (column == Atom::none)
-        return rows;
-    const auto before = [](const SortKey& a, const SortKey& b) { return a < b; };
-    const auto behind = [](const SortKey& a, const SortKey& b) { return b < a; };
-    const RowOrder order{column};
-    std::vector<std::pair<SortKey, PortfolioRow>> keyed;
-    for (PortfolioRow& row : rows)
-        keyed.emplace_back(order.keyOf(row.file), std::move(row));
-    if (flagOr(entryOf(sort, "A"_atom), true))
-        std::ranges::stable_sort(keyed, before, &std::pair<SortKey, PortfolioRow>::first);
-    else
-        std::ranges::stable_sort(keyed, behind, &std::pair<SortKey, PortfolioRow>::first);
-    rows.clear();
-    for (auto& [key, row] : keyed)
-        rows.push_back(std::move(row));
+    const std::vector<SortColumn> columns = sortColumnsOf(getCollection(portfolio));
+    // The last column first: rows that are equal in the others keep that order.
+    for (auto column = columns.rbegin(); column != columns.rend(); ++column) {
+        const RowOrder order{column->key};
+        std::vector<std::pair<SortKey, PortfolioRow>> keyed;
+        for (PortfolioRow& row : rows)
+            keyed.emplace_back(order.keyOf(row.file), std::move(row));
+        std::ranges::stable_sort(
+            keyed,
+            [&](const SortKey& a, const SortKey& b) { return column->isAscending ? a < b : b < a; },
+            &std::pair<SortKey, PortfolioRow>::first);
+        rows.clear();
+        for (auto& [key, row] : keyed)
+            rows.push_back(std::move(row));
+    }
     return rows;
 }
 
 void sortPortfolio(PDDoc portfolio, Atom column)
 {
     const CosObj collection = getCollection(portfolio);
+    std::vector<SortColumn> columns = sortColumnsOf(collection);
+    std::erase_if(columns, [&](const SortColumn& each) { return each.key == column; });
+    columns.insert(columns.begin(), SortColumn{column});
+    columns.resize(std::min(columns.size(), mostSortColumns));
     const CosDoc objects = cos::getObjectDoc(collection);
     const CosObj sort = cos::newDictionary(objects, false, 2);
-    cos::putDictEntry(sort, "S"_atom, cos::newName(objects, false, column));
+    const CosObj names = cos::newArray(objects, false, 2),
+                 orders = cos::newArray(objects, false, 2);
+    for (std::int32_t i = 0; const SortColumn& each : columns) {
+        cos::insertArrayItem(names, i, cos::newName(objects, false, each.key));
+        cos::insertArrayItem(orders, i++, cos::newBoolean(objects, false, each.isAscending));
+    }
+    cos::putDictEntry(sort, "S"_atom, names);
+    cos::putDictEntry(sort, "A"_atom, orders);
     cos::putDictEntry(collection, "Sort"_atom, sort);
 }
 

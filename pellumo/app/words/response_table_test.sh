@@ -31,6 +31,8 @@ order()
 }
 order Name 'adam Özil Zoe'
 order Number 'Özil Zoe adam'
+expect 0 '' "$table" sort Name sort Fee rows # two have none
+[ "$(cut -f 4 "$work/out" | paste -sd ' ')" = 'Name adam Özil Zoe' ] || fail 'equal rows lose their order'
 
 # Forms that come by mail don't say whose they are. Who is named in the table has answered, and gets no reminder.
 expect 0 '' "$table" cell 1 Sender 'Ann Lee' cell 2 Sender bob@example.org cell 3 Sender dan@example.org save "$table"
