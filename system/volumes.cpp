@@ -3,7 +3,10 @@
 #include "system/folders.h"
 
 #include <mntent.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
+#include <algorithm>
 #include <cerrno>
 #include <cstdio>
 #include <fstream>
@@ -47,6 +50,30 @@ std::vector<Mount> listMounts()
     while (const mntent* entry = table ? getmntent(table.get()) : nullptr)
         mounts.push_back(describe(*entry));
     return mounts;
+}
+
+bool shareWithFolder(const std::string& path)
+{
+    const std::string item = path.substr(0, path.find_last_not_of('/') + 1);
+    const std::string around = item.substr(0, item.rfind('/') + 1);
+    const std::vector<Mount> mounts = listMounts();
+    struct stat folder, own;
+    if (std::ranges::none_of(mounts,
+            [&](const Mount& each) {
+                return each.type == "smbfs" && around.starts_with(each.folder + "/");
+            })
+        || ::stat(around.c_str(), &folder) != 0 || ::stat(item.c_str(), &own) != 0)
+        return true;
+    const bool isOfGroup = own.st_gid == folder.st_gid
+        || ::chown(item.c_str(), static_cast<uid_t>(-1), folder.st_gid) == 0;
+    constexpr mode_t readable = 044, all = 077;
+    mode_t rights = folder.st_mode & (S_ISDIR(own.st_mode) ? all : readable);
+    if (!isOfGroup) // another group may do what all may
+        rights &= 07;
+    if (::chmod(item.c_str(), (own.st_mode & 07777) | rights) == 0)
+        own.st_mode |= rights;
+    return own.st_uid == folder.st_uid || (isOfGroup && own.st_mode & S_IRGRP)
+        || own.st_mode & S_IROTH;
 }
 
 VolumeMounter& volumeMounter()

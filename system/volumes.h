@@ -20,6 +20,11 @@ struct Mount {
 // "//server/forms /home/jane/forms".
 std::vector<Mount> listMounts();
 
+// Has a new file or folder on a share be for those whom the folder around it is for, whatever the
+// umask says, and however private the file is that it was copied from. False where the owner of
+// that folder still can't read it. What is on no share stays as it is.
+bool shareWithFolder(const std::string& path);
+
 // Mounts the share of an "smb://" address and waits until it is there; without a user as a guest.
 // 0, or an error: EACCES when the server refuses the login. Users of this system mount their shares
 // themselves, so that there is always an error, unless a test plays the server.

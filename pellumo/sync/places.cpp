@@ -147,4 +147,14 @@ std::int32_t copyFile(const fs::path& source, const fs::path& target)
     return isWhole && copy->commit() ? 200 : statusOfError(errno ? errno : EIO);
 }
 
+std::int32_t putOnShare(const fs::path& source, const fs::path& target)
+{
+    const std::int32_t status = copyFile(source, target);
+    std::error_code error;
+    if (status != 200 || os::shareWithFolder(target))
+        return status;
+    fs::remove(target, error);
+    return statusOfError(EACCES);
+}
+
 }

@@ -24,5 +24,7 @@ std::vector<net::WebItem> listFolder(const std::filesystem::path& folder, std::i
 
 // The file appears whole or not at all. A status.
 std::int32_t copyFile(const std::filesystem::path& source, const std::filesystem::path& target);
+// So that whom the share's folder is for can read it there.
+std::int32_t putOnShare(const std::filesystem::path& source, const std::filesystem::path& target);
 
 }

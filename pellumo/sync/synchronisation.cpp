@@ -268,7 +268,7 @@ private:
         if (!place)
             return finish(id, trackerNoConnection);
         if (node.task == ServerNode::send)
-            return finish(id, copyFile(nodes.copyOf(id), *place));
+            return finish(id, putOnShare(nodes.copyOf(id), *place));
         if (node.task == ServerNode::remove) {
             std::error_code error;
             fs::remove(*place, error);

@@ -219,13 +219,16 @@ for form in "${going[@]}"; do wait "$form" || fail "two forms do not go out at o
 sed 's|<validate nullTest="error"/>|&<event activity="initialize"><script>$ = Concat("Dear ", $)</script></event>|' \
     "$forms/xfa/bill.xdp" >"$work/bill.xdp"
 "$forms/xfa/to_pdf.py" "$work/bill.xdp" "$work/bill.pdf" --dynamic
-mkdir "$work/share/bills"
+mkdir --mode 770 "$work/share/bills"
+umask 077 # what is on a share is for whom the folder there is for
 expect 0 '' "$work/bill.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
     set to ann@example.org set 'Collect responses in' "$work/share/bills" answer No click Distribute
 as ann
 cp "$work"/share/bills/*/*.pdf "$work/received.pdf"
 expect 0 '' "$work/received.pdf" press 'bill[0].add[0]' type 'bill[0].row[2].item[0]' Plums answer Allow menu 'Submit Form' \
     set name Ann set emal ann@example.org click Submit
+[ -z "$(find "$work/share/bills" ! -perm -g+r)" ] || fail 'a group can not read what is in its shared folder'
+umask 022
 for name in Ben Eve; do "$program" "$work/received.pdf" type 'bill[0].customer[0]' $name save "$work/$name.pdf"; done
 as jane
 bills="$work/bill_responses.pdf"

@@ -58,6 +58,8 @@ bool DocCtrWorkflow::makeFolder(const CAS::Path& folder)
     const std::int32_t error = tryHost(
         [&] { refusal = PeluSupport.createFolder(folder.fileSystem(), folder.handle(), false); });
     hostError = error ? error : refusal;
+    if (!hostError)
+        ShareServerItem(folder);
     return hostError == 0;
 }
 

@@ -164,7 +164,15 @@ bool CopyFileTo(const CAS::Path& source, const CAS::Path& target, std::int32_t* 
     });
     if (hostError)
         *hostError = error;
+    if (!error && isWhole)
+        ShareServerItem(target);
     return !error && isWhole;
+}
+
+void ShareServerItem(const CAS::Path& item)
+{
+    if (!isWebPath(item))
+        os::shareWithFolder(item.getNameAsText(CAS::PathName::posix).utf8());
 }
 
 std::int32_t StatusOfServerError(std::int32_t hostError)
