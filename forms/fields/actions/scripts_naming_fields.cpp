@@ -13,6 +13,7 @@
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
+#include <functional>
 #include <string_view>
 
 namespace {
@@ -46,15 +47,15 @@ std::size_t lengthOfCommentOrLiteral(std::u16string_view script)
     return 0;
 }
 
-bool namesField(std::u16string_view script, const std::set<std::u16string>& fieldNames)
+// Calls the routine for the literals in calls that take fields by name, with the call's last word.
+void visitNames(std::u16string_view script,
+    const std::function<void(std::u16string_view literal, std::u16string_view taker)>& routine)
 {
-    std::u16string_view word, routine;
+    std::u16string_view word, taker;
     while (!script.empty()) {
         const std::size_t length = lengthOfCommentOrLiteral(script);
-        if (length > 0 && script.front() != u'/' && std::ranges::count(takers, routine) > 0)
-            for (const FormString& literal : ReadScriptStrings(script.substr(0, length)))
-                if (fieldNames.contains(literal.units()))
-                    return true;
+        if (length > 0 && script.front() != u'/' && std::ranges::count(takers, taker) > 0)
+            routine(script.substr(0, length), taker);
         if (length > 0) {
             script.remove_prefix(length);
             continue;
@@ -66,16 +67,25 @@ bool namesField(std::u16string_view script, const std::set<std::u16string>& fiel
             word = script.substr(0, end);
         } else {
             if (script.front() == u'(')
-                routine = word;
+                taker = word;
             else if (script.front() == u')')
-                routine = {};
+                taker = {};
             if (script.front() != u' ')
                 word = {};
             end = 1;
         }
         script.remove_prefix(end);
     }
-    return false;
+}
+
+bool namesField(std::u16string_view script, const std::set<std::u16string>& fieldNames)
+{
+    bool isFound = false;
+    visitNames(script, [&](std::u16string_view literal, std::u16string_view) {
+        for (const FormString& text : ReadScriptStrings(literal))
+            isFound = isFound || fieldNames.contains(text.units());
+    });
+    return isFound;
 }
 
 std::u16string nameOfOwner(CosObj owner, PDDoc document, CPDFieldTree& tree)
@@ -143,4 +153,27 @@ std::set<std::u16string> FindScriptsNamingFields(
                 if (isFound(GetTriggerAction(field->getDict(), TriggerAtom(trigger), true)))
                     found.insert(field->getFullName().units());
     return found;
+}
+
+std::u16string RenameFieldsInCalls(
+    std::u16string_view script, const std::unordered_map<std::u16string, std::u16string>& names)
+{
+    constexpr std::u16string_view getter = u"getField";
+    int unknown = 0;
+    for (std::size_t at = 0; (at = script.find(getter, at)) != script.npos; at += getter.size())
+        ++unknown;
+    std::u16string result;
+    std::size_t copied = 0;
+    visitNames(script, [&](std::u16string_view literal, std::u16string_view taker) {
+        const std::vector<FormString> text = ReadScriptStrings(literal);
+        const auto found = text.empty() ? names.end() : names.find(text.front().units());
+        if (found == names.end() || taker == u"AFSimple_Calculate") // whose first text is "SUM"
+            return;
+        const std::size_t at = literal.data() - script.data();
+        result.append(script.substr(copied, at - copied)).append(QuoteForScript(found->second));
+        copied = at + literal.size();
+        unknown -= script.substr(0, at).ends_with(u"getField(")
+            && script.substr(copied).starts_with(u')');
+    });
+    return unknown ? std::u16string{script} : result.append(script.substr(copied));
 }

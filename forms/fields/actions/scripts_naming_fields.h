@@ -4,6 +4,8 @@
 
 #include <set>
 #include <string>
+#include <string_view>
+#include <unordered_map>
 
 class CPDFieldTree;
 
@@ -11,3 +13,8 @@ class CPDFieldTree;
 // bookmarks, and the numbers of pages. A name that a script puts together isn't found.
 std::set<std::u16string> FindScriptsNamingFields(
     PDDoc document, CPDFieldTree& tree, const std::set<std::u16string>& fieldNames);
+
+// The same script with other names in the calls that take fields by their names. One that also asks
+// for other fields, or puts a name together, stays as it is.
+std::u16string RenameFieldsInCalls(
+    std::u16string_view script, const std::unordered_map<std::u16string, std::u16string>& names);

@@ -44,8 +44,8 @@ CalcOrderList ReadCalcOrder(PDDoc document)
         if (!IsArray(order))
             return;
         CPDFieldTree* tree = GetAllFields(document, true);
-        const std::int32_t count = Cos.getArrayLength(order);
-        for (std::int32_t i = 0; i < count; ++i) {
+        // The fields of a file that was joined from copies come into the order as they are read.
+        for (std::int32_t i = 0; i < Cos.getArrayLength(order); ++i) {
             // The list is written back: damage must not cost the fields that are there after all,
             // and who looks at the form next still hears of it.
             CPDField* field = nullptr;

@@ -5,6 +5,7 @@
 #include <map>
 #include <string>
 #include <utility>
+#include <vector>
 
 // Names for the fields of further copies of a form that are in one file: "name_2", "name_3", ...
 class CopyNames {
@@ -14,18 +15,25 @@ public:
     template <class IsTaken> void give(CosObj field, CosObj page, IsTaken isTaken)
     {
         const FormString name = FormString::fromCosObj(Cos.getDictEntry(field, "T"_atom));
-        FormString& own = byPage_[{name.units(), page}];
+        auto& [own, copy] = byPage_[{name.units(), page}];
         while (!own) {
+            copy = ++copies_[name.units()] + 1;
             FormString next = name;
-            next.append(FormString::plain("_" + std::to_string(++copies_[name.units()] + 1)));
+            next.append(FormString::plain("_" + std::to_string(copy)));
             next = next.as(FormString::pdfText);
             if (!isTaken(next))
                 own = next;
         }
+        named_[copy].emplace_back(field, name);
         Cos.putDictEntry(field, "T"_atom, NewStringObject(Cos.getObjectDoc(field), own.bytes()));
     }
 
+    // Once all have their names: where an action or script of a copy names fields, it means those
+    // of the same copy. Its totals are calculated like those of the first one.
+    void follow(CosObj form) const;
+
 private:
-    std::map<std::pair<std::u16string, CosObj>, FormString> byPage_;
+    std::map<std::pair<std::u16string, CosObj>, std::pair<FormString, int>> byPage_;
     std::map<std::u16string, int> copies_;
+    std::map<int, std::vector<std::pair<CosObj, FormString>>> named_; // with the former names
 };

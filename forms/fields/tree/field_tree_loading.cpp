@@ -149,6 +149,7 @@ public:
                     if (IsDict(each) && IsWidgetDict(each))
                         takeWidget(each, dictionary);
             });
+        tryHost([&] { names_.follow(tree_.getFormDict()); });
         tree_.pendingError_ = damage;
     }
 

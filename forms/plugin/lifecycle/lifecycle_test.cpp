@@ -166,6 +166,36 @@ trailer <</Root 1 0 R>>
     }
 }
 
+TEST_F(LifecycleTest, EachOfTheJoinedCopiesHasItsOwnTotals)
+{
+    const std::string form = "%PDF-1.7\n1 0 obj <</Type /Catalog /Pages 2 0 R /"
+        + std::string{Core.getAtomString(formDictKey)}
+        + " <</Fields [5 0 R 6 0 R 7 0 R] /CO [6 0 R 7 0 R]>> >> endobj\n"
+          "2 0 obj <</Type /Pages /Kids [3 0 R 4 0 R] /Count 2 /MediaBox [0 0 200 100]>> endobj\n"
+          "3 0 obj <</Type /Page /Parent 2 0 R /Annots [5 0 R 6 0 R 7 0 R]>> endobj\n"
+          "4 0 obj <</Type /Page /Parent 2 0 R /Annots [8 0 R 9 0 R 10 0 R]>> endobj\n";
+    std::ofstream out{file};
+    out << form;
+    for (const int first : {5, 8}) {
+        const auto add = [&](int number, const std::string& entries) {
+            out << first + number << " 0 obj <</Subtype /Widget /Rect [9 9 99 30] /FT /Tx "
+                << entries << ">> endobj\n";
+        };
+        add(0, "/T (a) /V (" + std::to_string(first) + ")");
+        add(1,
+            "/T (twice) /AA <</C <</S /JavaScript /JS (event.value = 2 * "
+            "this.getField\\('a'\\).value)>> >>");
+        add(2,
+            "/T (other) /V (kept) /AA <</C <</S /JavaScript /JS (event.value = getField\\('' + "
+            "'a'\\).value)>> >>");
+    }
+    out << "trailer <</Root 1 0 R>>\n";
+    out.close();
+    openFile();
+    type("a_2", "4");
+    EXPECT_EQ(valueOf("twice") + " " + valueOf("twice_2") + " " + valueOf("other_2"), "10 8 kept");
+}
+
 TEST_F(LifecycleTest, AFileShowsTheValuesThatAProgramHasOnlyStored)
 {
     openForm("/Fields [4 0 R 5 0 R 6 0 R]",

@@ -226,6 +226,7 @@ void NameCopiesApart(PDDoc document)
     for (const CosObj field : later)
         names.give(field, pageOfField(field),
             [&](const FormString& name) { return !byName.emplace(name.units(), field).second; });
+    tryHost([&] { names.follow(form); });
 }
 
 void CompleteForm(PDDoc document)

@@ -1,0 +1,138 @@
+#include "forms/fields/tree/copy_names.h"
+
+#include "forms/fields/actions/action_field_names.h"
+#include "forms/fields/actions/javascript_actions.h"
+#include "forms/fields/actions/renamed_fields.h"
+#include "forms/fields/actions/scripts_naming_fields.h"
+#include "forms/fields/actions/trigger_actions.h"
+#include "forms/fields/support/form_objects.h"
+#include "forms/fields/tree/field_tree.h"
+#include "pellumo/api/pd_model.h"
+
+#include <functional>
+#include <unordered_map>
+#include <unordered_set>
+
+namespace {
+
+FormString textOf(const std::u16string& units)
+{
+    CAS::Text text;
+    text.setFromUnicode(units);
+    return FormString::fromText(text.handle()).as(FormString::pdfText);
+}
+
+using NodeRoutine = std::function<void(CosObj node, const std::u16string& fullName)>;
+
+// The field, and all below it; a widget has the name of its field.
+void visitNodes(CosObj top, const std::u16string& topName, const NodeRoutine& routine)
+{
+    std::unordered_set<CosObj> seen;
+    for (std::vector todo{std::pair{top, topName}}; !todo.empty();) {
+        const auto [node, name] = todo.back();
+        todo.pop_back();
+        if (!IsDict(node) || !seen.insert(node).second)
+            continue;
+        routine(node, name);
+        for (const CosObj kid : GetArrayItems(Cos.getDictEntry(node, "Kids"_atom)))
+            if (const auto part
+                = IsDict(kid) ? GetDictValueOfType(kid, "T"_atom, CosKind::string) : std::nullopt)
+                todo.emplace_back(kid, name + u"." + FormString::fromCosObj(*part).units());
+            else
+                todo.emplace_back(kid, name);
+    }
+}
+
+void visitActions(CosObj node, const std::function<void(PDAction)>& routine)
+{
+    for (int trigger = 0; trigger < triggerCount; ++trigger)
+        if (const PDAction action = GetTriggerAction(node, TriggerAtom(trigger), true);
+            PDModel.isActionValid(action))
+            WalkActionChain(action, [&](PDAction each) {
+                routine(each);
+                return true;
+            });
+}
+
+// Some programs give the copies one action for all. It stays with the first.
+std::unordered_set<CosObj> actionsOfOthers(CosObj form, const std::unordered_set<CosObj>& copies)
+{
+    std::unordered_set<CosObj> actions;
+    for (const CosObj field : GetArrayItems(Cos.getDictEntry(form, "Fields"_atom)))
+        if (!copies.contains(field))
+            visitNodes(field, {}, [&](CosObj node, const std::u16string&) {
+                visitActions(node,
+                    [&](PDAction action) { actions.insert(PDModel.getActionCosObj(action)); });
+            });
+    return actions;
+}
+
+// Whether the script asks for any of them.
+bool renameInScript(
+    PDAction action, const std::unordered_map<std::u16string, std::u16string>& names)
+{
+    const std::u16string script{GetJavaScriptText(action).units()};
+    std::u16string renamed = RenameFieldsInScript(script, names);
+    if (renamed == script)
+        renamed = RenameFieldsInCalls(script, names);
+    if (renamed == script)
+        return false;
+    SetJavaScriptActionText(action, textOf(renamed).toText());
+    return true;
+}
+
+std::u16string fullNameOf(CosObj field)
+{
+    std::u16string name;
+    for (int level = 0; IsDict(field) && level < maxFieldLevels;
+         ++level, field = GetParentFieldDict(field))
+        if (const auto part = GetDictValueOfType(field, "T"_atom, CosKind::string))
+            name = FormString::fromCosObj(*part).units() + (name.empty() ? u"" : u"." + name);
+    return name;
+}
+
+}
+
+void CopyNames::follow(CosObj form) const
+{
+    std::unordered_set<CosObj> tops;
+    for (const auto& [copy, fields] : named_)
+        for (const auto& [field, former] : fields)
+            tops.insert(field);
+    if (tops.empty())
+        return;
+    std::unordered_set<CosObj> done = actionsOfOthers(form, tops);
+    const CosObj order = Cos.getDictEntry(form, "CO"_atom);
+    const std::vector<CosObj> ordered = GetArrayItems(order);
+    for (const auto& [copy, fields] : named_) {
+        NewFieldNames inLists;
+        std::unordered_map<std::u16string, std::u16string> inScripts;
+        std::unordered_map<std::u16string, CosObj> calculated; // by the former name
+        for (const auto& [field, former] : fields) {
+            const std::u16string before{former.units()}, after = fullNameOf(field);
+            visitNodes(field, before, [&](CosObj node, const std::u16string& name) {
+                const std::u16string present = after + name.substr(before.size());
+                if (inScripts.emplace(name, present).second)
+                    inLists.add(textOf(name), textOf(present));
+            });
+        }
+        for (const auto& [field, former] : fields)
+            visitNodes(field, former.units(), [&](CosObj node, const std::u16string& name) {
+                visitActions(node, [&](PDAction action) {
+                    const CosObj dictionary = PDModel.getActionCosObj(action);
+                    if (!done.insert(dictionary).second)
+                        return;
+                    if (!HasJavaScript(action))
+                        RenameFieldInActions(dictionary, inLists);
+                    else if (renameInScript(action, inScripts)
+                        && dictionary
+                            == PDModel.getActionCosObj(GetTriggerAction(node, "C"_atom, true)))
+                        calculated.emplace(name, node);
+                });
+            });
+        for (const CosObj field : ordered)
+            if (const auto own = calculated.find(fullNameOf(field));
+                own != calculated.end() && FindArrayItemIndex(order, own->second) < 0)
+                AppendArrayItem(order, own->second);
+    }
+}
