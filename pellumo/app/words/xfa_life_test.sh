@@ -31,6 +31,16 @@ expect 0 '' "$work/rows.pdf" press 'f[0].new[0]' export "$work/rows.xml"
 expect 0 '^f\[0\].row\[2\].a\[0\]	text	2$' "$work/rows.pdf" import "$work/rows.xml" fields
 [ -s "$work/err" ] && fail 'a value that has moved on is said to be lost'
 
+# Rows that come into an empty table are on pages that were written before, and in the saved file.
+form blank "<subform name='row'><occur min='0' max='-1'/><field name='a' w='80pt' h='20pt'/></subform>$(button load \
+    "xfa.record.loadXML('&lt;f>&lt;row>&lt;a>5&lt;/a>&lt;/row>&lt;/f>', 1, 1); xfa.form.remerge()" \
+    | sed 's|<script>|<script contentType="application/x-javascript">|')" '' --needs-rendering
+echo '<f><row><a>5</a></row></f>' >"$work/data.xml"
+for words in "import $work/data.xml" 'press f[0].load[0]'; do
+    expect 0 '' "$work/blank.pdf" $words save "$work/filled.pdf"
+    holds "$work/filled.pdf" 'f[0].row[0].a[0]	text	5'
+done
+
 # Dates and items may stand in the data as the fields show them, and are reckoned with. What is no
 # date is named.
 form shown "<field name='on' locale='de_DE'><ui><dateTimeEdit/></ui><value><date/></value></field>

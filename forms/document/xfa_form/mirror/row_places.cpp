@@ -3,6 +3,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
+#include "forms/document/xfa_form/rendering/page_writer.h"
 #include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/fields/access/edit_rights.h"
@@ -31,24 +32,42 @@ bool hasShownField(XFANodeImpl& node)
     return false;
 }
 
-// Where one of the rows is shown, the others ought to be. The layout puts its own on no page that
-// stands in the file.
-std::int32_t countHiddenRows(XFANodeImpl& node)
+bool isInSight(XFANodeImpl& node)
+{
+    return GetXFAEffectivePresence(node) == XFAPresence::visible;
+}
+
+bool hasVisibleField(XFANodeImpl& design)
+{
+    if (design.getEnum<XFAPresence>(XFATag::presence) != XFAPresence::visible)
+        return false;
+    return design.getTag() == XFATag::field
+        || (HasMergedChildren(design)
+            && std::ranges::any_of(design.children(), [](XFANodeImpl* child) {
+                   return child->isContainer() && hasVisibleField(*child);
+               }));
+}
+
+// Where one of the rows is shown, the others ought to be. Pages that can be written anew have room
+// for the first one, too. The layout puts its own on no page that stands in the file.
+std::int32_t countHiddenRows(XFANodeImpl& node, bool canWritePages)
 {
     std::int32_t count = 0;
     for (XFANodeImpl* child : node.children()) {
         if (auto* manager = castObject<XFAFormInstanceManagerImpl>(child)) {
             std::int32_t hidden = 0;
-            bool isAnyShown = false;
+            bool isAnyExpected = false;
             for (XFANodeImpl* row : manager->getInstances())
-                if (hasShownField(*row))
-                    isAnyShown = true;
-                else
-                    hidden += !XFAInstance::of(row)->isMadeByLayout;
-            count += isAnyShown ? hidden : 0;
+                if (hasShownField(*row)) {
+                    isAnyExpected = true;
+                } else if (!XFAInstance::of(row)->isMadeByLayout) {
+                    ++hidden;
+                    isAnyExpected |= canWritePages && isInSight(*row) && hasVisibleField(*row);
+                }
+            count += isAnyExpected ? hidden : 0;
         }
         if (HasMergedChildren(*child))
-            count += countHiddenRows(*child);
+            count += countHiddenRows(*child, canWritePages);
     }
     return count;
 }
@@ -117,22 +136,6 @@ bool isOnPages(const std::set<std::string>& names, const std::string& row)
     return first != names.end() && first->starts_with(row + '.');
 }
 
-bool isInSight(XFANodeImpl& node)
-{
-    return GetXFAEffectivePresence(node) == XFAPresence::visible;
-}
-
-bool hasVisibleField(XFANodeImpl& design)
-{
-    if (design.getEnum<XFAPresence>(XFATag::presence) != XFAPresence::visible)
-        return false;
-    return design.getTag() == XFATag::field
-        || (HasMergedChildren(design)
-            && std::ranges::any_of(design.children(), [](XFANodeImpl* child) {
-                   return child->isContainer() && hasVisibleField(*child);
-               }));
-}
-
 [[noreturn]] void refuseRow(std::string_view name)
 {
     ThrowEngineText(
@@ -150,7 +153,8 @@ XFARowsWithoutPlace CountXFARowsWithoutPlace(piDocumentContext& form)
     if (!root)
         return rows;
     if (!form.needsDynamicRender(true))
-        rows.ofForm = countHiddenRows(*root);
+        rows.ofForm = countHiddenRows(
+            *root, form.getAnalysis().isInteractive && HasOwnXFAPages(form.getDocument()));
     if (XFADataNodeImpl* const record = GetXFABoundData(root))
         countSurplusRows(model->merge(), *record, rows.ofData);
     return rows;
