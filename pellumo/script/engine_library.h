@@ -27,6 +27,7 @@ struct EngineLibrary {
     FUNCTION(JSGarbageCollect)                                                                     \
     FUNCTION(JSGlobalContextCreateInGroup)                                                         \
     FUNCTION(JSGlobalContextRelease)                                                               \
+    FUNCTION(JSObjectCallAsConstructor)                                                            \
     FUNCTION(JSObjectCallAsFunction)                                                               \
     FUNCTION(JSObjectDeletePrivateProperty)                                                        \
     FUNCTION(JSObjectGetPrivate)                                                                   \
@@ -47,6 +48,7 @@ struct EngineLibrary {
     FUNCTION(JSStringRelease)                                                                      \
     FUNCTION(JSValueGetType)                                                                       \
     FUNCTION(JSValueIsArray)                                                                       \
+    FUNCTION(JSValueIsInstanceOfConstructor)                                                       \
     FUNCTION(JSValueMakeBoolean)                                                                   \
     FUNCTION(JSValueMakeNull)                                                                      \
     FUNCTION(JSValueMakeNumber)                                                                    \

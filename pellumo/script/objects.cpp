@@ -19,14 +19,42 @@ void noteCollected(JSObjectRef object)
         collected.push_back(record);
 }
 
-JSClassRef newEngineClass(const char* name, JSObjectCallAsFunctionCallback call)
+JSClassRef newEngineClass(const char* name, JSClassDefinition definition = {})
 {
-    JSClassDefinition definition{};
     definition.attributes = kJSClassAttributeNoAutomaticPrototype;
     definition.className = name;
-    definition.callAsFunction = call;
     definition.finalize = noteCollected;
     return js().JSClassCreate(&definition);
+}
+
+// What stands for a function is called, constructed and compared in its place.
+constexpr std::u16string_view originalKey = u"original";
+
+JSObjectRef originalOf(JSContextRef engine, JSObjectRef object)
+{
+    return const_cast<JSObjectRef>(
+        js().JSObjectGetPrivateProperty(engine, object, EngineString{originalKey}));
+}
+
+JSValueRef callOriginal(JSContextRef engine, JSObjectRef function, JSObjectRef, std::size_t count,
+    const JSValueRef* arguments, JSValueRef* exception)
+{
+    return js().JSObjectCallAsFunction(
+        engine, originalOf(engine, function), nullptr, count, arguments, exception);
+}
+
+JSObjectRef constructOriginal(JSContextRef engine, JSObjectRef function, std::size_t count,
+    const JSValueRef* arguments, JSValueRef* exception)
+{
+    return js().JSObjectCallAsConstructor(
+        engine, originalOf(engine, function), count, arguments, exception);
+}
+
+bool isInstanceOfOriginal(
+    JSContextRef engine, JSObjectRef function, JSValueRef value, JSValueRef* exception)
+{
+    return js().JSValueIsInstanceOfConstructor(
+        engine, value, originalOf(engine, function), exception);
 }
 
 ScriptClass classNamed(const std::string& name)
@@ -64,7 +92,7 @@ ScriptObject handOut(HeldObject object, bool temporary)
 
 JSClassRef hostObjectClass()
 {
-    static const JSClassRef engineClass = newEngineClass("Object", nullptr);
+    static const JSClassRef engineClass = newEngineClass("Object");
     return engineClass;
 }
 
@@ -80,7 +108,8 @@ ScriptObject adoptGlobalObject(ScriptContext context, const char* className)
 
 HeldObject newNativeFunction(ScriptContext context, NativeMember member)
 {
-    static const JSClassRef engineClass = newEngineClass("Function", callNative);
+    static const JSClassRef engineClass
+        = newEngineClass("Function", {.callAsFunction = callNative});
     HeldObject function = newOfEngineClass(context, engineClass, "Function");
     function->native = std::move(member);
     return function;
@@ -176,9 +205,20 @@ ScriptObject newObjectOfClass(
     return handOut(std::move(object), temporary);
 }
 
+// In place of a prototype there may be a function, for which the object is to stand.
 ScriptObject newPlainObject(
     ScriptContext context, bool temporary, std::int32_t, ScriptObject prototype)
 {
+    if (isFunction(prototype)) {
+        static const JSClassRef engineClass = newEngineClass("Object",
+            {.callAsFunction = callOriginal,
+                .callAsConstructor = constructOriginal,
+                .hasInstance = isInstanceOfOriginal});
+        HeldObject standIn = newOfEngineClass(context, engineClass, "Object");
+        js().JSObjectSetPrivateProperty(
+            context->engine, standIn->engine, EngineString{originalKey}, prototype->engine);
+        return handOut(std::move(standIn), temporary);
+    }
     HeldObject object = newHostObject(context, "Object");
     if (prototype)
         js().JSObjectSetPrototype(context->engine, object->engine, prototype->engine);

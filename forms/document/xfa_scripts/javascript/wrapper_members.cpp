@@ -8,6 +8,8 @@
 #include "forms/xfa/dom/script/script_class.h"
 #include "forms/xfa/dom/som/resolver.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr int deepestCall = 100;
@@ -110,11 +112,25 @@ bool GetXFANamedChild(ScriptObject wrapper, const char* name, ScriptValue result
     });
 }
 
+// `Math.round` beside a field that is called "Math".
+bool getLanguageMember(ScriptObject wrapper, const char* name, ScriptValue result)
+{
+    const Target target(wrapper);
+    const ScriptContext context = ESHFT.getObjectContext(wrapper);
+    const ScriptObject namesake
+        = target.object ? FindLanguageNamesake(context, *target.object) : nullptr;
+    return namesake && !target.object->getScriptThis().lookupScriptProperty(xqString(name))
+        && ESHFT.getProperty(namesake, ESHFT.newStringValue(context, true, name), result)
+        && ESHFT.getValueType(result) != ScriptType::undefined;
+}
+
 template <Mode mode>
 bool GetXFAScriptProperty(ScriptObject wrapper, const char* name, ScriptValue result)
 {
     if (IsXFAScriptObjectVariable(wrapper, name))
         return GetXFAScriptObjectVariable(wrapper, name, result);
+    if (getLanguageMember(wrapper, name, result))
+        return true;
     return RaisingEngineErrors(wrapper, name, [&] {
         const auto [object, appModel] = Target(wrapper);
         if (!object)
@@ -206,6 +222,19 @@ void InstallXFAWrapperHooks(ScriptObject wrapper, XFAWrapperHooks hooks)
     ESHFT.setResolveHook(wrapper, ResolveXFAPropertyLegacy);
     ESHFT.setGetHook(wrapper, GetXFAScriptProperty<Mode::legacy>);
     ESHFT.setSetHook(wrapper, SetXFAScriptProperty<Mode::legacy>);
+}
+
+ScriptObject FindLanguageNamesake(ScriptContext context, XFAObjectImpl& object)
+{
+    static constexpr std::string_view names[] = {"Array", "Boolean", "Date", "Error", "Function",
+        "JSON", "Map", "Math", "Number", "Object", "RegExp", "Set", "String"};
+    auto* node = castObject<XFANodeImpl>(&object);
+    if (!node || !(node->isContainer() || GetXFATag(node->getParent()) == XFATag::variables))
+        return nullptr;
+    const xqString name = node->getSOMName();
+    return std::ranges::binary_search(names, name.view())
+        ? ESHFT.getNamedProperty(ESHFT.getGlobalObject(context), name.c_str())
+        : nullptr;
 }
 
 bool CallXFAScriptMethod(

@@ -6,6 +6,7 @@
 #include <functional>
 
 class XFAAppModelImpl;
+class XFAObjectImpl;
 class XFAScriptValue;
 
 // How scripts read, write and call what a wrapper stands for. Whatever XFA raises reaches them as
@@ -17,6 +18,10 @@ enum class XFAWrapperHooks {
     strictScope, // finds the nodes around it, and knows nothing of other names
 };
 void InstallXFAWrapperHooks(ScriptObject wrapper, XFAWrapperHooks hooks);
+
+// What the language has under the name of a part of the form, as `Date` or `Math`; null for most.
+// Scripts that mean it would find the part, so its wrapper serves for both.
+ScriptObject FindLanguageNamesake(ScriptContext context, XFAObjectImpl& object);
 
 bool CallXFAScriptMethod(
     ScriptObject wrapper, const char* name, ScriptObject arguments, ScriptValue result);

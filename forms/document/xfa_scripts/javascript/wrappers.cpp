@@ -40,7 +40,10 @@ private:
 
     void readSettings();
     ScriptObject make(XFAObjectImpl& object, const char* className, XFAWrapperHooks hooks);
+    // Decides which methods there are.
+    std::pair<XFAVersion, XFAAvailability> getEdition() const;
     ScriptObject getPrototype(XFAObjectImpl& object);
+    void defineMembers(ScriptObject target, XFAObjectImpl& object);
     void sweep();
 
     XFAAppModel appModel_;
@@ -165,7 +168,13 @@ ScriptObject XFAScriptingRecord::get(XFAObjectImpl& object, XFAWrapperUse use)
 ScriptObject XFAScriptingRecord::make(
     XFAObjectImpl& object, const char* className, XFAWrapperHooks hooks)
 {
-    const ScriptObject wrapper = ESHFT.newPlainObject(context_, true, 0, getPrototype(object));
+    const ScriptObject namesake
+        = hooks == XFAWrapperHooks::strictScope ? nullptr : FindLanguageNamesake(context_, object);
+    const bool isCalled = namesake && ESHFT.isFunction(namesake);
+    const ScriptObject wrapper
+        = ESHFT.newPlainObject(context_, true, 0, isCalled ? namesake : getPrototype(object));
+    if (isCalled)
+        defineMembers(wrapper, object);
     ESHFT.setObjectClassName(context_, wrapper, className);
     InstallXFAWrapperHooks(wrapper, hooks);
     ESHFT.setParentObject(wrapper, root_);
@@ -176,27 +185,38 @@ ScriptObject XFAScriptingRecord::make(
     return wrapper;
 }
 
-ScriptObject XFAScriptingRecord::getPrototype(XFAObjectImpl& object)
+std::pair<XFAVersion, XFAAvailability> XFAScriptingRecord::getEdition() const
 {
     const piDocumentContext* form = FindDocumentContextForModel(*appModel_);
     XFATemplateModelImpl* model = form ? form->getTemplateModel() : nullptr;
-    const XFAVersion version = model ? model->getVersion() : newestXFAVersion;
-    const XFAAvailability mask
-        = form && form->needsDynamicRender(false) ? forDynamicViewers : forViewers;
+    return {model ? model->getVersion() : newestXFAVersion,
+        form && form->needsDynamicRender(false) ? forDynamicViewers : forViewers};
+}
+
+ScriptObject XFAScriptingRecord::getPrototype(XFAObjectImpl& object)
+{
+    const auto [version, availability] = getEdition();
     ScriptObject& prototype
-        = prototypes_[{&object.getScriptThis().getScriptClass(), version, mask}];
+        = prototypes_[{&object.getScriptThis().getScriptClass(), version, availability}];
     if (prototype)
         return prototype;
 
     const ScriptObject made = ESHFT.newPlainObject(context_, true, 0, nullptr);
-    object.setOffersGetFocus(form && form->hasHotfix());
-    for (const xqString& name : object.listScriptMethods(version, mask, true))
-        ESHFT.defineMethod(made, name.c_str(), CallXFAScriptMethod);
-    ESHFT.defineGetter(made, "xfa", GetXFARootProperty);
-    ESHFT.setPropertyAttributes(made, "xfa", false);
+    defineMembers(made, object);
     if (root_)
         ESHFT.keepObject(root_, made, true);
     return prototype = made;
+}
+
+void XFAScriptingRecord::defineMembers(ScriptObject target, XFAObjectImpl& object)
+{
+    const piDocumentContext* form = FindDocumentContextForModel(*appModel_);
+    object.setOffersGetFocus(form && form->hasHotfix());
+    const auto [version, availability] = getEdition();
+    for (const xqString& name : object.listScriptMethods(version, availability, true))
+        ESHFT.defineMethod(target, name.c_str(), CallXFAScriptMethod);
+    ESHFT.defineGetter(target, "xfa", GetXFARootProperty);
+    ESHFT.setPropertyAttributes(target, "xfa", false);
 }
 
 // Merging anew drops nodes without a word.

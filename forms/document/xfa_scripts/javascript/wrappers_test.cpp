@@ -64,6 +64,27 @@ TEST_F(Wrappers, NamesAreFoundFromTheScriptsNodeUnderBothScopings)
     }
 }
 
+TEST_F(Wrappers, FieldsNamedAsTheLanguagesOwnLeaveThatToScripts)
+{
+    for (const char* version : {"2.6", "3.6"}) {
+        SCOPED_TRACE(version);
+        openXFA(fieldOf("Date") + fieldOf("Number") + fieldOf("Math")
+                + rowsOf(fieldOf("Qty") + fieldOf("Total")),
+            "<Date>5</Date><Number>6</Number><Math>7</Math><Row/><Row/>", version);
+        expectResults({
+            {"[new Date(2026, 0, 1).getFullYear(), typeof Date(), Date.UTC(1970, 0)] + ''",
+                "2026,string,0"},
+            {"[Number('4') * 2, Number.prototype === (1).constructor.prototype] + ''", "8,true"},
+            {"[new Date instanceof Date, 1 instanceof Date, Math.max(1, 3)] + ''", "true,false,3"},
+            {"[Date.rawValue, Number.rawValue, Math.rawValue] + ''", "5,6,7"},
+            {"[Date === form.Date, xfa.form.form.Date.rawValue, Date.parent.name] + ''",
+                "true,5,form"},
+            {"try { new Date(Symbol()) } catch (e) { e.name }", "TypeError"},
+            {"Date.rawValue = 8; '' + form.Date.rawValue + Date", "8.object XFAObject."},
+        });
+    }
+}
+
 TEST_F(Wrappers, MembersThatTakeATextTakeEveryValue)
 {
     openOrder("3.6");
