@@ -81,6 +81,25 @@ sed -i 's|<template|<config xmlns="http://www.xfa.org/schema/xci/3.1/"><pellumo>
 python3 "$xfa/to_pdf.py" "$work/odd.xdp" "$work/odd.pdf"
 expect 0 '' "$work/odd.pdf" type 'f[0].a[0]' 2
 
+# A result for which a field has no place is told, and the former one doesn't stay there.
+form results "<field name='hours' w='80pt' h='20pt'><value><decimal/></value></field>
+    <field name='days'><value><integer/></value><calculate><script>hours / 8</script></calculate></field>
+    <field name='own'><value><integer/></value><calculate><script contentType='application/x-javascript'>
+    this.rawValue = hours.rawValue / 8</script></calculate></field>
+    <field name='short'><value><decimal leadDigits='2'/></value><calculate><script>hours * 2</script></calculate></field>
+    <field name='pay'><calculate><script>days * 100</script></calculate></field>" '' --dynamic
+while read -r hours days short pay; do
+    "$program" "$work/results.pdf" type 'f[0].hours[0]' 16 type 'f[0].hours[0]' "$hours" fields \
+        >"$work/out" 2>"$work/err" </dev/null
+    [ "$(cut -f3 "$work/out" | paste -sd ' ')" = "$hours ${days#-} ${days#-} ${short#-} $pay" ] \
+        || fail "$hours hours: $(<"$work/out")"
+    [ $hours = 24 ] || grep -q 'cannot hold' "$work/err" || fail "$hours hours: nothing is told"
+done <<'END'
+24 3 48 300
+17 - 34 0
+80 10 - 1000
+END
+
 # A copied amount is pasted with its currency and groups.
 for kind in --needs-rendering --dynamic; do
     form pasted "<field name='clip' w='80pt' h='20pt'><ui><textEdit/></ui></field><field name='sum' w='80pt'

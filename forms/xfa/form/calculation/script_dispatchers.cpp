@@ -12,6 +12,7 @@
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/fields/results.h"
 #include "forms/xfa/template/properties/event.h"
 
 namespace {
@@ -46,7 +47,7 @@ void storeResult(XFANodeImpl& node, const xqString& text)
         XFAReplacedValues::note(node, old);
     // Only the field knows whether it rounds the text to what it has.
     if (isField || !isClosed)
-        SetXFARawValue(node, isField || !text.isNull() ? text : xqString::getEmpty());
+        SetXFAResult(node, isField || !text.isNull() ? text : xqString::getEmpty());
     if (!isClosed || (isField && IsSameXFAText(old, GetXFARawValueText(node))))
         return;
     if (isField)

@@ -128,6 +128,18 @@ bool IsXFANumber(const XFANodeImpl& content, const xqString& text)
         && readInteger(xqString(digits.substr(0, point)));
 }
 
+bool RefusesXFANumber(XFAContentImpl& content, const xqString& text)
+{
+    if (!IsXFANumeric(&content))
+        return false;
+    if (!IsXFANumber(content, text))
+        return !content.hasCompatibilityFlag(v29Scripting); // which makes something of it
+    auto* decimal = castObject<XFADecimalImpl>(&content);
+    const std::int32_t fracDigits = decimal ? decimal->getInteger(XFATag::fracDigits) : anyDigits;
+    return fracDigits != anyDigits
+        && !decimal->hasRoomFor(FormatEngineNumber(fracDigits, false, ParseEngineNumber(text)));
+}
+
 std::optional<std::string_view> WithoutOuterZeros(std::string_view number)
 {
     if (number.empty() || number.find_first_not_of("0123456789.") != number.npos)
@@ -210,12 +222,17 @@ void XFADecimalImpl::setNumber(double value, XFARaw raw, XFAStoring how)
         raw, how);
 }
 
-void XFADecimalImpl::storeNumber(const xqString& text, XFARaw raw, XFAStoring how)
+bool XFADecimalImpl::hasRoomFor(const xqString& number)
 {
     const std::int32_t leadDigits = getInteger(XFATag::leadDigits);
     const std::size_t lead
-        = text.findChar('.').value_or(text.length()) - text.view().starts_with('-');
-    if (raw == XFARaw::no && leadDigits >= 0 && lead > static_cast<std::size_t>(leadDigits))
+        = number.findChar('.').value_or(number.length()) - number.view().starts_with('-');
+    return leadDigits < 0 || lead <= static_cast<std::size_t>(leadDigits);
+}
+
+void XFADecimalImpl::storeNumber(const xqString& text, XFARaw raw, XFAStoring how)
+{
+    if (raw == XFARaw::no && !hasRoomFor(text))
         logRefused(*this, text);
     else
         setValue(text, how);
@@ -328,7 +345,9 @@ void XFAIntegerImpl::setValueText(const xqString& text, XFARaw raw)
 {
     if (text.isEmpty())
         return setNull(true);
-    if (const auto value = readInteger(text))
+    const std::size_t point = text.findChar('.').value_or(text.length());
+    if (const auto value
+        = readInteger(IsXFANumber(*this, text) ? xqString(text.view().substr(0, point)) : text))
         return setInteger(*value);
     logRefused(*this, text);
     std::int64_t front = 0;

@@ -19,6 +19,8 @@ bool HoldsXFATextsAlike(const XFANodeImpl* content, const xqString& a, const xqS
 bool IsXFANumeric(const XFANodeImpl* content); // a decimal, a float or an integer
 // Whether such content can make a number of the text, which is not empty.
 bool IsXFANumber(const XFANodeImpl& content, const xqString& text);
+// Whether a text, which is not empty, is logged and leaves the content as it is.
+bool RefusesXFANumber(XFAContentImpl& content, const xqString& text);
 
 // "1.5" for "01.50"; nothing for what is no plain number. That of 0 is empty.
 std::optional<std::string_view> WithoutOuterZeros(std::string_view number);
@@ -35,6 +37,7 @@ public:
     bool exceedsDigitLimits(); // or is no number at all
     void setNumber(double value, XFARaw raw = XFARaw::no, XFAStoring how = {});
     void setValueChecked(const xqString& text, XFARaw raw, XFAStoring how) override;
+    bool hasRoomFor(const xqString& number); // by "leadDigits"
 
     static const XFAScriptClass& scriptClass();
     const XFAScriptClass& getScriptClass() const override { return scriptClass(); }

@@ -1,5 +1,6 @@
 #include "forms/xfa/template/containers/shortcuts.h"
 #include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/fields/results.h"
 
 namespace {
 
@@ -13,6 +14,11 @@ XFAScriptValue getScriptValue(XFAFieldImpl& field)
 template <auto setter> void assignText(XFAFieldImpl& field, const XFAScriptValue& value)
 {
     (field.*setter)(AnyText(value).text);
+}
+
+void assignResult(XFAFieldImpl& field, const XFAScriptValue& value)
+{
+    SetXFAResult(field, AnyText(value).text);
 }
 
 void addItem(XFAFieldImpl& field, const AnyText& display, std::optional<AnyText> save)
@@ -49,8 +55,8 @@ const XFAScriptClass& XFAFieldImpl::scriptClass()
     constexpr auto string = XFAScriptValue::Kind::string;
     static const XFAScriptClass fieldClass{"field", &XFAContainerImpl::scriptClass(),
         withSharedProperties({
-            property<getScriptValue, assignText<&Field::setRawValue>>("rawValue", {21}),
-            property<getScriptValue, assignText<&Field::setRawValue>>("", {21, 9}),
+            property<getScriptValue, assignResult>("rawValue", {21}),
+            property<getScriptValue, assignResult>("", {21, 9}),
             ofKind(string,
                 property<&Field::getFormattedValue, assignText<&Field::setFormattedValue>>(
                     "formattedValue", {21})),
