@@ -53,6 +53,19 @@ bool HasSignedField(PDDoc document)
     return isAnySigned;
 }
 
+std::vector<CosObj> FindSignedFields(PDDoc document)
+{
+    std::vector<CosObj> fields;
+    if (DigSigHFT)
+        DigSigHFT.enumSigFields(document, hostCallback<[](PDDoc owner, CosObj each, void* found) {
+            if (DigSigHFT.isSigFieldSigned(owner, each, nullptr))
+                static_cast<std::vector<CosObj>*>(found)->push_back(each);
+            return true;
+        }>(),
+            &fields);
+    return fields;
+}
+
 bool IsWidgetLocked(PDAnnot widget)
 {
     return PDModel.getAnnotFlags(widget) & annotLocked;

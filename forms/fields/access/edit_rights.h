@@ -2,6 +2,8 @@
 
 #include "pellumo/api/types.h"
 
+#include <vector>
+
 class CPDField;
 
 // What keeps the author from changing a form.
@@ -22,6 +24,7 @@ bool CanFormChangeField(CPDField& field);
 
 // Nobody takes a page away that somebody has signed.
 bool HasSignedField(PDDoc document);
+std::vector<CosObj> FindSignedFields(PDDoc document); // as the file has them
 
 bool IsWidgetLocked(PDAnnot widget);
 

@@ -300,6 +300,21 @@ expect 0 '' "$work/ask.pdf" type 'bill[0].customer[0]' Ann
 expect 0 '' "$work/ask.pdf" press 'bill[0].ask[0]' type 'bill[0].customer[0]' Ann
 [ "$(grep -c 'neither shown nor hidden there: "more"' "$work/err")" -eq 1 ] || fail 'nobody hears that a field is missing'
 
+# A row in which somebody has signed stays where it is.
+script='<script contentType="application/x-javascript">'
+sed "s|<field name=\"paid\"|<subform name=\"party\" layout=\"tb\"><occur min=\"0\" max=\"1\" initial=\"0\"/><field name=\"who\" w=\"99pt\" h=\"20pt\"><ui><textEdit/></ui>\
+    </field><field name=\"mark\" w=\"99pt\" h=\"20pt\"><ui><signature/></ui></field></subform>$(button drop "${script}_party.removeInstance(0)</script>")\
+    &|; s|<bill>|&<party><who>Zoe</who></party>|" "$forms/xfa/bill.xdp" >"$work/party.xdp"
+echo '<bill><customer>Ann</customer></bill>' >"$work/nobody.xml"
+for kind in --written --dynamic; do
+    "$forms/xfa/to_pdf.py" "$work/party.xdp" "$work/party.pdf" $kind
+    sign "$work/party.pdf" 'bill[0].party[0].mark[0]' ''
+    expect 0 '' "$work/party.pdf" press 'bill[0].drop[0]' save "$work/kept.pdf"
+    grep -q 'has signed in this "party"' "$work/err" || fail "$kind: nobody hears why the party stays"
+    valid "$work/kept.pdf"
+    expect 1 'has signed in this "party"' "$work/party.pdf" import "$work/nobody.xml"
+done
+
 # A live form that was signed before anybody filled it in keeps what is imported.
 "$forms/xfa/to_pdf.py" "$work/seal.xdp" "$work/live.pdf" --dynamic
 sign "$work/live.pdf" 'bill[0].seal[0]' ''

@@ -198,6 +198,7 @@ void XFAFormLoading::prepareMerge(XFAFormModelImpl& model)
     model.settings.validatesBeforeExecute = form_.checks().isTrigger("preExecute");
     model.settings.digestService = &form_.getPKI();
     model.merge().requirePlaces = std::bind_front(RequireXFARowPlaces, std::ref(form_));
+    model.merge().requireMovable = std::bind_front(RequireXFARowsUnsigned, std::ref(form_));
     model.settings.stateAppliedCallback = [this] {
         form_.permissions().refresh();
         lockedValues_.remember(form_);

@@ -2,10 +2,10 @@
 
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/engine/base/at_end.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
-#include "forms/host/tables/host_callback.h"
 #include "forms/host/values/text.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
@@ -61,21 +61,11 @@ private:
     std::vector<XFANode> found_;
 };
 
-bool collectSigned(PDDoc document, CosObj field, void* dictionaries)
-{
-    if (DigSigHFT.isSigFieldSigned(document, field, nullptr))
-        static_cast<std::vector<CosObj>*>(dictionaries)->push_back(field);
-    return true;
-}
-
 std::vector<piFieldMDP> findSignedLocks(piDocumentContext& form)
 {
-    std::vector<CosObj> dictionaries;
     const PDDoc document = form.getDocument();
-    if (DigSigHFT)
-        DigSigHFT.enumSigFields(document, hostCallback<collectSigned>(), &dictionaries);
     std::vector<piFieldMDP> locks;
-    for (const CosObj dictionary : dictionaries) {
+    for (const CosObj dictionary : FindSignedFields(document)) {
         CPDField* field = GetOrCreateFieldForDict(GetAllFields(document, true), dictionary, false);
         locks.emplace_back(form, field ? field->getXFANode(true) : nullptr, dictionary);
     }

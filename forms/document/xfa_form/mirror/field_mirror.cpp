@@ -89,8 +89,10 @@ void XFAFieldMirror::syncFields(XFAFieldSync way)
                     if (!node || !node->getModel())
                         node = findFormNodeForField(*field);
                     ReportingEngineErrors([&] { syncField(*field, node, way); });
-                    // Its row is gone, and what that held must not stay in the file.
-                    if (showsValues && !node && linked_.contains(field)) {
+                    // Its row is gone, and what that held must not stay in the file. A signature
+                    // does: nobody else can put it back.
+                    if (showsValues && !node && linked_.contains(field)
+                        && field->getType() != "Sig"_atom) {
                         piFieldValueBridge(form_, *field, node).setZazoFormValue({});
                         writeAgain();
                     }

@@ -21,6 +21,7 @@
 #include <algorithm>
 #include <set>
 #include <unordered_set>
+#include <vector>
 
 namespace {
 
@@ -110,14 +111,23 @@ DataUse countSurplusRows(const XFAFormMerge& merge, XFADataNodeImpl& data, std::
 }
 
 // Whoever signs a file says so in its form's dictionary, which spares looking at all fields.
+std::vector<CPDField*> findSignedFields(PDDoc document)
+{
+    const CosObj entries = document ? GetFormDict(PDModel.getCosDoc(document)) : nullptr;
+    std::vector<CPDField*> fields;
+    if (entries && IsDict(entries) && Cos.dictHasKey(entries, "SigFlags"_atom))
+        for (const CosObj dictionary : FindSignedFields(document))
+            if (CPDField* const field
+                = GetOrCreateFieldForDict(GetAllFields(document, true), dictionary, false))
+                fields.push_back(field);
+    return fields;
+}
+
 bool hasSignedPages(const piDocumentContext& form)
 {
     const PDDoc document = form.getDocument();
-    if (!document || form.usesZazoFormLayout())
-        return false;
-    const CosObj entries = GetFormDict(PDModel.getCosDoc(document));
-    return IsDict(entries) && Cos.dictHasKey(entries, "SigFlags"_atom)
-        && ReadNotedFormPages(document) && HasSignedField(document);
+    return !form.usesZazoFormLayout() && !findSignedFields(document).empty()
+        && ReadNotedFormPages(document);
 }
 
 std::set<std::string> namesOfFields(PDDoc document)
@@ -141,6 +151,37 @@ bool isOnPages(const std::set<std::string>& names, const std::string& row)
     ThrowEngineText(
         xqString("The pages of a signed form stay as they are, and have no room for another \""
             + std::string(name) + "\". Nothing was changed."));
+}
+
+[[noreturn]] void refuseToRemove(const XFANode& row)
+{
+    ThrowEngineText(
+        xqString("Somebody has signed in this \"" + std::string(row->getSOMName().view())
+            + "\", so it stays where it is. Nothing was changed."));
+}
+
+XFANode findRowOf(const XFANode& field)
+{
+    for (XFANode node = field; node; node = node->getParent())
+        if (const XFAInstance* const row = XFAInstance::of(node.get()); row && row->getManager())
+            return node;
+    return field;
+}
+
+// A form's scripts may make rows for which it has no data.
+void requireRowsOfSignatures(
+    piDocumentContext& form, const std::vector<CPDField*>& fields, const XFAFormNodes& nodes)
+{
+    for (CPDField* const field : fields) {
+        const std::string name(XQStringFromFormString(field->getFullName()).view());
+        const XFANode node = field->getXFANode(true);
+        if (!node || nodes.find(name))
+            continue;
+        XFAStoredValues asSigned(form.getDocument());
+        XFAFormModelImpl* const model = asSigned.merge();
+        if (model && XFAFormNodes(*model).find(name))
+            refuseToRemove(findRowOf(node));
+    }
 }
 
 }
@@ -178,18 +219,33 @@ void RequireXFARowPlaces(
         refuseRow(name);
 }
 
+void RequireXFARowsUnsigned(
+    piDocumentContext& form, XFAFormInstanceManagerImpl& manager, std::size_t from, std::size_t end)
+{
+    for (CPDField* const field : findSignedFields(form.getDocument()))
+        for (XFANode node = field->getXFANode(true); node; node = node->getParent())
+            if (const XFAInstance* const row = XFAInstance::of(node.get()); row
+                && row->getManager() == &manager && row->getPlace() >= from
+                && row->getPlace() < end)
+                refuseToRemove(node);
+}
+
 void RequireXFADataPlaces(
     piDocumentContext& form, const std::function<void(piCosDocument&)>& takeData)
 {
-    if (!hasSignedPages(form))
+    const std::vector<CPDField*> signedFields = findSignedFields(form.getDocument());
+    if (signedFields.empty())
         return;
     XFAStoredValues trial(form.getDocument());
     takeData(trial);
     XFAFormModelImpl* const model = trial.merge();
     if (!model)
         return;
-    const std::set<std::string> names = namesOfFields(form.getDocument());
     const XFAFormNodes nodes(*model);
+    requireRowsOfSignatures(form, signedFields, nodes);
+    if (!hasSignedPages(form))
+        return;
+    const std::set<std::string> names = namesOfFields(form.getDocument());
     for (const XFANode& row : nodes.getRows()) {
         const XFAInstance* const instance = XFAInstance::of(row.get());
         if (!instance || !instance->getManager())

@@ -37,6 +37,9 @@ public:
     // Raises an error where nothing can show so many rows. Only scripts and people ask; may be
     // null.
     std::function<void(XFAFormInstanceManagerImpl& manager, std::size_t count)> requirePlaces;
+    // And where one of these rows is to stay, in its place.
+    std::function<void(XFAFormInstanceManagerImpl& manager, std::size_t from, std::size_t end)>
+        requireMovable;
 
     void reset();
     // Chooses the record, or makes one, and gives the template's subform for it; else

@@ -99,6 +99,14 @@ void requirePlaces(Manager& manager, std::size_t count)
         merge.requirePlaces(manager, count);
 }
 
+// Those behind a row that comes or goes get other names.
+void requireMovable(Manager& manager, std::size_t from, std::size_t end)
+{
+    const XFAFormMerge& merge = XFAFormModelImpl::require(manager).merge();
+    if (merge.requireMovable && from < end)
+        merge.requireMovable(manager, from, end);
+}
+
 bool mayChange(Manager& manager)
 {
     return manager.checkAncestorPerms() && manager.areInstancesOpen();
@@ -222,6 +230,7 @@ void XFAFormInstanceManagerImpl::setInstances(std::int32_t count)
     if (const char* limit = findPassedLimit(count))
         ThrowXFAError(XFAError::limitReached, {limit});
     requirePlaces(*this, static_cast<std::size_t>(count));
+    requireMovable(*this, static_cast<std::size_t>(count), getCount());
     resize(static_cast<std::size_t>(count), Events::yes);
 }
 
@@ -265,6 +274,7 @@ XFANode XFAFormInstanceManagerImpl::insertInstance(std::int32_t index, bool merg
     if (const std::int32_t max = getMax(); max >= 0 && getCount() >= static_cast<std::size_t>(max))
         ThrowXFAError(XFAError::limitReached, {"max"});
     requirePlaces(*this, getCount() + 1);
+    requireMovable(*this, place, getCount());
     const XFANode held(this);
     const XFANode instance = addInstanceAt(place, merges, Events::yes);
     noteChange();
@@ -314,6 +324,7 @@ void XFAFormInstanceManagerImpl::removeInstance(std::int32_t index)
     if (getModel() && static_cast<std::int64_t>(getCount()) <= getMin())
         ThrowXFAError(XFAError::limitReached, {"min"});
     requireChangeable();
+    requireMovable(*this, place, getCount());
     const XFANode held(this);
     takeOut(place);
     fireIndexChange(place, getCount());
@@ -351,6 +362,7 @@ void XFAFormInstanceManagerImpl::moveInstance(std::int32_t fromIndex, std::int32
     const std::size_t to = requireIndex(toIndex, getCount());
     if (const std::int32_t max = getMax(); max == 0 || max == 1)
         ThrowXFAError(XFAError::limitReached, {"max"});
+    requireMovable(*this, std::min(from, to), std::max(from, to) + 1);
     const XFANode held(this);
     move(from, to);
     if (hasCompatibilityFlag(XFACompatibilityFlag::v27Scripting)) {
