@@ -300,11 +300,11 @@ expect 0 '' "$work/ask.pdf" type 'bill[0].customer[0]' Ann
 expect 0 '' "$work/ask.pdf" press 'bill[0].ask[0]' type 'bill[0].customer[0]' Ann
 [ "$(grep -c 'neither shown nor hidden there: "more"' "$work/err")" -eq 1 ] || fail 'nobody hears that a field is missing'
 
-# A row in which somebody has signed stays where it is.
+# What somebody has signed in stays where it is, and the signature in the file, whatever hides it.
 script='<script contentType="application/x-javascript">'
 sed "s|<field name=\"paid\"|<subform name=\"party\" layout=\"tb\"><occur min=\"0\" max=\"1\" initial=\"0\"/><field name=\"who\" w=\"99pt\" h=\"20pt\"><ui><textEdit/></ui>\
     </field><field name=\"mark\" w=\"99pt\" h=\"20pt\"><ui><signature/></ui></field></subform>$(button drop "${script}_party.removeInstance(0)</script>")\
-    &|; s|<bill>|&<party><who>Zoe</who></party>|" "$forms/xfa/bill.xdp" >"$work/party.xdp"
+    $(button hide "${script}party.presence = 'hidden'</script>")&|; s|<bill>|&<party><who>Zoe</who></party>|" "$forms/xfa/bill.xdp" >"$work/party.xdp"
 echo '<bill><customer>Ann</customer></bill>' >"$work/nobody.xml"
 for kind in --written --dynamic; do
     "$forms/xfa/to_pdf.py" "$work/party.xdp" "$work/party.pdf" $kind
@@ -313,6 +313,9 @@ for kind in --written --dynamic; do
     grep -q 'has signed in this "party"' "$work/err" || fail "$kind: nobody hears why the party stays"
     valid "$work/kept.pdf"
     expect 1 'has signed in this "party"' "$work/party.pdf" import "$work/nobody.xml"
+    expect 0 '' "$work/party.pdf" press 'bill[0].hide[0]' save "$work/kept.pdf"
+    [ $kind = --written ] || grep -q 'stay in the file.*mark' "$work/err" || fail 'nobody hears of a hidden signature'
+    valid "$work/kept.pdf"
 done
 
 # A live form that was signed before anybody filled it in keeps what is imported.

@@ -114,7 +114,7 @@ struct XFAFormRendering::State {
     std::shared_ptr<piXFADisplay> display; // of one whose pages are drawn live
     std::unique_ptr<piXFAAccessibilityTagger> tagger; // where no display has one
     std::unique_ptr<WidgetsOfForm> widgets; // its view
-    std::set<std::string> fieldsUnlikePages; // that the person knows of
+    std::set<std::string> fieldsUnlikePages, signaturesOutOfSight; // that the person knows of
     bool hasIdleProc = false;
     bool isWritingAgain = false; // pages that were to be written once
     bool isRegenerating = false;
@@ -266,11 +266,13 @@ void XFAFormRendering::requestRelayout(bool isFull, bool isForced)
     if (!form_.needsDynamicRender(true)) {
         fields.syncFields(
             form_.loading().wasLoadedOnce ? XFAFieldSync::exchange : XFAFieldSync::showAll);
-        if (!form_.loading().wasLoadedOnce) // nobody has changed anything yet
-            state_->fieldsUnlikePages = FindXFAFieldsUnlikePages(form_);
     } else if (form_.loading().wasLoadedOnce) {
         fields.syncFields(XFAFieldSync::takeUnbound);
         fields.isSyncPending = true;
+    }
+    if (!form_.loading().wasLoadedOnce) { // nobody has changed anything yet
+        state_->fieldsUnlikePages = FindXFAFieldsUnlikePages(form_);
+        state_->signaturesOutOfSight = FindXFASignaturesOutOfSight(form_);
     }
     refreshAccessibility();
 }
@@ -349,11 +351,10 @@ void XFAFormRendering::regenerate(bool reportsErrors)
             const bool changesPages = std::exchange(state_->layout->haveContentsChanged, false)
                 && !form_.needsDynamicRender(true);
             const bool writesAgain = changesPages && HasOwnXFAPages(form_.getDocument());
-            if (changesPages && !writesAgain) {
-                const auto before
-                    = std::exchange(state_->fieldsUnlikePages, FindXFAFieldsUnlikePages(form_));
-                TellOfXFAFieldsUnlikePages(form_, state_->fieldsUnlikePages, before);
-            }
+            if (changesPages && !writesAgain)
+                TellOfXFAFieldsUnlikePages(form_, state_->fieldsUnlikePages);
+            if ((changesPages && !writesAgain) || needsRegeneration())
+                TellOfXFASignaturesOutOfSight(form_, state_->signaturesOutOfSight);
             if (writesAgain)
                 prepareWritingAgain();
             if (form_.getDocument() && needsRegeneration()) {

@@ -1,12 +1,12 @@
 #include "forms/document/xfa_form/saving/signed_content.h"
 
 #include "forms/document/xfa_output/formfields/records/form_pages.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/pdf/pdf_objects.h"
-#include "pellumo/api/dig_sig.h"
 #include "pellumo/api/pd_model.h"
 
 #include <unordered_set>
@@ -16,14 +16,8 @@ namespace {
 std::vector<CosObj> findSignatures(PDDoc document)
 {
     std::vector<CosObj> signatures;
-    if (DigSigHFT)
-        DigSigHFT.enumSigFields(document, hostCallback<[](PDDoc owner, CosObj field, void* found) {
-            if (DigSigHFT.isSigFieldSigned(owner, field, nullptr))
-                static_cast<std::vector<CosObj>*>(found)->push_back(
-                    GetInheritedEntry(field, "V"_atom));
-            return true;
-        }>(),
-            &signatures);
+    for (const CosObj field : FindSignedFields(document))
+        signatures.push_back(GetInheritedEntry(field, "V"_atom));
     return signatures;
 }
 

@@ -6,6 +6,7 @@
 #include "forms/document/xfa_form/saving/signed_content.h"
 #include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/engine/base/at_end.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/host/resources/ui_string_ids.h"
@@ -213,22 +214,14 @@ std::vector<CosObj> findFieldsOfOthers(PDDoc document)
     return fields;
 }
 
-std::vector<CosObj> findSignedFields(PDDoc document)
+std::vector<CosObj> findSignaturesForFile(PDDoc document)
 {
     constexpr std::int32_t oneSpeaksForAll = 2;
-    std::vector<CosObj> fields;
     if (CosObj field = nullptr; DigSigPrivHFT
         && DigSigPrivHFT.getDocSignatureState(document, &field, nullptr) == oneSpeaksForAll
         && field)
-        fields.push_back(field);
-    else if (DigSigHFT)
-        DigSigHFT.enumSigFields(document, hostCallback<[](PDDoc owner, CosObj each, void* found) {
-            if (DigSigHFT.isSigFieldSigned(owner, each, nullptr))
-                static_cast<std::vector<CosObj>*>(found)->push_back(each);
-            return true;
-        }>(),
-            &fields);
-    return fields;
+        return {field};
+    return FindSignedFields(document);
 }
 
 // The notice's page with its tags, as objects of the document: a catalog that nothing refers to. It
@@ -365,7 +358,7 @@ void PutTransientObjectsAside(CosDoc objects, piDocumentContext& context)
         content.reset(); // from now on the file has another notice
     }
     const auto kept = keptOfNotices().find(document);
-    const std::vector<CosObj> signedFields = findSignedFields(document);
+    const std::vector<CosObj> signedFields = findSignaturesForFile(document);
     const std::vector<CosObj> ofOthers = findFieldsOfOthers(document);
     const CosObj notice = getNotice(document, context.rendering().notice);
 

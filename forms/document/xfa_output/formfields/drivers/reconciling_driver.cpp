@@ -329,8 +329,19 @@ bool ReconDriver::isNodeRendered(XFANodeImpl& node)
 void ReconDriver::removeSignature(XFANodeImpl& formNode)
 {
     CPDField* const field = findField(formNode);
-    if (isSignatureField(field) && field->getWidget(0))
-        RemoveWidgetFromPage(*field->getWidget(0));
+    CWidget* const widget = isSignatureField(field) ? field->getWidget(0) : nullptr;
+    if (!widget)
+        return;
+    if (IsFieldSigned(*field))
+        forgetPlace(widget->getAnnot());
+    else
+        RemoveWidgetFromPage(*widget);
+}
+
+void ReconDriver::forgetPlace(PDAnnot annotation)
+{
+    std::erase_if(
+        placed_, [&](const auto& entry) { return entry.second.annotation == annotation; });
 }
 
 bool ReconDriver::suppressWidget(XFALayoutNodeImpl&)
@@ -424,14 +435,18 @@ void ReconDriver::removeStrayAnnots(PDPage page)
         const PDAnnot annotation = PDModel.getPageAnnot(page, i);
         if (!isStray(annotation))
             continue;
-        std::erase_if(
-            placed_, [&](const auto& entry) { return entry.second.annotation == annotation; });
+        CPDField* const field = GetFieldFromAnnot(annotation);
+        if (field && IsFieldSigned(*field)) {
+            // It stays in the document, out of sight until the form shows it again.
+            PlaceAnnot(annotation, page, {});
+            continue;
+        }
+        forgetPlace(annotation);
         PDModel.removePageAnnot(page, i);
     }
 }
 
-// All links, which the form draws itself, and signature fields of its own that it doesn't show,
-// unless they are signed.
+// All links, which the form draws itself, and signature fields of its own that it doesn't show.
 bool ReconDriver::isStray(PDAnnot annotation)
 {
     const Atom type = PDModel.getAnnotType(annotation);
@@ -439,8 +454,13 @@ bool ReconDriver::isStray(PDAnnot annotation)
         return type == "Link"_atom;
     CPDField* const field
         = GetOrCreateFieldForDict(getFieldTree(), PDModel.getAnnotCosObj(annotation), true);
-    if (!isSignatureField(field) || IsFieldSigned(*field))
+    if (!isSignatureField(field))
         return false;
     const XFANode node = field->getXFANode(true);
-    return node ? !isRendered(*node) : !IsFieldOfOthers(*field, getAppModel());
+    if (!node)
+        return !IsFieldOfOthers(*field, getAppModel());
+    return !isRendered(*node)
+        || (IsFieldSigned(*field) && std::ranges::none_of(placed_, [&](const auto& entry) {
+               return entry.second.annotation == annotation;
+           }));
 }

@@ -59,6 +59,7 @@ private:
     bool needsSignature(XFALayoutNodeImpl& node);
     bool isRendered(XFANodeImpl& formNode);
     void removeSignature(XFANodeImpl& formNode);
+    void forgetPlace(PDAnnot annotation);
     void addEmptyPage(XFALayout& layout);
     void updateTransparency(CosObj page);
     void removeStrayAnnots();
