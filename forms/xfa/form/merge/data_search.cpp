@@ -46,6 +46,22 @@ bool isEmptyRow(XFANodeImpl& design, XFANodeImpl& data)
     return (occur && occur->getInteger(XFATag::max) != 1) || indexAmongRivals(design);
 }
 
+// As a page number, which is another one on each page.
+bool isFilledByScripts(XFANodeImpl& design)
+{
+    return std::ranges::any_of(design.children(), [](XFANodeImpl* child) {
+        return child->getTag() == XFATag::calculate || child->getTag() == XFATag::event;
+    });
+}
+
+bool isShownBy(XFANodeImpl& design, XFANodeImpl& data)
+{
+    const XFADataNodeImpl* const plain = XFADataNodeImpl::of(&data);
+    return plain && std::ranges::any_of(plain->formNodes, [&](XFANodeImpl* node) {
+        return GetXFATemplateNode(*node) == &design;
+    });
+}
+
 // One place in the data has one name, whichever way the author has written it.
 xqString withShortcut(const xqString& reference)
 {
@@ -303,6 +319,8 @@ XFAFormMerge::Candidates XFAFormMerge::findByName(MatchRecord& record, XFANodeIm
             found = *index < found.size() ? std::vector{found[*index]} : std::vector<XFANode>();
         else
             std::erase_if(found, [](const XFANode& node) { return findElementInstead(*node); });
+        if (isAddingInstance_ && isFilledByScripts(design))
+            std::erase_if(found, [&](const XFANode& node) { return isShownBy(design, *node); });
     }
     return {{found.rbegin(), found.rend()}};
 }

@@ -309,6 +309,7 @@ XFANode XFAFormMerge::addInstance(
     {
         const Building building(*this);
         const Scoped creates(createsData_, createsData_ && parent);
+        const Scoped adds(isAddingInstance_, true);
         node = createFormNode(design, {parent}, Pending::no);
         if (!mergesChildren)
             return node;

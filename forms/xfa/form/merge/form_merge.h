@@ -240,6 +240,7 @@ private:
     bool consumesData_ = true;
     bool createsData_ = false;
     bool isEmptyMerge_ = false;
+    bool isAddingInstance_ = false; // as another page
     bool isInteractiveProfile_ = false;
     bool hasDescription_ = false;
     bool isBuilding_ = false;

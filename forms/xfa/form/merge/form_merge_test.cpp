@@ -634,6 +634,25 @@ TEST_F(XFAMerge, WhatIsTypedOnAPageOutlastsItsLayout)
     EXPECT_EQ(form.outline() + form.data(), "((P(a=typed)))(a=typed)");
 }
 
+// What stands on all pages shows the same data, unless scripts fill it on each.
+TEST_F(XFAMerge, PagesThatMatchTheTemplateHaveANumberEach)
+{
+    Form form("<pageSet><pageArea name='P'>" + fieldOf("n", logs("initialize")) + a
+            + "</pageArea></pageSet>",
+        "<a>A</a>", {.root = matchTemplate});
+    auto& set = static_cast<XFAPageSetImpl&>(*form.xfa->resolveNode("$template.form.pageSet"));
+    for (int layout = 0; layout < 2; ++layout) {
+        form.model().discardLayoutInstances();
+        form.model().createPageSet(set);
+        for (const char* number : {"1", "2", "3"}) {
+            form.model().createPageArea(static_cast<XFAPageAreaImpl&>(*set.getFirstChild()));
+            form.type(std::string("pageSet.P[") + char(number[0] - 1) + "].n", number);
+        }
+        EXPECT_EQ(form.outline(), "((P(n=1 a=A) P(n=2 a=A) P(n=3 a=A)))");
+    }
+    EXPECT_EQ(form.data(), "(a=A n=1 n=2 n=3)");
+}
+
 TEST_F(XFAMerge, AnEncryptedRecordOpensEmptyAndGetsNoPlainData)
 {
     const std::string content = subformOf("S", a) + rowsOf(b + global, "max='-1'")
