@@ -76,6 +76,13 @@ TEST_F(CaretTest, JustifiedLinesFillTheirWidth)
     EXPECT_NEAR(caretX(9), 70, near);
     EXPECT_NEAR(caretX(18), 8 * cell, near);
 
+    xqTextTabList tabs;
+    tabs.parse("left 20pt", true, false);
+    attr.setTabs(tabs);
+    layOut("1 2\tb c dd eeeeee f", 70);
+    EXPECT_NEAR(caretX(4), 20, near);
+    EXPECT_NEAR(caretX(10), 70, near);
+
     attr.setFontParts("Noto Sans Arabic", tenPoints, 400, 1);
     attr.setLocale("ar_EG");
     attr.setMeasure(xqTextAttr::MarginRight, points(10));

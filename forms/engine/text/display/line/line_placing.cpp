@@ -147,9 +147,14 @@ bool xqTextDispLine::isSpread() const
 void xqTextDispLine::spreadSpaces(float free)
 {
     keepUnplacedGlyphs();
-    // The kinds that wrapping has counted, or the line would fall short.
+    std::size_t start = 0;
+    for (const auto& object : ownContent_.objects)
+        if (object.start < getVisibleEnd() && getFillerAt(object.start))
+            start = object.start + 1;
+    // Those that wrapping has counted, or the line would fall short.
     const auto isWhiteSpace = [&](std::size_t index) {
-        return isSpace(index) || LineBreakClassOf(getClassWord(index)) == xqLineBreakClass::GL;
+        return index >= start
+            && (isSpace(index) || LineBreakClassOf(getClassWord(index)) == xqLineBreakClass::GL);
     };
     const float extra = free / static_cast<float>(params_.spaceCount);
     float shift = 0;

@@ -262,6 +262,22 @@ void xqTextBreakState::turnTrailingTabsIntoSpaces()
     }
 }
 
+// What starts at a tab stop stays there in a justified line. Nothing for one without tabs.
+std::optional<std::size_t> xqTextBreakState::countSpacesBehindTabs() const
+{
+    const std::size_t end = committed_.end - committed_.getTrailingCount();
+    std::optional<std::size_t> count;
+    for (std::size_t i = committed_.start; i < end && !line_.getContent().objects.empty(); ++i) {
+        if (line_.getFillerAt(i))
+            count = 0;
+        else if (count
+            && (line_.isSpace(i)
+                || LineBreakClassOf(line_.getClassWord(i)) == xqLineBreakClass::GL))
+            ++*count;
+    }
+    return count;
+}
+
 // Makes a line of what is committed. False when wrapping doesn't go on in this block.
 bool xqTextBreakState::emitLine(xqTextBreakKind kind, xqTextParagraphEnd end)
 {
@@ -269,7 +285,7 @@ bool xqTextBreakState::emitLine(xqTextBreakKind kind, xqTextParagraphEnd end)
     const bool isPiece = line_.flags.isPiece;
     params_.trailingSpaceCount
         = isPiece && !line_.flags.endsText ? 0 : committed_.getTrailingCount();
-    params_.spaceCount = committed_.innerSpaces;
+    params_.spaceCount = countSpacesBehindTabs().value_or(committed_.innerSpaces);
     std::unique_ptr<xqTextDispLine> line = state_.getFrame().newLine(params_);
     line->setSimple(line_.isSimple());
     line->requestComplexRuns(line_.hasComplexRuns());

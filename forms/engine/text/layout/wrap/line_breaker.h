@@ -27,6 +27,7 @@ private:
     bool breakAt(Break where, std::size_t& next);
     bool emitLine(xqTextBreakKind kind, xqTextParagraphEnd end = xqTextParagraphEnd::none);
     void turnTrailingTabsIntoSpaces();
+    std::optional<std::size_t> countSpacesBehindTabs() const;
     bool prepareNextLine(xqTextBreakKind kind);
     xqTextWrapPoint::Context readContext(std::size_t end);
     bool isWideInOwnFont(std::size_t index) const;
