@@ -113,13 +113,17 @@ bool XFAFlowLayout::shouldLeaveArea(
         if (!roomAhead_ || height <= *roomAhead_ || shown < *roomAhead_)
             return true;
     } else if ((IsXFARow(formNode) || saysIntact(formNode)) && isChained(formNode)
-        && (overflow * 4 > height || (!IsXFARow(formNode) && splitter.losesContent(node, shown)))
         && height + next.reserved - next.kept <= next.height) {
-        // No content area holds all that are kept together: they part where this one ends. A row
-        // that sticks out a little is still read, and stays. A container would be cut.
-        keepChain_.clear();
-        *roomAhead_ += next.kept;
-        return true;
+        // No content area holds all that are kept together: they part where this one ends. What
+        // sticks out a little and can still be read stays, and isn't cut.
+        const bool isRow = IsXFARow(formNode);
+        if (overflow * 4 > height || (!isRow && splitter.losesContent(node, shown))) {
+            keepChain_.clear();
+            *roomAhead_ += next.kept;
+            return true;
+        }
+        if (!isRow)
+            return false;
     }
     const bool isEmpty = state.isContentAreaEmpty();
     if (splitter.mayCut(node)

@@ -85,6 +85,10 @@ TEST_F(Flow, GoesOnInTheNextContentAreaWithWhatIsKeptTogether)
                     + group("<keep previous='contentArea' intact='contentArea'/>",
                         box("b", 70) + box("c", 20)),
                 " a10 // b10 c80 "},
+            {smallPages + box("a", 200)
+                    + group("<keep previous='contentArea' intact='contentArea'/>",
+                        box("b", 60) + "<draw w='50pt' h='25pt'/>"),
+                " a10 b210 "},
             {smallPages + box("a", 200, "<keep next='contentArea'/>") + "<subform layout='tb'>"
                     + box("b", 150) + "</subform>",
                 " a10 // b10 "},
