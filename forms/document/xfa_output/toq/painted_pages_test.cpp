@@ -46,6 +46,13 @@ TEST_F(XFAPainting, TextsAndShapesStandWhereTheLayoutHasThem)
     EXPECT_GT(inkIn(110, 130, 125, 150), 10) << "it reads upwards";
 }
 
+TEST_F(XFAPainting, ATextThatIsHigherThanItsBoxIsWhole)
+{
+    PaintedForm form("<draw w='60pt' h='12pt'><font typeface='DejaVu Sans' size='40pt'/>"
+                     "<value><text>I</text></value></draw>");
+    EXPECT_EQ(pellumo::Picture{form.paint()}.colorsAt({{16, 40}}), "000 ");
+}
+
 // The colours are those that rsvg-convert gives the same shapes, on both sides of their outlines.
 TEST_F(XFAPainting, ShapesLookAsInSVG)
 {

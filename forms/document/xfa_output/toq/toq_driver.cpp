@@ -210,17 +210,6 @@ bool TOQDriver::drawField(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
     return DeviceDriver::drawField(node, origin);
 }
 
-bool TOQDriver::drawDrawNode(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
-{
-    constexpr std::array texts{XFATag::text, XFATag::decimal, XFATag::integer, XFATag::float_,
-        XFATag::date, XFATag::dateTime, XFATag::time, XFATag::exData};
-    std::optional<ClipScope> clip;
-    const bool isUpright = !node.getBoxModel() || node.getBoxModel()->getRotation() % 90 == 0;
-    if (isUpright && std::ranges::count(texts, GetXFATag(getValue())))
-        clip.emplace(*this, boxClipOf(node, origin));
-    return DeviceDriver::drawDrawNode(node, origin);
-}
-
 bool TOQDriver::drawBoxValue(XFALayoutNodeImpl& node, const xqMeasurePoint& origin,
     XFALayoutHandler& handler, const xqMeasurePoint& position, bool, const xqMeasureRect&)
 {

@@ -92,7 +92,6 @@ private:
     void drawWidgetBorder(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
     void drawStaticText(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
     bool drawField(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
-    bool drawDrawNode(XFALayoutNodeImpl& node, const xqMeasurePoint& origin) override;
     bool drawCheckButton(
         XFALayoutNodeImpl& node, const xqMeasurePoint& origin, bool isPressed) override;
     bool drawChoiceList(XFALayoutNodeImpl& node, const xqMeasurePoint& origin,
