@@ -250,7 +250,7 @@ void WidgetAppearanceContext::drawBarcode(
     writer_.setBBox(box_);
     writer_.bindTextServices(document_, xfaDocument_, true);
     if (IsEncoderSymbology(barcode.type.handle()))
-        PMDBarcode{}.drawIntoAppearance(document_, writer_, barcode, options);
+        PMDBarcode{}.drawIntoAppearance(document_, writer_, barcode, options, &attrs);
     else
         writer_.drawBarcodeContent(barcode, attrs, box_);
 }

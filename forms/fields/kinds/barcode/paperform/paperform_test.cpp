@@ -136,6 +136,30 @@ TEST_F(PaperFormTest, ADescribedBarcodeIsDrawnIntoTheCallersAppearance)
     EXPECT_THAT(draw(), AllOf(HasSubstr("0.75 g"), Not(HasSubstr("Do"))));
 }
 
+TEST_F(PaperFormTest, ASymbolOfItsOwnSizeStandsWhereATextWould)
+{
+    showForm({});
+    const XFABarcodeParams params{.type = OwnedText{CAS::Text::fromBytes("QRCode").release()},
+        .data = OwnedText{CAS::Text::fromBytes("data").release()},
+        .width = fixedFromInt(100),
+        .height = fixedFromInt(60)};
+    const auto draw = [&](TextEditAttrs::HorizontalAlign across, TextEditAttrs::VerticalAlign up) {
+        ContentWriter writer;
+        writer.setBBox({0, params.height, params.width, 0});
+        TextEditAttrs place;
+        place.hAlign = across;
+        place.vAlign = up;
+        PMDBarcode{}.drawIntoAppearance(
+            PDModel.getCosDoc(document), writer, params, nullptr, &place);
+        EXPECT_EQ(writer.getBBox().right, params.width);
+        return writer.getContent();
+    };
+    EXPECT_THAT(draw(TextEditAttrs::left, TextEditAttrs::top),
+        AllOf(HasSubstr("1 0 0 1 0 39.12 cm"), HasSubstr("20.88 0 0 20.88 0 0 cm")));
+    EXPECT_THAT(
+        draw(TextEditAttrs::centre, TextEditAttrs::bottom), HasSubstr("1 0 0 1 39.56 0 cm"));
+}
+
 TEST_F(PaperFormTest, TheDocumentAsksForTheHighestVersionThatItsBarcodesNeed)
 {
     showScriptedForm();

@@ -141,6 +141,36 @@ void writeSymbolImage(CosDoc document, ContentWriter& writer, const Picture& pic
     writer.setBBox({0, picture.height, picture.width, 0});
 }
 
+PMPGenParamSet withoutCaption(const PMPGenParamSet& parameters)
+{
+    PMPGenParamSet others;
+    for (const auto& [name, value] : parameters.parameters())
+        if (name != "Caption")
+            others.add(name, value);
+    return others;
+}
+
+// Where the form's pages show it while they are drawn from the layout.
+void writePlacedSymbol(
+    CosDoc document, ContentWriter& writer, const Picture& picture, const TextEditAttrs& place)
+{
+    const FixedRect box = writer.getBBox();
+    const Fixed across = std::max(widthOf(box) - picture.width, 0);
+    const Fixed up = std::max(heightOf(box) - picture.height, 0);
+    using enum TextEditAttrs::HorizontalAlign;
+    writer.saveState();
+    writer.concatMatrix({fixedOne, 0, 0, fixedOne,
+        place.hAlign == right        ? across
+            : place.hAlign == centre ? across / 2
+                                     : 0,
+        place.vAlign == TextEditAttrs::top          ? up
+            : place.vAlign == TextEditAttrs::middle ? up / 2
+                                                    : 0});
+    writeSymbolImage(document, writer, picture);
+    writer.restoreState();
+    writer.setBBox(box);
+}
+
 void drawFallbackBox(ContentWriter& writer)
 {
     writer.saveState();
@@ -159,7 +189,7 @@ Fixed BarcodeDotsToPoints(std::uint32_t dots, double resolution)
 }
 
 void PMDBarcode::drawIntoAppearance(CosDoc document, ContentWriter& writer,
-    const XFABarcodeParams& params, const PMPGenParamSet* options)
+    const XFABarcodeParams& params, const PMPGenParamSet* options, const TextEditAttrs* place)
 {
     const std::string before = writer.getContent();
     const auto failure = failureOf([&] {
@@ -172,7 +202,10 @@ void PMDBarcode::drawIntoAppearance(CosDoc document, ContentWriter& writer,
         const std::string data = params.encodedData
             ? PrepareBarcodeData({params.encodedData, params.encodedLength}, compress, key)
             : PrepareBarcodeText(params.data.handle(), compress, key);
-        writeSymbolImage(document, writer, {parameters, data});
+        if (place && getCaption(parameters).isEmpty())
+            writePlacedSymbol(document, writer, {withoutCaption(parameters), data}, *place);
+        else
+            writeSymbolImage(document, writer, {parameters, data});
     });
     if (failure) {
         writer.setContent(before);

@@ -44,8 +44,10 @@ class PMDBarcode {
 public:
     static constexpr Fixed captionBand = fixedFromInt(6);
 
+    // It fills the writer's box. With `place` it has its own size, and stands where a text of that
+    // style would.
     void drawIntoAppearance(CosDoc document, ContentWriter& writer, const XFABarcodeParams& params,
-        const PMPGenParamSet* options);
+        const PMPGenParamSet* options, const TextEditAttrs* place = nullptr);
     // The value as the symbol that the widget's PMD dictionary describes. `error` says why there is
     // a gray box in its place, and is empty when there is none.
     CosObj renderWidgetAppearance(
