@@ -36,6 +36,7 @@ struct RenamedField {
     CosObj formerDict;
 };
 std::vector<RenamedField> renamedFields;
+std::set<std::u16string> lostAnswers;
 
 // The literals up to the first closing parenthesis or bracket, or all of them.
 std::u16string renameInLiterals(
@@ -285,8 +286,21 @@ FieldRenaming::FieldRenaming(PDDoc document)
 
 FieldRenaming::~FieldRenaming()
 {
-    if (document_ && --openRenamings == 0 && !renamedFields.empty())
+    if (!document_ || --openRenamings > 0)
+        return;
+    if (!renamedFields.empty())
         tryHost([&] { followRenames(document_, std::exchange(renamedFields, {})); });
+    tryHost([&] {
+        ShowNoteWithNames(PeluView.findViewDoc(document_),
+            MakeUIStringTextByKey("$$$/Dialogs/FieldProperties/LostAnswers"),
+            std::exchange(lostAnswers, {}));
+    });
+}
+
+void FieldRenaming::addLostAnswer(const FormString& oldName)
+{
+    if (document_ && !IsRestoringField())
+        lostAnswers.insert(oldName.units());
 }
 
 void FieldRenaming::add(

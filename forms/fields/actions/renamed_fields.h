@@ -19,6 +19,8 @@ public:
     // What names a field that goes into one that was there already (`joins`) names that one then,
     // and both again once that is undone. The dictionary is the one that the field had before.
     void add(const FormString& oldName, const FormString& newName, bool joins, CosObj formerDict);
+    // The field has gone into one with another answer, which stays. A note tells of it.
+    void addLostAnswer(const FormString& oldName);
 
 private:
     PDDoc document_;

@@ -118,6 +118,9 @@ CPDField* CPDField::rename(const FormString& newName, PDAnnot widget, bool undoa
     // An answer goes along into a field that has none, which gets its own state back by undo.
     const bool bringsAnswer = undoable && joins && !IsBlankValue(readEntry("V"_atom))
         && IsBlankValue(target->readEntry("V"_atom));
+    const bool losesAnswer = undoable && joins && !bringsAnswer
+        && !IsBlankValue(readEntry("V"_atom))
+        && !CosObjectsEquivalent(readEntry("V"_atom), target->readEntry("V"_atom));
     const UndoGroup oneStep{bringsAnswer ? PeluView.findViewDoc(getDocument()) : nullptr};
     CosObj answer = nullptr;
     if (bringsAnswer) {
@@ -136,6 +139,8 @@ CPDField* CPDField::rename(const FormString& newName, PDAnnot widget, bool undoa
     if (!result)
         return nullptr;
     renaming.add(oldName, newName, joins, formerDict);
+    if (losesAnswer && !FindFieldByName(&tree, oldName))
+        renaming.addLostAnswer(oldName);
     // The states of buttons may get other names, and widgets that stay keep the answer.
     if (!answer || dynamic_cast<CChkBxBasedField*>(result) || FindFieldByName(&tree, oldName))
         return result;

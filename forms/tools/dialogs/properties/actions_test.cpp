@@ -124,7 +124,9 @@ TEST_F(PropertiesTest, AnAnswerGoesAlongIntoAnEmptyFieldOfTheNewName)
     for (const auto& [from, to, value] : {std::tuple{"a", "b", "(own)"}, {"a", "c", "(other)"},
              {"l", "m", "[(x) (z)]"}, {"on", "off", on.c_str()}}) {
         const std::string before = entry(to, {"V"});
+        alerts.clear();
         find(from)->rename(FormString::plain(to), nullptr, true);
+        EXPECT_EQ(alerts.size(), to == std::string{"c"} ? 1u : 0u) << "an answer is lost";
         EXPECT_EQ(to == std::string{"off"} ? valueOf(to) : entry(to, {"V"}), value) << from << to;
         EXPECT_TRUE(undo());
         EXPECT_EQ(entry(to, {"V"}), before) << from << to;
