@@ -6,6 +6,7 @@
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/kinds/choice/choice_field.h"
+#include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 
@@ -35,13 +36,14 @@ bool setButtons(CChkBxBasedField& buttons, const FormString& text)
     const bool isXFA = HasXFAForm(buttons.getDocument());
     if (!known && !isXFA)
         return false;
+    const FormString& wanted = isXFA ? text : *known;
     const FieldGuard guard{buttons};
-    buttons.setValueText(isXFA ? text : *known);
-    if (!guard || buttons.getValueKey(FormString::utf16) == text)
+    buttons.setValueText(wanted);
+    if (!guard || buttons.getValueKey(FormString::utf16) == wanted)
         return true;
     const bool turnsOff = known == FormString::plain("Off");
     return turnsOff != isAnyButton(buttons, [&](CChkBxBasedWidget& button) {
-        return IsWidgetStateCurrentValue(button) && (turnsOff || isOnFor(button, text));
+        return IsWidgetStateCurrentValue(button) && (turnsOff || isOnFor(button, wanted));
     });
 }
 
@@ -95,6 +97,11 @@ std::optional<FormString> FindButtonValue(CChkBxBasedField& buttons, const FormS
     if (text.isEmpty() || says("Off") || says("false") || says("0")
         || (says("No") && buttons.getType() == "CheckBox"_atom))
         return FormString::plain("Off");
+    // Where the form has no name for it, a ticked box is "On" here and "Yes" in other programs.
+    const FormString unnamed = FormString::fromResource(IDS_ON);
+    if (says("Yes") && buttons.getType() == "CheckBox"_atom
+        && isAnyButton(buttons, [&](CChkBxBasedWidget& each) { return isOnFor(each, unnamed); }))
+        return unnamed;
     return std::nullopt;
 }
 

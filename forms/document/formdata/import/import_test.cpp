@@ -65,13 +65,13 @@ TEST_F(Import, AFieldKeepsItsAnswerWhereItCantHaveAnother)
 {
     const std::string items = "/FT /Ch /V (J) /Opt [[(J) (Japan)] [(O) (Oz)] [(Japan) (old)]] ";
     showForm({widget("box", "/FT /Btn /V /Yes /AS /Yes /AP <</N <</Yes <<>> >> >>"),
-        widget("drop", items + "/Ff 131072"), widget("free", items + "/Ff 393216"),
-        widget("list", items + "/Ff 2097152"), textField("secret", "/Ff 8192 /MaxLen 2"),
-        textField("text", "/V (kept)")});
+        widget("bare", "/FT /Btn"), widget("drop", items + "/Ff 131072"),
+        widget("free", items + "/Ff 393216"), widget("list", items + "/Ff 2097152"),
+        textField("secret", "/Ff 8192 /MaxLen 2"), textField("text", "/V (kept)")});
     for (const auto& [field, given, held, refused] : std::vector<std::array<std::string, 4>>{
              {"box", "(On)", "Yes", "On"}, {"box", "(no)", "Off", ""}, {"box", "/Yes", "Yes", ""},
-             {"drop", "(Atlantis)", "J", "Atlantis"}, {"drop", "(Oz)", "O", ""},
-             {"drop", "(Japan)", "Japan", ""}, {"drop", "()", "", ""},
+             {"bare", "(Yes)", "On", ""}, {"drop", "(Atlantis)", "J", "Atlantis"},
+             {"drop", "(Oz)", "O", ""}, {"drop", "(Japan)", "Japan", ""}, {"drop", "()", "", ""},
              {"free", "(Atlantis)", "Atlantis", ""}, {"free", "(Oz)", "O", ""},
              {"list", "[(x) (y)]", "J", "x), list (y"}, {"list", "[(O) (x) (J)]", "J,O", "x"},
              {"secret", "(123)", "12", "***"}, {"text", "[(Ann) [(b)]]", "kept", "[array]"}}) {
