@@ -288,6 +288,7 @@ grep -q 'cannot be removed' "$work/err" || fail "somebody else's certification i
 
 # A form that is sent out twice has two response files, and an answer goes into that of its own mailing. Older Firefoxes
 # give all their files one identity, which is nobody's.
+as jane
 expect 0 '' "$sample" save "$work/twice.pdf"
 for mailing in 1 2; do
     expect 0 '' "$work/twice.pdf" menu 'Distribute Form...' click Continue set mail jane@example.org set to ann@example.org click Distribute
