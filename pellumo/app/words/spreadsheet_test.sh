@@ -146,10 +146,12 @@ python3 "$forms/xfa/to_pdf.py" "$work/club.xdp" "$work/unsaved.pdf"
 expect 0 '' "$work/unsaved.pdf" save "$work/club.pdf"
 qpdf --qdf --object-streams=disable "$work/club.pdf" - | sed 's/(K17)/(K99)/' >"$work/edited.pdf"
 echo '<club number="K18" zip="1"><fee><sum currency="USD">1</sum></fee><fee><sum currency="CHF">2</sum></fee></club>' >"$work/club.xml"
-merge 0 "$work/club.csv" "$work"/{unsaved,club}.pdf "$work/club.xml"
+sed 's/1990-02-03/03.02.1990/' "$work/club.xdp" >"$work/typed.xdp" # as other programs write the data
+python3 "$forms/xfa/to_pdf.py" "$work/typed.xdp" "$work/typed.pdf"
+merge 0 "$work/club.csv" "$work"/{unsaved,club,typed}.pdf "$work/club.xml"
 tr '\r' '\n' <"$work/club.csv" | cut -d, -f 2-9 | cmp -s - <(printf '%s\n' \
     'club[0].number[0],club[0].born[0],club[0].ok[0],club[0].fee[0].sum[0],club[0].fee[0].sum[0].currency[0],club[0].fee[1].sum[0],club[0].fee[1].sum[0].currency[0]' \
-    '"K17","1990-02-03","1","5","EUR",,' '"K18",,,"1","USD","2","CHF"' '"K17","1990-02-03","1","5","EUR",,') ||
+    '"K17","1990-02-03","1","5","EUR",,' '"K18",,,"1","USD","2","CHF"' '"K17","1990-02-03","1","5","EUR",,'{,}) ||
     fail 'the attributes of a form are wrong'
 merge 1 "$work/club.csv" "$work"/{edited,club}.pdf
 tells 'edited.pdf: club\[0\].number\[0\] = "K99"$'

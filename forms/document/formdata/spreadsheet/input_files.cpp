@@ -8,6 +8,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/fdf/field_data.h"
 #include "forms/document/xfa_form/fdf/xdp_data.h"
+#include "forms/document/xfa_form/mirror/shown_values.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/engine/base/char_sets.h"
 #include "forms/engine/base/exceptions.h"
@@ -96,6 +97,18 @@ void collectXMLRow(const xqDocument& data, const std::string& rowKey, OrderedTex
         CollectDataModelRow(GetXFADataModel(*appModel), rowKey, columns, rows, names, attributes);
 }
 
+// Other programs write amounts and dates into the data as people have typed them.
+void readShownCells(XFAFormModelImpl& form, ExportRow& row)
+{
+    for (const XFANode& field : ReadXFAShownValues(form))
+        if (XFANodeImpl* const data = GetXFABoundData(field.get()))
+            if (const auto cell = row.find(CAS::Text::fromUTF8(WithoutXFARoot(
+                    std::string{data->getSOMExpression().view()}, ColumnNames::ofData)));
+                cell != row.end())
+                cell->second.setFromUnicode(
+                    QuoteCell(NewASTextFromXQString(GetXFARawValueText(*field)).units()));
+}
+
 void collectPacketsRow(PDDoc document, const std::string& rowKey, CollectedFiles& collected)
 {
     XFAStoredValues values{document};
@@ -106,6 +119,8 @@ void collectPacketsRow(PDDoc document, const std::string& rowKey, CollectedFiles
         CollectXFANumberColumns(*form, ColumnNames::ofData, collected.numbers);
     }
     collected.reports.addOwnValues(CAS::Text::fromUTF8(rowKey), values.findOwnValues());
+    if (XFAFormModelImpl* form = values.merge())
+        readShownCells(*form, collected.rows[rowKey]);
 }
 
 CAS::Text quoted(const CAS::Text& text)

@@ -44,14 +44,18 @@ bool IsXFAStoredDate(XFAFieldImpl& field, const xqString& value)
         : LcDate::parseISO(value).has_value();
 }
 
-void ReadXFAShownValues(
+std::vector<XFANode> ReadXFAShownValues(
     XFAFormModelImpl& form, const std::unordered_set<const XFANodeImpl*>& locked)
 {
+    std::vector<XFANode> read;
     const XFAFormNodes nodes(form);
     for (const XFANode& node : nodes.getFields())
         if (XFAFieldImpl* field = GetXFABoundData(node.get()) && !locked.contains(node.get())
                 ? AsXFAField(node)
                 : nullptr)
-            if (const xqString stored = readShownValue(*field); !stored.isEmpty())
+            if (const xqString stored = readShownValue(*field); !stored.isEmpty()) {
                 SetXFARawValue(*field, stored);
+                read.push_back(node);
+            }
+    return read;
 }
