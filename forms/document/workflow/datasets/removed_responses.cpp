@@ -18,7 +18,7 @@ CosObj removedIn(PDDoc dataSet)
 void RememberRemovedResponse(PDDoc dataSet, const CAS::Text& name)
 {
     const CosObj collection = PDModel.getCollection(dataSet);
-    if (!IsDict(collection) || ListRemovedResponses(dataSet).contains(name.utf8()))
+    if (!IsDict(collection))
         return;
     const CosDoc objects = PDModel.getCosDoc(dataSet);
     CosObj names = removedIn(dataSet);
