@@ -68,7 +68,7 @@ ViewDoc openOnScreen(const std::string& file, std::optional<std::string> (*passw
         watch.emplace();
     const char* lock = nullptr;
     const bool hasPassword = cos::givenPassword().has_value();
-    view::documentPasswordQuestion() = [&] {
+    view::documentPasswordQuestion() = [&](const std::string&) {
         const std::optional<std::string> answer = password();
         if (answer || !lock)
             lock = answer ? "wrong password" : "needs a password";
@@ -79,8 +79,9 @@ ViewDoc openOnScreen(const std::string& file, std::optional<std::string> (*passw
     const std::int32_t code
         = catchError([&] { opened = view::openFile(path.get(), path.fileSystem()); });
     // Later ones may be a server's answer, a returned form or a button's icon.
-    view::documentPasswordQuestion()
-        = [] { return ui::person().givePassword("What is the password of the document?"); };
+    view::documentPasswordQuestion() = [](const std::string& name) {
+        return ui::person().givePassword("What is the password of " + name + "?");
+    };
     if (!opened && !lock && code == errNotPermitted && hasPassword && !cos::givenPassword())
         lock = "wrong password";
     if (!opened && lock)

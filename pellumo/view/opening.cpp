@@ -4,8 +4,13 @@
 #include "pellumo/core/errors.h"
 #include "pellumo/cos/files.h"
 #include "pellumo/model/attached_files.h"
+#include "pellumo/model/collections.h"
+#include "pellumo/model/file_specs.h"
 #include "pellumo/model/model.h"
+#include "pellumo/support/path_record.h"
 #include "pellumo/support/support.h"
+#include "pellumo/text/text.h"
+#include "pellumo/text/text_record.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/view/call_out.h"
@@ -47,10 +52,29 @@ ViewDoc findShownFile(Path path, FileSystem fileSystem)
 
 namespace {
 
+std::string describeLocked(PDDoc document)
+{
+    const PDFileSpec file = model::getParentFile(document);
+    if (!file) {
+        const Path path = support::getFilePath(model::getDocFile(document));
+        const std::unique_ptr<PathRecord> held{path};
+        return '"' + path->file.filename().string() + '"';
+    }
+    const std::unique_ptr<HostTextRecord, decltype(&text::destroyText)> name{
+        text::newText(), text::destroyText};
+    model::getFileSpecText(file, name.get());
+    std::string description = '"' + utf8Of(name.get()) + '"';
+    if (const auto columns = model::shownColumns(model::getParentDocument(document));
+        !columns.empty())
+        if (const std::string first = model::cellText({{}, file}, columns.front()); !first.empty())
+            description += " (" + first + ")";
+    return description;
+}
+
 bool unlock(PDDoc document)
 {
     const auto& ask = documentPasswordQuestion();
-    const std::optional<std::string> password = ask ? ask() : std::nullopt;
+    const std::optional<std::string> password = ask ? ask(describeLocked(document)) : std::nullopt;
     return password && model::unlockDoc(document, *password);
 }
 
@@ -111,9 +135,9 @@ ViewDoc openFile(Path path, FileSystem fileSystem, HostText title)
     return opened;
 }
 
-std::function<std::optional<std::string>()>& documentPasswordQuestion()
+PasswordQuestion& documentPasswordQuestion()
 {
-    static std::function<std::optional<std::string>()> question;
+    static PasswordQuestion question;
     return question;
 }
 

@@ -199,7 +199,7 @@ TEST_F(DataSetDialogs, ALockedDataSetNeedsItsPasswordUnlessItIsOnScreen)
         browse("addf", {"form.pdf"});
         browse("brws", {"set.pdf"});
         EXPECT_THAT(complaint(), HasSubstr("could not be opened"));
-        askPassword = [] { return "secret"; };
+        askPassword = [](const std::string&) { return "secret"; };
         clickItem("OK");
     });
     EXPECT_TRUE(RunCompileDataDialog(nullptr, choice));

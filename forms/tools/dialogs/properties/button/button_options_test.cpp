@@ -141,7 +141,7 @@ TEST_F(ButtonOptionsTest, ALockedFileGivesAnIconForItsPassword)
     const pellumo::Workbench bench;
     bench.run("qpdf --encrypt open owner 256 -- "
         + std::filesystem::absolute("resources/letter.pdf").string() + " locked.pdf");
-    pellumo::view::documentPasswordQuestion() = [] { return "open"; };
+    pellumo::view::documentPasswordQuestion() = [](const std::string&) { return "open"; };
     CosObj icon = nullptr;
     inNextDialog([&] { chooseIcon(bench.folder / "locked.pdf"); });
     EXPECT_TRUE(
