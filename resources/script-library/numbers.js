@@ -29,6 +29,10 @@
     };
     const signs = { __proto__: null, "": "", "+": "", "-": "-", "−": "-", "()": "-" };
 
+    // Japanese keyboards write full-width ones.
+    const plainDigits = text => text.replace(/[０-９．，－]/g,
+        wide => String.fromCharCode(wide.charCodeAt(0) - 0xFEE0));
+
     // "20,-" is a whole amount without cents, and has no minus.
     const noCents = /(?<=\d)[.,]\s?[-−–—]{1,2}(?=\D*$)/;
 
@@ -36,7 +40,7 @@
     // decimal point; null for what is no number. A lone point is the decimal point in every style, for
     // stored values have it; but these have no currency.
     function plainNumber(value, style, currency) {
-        const text = textOf(value);
+        const text = plainDigits(textOf(value));
         const amount = text.replace(noCents, "");
         const parts = /^(\D*?)([.,]?\d(?:.*\d)?[.,]?)(\D*)$/s.exec(amount);
         if (!parts)
@@ -115,7 +119,7 @@
     }
 
     function checkKeystroke(separators, currency, isPercentage) {
-        const text = mergeChange(event).trim();
+        const text = plainDigits(mergeChange(event).trim());
         const plain = isPercentage ? plainPercentage(text, separators) : plainNumber(text, separators, currency);
         const { group, mark } = separatorsOf(separators);
         const hasOtherMark = mark === "." && !text.includes(".") && plain?.includes(".") && !text.includes("%");
