@@ -4,6 +4,7 @@
 #include "pellumo/ui/dialogs.h"
 #include "system/keychain.h"
 
+#include <set>
 #include <utility>
 
 namespace pellumo::net {
@@ -27,6 +28,15 @@ std::optional<Login> askPerson(
     return password ? std::optional{Login{*user, *password}} : std::nullopt;
 }
 
+// Nothing goes there unasked. Most of them have moved from http to https.
+void tellOfNewAddress(const std::string& address, const std::string& next)
+{
+    static std::set<std::string> told;
+    if (told.insert(originOf(address)).second)
+        ui::showNote("The server " + originOf(address) + " is now at " + next
+            + ". Enter that address if you trust it.");
+}
+
 }
 
 HTTPRequest makeOwnRequest(
@@ -36,7 +46,10 @@ HTTPRequest makeOwnRequest(
     request.address = address;
     request.method = std::move(method);
     request.timeout = 20'000;
-    request.mayChangeOrigin = [](const std::string&) { return false; };
+    request.mayChangeOrigin = [address](const std::string& next) {
+        tellOfNewAddress(address, next);
+        return false;
+    };
     // A login that is known is tried once, and then he is asked.
     request.askForLogin = [hasTried = false, purpose](const std::string& server,
                               const std::string& realm) mutable -> std::optional<Login> {

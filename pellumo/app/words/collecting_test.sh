@@ -155,6 +155,25 @@ refuse_form()
 refuse_form forms
 "$program" "$sample" type name Jane save "$work/filled.pdf"
 fails 'was not distributed' "$work/filled.pdf" menu 'Distribute Form...' click Continue set to ann@example.org click Distribute
+# Most servers send on to https. Nothing goes there unasked, and the person hears the address.
+python3 - "$port" <<'PYTHON' &
+import http.server, sys
+class Moved(http.server.BaseHTTPRequestHandler):
+    def do_PROPFIND(self):
+        self.send_response(301)
+        self.send_header("Location", "https://moved.example" + self.path)
+        self.end_headers()
+    do_GET = do_MKCOL = do_PUT = do_PROPFIND
+    def log_message(self, *words):
+        pass
+http.server.HTTPServer(("127.0.0.1", int(sys.argv[1])), Moved).serve_forever()
+PYTHON
+moved=$!
+until curl -s -o /dev/null "http://127.0.0.1:$port/"; do sleep 0.05; done
+fails 'now at https://moved.example/forms' "$work/day.pdf" menu 'Distribute Form...' click Continue set to ann@example.org \
+    set 'Collect responses in' "http://127.0.0.1:$port/forms" click Distribute
+kill "$moved"
+wait "$moved"
 start_server
 refuse_form closed
 refuse_form small
