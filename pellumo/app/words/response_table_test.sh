@@ -12,7 +12,8 @@ returned()
 }
 
 expect 0 '' resources/letter.pdf draw Tx Name 1 300,400 draw Tx Kid1.Name 1 300,350 draw Tx Kid2.Name 1 300,300 \
-    draw Tx Fee 1 300,250 draw Tx Number 1 300,200 pick Fee menu Properties click Format set type Number \
+    draw Tx Fee 1 300,250 draw Tx Number 1 300,200 draw ComboBox Class 1 300,170 \
+    script 'getField("Class").setItems([["", ""], ["Children", "c"]])' pick Fee menu Properties click Format set type Number \
     set c0p2 1.234,56 set c0p3 € click Close save "$work/fair.pdf"
 expect 0 '' "$work/fair.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
     set to $'Ann\tLee\tann@example.org\nbob@example.org\ndan@example.org' click Distribute
@@ -44,6 +45,11 @@ grep -q 'Ann Lee	ann@example.org	2.*	1$' "$work/out" && grep -q 'bob@example.org
     click 'Email Recipients Who Have Not Responded' >"$work/out" 2>"$work/err"
 grep -q 'to dan@example.org,' "$work/err" || fail 'a reminder goes to people who have answered'
 
+# An item can be typed as the form shows it. A CSV file under another kind's name opens nowhere.
+expect 0 '	c$' "$table" cell 1 Class Children rows
+"$program" "$table" answer "$work/fair.xlsx" menu 'Export Responses...' >"$work/out" 2>"$work/err"
+[ $? -eq 1 ] && [ ! -e "$work/fair.xlsx" ] || fail 'an export has the name of a workbook'
+
 # Columns that would have the same heading have the whole names of their fields.
 expect 0 '' "$table" answer "$work/fair.csv" menu 'Export Responses...'
 tr '\r' '\n' <"$work/fair.csv" | grep -q '"Sender".*Kid1.Name.*Kid2.Name' || fail 'several columns have the same heading'
@@ -64,5 +70,16 @@ expect 0 '' "$work/typed.pdf" answer "$work/typed.csv" menu 'Export Responses...
 returned other draw Tx Phone 1 300,150 type Phone 0711
 expect 0 '	Phone.*' "$table" menu 'Compile Returned Forms...' "${added[@]: -4}" answer Yes click OK rows
 grep -q '	0711	*' "$work/out" || fail 'what only the newer form asks is not in the table'
+
+# A response file that somebody has moved is found again. Of a protected answer, the question for its password tells whose it is.
+mkdir "$work/new"
+qpdf --encrypt secret secret 256 -- "$work/Zoe.pdf" "$work/locked.pdf"
+expect 0 '' "$table" cell 1 Name Zora menu 'Compile Returned Forms...' answer "$work/locked.pdf" click addf answer Yes answer secret click OK \
+    cell 1 Sender Zoe save "$table"
+mv "$table" "$work/new"
+table=$work/new/fair_responses.pdf
+expect 0 "Responses: $table" "$work/fair.pdf" answer "$table" menu 'Track Forms...' set feed fair_responses click 'Edit File Location' dialog
+"$program" "$table" answer "$work/locked.csv" menu 'Export Responses...' >"$work/out" 2>"$work/err"
+grep -q 'password of "locked.pdf" (' "$work/err" || fail 'nobody hears whose password is asked for'
 
 finish

@@ -12,11 +12,14 @@
 #include "forms/host/resources/ui_strings.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/files/file_writing.h"
+#include "forms/util/screen/alerts.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/util/strings/form_string.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/xfa.h"
+
+#include <strings.h>
 
 #include <algorithm>
 #include <optional>
@@ -300,6 +303,23 @@ bool IsAmongInputs(const CAS::Path& outputPath, const std::vector<CAS::Path>& in
 {
     return std::ranges::any_of(
         inputs, [&](const CAS::Path& input) { return input.isSame(outputPath); });
+}
+
+bool RefuseWorkbookName(const CAS::Path& outputPath)
+{
+    const CAS::Text name = GetFileName(outputPath);
+    const std::string file = name.utf8();
+    if (std::ranges::none_of(std::initializer_list<const char*>{".xlsx", ".xls", ".ods"},
+            [&](const std::string& extension) {
+                return file.size() > extension.size()
+                    && strcasecmp(file.c_str() + file.size() - extension.size(), extension.c_str())
+                    == 0;
+            }))
+        return false;
+    CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/ExportData/Workbook");
+    message.replaceCString("%1", NameInMessage(name));
+    ShowAlertText(nullptr, message);
+    return true;
 }
 
 void WriteCSVWithRowTitles(CAS::File& output, const std::vector<CAS::Text>& rowTitles,

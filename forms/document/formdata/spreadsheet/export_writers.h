@@ -13,6 +13,9 @@ void ExportFormDataFiles(CAS::File& output, const CAS::Path& outputPath,
     const std::vector<CAS::Path>& inputs, DialogItem progress, bool toXML);
 // Such an output would take the place of a form, and is to be refused.
 bool IsAmongInputs(const CAS::Path& outputPath, const std::vector<CAS::Path>& inputs);
+// True, after an alert, for the name of an Excel or OpenDocument file: spreadsheet programs refuse
+// anything else under it.
+bool RefuseWorkbookName(const CAS::Path& outputPath);
 
 // The titles belong to the rows in the order of their keys. A column may be a key, "_%%_" and its
 // heading.

@@ -220,7 +220,7 @@ private:
 void ExportResponseData(DocFormState& dataSet, const std::vector<CAS::Path>& responses)
 {
     const ExportTarget target = askTarget(dataSet);
-    if (!target.path.hasPath())
+    if (!target.path.hasPath() || RefuseWorkbookName(target.path))
         return;
     bool isDone = false;
     std::int32_t count = 0;

@@ -129,10 +129,25 @@ bool setText(const FieldAdaptor& field, const CAS::Text& given)
     return own.setValueFromText(value.handle()) || refuseValue(field);
 }
 
-bool selectItems(const FieldAdaptor& field, const std::vector<CAS::Text>& values)
+// The item's value, also for what the form shows of it.
+CAS::Text valueOfItem(CChoiceBasedField& field, const CAS::Text& text)
+{
+    const std::vector<ChoiceOption> items = field.buildOptionList(FormString::utf16).options;
+    const FormString typed = FormString::fromText(text.handle());
+    const auto isValue
+        = [&](const ChoiceOption& item) { return item.key().compareChars(typed) == 0; };
+    const auto shown = std::ranges::find_if(
+        items, [&](const ChoiceOption& item) { return item.display.compareChars(typed) == 0; });
+    return shown == items.end() || std::ranges::any_of(items, isValue) ? text
+                                                                       : shown->key().toText();
+}
+
+bool selectItems(const FieldAdaptor& field, std::vector<CAS::Text> values)
 {
     using Match = CChoiceBasedField::TextMatch;
     auto& choice = static_cast<CChoiceBasedField&>(*field.getPDField());
+    for (CAS::Text& value : values)
+        value = valueOfItem(choice, value);
     std::vector<std::uint32_t> indices;
     switch (choice.selectByTexts(values, indices)) {
     case Match::found:
@@ -164,18 +179,21 @@ bool setOwnField(const FieldAdaptor& field, const CAS::Text& value)
     bool isSet = false;
     const Atom type = own.getType();
     const bool isChoice = type == "ListBox"_atom || type == "ComboBox"_atom;
+    const auto isItem = [&](const CAS::Text& each) {
+        auto& choice = static_cast<CChoiceBasedField&>(own);
+        std::vector<std::uint32_t> found;
+        return choice.selectByTexts({valueOfItem(choice, each)}, found)
+            == CChoiceBasedField::TextMatch::found;
+    };
     if (isChoice && value.isEmpty())
         isSet = static_cast<CChoiceBasedField&>(own).commitSelection({});
-    else if (type == "Tx"_atom || (type == "ComboBox"_atom && own.getFlags() & flagEdit))
+    else if (type == "Tx"_atom
+        || (type == "ComboBox"_atom && own.getFlags() & flagEdit && !isItem(value)))
         isSet = setText(field, value);
     else if (type == "ComboBox"_atom)
         isSet = selectItems(field, {value});
     else if (type == "ListBox"_atom)
-        isSet = selectItems(field, splitIntoItems(value, [&](const CAS::Text& each) {
-            std::vector<std::uint32_t> found;
-            return static_cast<CChoiceBasedField&>(own).selectByTexts({each}, found)
-                == CChoiceBasedField::TextMatch::found;
-        }));
+        isSet = selectItems(field, splitIntoItems(value, isItem));
     else if (type == "CheckBox"_atom || type == "RadioButton"_atom)
         isSet = SetButtonFieldValue(field, value);
     if (isSet)

@@ -10,6 +10,7 @@
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/screen/alerts.h"
+#include "forms/util/screen/error_reports.h"
 #include "forms/util/screen/file_dialogs.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
@@ -168,6 +169,13 @@ bool MoveWorkflowDataSet(const CAS::Text& workflowId)
         return false;
     const DocFormState* shown
         = GetOpenDocuments().findOpenDocState(workflowId, WorkflowState::dataSet);
+    // The person may have moved the file himself, and says where it is now.
+    if (!shown && !old.isFile() && path.isFile()) {
+        const bool belongs = verifyFormFile(path, workflowId, nullptr);
+        if (belongs)
+            storePath(workflowId, dataSetKey, path);
+        return belongs;
+    }
     PDDoc document = shown ? shown->getPDDoc() : nullptr;
     const std::int32_t error = tryHost([&] {
         if (!shown)
@@ -177,7 +185,9 @@ bool MoveWorkflowDataSet(const CAS::Text& workflowId)
     });
     if (!shown && document)
         tryHost([&] { PDModel.closeDoc(document); });
-    if (!error)
+    if (error)
+        ShowHostErrorAlert(error);
+    else
         storePath(workflowId, dataSetKey, path);
     return !error;
 }

@@ -101,6 +101,8 @@ void tellNotSaved(const CAS::Path& path)
 // What stood at the output's path stays unless all is written.
 void exportTo(const CAS::Path& outputPath, const std::vector<CAS::Path>& inputs, bool toXML)
 {
+    if (RefuseWorkbookName(outputPath))
+        return;
     if (IsAmongInputs(outputPath, inputs))
         return tellNotSaved(outputPath);
     const std::int32_t error = StopErrors([&] {
