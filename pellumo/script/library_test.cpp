@@ -137,6 +137,8 @@ TEST_F(LibraryTest, ReadsDates)
              {"'2/1/2024', 'dddd'", "2024 2 1 0 0"},
              {"'1. Februar 2024', 'dddd'", "2024 2 1 0 0"},
              {"'10224', 'm/yyyy'", "null"},
+             {"'昭和55年4月3日', 'yyyy/mm/dd'", "1980 4 3 0 0"},
+             {"'令和元年5月1日', 'yyyy/mm/dd'", "2019 5 1 0 0"},
              {"'soon', 'm/d/yy'", "null"},
              {"'', 'm/d/yy'", "null"},
          })

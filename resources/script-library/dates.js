@@ -77,6 +77,11 @@
         return hasNoOrder ? [...dateParts("month", "day", "year"), ...times] : parts;
     }
 
+    // Before the first year of each: years of emperors are read as those of this calendar.
+    const eras = { 明治: 1867, 大正: 1911, 昭和: 1925, 平成: 1988, 令和: 2018 };
+    const withCommonYear = text => text.replace(/(明治|大正|昭和|平成|令和)\s*(元|\d{1,2})(?!\d)/,
+        (all, era, year) => eras[era] + (year === "元" ? 1 : Number(year)));
+
     // The digits of each part; null when some are left over.
     function readNumbers(text, parts) {
         const runs = text.match(/\d+/g) ?? [];
@@ -107,7 +112,7 @@
     }
 
     function parseDate(text, picture) {
-        [text, picture] = [textOf(text), textOf(picture)];
+        [text, picture] = [withCommonYear(textOf(text)), textOf(picture)];
         const parts = partsOf(picture);
         const shows = name => parts.some(part => part.name === name);
         if (parts[0]?.name === "hour" && /^\s*\d+[.,]\d\s*$/.test(text))
