@@ -5,6 +5,7 @@
 #include "forms/fields/base/field_edit_handler.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/base/in_place_edit.h"
+#include "forms/fields/base/typed_text.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/kinds/combo_box/combo_button.h"
 #include "forms/fields/kinds/combo_box/combo_drop_down.h"
@@ -291,7 +292,7 @@ void WComboEditClient::storeValue(ViewDoc view, const ComboDropDownState& dropDo
     const bool isItem = std::ranges::any_of(list.options,
         [&](const ChoiceOption& item) { return isText(item.display) || isText(item.key()); });
     if (!isItem)
-        RemoveTypedGroups(*field, typed);
+        ReadTypedText(*field, typed);
     FieldEditUndo undo{FieldEdit::valueChange, widget, view};
     const bool isStored = form.takesValue() ? form.setValue(option ? option->key().toText() : text)
         : option ? choice->commitSelection({static_cast<std::uint32_t>(index)})

@@ -12,6 +12,7 @@
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/base/in_place_edit.h"
 #include "forms/fields/base/script_record.h"
+#include "forms/fields/base/typed_text.h"
 #include "forms/fields/kinds/text/numeric_input_filter.h"
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/fields/support/accessibility.h"
@@ -321,7 +322,7 @@ void WTextEditClient::storeText(ViewDoc view)
     if (formatted_ && !HasXFAForm(document))
         text.convertDigits(static_cast<char16_t>(nativeZeroDigit_), u'0');
     if (!form.takesValue())
-        RemoveTypedGroups(*field, text);
+        ReadTypedText(*field, text);
     if (!hasRoomFor(*field, text))
         return RefuseLongNumber(view, annotation_, text);
     FieldEditUndo undo{FieldEdit::valueChange, widget, view};

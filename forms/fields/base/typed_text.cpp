@@ -1,0 +1,65 @@
+#include "forms/fields/base/typed_text.h"
+
+#include "forms/engine/base/digits.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/base/field_value.h"
+#include "forms/fields/base/script_record.h"
+#include "forms/fields/base/typed_format.h"
+#include "forms/fields/formats/format_settings.h"
+#include "pellumo/api/ascii.h"
+
+#include <algorithm>
+
+namespace {
+
+// Whether the month comes before the day, or no day is shown. A picture with points has its own
+// order for them.
+bool hasMonthFirst(const CAS::Text& picture)
+{
+    std::string parts = picture.utf8();
+    if (parts.find_first_of("dmy") == parts.npos) // "MM/DD/YYYY"
+        std::ranges::transform(parts, parts.begin(), [](char c) { return toASCIILower(c); });
+    return parts.find('.') == parts.npos && parts.find('m') < parts.find('d');
+}
+
+// Between points, the day would come first.
+void putSlashesForPoints(CAS::Text& text)
+{
+    constexpr std::u16string_view digits = u"0123456789";
+    std::u16string units{text.units()};
+    const std::size_t start = units.find_first_not_of(u' ');
+    const std::size_t point = units.find_first_not_of(digits, start);
+    const std::size_t next = units.find_first_not_of(u' ', std::min(point, units.size() - 1) + 1);
+    if (point == units.npos || next == units.npos || point == start || point - start > 2
+        || units[point] != u'.' || digits.find(units[next]) == digits.npos)
+        return;
+    units[point] = u'/';
+    if (const std::size_t second = units.find(u'.', next); second != units.npos)
+        units[second] = u'/';
+    text.setFromUnicode(units);
+}
+
+// Keyboards of East Asia have digits and signs as wide as their letters.
+void takeNarrowCharacters(CAS::Text& text)
+{
+    std::u16string units{text.units()};
+    std::ranges::transform(units, units.begin(),
+        [](char16_t unit) { return static_cast<char16_t>(FromFullWidthChar(unit)); });
+    if (units != text.units())
+        text.setFromUnicode(units);
+}
+
+}
+
+void ReadTypedText(CPDField& field, CAS::Text& text)
+{
+    const TypedFormat format = GetTypedFormat(field);
+    if (format == TypedFormat::text)
+        return;
+    takeNarrowCharacters(text);
+    if (format == TypedFormat::number)
+        return RemoveTypedGroups(field, text);
+    if (const auto picture = ParseDatePicture(LoadFieldScripts(&field).format);
+        picture && hasMonthFirst(*picture))
+        putSlashesForPoints(text);
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "forms/host/values/text.h"
+
+class CPDField;
+
+// What people type and paste, before the scripts of a plain field see it.
+
+// A number without its groups, and a date in the order of the field's parts, both in plain digits.
+// A value that scripts write with the same text may be another one: "1.500" is 1.5, and "1.2.2024"
+// in February.
+void ReadTypedText(CPDField& field, CAS::Text& text);
