@@ -6,6 +6,7 @@
 #include "forms/fields/base/script_record.h"
 #include "forms/fields/base/typed_format.h"
 #include "forms/fields/formats/format_settings.h"
+#include "forms/host/tables/atoms.h"
 #include "pellumo/api/ascii.h"
 
 #include <algorithm>
@@ -62,4 +63,15 @@ void ReadTypedText(CPDField& field, CAS::Text& text)
     if (const auto picture = ParseDatePicture(LoadFieldScripts(&field).format);
         picture && hasMonthFirst(*picture))
         putSlashesForPoints(text);
+}
+
+bool RoundsTypedNumber(CPDField& field, const CAS::Text& text)
+{
+    const FieldScripts scripts = LoadFieldScripts(&field);
+    if (scripts.category != "Number"_atom || ParseNumberFormatScript(scripts).decimals != 0)
+        return false;
+    const std::u16string_view units = text.units();
+    const bool hasComma = ShowsDecimalComma(field) && units.find(u',') != units.npos;
+    const std::size_t mark = units.rfind(hasComma ? u',' : u'.');
+    return mark != units.npos && units.find_first_of(u"123456789", mark) != units.npos;
 }

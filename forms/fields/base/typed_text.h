@@ -10,3 +10,7 @@ class CPDField;
 // A value that scripts write with the same text may be another one: "1.500" is 1.5, and "1.2.2024"
 // in February.
 void ReadTypedText(CPDField& field, CAS::Text& text);
+
+// Whether the field shows whole numbers, and would round this one. Percentages may have decimals
+// that the page doesn't show: a tax of 5.5%.
+bool RoundsTypedNumber(CPDField& field, const CAS::Text& text);

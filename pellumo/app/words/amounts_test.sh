@@ -63,6 +63,18 @@ for entry in 4.3.24:04/03/2024 4-3-24:04/03/2024 4.15.2024:04/15/2024 '４／３
 done
 expect 0 '^03/04/2024$' "$work/us.pdf" script 'getField("day").value = "4.3.2024"' show day
 
+# What a field for whole numbers would round is refused.
+expect 0 '' resources/letter.pdf draw Tx count 1 300,400 script '
+    for (const event of ["Keystroke", "Format"])
+        getField("count").setAction(event, "AFNumber_" + event + "(0, 2, 0, 0, \"\", true)")' save "$work/whole.pdf"
+for entry in count:2,5 count:2.5; do
+    "$program" "$work/whole.pdf" type "${entry%:*}" "${entry#*:}" >"$work/out" 2>"$work/err" && fail "$entry is taken"
+done
+for entry in count:1.250:1.250 count:3,0:3 count:１２３４:1.234; do
+    IFS=: read -r field text shown <<<"$entry"
+    expect 0 "^$shown$" "$work/whole.pdf" type "$field" "$text" show "$field"
+done
+
 # Eight cells have no room for the whole year of a date with points. Scripts write it without them.
 expect 0 '^day	text	01022024$' resources/letter.pdf draw Tx day 1 300,400 script '
     getField("day").setAction("Keystroke", "AFDate_KeystrokeEx(\"ddmmyyyy\")");

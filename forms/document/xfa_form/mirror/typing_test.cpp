@@ -160,6 +160,29 @@ TEST_F(XFATyping, NumbersNeedNotBeWrittenAsTheirPictureAsks)
     }
 }
 
+TEST_F(XFATyping, AFieldThatShowsWholeNumbersTakesNoOthers)
+{
+    const std::string whole = picture("format", "num{zzz,zz9}");
+    const auto amount = [](const std::string& name, const std::string& pictures) {
+        return "<field name='" + name + "'>" + pictures + "<value><decimal fracDigits='4'>7"
+            + "</decimal></value></field>";
+    };
+    openXFA(amount("shown", "<ui><numericEdit/></ui>" + whole)
+        + amount("both", "<ui><numericEdit/><picture>num{zzz,zz9}</picture></ui>" + whole)
+        + amount("edited", "<ui><numericEdit/><picture>num{zz9.99}</picture></ui>" + whole)
+        + amount("tax", "<ui><numericEdit/></ui>" + picture("format", "num{zz9%}")));
+    for (const auto& [name, keys, stored] :
+        std::initializer_list<std::tuple<const char*, std::u16string, const char*>>{
+            {"shown", u"2.5", "7"}, {"shown", u"1,250.0", "1250"}, {"both", u"2.5", "7"},
+            {"edited", u"2.5", "2.5"}, {"tax", u"5.5%", "0.055"}}) {
+        enter(name);
+        pressKey(pageView(), endKey);
+        pellumo::view::typeText(pageView(), std::u16string(12, backspaceKey) + keys);
+        leave();
+        EXPECT_EQ(inForm(name), stored) << name;
+    }
+}
+
 TEST_F(XFATyping, EachLanguageHasItsNumbersAndDates)
 {
     openXFA(typedFields());

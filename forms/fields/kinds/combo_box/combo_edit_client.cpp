@@ -1,5 +1,6 @@
 #include "forms/fields/kinds/combo_box/combo_edit_client.h"
 
+#include "forms/fields/above/refused_text.h"
 #include "forms/fields/above/xfa_field_edits.h"
 #include "forms/fields/appearance/text/field_text.h"
 #include "forms/fields/base/field_edit_handler.h"
@@ -293,6 +294,8 @@ void WComboEditClient::storeValue(ViewDoc view, const ComboDropDownState& dropDo
         [&](const ChoiceOption& item) { return isText(item.display) || isText(item.key()); });
     if (!isItem)
         ReadTypedText(*field, typed);
+    if (!isItem && !form.takesValue() && RoundsTypedNumber(*field, typed))
+        return RefuseLongNumber(view, annotation_, typed);
     FieldEditUndo undo{FieldEdit::valueChange, widget, view};
     const bool isStored = form.takesValue() ? form.setValue(option ? option->key().toText() : text)
         : option ? choice->commitSelection({static_cast<std::uint32_t>(index)})

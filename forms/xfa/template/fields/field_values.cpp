@@ -406,6 +406,27 @@ xqString readNumber(XFAFieldImpl& field, const XFANodeImpl& content, const xqStr
     return LosesXFADecimals(field, number) ? xqString() : number;
 }
 
+// Whether the picture has decimals for one and a half.
+bool keepsHalves(XFAFieldImpl& field, XFAPictureImpl& picture)
+{
+    const xqString half = "1.5"_xq;
+    const auto shown = picture.formatValue(half, field.resolveLocale());
+    const auto read = picture.parseValue(shown.text, field.resolveLocale());
+    return !shown.isMatch || !read.isMatch
+        || ParseEngineNumber(read.text, true) == ParseEngineNumber(half, true);
+}
+
+// An edit picture with decimals asks for them, whatever the page shows, and a tax may be one
+// of 5.5% on a page that shows 6%. What the page's picture has no room for is shown without it.
+bool isShownAsWhole(XFAFieldImpl& field, const xqString& number)
+{
+    XFAPictureImpl* const shown = peekFormatPicture(field);
+    XFAPictureImpl* const edited = peekPicture(field, XFATag::ui);
+    return shown && !showsPercentages(shown) && !keepsHalves(field, *shown)
+        && (!edited || edited->getPattern().isEmpty() || !keepsHalves(field, *edited))
+        && shown->formatValue(number, field.resolveLocale()).isMatch;
+}
+
 }
 
 xqLocaleFallbackList GetXFAPageLocale(XFAFieldImpl& field)
@@ -436,8 +457,12 @@ bool LosesXFADecimals(XFAFieldImpl& field, const xqString& number)
         = content.getTag() == XFATag::decimal ? content.getInteger(XFATag::fracDigits) : -1;
     const std::string_view text = number.view();
     const std::size_t point = text.find('.');
-    return limit >= 0 && point != text.npos && text.find_first_of("eE") == text.npos
-        && text.find_last_not_of('0') > point + static_cast<std::size_t>(limit);
+    if (point == text.npos || text.find_first_of("eE") != text.npos)
+        return false;
+    const std::size_t decimals = text.find_last_not_of('0') - point;
+    if (limit >= 0 && decimals > static_cast<std::size_t>(limit))
+        return true;
+    return decimals > 0 && isShownAsWhole(field, number);
 }
 
 char32_t PlainXFANumberChar(char32_t character)

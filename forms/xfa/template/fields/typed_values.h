@@ -40,7 +40,8 @@ std::u32string GetXFANumberMarks(XFAFieldImpl& field);
 // no 500, unless the field itself writes it so.
 bool HasXFAGroupBehindZero(XFAFieldImpl& field, const xqString& text);
 
-// Whether the field would round this canonical number, which makes another amount of it.
+// Whether the field would round this canonical number, which makes another amount of it, or shows
+// whole numbers alone, whose totals would not fit the page.
 bool LosesXFADecimals(XFAFieldImpl& field, const xqString& number);
 
 // The canonical form of a date or time as the field's pictures or its language write it, with one
