@@ -75,3 +75,13 @@ bool RoundsTypedNumber(CPDField& field, const CAS::Text& text)
     const std::size_t mark = units.rfind(hasComma ? u',' : u'.');
     return mark != units.npos && units.find_first_of(u"123456789", mark) != units.npos;
 }
+
+bool HoldsSeveralCells(const CAS::Text& text)
+{
+    constexpr std::u16string_view blanks = u" \t\r\n";
+    const std::u16string_view units = text.units();
+    const std::size_t start = units.find_first_not_of(blanks);
+    return start != units.npos
+        && units.substr(0, units.find_last_not_of(blanks) + 1).find_first_of(u"\t\r\n", start)
+        != units.npos;
+}

@@ -14,3 +14,7 @@ void ReadTypedText(CPDField& field, CAS::Text& text);
 // Whether the field shows whole numbers, and would round this one. Percentages may have decimals
 // that the page doesn't show: a tax of 5.5%.
 bool RoundsTypedNumber(CPDField& field, const CAS::Text& text);
+
+// Whether a copied text has line ends or tabs inside: as blanks, these would make one number of
+// several.
+bool HoldsSeveralCells(const CAS::Text& text);

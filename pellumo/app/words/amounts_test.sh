@@ -63,10 +63,11 @@ for entry in 4.3.24:04/03/2024 4-3-24:04/03/2024 4.15.2024:04/15/2024 '４／３
 done
 expect 0 '^03/04/2024$' "$work/us.pdf" script 'getField("day").value = "4.3.2024"' show day
 
-# What a field for whole numbers would round is refused.
-expect 0 '' resources/letter.pdf draw Tx count 1 300,400 script '
+# What a field for whole numbers would round is refused, and so are several cells, which would make one number.
+expect 0 '' resources/letter.pdf draw Tx count 1 300,400 draw Tx clip 1 300,300 script '
     for (const event of ["Keystroke", "Format"])
-        getField("count").setAction(event, "AFNumber_" + event + "(0, 2, 0, 0, \"\", true)")' save "$work/whole.pdf"
+        getField("count").setAction(event, "AFNumber_" + event + "(0, 2, 0, 0, \"\", true)");
+    getField("clip").multiline = true; getField("clip").value = "12\r500"' save "$work/whole.pdf"
 for entry in count:2,5 count:2.5; do
     "$program" "$work/whole.pdf" type "${entry%:*}" "${entry#*:}" >"$work/out" 2>"$work/err" && fail "$entry is taken"
 done
@@ -74,6 +75,8 @@ for entry in count:1.250:1.250 count:3,0:3 count:１２３４:1.234; do
     IFS=: read -r field text shown <<<"$entry"
     expect 0 "^$shown$" "$work/whole.pdf" type "$field" "$text" show "$field"
 done
+"$program" "$work/whole.pdf" edit clip $'12\n500' menu 'Select All' menu Copy edit count '' menu Paste key Tab show count \
+    >"$work/out" 2>"$work/err" && fail 'two cells make one number'
 
 # Eight cells have no room for the whole year of a date with points. Scripts write it without them.
 expect 0 '^day	text	01022024$' resources/letter.pdf draw Tx day 1 300,400 script '

@@ -205,8 +205,9 @@ TEST_F(XFATyping, BlanksAroundAPastedCellArePartOfTextsAlone)
         + "<field name='colour'><ui><choiceList textEntry='1'/></ui>" + items + "</field>");
     for (const auto& [name, cell, stored] :
         std::initializer_list<std::tuple<const char*, const char*, const char*>>{
-            {"sum", " 12.50\t\r\n", "12.5"}, {"day", "1/5/2024 ", "2024-01-05"},
-            {"name", " Smith", " Smith"}, {"colour", "Green ", "g"}}) {
+            {"sum", " 12.50\t\r\n", "12.5"}, {"sum", "12\n500", "12.5"},
+            {"day", "1/5/2024 ", "2024-01-05"}, {"name", " Smith", " Smith"},
+            {"colour", "Green ", "g"}}) {
         os::generalPasteboard().clear();
         os::generalPasteboard().put(os::stringFlavour, cell);
         enter(name);

@@ -1,6 +1,7 @@
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/typed_format.h"
+#include "forms/fields/base/typed_text.h"
 #include "forms/fields/textedit/control/watches.h"
 #include "forms/fields/textedit/editor/editor.h"
 #include "forms/fields/textedit/host_errors.h"
@@ -133,6 +134,9 @@ void PeluTextEditCtrl::paste()
         editor_->prepareScratchStream(stream, false);
         if (!isRich() || takesBareText()) {
             ReadPasteboardString(text);
+            if (CPDField* const field = GetFieldFromAnnot(getAnnot()); field && !isMultiline
+                && GetTypedFormat(*field) == TypedFormat::number && HoldsSeveralCells(text))
+                return PeluView.beep(0);
             NormalizeTextBreaks(text, isMultiline, tabsToSpaces);
             if (takesBareText())
                 text.removeSpaces(false);

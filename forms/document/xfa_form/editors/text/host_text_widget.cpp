@@ -8,6 +8,7 @@
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/widgets/combo_widget.h"
 #include "forms/fields/base/in_place_edit.h"
+#include "forms/fields/base/typed_text.h"
 #include "forms/fields/textedit/host_errors.h"
 #include "forms/fields/textedit/services/pasteboard.h"
 #include "forms/fields/textedit/text/characters.h"
@@ -188,6 +189,9 @@ void piTextWidget::paste()
     } else if (isRichText()) {
         stream.setText(XQStringFromText(text.handle()));
         NormalizeStream(stream, isMultiLine(), true);
+    } else if (isForNumbers && HoldsSeveralCells(text)) {
+        PeluView.beep(0);
+        return;
     } else {
         NormalizeTextBreaks(text, isMultiLine(), true);
         if (takesBareText)

@@ -20,6 +20,7 @@ public:
     ViewDoc getViewDoc() const; // null when its document is in no window
 
     bool isSecret = false; // nothing of it is copied
+    bool isForNumbers = false;
     bool takesBareText = false; // what is pasted loses the blanks around it
     const xqWidget* openList = nullptr; // a child that hangs out of it
     // Hears after Undo or Redo what the text was, from where to where in it the change has replaced

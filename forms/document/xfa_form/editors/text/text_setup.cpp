@@ -121,7 +121,8 @@ bool XFATextEditor::setupWidget(xqWidget& anyWidget)
     widget.numericFilter = newNumericFilter(*field);
     widget.onUndone = [this](const xqString& before, std::size_t start, std::size_t end,
                           const xqString& change) { reportUndone(before, start, end, change); };
-    widget.takesBareText = widget.numericFilter || kind == XFATag::dateTimeEdit;
+    widget.isForNumbers = widget.numericFilter || kind == XFATag::numericEdit;
+    widget.takesBareText = widget.isForNumbers || kind == XFATag::dateTimeEdit;
     const bool hasWords = !widget.isSecret && !widget.numericFilter && kind != XFATag::barcode;
     if (Spell && widget.isEditable() && hasWords && CommonPrefs().getSpellUnderline())
         widget.getSpelling()->start();
