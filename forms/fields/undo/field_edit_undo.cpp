@@ -166,6 +166,7 @@ struct Snapshot {
     // A value that would not be set as the file has it: a text, whose line ends are tidied up, or
     // what other programs write for no value, where ours is no entry. None for anything else.
     LooseCopy exactValue;
+    LooseCopy chosenState; // the value of check boxes and radio buttons, as the file has it
 
     // Nothing when a script has deleted the widget meanwhile.
     static std::optional<Snapshot> take(CWidget& widget)
@@ -183,6 +184,8 @@ struct Snapshot {
         if (auto* buttons = dynamic_cast<CChkBxBasedField*>(widget.getField())) {
             snapshot.checkedButton = findButtonOf(*buttons, "V"_atom);
             snapshot.defaultButton = findButtonOf(*buttons, "DV"_atom);
+            snapshot.chosenState = LooseCopy{Cos.getObjectDoc(widget.getAnnotDict()),
+                Cos.getDictEntry(buttons->getDict(), "V"_atom)};
         }
         if (!HasXFAForm(widget.getDocument()))
             snapshot.look.emplace(widget);
@@ -220,6 +223,15 @@ struct Snapshot {
             button && !IsWidgetStateDefaultValue(*button))
             button->setDefaultChecked(true);
         restoreExactValue(hasJoined);
+    }
+
+    // And nothing else: who puts back all properties of a button names its states anew.
+    void restoreChosenState(CChkBxBasedField& field) const
+    {
+        const FieldGuard guard{field};
+        field.CPDField::setValue(chosenState.copyFor(Cos.getObjectDoc(field.getDict())), "V"_atom);
+        if (guard)
+            field.refreshAppearanceStates();
     }
 
     // A field that the widget has joined keeps the value that it has.
@@ -445,15 +457,23 @@ private:
     bool swapWith(CWidget& present)
     {
         std::optional<Snapshot> replaced = Snapshot::take(present);
+        auto* const buttons = kind_ == FieldEdit::valueChange && !HasXFAForm(present.getDocument())
+            ? dynamic_cast<CChkBxBasedField*>(present.getField())
+            : nullptr;
         if (!replaced
-            || !present.getField()->setProperties(snapshot_->fieldProps, present.getAnnot()))
+            || (!buttons
+                && !present.getField()->setProperties(snapshot_->fieldProps, present.getAnnot())))
             return false;
         CWidget* widget = snapshot_->findWidget();
         if (!widget)
             return false;
         const WidgetGuard guard{*widget};
-        widget->setProperties(snapshot_->widgetProps);
-        snapshot_->restoreTheRest(false);
+        if (buttons) {
+            snapshot_->restoreChosenState(*buttons);
+        } else {
+            widget->setProperties(snapshot_->widgetProps);
+            snapshot_->restoreTheRest(false);
+        }
         // Other buttons have both their states drawn already, perhaps by the form's author.
         if (guard && kind_ != FieldEdit::move && kind_ != FieldEdit::resize
             && !dynamic_cast<CChkBxBasedWidget*>(widget))
