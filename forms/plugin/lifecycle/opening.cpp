@@ -9,6 +9,7 @@
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/screen/error_reports.h"
@@ -56,7 +57,8 @@ void OnFormConversionRequest(PDDoc document, void* clientData)
     const std::int32_t mode = *static_cast<const std::int32_t*>(clientData);
     if (mode == normalConversion)
         tryHost([&] {
-            if (FormNeedsAppearances(PDModel.getCosDoc(document)))
+            // What somebody has signed is no longer unfinished.
+            if (FormNeedsAppearances(PDModel.getCosDoc(document)) && !HasSignedField(document))
                 CompleteForm(document);
             else
                 NameCopiesApart(document);

@@ -47,6 +47,12 @@ for kind in allowNone default; do
     fi
 done
 
+# What others have signed isn't finished for them.
+qpdf --qdf --object-streams=disable "$work/default.pdf" - | LC_ALL=C sed 's|^ *"*/SigFlags|/NeedAppearances true &|' |
+    fix-qdf >"$work/unfinished.pdf"
+expect 0 '' "$work/unfinished.pdf" type name Ann save "$work/filled.pdf"
+qpdf --json "$work/filled.pdf" | grep -q NeedAppearances || fail 'a signed form is finished as an unsigned one'
+
 # A copy that was made before the form was signed doesn't take its place.
 cp "$work/form.pdf" "$work/early.pdf"
 sign "$work/early.pdf" seal '' type name Ann save "$work/early.pdf"

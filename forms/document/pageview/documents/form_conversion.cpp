@@ -2,6 +2,7 @@
 
 #include "forms/document/pageview/documents/damage_held_back.h"
 #include "forms/fields/above/xfa_form.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
@@ -252,7 +253,8 @@ void ListFieldsOfPages(PDDoc document)
 {
     const CosObj form = GetFormDict(PDModel.getCosDoc(document));
     CPDFieldTree* tree = GetAllFields(document, true);
-    if (!tree || !IsDict(form) || HasXFAForm(document) || !CanEditFormFields(document, nullptr))
+    if (!tree || !IsDict(form) || HasXFAForm(document) || !CanEditFormFields(document, nullptr)
+        || HasSignedField(document))
         return;
     const DamageHeldBack damage{*tree};
     const LinkedFields listed{GetOrCreateArrayEntry(form, "Fields"_atom)};
