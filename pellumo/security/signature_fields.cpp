@@ -4,7 +4,6 @@
 #include "pellumo/model/object_transfer.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/security/security.h"
-#include "pellumo/ui/utf8.h"
 
 #include <span>
 
@@ -16,18 +15,6 @@ namespace pellumo::security {
 using namespace model;
 
 void registerSigField(PDDoc, CosObj, const char*) { }
-
-HostText getSigFieldComment(PDDoc document, PDAnnot widget)
-{
-    const HostText comment = text::newText();
-    getSigFieldInfoText(document, widget, 1, comment);
-    return comment;
-}
-
-void getSigFieldInfoText(PDDoc, PDAnnot, std::int32_t, HostText text)
-{
-    ui::setUTF8(text, "Signatures are not available");
-}
 
 bool suppressesScripts(PDDoc)
 {

@@ -3,10 +3,12 @@
 #include "pellumo/core/notifications.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
+#include "pellumo/script/engine.h"
 #include "pellumo/security/field_locks.h"
 #include "pellumo/security/own_signatures.h"
 #include "pellumo/security/security.h"
 #include "pellumo/ui/dialogs.h"
+#include "pellumo/ui/utf8.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/view.h"
 
@@ -124,9 +126,22 @@ void tellThatItIsLocked()
             2, {"OK"}, {}, false, ui::Alert::other});
 }
 
+constexpr const char* nobodySigns = "Signatures are not available"; // by a click, that is
+
+// Whose signature it says to be; empty for a field that isn't signed.
+std::string describeSignature(PDAnnot widget)
+{
+    const CosObj field = getAnnotCosObj(widget);
+    if (!isSigFieldSigned(nullptr, field, nullptr))
+        return "";
+    const CosObj name = entryOf(inheritedEntry(field, "V"_atom), "Name"_atom);
+    const std::string signer = script::toUTF8(script::fromTextString(bytesOf(name)));
+    return signer.empty() ? "Signed" : "Signed by " + signer;
+}
+
 bool tellThatNobodySigns()
 {
-    ui::showNote("Signatures are not available");
+    ui::showNote(nobodySigns);
     return true;
 }
 
@@ -179,6 +194,21 @@ void enumSigFields(PDDoc document, bool (*callback)(PDDoc document, CosObj field
     for (const CosObj field : signatureFieldsOf(getCosDoc(document)))
         if (!callback(document, field, clientData))
             return;
+}
+
+HostText getSigFieldComment(PDDoc, PDAnnot widget)
+{
+    const std::string signature = describeSignature(widget);
+    const HostText comment = text::newText();
+    ui::setUTF8(comment, signature.empty() ? nobodySigns : signature);
+    return comment;
+}
+
+void getSigFieldInfoText(PDDoc, PDAnnot widget, std::int32_t kind, HostText text)
+{
+    constexpr std::int32_t value = 1; // else what a click does
+    const std::string signature = describeSignature(widget);
+    ui::setUTF8(text, kind != value ? nobodySigns : signature.empty() ? "Not signed" : signature);
 }
 
 SignatureFieldState getSignatureFieldState(PDDoc, PDAnnot, std::int32_t)

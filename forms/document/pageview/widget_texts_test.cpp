@@ -31,8 +31,8 @@ TEST_F(WidgetTextsTest, WidgetsTellTheirNameValueAndAction)
         std::initializer_list<std::array<const char*, 4>>{{"text", "Your name", "Jane", ""},
             {"rich", "", "Joe", ""}, {"password", "", "***", ""}, {"on", "", "Checked", "Uncheck"},
             {"country", "", "Germany", "Press"}, {"button", "Send", "", "Press"},
-            {"signature", "Unsigned signature field (Signatures are not available)",
-                "Signatures are not available", "Signatures are not available"}}) {
+            {"signature", "Unsigned signature field (Signatures are not available)", "Not signed",
+                "Signatures are not available"}}) {
         EXPECT_EQ(ask(name, WidgetInfo::name), label);
         EXPECT_EQ(ask(name, WidgetInfo::value), value);
         EXPECT_EQ(ask(name, WidgetInfo::action), action);
