@@ -1,6 +1,7 @@
 #include "forms/document/pageview/form_edit_mode.h"
 
 #include "forms/fields/above/workflow.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/host/resources/resource_images.h"
 #include "forms/host/resources/ui_strings.h"
@@ -33,6 +34,13 @@ void nameEditFormItem(bool inEditMode)
         GetResourceImage(
             inEditMode ? "A_CloseFormEditing_16x16_N.png" : "A_EditInFormwright_Sm_N.png"));
     PeluView.releaseMenuItem(item);
+}
+
+// What a signature locks stays, but who checks signatures strictly wants all fields to stay.
+bool agreesToEditSigned(ViewDoc view)
+{
+    constexpr int yes = 1;
+    return AskYesNo(view, MakeUIStringTextByKey("$$$/Forms/EditSigned"), true) == yes;
 }
 
 void enterEditMode(ViewDoc view, FormInWorkflow* state)
@@ -80,6 +88,8 @@ bool EditFormCommand(ViewDoc view, bool showAlerts)
     if (CanEnterFormEditing(view) && PeluViewUserInterface.canOpenFormEditing(view, true, 4)) {
         if (GetFormEditMode(view).active)
             PeluViewUserInterface.leaveFormEditMode(view);
+        else if (HasSignedField(PeluView.getPDFDocument(view)) && !agreesToEditSigned(view))
+            return false;
         else
             enterEditMode(view, state);
         return true;

@@ -476,11 +476,11 @@ void CPDField::regenerateAppearances(const FormString& displayText, bool keepExi
     } const running{*this};
     regenerating_ = true;
     const FormString text = getDisplayValue(displayText);
-    // Another program may have drawn it, and its signer has seen it like that.
-    const bool keepsLook = running.guard && getType() != "Sig"_atom && IsLockedBySignature(*this);
+    // Another program may have drawn it, or left that to viewers, and its signer has seen it so.
+    if (running.guard && getType() != "Sig"_atom && IsLockedBySignature(*this))
+        return;
     for (std::uint32_t i = 0; running.guard && i < getWidgetCount(); ++i)
-        if (CWidget* widget = getWidget(i);
-            widget && !(keepsLook && widget->hasAppearance("N"_atom, Atom::none)))
+        if (CWidget* widget = getWidget(i))
             widget->buildAppearance(text, keepExisting);
 }
 

@@ -278,6 +278,8 @@ bool CPDField::resetToDefault(bool checkPermissions)
         XFAFormModelImpl::require(*node).resetFields(node.get());
         return true;
     }
+    if (IsNameLockedBySignature(document, getFullName()))
+        return true;
     const FieldGuard guard{*this};
     setValue(CopyCosObject(Cos.getObjectDoc(dictionary_), getDVKey(), true, false), "V"_atom);
     if (guard)

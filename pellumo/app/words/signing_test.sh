@@ -75,6 +75,13 @@ lock()
     qpdf --json "$work/locking.pdf" >"$work/out"
     grep -q FieldMDP "$work/out" || fail "$1: the signature doesn't say what it locks"
 }
+# edit PATTERN WORD...: the fields of a signed form are edited, which is asked about first, and refused.
+edit()
+{
+    "$program" "$work/locking.pdf" "${@:2}" >"$work/out" 2>"$work/err" </dev/null
+    [ $? -eq 1 ] && grep -q 'is signed.*edit it all the same' "$work/err" && grep -q "$1" "$work/err" ||
+        fail "${*:2}: does not say '$1'"
+}
 lock 'All fields'
 expect 1 "'notes' is locked by a signature" "$work/locking.pdf" type notes after
 expect 1 "'agree' is locked by a signature" "$work/locking.pdf" press agree
@@ -102,12 +109,13 @@ expect 1 "'notes' is locked" "$work/kept.pdf" type notes after
 expect 0 '' "$work/locking.pdf" answer 'Take Back' press clear type member 12345678
 lock 'Just these fields' notes
 expect 1 "'notes' is locked by a signature" "$work/locking.pdf" type notes after
-expect 1 'locked or signed' "$work/locking.pdf" pick notes place 100,100
-expect 1 "'Delete' is disabled" "$work/locking.pdf" pick notes menu Delete
+edit "can't be edited" draw Tx new 1 72,700 # nobody has agreed to that
+edit 'locked or signed' answer Yes pick notes place 100,100
+edit "'Delete' is disabled" answer Yes pick notes menu Delete
 expect 0 '' "$work/locking.pdf" press agree
 expect 1 'not allowed' "$work/locking.pdf" script 'getField("notes").rect = [0, 0, 9, 9]'
 expect 1 'not allowed' "$work/locking.pdf" script 'createTemplate("cover", 0).hidden = true'
-expect 1 'signed or locked' "$work/locking.pdf" pick name menu Properties click General set name notes
+edit 'signed or locked' answer Yes pick name menu Properties click General set name notes
 # Files hold nothing else in its place, and data bring what it leaves open.
 for word in print picture export; do
     expect 1 'is in this file' "$work/locking.pdf" $word "$work/locking.pdf"
@@ -125,7 +133,12 @@ for change in 'press clear' 'type name x' "import $work/both.fdf"; do
     "$program" "$work/locking.pdf" $change save "$work/changed.pdf" >"$work/out" 2>"$work/err" </dev/null
     pdftotext "$work/changed.pdf" - | grep -q BEFORE || fail "$change: a locked field looks different"
 done
-expect 1 'signed or locked' "$work/locking.pdf" draw Tx party.zip 1 72,700
+edit 'signed or locked' answer Yes draw Tx party.zip 1 72,700
+# Or nobody has drawn it, and clearing the form doesn't, either.
+lock 'All fields' '' 's|^  /AP <<|  /Undrawn <<|'
+"$program" "$work/locking.pdf" press clear save "$work/changed.pdf" >"$work/out" 2>"$work/err" </dev/null
+for file in locking changed; do qpdf --json "$work/$file.pdf" | grep -c '"/AP"'; done >"$work/out"
+[ "$(sort -u "$work/out" | wc -l)" -eq 1 ] || fail 'clearing a form draws locked fields'
 # Nor does a form take anything over from being looked at once nobody may change it.
 lock 'All fields' '' 's|/Action /All|& /P 1|; /^ *\/P [0-9]* 0 R$/d'
 expect 0 '' "$work/locking.pdf" key Tab save "$work/looked-at.pdf"

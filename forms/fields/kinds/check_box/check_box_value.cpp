@@ -2,6 +2,7 @@
 
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/above/xfa_form.h"
+#include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/kinds/check_box/states_batch.h"
@@ -289,6 +290,8 @@ bool CChkBxBasedField::resetToDefault(bool checkPermissions)
         raiseHostError(errNotPermitted);
     if (FindXFAFormOfFields(document))
         return CPDField::resetToDefault(checkPermissions);
+    if (IsNameLockedBySignature(document, getFullName()))
+        return true;
     const FieldGuard guard{*this};
     CPDField::setValue(newState(defaultState()), "V"_atom);
     if (guard)
