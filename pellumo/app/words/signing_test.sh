@@ -322,7 +322,8 @@ expect 0 '' "$work/ask.pdf" press 'bill[0].ask[0]' type 'bill[0].customer[0]' An
 # What somebody has signed in stays where it is, and the signature in the file, whatever hides it.
 script='<script contentType="application/x-javascript">'
 sed "s|<field name=\"paid\"|<subform name=\"party\" layout=\"tb\"><occur min=\"0\" max=\"1\" initial=\"0\"/><field name=\"who\" w=\"99pt\" h=\"20pt\"><ui><textEdit/></ui>\
-    </field><field name=\"mark\" w=\"99pt\" h=\"20pt\"><ui><signature/></ui></field></subform>$(button drop "${script}_party.removeInstance(0)</script>")\
+    </field><field name=\"mark\" w=\"99pt\" h=\"20pt\"><ui><signature/></ui></field></subform><field name=\"seal\" w=\"99pt\" h=\"20pt\">\
+    <ui><signature><manifest action=\"include\"><ref>bill.total</ref></manifest></signature></ui></field>$(button drop "${script}_party.removeInstance(0)</script>")\
     $(button hide "${script}party.presence = 'hidden'</script>")&|; s|<bill>|&<party><who>Zoe</who></party>|" "$forms/xfa/bill.xdp" >"$work/party.xdp"
 echo '<bill><customer>Ann</customer></bill>' >"$work/nobody.xml"
 for kind in --written --dynamic; do
@@ -332,6 +333,11 @@ for kind in --written --dynamic; do
     grep -q 'has signed in this "party"' "$work/err" || fail "$kind: nobody hears why the party stays"
     valid "$work/kept.pdf"
     expect 1 'has signed in this "party"' "$work/party.pdf" import "$work/nobody.xml"
+    expect 0 'Signed by Jane Roe' "$work/party.pdf" accessible
+    # A total that is locked doesn't follow its parts.
+    sign "$work/party.pdf" 'bill[0].seal[0]' ''
+    expect 0 '' "$work/party.pdf" type 'bill[0].row[0].price[0]' 2.5 type 'bill[0].row[0].price[0]' 3 type 'bill[0].row[0].price[0]' 4
+    [ "$(grep -c '"Total" is locked by a signature. It keeps' "$work/err")" -eq 1 ] || fail "$kind: nobody hears that a locked total no longer fits"
     expect 0 '' "$work/party.pdf" press 'bill[0].hide[0]' save "$work/kept.pdf"
     [ $kind = --written ] || grep -q 'stay in the file.*mark' "$work/err" || fail 'nobody hears of a hidden signature'
     valid "$work/kept.pdf"

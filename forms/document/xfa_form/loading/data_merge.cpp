@@ -15,12 +15,15 @@
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/host/resources/ui_strings.h"
+#include "forms/util/screen/alerts.h"
 #include "forms/util/screen/error_reports.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/calculation/queues.h"
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/state/form_state.h"
@@ -30,9 +33,14 @@
 #include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/queries/captions.h"
 #include "forms/xfa/template/queries/field_visiting.h"
 #include "pellumo/api/dig_sig_priv.h"
+#include "pellumo/api/numeric_text.h"
 #include "system/memory_limit.h"
+
+#include <algorithm>
+#include <cmath>
 
 namespace {
 
@@ -50,6 +58,22 @@ void noteBarcodesWithoutSymbol(XFAFormModelImpl& model)
                 {value.view(), barcode->getText(XFATag::type).view()}));
         return true;
     });
+}
+
+// The amount of an empty field is 0, and decimals that a field has no room for don't count.
+bool fitsResult(XFANodeImpl& field, const xqString& result)
+{
+    const auto amountIn = [](const xqString& text) {
+        return text.isEmpty() ? std::optional(0.0) : readNumericText(text.view());
+    };
+    const auto kept = amountIn(GetXFARawValueText(field)), wanted = amountIn(result);
+    if (!kept || !wanted)
+        return true; // texts and dates may differ from day to day
+    XFANodeImpl* const content = PeekXFAChoice(&field, XFATag::value);
+    const std::int32_t decimals
+        = GetXFATag(content) == XFATag::decimal ? content->getInteger(XFATag::fracDigits) : -1;
+    const double unit = decimals < 0 ? 0 : 0.99 * std::pow(10, -decimals);
+    return std::abs(*kept - *wanted) <= std::max(unit, 1e-9 * std::abs(*kept));
 }
 
 }
@@ -199,6 +223,22 @@ void XFAFormLoading::prepareMerge(XFAFormModelImpl& model)
     model.settings.digestService = &form_.getPKI();
     model.merge().requirePlaces = std::bind_front(RequireXFARowPlaces, std::ref(form_));
     model.merge().requireMovable = std::bind_front(RequireXFARowsUnsigned, std::ref(form_));
+    // Once for each open document, and not before the person has changed anything.
+    if (!model.queues().lockedResult)
+        model.queues().lockedResult = [this, isTold = false](
+                                          XFANodeImpl& field, const xqString& result) mutable {
+            const ViewDoc view = isTold || !wasLoadedOnce || !isWatched
+                ? nullptr
+                : PeluView.findViewDoc(form_.getDocument());
+            if (!view || fitsResult(field, result))
+                return;
+            isTold = true;
+            const xqString caption = GetNodeCaptionText(&field);
+            CAS::Text message = MakeUIStringTextByKey("$$$/Forms/Locked/Calculation");
+            message.replaceCString("%1",
+                NewASTextFromXQString(caption.isEmpty() ? field.getText(XFATag::name) : caption));
+            ShowNoteText(view, message);
+        };
     model.settings.stateAppliedCallback = [this] {
         form_.permissions().refresh();
         lockedValues_.remember(form_);

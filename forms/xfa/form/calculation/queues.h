@@ -3,6 +3,7 @@
 #include "forms/xfa/form/model/form_model.h"
 
 #include <deque>
+#include <functional>
 #include <optional>
 #include <set>
 #include <unordered_map>
@@ -38,6 +39,8 @@ public:
     bool retryCalculation(XFANodeImpl& node);
     void addValidationStateChange(XFANodeImpl& node) { changedStates_.emplace_back(&node); }
     bool isCalculatingProperty = false; // for the message of what fails
+    // Hears what a field would be if no signature locked it. May be null.
+    std::function<void(XFANodeImpl& field, const xqString& result)> lockedResult;
 
     // The listener hears of the changes of the object that matter to a script. It is linked once,
     // however often one reading names the object.

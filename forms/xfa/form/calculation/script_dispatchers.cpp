@@ -40,8 +40,11 @@ void storeResult(XFANodeImpl& node, const xqString& text)
     if (isField ? IsSameXFAText(old, text) : old.view() == text.view())
         return;
     // A signature keeps what it locks, whatever the rest adds up to. It makes that read-only, too.
-    if (node.isAccessDenied() && node.getEnum<XFAAccess>(XFATag::access) != XFAAccess::open)
+    if (node.isAccessDenied() && node.getEnum<XFAAccess>(XFATag::access) != XFAAccess::open) {
+        if (const auto& tell = XFAFormModelImpl::require(node).queues().lockedResult; tell)
+            tell(node, text);
         return;
+    }
     const bool isClosed = !node.checkAncestorPerms();
     if (isField)
         XFAReplacedValues::note(node, old);
