@@ -8,8 +8,11 @@
 #include "forms/tools/dialogs/properties/options/selected_options.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/alerts.h"
+#include "forms/util/screen/name_notes.h"
 
 #include <map>
+#include <set>
+#include <vector>
 
 namespace {
 
@@ -99,12 +102,22 @@ private:
             return ShowAlertText(
                 viewDocument, MakeUIStringTextByKey("$$$/Dialogs/FieldProperties/OffValue"));
         }
+        std::vector<std::uint32_t> selected; // alone, a button loses what it had with the others
         applyToButtons([&](CChkBxBasedWidget& button) {
             const WidgetGuard guard{button};
+            if (IsWidgetStateCurrentValue(button))
+                selected.push_back(button.getWidgetId());
             button.setExportValue(FormString::fromText(typed.handle()));
             if (guard)
                 button.regenerateAppearance();
         });
+        std::set<std::u16string> losers;
+        for (const std::uint32_t id : selected)
+            if (auto* button = dynamic_cast<CChkBxBasedWidget*>(FindWidgetById(id));
+                button && !IsWidgetStateCurrentValue(*button))
+                losers.insert(button->getField()->getFullName().units());
+        ShowNoteWithNames(
+            viewDocument, MakeUIStringTextByKey("$$$/Dialogs/FieldProperties/LostTick"), losers);
     }
 
     void applyToButtons(const std::function<void(CChkBxBasedWidget&)>& edit)

@@ -242,6 +242,21 @@ TEST_F(PropertiesTest, ABoxIsTurnedOnWithItsDefaultButNotOff)
     EXPECT_EQ(shown({"styl", "chec", "expt"}), "|on|Ja");
 }
 
+TEST_F(PropertiesTest, ABoxThatLeavesTheOthersOfItsNameTellsOfItsTick)
+{
+    const std::string box = "/FT /Btn /V /Yes /AS /Yes /AP <</N <</Yes <<>> >> >>";
+    showForm({widget("a", box), widget("b", box)});
+    find("b")->rename(FormString::plain("a"), nullptr, true);
+    alerts.clear();
+    openTab("Options", {"a"});
+    set({{"expt", "J"}});
+    EXPECT_THAT(alerts, testing::IsEmpty()) << "they stay together";
+    openTabOn("Options", {find("a")->getWidget(0)->getAnnot()});
+    set({{"expt", "N"}});
+    EXPECT_THAT(alerts, ElementsAre(HasSubstr("\na")));
+    EXPECT_EQ(valueOf("a"), "J");
+}
+
 TEST_F(PropertiesTest, RadiosOfOneValueTurnOnTogetherOnlyInUnison)
 {
     openForm("../sample.pdf");
