@@ -2,6 +2,7 @@
 
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
+#include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/kinds/text/text_widget.h"
 #include "forms/fields/tree/field_tree.h"
@@ -9,6 +10,12 @@
 #include "forms/host/tables/atoms.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/box/content_box.h"
+#include "forms/xfa/layout/pass/form_layout.h"
+#include "forms/xfa/template/content/numbers.h"
+#include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/queries/field_visiting.h"
 
 namespace {
 
@@ -21,26 +28,77 @@ bool isCut(CPDField& field)
     return false;
 }
 
+// A text that lacks its end is seen to do so; "1,234,56" and "12/31/20" are taken for whole.
+bool isMisreadWhenCut(XFANodeImpl& field)
+{
+    const XFATag widget = GetXFATag(PeekXFAWidget(field));
+    return widget == XFATag::numericEdit || widget == XFATag::dateTimeEdit
+        || IsXFANumeric(PeekXFAValueContent(field));
 }
 
-void TellOfCutXFATexts(piDocumentContext& form)
+bool isCutAtSide(XFALayoutNodeImpl& node)
 {
-    const PDDoc document = form.getDocument();
+    auto* const box = castObject<XFABoxModelContentImpl>(node.getBoxModel().get());
+    const xqTextDisplay* const text = box ? box->getTextDisplay() : nullptr;
+    if (!text)
+        return false;
+    const xqMeasureRect room = box->getContentExtent();
+    const bool isUpright = box->getRotation() % 180 == 0;
+    constexpr xqMeasurement barelySeen(MeasureUnit::point, 1000);
+    const bool isCut
+        = text->getTextRect(false).getWidth() - (isUpright ? room.getWidth() : room.getHeight())
+        > barelySeen;
+    box->dropText();
+    return isCut;
+}
+
+std::vector<XFAOwnValue> findCutAmounts(piDocumentContext& form)
+{
+    std::vector<XFAOwnValue> cut;
+    const XFANode model = form.getFormModel();
+    XFAFormLayout* const layout = form.rendering().getLayout();
+    if (!model || !layout)
+        return cut;
+    VisitFormFields(model, [&](XFANodeImpl& node) {
+        auto& field = static_cast<XFAFieldImpl&>(node);
+        if (!isMisreadWhenCut(field) || field.isNull())
+            return true;
+        const XFALayoutNode laidOut = layout->getFirstLayoutNode(field);
+        if (laidOut && isCutAtSide(*laidOut))
+            cut.push_back({CAS::Text::fromUTF8(field.getSOMExpression(model.get()).c_str()),
+                CAS::Text::fromUTF8(field.getFormattedValue().c_str())});
+        return true;
+    });
+    return cut;
+}
+
+// Fields that would grow with their text, if the pages of the form weren't fixed: its author has
+// made them, or somebody has signed them.
+void findCutTexts(piDocumentContext& form, std::vector<XFAOwnValue>& cut)
+{
     CPDFieldTree* const tree
-        = form.needsDynamicRender(true) ? nullptr : GetAllFields(document, true);
+        = form.needsDynamicRender(true) ? nullptr : GetAllFields(form.getDocument(), true);
     if (!tree)
         return;
-    std::vector<XFAOwnValue> cut;
     tree->forEachField(true, [&](CPDField* field) {
         const XFANode node = field->getType() == "Tx"_atom ? field->getXFANode(true) : nullptr;
-        if (IsXFAKindOf(node, classField) && !node->isPropertySpecified(XFATag::h) && isCut(*field))
+        if (IsXFAKindOf(node, classField) && !node->isPropertySpecified(XFATag::h)
+            && !isMisreadWhenCut(*node) && isCut(*field))
             cut.push_back(
                 {field->getFullName().toText(), field->getValueKey(FormString::utf16).toText()});
         return true;
     });
+}
+
+}
+
+void TellOfCutXFATexts(piDocumentContext& form)
+{
+    std::vector<XFAOwnValue> cut = findCutAmounts(form);
+    findCutTexts(form, cut);
     if (cut.empty())
         return;
     CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/Print/CutTexts");
     message.replaceCString("%1", CAS::Text::fromUTF8(ListXFAValues(cut)));
-    ShowNoteText(PeluView.findViewDoc(document), message);
+    ShowNoteText(PeluView.findViewDoc(form.getDocument()), message);
 }

@@ -2,6 +2,6 @@
 
 class piDocumentContext;
 
-// Names the fields whose text has outgrown them. They would grow with it, but the pages of the form
-// are fixed: its author has made them, or somebody has signed them.
+// Names the fields that paper doesn't show whole: amounts and dates that are wider than their
+// field, and texts for which it would grow if the pages weren't fixed.
 void TellOfCutXFATexts(piDocumentContext& form);
