@@ -93,6 +93,7 @@ TEST(LcNumber, IsReadByAPicture)
             {"E0", "9E", noNumber}, {"5 pcs", "9' pcs'", "5"}, {"  5", "zz9", noNumber},
             {"  5", "ZZ9", "5"}, {"5", "9'", noNumber}, {"５", "９", "5"}, {"5", "９", noNumber},
             {"1 234", "z,zz9", "1234", "fr"}, {"12 34", "zz,zz9", noNumber, "en"},
+            {"1.234", "z,zz9", "1234", "de_AT"}, {"1.234", "z,zz9", "1234", "pt_PT"},
             // a decimal point where the picture has none
             {"1,5", "zzz,zz9", noNumber}, {"12.5", "zzz,zz9", noNumber, "de"},
             {"1 5", "z,zz9", noNumber, "fr"}, {"12,34,567", "zzz,zzz,zz9", "1234567"},

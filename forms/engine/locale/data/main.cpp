@@ -68,6 +68,9 @@ constexpr std::pair<const char*, std::string_view> percentPatterns[] = {
     {"% z,zz9", " eu "},
 };
 
+// Countries that write amounts with points between groups, where ICU has blanks for other numbers.
+constexpr std::string_view withPointsInAmounts = " de_AT pt_PT ";
+
 template <std::size_t size>
 std::string patternOf(
     const std::pair<const char*, std::string_view> (&patterns)[size], const std::string& locale)
@@ -243,6 +246,8 @@ Record readICU(const std::string& localeName)
         numberSymbol(numbers, Symbols::kGroupingSeparatorSymbol),
         numberSymbol(numbers, Symbols::kPercentSymbol), "-",
         numberSymbol(numbers, Symbols::kZeroDigitSymbol)};
+    if (withPointsInAmounts.find(" " + localeName + " ") != std::string_view::npos)
+        record.numberSymbols[1] = ".";
     record.numberPatterns[0] = numericPicture(locale);
 
     char16_t code[4] = {};
