@@ -192,10 +192,14 @@ CalcValue MakeMethodCall(
     std::vector<xqObjRef> objects = baseObjects(values[0]);
     for (std::size_t i = 1; i < values.size(); ++i) {
         CalcValue argument = values[i];
+        xqObjRef named;
         if (argument.isAccessor()) {
             const auto found = engine.resolveValues(argument);
             for (const CalcValue& value : found)
                 raiseErrors(value);
+            // The host gets the object, too: some methods ask for it, and not for its value.
+            if (!found.empty() && !argument.accessor().name.view().ends_with(')'))
+                named = engine.resolveRefs(argument);
             argument = found.empty() ? CalcValue() : found.front();
         }
         raiseErrors(argument);
@@ -209,7 +213,7 @@ CalcValue MakeMethodCall(
         } else {
             name.append(writeArgument(engine, argument));
         }
-        objects.push_back(argument.object());
+        objects.push_back(argument.isObject() ? argument.object() : named);
     }
     name.append(")");
     return CalcValue::makeAccessor(name, std::move(objects));

@@ -3,6 +3,7 @@
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
+#include "forms/xfa/dom/script/script_class.h"
 #include "forms/xfa/dom/tree/child_index.h"
 
 namespace {
@@ -265,6 +266,18 @@ void Resolution::searchStep(xqObjImpl* object, const SOMStep& step, bool isFirst
             options_.tracker->hasRead(*asked);
 }
 
+// `page($)` asks where the field is, and not for its value.
+void passNamedObjects(
+    XFAObjectImpl& object, SOMMethodCall& call, std::span<const xqObjRef> namedObjects)
+{
+    const auto member = object.getScriptThis().lookupScriptMethod(call.name);
+    const std::size_t count
+        = member ? std::min(namedObjects.size(), member->method->parameters.size()) : 0;
+    for (std::size_t i = 0; i < count; ++i)
+        if (namedObjects[i] && member->method->parameters[i] == XFAScriptValue::Kind::object)
+            call.arguments[i] = namedObjects[i];
+}
+
 std::optional<XFAScriptValue> Resolution::lookUp(xqObjImpl* given, const xqString& name)
 {
     auto* object = castObject<XFAObjectImpl>(given);
@@ -275,9 +288,11 @@ std::optional<XFAScriptValue> Resolution::lookUp(xqObjImpl* given, const xqStrin
     const auto open = FindSOMChar(name, '(');
     if (!open)
         return object->getScriptProperty(name, access);
-    const auto call = ParseSOMMethodCall(name, *open, contextObjects_);
+    auto call = ParseSOMMethodCall(name, *open, contextObjects_);
     if (!call)
         malformed();
+    if (contextObjects_.size() == call->arguments.size() + 1)
+        passNamedObjects(*object, *call, contextObjects_.subspan(1));
     auto result = object->callScriptMethod(call->name, call->arguments, access);
     if (result && result->isError())
         throw result->getError();

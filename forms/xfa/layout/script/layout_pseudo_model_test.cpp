@@ -33,6 +33,7 @@ TEST_F(LayoutScripts, KnowWhereTheObjectsOfAFormStand)
               "$layout.pageSpan(Ref(a)))",
                  "320"},
              {"$layout.sheet(Ref(S.d))", "2"},
+             {"a = 7 Concat($layout.absPage(S.d), $layout.absPage(S), $layout.page(a))", "200"},
              {"Concat($layout.w(Ref(S.b), \"in\"), \" \", $layout.h(Ref(S.b)), \" \", "
               "$layout.y(Ref(S)))",
                  "1 60 36"},
