@@ -54,6 +54,17 @@ for kind in '' --needs-rendering; do
     shows "$work/edited.pdf" Ulm N Carl
 done
 
+# They run no calculation. What they let people type into an amount that may be corrected is a correction.
+for kind in '' --needs-rendering; do
+    form reckoned "<field name='a' w='80pt' h='20pt'/><field name='b' w='80pt' h='20pt'><calculate override='warning'><script>if (a > 0) then a * 2 else null endif</script></calculate></field>
+        <field name='c' w='80pt' h='20pt' access='readOnly'><calculate><script>Sum(a, b)</script></calculate></field>" '' $kind
+    for typed in '' 3; do
+        expect 0 '' "$work/reckoned.pdf" type 'f[0].a[0]' "$typed" save "$work/saved.pdf"
+        edit "$work/saved.pdf" "$work/edited.pdf" '/T \(<feff0062\|(b\)/,/V/s,/V .*,/V (7),; /T \(<feff0063\|(c\)/,/V/s,/V .*,/V (1),'
+        shows "$work/edited.pdf" "$typed" 7 $((typed + 7))
+    done
+done
+
 # Pages that were written when the form was saved are written anew for what has come since.
 form written "<field name='ok'><ui><checkButton/></ui><items><text>1</text><text>0</text></items>
     <event activity='initialize'><script contentType='application/x-javascript'>part.presence = this.rawValue == 1 ? 'visible' : 'hidden'</script></event></field>

@@ -5,6 +5,7 @@
 // What a field of a document says, where the data of its XFA form say something else.
 struct XFAOwnValue {
     CAS::Text field, value;
-    bool fillsGap = false; // no data say anything else, or only what the template begins with
+    // No data say anything else, or only what the template begins with or the form has calculated.
+    bool fillsGap = false;
     bool isSigned = false; // and locked, as the document's field shows it
 };

@@ -44,7 +44,8 @@ void noteValue(CPDField& field, CosObj value)
         return;
     const CosObj dict = field.getDict();
     const CosObj noted = Cos.getDictEntry(dict, savedValueKey);
-    if (!isFilled(value) || !HasXFAFieldData(*node)) {
+    const bool isEmptyResult = !IsNull(value) && node->peekElement(XFATag::calculate);
+    if ((!isFilled(value) && !isEmptyResult) || !HasXFAFieldData(*node)) {
         if (!IsNull(noted))
             Cos.removeDictEntry(dict, savedValueKey);
     } else if (!HoldsSavedXFAValue(field)) {
@@ -66,10 +67,11 @@ void NoteSavedXFAValues(PDDoc document)
         if (type == "Sig"_atom || type == "Button"_atom || type == "Barcode"_atom
             || (type == "Tx"_atom && field->getFlags() & (flagPassword | flagFileSelect)))
             return true;
-        const CosObj value = GetInheritedEntry(field->getDict(), "V"_atom);
-        if (IsNull(value) && (type == "Tx"_atom || type == "ComboBox"_atom))
-            Cos.putDictEntry(field->getDict(), "V"_atom,
-                NewStringObject(Cos.getObjectDoc(field->getDict()), ""));
+        CosObj value = GetInheritedEntry(field->getDict(), "V"_atom);
+        if (IsNull(value) && (type == "Tx"_atom || type == "ComboBox"_atom)) {
+            value = NewStringObject(Cos.getObjectDoc(field->getDict()), "");
+            Cos.putDictEntry(field->getDict(), "V"_atom, value);
+        }
         noteValue(*field, value);
         return true;
     });
@@ -77,7 +79,12 @@ void NoteSavedXFAValues(PDDoc document)
 
 bool HoldsSavedXFAValue(CPDField& field)
 {
-    const CosObj noted = Cos.getDictEntry(field.getDict(), savedValueKey);
-    return Cos.getObjectType(noted) == CosKind::integer
-        && Cos.getInteger(noted) == digestOf(GetInheritedEntry(field.getDict(), "V"_atom));
+    return HasSavedXFAValue(field)
+        && Cos.getInteger(Cos.getDictEntry(field.getDict(), savedValueKey))
+        == digestOf(GetInheritedEntry(field.getDict(), "V"_atom));
+}
+
+bool HasSavedXFAValue(CPDField& field)
+{
+    return Cos.getObjectType(Cos.getDictEntry(field.getDict(), savedValueKey)) == CosKind::integer;
 }

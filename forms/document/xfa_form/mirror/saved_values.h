@@ -13,3 +13,5 @@ void NoteSavedXFAValues(PDDoc document);
 
 // It holds what the data said when the form was saved, and nobody has typed that since.
 bool HoldsSavedXFAValue(CPDField& field);
+// Whether that is noted at all. It is for empty fields only where the form calculates them.
+bool HasSavedXFAValue(CPDField& field);

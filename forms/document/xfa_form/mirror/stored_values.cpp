@@ -97,6 +97,17 @@ bool isCalculated(XFANodeImpl& node)
     return PeekXFAPath(&node, {XFATag::calculate, XFATag::script}) != nullptr;
 }
 
+// People may correct what the form has calculated there, and another program has let them do so.
+bool isCorrected(XFANodeImpl& node, CPDField& field, const XFAFormModelImpl& form)
+{
+    XFANodeImpl* const calculate = node.peekElement(XFATag::calculate);
+    const auto mode = calculate->getEnum<XFAOverride>(XFATag::override);
+    return (mode == XFAOverride::warning || mode == XFAOverride::disabled)
+        && !(field.getFlags() & flagReadOnly) && !IsNull(field.CPDField::getEntry("V"_atom))
+        && (HasSavedXFAValue(field) ? !HoldsSavedXFAValue(field)
+                                    : form.state().isAsSaved() == true);
+}
+
 std::string sortedDigits(std::string_view text)
 {
     std::string digits;
@@ -225,7 +236,10 @@ std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form
         const XFANode node = nodes.find(std::string{XQStringFromFormString(name).view()});
         const XFADataBinding* binding = XFADataBinding::of(node.get());
         const bool isSigned = locked.contains(node.get());
-        if (!binding || (!isSigned && isCalculated(*node)))
+        if (!binding)
+            return true;
+        const bool corrects = !isSigned && isCalculated(*node);
+        if (corrects && !isCorrected(*node, *field, form))
             return true;
         const bool isBound = HasXFAFieldData(*node);
         if (!isBound && !isSigned && unbound == XFAUnboundFields::leftOut)
@@ -235,13 +249,14 @@ std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form
         const std::optional<bool> isAsSaved = form.state().isAsSaved();
         std::optional<xqString> own = ownTextOf(*field);
         // What nobody has filled in is saved as an empty text, and may have got data since.
-        if (own && own->isEmpty() && (!isBound || isAsSaved == false))
+        if (own && own->isEmpty() && !corrects && (!isBound || isAsSaved == false))
             own.reset();
         if (!own && isBound && isAsSaved == true)
             own.emplace();
         if (own && !saysTheSame(*node, *field, *own))
             found.push_back({name.toText(), NewASTextFromXQString(*own),
-                !isBound || (!isOff(std::string(own->view())) && IsXFAFieldUnfilled(*node)),
+                !isBound || corrects
+                    || (!isOff(std::string(own->view())) && IsXFAFieldUnfilled(*node)),
                 isSigned});
         return true;
     });

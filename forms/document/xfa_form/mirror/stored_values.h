@@ -11,7 +11,9 @@ class XFAFormModelImpl;
 
 // The fields of the document that hold something else than the form's data say, and what that is.
 // Another program, which knows fields alone, has filled them in; when the form is opened, the data
-// count. Calculated fields and passwords are left out. The form is merged, and no script has run.
+// count. Passwords are left out, and so are calculated fields, unless people may correct them: what
+// has been typed there since the form was saved fills a gap, since no data can say that somebody
+// did. The form is merged, and no script has run.
 //
 // A field without a value says nothing: many fill in the data alone. Only while these are as the
 // form was saved with, somebody has emptied it.
