@@ -146,7 +146,7 @@ python3 "$forms/xfa/to_pdf.py" "$work/club.xdp" "$work/unsaved.pdf"
 expect 0 '' "$work/unsaved.pdf" save "$work/club.pdf"
 qpdf --qdf --object-streams=disable "$work/club.pdf" - | sed 's/(K17)/(K99)/' >"$work/edited.pdf"
 echo '<club number="K18" zip="1"><fee><sum currency="USD">1</sum></fee><fee><sum currency="CHF">2</sum></fee></club>' >"$work/club.xml"
-sed 's/1990-02-03/03.02.1990/' "$work/club.xdp" >"$work/typed.xdp" # as other programs write the data
+sed 's/1990-02-03/03.02.1990/; s/>5</>5.-</' "$work/club.xdp" >"$work/typed.xdp" # as other programs write the data
 python3 "$forms/xfa/to_pdf.py" "$work/typed.xdp" "$work/typed.pdf"
 merge 0 "$work/club.csv" "$work"/{unsaved,club,typed}.pdf "$work/club.xml"
 tr '\r' '\n' <"$work/club.csv" | cut -d, -f 2-9 | cmp -s - <(printf '%s\n' \

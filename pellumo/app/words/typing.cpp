@@ -106,7 +106,9 @@ std::string plainNumber(const std::string& text, std::size_t point)
 
 bool isSameNumber(const std::string& number, const std::string& typed, bool hasBeeped)
 {
-    const std::string text = withPlainMarks(typed);
+    std::string text = withPlainMarks(typed);
+    for (const char* withoutCents : {",-", ".-"}) // as in "20,-"
+        text.resize(std::min(text.find(withoutCents), text.size()));
     const std::string wanted = plainNumber(number, number.find('.'));
     if (text.find('%') != text.npos) {
         const double percentage

@@ -155,7 +155,7 @@ for kind in --needs-rendering --dynamic; do
     form german "$(german rate numericEdit decimal "num{zz9.99'%'}")$(german share numericEdit decimal 'num{zz9.99%}')
         $(german text textEdit text 'num{z,zzz,zz9.99}')$(german year dateTimeEdit date 'date{YYYY}')
         <field name='twice' w='80pt' h='20pt'><calculate><script>text * 2</script></calculate></field>" '' "$kind"
-    expect 0 '^25$' "$work/german.pdf" type 'f[0].text[0]' 12,5 show 'f[0].twice[0]' type 'f[0].text[0]' none \
+    expect 0 '^25$' "$work/german.pdf" type 'f[0].rate[0]' 20,- type 'f[0].text[0]' 12,5 show 'f[0].twice[0]' type 'f[0].text[0]' none \
         type 'f[0].text[0]' 1.250 type 'f[0].rate[0]' '2,5 %' type 'f[0].share[0]' 19% type 'f[0].year[0]' 2024 \
         save "$work/typed.pdf"
     [ "$(data "$work/typed.pdf" 'concat(number(//rate), " ", //share, " ", //text, " ", //year)')" \

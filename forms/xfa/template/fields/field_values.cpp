@@ -354,6 +354,17 @@ bool hasMarkOfAmount(const xqString& text, const xqLocaleFallbackList& locale)
         || ToPlainDigits(plain, locale) != plain;
 }
 
+// "20,-" is a whole amount, and has no minus.
+xqString withoutMissingCents(const xqString& number)
+{
+    const std::string_view text = number.view();
+    const std::size_t mark = text.find_last_not_of('-');
+    const bool isMissing = mark != text.npos && mark > 0 && mark + 1 < text.size()
+        && (text[mark] == ',' || text[mark] == '.') && text[mark - 1] >= '0'
+        && text[mark - 1] <= '9';
+    return isMissing ? number.substring(0, mark) : number;
+}
+
 // Empty for a text that isn't wholly a number.
 xqString readNumber(XFAFieldImpl& field, const XFANodeImpl& content, const xqString& text,
     const xqLocaleFallbackList& locale)
@@ -373,7 +384,7 @@ xqString readNumber(XFAFieldImpl& field, const XFANodeImpl& content, const xqStr
         number.replaceAll("%", "");
     for (const xqString& sign : currencySigns(locale))
         number.replaceAll(sign, "");
-    number.trimBlank();
+    number = withoutMissingCents(number.trimBlank());
     if (const xqString minus = locale.getMinusSymbol(); !minus.isEmpty())
         number.replaceAll("-", minus);
     // Some languages write a blank between groups, which is a special one in their patterns.
