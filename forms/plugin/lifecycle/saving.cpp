@@ -92,7 +92,7 @@ void OnDocumentWillSaveForms(PDDoc document, SaveParams* params, void*)
             form->rendering().endFieldEditing();
         if (!PasswordsLeftOut::areThere(document))
             ClearPasswordFields(document);
-        MakeMissingAppearances(document);
+        MakeMissingAppearances(document, LockedWidgets::leftOut);
         if (PDModel.getDocFlags(document) & docModified)
             ListFieldsOfPages(document);
     });

@@ -134,11 +134,12 @@ for change in 'press clear' 'type name x' "import $work/both.fdf"; do
     pdftotext "$work/changed.pdf" - | grep -q BEFORE || fail "$change: a locked field looks different"
 done
 edit 'signed or locked' answer Yes draw Tx party.zip 1 72,700
-# Or nobody has drawn it, and clearing the form doesn't, either.
-lock 'All fields' '' 's|^  /AP <<|  /Undrawn <<|'
-"$program" "$work/locking.pdf" press clear save "$work/changed.pdf" >"$work/out" 2>"$work/err" </dev/null
-for file in locking changed; do qpdf --json "$work/$file.pdf" | grep -c '"/AP"'; done >"$work/out"
-[ "$(sort -u "$work/out" | wc -l)" -eq 1 ] || fail 'clearing a form draws locked fields'
+# Or nobody has drawn it, and whoever fills in or clears the others doesn't, either.
+lock 'Just these fields' notes
+qpdf --qdf --object-streams=disable "$work/locking.pdf" - | LC_ALL=C sed 's|^  /AP <<|  /Undrawn <<|' | fix-qdf >"$work/undrawn.pdf"
+"$program" "$work/undrawn.pdf" type name x press clear type name y save "$work/changed.pdf" >"$work/out" 2>"$work/err" </dev/null
+qpdf --qdf --object-streams=disable "$work/changed.pdf" - | LC_ALL=C awk 'BEGIN { RS = "endobj" } /\/T \(notes\)/' >"$work/out"
+grep -aq '/Undrawn' "$work/out" && ! grep -aq '/AP' "$work/out" || fail 'a locked field is drawn'
 # Nor does a form take anything over from being looked at once nobody may change it.
 lock 'All fields' '' 's|/Action /All|& /P 1|; /^ *\/P [0-9]* 0 R$/d'
 expect 0 '' "$work/locking.pdf" key Tab save "$work/looked-at.pdf"

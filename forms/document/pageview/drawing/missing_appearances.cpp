@@ -3,6 +3,7 @@
 #include "forms/document/pageview/documents/damage_held_back.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/fields/access/edit_rights.h"
+#include "forms/fields/access/signature_locks.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/support/doc_flags_guard.h"
@@ -73,7 +74,7 @@ bool MakeMissingAppearance(CWidget& widget)
     return makeAppearance(widget);
 }
 
-void MakeMissingAppearances(PDDoc document)
+void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
 {
     CPDFieldTree* tree = GetAllFields(document, true);
     if (!tree)
@@ -83,6 +84,9 @@ void MakeMissingAppearances(PDDoc document)
     std::vector<std::uint32_t> found; // format scripts may delete fields
     for (std::uint32_t i = 0; i < tree->getTerminalFieldCount(); ++i)
         tree->getTerminalField(i)->forEachWidget([&](CWidget& widget) {
+            if (isSigned && locked == LockedWidgets::leftOut
+                && IsLockedBySignature(*widget.getField()))
+                return;
             if (lacksItsValue(widget) || (!isSigned && showsAnotherItem(widget)))
                 found.push_back(widget.getWidgetId());
         });

@@ -13,4 +13,6 @@ bool MakeMissingAppearance(CWidget& widget);
 
 // For whoever reads the file: those of all texts and choices, seen or not, and of combo boxes that
 // came with the look of another item than the chosen one.
-void MakeMissingAppearances(PDDoc document);
+// Files keep fields that a signature locks as their signer has seen them.
+enum class LockedWidgets : bool { leftOut, included };
+void MakeMissingAppearances(PDDoc document, LockedWidgets locked = LockedWidgets::included);
