@@ -12,6 +12,7 @@
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/rendering/page_writer.h"
+#include "forms/document/xfa_form/rendering/shown_parts.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
@@ -272,15 +273,19 @@ void XFAFormLoading::setListening(XFAFormModelImpl& model, bool listens)
 void XFAFormLoading::merge(XFAFormModelImpl& model)
 {
     XFAFieldMirror& fields = form_.fields();
+    const bool isOpening = form_.isLoading && !wasLoadedOnce;
+    model.state().keepsPages = isOpening && !form_.needsDynamicRender(true);
     model.doMerge({.createsData = form_.adjustsData,
         .runsInitialize = false,
         .restoresState = true,
         .forcesRestore
         = DigSigPrivHFT && DigSigPrivHFT.isDynamicContentSuppressed(form_.getDocument())});
+    if (model.state().keepsPages)
+        ShowXFAPartsOnPages(form_.getDocument(), model);
     fields.collectChangedItemFields();
-    if (form_.isLoading && !wasLoadedOnce && !form_.usesZazoFormLayout())
+    if (isOpening && !form_.usesZazoFormLayout())
         takeOwnValues(model);
-    if (form_.isLoading && !wasLoadedOnce)
+    if (isOpening)
         ReadXFAShownValues(model, lockedValues_.getNodes());
     if (keepsAnswers)
         sentAnswers_.remember(model); // with these
@@ -288,6 +293,7 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
             : wasLoadedOnce                         ? XFAFieldSync::exchange
                                                     : XFAFieldSync::showAll);
     model.runInitializeEvents();
+    model.state().restoreLists();
 }
 
 // With an empty record in place of the one that can't be merged. The document's fields go on

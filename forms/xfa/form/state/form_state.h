@@ -26,6 +26,10 @@ public:
     };
     xqString computeChecksum(const Variant& variant) const; // empty without a digest service
 
+    // For the next merge: the pages stay as they were saved, so what scripts have shown, locked or
+    // asked for there does, too.
+    bool keepsPages = false;
+
     // Takes the "form" packet out of the document, and keeps it if it fits.
     void loadSavedForm(const XFAMergeOptions& options, XFANodeImpl& rootDesign);
     // Whether template and data are those that the form was saved with. Nothing for one that no
@@ -35,6 +39,8 @@ public:
     bool wasEmptied(XFAFormInstanceManagerImpl& rows);
     // Restores the root, or what the layout has asked for. Nobody is told of the changes.
     void restoreInstance(XFANodeImpl& node);
+    // The lists that scripts had filled, where none has filled them again and the pages are kept.
+    void restoreLists();
     XFAList getDeltas(XFANodeImpl& node);
     XFAObject createDelta(XFANodeImpl& node, const xqString& property);
 

@@ -85,6 +85,45 @@ void restoreRows(XFAFormInstanceManagerImpl& manager, XFANodeImpl& saved, bool r
         manager.makeNonDefault();
 }
 
+template <class Restore>
+void forEachSavedContainer(XFANodeImpl& node, XFANodeImpl& saved, const Restore& restore)
+{
+    if (!saved.hasChildren())
+        return;
+    XFAOccurrences matches(node.children());
+    for (const XFANode& child : saved.children().snapshot())
+        if (XFATreeImpl* partner = child->isContainer() ? matches.next(*child).partner : nullptr)
+            restore(static_cast<XFANodeImpl&>(*partner), *child);
+}
+
+// Who may see, use and leave out a field. Unlike texts and sizes, these can be set once more by a
+// script that runs whenever the form is opened.
+void restoreUse(XFANodeImpl& node, XFANodeImpl& saved)
+{
+    const auto restore = [](XFANodeImpl& to, XFANodeImpl& from, XFATag tag) {
+        if (const XFAAttribute value = to.isValidAttribute(tag) ? from.peekAttribute(tag) : nullptr)
+            to.setAttribute(value, tag);
+    };
+    restore(node, saved, XFATag::presence);
+    restore(node, saved, XFATag::access);
+    if (XFANodeImpl* validate
+        = XFADataBinding::of(&node) ? saved.peekElement(XFATag::validate) : nullptr)
+        restore(*node.getElement(XFATag::validate), *validate, XFATag::nullTest);
+    forEachSavedContainer(node, saved, restoreUse);
+}
+
+void restoreItems(XFANodeImpl& node, XFANodeImpl& saved)
+{
+    if (node.getTag() != XFATag::field)
+        return forEachSavedContainer(node, saved, restoreItems);
+    for (std::size_t i = 0; XFANodeImpl* items = node.getChildByTag(XFATag::items, i); ++i)
+        if (!items->isDefault())
+            return;
+    for (std::size_t i = 0; const XFANode& child : saved.children().snapshot())
+        if (child->getTag() == XFATag::items)
+            restoreDeltas(*node.getElement(XFATag::items, i++), *child);
+}
+
 std::vector<xqString> textsIn(const xqElementImpl& state, xqAtom name)
 {
     std::vector<xqString> texts;
@@ -197,21 +236,15 @@ void XFAFormState::restoreContent(
     if (!saved.hasChildren())
         return;
 
-    const auto forEachPair = [&](const auto& isWanted, const auto& restore) {
-        XFAOccurrences matches(node.children());
-        for (const XFANode& child : saved.children().snapshot())
-            if (XFATreeImpl* partner = isWanted(*child) ? matches.next(*child).partner : nullptr)
-                restore(static_cast<XFANodeImpl&>(*partner), *child);
-    };
-    forEachPair([](XFANodeImpl& child) { return child.getTag() == XFATag::instanceManager; },
-        [&](XFANodeImpl& manager, XFANodeImpl& child) {
-            restoreRows(
-                static_cast<XFAFormInstanceManagerImpl&>(manager), child, restoresProperties_);
-        });
-    forEachPair([](XFANodeImpl& child) { return child.isContainer(); },
-        [&](XFANodeImpl& container, XFANodeImpl& child) {
-            restoreContent(container, child, validated);
-        });
+    XFAOccurrences managers(node.children());
+    for (const XFANode& child : saved.children().snapshot())
+        if (child->getTag() == XFATag::instanceManager)
+            if (XFATreeImpl* manager = managers.next(*child).partner)
+                restoreRows(static_cast<XFAFormInstanceManagerImpl&>(*manager), *child,
+                    restoresProperties_);
+    forEachSavedContainer(node, saved, [&](XFANodeImpl& container, XFANodeImpl& child) {
+        restoreContent(container, child, validated);
+    });
 }
 
 void XFAFormState::restoreInstance(XFANodeImpl& node)
@@ -226,12 +259,24 @@ void XFAFormState::restoreInstance(XFANodeImpl& node)
         restoreContent(node, *saved, validated);
         if (restoresProperties_)
             restoreDeltas(node, *saved);
-        else
+        else {
             node.collectDeltas(*saved, nullptr); // for the locales
+            if (keepsPages)
+                restoreUse(node, *saved);
+        }
     }
     // What a script has made mandatory is so again.
     for (const XFANode& container : validated)
         form_.events().createValidateDispatcher(*container);
+}
+
+void XFAFormState::restoreLists()
+{
+    if (XFANodeImpl* root
+        = keepsPages && !restoresProperties_ && savedForm_ ? form_.getFormRoot() : nullptr) {
+        const XFAModelImpl::Loading quiet(form_);
+        restoreItems(*root, *savedForm_);
+    }
 }
 
 XFAList XFAFormState::getDeltas(XFANodeImpl& node)

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "pellumo/api/pd_model.h"
+
+class XFAFormModelImpl;
+
+// Shows what the form's own pages have and its template hides: a script had shown it, and whoever
+// has saved the form since may not have known.
+void ShowXFAPartsOnPages(PDDoc document, XFAFormModelImpl& form);

@@ -1,0 +1,40 @@
+#!/usr/bin/env bash
+# Forms with pages of their own that were saved half-way go on as they were when they are opened again.
+. pellumo/app/testing.sh
+. pellumo/app/xfa_testing.sh
+
+# tells LINE...: the last output of `accessible` has each of these once.
+tells()
+{
+    local line
+    for line; do
+        [ "$(grep -cxF -- "    $line" "$work/out")" -eq 1 ] || fail "does not tell once: $line"
+    done
+}
+
+size="w='80pt' h='20pt'"
+content="$(button show 'more.presence = "visible" less.presence = "hidden" who.access = "readOnly"
+    more.n.mandatory = "error" tent.addItem("Big")')
+<field name='who' $size/><field name='less' $size/>
+<field name='tent' $size><ui><choiceList/></ui></field>
+<field name='own' $size><ui><choiceList/></ui><event activity='initialize'><script>\$.addItem(\"One\")</script></event></field>
+<subform name='more' layout='tb' presence='hidden'><field name='n' $size/></subform>
+<subform name='row'><occur min='1' max='9'/><field name='town' $size/></subform>$(button add '_row.addInstance(1)')"
+
+# What scripts have shown, locked, asked for and filled is so for keys, and stays when the pages change.
+for option in '' --needs-rendering; do
+    form half "$content" '' $option
+    expect 0 '' "$work/half.pdf" press 'f[0].show[0]' type 'f[0].more[0].n[0]' 2 save "$work/saved.pdf"
+    expect 0 '' "$work/saved.pdf" press 'f[0].add[0]' key Shift+Tab ${option:+key Shift+Tab} key Shift+Tab accessible
+    tells 'text field	n	2	focused, selected, required' 'text field	who		read-only' '  item		Big	' '  item		One	'
+done
+
+# Hidden parts stay hidden, and shown ones are known by the pages where the form doesn't say it.
+grep -q less "$work/out" && fail 'a hidden field is back'
+qpdf --qdf --object-streams=disable "$work/saved.pdf" "$work/plain.pdf"
+grep -aq ' presence="visible"' "$work/plain.pdf" || fail 'the form has not saved what it shows'
+sed -i 's/ presence="visible"/                   /' "$work/plain.pdf"
+expect 0 '' "$work/plain.pdf" press 'f[0].add[0]' accessible
+tells 'text field	n	2	required'
+
+finish
