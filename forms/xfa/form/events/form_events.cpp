@@ -259,8 +259,13 @@ bool XFAFormEvents::finishEvent(const Event& event, XFANodeImpl& node)
 {
     if (event.code == Activity::exit && isGroup(node)) {
         const auto service = form_.getValidateService();
-        return !service
-            || form_.runValidations(service->createRun().get(), &node, XFADepth::shallow);
+        if (!service)
+            return true;
+        const auto run = service->createRun();
+        // Whoever tabs past a group may come back to it, as to any other required field.
+        run->nullTestEnabled &= node.getTag() != XFATag::exclGroup
+            || form_.hasCompatibilityFlag(XFACompatibilityFlag::v32Scripting);
+        return form_.runValidations(run.get(), &node, XFADepth::shallow);
     }
     return event.code == Activity::initialize && (isGroup(node) || node.getTag() == XFATag::field)
         && fireValidationState(node);

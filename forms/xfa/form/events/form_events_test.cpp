@@ -52,8 +52,8 @@ TEST(XFAFormEvents, TheFocusLeavesAndEntersWhatIsAround)
         + subformOf("A",
             heard + "<validate><script>0</script></validate>"
                 + subformOf("B", heard + fieldOf("x", heard)))
-        + "<exclGroup name='G'>" + heard + fieldOf("y", heard) + "</exclGroup>"
-        + "<field name='shut' access='protected'>" + heard + "</field>"
+        + "<exclGroup name='G'><validate nullTest='error'/>" + heard + fieldOf("y", heard)
+        + "</exclGroup>" + "<field name='shut' access='protected'>" + heard + "</field>"
         + fieldOf(
             "again", logs("click") + on("click", "$.execEvent(\"CLICK\") $.execEvent(\"click\")"))
         + logs("change", "listen='refAndDescendents'"));
@@ -65,6 +65,8 @@ TEST(XFAFormEvents, TheFocusLeavesAndEntersWhatIsAround)
     };
     EXPECT_THAT(focus("A.B.x"), ElementsAre("enter form", "enter A", "enter B", "enter x"));
     EXPECT_THAT(focus("G.y"), ElementsAre("exit B", "exit A", "script A", "enter G", "enter y"));
+    EXPECT_THAT(focus("again"), ElementsAre("exit G")); // who passes by may come back to it
+    focus("G.y");
     for (const char* target : {"G.y", "shut", "G"})
         form.fire("click", target);
     form.field("again").execEvent("click");
