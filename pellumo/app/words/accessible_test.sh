@@ -134,6 +134,12 @@ END
 resources/test-forms/xfa/to_pdf.py "$work/fresh.xdp" "$work/fresh.pdf" --dynamic
 expect 0 '^        item		New	' "$work/fresh.pdf" key Tab key Down accessible
 
+# One that shows only what begins like the typed text still tells the right item.
+sed 's|<choiceList/>|<choiceList textEntry="1"/>|; s|<text>Old</text>|&<text>New</text>|; s|<event.*||; s|^ *contentType.*|</field>|' \
+    "$work/fresh.xdp" >"$work/typed.xdp"
+resources/test-forms/xfa/to_pdf.py "$work/typed.xdp" "$work/typed.pdf" --dynamic
+expect 0 '^        item		New	selected$' "$work/typed.pdf" key Tab key Down write N key Down accessible
+
 # A form that nobody may fill in says so.
 qpdf --encrypt '' owner 256 --form=n --annotate=n --modify-other=n --assemble=n -- "$sample" "$work/closed.pdf"
 expect 0 '^    text field	Your first and last name		read-only$' "$work/closed.pdf" accessible

@@ -3,7 +3,7 @@
 #include "forms/document/xfa_form/accessibility/accessibility_tagger.h"
 #include "forms/document/xfa_form/accessibility/accessible_tree.h"
 #include "forms/document/xfa_form/accessibility/current_item.h"
-#include "forms/engine/widgets/combo_widget.h"
+#include "forms/document/xfa_form/editors/choice_widgets.h"
 #include "forms/xfa/dom/events/event_info.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/nodes/live_layout_node.h"
@@ -213,10 +213,16 @@ void FieldReport::select(
 {
     const std::uint32_t id = XFALiveLayoutNodeImpl::of(node_).getNodeId();
     std::vector<AccessibleObject> selected;
-    for (const std::int32_t index : entries.getSelection())
-        if (const AccessibleObject item
-            = tagger_.findObjectForItem(id, static_cast<std::size_t>(index)))
+    // A list that shows only what begins like the text has other rows than the field has items.
+    const auto* combo = dynamic_cast<const piComboWidget*>(fields_.findWidget(node_));
+    for (const std::int32_t row : entries.getSelection()) {
+        const auto index = static_cast<std::size_t>(row);
+        if (const AccessibleObject item = tagger_.findObjectForItem(id,
+                combo && combo->shownEntries
+                    ? static_cast<std::size_t>(combo->shownEntries->at(index))
+                    : index))
             selected.push_back(item);
+    }
     if (!list)
         return;
     // Items that were selected before no longer are.
