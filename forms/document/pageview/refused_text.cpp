@@ -8,7 +8,7 @@
 #include "forms/host/resources/ui_strings.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/strings/engine_strings.h"
-#include "forms/xfa/template/queries/captions.h"
+#include "forms/xfa/template/queries/known_name.h"
 
 void RefuseLongNumber(ViewDoc view, PDAnnot annotation, const CAS::Text& text)
 {
@@ -16,11 +16,10 @@ void RefuseLongNumber(ViewDoc view, PDAnnot annotation, const CAS::Text& text)
     if (!field)
         return;
     const XFANode node = field->getXFANode(true);
-    const xqString caption = node ? GetNodeCaptionText(node) : xqString();
     CAS::Text message = MakeUIStringTextByKey("$$$/Fields/LongNumber");
     message.replaceCString("%1",
-        caption.isEmpty() ? NameInMessage(field->getFullName().toText())
-                          : NewASTextFromXQString(caption));
+        node ? NewASTextFromXQString(GetXFAKnownName(node))
+             : NameInMessage(field->getFullName().toText()));
     message.replaceCString("%2", HidePassword(*field, text));
     ScheduleShowAnnot(view, annotation);
     CAVAlert{view}.run(CAVAlert::warning, AlertRecord::ok, message.handle());

@@ -23,7 +23,7 @@
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/typed_values.h"
-#include "forms/xfa/template/queries/captions.h"
+#include "forms/xfa/template/queries/known_name.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 
 #include <map>
@@ -39,9 +39,7 @@ XFAFormModelImpl* formOf(PDDoc document)
 
 XFAOwnValue describe(XFANodeImpl& field, const xqString& value)
 {
-    const xqString caption = GetNodeCaptionText(&field);
-    return {NewASTextFromXQString(caption.isEmpty() ? xqString(field.getName()) : caption),
-        NewASTextFromXQString(value)};
+    return {NewASTextFromXQString(GetXFAKnownName(&field)), NewASTextFromXQString(value)};
 }
 
 bool isReckoned(XFANodeImpl& field)

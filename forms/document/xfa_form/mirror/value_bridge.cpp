@@ -21,7 +21,7 @@
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/typed_values.h"
 #include "forms/xfa/template/properties/picture.h"
-#include "forms/xfa/template/queries/captions.h"
+#include "forms/xfa/template/queries/known_name.h"
 #include "forms/xfa/template/queries/rich_values.h"
 
 namespace {
@@ -101,9 +101,7 @@ const XFANodeImpl* refusingField = nullptr; // only compared
 void refuse(XFAFieldImpl& field, const xqString& text, XFAError::Id error)
 {
     refusingField = &field;
-    const xqString caption = GetNodeCaptionText(&field);
-    field.requireModel().addError(MakeXFAError(
-        error, {caption.isEmpty() ? field.getText(XFATag::name) : caption, text}, xfaWarning));
+    field.requireModel().addError(MakeXFAError(error, {GetXFAKnownName(&field), text}, xfaWarning));
 }
 
 xqString withReturns(xqString text)
