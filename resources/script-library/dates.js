@@ -179,8 +179,12 @@
         };
         scope[`AF${kind}_Keystroke`] = scope[`AF${kind}_KeystrokeEx`] = given => {
             const text = textOf(event.value);
-            if (!event.willCommit || text.trim() === "")
+            if (!event.willCommit)
                 return;
+            if (text.trim() === "") { // or a blank would fill in a required field
+                event.value = "";
+                return;
+            }
             const picture = pictureOf(given);
             const date = mayBeCut(text, picture, event.target) ? null : parseDate(text, picture);
             const stored = date && writeAsShown(text, picture, date);

@@ -142,14 +142,17 @@ expect 0 '^f.0..a.0.	text	1.*9 end$' "$work/grows.pdf" key Tab write "$(seq 9)" 
 # What isn't taken is told.
 expect 1 'Not all of what was typed is taken' "$sample" script 'getField("member").charLimit = 3' edit member '' write 12345
 
-# It has the name that people hear, also in a table without captions.
+# It has the name that people hear, also in a table without captions. And a blank is no date.
 day="<field name='x1' w='170pt' h='20pt'><ui><dateTimeEdit/></ui><value><date/></value>
   <assist><toolTip>Arrival</toolTip></assist></field>"
 for option in '' --dynamic; do
     form day "$day$(field z)" $option
     "$program" "$work/day.pdf" key Tab write soon key Tab >"$work/out" 2>"$work/err"
     grep -q '"Arrival" cannot hold "soon"' "$work/err" || fail 'nobody says which field takes no such date'
+    expect 0 '^f\[0\].x1\[0\]	text	$' "$work/day.pdf" key Tab key Space key Tab fields
 done
+expect 0 '^member	text	$' "$sample" script 'getField("member").setAction("Keystroke", "AFDate_Keystroke(0)")' \
+    edit member '' key Space key Tab fields
 
 # Who submits a form by key hears what is missing, and is there.
 content="$(field a)<exclGroup name='g' layout='tb'><caption><value><text>Which bike?</text></value></caption>

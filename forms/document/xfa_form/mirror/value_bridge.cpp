@@ -145,6 +145,9 @@ void RefuseXFANumber(XFAFieldImpl& field, const xqString& text)
 void SetXFATypedValue(XFAFieldImpl& field, const xqString& text)
 {
     refusingField = nullptr;
+    // A blank is nothing to a person, and would count as a date that is filled in.
+    if (!text.isEmpty() && HoldsXFADateOrTime(field) && xqString(text).trimBlank().isEmpty())
+        return SetXFATypedValue(field, xqString::getEmpty());
     const xqString date = ReadXFATypedDate(field, text);
     if (const xqString kept = KeepXFACentury(field, text, date); kept != date)
         return field.setRawValue(kept);
@@ -158,7 +161,7 @@ void SetXFATypedValue(XFAFieldImpl& field, const xqString& text)
                                               : field.setFormattedValue(text);
     if (!date.isEmpty())
         return field.setRawValue(date);
-    if (HoldsXFADateOrTime(field) && !xqString(text).trimBlank().isEmpty())
+    if (HoldsXFADateOrTime(field) && !text.isEmpty())
         return refuse(field, text, XFAError::elementCannotHold);
     // Pictures ask for groups and decimals that nobody types, and "1.500" is no 1.5 in every
     // language.
