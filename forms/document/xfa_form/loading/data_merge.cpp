@@ -6,6 +6,7 @@
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/loading/permissions.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
+#include "forms/document/xfa_form/mirror/former_entries.h"
 #include "forms/document/xfa_form/mirror/shown_values.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
@@ -25,6 +26,7 @@
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/calculation/queues.h"
+#include "forms/xfa/form/calculation/replaced_values.h"
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/state/form_state.h"
@@ -285,6 +287,8 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
     fields.collectChangedItemFields();
     if (isOpening && !form_.usesZazoFormLayout())
         takeOwnValues(model);
+    else if (const XFANode outdated = model.state().outdatedForm) // no page has them
+        KeepFormerXFAEntries(model, *outdated);
     if (isOpening)
         ReadXFAShownValues(model, lockedValues_.getNodes());
     if (keepsAnswers)
@@ -316,7 +320,14 @@ void XFAFormLoading::recalculateMerged(XFAFormModelImpl& model, bool all, bool t
         = model.areValidationsEnabled() ? NewXFAValidation(form_, XFATests::scriptsAlone) : nullptr;
     if (validation)
         validation->scriptTestEnabled &= tests;
+    const XFANode outdated = std::exchange(model.state().outdatedForm, nullptr);
+    std::optional<XFAReplacedValues> replaced;
+    if (outdated)
+        replaced.emplace();
     model.runCalculations(all, validation.get());
+    if (replaced && form_.getDocument()
+        && KeepFormerXFACorrections(form_.getDocument(), model, *outdated, *replaced))
+        model.runCalculations(false, validation.get());
     if (keepsAnswers)
         sentAnswers_.restore(true);
     if (tests && form_.getDocument())

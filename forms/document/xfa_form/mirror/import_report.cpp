@@ -6,7 +6,6 @@
 #include "forms/document/xfa_form/mirror/shown_values.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
-#include "forms/engine/base/number_text.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/strings/engine_strings.h"
@@ -15,7 +14,6 @@
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/model/scoped.h"
 #include "forms/xfa/form/nodes/data_binding.h"
-#include "forms/xfa/form/nodes/instance_manager.h"
 #include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/ex_data.h"
@@ -45,15 +43,6 @@ XFAOwnValue describe(XFANodeImpl& field, const xqString& value)
 bool isReckoned(XFANodeImpl& field)
 {
     return PeekXFAPath(&field, {XFATag::calculate, XFATag::script}) != nullptr;
-}
-
-bool isInRow(XFANodeImpl& field)
-{
-    for (XFANodeImpl* node = field.getParent(); node; node = node->getParent())
-        if (const XFAInstance* instance = XFAInstance::of(node);
-            instance && instance->getManager() && instance->getManager()->getMax() != 1)
-            return true;
-    return false;
 }
 
 bool isTooLong(XFANodeImpl& field, const xqString& value)
@@ -98,14 +87,6 @@ std::vector<xqString> findUnlistedValues(XFANodeImpl& node)
         return value.isEmpty() || !field->lookupDisplayText(value).isEmpty();
     });
     return values;
-}
-
-// Without the numbers of its rows.
-std::string nameInAllRows(std::string expression)
-{
-    while (const auto open = expression.find('[') + 1)
-        expression.erase(open - 1, expression.find(']', open) + 2 - open);
-    return expression;
 }
 
 void tellOf(PDDoc document, const std::vector<XFAOwnValue>& values, const char* key, bool isWarning)
@@ -162,6 +143,13 @@ private:
 
 }
 
+std::string NameInAllXFARows(std::string expression)
+{
+    while (const auto open = expression.find('[') + 1)
+        expression.erase(open - 1, expression.find(']', open) + 2 - open);
+    return expression;
+}
+
 XFAImportReport::XFAImportReport(PDDoc document)
     : document_(document)
 {
@@ -175,7 +163,7 @@ XFAImportReport::XFAImportReport(PDDoc document)
             continue;
         const XFAOwnValue own{
             NewASTextFromXQString(field->getSOMExpression(form)), NewASTextFromXQString(value)};
-        if (!HasXFAFieldData(*field) && !isInRow(*field))
+        if (!HasXFAFieldData(*field) && !IsInXFARow(*field))
             unbound_.push_back(own);
         else if (!castObject<XFAExclGroupImpl>(field->getParent())) // of a button, its group tells
             filled_.push_back(own);
@@ -201,6 +189,15 @@ void XFAImportReport::readShownValues() const
         return;
     const Scoped importing(FindDocumentContext(document_)->loading().isImporting, true);
     ReadXFAShownValues(*form);
+}
+
+void TellOfRecalculatedXFAValues(
+    PDDoc document, const std::vector<XFAReplacedValues::Value>& replaced)
+{
+    std::vector<XFAOwnValue> values;
+    for (const auto& [field, text] : replaced)
+        values.push_back(describe(*field, text));
+    tellOf(document, values, "$$$/Dialogs/ImportData/Recalculated", false);
 }
 
 void TellOfUnreadXFAValues(PDDoc document)
@@ -249,23 +246,21 @@ void XFAImportReport::tell() const
         std::map<std::pair<std::string, std::string>, int> missing;
         if (!lost.empty()) {
             for (const XFAOwnValue& before : filled_)
-                ++missing[{nameInAllRows(before.field.utf8()), before.value.utf8()}];
+                ++missing[{NameInAllXFARows(before.field.utf8()), before.value.utf8()}];
             for (const XFANode& field : nodes.getFields())
                 if (const xqString value = GetXFARawValueText(*field); !value.isEmpty())
-                    --missing[{nameInAllRows(std::string(field->getSOMExpression(form).view())),
+                    --missing[{NameInAllXFARows(std::string(field->getSOMExpression(form).view())),
                         std::string(value.view())}];
         }
         for (const XFAOwnValue* before : lost)
-            if (missing[{nameInAllRows(before->field.utf8()), before->value.utf8()}]-- > 0)
+            if (missing[{NameInAllXFARows(before->field.utf8()), before->value.utf8()}]-- > 0)
                 emptied.push_back(
                     describe(*nodes.find(before->field.utf8()), xqString(before->value.utf8())));
     }
-    std::vector<XFAOwnValue> recalculated;
-    for (const auto& [field, text] : replaced_.getValues())
-        if (const xqString now = GetXFARawValueText(*field); field->getModel() == form
-            && now != text && ParseEngineNumber(now, true) != ParseEngineNumber(text, true))
-            recalculated.push_back(describe(*field, text));
-    tellOf(document_, recalculated, "$$$/Dialogs/ImportData/Recalculated", false);
+    std::vector<XFAReplacedValues::Value> recalculated = replaced_.getValues();
+    std::erase_if(recalculated,
+        [&](const auto& value) { return value.field->getModel() != form || !value.isLost(); });
+    TellOfRecalculatedXFAValues(document_, recalculated);
     unread.tell(document_);
     tellOf(document_, emptied, "$$$/Dialogs/ImportData/Emptied", false);
     tellOf(document_, tooLong, "$$$/Dialogs/ImportData/TooLong", true);

@@ -3,6 +3,7 @@
 #include "forms/document/xfa_form/mirror/own_value.h"
 #include "forms/xfa/form/calculation/replaced_values.h"
 
+#include <string>
 #include <vector>
 
 // Tells the person what became of the data that he has imported into an XFA form, since the pages
@@ -30,6 +31,13 @@ private:
     XFAReplacedValues replaced_;
     std::vector<XFAOwnValue> filled_, unbound_; // by the names that fields have in the form
 };
+
+// Amounts that the form has calculated again.
+void TellOfRecalculatedXFAValues(
+    PDDoc document, const std::vector<XFAReplacedValues::Value>& replaced);
+
+// The expression of a field without the numbers of its rows.
+std::string NameInAllXFARows(std::string expression);
 
 // The values that an opened form has from another program and can't read, as on an import.
 void TellOfUnreadXFAValues(PDDoc document);

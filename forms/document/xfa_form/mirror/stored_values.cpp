@@ -18,6 +18,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/form/nodes/instance_manager.h"
 #include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/fields/field.h"
@@ -217,6 +218,15 @@ bool HasXFAFieldData(XFANodeImpl& node)
         || (group ? std::ranges::any_of(group->getMembers(),
                 [&](const XFAField& member) { return hasBinding(member.get()); })
                   : castObject<XFAExclGroupImpl>(node.getParent()) && hasBinding(node.getParent()));
+}
+
+bool IsInXFARow(XFANodeImpl& field)
+{
+    for (XFANodeImpl* node = field.getParent(); node; node = node->getParent())
+        if (const XFAInstance* instance = XFAInstance::of(node);
+            instance && instance->getManager() && instance->getManager()->getMax() != 1)
+            return true;
+    return false;
 }
 
 std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form,

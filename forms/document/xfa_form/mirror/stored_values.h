@@ -32,6 +32,9 @@ bool IsXFAFieldUnfilled(XFANodeImpl& field);
 // Its value is in the data. That of a radio group may be there once for all buttons, or with each.
 bool HasXFAFieldData(XFANodeImpl& field);
 
+// There may be several of the subform that it stands in, or of one around that.
+bool IsInXFARow(XFANodeImpl& field);
+
 // The XFA form of a PDF file, for those who read many and open none: no script runs, nothing that
 // the form refers to is read, and nothing is written.
 class XFAStoredValues : public piCosDocument {

@@ -1,5 +1,8 @@
 #include "forms/xfa/form/calculation/replaced_values.h"
 
+#include "forms/engine/base/number_text.h"
+#include "forms/xfa/template/containers/excl_group.h"
+
 #include <algorithm>
 
 static XFAReplacedValues* latest = nullptr;
@@ -12,6 +15,12 @@ XFAReplacedValues::XFAReplacedValues()
 XFAReplacedValues::~XFAReplacedValues()
 {
     latest = outer_;
+}
+
+bool XFAReplacedValues::Value::isLost() const
+{
+    const xqString now = GetXFARawValueText(*field);
+    return now != text && ParseEngineNumber(now, true) != ParseEngineNumber(text, true);
 }
 
 void XFAReplacedValues::note(XFANodeImpl& field, const xqString& text)

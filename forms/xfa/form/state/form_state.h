@@ -35,6 +35,9 @@ public:
     // Whether template and data are those that the form was saved with. Nothing for one that no
     // viewer has saved, and where no digest can be made.
     std::optional<bool> isAsSaved() const { return isAsSaved_; }
+    // The root of a saved form whose data others have changed since, which is not restored. Null
+    // where all fits.
+    XFANode outdatedForm;
     // While the form is merged with the data that it was saved with: nobody wants rows there.
     bool wasEmptied(XFAFormInstanceManagerImpl& rows);
     // Restores the root, or what the layout has asked for. Nobody is told of the changes.

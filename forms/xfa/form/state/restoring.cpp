@@ -174,7 +174,7 @@ void XFAFormState::loadSavedForm(const XFAMergeOptions& options, XFANodeImpl& ro
     if (!packet)
         return;
     packet->remove();
-    savedForm_ = nullptr;
+    savedForm_ = outdatedForm = nullptr;
     isMerging_ = false;
 
     const xqString checksum = packet->getAttributeText("checksum"_xq);
@@ -185,11 +185,19 @@ void XFAFormState::loadSavedForm(const XFAMergeOptions& options, XFANodeImpl& ro
     isAsSaved_ = std::ranges::any_of(
         variants, [&](const Variant& variant) { return computeChecksum(variant) == checksum; });
     const auto roots = elementsIn(*packet->getXMLNode(), "subform"_xa);
-    if (!*isAsSaved_ || roots.empty())
+    if (roots.empty())
         return;
     const XFANode root
         = form_.getSchema()->createNode(XFATag::subform, &form_, nullptr, {.makesXMLNode = false});
     root->setXMLNode(roots.front());
+    if (!*isAsSaved_) {
+        try {
+            form_.loadChildren(*root);
+            outdatedForm = root;
+        } catch (const xqException&) { // nobody needs it
+        }
+        return;
+    }
     form_.loadChildren(*root);
     fillEmptied(*root);
     savedForm_ = root;

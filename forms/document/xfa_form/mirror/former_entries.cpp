@@ -1,0 +1,71 @@
+#include "forms/document/xfa_form/mirror/former_entries.h"
+
+#include "forms/document/xfa_form/mirror/form_nodes.h"
+#include "forms/document/xfa_form/mirror/import_report.h"
+#include "forms/document/xfa_form/mirror/stored_values.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/content/value.h"
+
+#include <map>
+#include <set>
+
+void KeepFormerXFAEntries(XFAFormModelImpl& form, XFANodeImpl& outdated)
+{
+    XFANodeImpl* const root = form.getFormRoot();
+    if (!root)
+        return;
+    const XFAFormNodes before(outdated), now(*root);
+    for (const XFANode& saved : before.getFields()) {
+        const xqString value
+            = saved->getTag() == XFATag::field ? GetXFARawValueText(*saved) : xqString();
+        const XFANode field = value.isEmpty()
+            ? nullptr
+            : now.find(std::string(saved->getSOMExpression(&outdated).view()));
+        if (field && field->getTag() == XFATag::field && !HasXFAFieldData(*field)
+            && !IsInXFARow(*field) && !PeekXFAPath(field.get(), {XFATag::calculate, XFATag::script})
+            && IsXFAFieldUnfilled(*field))
+            SetXFARawValue(*field, value);
+    }
+}
+
+bool KeepFormerXFACorrections(PDDoc document, XFAFormModelImpl& form, XFANodeImpl& outdated,
+    const XFAReplacedValues& replaced)
+{
+    XFANodeImpl* const root = form.getFormRoot();
+    std::vector<XFAReplacedValues::Value> lost = replaced.getValues();
+    std::erase_if(lost, [&](const auto& value) {
+        return value.field->getModel() != &form || !value.isLost()
+            || value.field->hasCompatibilityFlag(XFACompatibilityFlag::legacyCalcOverride);
+    });
+    if (!root || lost.empty())
+        return false;
+
+    std::set<std::string> corrected;
+    std::map<std::string, int> missing; // by their names without rows
+    const XFAFormNodes before(outdated);
+    for (const XFANode& saved : before.getFields())
+        if (XFANodeImpl* value = saved->peekElement(XFATag::value);
+            value && value->getFlag(XFATag::override)) {
+            const std::string name(saved->getSOMExpression(&outdated).view());
+            corrected.insert(name);
+            ++missing[NameInAllXFARows(name)];
+        }
+    const auto nameOf = [&](const XFAReplacedValues::Value& value) {
+        return std::string(value.field->getSOMExpression(root).view());
+    };
+    const auto kept = std::erase_if(lost, [&](const auto& value) {
+        const std::string name = nameOf(value);
+        if (!corrected.contains(name))
+            return false;
+        --missing[NameInAllXFARows(name)];
+        SetXFARawValue(*value.field, value.text);
+        value.field->getElement(XFATag::value)->setEnum(XFAFlag::on, XFATag::override);
+        return true;
+    });
+    std::erase_if(
+        lost, [&](const auto& value) { return missing[NameInAllXFARows(nameOf(value))] <= 0; });
+    TellOfRecalculatedXFAValues(document, lost);
+    return kept > 0;
+}

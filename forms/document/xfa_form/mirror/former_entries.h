@@ -1,0 +1,20 @@
+#pragma once
+
+#include "forms/xfa/dom/node/node.h"
+#include "pellumo/api/types.h"
+
+class XFAFormModelImpl;
+class XFAReplacedValues;
+
+// What people have entered into a form beside its data, where another program has changed these
+// since: what the form was saved with no longer fits as a whole (`XFAFormState::outdatedForm`).
+
+// Fields that are bound to no data have their values back. In rows, which may be those of others
+// now, they stay empty.
+void KeepFormerXFAEntries(XFAFormModelImpl& form, XFANodeImpl& outdated);
+
+// Amounts that somebody had corrected have what the data still say, in place of what the first
+// calculation has `replaced` it by; true when others have to be calculated with them. The person is
+// told of those whose row can't be found.
+bool KeepFormerXFACorrections(PDDoc document, XFAFormModelImpl& form, XFANodeImpl& outdated,
+    const XFAReplacedValues& replaced);
