@@ -119,4 +119,11 @@ for file in edited again; do
     [ "$(grep -ac 'org/help' "$work/plain.pdf")" = 1 ] || fail "$file: the link is lost"
 done
 
+# Programs that join files keep the page that stands for a live form, but don't say any more that it does.
+pdfunite "$work/saved.pdf" resources/letter.pdf "$work/joined.pdf" 2>"$work/err"
+expect 0 '' "$work/joined.pdf" save "$work/again.pdf" print "$work/paper.pdf"
+for file in again paper; do
+    [ "$(pdfinfo "$work/$file.pdf" | sed -n 's/^Pages: *//p')" = 4 ] || fail "$file: the other pages are lost"
+done
+
 finish

@@ -78,13 +78,18 @@ void FindXFAPages(piDocumentContext& form, std::size_t laidOut)
         = Cos.getDictEntry(Cos.getDocRoot(PDModel.getCosDoc(document)), "NeedsRendering"_atom);
     const bool standsForForm
         = Cos.getObjectType(needsRendering) == CosKind::boolean && Cos.getBoolean(needsRendering);
-    std::size_t count = standsForForm ? 1 : laidOut ? laidOut : pages.size();
+    // Programs that join files drop that entry. A live form that has no field on any page isn't
+    // shown there, either.
+    const bool mayShowForm = !standsForForm && !laidOut;
+    std::size_t count = standsForForm || !laidOut ? 1 : laidOut;
     const std::string root = nameOfRoot(form);
-    for (std::size_t i = pages.size(); i > count; --i) {
+    for (std::size_t i = pages.size(); i > (mayShowForm ? 0 : count); --i) {
         const HeldPage page
             = HeldPage::own(PDModel.acquirePage(document, static_cast<std::int32_t>(i) - 1));
-        if (!root.empty() && hasFieldBelow(page.get(), root))
-            count = i;
+        if (!root.empty() && hasFieldBelow(page.get(), root)) {
+            count = mayShowForm ? pages.size() : i;
+            break;
+        }
     }
     pages.resize(std::min(count, pages.size()));
     NoteFormPages(document, pages);
