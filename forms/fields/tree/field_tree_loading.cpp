@@ -137,9 +137,9 @@ public:
     void walkPages()
     {
         const PDDoc document = tree_.document_;
-        if (HasXFAForm(document))
-            return;
         const DocFlagsGuard lookingIsNoChange{document};
+        if (HasXFAForm(document))
+            return noticeLostFields();
         const std::int32_t damage = tree_.pendingError_;
         for (std::int32_t index = 0; index < PDModel.getPageCount(document); ++index)
             tryHost([&] {
@@ -154,6 +154,22 @@ public:
     }
 
 private:
+    // Programs that join files may drop the subforms of an XFA form, below which its fields stand.
+    void noticeLostFields()
+    {
+        if (!tree_.byDict_.empty()
+            || GetArrayItems(Cos.getDictEntry(tree_.getFormDict(), "Fields"_atom)).empty())
+            return;
+        for (std::int32_t index = 0; index < PDModel.getPageCount(tree_.document_); ++index)
+            tryHost([&] {
+                const HeldPage page = HeldPage::own(PDModel.acquirePage(tree_.document_, index));
+                for (const CosObj each : GetArrayItems(
+                         Cos.getDictEntry(PDModel.getPageCosObj(page.get()), "Annots"_atom)))
+                    if (IsDict(each) && IsWidgetDict(each) && partialNameOf(each))
+                        tree_.setPendingError();
+            });
+    }
+
     // What several parents share is walked once, not as often as there are ways to it.
     bool isNew(CosObj object) { return seen_.insert(object).second; }
 

@@ -126,4 +126,10 @@ for file in again paper; do
     [ "$(pdfinfo "$work/$file.pdf" | sed -n 's/^Pages: *//p')" = 4 ] || fail "$file: the other pages are lost"
 done
 
+# They lose all fields of a form that has pages of its own.
+form lost "<field name='a' w='80pt' h='20pt'/>" ''
+pdfunite "$work/lost.pdf" resources/letter.pdf "$work/joined.pdf" 2>"$work/err"
+expect 0 '' "$work/joined.pdf" fields
+grep -q 'form fields of this document are damaged' "$work/err" || fail 'nobody hears that the fields are lost'
+
 finish
