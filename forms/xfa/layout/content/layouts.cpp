@@ -4,6 +4,8 @@
 #include "forms/xfa/layout/content/table_layout.h"
 #include "forms/xfa/layout/pass/layout_pass.h"
 
+#include <algorithm>
+
 std::optional<XFALayoutStrategy> GetXFALayoutStrategy(XFANodeImpl& node)
 {
     if (!node.isValidAttribute(XFATag::layout))
@@ -24,6 +26,14 @@ XFALayoutStrategy GetEffectiveXFALayoutStrategy(XFANodeImpl& node, const XFALayo
             && layout.isCompatibilityFlagSet(XFACompatibilityFlag::v32Layout)
         ? XFALayoutStrategy::position
         : strategy;
+}
+
+bool HasXFAPlaces(XFANodeImpl& container)
+{
+    return std::ranges::any_of(container.children(), [](XFANodeImpl* child) {
+        return child->isContainer()
+            && (child->isPropertySpecified(XFATag::x) || child->isPropertySpecified(XFATag::y));
+    });
 }
 
 std::unique_ptr<XFABaseLayout> CreateXFALayout(

@@ -70,8 +70,9 @@ void XFAPositionLayout::placeChild(XFALayoutPageState& state, XFANodeImpl& child
     using enum XFALayoutStrategy;
     auto strategy = GetEffectiveXFALayoutStrategy(child, getLayout());
     const bool isFlowed = strategy == tb || strategy == lrTb || strategy == rlTb;
-    if ((isFlowed && isRestricted(noNestedFlow))
-        || (strategy == table && isRestricted(noNestedTable)))
+    if (((isFlowed && isRestricted(noNestedFlow))
+            || (strategy == table && isRestricted(noNestedTable)))
+        && HasXFAPlaces(child))
         strategy = position;
     const auto nested = CreateXFALayout(strategy, getLayout(), this);
     nested->layoutNode(state, child);

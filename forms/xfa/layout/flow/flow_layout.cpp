@@ -137,12 +137,15 @@ XFALayoutNode XFAFlowLayout::layoutChildNode(XFALayoutPageState& state, XFANodeI
 
     if (!isInsertingLeader() && !isInsertingTrailer())
         beginChildOverflowScope(child);
-    // What is positioned stays whole: a page break in it would leave all before that behind.
+    // What is positioned stays whole: a page break in it would leave all before that behind. So
+    // does what is repeated around breaks, however its contents are arranged.
     XFASlaveLayout apart(getLayout());
-    XFAPositionLayout layout(apart, this);
-    layout.restrict(positioned | noBreaks);
-    layout.layoutNode(state, child);
-    const XFALayoutNode node = layout.getLastPiece();
+    const auto layout = (isTable || isFlowed) && !HasXFAPlaces(child)
+        ? CreateXFALayout(strategy, apart, this)
+        : std::make_unique<XFAPositionLayout>(apart, this);
+    layout->restrict(positioned | noBreaks);
+    layout->layoutNode(state, child);
+    const XFALayoutNode node = layout->getLastPiece();
     if (node)
         state.appendToTop(*node);
     return node;

@@ -1,7 +1,9 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/layout/box/box_model.h"
+#include "forms/xfa/layout/content/layouts.h"
 #include "forms/xfa/layout/flow/flow_layout.h"
+#include "forms/xfa/layout/limits.h"
 #include "forms/xfa/layout/pass/layout_pass.h"
 #include "forms/xfa/template/containers/container.h"
 
@@ -223,10 +225,30 @@ XFALayoutReferences::Size XFAFlowLayout::measureNode(XFANodeImpl& node)
         size.height = read(XFATag::h);
     if (hasWidth && hasHeight)
         return size;
+    using enum XFALayoutStrategy;
+    const XFALayoutStrategy strategy
+        = HasXFAPlaces(node) ? position : GetEffectiveXFALayoutStrategy(node, getLayout());
+    const bool isLines = strategy == lrTb || strategy == rlTb;
+    XFALayoutReferences::Size line; // the last one, and what is above it
+    xqMeasurement above;
     for (XFANodeImpl* child : node.children()) {
         if (!child->isContainer())
             continue;
         const XFALayoutReferences::Size own = measureNode(*child);
+        if (isLines || strategy == tb || strategy == table) {
+            const bool staysInLine
+                = isLines && (!hasWidth || line.width + own.width <= size.width + xfaFitTolerance);
+            if (!staysInLine) {
+                above += line.height;
+                line = {};
+            }
+            line = {line.width + own.width, std::max(line.height, own.height)};
+            if (!hasWidth)
+                size.width = std::max(size.width, line.width);
+            if (!hasHeight)
+                size.height = above + line.height;
+            continue;
+        }
         const auto placeOf = [&](XFATag tag) {
             return child->isPropertySpecified(tag) ? GetXFABoxLength(child->getMeasurement(tag))
                                                    : xqMeasurement();

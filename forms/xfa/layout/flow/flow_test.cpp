@@ -20,11 +20,16 @@ std::string group(const std::string& properties, const std::string& content)
 }
 
 // A subform that stands only where an overflow, a bookend or a break puts it.
+std::string repeated(const std::string& name, const std::string& layout, const std::string& content,
+    const std::string& max = "-1")
+{
+    return "<subform id='" + name + "' name='" + name + "' layout='" + layout
+        + "'><occur min='0' initial='0' max='" + max + "'/>" + content + "</subform>";
+}
+
 std::string lead(const std::string& name, int height, const std::string& max = "-1")
 {
-    return "<subform id='" + name + "' name='" + name
-        + "' layout='position'><occur min='0' initial='0' max='" + max + "'/>" + box(name, height)
-        + "</subform>";
+    return repeated(name, "position", box(name, height), max);
 }
 
 // The fields with their distances from the top of the page: a "/" for each new content area, a "//"
@@ -132,6 +137,26 @@ TEST_F(Flow, GoesOnInTheNextContentAreaWithWhatIsKeptTogether)
         })
         EXPECT_EQ(flowOf(*LaidOutForm(content, {}, {.root = "layout='tb'"}).layout), expected)
             << content;
+}
+
+// What is repeated is as its author has arranged it: one below the other, or at places of its own.
+TEST_F(Flow, LeadersAndTrailersFlowToo)
+{
+    const std::string around = "<overflow leader='#H' trailer='#F'/>";
+    const std::string inner = group("", box("G", 20) + box("K", 20));
+    const std::string placed = "<field name='G' w='50pt' h='20pt' y='15pt'/>";
+    for (const auto& [leads, expected] : std::initializer_list<std::pair<std::string, std::string>>{
+             {repeated("H", "tb", box("H", 10) + inner) + repeated("F", "tb", inner),
+                 " a10 b110 G210 K230 // H10 G20 K40 c60 "},
+             {repeated("H", "tb", box("H", 10) + placed) + repeated("F", "lr-tb", box("F", 20)),
+                 " a10 b110 F210 // H10 G25 c45 "},
+         })
+        EXPECT_EQ(flowOf(*LaidOutForm(smallPages + leads
+                          + group(around, box("a", 100) + box("b", 100) + box("c", 100)),
+                      {}, {.root = "layout='tb'"})
+                              .layout),
+            expected)
+            << leads;
 }
 
 // Leader and trailer are those of what is divided, and the trailer has room in the area.
