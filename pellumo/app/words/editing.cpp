@@ -26,13 +26,13 @@ void edit(FormUser& user, Arguments arguments)
     const std::string& name = arguments[0];
     user.rememberValue(name);
     if (const auto live = findLiveField(user.document(), name))
-        return editLive(user, *live, withoutTabs(arguments[1]));
+        return editLive(user, *live, withoutControls(arguments[1]));
     CPDField* field = requireField(user.document(), name);
     refuseReadOnly(user.document(), field, name);
     const std::string fullName = fullNameOf(field);
     const ScriptWatch scripts{fullName};
     const int beeps = view::beepCount(); // a field that is full beeps
-    typeOver(user, firstWidget(user.document(), field, name), name, withoutTabs(arguments[1]));
+    typeOver(user, firstWidget(user.document(), field, name), name, withoutControls(arguments[1]));
     requireScriptsWentWell();
     if (scripts.hasRefused || (view::beepCount() != beeps && !scripts.hasRewritten))
         throw Refusal{inQuotes(name) + " does not take what was typed"};

@@ -25,7 +25,7 @@ void type(FormUser& user, Arguments arguments)
 {
     user.leaveLayout();
     const std::string& name = arguments[0];
-    const std::string text = withoutTabs(arguments[1]);
+    const std::string text = withoutControls(arguments[1]);
     if (const auto live = findLiveField(user.document(), name))
         return typeLive(user, *live, text);
     CPDField* field = requireField(user.document(), name);
@@ -127,7 +127,7 @@ void suggest(FormUser& user, Arguments arguments)
     user.leaveLayout();
     const std::string& name = arguments[0];
     if (const auto live = findLiveField(user.document(), name))
-        return suggestLive(user, *live, withoutTabs(arguments[1]));
+        return suggestLive(user, *live, withoutControls(arguments[1]));
     CPDField* field = requireField(user.document(), name);
     refuseReadOnly(user.document(), field, name);
     PageView pageView = view::getPageView(user.document());
@@ -136,7 +136,8 @@ void suggest(FormUser& user, Arguments arguments)
     const view::CurrentPage current{pageView, view::annotPage(pageView, widget)};
     const DropDown entries{pageView, widget};
     const std::u16string nothing{deleteKey, downKey};
-    view::typeText(pageView, arguments[1].empty() ? nothing : toKeys(withoutTabs(arguments[1])));
+    view::typeText(
+        pageView, arguments[1].empty() ? nothing : toKeys(withoutControls(arguments[1])));
     std::vector<std::string> printed; // pages overlap
     lookThroughList(pageView, entries, [&](const ShownList& list) {
         for (const ShownList::Row& row : list.rows)

@@ -16,7 +16,7 @@ printf '# a comment\ntype notes "two  words \\"quoted\\""\n\nsave %s\n' "$work/l
 holds "$work/lines.pdf" 'notes	text	two  words "quoted"'
 
 # A tab in the text is no key: what stands behind it belongs to the same field.
-expect 0 '^notes	text	one\\ntwo three$' "$sample" type notes $'one\ntwo\tthree' fields
+expect 0 '^notes	text	one\\ntwo three four five$' "$sample" type notes $'one\ntwo\tthree\vfour\x01five' fields
 
 # An item is scrolled to and clicked, so that scripts hear of that one alone.
 for turn in 0 90; do

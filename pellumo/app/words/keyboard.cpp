@@ -76,7 +76,7 @@ void write(FormUser& user, Arguments arguments)
     user.leaveLayout();
     const ScriptWatch scripts;
     const int beeps = view::beepCount();
-    view::typeText(view::getPageView(user.document()), toKeys(withoutTabs(arguments[0])));
+    view::typeText(view::getPageView(user.document()), toKeys(withoutControls(arguments[0])));
     if (view::beepCount() == beeps && !scripts.hasRefused)
         return;
     ui::tellPerson("Not all of what was typed is taken.");

@@ -58,9 +58,14 @@ std::u16string toKeys(const std::string& characters)
     return keys;
 }
 
-std::string withoutTabs(std::string text)
+std::string withoutControls(std::string text)
 {
-    std::ranges::replace(text, '\t', ' ');
+    std::ranges::replace_if(
+        text,
+        [](unsigned char each) {
+            return (each < ' ' && each != '\n' && each != '\r') || each == 0x7F;
+        },
+        ' ');
     return text;
 }
 

@@ -15,8 +15,9 @@ namespace pellumo {
 class FormUser;
 
 std::u16string toKeys(const std::string& characters);
-// Tabs become blanks, as in what is pasted: the key would leave the field.
-std::string withoutTabs(std::string text);
+// Tabs and other control characters become blanks: as keys, they would leave the field or move in
+// it.
+std::string withoutControls(std::string text);
 void pressKeys(PageView pageView, char16_t key, std::size_t times, std::int16_t modifiers = 0);
 bool isEditingText(ViewDoc document);
 std::string digitsOf(const std::string& text);
