@@ -63,12 +63,17 @@
             return [...dateParts("year", "month", "day"), ...times];
         // A whole date also stands where only its month or weekday is shown: scripts copy it there.
         const isPartial = !(showsDay && showsMonth);
-        if (namesMonth)
-            return isPartial && /\d\D+\d/.test(text) ? [...dateParts("day", "year"), ...times] : parts;
+        if (namesMonth) {
+            // "3-Apr-24" ends with its year, also where a year of digits alone is shown first: yyyy-mm-dd.
+            const hasYearLast = isPartial || (parts[0].name === "year" && !/mmm/.test(picture));
+            return hasYearLast && /^\D*\d\d?\D+\d/.test(text) ? [...dateParts("day", "year"), ...times] : parts;
+        }
         const [, first, mark, second, year] = /^\s*(\d\d?)\s*([./-])\s*(\d\d?)(?!\d)(\s*\2\s*\d*)?/.exec(text) ?? [];
         if (!mark || (isPartial && !year))
             return parts;
-        const hasNoOrder = isPartial || (parts[0].name === "year" && /\d{4}/.test(year));
+        // Nobody writes a year with one digit: "3/4/24".
+        const hasYearLast = /\d{4}/.test(year) || (year && first.length === 1);
+        const hasNoOrder = isPartial || (parts[0].name === "year" && hasYearLast);
         // With points between them, the day comes before the month, unless the picture has points itself: "1.2.24".
         const isDayFirst = mark === "." ? hasNoOrder || !/\b(mm?|dd?)\s*\.\s*(mm?|dd?)\b/.test(picture)
             : hasNoOrder && (first > 12 || (second <= 12 && !locale.endsWith("_US")));

@@ -13,14 +13,15 @@
 
 namespace {
 
-// Whether the month comes before the day, or no day is shown. A picture with points has its own
-// order for them.
+// Whether the month comes first, before the day if one is shown. A picture with points has its own
+// order for them, and one that begins with the year has none for a date that doesn't.
 bool hasMonthFirst(const CAS::Text& picture)
 {
     std::string parts = picture.utf8();
     if (parts.find_first_of("dmy") == parts.npos) // "MM/DD/YYYY"
         std::ranges::transform(parts, parts.begin(), [](char c) { return toASCIILower(c); });
-    return parts.find('.') == parts.npos && parts.find('m') < parts.find('d');
+    const std::size_t month = parts.find('m');
+    return parts.find('.') == parts.npos && month < parts.find('d') && month < parts.find('y');
 }
 
 // Between points, the day would come first.

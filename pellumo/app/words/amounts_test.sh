@@ -63,6 +63,15 @@ for entry in 4.3.24:04/03/2024 4-3-24:04/03/2024 4.15.2024:04/15/2024 '４／３
 done
 expect 0 '^03/04/2024$' "$work/us.pdf" script 'getField("day").value = "4.3.2024"' show day
 
+# With the year first, a date that ends with its year is read as elsewhere.
+for picture in yyyy-mm-dd yyyy/mm/dd; do
+    expect 0 '' resources/letter.pdf draw Tx day 1 300,400 script "for (const event of ['Keystroke', 'Format'])
+        getField('day').setAction(event, 'AFDate_' + event + 'Ex(\"$picture\")')" save "$work/iso.pdf"
+    for entry in 03.04.2024:04.03 3.4.24:04.03 25.3.24:03.25 3-Apr-24:04.03 25/3/2024:03.25 24-04-03:04.03; do
+        expect 0 "^2024.${entry#*:}$" "$work/iso.pdf" type day "${entry%:*}" show day
+    done
+done
+
 # What a field for whole numbers would round is refused, and so are several cells, which would make one number.
 expect 0 '' resources/letter.pdf draw Tx count 1 300,400 draw Tx clip 1 300,300 script '
     for (const event of ["Keystroke", "Format"])
