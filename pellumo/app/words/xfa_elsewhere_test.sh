@@ -132,4 +132,17 @@ pdfunite "$work/lost.pdf" resources/letter.pdf "$work/joined.pdf" 2>"$work/err"
 expect 0 '' "$work/joined.pdf" fields
 grep -q 'form fields of this document are damaged' "$work/err" || fail 'nobody hears that the fields are lost'
 
+# Their bookmarks lead to the same page when the form's pages are made anew.
+first_page()
+{
+    awk '/^%% Page 1$/ { found = 1 } found && / 0 obj$/ { print $1; exit }' "$1"
+}
+form marked "<field name='note' w='180pt' minH='20pt'><ui><textEdit multiLine='1'/></ui></field>" '' --written
+edit "$work/marked.pdf" "$work/plain.pdf" ''
+edit "$work/plain.pdf" "$work/edited.pdf" \
+    "s,^  /Type /Catalog\$,  /Outlines <</First <</Title (Start) /Dest [$(first_page "$work/plain.pdf") 0 R /Fit]>> >>\n&,"
+expect 0 '' "$work/edited.pdf" type 'f[0].note[0]' "$(seq 1 70)" save "$work/again.pdf"
+edit "$work/again.pdf" "$work/plain.pdf" ''
+grep -a -A1 '/Dest \[' "$work/plain.pdf" | grep -q "^ *$(first_page "$work/plain.pdf") 0 R" || fail 'a bookmark leads nowhere'
+
 finish

@@ -55,6 +55,43 @@ void takeEntries(CosObj page, CosObj former)
             Cos.putDictEntry(each, "P"_atom, page);
 }
 
+// The bookmarks that lead to pages of the form, which get others in their place.
+class BookmarksToForm {
+public:
+    BookmarksToForm(PDDoc document, const std::vector<CosObj>& pages)
+    {
+        std::vector<CosObj> waiting{
+            Cos.getDictEntry(Cos.getDocRoot(PDModel.getCosDoc(document)), "Outlines"_atom)};
+        std::unordered_set<CosObj> seen;
+        while (!waiting.empty()) {
+            const CosObj bookmark = waiting.back();
+            waiting.pop_back();
+            if (!IsDict(bookmark) || !seen.insert(bookmark).second)
+                continue;
+            const CosObj action = Cos.getDictEntry(bookmark, "A"_atom);
+            const CosObj target = IsDict(action) ? Cos.getDictEntry(action, "D"_atom)
+                                                 : Cos.getDictEntry(bookmark, "Dest"_atom);
+            if (IsArray(target) && Cos.getArrayLength(target) > 0)
+                if (const auto page = std::ranges::find(pages, Cos.getArrayItem(target, 0));
+                    page != pages.end())
+                    targets_.emplace_back(target, page - pages.begin());
+            waiting.push_back(Cos.getDictEntry(bookmark, "First"_atom));
+            waiting.push_back(Cos.getDictEntry(bookmark, "Next"_atom));
+        }
+    }
+
+    void follow(const std::vector<CosObj>& pages) const
+    {
+        for (const auto& [target, index] : targets_)
+            if (!pages.empty()
+                && std::ranges::find(pages, Cos.getArrayItem(target, 0)) == pages.end())
+                Cos.putArrayItem(target, 0, pages[std::min<std::size_t>(index, pages.size() - 1)]);
+    }
+
+private:
+    std::vector<std::pair<CosObj, std::size_t>> targets_; // and the place of the page
+};
+
 std::string nameOfRoot(const piDocumentContext& form)
 {
     XFATemplateModelImpl* const design = form.getTemplateModel();
@@ -116,6 +153,7 @@ void PutPagesOfOthersLast(PDDoc document)
 void WriteXFAPages(piDocumentContext& form, const std::function<void()>& pass)
 {
     const std::vector<CosObj> others = ListPagesOfOthers(form.getDocument());
+    const BookmarksToForm bookmarks(form.getDocument(), ListFormPages(form.getDocument()));
     pass();
     const PDDoc document = form.getDocument();
     if (!document) // a script has closed it
@@ -129,5 +167,6 @@ void WriteXFAPages(piDocumentContext& form, const std::function<void()>& pass)
             !known.contains(dictionary))
             own.push_back(dictionary);
     }
+    bookmarks.follow(own);
     NoteFormPages(document, own);
 }
