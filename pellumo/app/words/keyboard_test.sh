@@ -238,6 +238,17 @@ form sums "<subform name='r' layout='table' columnWidths='90pt 90pt 90pt'><subfo
   <field name='c'>$number<calculate><script>a * b</script></calculate></field></subform></subform>" --needs-rendering
 expect 0 '^f.*c.0.	text	8$' "$work/sums.pdf" key Tab write 2 key Tab write 4 key Tab fields
 
+# An amount stays as it is typed behind a text that has moved the pages, whose leaders a script fills each time.
+number="<ui><numericEdit/></ui><format><picture>num{z,zzz,zz9.99}</picture></format>"
+form carried "<subform name='t' layout='tb' w='300pt'><overflow leader='c'/><subform name='c' id='c' layout='tb'>
+  <occur min='0' max='-1'/><field name='s' w='90pt' minH='20pt'>$number<event activity='ready' ref='\$layout'>
+    <script contentType='application/x-javascript'>this.rawValue = 7</script></event></field></subform>
+  <field name='a' w='90pt' minH='20pt'><ui><textEdit multiLine='1'/></ui></field>
+  <field name='n' w='90pt' h='20pt'>$number</field><draw w='90pt' h='200pt'/><draw w='90pt' h='200pt'/></subform>" \
+    --needs-rendering
+expect 0 '^f.*n.0.	text	1,234.00$' "$work/carried.pdf" type 'f[0].t[0].a[0]' "$(echo long text {1..20})" \
+    type 'f[0].t[0].n[0]' 1234 fields
+
 # So does what is typed after a refusal, or where a script has sent the focus.
 refusal='getField("name").setAction("Validate", "event.rc = event.value != \"Joe\"")'
 expect 0 '^name	text	Jim$' "$sample" script "$refusal" type name Ann key Tab write Joe key Tab write Jim key Tab fields

@@ -320,6 +320,9 @@ void XFAFormRendering::renderIntoZazoForm()
         // As long as the former order holds them, objects that are laid out anew count as there,
         // and a group would have two buttons for one answer.
         ReportingEngineErrors([&] { state_->order->getNodes(); });
+        // What scripts change while pages are laid out is written with them.
+        if (!state_->layout->hasDirtyNodes())
+            state_->layout->haveContentsChanged = false;
         state_->pages->write(*state_->layout);
         state_->dropStaleTagger(form_);
     }

@@ -6,6 +6,7 @@
 #include "forms/xfa/template/barcodes/barcode_resolver.h"
 #include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/content/content.h"
+#include "forms/xfa/template/queries/display_state.h"
 
 #include <algorithm>
 #include <array>
@@ -210,8 +211,10 @@ xqMeasurePoint sizeOf(const XFALayoutNodeImpl* firstPiece)
 
 void XFAFormLayout::noteGrowth()
 {
+    // Each pass makes leaders and trailers anew: those of the one before have ended, not shrunk.
     for (const auto& [container, before] : std::exchange(textsChanged_, {}))
-        haveContentsChanged |= sizeOf(getFirstLayoutNode(*container).get()) != before.second;
+        haveContentsChanged |= IsNodeInModel(before.first)
+            && sizeOf(getFirstLayoutNode(*container).get()) != before.second;
 }
 
 void XFAFormLayout::noteFormChange(Node& firstPiece, xqPeerImpl& source, std::uint32_t event,
