@@ -1,5 +1,6 @@
 #include "forms/fields/templates/template_spawning.h"
 
+#include "forms/fields/above/scripts.h"
 #include "forms/fields/actions/action_field_names.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/appearance/content/page_forms.h"
@@ -10,6 +11,7 @@
 #include "forms/fields/templates/page_templates.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/fields/undo/value_steps.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/held_page.h"
@@ -254,9 +256,12 @@ bool SpawnPageFromTemplate(PDDoc templateDocument, PDDoc target, const FormStrin
         std::optional<CalcOrderList> before;
         if (templateDocument != target)
             before = GetCalcOrderList(target);
+        const std::uint64_t changesBefore = GetValueCounts().changes;
         AnnotSpawner{templateDocument, source, page.get(), prefix}.spawn();
         if (before)
             MergeCalcOrderAfterInsert(templateDocument, target, std::move(*before), prefix);
+        if (GetValueCounts().changes != changesBefore) // the new fields bring values
+            RunCalculations(target, nullptr);
     }
 
     if (isOverlay)

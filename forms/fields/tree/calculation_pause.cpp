@@ -4,12 +4,25 @@
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/host/tables/host_calls.h"
 
+CalculationPause::CalculationPause(PDDoc document)
+    : document_{document}
+    , calculates_{GetDocCalculateFlag(document)}
+{
+    SetDocCalculateFlag(document, false);
+}
+
+CalculationPause::~CalculationPause()
+{
+    if (GetDocScriptState(document_, false)) // else it was closed meanwhile
+        SetDocCalculateFlag(document_, calculates_);
+}
+
 void WithoutCalculations(PDDoc document, const std::function<void()>& change)
 {
-    const bool calculates = GetDocCalculateFlag(document);
-    SetDocCalculateFlag(document, false);
-    const std::int32_t error = tryHost([&] { guardCallback(change); });
-    SetDocCalculateFlag(document, calculates);
+    const std::int32_t error = [&] {
+        const CalculationPause pause{document};
+        return tryHost([&] { guardCallback(change); });
+    }();
     RunCalculations(document, nullptr);
     if (error)
         raiseHostError(error);

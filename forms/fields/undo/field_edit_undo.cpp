@@ -13,6 +13,7 @@
 #include "forms/fields/kinds/check_box/states_batch.h"
 #include "forms/fields/pages/page_annots.h"
 #include "forms/fields/support/doc_flags_guard.h"
+#include "forms/fields/tree/calculation_pause.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/ui_strings.h"
@@ -37,6 +38,8 @@ std::optional<ButtonStatesBatch> copiesBatch; // over the creations in a step
 std::optional<FieldRenaming> stepRenaming;
 std::optional<std::uint32_t> changedWidget; // whose value the step has changed
 PDAnnot focusBefore = nullptr; // the step
+std::uint64_t changesBefore = 0;
+bool isOutdated = false; // its results were calculated anew since
 int openGroups = 0;
 std::optional<UIStringId> groupTitle; // that of the first record
 
@@ -358,12 +361,14 @@ private:
         return done;
     }
 
-    // Calculations wait for the end of the step.
+    // What was calculated is put back with the rest.
     static void begin(ViewDoc view)
     {
         isUndoRunning = true;
         stepRenaming.emplace(PeluView.getPDFDocument(view));
         changedWidget.reset();
+        changesBefore = GetValueCounts().changes;
+        isOutdated = false;
         focusBefore = nullptr;
         if (const PageView pageView = PeluView.getPageView(view); IsSelectOrHandToolActive()) {
             focusBefore = PeluView.getFocusAnnot(pageView);
@@ -380,7 +385,9 @@ private:
         const PDDoc document = PeluView.getPDFDocument(view);
         tryHost([&] {
             GetDocScriptState(document, true)->calculate = calculatedBefore;
-            RunCalculations(document, nullptr);
+            const UnkeptValues partOfThisStep;
+            if (HasXFAForm(document) || (isOutdated && GetValueCounts().changes != changesBefore))
+                RunCalculations(document, nullptr);
             if (XFAFormOfFields* form = FindXFAFormOfFields(document, true))
                 form->recalculate();
         });
@@ -403,6 +410,7 @@ private:
         CPDFieldTree* tree = GetAllFields(PeluView.getPDFDocument(view_), true);
         if (!tree)
             return false;
+        isOutdated |= !checkOnly && calculations_ != GetValueCounts().unkeptCalculations;
         if (!snapshot_) {
             if (!checkOnly)
                 values_->restore(view_);
@@ -497,6 +505,7 @@ private:
     std::shared_ptr<FormerValues> values_; // of other fields; null for none
     FormString name_; // in the title; none for several fields
     ViewDoc view_;
+    std::uint64_t calculations_ = GetValueCounts().unkeptCalculations;
 };
 
 bool RecordFieldEdit(FieldEdit edit, CWidget* widget, const FormString& newName, ViewDoc view)
@@ -563,6 +572,7 @@ void RunWidgetEdits(
     ViewDoc view, std::span<const PDAnnot> widgets, const WidgetEdit& edit, bool withUndo)
 {
     const UndoGroup group{withUndo && widgets.size() > 1 ? view : nullptr};
+    const CalculationPause pause{PeluView.getPDFDocument(view)};
     for (const PDAnnot annotation : widgets) {
         CWidget* widget = GetWidgetFromAnnot(annotation, PeluView.getPDFDocument(view));
         if (!widget)

@@ -294,7 +294,7 @@ TEST_F(FieldEditUndoTest, FailsWhenAListenerDeletesTheFieldMeanwhile)
     EXPECT_EQ(namesOn(0), "");
 }
 
-TEST_F(FieldEditUndoTest, CalculatesOnceAtTheEndOfAStep)
+TEST_F(FieldEditUndoTest, CalculatesForAnswersAloneAndTakesTheResultsBack)
 {
     newDocument();
     const std::vector<PDAnnot> parts{draw("Tx", "a", 10, 700), draw("Tx", "b", 10, 600)};
@@ -306,9 +306,17 @@ TEST_F(FieldEditUndoTest, CalculatesOnceAtTheEndOfAStep)
         = [&] { return field("runs")->getValueKey(FormString::pdfText).toText().toInt(); };
     RunWidgetEdits(view, parts,
         [](PDAnnot, CPDField& each, CWidget&) { each.setValueText(FormString::plain("1")); });
+    EXPECT_EQ(runs(), 0) << "the layout was edited";
+    fillIn(parts[0], u"2");
+    EXPECT_EQ(runs(), 1);
+    menu("Undo");
+    EXPECT_EQ(runs(), 0);
+    menu("Redo");
+    EXPECT_EQ(runs(), 1);
+    field("b")->setValueText(FormString::plain("3")); // in no step, as imports do
     EXPECT_EQ(runs(), 2);
     menu("Undo");
-    EXPECT_EQ(runs(), 3);
+    EXPECT_EQ(runs(), 1) << "the former result is outdated";
 }
 
 TEST_F(FieldEditUndoTest, AFailingEditClosesItsGroupAndLeavesNoRecord)

@@ -22,6 +22,13 @@ struct TypedValues {
     std::shared_ptr<FormerValues> values;
 };
 TypedValues typedValues; // changed by the keystrokes of the edit that goes on
+ValueCounts valueCounts;
+
+void forget(const std::shared_ptr<FormerValues>& values)
+{
+    if (values && values->hasCalculated)
+        ++valueCounts.unkeptCalculations;
+}
 
 CosObjShadow copyOfEntry(CosObj dictionary, Atom key)
 {
@@ -145,9 +152,13 @@ ValueStep::~ValueStep()
         return;
     const auto changed = std::exchange(current(), std::move(outer_));
     if (kind_ == leaving)
-        typedValues = {};
-    if ((kind_ == gesture || kind_ == command) && !changed->isRecorded && IsViewDocAlive(view_))
+        forget(std::exchange(typedValues, {}).values);
+    if (changed->isRecorded)
+        return;
+    if ((kind_ == gesture || kind_ == command) && IsViewDocAlive(view_))
         tryHost([&] { RecordValueChanges(changed, view_); });
+    else
+        forget(changed);
 }
 
 KeystrokeStep::KeystrokeStep(CPDField& field)
@@ -179,6 +190,20 @@ UnkeptValues::~UnkeptValues()
 
 void KeepFormerValue(CPDField& field)
 {
+    ++valueCounts.changes;
     if (const auto& values = ValueStep::current(); values && !HasXFAForm(field.getDocument()))
         values->keep(field);
+}
+
+void NoteCalculation()
+{
+    if (const auto& values = ValueStep::current())
+        values->hasCalculated = true;
+    else
+        ++valueCounts.unkeptCalculations;
+}
+
+const ValueCounts& GetValueCounts()
+{
+    return valueCounts;
 }

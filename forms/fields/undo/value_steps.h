@@ -3,6 +3,7 @@
 #include "forms/util/values/cos_obj_shadow.h"
 #include "pellumo/api/types.h"
 
+#include <cstdint>
 #include <memory>
 #include <unordered_set>
 #include <vector>
@@ -31,6 +32,7 @@ public:
     void restore(ViewDoc view);
 
     bool isRecorded = false; // in the undo list
+    bool hasCalculated = false; // the results are among the values
 
 private:
     struct Value {
@@ -83,7 +85,7 @@ private:
     std::shared_ptr<FormerValues> outer_;
 };
 
-// While one lives, nothing is kept: calculations run again after each undo.
+// While one lives, nothing is kept.
 class UnkeptValues {
 public:
     UnkeptValues();
@@ -97,3 +99,13 @@ private:
 
 // To be called before the value of a field changes.
 void KeepFormerValue(CPDField& field);
+// To be called before fields are calculated.
+void NoteCalculation();
+
+// Since the program started. A step that is older than the last calculation that none has kept, as
+// after an import, can't put its results back: they have to be calculated again.
+struct ValueCounts {
+    std::uint64_t changes = 0;
+    std::uint64_t unkeptCalculations = 0;
+};
+const ValueCounts& GetValueCounts();

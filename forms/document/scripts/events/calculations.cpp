@@ -42,9 +42,6 @@ public:
     CalculationGuard& operator=(const CalculationGuard&) = delete;
 
     static inline bool isSet = false;
-
-private:
-    const UnkeptValues unkept_; // for an undo calculates them again
 };
 
 bool mayCalculate(PDDoc document)
@@ -201,6 +198,7 @@ void RunFieldCalcOrderLoop(PDDoc document, const CalculationCause& cause, bool s
     if (!hasCalculations(document))
         return;
     const CalculationGuard guard;
+    NoteCalculation();
     std::optional<WaitCursor> cursor;
     if (showWaitCursor)
         cursor.emplace();

@@ -7,6 +7,7 @@
 #include "forms/fields/appearance/content/geometry.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/pages/page_annots.h"
+#include "forms/fields/tree/calculation_pause.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/field_type_names.h"
 #include "forms/fields/tree/service_fields.h"
@@ -178,7 +179,10 @@ std::int32_t CWidgetAuthoringHandler::createInRect(
         return 0;
     const WidgetGuard guard{*widget};
     tryHost([&] { // the field is there in any case, and needs its record
-        ApplyNewFieldDefaults(*widget->getField(), *widget);
+        {
+            const CalculationPause pause{document};
+            ApplyNewFieldDefaults(*widget->getField(), *widget);
+        }
         if (isBarcode)
             RunCalculations(document, nullptr); // its data decide on its size
         if (guard)
