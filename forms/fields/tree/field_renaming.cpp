@@ -5,6 +5,7 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
+#include "forms/fields/tree/copied_answers.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/undo/field_edit_undo.h"
@@ -128,6 +129,8 @@ CPDField* CPDField::rename(const FormString& newName, PDAnnot widget, bool undoa
         answer = Cos.copyObject(readEntry("V"_atom), Cos.getObjectDoc(dictionary_), false);
     }
 
+    const bool isCopy = undoable && !joins && widget && getWidgetCount() > 1
+        && !dynamic_cast<CChkBxBasedField*>(this); // those know which button was chosen
     std::vector<PDAnnot> annotations;
     if (widget)
         annotations.push_back(widget);
@@ -141,6 +144,11 @@ CPDField* CPDField::rename(const FormString& newName, PDAnnot widget, bool undoa
     renaming.add(oldName, newName, joins, formerDict);
     if (losesAnswer && !FindFieldByName(&tree, oldName))
         renaming.addLostAnswer(oldName);
+    if (isCopy) {
+        const FieldGuard guard{*result};
+        DropCopiedAnswer(*result);
+        return guard ? result : nullptr;
+    }
     // The states of buttons may get other names, and widgets that stay keep the answer.
     if (!answer || dynamic_cast<CChkBxBasedField*>(result) || FindFieldByName(&tree, oldName))
         return result;

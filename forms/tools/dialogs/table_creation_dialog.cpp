@@ -6,6 +6,7 @@
 #include "forms/fields/actions/scripts_naming_fields.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/tree/copied_answers.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/undo/field_edit_undo.h"
 #include "forms/host/dialogkit/alert_boxes.h"
@@ -285,12 +286,20 @@ private:
             const Fixed dx = there.left - rounded.left, dy = there.top - rounded.top;
             const FixedRect rect{
                 exact.left + dx, exact.top + dy, exact.right + dx, exact.bottom + dy};
-            if (row > 0 || column > 0)
-                RecordFieldEdit(FieldEdit::creation,
-                    tree.duplicateWidget(source, page.get(), rect, nameOfCell(name, row, column)),
-                    {}, parentWindow);
-            else if (CWidget* widget = GetWidgetFromAnnot(source))
-                widget->setRect(rect);
+            if (row == 0 && column == 0) {
+                if (CWidget* widget = GetWidgetFromAnnot(source))
+                    widget->setRect(rect);
+                return;
+            }
+            CWidget* copy
+                = tree.duplicateWidget(source, page.get(), rect, nameOfCell(name, row, column));
+            if (!copy)
+                return;
+            const WidgetGuard guard{*copy};
+            if (copy->getField()->getWidgetCount() == 1)
+                DropCopiedAnswer(*copy->getField());
+            if (guard)
+                RecordFieldEdit(FieldEdit::creation, copy, {}, parentWindow);
         });
     }
 

@@ -56,6 +56,13 @@ expect 0 '' "$sample" save "$work/first.pdf" "${edits[@]}" save "$work/last.pdf"
 diff <(widgets "$work/first.pdf") <(widgets "$work/undone.pdf") >"$work/out" || fail "undoing all"
 diff <(widgets "$work/last.pdf") <(widgets "$work/redone.pdf") >"$work/out" || fail "redoing all"
 
+# What is made of an answered field has no answer yet.
+expect 0 '' "$letter" draw Tx a 1 30,500 draw CheckBox b 1 30,300 type a Ann press b \
+    pick a menu Copy menu Paste menu PeluForm:Field_Rename set fnam c \
+    pick b menu Copy menu Paste menu PeluForm:Field_Rename set fnam d \
+    pick a place 30,500 menu 'Place Multiple Fields' set Rows 2 set Columns 1 click OK menu Undo menu Undo menu Redo menu Redo save "$work/copies.pdf"
+holds "$work/copies.pdf" $'a.0\ttext\tAnn' $'a.1\ttext\t' $'b\tcheckbox\tOn' $'c\ttext\t' $'d\tcheckbox\tOff'
+
 # A renamed field is a new one, perhaps in the memory of the old.
 for tool in CheckBox Barcode; do
     expect 0 $'^new\t' "$letter" draw $tool old 1 30,30 menu PeluForm:Field_Rename set fnam new pick new \

@@ -1,6 +1,7 @@
 #include "forms/fields/kinds/check_box/check_box_base.h"
 
 #include "forms/fields/kinds/check_box/state_names.h"
+#include "forms/fields/tree/copied_answers.h"
 #include "forms/util/pdf/pdf_objects.h"
 
 #include <unordered_map>
@@ -65,5 +66,7 @@ CPDField* CChkBxBasedField::rename(const FormString& newName, PDAnnot widget, bo
         && IsOffState(buttons->getEntry("V"_atom)))
         if (auto* button = dynamic_cast<CChkBxBasedWidget*>(buttons->findWidget(chosenButton)))
             button->toggle();
+    if (resultGuard && undoable && chosenButton && keepsAnswer && buttons->getWidgetCount() == 1)
+        DropCopiedAnswer(*buttons);
     return resultGuard ? result : nullptr;
 }
