@@ -5,12 +5,15 @@
 #include "forms/fields/base/typed_format.h"
 #include "forms/fields/base/written_numbers.h"
 #include "forms/fields/formats/format_settings.h"
+#include "forms/fields/formats/simplified_notation.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/host/script_engine/brackets.h"
 #include "forms/host/script_engine/script_values.h"
 #include "forms/host/script_engine/string_escapes.h"
 #include "forms/host/tables/atoms.h"
 #include "pellumo/api/eshft.h"
+
+#include <unicode/ucurr.h>
 
 #include <optional>
 #include <span>
@@ -76,6 +79,81 @@ std::optional<FormString> callLibrary(
         : std::nullopt;
 }
 
+FormString readAs(const BuiltInFormat& format, const FormString& value)
+{
+    const StScriptContext context{format.document};
+    const ScriptValue arguments[]{NewScriptText(context.get(), value),
+        ESHFT.newIntValue(context.get(), true, format.number.separatorStyle),
+        NewScriptText(context.get(), FormString::fromText(format.number.currency.handle())),
+        ESHFT.newBoolValue(context.get(), true, format.isPercentage)};
+    return callLibrary(context, "AFStoredNumber", arguments).value_or(value);
+}
+
+std::optional<BuiltInFormat> formatOfTotal; // while one is calculated
+
+// Of "20 EUR" and "CHF 20.-"; empty where the text has other words, too.
+std::u16string_view findCurrencyCode(std::u16string_view text)
+{
+    constexpr std::size_t codeLength = 3;
+    const auto isLetter = [](char16_t unit) { return unit >= u'A' && unit <= u'Z'; };
+    const auto start = std::ranges::find_if(text, isLetter);
+    const std::u16string code{start, std::find_if_not(start, text.end(), isLetter)};
+    UErrorCode error = U_ZERO_ERROR;
+    if (code.size() != codeLength
+        || !ucurr_isAvailable(code.c_str(), U_DATE_MIN, U_DATE_MAX, &error) || U_FAILURE(error))
+        return {};
+    return text.substr(start - text.begin(), codeLength);
+}
+
+// Three digits behind a point are a group where the total shows a decimal comma, but not in what
+// a script has calculated.
+bool mayHaveGroup(CPDField& field, const FormString& value)
+{
+    constexpr int digitsOfGroup = 3;
+    const NumberFormatSettings& total = formatOfTotal->number;
+    if ((total.separatorStyle != 2 && total.separatorStyle != 3) || total.decimals >= digitsOfGroup
+        || value.findChar(u'.') < 0 || field.getType() != "Tx"_atom)
+        return false;
+    const FieldScripts own = LoadFieldScripts(&field);
+    return own.format.isEmpty() && own.keystroke.isEmpty() && own.calculate.isEmpty();
+}
+
+FormString readForTotal(CPDField& field, const FormString& value)
+{
+    BuiltInFormat format = *formatOfTotal;
+    if (ClassifyValueText(value.units()) != ValueTextKind::text) {
+        if (!isNumber(value) || !mayHaveGroup(field, value))
+            return value;
+        // With a currency, no number is taken for one that a script has stored.
+        FormString amount = value;
+        return readAs(
+            format, amount.append(FormString::fromText(CAS::Text::fromUTF8("\u00A4").handle())));
+    }
+    const std::u16string text = value.units();
+    if (const std::u16string_view code = findCurrencyCode(text); !code.empty())
+        format.number.currency.setFromUnicode(code);
+    return readAs(format, value);
+}
+
+}
+
+AmountsForTotal::AmountsForTotal(CPDField& total)
+{
+    const FieldScripts scripts = LoadFieldScripts(&total);
+    if (ClassifySimpleCalculateScript(scripts) != ScriptKind::builtIn
+        && !FindNotation(scripts.calculate.units()))
+        return;
+    formatOfTotal = builtInFormatOf(total);
+    if (!formatOfTotal) {
+        formatOfTotal.emplace();
+        formatOfTotal->document = scripts.document;
+        formatOfTotal->number.separatorStyle = -1; // none
+    }
+}
+
+AmountsForTotal::~AmountsForTotal()
+{
+    formatOfTotal.reset();
 }
 
 FormString ReadStoredNumber(CPDField& field, const FormString& value)
@@ -100,17 +178,12 @@ FormString ReadStoredNumber(CPDField& field, const FormString& value)
 FormString ValueForScripts(CPDField& field, const FormString& stored)
 {
     const FormString value = ReadStoredNumber(field, stored);
-    if (value.isEmpty() || ClassifyValueText(value.units()) != ValueTextKind::text)
+    const bool isText = ClassifyValueText(value.units()) == ValueTextKind::text;
+    if (value.isEmpty() || (!isText && !formatOfTotal))
         return value;
-    const auto format = builtInFormatOf(field);
-    if (!format)
-        return value;
-    const StScriptContext context{format->document};
-    const ScriptValue arguments[]{NewScriptText(context.get(), value),
-        ESHFT.newIntValue(context.get(), true, format->number.separatorStyle),
-        NewScriptText(context.get(), FormString::fromText(format->number.currency.handle())),
-        ESHFT.newBoolValue(context.get(), true, format->isPercentage)};
-    return callLibrary(context, "AFStoredNumber", arguments).value_or(value);
+    if (const auto format = builtInFormatOf(field))
+        return isText ? readAs(*format, value) : value;
+    return formatOfTotal ? readForTotal(field, value) : value;
 }
 
 FormString ShowNumber(CPDField& field, const FormString& number)

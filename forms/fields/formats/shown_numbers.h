@@ -18,6 +18,17 @@ FormString ValueForScripts(CPDField& field, const FormString& value);
 // and phone numbers texts, and so are the dates of date fields.
 ScriptValue NewValueForScripts(ScriptContext context, CPDField& field, const FormString& value);
 
+// While a total of the built-in kinds is calculated, what people have typed into fields without a
+// format is read as the total shows its numbers: "10,000" is 10 or 10000, and "20 EUR" is 20.
+// Scripts of other kinds get these texts as they are.
+class AmountsForTotal {
+public:
+    explicit AmountsForTotal(CPDField& total);
+    ~AmountsForTotal();
+    AmountsForTotal(const AmountsForTotal&) = delete;
+    AmountsForTotal& operator=(const AmountsForTotal&) = delete;
+};
+
 // A number as the field's built-in format shows it, with a minus where the field is red. Another
 // field has it as it is.
 FormString ShowNumber(CPDField& field, const FormString& number);

@@ -112,6 +112,35 @@ for result in AVG:15 MIN:10 MAX:20 SUM:30 PRD:0; do
         'AFSimple_Calculate(\"${result%:*}\", [\"a\", \"b\", \"c\"])')" type a 10 type b 20 fields
 done
 
+# Totals read what people have typed into plain boxes as they show their own numbers, and so does the simplified
+# notation. What a script has calculated with a decimal point has no groups.
+for style in 0 2; do
+    expect 0 '' resources/letter.pdf draw Tx a 1 300,400 draw Tx b 1 300,350 draw Tx sum 1 300,300 \
+        draw Tx product 1 300,250 draw Tx part 1 300,200 draw Tx parts 1 300,150 script "
+        for (const name of ['sum', 'product', 'parts'])
+            getField(name).setAction('Format', 'AFNumber_Format(2, $style, 0, 0, \"\", true)');
+        getField('sum').setAction('Calculate', 'AFSimple_Calculate(\"SUM\", [\"a\", \"b\"])');
+        getField('product').setAction('Calculate', '/** BVCALC a*b EVCALC **/event.value='
+            + 'AFMakeNumber(getField(\"a\").value)*AFMakeNumber(getField(\"b\").value)');
+        getField('part').setAction('Calculate', 'event.value = getField(\"b\").value * 0.5625');
+        getField('parts').setAction('Calculate', 'AFSimple_Calculate(\"SUM\", [\"part\"])')" save "$work/boxes$style.pdf"
+done
+while IFS='|' read -r style typed sum product; do
+    expect 0 "^sum	text	$sum$" "$work/boxes$style.pdf" type b 2 type a "$typed" fields
+    grep -q "^product	text	$product$" "$work/out" || fail "the notation reads $typed otherwise"
+    grep -q '^parts	text	1.125$' "$work/out" || fail 'a calculated 1.125 has got a group'
+done <<'END'
+0|10,000|10002|20000
+0|$1,250|1252|2500
+0|1.125|3.125|2.25
+0|CHF 20.-|22|40
+2|10.000|10002|20000
+2|10.000,-|10002|20000
+2|1.250,50 €|1252.5|2501
+2|20 EUR|22|40
+2|12.5|14.5|25
+END
+
 # What did not come by way of the keys counts as its page shows it, in every script, and stays stored as it was.
 expect 0 '' resources/letter.pdf draw Tx amount 1 300,400 draw Tx share 1 300,350 draw Tx sum 1 300,300 script '
     const format = (name, call, values) => { getField(name).value = values; getField(name).setAction("Format", call) };

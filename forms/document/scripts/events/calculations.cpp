@@ -104,7 +104,10 @@ void calculate(PDDoc document, CPDField& field, const CalculationCause& cause)
         event.lend("richValue", &spans);
     event.setSource(cause.source);
     event.setTarget(field, script.action);
-    event.run(script.text);
+    {
+        const AmountsForTotal amounts{field};
+        event.run(script.text);
+    }
     if (!guard || !event.isAccepted() || !event.isModified())
         return;
 
