@@ -150,6 +150,49 @@ std::vector<SortColumn> sortColumnsOf(CosObj collection)
     return columns;
 }
 
+void sortRows(std::vector<PortfolioRow>& rows, const SortColumn& column)
+{
+    const RowOrder order{column.key};
+    std::vector<std::pair<SortKey, PortfolioRow>> keyed;
+    for (PortfolioRow& row : rows)
+        keyed.emplace_back(order.keyOf(row.file), std::move(row));
+    std::ranges::stable_sort(
+        keyed,
+        [&](const SortKey& a, const SortKey& b) { return column.isAscending ? a < b : b < a; },
+        &std::pair<SortKey, PortfolioRow>::first);
+    rows.clear();
+    for (auto& [key, row] : keyed)
+        rows.push_back(std::move(row));
+}
+
+// Has the number of each row's place, and nobody sees it. The forms plug-in puts new responses
+// behind the others by it.
+Atom placeColumn()
+{
+    return "@@Arrival@@"_atom;
+}
+
+// A table that is sorted by what people correct in it would move its rows under their hands.
+void numberRows(PDDoc portfolio, const std::vector<PortfolioRow>& rows)
+{
+    const CosObj collection = getCollection(portfolio);
+    const Atom column = placeColumn();
+    if (SchemaField field{.key = column};
+        !getSchemaField(getCollectionSchema(collection), &field)) {
+        const HeldText label{text::newTextFromStringN("Row", 3, 2), text::destroyText};
+        addCollectionField(collection, column, 0, "N"_atom, label.get());
+        field.isVisible = false;
+        field.isEditable = false;
+        setSchemaField(getCollectionSchema(collection), &field);
+    }
+    for (double place = 0; const PortfolioRow& row : rows)
+        setCollectionItemNumber(row.file, column, ++place);
+    const CosDoc objects = cos::getObjectDoc(collection);
+    const CosObj sort = cos::newDictionary(objects, false, 2);
+    cos::putDictEntry(sort, "S"_atom, cos::newName(objects, false, column));
+    cos::putDictEntry(collection, "Sort"_atom, sort);
+}
+
 std::string shortest(double number)
 {
     char digits[32];
@@ -319,40 +362,23 @@ std::vector<PortfolioRow> portfolioRows(PDDoc portfolio)
         &rows);
     const std::vector<SortColumn> columns = sortColumnsOf(getCollection(portfolio));
     // The last column first: rows that are equal in the others keep that order.
-    for (auto column = columns.rbegin(); column != columns.rend(); ++column) {
-        const RowOrder order{column->key};
-        std::vector<std::pair<SortKey, PortfolioRow>> keyed;
-        for (PortfolioRow& row : rows)
-            keyed.emplace_back(order.keyOf(row.file), std::move(row));
-        std::ranges::stable_sort(
-            keyed,
-            [&](const SortKey& a, const SortKey& b) { return column->isAscending ? a < b : b < a; },
-            &std::pair<SortKey, PortfolioRow>::first);
-        rows.clear();
-        for (auto& [key, row] : keyed)
-            rows.push_back(std::move(row));
-    }
+    for (auto column = columns.rbegin(); column != columns.rend(); ++column)
+        sortRows(rows, *column);
     return rows;
 }
 
 void sortPortfolio(PDDoc portfolio, Atom column)
 {
-    const CosObj collection = getCollection(portfolio);
-    std::vector<SortColumn> columns = sortColumnsOf(collection);
-    std::erase_if(columns, [&](const SortColumn& each) { return each.key == column; });
-    columns.insert(columns.begin(), SortColumn{column});
-    columns.resize(std::min(columns.size(), mostSortColumns));
-    const CosDoc objects = cos::getObjectDoc(collection);
-    const CosObj sort = cos::newDictionary(objects, false, 2);
-    const CosObj names = cos::newArray(objects, false, 2),
-                 orders = cos::newArray(objects, false, 2);
-    for (std::int32_t i = 0; const SortColumn& each : columns) {
-        cos::insertArrayItem(names, i, cos::newName(objects, false, each.key));
-        cos::insertArrayItem(orders, i++, cos::newBoolean(objects, false, each.isAscending));
-    }
-    cos::putDictEntry(sort, "S"_atom, names);
-    cos::putDictEntry(sort, "A"_atom, orders);
-    cos::putDictEntry(collection, "Sort"_atom, sort);
+    std::vector<PortfolioRow> rows = portfolioRows(portfolio);
+    sortRows(rows, {column});
+    numberRows(portfolio, rows);
+}
+
+void keepRowsInPlace(PDDoc portfolio)
+{
+    const std::vector<SortColumn> columns = sortColumnsOf(getCollection(portfolio));
+    if (!columns.empty() && columns.front().key != placeColumn())
+        numberRows(portfolio, portfolioRows(portfolio));
 }
 
 std::string cellText(const PortfolioRow& row, const PortfolioColumn& column)

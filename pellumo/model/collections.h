@@ -46,7 +46,10 @@ struct PortfolioRow {
 // they and those that are alike there are in the order of their names.
 std::vector<PortfolioRow> portfolioRows(PDDoc portfolio);
 
-void sortPortfolio(PDDoc portfolio, Atom column); // from now on, upwards
+// Once, upwards: each row then keeps its place, whatever its cells become.
+void sortPortfolio(PDDoc portfolio, Atom column);
+// The same for a table that another program has sorted by a column.
+void keepRowsInPlace(PDDoc portfolio);
 
 std::string cellText(const PortfolioRow& row, const PortfolioColumn& column);
 // As a person does it: plug-ins hear of it before and after, and may take it back. False for what

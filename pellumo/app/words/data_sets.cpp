@@ -82,6 +82,7 @@ void editCell(FormUser& user, Arguments arguments)
     const model::PortfolioRow& row = requireRow(rows, arguments[0]);
     const model::PortfolioColumn column = requireColumn(user, arguments[1]);
     actOnScreen([&] {
+        model::keepRowsInPlace(view::getPDFDocument(user.document()));
         if (!model::editCell(row, column, arguments[2]))
             throw Refusal{inQuotes(arguments[1]) + " does not take " + inQuotes(arguments[2])};
     });

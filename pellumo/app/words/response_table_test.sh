@@ -35,6 +35,16 @@ order Number 'Özil Zoe adam'
 expect 0 '' "$table" sort Name sort Fee rows # two have none
 [ "$(cut -f 4 "$work/out" | paste -sd ' ')" = 'Name adam Özil Zoe' ] || fail 'equal rows lose their order'
 
+# Rows of a sorted table keep their numbers when they are corrected, and when others come in.
+sorted=$work/sorted.pdf
+expect 0 '' "$table" sort Name save "$sorted"
+expect 0 '' "$sorted" cell 1 Name Zz cell 1 Number 7 save "$sorted"
+returned Abe type Name Abe type Number 1
+expect 0 '' "$sorted" menu 'Compile Returned Forms...' "${added[@]: -4}" click OK
+expect 0 '' "$sorted" rows
+[ "$(cut -f 4 "$work/out" | paste -sd ' ')" = 'Name Zz Özil Zoe Abe' ] && grep -q '^1	.*	Zz	.*	7	' "$work/out" ||
+    fail 'a row of a sorted table has moved'
+
 # Forms that come by mail don't say whose they are. Who is named in the table has answered, and gets no reminder.
 expect 0 '' "$table" cell 1 Sender 'Ann Lee' cell 2 Sender bob@example.org cell 3 Sender dan@example.org save "$table"
 expect 0 '' "$table" cell 3 Sender Eve save "$table"
