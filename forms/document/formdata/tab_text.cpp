@@ -109,6 +109,7 @@ bool setFromCell(
         return true;
     bool isRefused = false;
     if (auto* textField = dynamic_cast<CTextField*>(&field)) {
+        misfits.addGiven(field, cell);
         const bool isCut = SetCutValue(*textField, [&] {
             isRefused = !field.setValueText(cell) && guard && !HoldsFieldText(field, cell);
             return !isRefused;
@@ -188,8 +189,8 @@ std::size_t ImportTabTextRow(
             // Text would take the place of a signature.
             if (field && field->hasWidgets() && field->getType() != "Sig"_atom)
                 count += setFromCell(*field, rows[row][column], form, misfits);
-            else
-                misfits.addLost();
+            else if (!rows[row][column].isEmpty())
+                misfits.addLost(rows[0][column]);
         }
     });
     return count;

@@ -29,4 +29,14 @@ expect 0 '' "$form" \
 [ "$(grep -c '^total	text	120$' "$work/out")" -eq 8 ] || fail 'a total is calculated for an edit of the layout'
 expect 0 '^total	text	20$' "$form" type count 2 menu Undo menu Redo fields
 
+# Data that come in are calculated, and whoever has corrected a total hears of it.
+exports=() imports=()
+for format in fdf xfdf xml txt; do
+    exports+=(export "$work/data.$format") imports+=(import "$work/data.$format")
+done
+expect 0 '^total	text	0$' "$form" "${exports[@]}" menu 'Clear Form' "${imports[@]}" fields
+[ "$(grep -c 'calculated.*: total (120)\.' "$work/err")" -eq 4 ] || fail 'nobody hears that a total is calculated again'
+expect 0 '' "$form" type count 12 "${exports[@]}" menu 'Clear Form' "${imports[@]}"
+[ ! -s "$work/err" ] || fail 'something is told of a total that is right'
+
 finish

@@ -31,7 +31,7 @@ refuse 'no answer' import "$work/rows.txt"
 
 # Data for which the form has no field are told of, and the rest comes in. Fields keep their answers where they
 # can't have what is given, which is named.
-for entry in 'none x 0 fits' 'agree maybe 1 agree.(maybe)' 'country Atlantis 1 country.(Atlantis)'; do
+for entry in 'none x 1 out:.none\.$' 'agree maybe 1 agree.(maybe)' 'country Atlantis 1 country.(Atlantis)'; do
     read -r field value status told <<<"$entry"
     printf 'name\t%s\nAnn\t%s\n' "$field" "$value" >"$work/more.txt"
     echo "%FDF-1.2 1 0 obj <</FDF <</Fields [<</T (name) /V (Ann)>> <</T ($field) /V /$value>>]>> >> endobj trailer <</Root 1 0 R>>" \

@@ -101,7 +101,7 @@ bool hasValue(CosObj entry)
     return std::ranges::any_of(std::initializer_list<Atom>{"V"_atom, "RV"_atom}, [&](Atom key) {
         const CosObj value = Cos.getDictEntry(entry, key);
         return IsArray(value) ? Cos.getArrayLength(value) > 0
-                              : !IsNull(value) && !FormString::fromCosObj(value).isEmpty();
+                              : !IsBlankValue(value) && !FormString::fromCosObj(value).isEmpty();
     });
 }
 
@@ -197,7 +197,7 @@ void FieldMerge::apply(const std::vector<FDFFieldEntry>& entries)
         if (CPDField* field = findField(entry.fullName))
             MergeFDFField(*field, entry);
         else if (hasValue(entry.dictionary))
-            misfits_.addLost();
+            misfits_.addLost(entry.fullName);
 }
 
 void FieldMerge::MergeFDFField(CPDField& field, const FDFFieldEntry& entry)
@@ -264,6 +264,7 @@ void FieldMerge::setValue(CPDField& field, const FieldGuard& guard, CosObj given
         text = number;
         value = NewTextObject(objects_, text.as(FormString::pdfText));
     }
+    misfits_.addGiven(field, text);
     const bool isCut = SetCutValue(*textField,
         [&] { return field.setValue(value, "V"_atom) || !guard || HoldsFieldText(field, text); });
     if (isCut && guard)

@@ -1,23 +1,83 @@
 #include "forms/document/formdata/import/misfits.h"
 
 #include "forms/document/xfa_form/mirror/value_list.h"
+#include "forms/fields/above/xfa_form.h"
+#include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/support/accessibility.h"
+#include "forms/fields/tree/field_tree.h"
 #include "forms/host/dialogkit/alert_boxes.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/resources/ui_strings.h"
+#include "forms/host/tables/atoms.h"
+#include "pellumo/api/direction_marks.h"
+#include "pellumo/api/numeric_text.h"
+#include "pellumo/api/pd_model.h"
+
+#include <cmath>
+
+namespace {
+
+// Other programs may have rounded it, or written it in another way.
+bool isSameTotal(const FormString& given, const FormString& present)
+{
+    const auto first = readNumericText(given.toText().utf8()),
+               second = readNumericText(present.toText().utf8());
+    return first && second ? std::abs(*first - *second) <= 1e-9 * std::abs(*first)
+                           : given.compareChars(present) == 0;
+}
+
+std::string listNames(const std::vector<CAS::Text>& names)
+{
+    constexpr std::size_t longest = 10;
+    std::string list;
+    for (std::size_t i = 0; i < std::min(names.size(), longest); ++i)
+        list += (i ? ", " : "") + escapeDirectionMarks(names[i].utf8());
+    if (names.size() > longest)
+        list += " and " + std::to_string(names.size() - longest) + " more";
+    return list;
+}
+
+}
 
 void ImportMisfits::addRefused(CPDField& field, const FormString& value)
 {
     refused_.push_back({field.getFullName().toText(), HidePassword(field, value.toText())});
 }
 
+void ImportMisfits::addGiven(CPDField& field, const FormString& value)
+{
+    if (field.getType() == "Tx"_atom && !value.isEmpty() && !HasXFAForm(field.getDocument())
+        && PDModel.isActionValid(GetTriggerAction(field.getDict(), "C"_atom, true)))
+        totals_.push_back({field.getDocument(), field.getFullName(), value});
+}
+
+std::vector<XFAOwnValue> ImportMisfits::listRecalculated() const
+{
+    std::vector<XFAOwnValue> list;
+    for (const auto& [document, name, value] : totals_)
+        if (CPDField* field = FindFieldByName(GetAllFields(document, true), name);
+            field && !isSameTotal(value, field->getValueKey(FormString::utf16)))
+            list.push_back({name.toText(), HidePassword(*field, value.toText())});
+    return list;
+}
+
 void ImportMisfits::tell(ViewDoc view, ImportedBy by) const
 {
-    const bool tellsOfLost = hasLost_ && by == ImportedBy::person;
+    if (const std::vector<XFAOwnValue> recalculated = listRecalculated(); !recalculated.empty()) {
+        CAS::Text note = MakeUIStringTextByKey("$$$/Dialogs/ImportData/Recalculated");
+        note.replaceCString("%1", CAS::Text::fromUTF8(ListXFAValues(recalculated)));
+        CAVAlert{view}.run(CAVAlert::note, AlertRecord::ok, note.handle());
+    }
+    const bool tellsOfLost = !lost_.empty() && by == ImportedBy::person;
     CAS::Text message;
-    if (tellsOfLost)
+    if (tellsOfLost) {
         message = MakeUIStringText(IDS_IMPTXT_SOMEDATANOTIMPORTED);
+        CAS::Text names = MakeUIStringTextByKey("$$$/Dialogs/ImportData/LeftOut");
+        names.replaceCString("%1", CAS::Text::fromUTF8(listNames(lost_)));
+        message.append(CAS::Text::fromUTF8(" "));
+        message.append(names);
+    }
     if (!refused_.empty()) {
         CAS::Text refused = MakeUIStringTextByKey("$$$/Dialogs/ImportData/Refused");
         refused.replaceCString("%1", CAS::Text::fromUTF8(ListXFAValues(refused_)));
@@ -26,6 +86,5 @@ void ImportMisfits::tell(ViewDoc view, ImportedBy by) const
         message.append(refused);
     }
     if (!message.isEmpty())
-        CAVAlert{view}.run(refused_.empty() ? CAVAlert::note : CAVAlert::warning, AlertRecord::ok,
-            message.handle());
+        CAVAlert{view}.run(CAVAlert::warning, AlertRecord::ok, message.handle());
 }

@@ -17,12 +17,22 @@ public:
     // The field has refused the value, was too short for all of it, or is locked by a signature.
     void addRefused(CPDField& field, const FormString& value);
     // There is no field of that name for a value.
-    void addLost() { hasLost_ = true; }
+    void addLost(const FormString& name) { lost_.push_back(name.toText()); }
+    // To be called before the value is set: the field may be calculated again once all are.
+    void addGiven(CPDField& field, const FormString& value);
 
-    // Names what was refused. Silent where everything has found its place. The view may be null.
+    // Names what was refused or left out, and what the form has calculated anew. Silent where
+    // everything has found its place. The view may be null.
     void tell(ViewDoc view, ImportedBy by) const;
 
 private:
+    struct GivenTotal {
+        PDDoc document;
+        FormString field, value;
+    };
+    std::vector<XFAOwnValue> listRecalculated() const;
+
     std::vector<XFAOwnValue> refused_;
-    bool hasLost_ = false;
+    std::vector<CAS::Text> lost_;
+    std::vector<GivenTotal> totals_;
 };
