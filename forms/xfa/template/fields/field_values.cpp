@@ -365,6 +365,29 @@ xqString withoutMissingCents(const xqString& number)
     return isMissing ? number.substring(0, mark) : number;
 }
 
+// In "12€50", the sign stands for the decimal mark. Elsewhere between digits it has no meaning, and
+// stays.
+xqString withoutCurrency(xqString number, const xqLocaleFallbackList& locale)
+{
+    const auto isDigit = [](char c) { return c >= '0' && c <= '9'; };
+    for (const xqString& sign : currencySigns(locale)) {
+        const std::string_view text = number.view();
+        const std::size_t at = text.find(sign.view()), end = at + sign.length();
+        if (at == text.npos || at == 0 || end >= text.size() || !isDigit(text[at - 1])
+            || !isDigit(text[end])) {
+            number.replaceAll(sign, "");
+            continue;
+        }
+        constexpr std::size_t cents = 2;
+        if (text.size() - end == cents && isDigit(text.back())
+            && !number.find(locale.getDecimalSymbol()))
+            number = xqString(text.substr(0, at))
+                         .append(locale.getDecimalSymbol())
+                         .append(xqString(text.substr(end)));
+    }
+    return number;
+}
+
 // Empty for a text that isn't wholly a number.
 xqString readNumber(XFAFieldImpl& field, const XFANodeImpl& content, const xqString& text,
     const xqLocaleFallbackList& locale)
@@ -382,8 +405,7 @@ xqString readNumber(XFAFieldImpl& field, const XFANodeImpl& content, const xqStr
                 number = number.substring(unit.length());
     if (isPercentage)
         number.replaceAll("%", "");
-    for (const xqString& sign : currencySigns(locale))
-        number.replaceAll(sign, "");
+    number = withoutCurrency(number.trimBlank(), locale);
     number = withoutMissingCents(number.trimBlank());
     if (const xqString minus = locale.getMinusSymbol(); !minus.isEmpty())
         number.replaceAll("-", minus);
