@@ -249,6 +249,15 @@ form carried "<subform name='t' layout='tb' w='300pt'><overflow leader='c'/><sub
 expect 0 '^f.*n.0.	text	1,234.00$' "$work/carried.pdf" type 'f[0].t[0].a[0]' "$(echo long text {1..20})" \
     type 'f[0].t[0].n[0]' 1234 fields
 
+# Or while its own script changes the pages.
+for option in --needs-rendering --written; do
+    form changing "<field name='n' w='90pt' h='20pt'>$number<event activity='change'>
+      <script contentType='application/x-javascript'>b.presence = b.presence == 'hidden' ? 'visible' : 'hidden'</script>
+      </event></field>$(field b)$(field z)" $option
+    expect 0 '^f.*n.0.	text	100.00$' "$work/changing.pdf" type 'f[0].n[0]' 100 fields
+    expect 0 '^f.*n.0.	text	-5.00$' "$work/changing.pdf" type 'f[0].n[0]' -5 fields
+done
+
 # So does what is typed after a refusal, or where a script has sent the focus.
 refusal='getField("name").setAction("Validate", "event.rc = event.value != \"Joe\"")'
 expect 0 '^name	text	Jim$' "$sample" script "$refusal" type name Ann key Tab write Joe key Tab write Jim key Tab fields

@@ -14,6 +14,8 @@
 #include "forms/fields/base/widget.h"
 #include "forms/fields/kinds/combo_box/combo_drop_down.h"
 #include "forms/fields/support/doc_flags_guard.h"
+#include "forms/fields/textedit/editor/editor.h"
+#include "forms/fields/textedit/text/characters.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_callback.h"
@@ -59,6 +61,9 @@ public:
             selection.isAll = std::max(selection.anchor, selection.focus) == edit->getTextLength()
                 && std::min(selection.anchor, selection.focus) == 0;
             selection_ = selection;
+            if (edit->isModified() && !edit->getContext().has(TextEditParams::richText)
+                && !form_.isCommittingEdit && GetFieldFromAnnot(focused_)->getType() == "Tx"_atom)
+                typed_ = edit->getText();
         }
     }
     ~View() { form_.focusFromPageView = form_.comboBoxEditing = false; }
@@ -97,6 +102,7 @@ public:
             ReopenComboList(PeluView.getPageViewDoc(pageView_), annotation);
         if (PeluTextEditCtrl* const edit
             = selection_ ? FindInPlaceEdit(pageView_, annotation) : nullptr) {
+            putBackTyped(*edit);
             const std::uint32_t end = edit->getTextLength();
             selection_->isAll
                 ? edit->selectAll()
@@ -117,6 +123,18 @@ private:
         return order && model && order->isKeptNodeRemoved(model->getFormRoot());
     }
 
+    // The new edit begins with what the field shows: behind the "1.00" that was made of a 1, the
+    // next digits would make another amount. The field's scripts have heard of this text.
+    void putBackTyped(PeluTextEditCtrl& edit) const
+    {
+        if (!typed_ || edit.getText().units() == typed_->units())
+            return;
+        PeluTextEditor& editor = edit.getEditor();
+        editor.selectAll();
+        editor.xqTextEditor::insertText(XQStringFromText(typed_->handle()));
+        editor.afterChange(false);
+    }
+
     piDocumentContext& form_;
     PageView pageView_ = nullptr;
     std::int32_t page_ = 0;
@@ -128,6 +146,7 @@ private:
         bool isAll = false;
     };
     std::optional<Selection> selection_; // in its text
+    std::optional<CAS::Text> typed_; // that text, where somebody was changing it
     bool isListShown_ = false; // that drops down from it
 };
 
