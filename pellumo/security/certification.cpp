@@ -141,7 +141,7 @@ CosObj getCertificationField(PDDoc document)
         return signature;
     SearchedCertification& known = searchedCertifications()[document];
     const bool isStillTrue = known.signature == signature
-        && (isNull(known.field) || entryOf(known.field, "V"_atom) == signature);
+        && (isNull(known.field) || signatureOf(known.field) == signature);
     if (isStillTrue)
         return known.field;
     known = {signature, cos::getNullObject()};
@@ -149,7 +149,7 @@ CosObj getCertificationField(PDDoc document)
         document,
         [](PDDoc, CosObj field, void* data) {
             auto& wanted = *static_cast<SearchedCertification*>(data);
-            if (entryOf(field, "V"_atom) == wanted.signature)
+            if (signatureOf(field) == wanted.signature)
                 wanted.field = field;
             return isNull(wanted.field);
         },

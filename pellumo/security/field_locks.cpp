@@ -143,8 +143,7 @@ bool isFieldLocked(CosObj field)
 std::vector<CosObj> locksOf(CosObj signatureField)
 {
     std::vector<CosObj> locks{model::entryOf(signatureField, internAtom("Lock"))};
-    const CosObj references
-        = model::entryOf(model::entryOf(signatureField, "V"_atom), internAtom("Reference"));
+    const CosObj references = model::entryOf(signatureOf(signatureField), internAtom("Reference"));
     for (std::int32_t i = 0; i < model::lengthOf(references); ++i)
         if (const CosObj reference = model::itemOf(references, i);
             model::nameOf(model::entryOf(reference, internAtom("TransformMethod")))
@@ -159,12 +158,12 @@ bool isLockedByOthersSince(PDDoc document, CosObj signatureField)
         std::string name;
         std::int64_t end;
         bool isLocked = false;
-    } search{fullNameOf(signatureField), endOfSigned(model::entryOf(signatureField, "V"_atom))};
+    } search{fullNameOf(signatureField), endOfSigned(signatureOf(signatureField))};
     enumSigFields(
         document,
         [](PDDoc owner, CosObj field, void* data) {
             auto& own = *static_cast<Search*>(data);
-            const CosObj signature = model::entryOf(field, "V"_atom);
+            const CosObj signature = signatureOf(field);
             own.isLocked = isSigFieldSigned(owner, field, nullptr)
                 && endOfSigned(signature) > own.end
                 && std::ranges::any_of(

@@ -4,6 +4,9 @@
 
 namespace pellumo::security {
 
+// The null object for a field without one. Some programs write it into one of the field's widgets.
+CosObj signatureOf(CosObj field);
+
 // Whether one of the person's digital IDs has made the signature. Anybody could take a signature
 // out of a file, but only who made it can put it back.
 bool isOwnSignature(CosObj signature);

@@ -174,12 +174,18 @@ TEST_F(Security, DescribesCertificates)
 }
 
 struct SignedFields : ModelTest {
-    CosObj form(const std::string& fields)
+    CosObj form(const std::string& fields, const std::string& onPage = {})
     {
         const PDDoc document = newDocument(1);
         const CosDoc objects = PDModel.getCosDoc(document);
         const CosObj form = cos::parseInto(objects, "<< /Fields " + fields + " >>");
         Cos.putDictEntry(Cos.getDocRoot(objects), internAtom("AcroForm"), form);
+        if (!onPage.empty()) {
+            const PDPage page = PDModel.acquirePage(document, 0);
+            Cos.putDictEntry(
+                PDModel.getPageCosObj(page), "Annots"_atom, cos::parseInto(objects, onPage));
+            PDModel.releasePage(page);
+        }
         found.clear();
         DigSigHFT.enumSigFields(
             document,
@@ -202,6 +208,14 @@ TEST_F(SignedFields, AreFoundWhereverTheyStand)
          " << /T (b) /Kids [<< /Subtype /Widget >> << /Subtype /Widget >>] >>] >>"
          " << /T (c) /FT /Sig /V (nothing) >>]");
     EXPECT_THAT(found, testing::ElementsAre("(a) signed", "(b)", "(c)"));
+
+    // Other programs sign in a widget, and in fields that the form doesn't list.
+    form("[<< /T (a) /FT /Sig /Kids [<< /Subtype /Widget >> << /Subtype /Widget /V << /Contents "
+         "<00> "
+         ">> >>] >>] /SigFlags 3",
+        "[<< /T (b) /FT /Sig /V << /Contents <00> >> >> << /T (c) /FT /Sig >> << /T (d) /FT /Tx "
+        ">>]");
+    EXPECT_THAT(found, testing::ElementsAre("(a) signed", "(b) signed"));
 }
 
 TEST_F(SignedFields, AReferenceSaysWhatTheLockSays)

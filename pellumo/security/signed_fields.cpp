@@ -1,6 +1,7 @@
 #include "pellumo/content/content_writer.h"
 #include "pellumo/content/elements.h"
 #include "pellumo/core/notifications.h"
+#include "pellumo/model/document.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/script/engine.h"
@@ -56,8 +57,28 @@ CosObj inheritedEntry(CosObj field, Atom key)
     return cos::getNullObject();
 }
 
+// Some programs sign in a field that stands on its page, and that the form doesn't list.
+void addSignedOnPages(
+    PDDoc document, const std::unordered_set<CosObj>& listed, std::vector<CosObj>& found)
+{
+    for (const CosObj page : document->pages.pages(getCosDoc(document))) {
+        const CosObj annotations = entryOf(page, "Annots"_atom);
+        for (std::int32_t i = 0; i < lengthOf(annotations); ++i) {
+            CosObj field = itemOf(annotations, i);
+            if (isDictionary(field) && !cos::dictHasKey(field, "T"_atom)
+                && isDictionary(entryOf(field, "Parent"_atom)))
+                field = entryOf(field, "Parent"_atom);
+            if (isDictionary(field) && !listed.contains(field)
+                && nameOf(inheritedEntry(field, "FT"_atom)) == "Sig"_atom
+                && isSigFieldSigned(document, field, nullptr)
+                && std::ranges::find(found, field) == found.end())
+                found.push_back(field);
+        }
+    }
+}
+
 // In the order of the form, whatever its fields say of their parents.
-std::vector<CosObj> signatureFieldsOf(CosDoc document)
+std::vector<CosObj> signatureFieldsOf(PDDoc document)
 {
     struct Waiting {
         CosObj field;
@@ -70,7 +91,7 @@ std::vector<CosObj> signatureFieldsOf(CosDoc document)
             if (const CosObj field = itemOf(fields, i); isDictionary(field))
                 waiting.push_back({field, inheritsSignature});
     };
-    const CosObj form = entryOf(cos::getDocRoot(document), internAtom("AcroForm"));
+    const CosObj form = entryOf(cos::getDocRoot(getCosDoc(document)), internAtom("AcroForm"));
     addAll(entryOf(form, "Fields"_atom), false);
 
     std::vector<CosObj> found;
@@ -90,6 +111,11 @@ std::vector<CosObj> signatureFieldsOf(CosDoc document)
         else if (isSignature)
             found.push_back(field);
     }
+    // Whoever signs a file says so in its form, which spares looking at all pages. Those of an XFA
+    // form are its own.
+    if (isDictionary(form) && cos::dictHasKey(form, internAtom("SigFlags"))
+        && !cos::dictHasKey(form, internAtom("XFA")))
+        addSignedOnPages(document, seen, found);
     return found;
 }
 
@@ -134,7 +160,7 @@ std::string describeSignature(PDAnnot widget)
     const CosObj field = getAnnotCosObj(widget);
     if (!isSigFieldSigned(nullptr, field, nullptr))
         return "";
-    const CosObj name = entryOf(inheritedEntry(field, "V"_atom), "Name"_atom);
+    const CosObj name = entryOf(signatureOf(field), "Name"_atom);
     const std::string signer = script::toUTF8(script::fromTextString(bytesOf(name)));
     return signer.empty() ? "Signed" : "Signed by " + signer;
 }
@@ -182,16 +208,32 @@ void unregisterEventCallback(void* handle)
     registrations().erase(ended);
 }
 
+CosObj signatureOf(CosObj field)
+{
+    for (int depth = 0; isDictionary(field) && depth < deepestField; ++depth) {
+        if (const CosObj value = entryOf(field, "V"_atom); !isNull(value))
+            return value;
+        const CosObj kids = entryOf(field, "Kids"_atom);
+        for (std::int32_t i = 0; i < lengthOf(kids); ++i)
+            if (const CosObj kid = itemOf(kids, i);
+                isDictionary(kid) && !cos::dictHasKey(kid, "T"_atom))
+                if (const CosObj value = entryOf(kid, "V"_atom); !isNull(value))
+                    return value;
+        field = entryOf(field, "Parent"_atom);
+    }
+    return cos::getNullObject();
+}
+
 bool isSigFieldSigned(PDDoc, CosObj field, void*)
 {
-    const CosObj value = inheritedEntry(field, "V"_atom);
+    const CosObj value = signatureOf(field);
     return isDictionary(value) && cos::dictHasKey(value, "Contents"_atom);
 }
 
 void enumSigFields(PDDoc document, bool (*callback)(PDDoc document, CosObj field, void* clientData),
     void* clientData)
 {
-    for (const CosObj field : signatureFieldsOf(getCosDoc(document)))
+    for (const CosObj field : signatureFieldsOf(document))
         if (!callback(document, field, clientData))
             return;
 }
@@ -228,8 +270,7 @@ CosObj getBlankSigAppearance(CosDoc document, std::int32_t)
 // A form is reset with all its fields, and goes on when a signature stays.
 void resetSigField(PDDoc document, CosObj field)
 {
-    if (!isSigFieldSigned(document, field, nullptr)
-        || !isOwnSignature(inheritedEntry(field, "V"_atom)))
+    if (!isSigFieldSigned(document, field, nullptr) || !isOwnSignature(signatureOf(field)))
         return;
     if (isLockedByOthersSince(document, field))
         return tellThatItIsLocked();
@@ -258,6 +299,7 @@ void clearSignature(PDDoc document, CosObj field)
     for (const CosObj widget : widgets) {
         if (!isDictionary(widget))
             continue;
+        cos::removeDictEntry(widget, "V"_atom);
         const CosObj looks = cos::newDictionary(objects, false, 1);
         cos::putDictEntry(looks, "N"_atom, getBlankSigAppearance(objects, 0));
         cos::putDictEntry(widget, "AP"_atom, looks);

@@ -5,6 +5,7 @@
 #include "forms/fields/above/workflow.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/form_permissions.h"
+#include "forms/fields/access/signature_locks.h"
 #include "forms/fields/access/widget_access.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_edit_handler.h"
@@ -46,7 +47,7 @@ CAS::Text uiText(UIStringId id)
 
 bool isSigned(CPDField* field)
 {
-    const CosObj value = field->getEntry("V"_atom);
+    const CosObj value = GetSignature(field->getDict());
     return IsDict(value) && Cos.dictHasKey(value, "Contents"_atom);
 }
 

@@ -37,6 +37,17 @@ bool SignatureLock::covers(const FormString& fullName) const
     return action_ == "Include"_atom ? isNamed : action_ == "Exclude"_atom && !isNamed;
 }
 
+CosObj GetSignature(CosObj signatureField)
+{
+    const CosObj value = GetInheritedEntry(signatureField, "V"_atom);
+    const CosObj kids = Cos.getDictEntry(signatureField, "Kids"_atom);
+    if (IsNull(value) && IsArray(kids))
+        for (const CosObj kid : GetArrayItems(kids))
+            if (IsDict(kid) && !Cos.dictHasKey(kid, "T"_atom) && Cos.dictHasKey(kid, "V"_atom))
+                return Cos.getDictEntry(kid, "V"_atom);
+    return value;
+}
+
 std::vector<SignatureLock> ReadSignatureLocks(CosObj signatureField)
 {
     std::vector<SignatureLock> locks;
@@ -46,7 +57,7 @@ std::vector<SignatureLock> ReadSignatureLocks(CosObj signatureField)
             locks.emplace_back(lock);
     };
     add(Cos.getDictEntry(signatureField, "Lock"_atom));
-    const CosObj signature = GetInheritedEntry(signatureField, "V"_atom);
+    const CosObj signature = GetSignature(signatureField);
     const CosObj references
         = IsDict(signature) ? Cos.getDictEntry(signature, "Reference"_atom) : Cos.getNullObject();
     if (IsArray(references))

@@ -20,6 +20,10 @@ private:
     std::unordered_set<std::u16string> names_;
 };
 
+// The value of a signature field, which some programs write into one of its widgets; the null
+// object when there is none.
+CosObj GetSignature(CosObj signatureField);
+
 // What a signature field asks to lock, and what its signature says, which other programs may have
 // made without being asked.
 std::vector<SignatureLock> ReadSignatureLocks(CosObj signatureField);

@@ -2,7 +2,7 @@
 
 #include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/fields/access/edit_rights.h"
-#include "forms/fields/appearance/inherited_entries.h"
+#include "forms/fields/access/signature_locks.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/host/tables/host_callback.h"
@@ -17,7 +17,7 @@ std::vector<CosObj> findSignatures(PDDoc document)
 {
     std::vector<CosObj> signatures;
     for (const CosObj field : FindSignedFields(document))
-        signatures.push_back(GetInheritedEntry(field, "V"_atom));
+        signatures.push_back(GetSignature(field));
     return signatures;
 }
 

@@ -1,3 +1,4 @@
+#include "forms/fields/access/signature_locks.h"
 #include "forms/fields/appearance/fonts/font_scratch_docs.h"
 #include "forms/fields/appearance/widget_appearance.h"
 #include "forms/fields/base/state_appearance_cache.h"
@@ -102,7 +103,7 @@ void CSigWidget::buildAppearance(const FormString&, bool keepExisting)
 {
     if (field_.isAppearanceDeferred()
         || (keepExisting && hasAppearance(Atom::none, Atom::none) && !IsDict(getMK()))
-        || !IsNull(field_.getEntry("V"_atom)))
+        || !IsNull(GetSignature(field_.getDict())))
         return;
     const CosDoc document = Cos.getObjectDoc(getAnnotDict());
     CosObj appearance = drawFrame(document, nullptr, nullptr);
@@ -174,7 +175,7 @@ CosObj CSigWidget::makeSignedAppearance()
 
 bool CSigWidget::fitAppearanceToRect()
 {
-    if (!IsDict(field_.getEntry("V"_atom)))
+    if (!IsDict(GetSignature(field_.getDict())))
         return false;
     return tryHost([&] {
         CosObj appearance = follow(getAnnotDict(), {"AP"_atom, "N"_atom});
