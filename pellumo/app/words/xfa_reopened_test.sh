@@ -17,7 +17,7 @@ content="$(button show 'more.presence = "visible" less.presence = "hidden" who.a
     more.n.mandatory = "error" tent.addItem("Big")')
 <field name='who' $size/><field name='less' $size/>
 <field name='tent' $size><ui><choiceList/></ui></field>
-<field name='own' $size><ui><choiceList/></ui><event activity='initialize'><script>\$.addItem(\"One\")</script></event></field>
+<area><field name='own' $size><ui><choiceList/></ui><event activity='initialize'><script>\$.addItem(\"One\")</script></event></field></area>
 <subform name='more' layout='tb' presence='hidden'><field name='n' $size/></subform>
 <subform name='row'><occur min='1' max='9'/><field name='town' $size/></subform>$(button add '_row.addInstance(1)')"
 

@@ -31,7 +31,8 @@ void ShowXFAPartsOnPages(PDDoc document, XFAFormModelImpl& form)
         XFANode node = nodes.find(std::string(XQStringFromFormString(field->getFullName()).view()));
         for (node = node && isInSight(*field) ? node : nullptr; node && node.get() != &form;
              node = node->getParent())
-            if (!node->isPropertySpecified(XFATag::presence, XFAInherit::no)
+            if (node->isValidAttribute(XFATag::presence) // areas and sets of subforms have none
+                && !node->isPropertySpecified(XFATag::presence, XFAInherit::no)
                 && node->getEnum<XFAPresence>(XFATag::presence) == XFAPresence::hidden)
                 node->setEnum(XFAPresence::visible, XFATag::presence);
         return true;
