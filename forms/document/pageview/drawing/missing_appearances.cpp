@@ -15,6 +15,7 @@
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
+#include <set>
 #include <vector>
 
 namespace {
@@ -54,12 +55,38 @@ bool showsAnotherItem(CWidget& widget)
         });
 }
 
+bool isLocked(CWidget& widget)
+{
+    CPDField* const field = widget.getField();
+    return field && field->getType() != "Sig"_atom && IsLockedBySignature(*field);
+}
+
+// Widgets that a signature locks, and that have a look for the screen and for paper alone.
+std::set<std::uint32_t>& lentLooks()
+{
+    static std::set<std::uint32_t> widgets;
+    return widgets;
+}
+
+void takeLooksBack(PDDoc document)
+{
+    const DocFlagsGuard unchanged{document};
+    std::erase_if(lentLooks(), [&](std::uint32_t id) {
+        CWidget* const widget = FindWidgetById(id);
+        if (widget && widget->getDocument() == document && isLocked(*widget))
+            Cos.removeDictEntry(widget->getAnnotDict(), "AP"_atom);
+        return !widget || widget->getDocument() == document;
+    });
+}
+
 // False when a format script has deleted the widget.
 bool makeAppearance(CWidget& widget)
 {
     const WidgetGuard isStillThere{widget};
     const DocFlagsGuard showingIsNoChange{widget.getDocument()};
     tryHost([&] { widget.regenerateAppearance(); });
+    if (isStillThere && isLocked(widget))
+        lentLooks().insert(widget.getWidgetId());
     return bool{isStillThere};
 }
 
@@ -80,6 +107,8 @@ void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
     if (!tree)
         return;
     const DamageHeldBack damage{*tree};
+    if (locked == LockedWidgets::leftOut)
+        takeLooksBack(document);
     const bool isSigned = HasSignedField(document); // and what was signed stays
     std::vector<std::uint32_t> found; // format scripts may delete fields
     for (std::uint32_t i = 0; i < tree->getTerminalFieldCount(); ++i)
