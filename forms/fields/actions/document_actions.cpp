@@ -24,21 +24,6 @@ void visitTriggers(CosObj owner, const ActionVisitor& visit)
         visit(owner, Cos.getDictEntry(actions, key));
 }
 
-void visitBookmarks(CosObj outlines, const ActionVisitor& visit)
-{
-    std::vector<CosObj> waiting{outlines};
-    std::unordered_set<CosObj> seen;
-    while (!waiting.empty()) {
-        const CosObj next = waiting.back();
-        waiting.pop_back();
-        if (!IsDict(next) || !seen.insert(next).second)
-            continue;
-        visit(next, Cos.getDictEntry(next, "A"_atom));
-        waiting.push_back(Cos.getDictEntry(next, "First"_atom));
-        waiting.push_back(Cos.getDictEntry(next, "Next"_atom));
-    }
-}
-
 void visitPage(CosObj page, const ActionVisitor& visit)
 {
     visitTriggers(page, visit);
@@ -52,12 +37,28 @@ void visitPage(CosObj page, const ActionVisitor& visit)
 
 }
 
+void VisitBookmarks(PDDoc document, const ActionVisitor& visit)
+{
+    std::vector<CosObj> waiting{
+        Cos.getDictEntry(Cos.getDocRoot(PDModel.getCosDoc(document)), "Outlines"_atom)};
+    std::unordered_set<CosObj> seen;
+    while (!waiting.empty()) {
+        const CosObj next = waiting.back();
+        waiting.pop_back();
+        if (!IsDict(next) || !seen.insert(next).second)
+            continue;
+        visit(next, Cos.getDictEntry(next, "A"_atom));
+        waiting.push_back(Cos.getDictEntry(next, "First"_atom));
+        waiting.push_back(Cos.getDictEntry(next, "Next"_atom));
+    }
+}
+
 void VisitDocumentActions(PDDoc document, const ActionVisitor& visit)
 {
     const CosObj catalog = Cos.getDocRoot(PDModel.getCosDoc(document));
     visit(catalog, Cos.getDictEntry(catalog, "OpenAction"_atom));
     visitTriggers(catalog, visit);
-    visitBookmarks(Cos.getDictEntry(catalog, "Outlines"_atom), visit);
+    VisitBookmarks(document, visit);
     const std::int32_t pages = PDModel.getPageCount(document);
     for (std::int32_t i = 0; i < pages; ++i)
         tryHost([&] { // a damaged page keeps what it has

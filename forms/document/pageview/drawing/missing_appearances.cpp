@@ -113,8 +113,7 @@ void MakeMissingAppearances(PDDoc document, LockedWidgets locked)
     std::vector<std::uint32_t> found; // format scripts may delete fields
     for (std::uint32_t i = 0; i < tree->getTerminalFieldCount(); ++i)
         tree->getTerminalField(i)->forEachWidget([&](CWidget& widget) {
-            if (isSigned && locked == LockedWidgets::leftOut
-                && IsLockedBySignature(*widget.getField()))
+            if (isSigned && locked == LockedWidgets::leftOut && isLocked(widget))
                 return;
             if (lacksItsValue(widget) || (!isSigned && showsAnotherItem(widget)))
                 found.push_back(widget.getWidgetId());

@@ -3,6 +3,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_output/formfields/drivers/page_grant.h"
 #include "forms/document/xfa_output/formfields/records/form_pages.h"
+#include "forms/fields/actions/document_actions.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/support/doc_flags_guard.h"
@@ -60,24 +61,14 @@ class BookmarksToForm {
 public:
     BookmarksToForm(PDDoc document, const std::vector<CosObj>& pages)
     {
-        std::vector<CosObj> waiting{
-            Cos.getDictEntry(Cos.getDocRoot(PDModel.getCosDoc(document)), "Outlines"_atom)};
-        std::unordered_set<CosObj> seen;
-        while (!waiting.empty()) {
-            const CosObj bookmark = waiting.back();
-            waiting.pop_back();
-            if (!IsDict(bookmark) || !seen.insert(bookmark).second)
-                continue;
-            const CosObj action = Cos.getDictEntry(bookmark, "A"_atom);
+        VisitBookmarks(document, [&](CosObj bookmark, CosObj action) {
             const CosObj target = IsDict(action) ? Cos.getDictEntry(action, "D"_atom)
                                                  : Cos.getDictEntry(bookmark, "Dest"_atom);
             if (IsArray(target) && Cos.getArrayLength(target) > 0)
                 if (const auto page = std::ranges::find(pages, Cos.getArrayItem(target, 0));
                     page != pages.end())
                     targets_.emplace_back(target, page - pages.begin());
-            waiting.push_back(Cos.getDictEntry(bookmark, "First"_atom));
-            waiting.push_back(Cos.getDictEntry(bookmark, "Next"_atom));
-        }
+        });
     }
 
     void follow(const std::vector<CosObj>& pages) const
