@@ -15,6 +15,7 @@
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/above/workflow.h"
 #include "forms/fields/dialogs/dialogs.h"
+#include "forms/fields/undo/value_steps.h"
 #include "forms/host/files/replacement.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/atoms.h"
@@ -144,6 +145,7 @@ void ImportFDFFile(ViewDoc view, PDDoc document, const CAS::Path& path, Imported
     if (HasTemplatePages(RequireFDFDict(data.get())))
         return showTemplatePages(document, data.get(), path);
     EndEditBeforeImport(view);
+    const ValueStep step{view, ValueStep::command};
     ImportMisfits misfits;
     if (document)
         ImportReceivedFDF(view, document, data, {.misfits = &misfits});
@@ -157,6 +159,7 @@ void ImportXFDFFile(ViewDoc view, PDDoc document, const CAS::Path& path, Importe
     CAS::File{}.open(path, fileOpenRead); // the converter says nothing of a missing file
     PeluView.sendNamedNotification("Pform:Importing XFDF", nullptr);
     EndEditBeforeImport(view);
+    const ValueStep step{view, ValueStep::command};
     ImportMisfits misfits;
     ImportXMLAsFDF(view, document, path, {.misfits = &misfits});
     misfits.tell(view, by);
@@ -174,6 +177,7 @@ void ImportTextDataFile(ViewDoc view, const CAS::Path& path)
     const std::optional<std::size_t> row = rows->size() == 2 ? 1 : RunImportTextDialog(*rows);
     if (!row)
         return;
+    const ValueStep step{view, ValueStep::command};
     ImportMisfits misfits;
     ImportTabTextRow(PeluView.getPDFDocument(view), *rows, *row, misfits);
     misfits.tell(view, ImportedBy::person);
@@ -188,6 +192,7 @@ void ImportXMLDataFile(ViewDoc view, PDDoc document, const CAS::Path& path, Impo
     const std::optional<DataFile> record = ChooseXMLRecord(path);
     if (!record)
         return;
+    const ValueStep step{view, ValueStep::command};
     const XFAImportReport report(document);
     ImportMisfits misfits;
     ImportXMLDataIntoDoc(view, document, **record, {.misfits = &misfits});

@@ -14,6 +14,9 @@ for format in fdf xfdf txt xml; do
     expect 0 '' "$sample" import "$work/data.$format" save "$work/filled.pdf"
     holds "$work/filled.pdf" "${filled[@]}"
     ! grep -q hunter2 "$work/data.$format" || fail "a password is in the $format"
+    # Whoever has taken the wrong file gets back what he had typed.
+    expect 0 '^name	text	Ann$' "$sample" type name Ann import "$work/data.$format" menu Undo fields
+    grep -q '^agree	checkbox	Off$' "$work/out" || fail "half of the $format is undone"
 done
 holds "$work/data.fdf" "${filled[@]}"
 holds "$work/data.xfdf" "${filled[@]}"

@@ -9,6 +9,7 @@
 #include "forms/document/formdata/import/waiting_imports.h"
 #include "forms/document/formdata/import/xml_data_import.h"
 #include "forms/document/net/internet_session.h"
+#include "forms/fields/undo/value_steps.h"
 #include "forms/host/dialogkit/alert_boxes.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/host_calls.h"
@@ -67,9 +68,11 @@ bool takeFDF(ConversionRecord& record, DataFormat format, CAS::Text& form)
     if (!form.isEmpty() || !record.requestingDoc.get())
         return false;
     // The leave to answer is none to bring scripts, for which the import asks.
-    if (mayAnswer(record) && record.requestingDoc.get())
+    if (mayAnswer(record) && record.requestingDoc.get()) {
+        const ValueStep step{PeluView.findViewDoc(record.requestingDoc.get()), ValueStep::command};
         ImportReceivedFDF(nullptr, record.requestingDoc.get(), data,
             {.checkOrigin = true, .origin = record.addresses.last});
+    }
     return true;
 }
 

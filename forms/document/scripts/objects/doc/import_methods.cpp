@@ -94,6 +94,7 @@ TextImport importRow(const ScriptCall& call, const CAS::Path& path, std::optiona
     if (row <= 0 || row >= std::ssize(*rows))
         return noSuchRow;
     const std::size_t cells = std::min(rows->front().size(), (*rows)[row].size());
+    const ValueStep step{call.findView(), ValueStep::command};
     ImportMisfits misfits;
     const std::size_t taken = ImportTabTextRow(call.document(), *rows, row, misfits);
     misfits.tell(call.findView(), ImportedBy::script);
