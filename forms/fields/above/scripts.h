@@ -18,6 +18,9 @@ class Text;
 // Calculates every field of the document's calculation order. `changed` is what the calculations
 // are told as their cause. Nothing happens during such a pass or where scripts are off.
 void RunCalculations(PDDoc document, CPDField* changed);
+// Calculates this field, and then those whose scripts name what has changed. All others keep their
+// values, which somebody may have corrected.
+void RunOwnCalculation(CPDField& field);
 
 // Runs the Keystroke or Validate script with the text as what is typed into an empty field. Its
 // verdict; the text is what it made of it.

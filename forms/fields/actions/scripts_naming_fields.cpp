@@ -78,16 +78,6 @@ void visitNames(std::u16string_view script,
     }
 }
 
-bool namesField(std::u16string_view script, const std::set<std::u16string>& fieldNames)
-{
-    bool isFound = false;
-    visitNames(script, [&](std::u16string_view literal, std::u16string_view) {
-        for (const FormString& text : ReadScriptStrings(literal))
-            isFound = isFound || fieldNames.contains(text.units());
-    });
-    return isFound;
-}
-
 std::u16string nameOfOwner(CosObj owner, PDDoc document, CPDFieldTree& tree)
 {
     if (CPDField* field = GetOrCreateFieldForDict(&tree, owner, true))
@@ -117,6 +107,16 @@ bool addScript(CosObj name, CosObj action, void* scripts)
 
 }
 
+bool NamesAnyField(std::u16string_view script, const std::set<std::u16string>& fieldNames)
+{
+    bool isFound = false;
+    visitNames(script, [&](std::u16string_view literal, std::u16string_view) {
+        for (const FormString& text : ReadScriptStrings(literal))
+            isFound = isFound || fieldNames.contains(text.units());
+    });
+    return isFound;
+}
+
 std::set<std::u16string> FindScriptsNamingFields(
     PDDoc document, CPDFieldTree& tree, const std::set<std::u16string>& fieldNames)
 {
@@ -126,7 +126,7 @@ std::set<std::u16string> FindScriptsNamingFields(
         tryHost([&] {
             WalkActionChain(first, [&](PDAction action) {
                 names = HasJavaScript(action)
-                    && namesField(GetJavaScriptText(action).units(), fieldNames);
+                    && NamesAnyField(GetJavaScriptText(action).units(), fieldNames);
                 return !names;
             });
         });

@@ -9,6 +9,9 @@
 
 class CPDFieldTree;
 
+// Whether a script asks for one of these fields by its name.
+bool NamesAnyField(std::u16string_view script, const std::set<std::u16string>& fieldNames);
+
 // Where scripts ask for one of these fields by its name: the names of fields, scripts and
 // bookmarks, and the numbers of pages. A name that a script puts together isn't found.
 std::set<std::u16string> FindScriptsNamingFields(

@@ -325,8 +325,10 @@ private:
     // What scripts have made of other fields for this edit, and will until its step ends.
     void takeOtherValues()
     {
-        const CWidget* widget
-            = snapshot_ && kind_ == FieldEdit::valueChange ? snapshot_->findWidget() : nullptr;
+        const bool isStep = kind_ == FieldEdit::valueChange
+            || (ValueStep::current()
+                && (kind_ == FieldEdit::propertyChange || kind_ == FieldEdit::creation));
+        const CWidget* widget = snapshot_ && isStep ? snapshot_->findWidget() : nullptr;
         if (!widget)
             return;
         std::shared_ptr<FormerValues>& current = ValueStep::current();

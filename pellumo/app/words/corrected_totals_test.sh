@@ -29,6 +29,17 @@ expect 0 '' "$form" \
 [ "$(grep -c '^total	text	120$' "$work/out")" -eq 8 ] || fail 'a total is calculated for an edit of the layout'
 expect 0 '^total	text	20$' "$form" type count 2 menu Undo menu Redo fields
 
+# A new calculation runs for its own field and for those that ask for it.
+calculate=(menu Properties click Calculate set rad3 on answer)
+expect 0 '^total	text	120$' "$form" pick name "${calculate[@]}" 'event.value = "Bob"' click edit click Close \
+    answer OK draw Barcode code 1 9,150,200,290 menu Properties click Value set bfld off fields
+grep -q '^name	text	Bob$' "$work/out" || fail 'the new calculation does not run'
+changed=(draw Tx half 1 9,150 "${calculate[@]}" 'event.value = getField("total").value / 2' click edit click Close
+    pick total "${calculate[@]}" 'event.value = 50' click edit click Close)
+expect 0 '^half	text	25$' "$form" "${changed[@]}" fields
+expect 0 '^half	text	60$' "$form" "${changed[@]}" menu Undo fields
+grep -q '^total	text	120$' "$work/out" || fail 'undoing the new calculation does not bring back the total'
+
 # Data that come in are calculated, and whoever has corrected a total hears of it.
 exports=() imports=()
 for format in fdf xfdf xml txt; do

@@ -8,6 +8,7 @@
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/access/signature_locks.h"
+#include "forms/fields/actions/scripts_naming_fields.h"
 #include "forms/fields/dialogs/dialogs.h"
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/kinds/text/rich_text.h"
@@ -30,6 +31,8 @@
 
 #include <cmath>
 #include <optional>
+#include <set>
+#include <string>
 
 namespace {
 
@@ -172,6 +175,16 @@ CalculationCause causeFromCab(HostCab cabinet, ScriptContext context)
     return cause;
 }
 
+// With the groups that it belongs to, by which scripts may ask for all of their fields.
+void addNames(const FormString& fullName, std::set<std::u16string>& names)
+{
+    std::u16string name{fullName.units()};
+    for (std::size_t end = name.size(); end != name.npos; end = name.rfind(u'.')) {
+        name.resize(end);
+        names.insert(name);
+    }
+}
+
 bool RecalculateViewDoc(ViewDoc view, void*)
 {
     if (PeluView.isViewDocExternal(view))
@@ -194,6 +207,36 @@ void RunCalculations(PDDoc document, CPDField* changed)
     const ScriptObject source
         = keptInContext(context.get(), GetFieldObject(context.get(), changed));
     RunFieldCalcOrderLoop(document, {source, "Field"_atom, "Calculate"_atom}, true);
+}
+
+void RunOwnCalculation(CPDField& asked)
+{
+    const PDDoc document = asked.getDocument();
+    if (!hasCalculations(document))
+        return;
+    const CalculationGuard guard;
+    NoteCalculation();
+    const FormString first = asked.getFullName();
+    std::set<std::u16string> changed;
+    const CalcOrderList order = GetCalcOrderList(document);
+    const StScriptContext context{document};
+    const ScriptObject doc = ESHFT.getGlobalObject(context.get());
+    for (std::int32_t i = 0; i < order.count() && ESHFT.getObjectDoc(doc); ++i) {
+        CPDField* field = order.fieldAt(GetAllFields(document, true), i);
+        if (!field)
+            continue;
+        const bool isDue = field->getFullName() == first
+            || (!changed.empty()
+                && (field->getType() == "Barcode"_atom
+                    || NamesAnyField(FieldScript{*field, "C"_atom}.text.units(), changed)));
+        if (!isDue)
+            continue;
+        const FieldGuard isThere{*field};
+        const FormString before = field->getValueKey(FormString::utf16);
+        RunFieldCalculateEvent(document, *field, {nullptr, "Field"_atom, "Calculate"_atom});
+        if (isThere && field->getValueKey(FormString::utf16) != before)
+            addNames(field->getFullName(), changed);
+    }
 }
 
 void RunFieldCalcOrderLoop(PDDoc document, const CalculationCause& cause, bool showWaitCursor)

@@ -12,6 +12,7 @@
 #include "forms/fields/tree/field_type_names.h"
 #include "forms/fields/tree/service_fields.h"
 #include "forms/fields/undo/field_edit_undo.h"
+#include "forms/fields/undo/value_steps.h"
 #include "forms/host/preferences/forms_preferences.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
@@ -178,13 +179,14 @@ std::int32_t CWidgetAuthoringHandler::createInRect(
     if (!widget)
         return 0;
     const WidgetGuard guard{*widget};
+    const ValueStep step{view, ValueStep::command};
     tryHost([&] { // the field is there in any case, and needs its record
         {
             const CalculationPause pause{document};
             ApplyNewFieldDefaults(*widget->getField(), *widget);
         }
         if (isBarcode)
-            RunCalculations(document, nullptr); // its data decide on its size
+            RunOwnCalculation(*widget->getField()); // its data decide on its size
         if (guard)
             widget->getField()->regenerateAppearances({}, false);
     });

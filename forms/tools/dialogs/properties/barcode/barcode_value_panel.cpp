@@ -2,6 +2,7 @@
 
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/kinds/barcode/barcode_field.h"
+#include "forms/fields/undo/value_steps.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/tools/dialogs/properties/barcode/barcode_defaults.h"
 #include "forms/tools/dialogs/properties/barcode/value_script.h"
@@ -97,10 +98,12 @@ void CPropsBarcodeValue::applyScript(const Edit& edit)
         mode == BarcodeEncoding::custom ? std::vector<FormString>{} : getExistingFieldNames(),
         caption_.units(), scripts.calculate.units()));
     showMode(mode);
+    const ValueStep step{viewDocument, ValueStep::command};
     saveScripts(edit);
     if (auto* field = dynamic_cast<CBarcodeField*>(getFirstField()))
         UpdateBarcodeNeedVersion(*field);
-    RunCalculations(getDocument(), nullptr);
+    if (CPDField* field = getFirstField()) // scripts may have deleted it
+        RunOwnCalculation(*field);
 }
 
 void CPropsBarcodeValue::changeCaption()

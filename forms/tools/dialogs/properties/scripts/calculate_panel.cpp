@@ -4,6 +4,7 @@
 #include "forms/fields/formats/format_settings.h"
 #include "forms/fields/formats/script_literals.h"
 #include "forms/fields/formats/simplified_notation.h"
+#include "forms/fields/undo/value_steps.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/tools/dialogs/properties/scripts/number_separators.h"
 #include "forms/tools/dialogs/properties/scripts/script_panel.h"
@@ -97,8 +98,10 @@ private:
             || (id == "pick"_id
                 && pickFields(
                     CPropsSelFieldsDialog::calculate, IDS_FIELD_SELECT, IDS_SELECT_CALC, false))) {
+            const ValueStep step{viewDocument, ValueStep::command};
             apply();
-            RunCalculations(getDocument(), nullptr);
+            if (CPDField* field = getFirstField())
+                RunOwnCalculation(*field);
         }
     }
 
