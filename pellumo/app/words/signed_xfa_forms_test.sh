@@ -102,5 +102,24 @@ told()
 }
 told | grep -q 'as it was signed' || fail 'nobody hears that the signed data are as they were'
 told type 'f[0].free[0]' other | grep -q 'not valid' || fail 'nobody hears that signed data have changed'
+told | grep -q 'Only this data is signed: free\.' || fail 'nobody hears which data are signed'
+
+# A digest holds for a copy, too: what counts is the data that the form shows.
+expect 0 '' "$form" answer jane answer secret type 'f[0].free[0]' mine press 'f[0].sign[0]' click OK export "$work/signed.xdp"
+python3 - "$work/signed.xdp" "$work" <<'END'
+import re, sys
+text = open(sys.argv[1]).read()
+data = re.search(r'<xfa:data\b.*</xfa:data\s*>', text, re.S).group(0)
+evil = re.sub(r'<Signature .*</Signature\s*>', '', data, flags=re.S).replace('mine', 'Evil')
+inside = re.sub(r'</f\s*>', lambda end: '<old>' + data + '</old>' + end.group(0), evil)
+for name, moved in ('after', evil + '<old>' + data + '</old>'), ('before', '<old>' + data + '</old>' + evil), ('inside', inside):
+    open(f'{sys.argv[2]}/{name}.xdp', 'w').write(text.replace(data, moved))
+END
+check='xfa.signature.verify(xfa.signature.enumerate().item(0), false)'
+expect 0 '^[34]$' "$form" import "$work/signed.xdp" script "$check"
+for place in after before inside; do
+    expect 0 'does not cover the data' "$form" import "$work/$place.xdp" press 'f[0].verify[0]' dialog click OK
+    expect 0 '^2$' "$form" import "$work/$place.xdp" script "$check"
+done
 
 finish

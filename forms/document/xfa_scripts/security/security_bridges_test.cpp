@@ -62,6 +62,21 @@ TEST_F(SecurityBridges, WhatAScriptSignsOthersVerify)
     EXPECT_EQ(heard, "1XFAObject 3XFAObjectSigInfo 3XFAObjectSigInfo 2XFAObject ");
 }
 
+TEST_F(SecurityBridges, ASignatureHoldsForWhatTheFormShows)
+{
+    openPerson();
+    person.own({"ann"});
+    for (const auto& [signedNodes, status] :
+        std::initializer_list<std::pair<const char*, const char*>>{
+            {"xfa.record.who", "3"}, {"xfa.datasets", "3"}, {"xfa.template", "2"}}) {
+        EXPECT_EQ(
+            js("xfa.signature.sign(" + std::string(signedNodes) + ", '$data', 'one', '', false)"),
+            "True");
+        EXPECT_EQ(js("xfa.signature.verify(xfa.signature.enumerate().item(0), false)"), status)
+            << signedNodes;
+    }
+}
+
 TEST_F(SecurityBridges, WhatAScriptEncryptsItsRecipientsRead)
 {
     openPerson();

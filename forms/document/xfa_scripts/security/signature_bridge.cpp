@@ -6,6 +6,8 @@
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/script_engine/brackets.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/form/events/signed_data.h"
 #include "pellumo/api/pd_model.h"
 
 namespace {
@@ -58,7 +60,7 @@ XFADSigData piSignaturePseudoModelImpl::sign(
     return signature;
 }
 
-SignatureStatus piSignaturePseudoModelImpl::verify(
+XFASignatureVerdict piSignaturePseudoModelImpl::verify(
     XFADSigDataImpl* signature, const DSigOptions& given)
 {
     DSigOptions options = given;
@@ -66,21 +68,36 @@ SignatureStatus piSignaturePseudoModelImpl::verify(
     if (const PDDoc document = getDocument(); document && !options.signatureInfo)
         options.signatureInfo
             = ESHFT.newObjectOfClass(context.emplace(document).get(), true, "SigInfo", nullptr);
-    const SignatureStatus status = XFASignaturePseudoModelImpl::verify(signature, options);
+    const XFASignatureVerdict verdict = XFASignaturePseudoModelImpl::verify(signature, options);
     notifySignatureHandlers(Operation::verify, signature, options.signatureInfo);
-    return status;
+    return verdict;
 }
 
-void piSignaturePseudoModelImpl::tellStatus(SignatureStatus status)
+XFASignedData piSignaturePseudoModelImpl::compareWithForm(
+    XFADSigDataImpl& signature, const SignedNodes& nodes)
 {
-    const char* const found = status == SignatureStatus::trusted ? "Trusted"
-        : status == SignatureStatus::valid                       ? "Valid"
-        : status == SignatureStatus::invalid                     ? "Invalid"
-        : status == SignatureStatus::unknown                     ? "Unknown"
-                                                                 : "None";
-    ShowSecurityInfoAlert(IDS_SIGNATURE_DIALOGTITLE,
-        MakeUIStringTextByKey(std::string("$$$/Forms/DataSignature/") + found),
-        status >= SignatureStatus::valid ? "A_SecurityValid_32x32_N.png" : "C_Alert_Xl_N.png");
+    XFAFormModelImpl* form = GetXFAFormModel(getModel());
+    const xqString id = signature.getXMLElement()->getAttribute("Id"_xa);
+    return form ? FindSignedData(*form, id, nodes) : XFASignedData{};
+}
+
+void piSignaturePseudoModelImpl::tellVerdict(const XFASignatureVerdict& verdict)
+{
+    const auto& [status, data] = verdict;
+    const char* const found = data.extent == XFASignedData::others ? "Others"
+        : status == SignatureStatus::trusted                       ? "Trusted"
+        : status == SignatureStatus::valid                         ? "Valid"
+        : status == SignatureStatus::invalid                       ? "Invalid"
+        : status == SignatureStatus::unknown                       ? "Unknown"
+                                                                   : "None";
+    CAS::Text message = MakeUIStringTextByKey(std::string("$$$/Forms/DataSignature/") + found);
+    const bool isValid = status >= SignatureStatus::valid;
+    if (isValid && data.extent == XFASignedData::some) {
+        message.append(MakeUIStringTextByKey("$$$/Forms/DataSignature/Part"));
+        message.replaceCString("%1", NewASTextFromXQString(data.names));
+    }
+    ShowSecurityInfoAlert(IDS_SIGNATURE_DIALOGTITLE, message,
+        isValid ? "A_SecurityValid_32x32_N.png" : "C_Alert_Xl_N.png");
 }
 
 bool piSignaturePseudoModelImpl::clear(

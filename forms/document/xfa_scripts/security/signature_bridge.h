@@ -15,13 +15,14 @@ public:
 
     XFADSigData sign(
         std::span<const XFANode> nodes, const xqString& place, const DSigOptions& options) override;
-    SignatureStatus verify(XFADSigDataImpl* signature, const DSigOptions& options) override;
-    void tellStatus(SignatureStatus status) override;
+    XFASignatureVerdict verify(XFADSigDataImpl* signature, const DSigOptions& options) override;
+    void tellVerdict(const XFASignatureVerdict& verdict) override;
     bool clear(XFADSigDataImpl* signature, bool showsUI, XFATreeListImpl* made) override;
     bool canSign(const xqString& place) override;
     bool canClear(XFANodeImpl* signature) override;
 
 private:
+    XFASignedData compareWithForm(XFADSigDataImpl& signature, const SignedNodes& nodes) override;
     PDDoc getDocument() const; // null once it has closed
     bool isSigningPermitted() const;
     void notifySignatureHandlers(Operation operation, XFANodeImpl* signature, ScriptObject info);

@@ -127,8 +127,12 @@ std::int32_t XFAVerifySignature(ScriptObject signatures, std::int32_t index, boo
     auto status = SignatureStatus::unknown;
     if (piSignaturePseudoModelImpl* model = findSignatureModel(signature->getAppModel()))
         ReportingEngineErrors([&] {
-            status = model->verify(signature.get(),
-                {.flags = isInteractive, .handlerArgument = argument, .signatureInfo = info});
+            status = model
+                         ->verify(signature.get(),
+                             {.flags = isInteractive,
+                                 .handlerArgument = argument,
+                                 .signatureInfo = info})
+                         .status;
         });
     return static_cast<std::int32_t>(status);
 }

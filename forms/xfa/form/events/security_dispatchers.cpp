@@ -116,20 +116,20 @@ SignDispatcher::Status SignDispatcher::withSignature(
     return work(*signatures, *signature) ? Status::done : Status::failed;
 }
 
-SignatureStatus SignDispatcher::checkSignature(bool isInteractive) const
+XFASignatureVerdict SignDispatcher::checkSignature(bool isInteractive) const
 {
-    SignatureStatus status = SignatureStatus::noSignature;
+    XFASignatureVerdict verdict;
     withSignature([&](XFASignaturePseudoModelImpl& signatures, XFADSigDataImpl& signature) {
         XFASignatureFilter settings;
-        status = signatures.verify(&signature, buildParameters(settings, isInteractive));
+        verdict = signatures.verify(&signature, buildParameters(settings, isInteractive));
         return true;
     });
-    return status;
+    return verdict;
 }
 
 SignDispatcher::Status SignDispatcher::verifySignature(bool isInteractive)
 {
-    const SignatureStatus status = checkSignature(isInteractive);
+    const SignatureStatus status = checkSignature(isInteractive).status;
     return status == SignatureStatus::noSignature ? Status::notFound
         : status >= SignatureStatus::valid        ? Status::done
                                                   : Status::failed;
@@ -171,7 +171,7 @@ void SignDispatcher::run()
         signManifest(true);
     } else if (getOperation() == XFASignOperation::verify) {
         const xqRef signatures(getSignaturePseudoModel());
-        signatures->tellStatus(checkSignature(true));
+        signatures->tellVerdict(checkSignature(true));
     } else {
         clearSignature(true);
     }

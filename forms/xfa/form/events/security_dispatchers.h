@@ -36,7 +36,7 @@ public:
 
 private:
     void run() override;
-    SignatureStatus checkSignature(bool isInteractive) const; // noSignature when there is none
+    XFASignatureVerdict checkSignature(bool isInteractive) const; // noSignature when there is none
     void requirePlace() const; // XFAError::refersToNothing where a signature would be lost
     DSigOptions buildParameters(XFASignatureFilter& settings, bool isInteractive) const;
     Status withSignature(

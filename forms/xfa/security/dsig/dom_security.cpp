@@ -12,6 +12,7 @@
 #include "forms/xfa/security/base/algorithms.h"
 #include "forms/xfa/security/base/elements.h"
 #include "forms/xfa/security/dsig/elements_by_id.h"
+#include "forms/xfa/security/dsig/signed_nodes.h"
 
 namespace {
 
@@ -170,15 +171,40 @@ std::optional<std::string> DomSecurity::dereference(
         return std::nullopt;
     if (auto* nodes = std::get_if<NodeSet>(&data->content); nodes && comments == Comments::removed)
         nodes->removeComments();
+    for (const xqElement& transform : getTransforms(reference))
+        applyTransform(*transform, *data);
+    return takeOctets(*data);
+}
 
+void DomSecurity::findSource(
+    const xqElementImpl& reference, ElementsById& ids, SignedNodes& found) const
+{
+    const std::string_view uri = reference.getAttribute("URI"_xa).view();
+    std::optional<Data> data
+        = uri.empty() || uri.starts_with('#') ? resolve(reference, ids) : std::nullopt;
+    if (!data)
+        return;
+    bool isWritten = false;
+    for (const xqElement& transform : getTransforms(reference)) {
+        const xqAtom algorithm = transform->getAttribute("Algorithm"_xa);
+        if (FindCanonicalizationCode(algorithm))
+            isWritten = true;
+        else if (isWritten || algorithm == GetXSLTTransformURI()
+            || algorithm == GetBase64TransformURI())
+            return found.addRemade();
+        else
+            applyTransform(*transform, *data);
+    }
+    found.add(std::get<NodeSet>(std::move(data->content)));
+}
+
+std::vector<xqElement> DomSecurity::getTransforms(const xqElementImpl& reference)
+{
     const xqElementImpl* transforms
         = FirstChildElementNamed(&reference, "Transforms"_xa, GetDSigNamespace());
     if (!transforms && reference.getNamespaceURI() == GetXEncNamespace())
         transforms = FirstChildElementNamed(&reference, "Transforms"_xa, GetXEncNamespace());
-    for (const xqElement& transform :
-        GetChildElements(transforms, "Transform"_xa, GetDSigNamespace()))
-        applyTransform(*transform, *data);
-    return takeOctets(*data);
+    return GetChildElements(transforms, "Transform"_xa, GetDSigNamespace());
 }
 
 std::optional<DomSecurity::Data> DomSecurity::resolve(

@@ -9,6 +9,7 @@
 
 class ElementsById;
 class PKI_Base;
+class SignedNodes;
 
 // What signatures and encryption share: the PKI, and the way from a reference to its bytes.
 class DomSecurity {
@@ -25,6 +26,8 @@ public:
     enum class Comments { removed, kept };
     std::optional<std::string> dereference(const xqElementImpl& reference, ElementsById& ids,
         Comments comments = Comments::removed) const;
+    // The nodes of the document itself that those bytes tell.
+    void findSource(const xqElementImpl& reference, ElementsById& ids, SignedNodes& found) const;
 
     static xqDocument parseOctets(std::string_view octets);
 
@@ -49,6 +52,7 @@ private:
         NodeSet& asNodes();
     };
     static std::optional<Data> resolve(const xqElementImpl& reference, ElementsById& ids);
+    static std::vector<xqElement> getTransforms(const xqElementImpl& reference);
     void applyTransform(xqElementImpl& transform, Data& data) const;
     std::string takeOctets(Data& data) const;
 };

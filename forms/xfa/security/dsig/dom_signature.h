@@ -30,9 +30,13 @@ public:
     // SecurityError::unknownCanonicalisation, unknownDigestMethod, unknownSignatureMethod or
     // EngineError::notSupported, and references that take too much time or memory
     // XMLError::transformationFailed, xpathFailed or EngineError::outOfMemory.
+    //
+    // What is signed may have been moved since, or be nothing at all: `accepts` is asked about the
+    // nodes once the rest holds, and a signature that it refuses is invalid.
+    using Acceptance = std::function<bool(const SignedNodes&)>;
     SignatureStatus verify(const xqNodeImpl* signature, const DSigOptions& options,
-        const xqElementImpl* keyInfoOverride = nullptr);
-    bool verifyReferences(const xqElementImpl& signedInfo);
+        const xqElementImpl* keyInfoOverride = nullptr, const Acceptance& accepts = {});
+    bool verifyReferences(const xqElementImpl& signedInfo, SignedNodes* found = nullptr);
 
 private:
     // All but the text of its SignatureValue, whose bytes it returns.

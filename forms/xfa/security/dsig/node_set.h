@@ -12,6 +12,9 @@ public:
     }
 
     xqNodeImpl& getRoot() const { return *root_; }
+    // Otherwise it is all that is at and below the root, but for one subtree, if any.
+    bool isExpanded() const { return isExpanded_; }
+    const xqNodeImpl* getOmitted() const { return omitted_.get(); }
     // In document order, with attributes and without namespace declarations.
     const std::vector<xqNode>& getMembers();
     // For each member, whether it is one of these nodes or stands below one.

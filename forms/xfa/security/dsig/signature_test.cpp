@@ -2,6 +2,7 @@
 #include "forms/engine/base/io/testing.h"
 #include "forms/xfa/security/base/security_error_ids.h"
 #include "forms/xfa/security/dsig/dom_signature.h"
+#include "forms/xfa/security/dsig/signed_nodes.h"
 
 #include "forms/xfa/security/testing.h"
 #include "system/clock.h"
@@ -378,6 +379,31 @@ TEST_F(Signatures, DigestsWithCommentsStillVerify)
     EXPECT_TRUE(service.verifyReferences(*named(document, "SignedInfo")));
     selectAll(document, "//comment()").at(0)->setNodeValue("another");
     EXPECT_FALSE(service.verifyReferences(*named(document, "SignedInfo")));
+}
+
+// What a form shows must be among them: a digest holds for a copy in any other place, too.
+TEST_F(Signatures, AVerifierLearnsWhichNodesAreSigned)
+{
+    const std::string enveloped = transform(dsig + "enveloped-signature");
+    for (const auto& [signature, expected] :
+        std::initializer_list<std::pair<Template, std::string>>{
+            {{"#d"}, "data name "},
+            {{"", enveloped}, "form data name blob "},
+            {{"", enveloped + filter({{"subtract", "//*[@Id='b']"}})}, "data name "},
+            {{"#d", xpath("not(self::text())") + transform(exclusive)}, ""},
+            {{"#d", xpath("not(self::comment())")}, "data name "},
+            {{"#d", stylesheet("text")}, "remade"},
+            {{"#d", transform(exclusive) + xpath("true()")}, "remade"},
+        }) {
+        const xqDocument document = parse(theirs(signature));
+        SignedNodes nodes;
+        EXPECT_TRUE(service.verifyReferences(*named(document, "SignedInfo"), &nodes));
+        std::string found;
+        for (const char* name : {"form", "data", "name", "blob"})
+            if (nodes.covers(*named(document, name)))
+                found.append(name).append(" ");
+        EXPECT_EQ(found + (nodes.hasRemade() ? "remade" : ""), expected) << signature.transforms;
+    }
 }
 
 TEST_F(Signatures, OnlyALocalFileMayReferToLocalFiles)

@@ -7,6 +7,7 @@
 #include "forms/xfa/security/base/algorithms.h"
 #include "forms/xfa/security/base/elements.h"
 #include "forms/xfa/security/dsig/elements_by_id.h"
+#include "forms/xfa/security/dsig/signed_nodes.h"
 #include "system/evaluation_time.h"
 #include "system/memory_limit.h"
 
@@ -47,8 +48,8 @@ struct SignatureParts {
 
 }
 
-SignatureStatus DomSignature::verify(
-    const xqNodeImpl* signature, const DSigOptions& options, const xqElementImpl* keyInfoOverride)
+SignatureStatus DomSignature::verify(const xqNodeImpl* signature, const DSigOptions& options,
+    const xqElementImpl* keyInfoOverride, const Acceptance& accepts)
 {
     if (!IsDSigSignatureElement(signature))
         return SignatureStatus::noSignature;
@@ -74,7 +75,9 @@ SignatureStatus DomSignature::verify(
     bool isChecked = false;
     const PKI_Base::ReferenceCheck check = [&] {
         isChecked = true;
-        return verifyReferences(*parts.signedInfo);
+        SignedNodes nodes;
+        return verifyReferences(*parts.signedInfo, accepts ? &nodes : nullptr)
+            && (!accepts || accepts(nodes));
     };
     const SignatureStatus status = pki_->verify(
         {data, value, *signatureMethod, keyInfoOverride ? keyInfoOverride : parts.keyInfo.get(),
@@ -85,7 +88,7 @@ SignatureStatus DomSignature::verify(
     return status;
 }
 
-bool DomSignature::verifyReferences(const xqElementImpl& signedInfo)
+bool DomSignature::verifyReferences(const xqElementImpl& signedInfo, SignedNodes* found)
 {
     // With a limit of its own, no signature keeps its form from opening.
     const os::MemoryLimit limit;
@@ -98,7 +101,11 @@ bool DomSignature::verifyReferences(const xqElementImpl& signedInfo)
                 if (os::EvaluationTime::isUp())
                     ThrowEngineMessage(
                         xqMessage(EngineError::hostText, "the signature takes too long to check"));
-                return verifyReference(*reference, ids);
+                if (!verifyReference(*reference, ids))
+                    return false;
+                if (found)
+                    findSource(*reference, ids, *found);
+                return true;
             });
     } catch (const std::bad_alloc&) {
         ThrowEngineError(EngineError::outOfMemory);

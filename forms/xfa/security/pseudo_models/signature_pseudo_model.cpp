@@ -49,8 +49,11 @@ bool maySign(Signatures& signatures, XFAObjectImpl&, const xqString& place)
 std::int32_t verify(Signatures& signatures, XFADSigDataImpl& signature, optional<bool> showsUI,
     optional<XFAScriptValue> first, optional<XFAScriptValue> second)
 {
-    return static_cast<std::int32_t>(signatures.verify(
-        &signature, {{}, showsUI.value_or(true), hostDatumOf(first), hostDatumOf(second)}));
+    return static_cast<std::int32_t>(
+        signatures
+            .verify(
+                &signature, {{}, showsUI.value_or(true), hostDatumOf(first), hostDatumOf(second)})
+            .status);
 }
 
 bool clear(Signatures& signatures, XFADSigDataImpl& signature, optional<bool> showsUI)
@@ -123,11 +126,18 @@ XFADSigData XFASignaturePseudoModelImpl::sign(
     return nodeOf(*element, (parent ? parent : nodes.front())->getModel(), parent.get());
 }
 
-SignatureStatus XFASignaturePseudoModelImpl::verify(
+XFASignatureVerdict XFASignaturePseudoModelImpl::verify(
     XFADSigDataImpl* signature, const DSigOptions& options)
 {
-    return signature ? signatures_.verify(signature->getXMLNode(), options)
-                     : SignatureStatus::blank;
+    if (!signature)
+        return {SignatureStatus::blank};
+    XFASignedData data;
+    const SignatureStatus status = signatures_.verify(
+        signature->getXMLNode(), options, nullptr, [&](const SignedNodes& nodes) {
+            data = compareWithForm(*signature, nodes);
+            return data.extent <= XFASignedData::some;
+        });
+    return {data.extent == XFASignedData::unclear ? SignatureStatus::unknown : status, data};
 }
 
 bool XFASignaturePseudoModelImpl::clear(XFADSigDataImpl* signature, bool, XFATreeListImpl* made)

@@ -7,6 +7,17 @@
 
 using XFADSigData = xqRef<XFADSigDataImpl>;
 
+// What a signature covers of the data that the form shows.
+struct XFASignedData {
+    enum Extent { all, some, others, unclear } extent = all; // only with the first two is it valid
+    xqString names; // of what is signed, when that isn't all
+};
+
+struct XFASignatureVerdict {
+    SignatureStatus status = SignatureStatus::noSignature;
+    XFASignedData data;
+};
+
 // $signature. The viewer's subclass asks the person, and tells how it went.
 class XFASignaturePseudoModelImpl : public XFASecurityPseudoModelImpl {
 public:
@@ -17,8 +28,8 @@ public:
     // stands nowhere. Null when nothing was signed.
     virtual XFADSigData sign(
         std::span<const XFANode> nodes, const xqString& place, const DSigOptions& options);
-    virtual SignatureStatus verify(XFADSigDataImpl* signature, const DSigOptions& options);
-    virtual void tellStatus(SignatureStatus) { } // to who has asked for it
+    virtual XFASignatureVerdict verify(XFADSigDataImpl* signature, const DSigOptions& options);
+    virtual void tellVerdict(const XFASignatureVerdict&) { } // to who has asked for it
     // The list is pruned as well.
     virtual bool clear(XFADSigDataImpl* signature, bool showsUI, XFATreeListImpl* made = nullptr);
     // Not in what is closed to scripts.
@@ -37,6 +48,9 @@ public:
 
     static const XFAScriptClass& scriptClass();
     const XFAScriptClass& getScriptClass() const override { return scriptClass(); }
+
+protected:
+    virtual XFASignedData compareWithForm(XFADSigDataImpl&, const SignedNodes&) { return {}; }
 
 private:
     XFADSigData nodeOf(xqNodeImpl& element, XFAModelImpl* model, XFANodeImpl* parent) const;
