@@ -53,4 +53,10 @@ refuse 'Out of memory' import "$work/text.fdf"
 no_proxy='*' expect 0 '' "$work/send.pdf" answer Allow press a
 grep -q 'has been sent. Out of memory' "$work/err" || fail 'the answer is not refused for its memory'
 
+# Where the script engine finds too little address space, it would abort. The sanitizers need more themselves.
+if (ulimit -v 5000000; "$program" --help) >/dev/null 2>&1; then
+    (ulimit -v 5000000; "$program" "$sample" script 1+1; echo "exit $?") >"$work/out" 2>"$work/err"
+    grep -q 'exit 1' "$work/out" && grep -q 'address space' "$work/err" || fail 'it ends without a word'
+fi
+
 finish

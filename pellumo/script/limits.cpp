@@ -1,5 +1,6 @@
 #include "pellumo/script/limits.h"
 
+#include "pellumo/core/errors.h"
 #include "pellumo/script/engine_library.h"
 #include "pellumo/ui/ui.h"
 #include "system/evaluation_time.h"
@@ -12,6 +13,7 @@
 #include <fstream>
 #include <mutex>
 #include <pthread.h>
+#include <system_error>
 #include <thread>
 #include <unistd.h>
 #include <utility>
@@ -161,10 +163,17 @@ bool beginWatch()
 {
     if (watchDepth++ > 0)
         return false;
-    if (static bool hasThread = false; !std::exchange(hasThread, true)) {
+    if (static bool hasThread = false; !hasThread) {
         clockid_t clock{};
         pthread_getcpuclockid(pthread_self(), &clock);
-        std::thread{keepWatch, clock}.detach();
+        try {
+            std::thread{keepWatch, clock}.detach();
+        } catch (const std::system_error&) {
+            --watchDepth;
+            pellumo::raiseError(
+                errOutOfMemory, "no thread can be started that watches the scripts");
+        }
+        hasThread = true;
         os::EvaluationTime::endWhen(isOverLimit);
     }
     const Usage limit{ui::getIntPref("JSPrefs", "TimeLimit", defaultMilliseconds),
