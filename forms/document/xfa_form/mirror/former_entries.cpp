@@ -5,6 +5,7 @@
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/value.h"
 
@@ -16,6 +17,7 @@ void KeepFormerXFAEntries(XFAFormModelImpl& form, XFANodeImpl& outdated)
     XFANodeImpl* const root = form.getFormRoot();
     if (!root)
         return;
+    form.state().keepPageValues(outdated);
     const XFAFormNodes before(outdated), now(*root);
     for (const XFANode& saved : before.getFields()) {
         const xqString value

@@ -621,17 +621,36 @@ TEST_F(XFAMerge, AnAnswerGoesIntoTheDataThatWasThere)
 
 TEST_F(XFAMerge, WhatIsTypedOnAPageOutlastsItsLayout)
 {
-    const Form form("<pageSet><pageArea name='P'>" + a + "</pageArea></pageSet>");
+    const std::string rich = "<value><exData contentType='text/html'/></value>";
+    const Form form("<pageSet><pageArea name='P'>" + a + fieldOf("b", unbound)
+        + fieldOf("c", unbound + "<value><text>C</text></value>") + fieldOf("d", unbound + rich)
+        + fieldOf("e", unbound + calculation("a")) + fieldOf("f", calculation("a"))
+        + "</pageArea></pageSet>");
     auto& set = static_cast<XFAPageSetImpl&>(*form.xfa->resolveNode("$template.form.pageSet"));
-    const auto layOut = [&] {
+    const auto layOut = [&](int pages) {
         form.model().discardLayoutInstances();
         form.model().createPageSet(set);
-        form.model().createPageArea(static_cast<XFAPageAreaImpl&>(*set.getFirstChild()));
+        while (pages-- > 0)
+            form.model().createPageArea(static_cast<XFAPageAreaImpl&>(*set.getFirstChild()));
+        form.model().runCalculations(true, nullptr);
     };
-    layOut();
+    layOut(2);
     form.type("pageSet.P.a", "typed");
-    layOut();
-    EXPECT_EQ(form.outline() + form.data(), "((P(a=typed)))(a=typed)");
+    form.run("pageSet.P[1].b = \"B\" pageSet.P.c = \"\" pageSet.P.d.value.exData.loadXML(\"<body "
+             "xmlns='http://www.w3.org/1999/xhtml'><p>R</p></body>\", 0) "
+             "pageSet.P.f.value.override = \"1\" pageSet.P.f = 9");
+    for (const int pages : {2, 1, 2}) {
+        layOut(pages);
+        EXPECT_EQ(form.outline(),
+            pages == 1 ? "((P(a=typed b= c= d=R e=typed f=9)))"
+                       : "((P(a=typed b= c= d=R e=typed f=9) P(a= b=B c=C d= e= f=)))");
+    }
+    form.model().remerge();
+    layOut(1);
+    EXPECT_EQ(form.outline(), "((P(a=typed b= c= d=R e=typed f=9)))");
+    form.model().resetFields();
+    layOut(1);
+    EXPECT_EQ(form.outline(), "((P(a= b= c=C d= e= f=)))");
 }
 
 // What stands on all pages shows the same data, unless scripts fill it on each.

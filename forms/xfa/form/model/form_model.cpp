@@ -209,6 +209,8 @@ void XFAFormModelImpl::reset()
     if (merge_->isBuilding())
         return;
     const XFAModel held(this);
+    if (XFANodeImpl* const root = getFormRoot())
+        state_->keepPageValues(*root);
     if (XFAEventManager* manager = getEventManager())
         manager->reset();
     const std::vector<XFANode> roots = children().snapshot();

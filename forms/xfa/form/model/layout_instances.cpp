@@ -2,6 +2,7 @@
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/model/scoped.h"
 #include "forms/xfa/form/nodes/form_subform.h"
+#include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/containers/page_area.h"
 #include "forms/xfa/template/model/template_references.h"
 
@@ -87,6 +88,8 @@ void XFAFormModelImpl::forgetLayoutInstance(const XFANodeImpl& node)
 
 void XFAFormModelImpl::discardLayoutInstances()
 {
+    if (XFANodeImpl* const root = currentPageSet_ ? getFormRoot() : nullptr)
+        state_->keepPageValues(*root);
     initializedInstances_ = 0;
     currentPageSet_ = nullptr;
     for (std::vector<XFANode> all = std::exchange(layoutInstances_, {}); !all.empty();

@@ -2,7 +2,10 @@
 
 #include "forms/xfa/form/model/form_model.h"
 
+#include <functional>
 #include <optional>
+#include <string>
+#include <unordered_map>
 
 class XFAFormInstanceManagerImpl;
 
@@ -42,6 +45,11 @@ public:
     bool wasEmptied(XFAFormInstanceManagerImpl& rows);
     // Restores the root, or what the layout has asked for. Nobody is told of the changes.
     void restoreInstance(XFANodeImpl& node);
+    // The layout makes pages anew. Values on them that stand in no data are kept for these: from a
+    // root whose pages go, or that of a saved form.
+    void keepPageValues(XFANodeImpl& root);
+    // Hears of each that the layout has made, when it has its values and no script has run there.
+    std::function<void(XFANodeImpl& pageArea)> pageMadeCallback;
     // The lists that scripts had filled, where none has filled them again and the pages are kept.
     void restoreLists();
     XFAList getDeltas(XFANodeImpl& node);
@@ -57,7 +65,9 @@ private:
     void leaveOut(XFANodeImpl* node);
     void leaveOutLostRows(XFANodeImpl& parent);
     XFANode findCounterpart(XFANodeImpl& node);
+    void restoreSaved(XFANodeImpl& node);
     void restoreContent(XFANodeImpl& node, XFANodeImpl& saved, std::vector<XFANode>& validated);
+    void restorePageValues(XFANodeImpl& pageArea);
 
     XFAFormModelImpl& form_;
     XFANode savedForm_; // one that fits
@@ -65,4 +75,5 @@ private:
     bool restoresProperties_ = false;
     bool isMerging_ = false; // with the data that the saved form fits
     std::vector<XFANode> leftOut_, writtenAsNull_;
+    std::unordered_map<std::string, XFANode> pageValues_; // "value" nodes, by their fields' names
 };

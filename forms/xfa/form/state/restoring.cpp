@@ -9,6 +9,7 @@
 #include "forms/xfa/form/nodes/instance_manager.h"
 #include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/queries/field_visiting.h"
 
 namespace {
 
@@ -122,6 +123,21 @@ void restoreItems(XFANodeImpl& node, XFANodeImpl& saved)
     for (std::size_t i = 0; const XFANode& child : saved.children().snapshot())
         if (child->getTag() == XFATag::items)
             restoreDeltas(*node.getElement(XFATag::items, i++), *child);
+}
+
+void releaseProtos(XFANodeImpl& node)
+{
+    if (auto* user = castObject<XFAProtoableNodeImpl>(&node))
+        user->releaseProto();
+    for (XFANodeImpl* child : node.children())
+        releaseProtos(*child);
+}
+
+bool hasData(XFANodeImpl& field)
+{
+    XFANodeImpl* const parent = field.getParent();
+    return GetXFABoundData(&field)
+        || (GetXFATag(parent) == XFATag::exclGroup && GetXFABoundData(parent));
 }
 
 std::vector<xqString> textsIn(const xqElementImpl& state, xqAtom name)
@@ -258,6 +274,53 @@ void XFAFormState::restoreContent(
 void XFAFormState::restoreInstance(XFANodeImpl& node)
 {
     isMerging_ = false;
+    restoreSaved(node);
+    if (node.getTag() != XFATag::pageArea)
+        return;
+    if (!pageValues_.empty())
+        restorePageValues(node);
+    if (const auto callback = pageMadeCallback)
+        callback(node);
+}
+
+void XFAFormState::keepPageValues(XFANodeImpl& root)
+{
+    const auto keep = [&](XFANodeImpl& field) {
+        XFANodeImpl* const value = field.getChildByTag(XFATag::value, 0);
+        const bool isBound = hasData(field);
+        // A result is calculated again, unless somebody has corrected it.
+        const bool isKept = value && !value->isDefault()
+            && (PeekXFAPath(&field, {XFATag::calculate, XFATag::script})
+                    ? value->getFlag(XFATag::override)
+                    : !isBound);
+        std::string name(field.getSOMExpression(&root).view());
+        if (isKept) {
+            const XFANode copy = value->clone(isBound ? XFADepth::shallow : XFADepth::deep);
+            releaseProtos(*copy);
+            pageValues_.insert_or_assign(std::move(name), copy);
+        } else
+            pageValues_.erase(name);
+        return true;
+    };
+    for (XFANodeImpl* child : root.children())
+        if (child->getTag() == XFATag::pageSet)
+            VisitFormFields(child, keep);
+}
+
+void XFAFormState::restorePageValues(XFANodeImpl& pageArea)
+{
+    const XFAModelImpl::Loading quiet(form_);
+    VisitFormFields(&pageArea, [&](XFANodeImpl& field) {
+        const auto kept
+            = pageValues_.find(std::string(field.getSOMExpression(form_.getFormRoot()).view()));
+        if (kept != pageValues_.end())
+            restoreValue(field, *kept->second->clone(XFADepth::deep));
+        return true;
+    });
+}
+
+void XFAFormState::restoreSaved(XFANodeImpl& node)
+{
     const XFANode saved = findCounterpart(node);
     if (!saved || saved->getTag() != node.getTag() || saved->getName() != node.getName())
         return;
