@@ -32,7 +32,7 @@ private:
                 rows_.emplace_back(child);
             if (!child->isContainer() || tag == XFATag::variables)
                 continue;
-            const std::string step(child->getSOMName().view());
+            const std::string step(EscapeSOMDots(child->getSOMName()).view());
             const XFABy by = step.starts_with('#') ? XFABy::className : XFABy::name;
             const std::string expression
                 = path + step + "[" + std::to_string(child->getIndex(by)) + "]";

@@ -35,8 +35,9 @@ bool makeRows(XFANodeImpl& parent, std::string_view step)
     xqRef<XFAFormInstanceManagerImpl> last;
     std::size_t count = 0;
     for (XFANodeImpl* child : parent.children())
-        if (auto* manager = castObject<XFAFormInstanceManagerImpl>(child);
-            manager && manager->getTemplate() && manager->getTemplate()->getSOMName() == name) {
+        if (auto* manager = castObject<XFAFormInstanceManagerImpl>(child); manager
+            && manager->getTemplate()
+            && EscapeSOMDots(manager->getTemplate()->getSOMName()) == name) {
             last = xqRef<XFAFormInstanceManagerImpl>(manager);
             count += manager->getCount();
         }

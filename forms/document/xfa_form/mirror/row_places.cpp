@@ -209,14 +209,14 @@ void RequireXFARowPlaces(
     if (!isInSight(parent) || !hasVisibleField(design) || !hasSignedPages(form))
         return;
     // Subforms side by side may share a name.
-    const std::string name(design.getSOMName().view());
+    const xqString name = design.getSOMName();
     const auto namesakes = std::ranges::count_if(parent.children(),
         [&](XFANodeImpl* child) { return child->isContainer() && child->getSOMName() == name; });
     const std::size_t last = count - manager.getCount() + static_cast<std::size_t>(namesakes) - 1;
     const std::string row = std::string(parent.getSOMExpression(parent.getModel()).view()) + '.'
-        + name + '[' + std::to_string(last) + ']';
+        + EscapeSOMDots(name).c_str() + '[' + std::to_string(last) + ']';
     if (!isOnPages(namesOfFields(form.getDocument()), row))
-        refuseRow(name);
+        refuseRow(name.view());
 }
 
 void RequireXFARowsUnsigned(
