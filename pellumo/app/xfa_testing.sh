@@ -7,12 +7,12 @@ make()
     python3 "$xfa/to_pdf.py" "$xfa/$1.xdp" "$work/$1.pdf" "${@:2}" || fail "$1.pdf is not made"
 }
 
-# form NAME CONTENT DATA [OPTION]: a form of that content, as a PDF.
+# form NAME CONTENT DATA [OPTION]: a form of that content, as a PDF. What $head has stands on each page.
 form()
 {
     cat >"$work/$1.xdp" <<END
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/"><subform name="f" layout="tb">
-<pageSet><pageArea><contentArea w="500pt" h="700pt"/><medium short="595pt" long="842pt"/></pageArea></pageSet>
+<pageSet><pageArea>${head-}<contentArea w="500pt" h="700pt"/><medium short="595pt" long="842pt"/></pageArea></pageSet>
 $2</subform></template>
 <xfa:datasets xmlns:xfa="http://www.xfa.org/schema/xfa-data/1.0/"><xfa:data><f>$3</f></xfa:data></xfa:datasets></xfa>
 END

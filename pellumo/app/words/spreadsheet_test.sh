@@ -132,7 +132,7 @@ EOF
 cat >"$work/club.xdp" <<'EOF'
 <xdp:xdp xmlns:xdp="http://ns.adobe.com/xdp/"><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/">
 <subform name="club" layout="tb" locale="en_US"><pageSet><pageArea><contentArea x="1in" y="1in" w="6in" h="9in"/>
-<medium short="8.5in" long="11in"/></pageArea></pageSet>
+<medium short="8.5in" long="11in"/><field name="desk" w="3in" h="9mm"/></pageArea></pageSet>
 <field name="number" w="3in" h="9mm"><ui><textEdit/></ui><bind match="dataRef" ref="$.number"/></field>
 <field name="born" w="3in" h="9mm"><ui><dateTimeEdit/></ui><format><picture>date{DD.MM.YYYY}</picture></format></field>
 <field name="ok" w="3in" h="9mm"><ui><checkButton/></ui><items><text>1</text><text>0</text></items></field>
@@ -142,19 +142,19 @@ cat >"$work/club.xdp" <<'EOF'
 <club number="K17" other="x"><born>1990-02-03</born><ok>1</ok><fee><sum currency="EUR">5</sum></fee></club>
 </xfa:data></xfa:datasets></xdp:xdp>
 EOF
-python3 "$forms/xfa/to_pdf.py" "$work/club.xdp" "$work/unsaved.pdf"
+python3 "$forms/xfa/to_pdf.py" "$work/club.xdp" "$work/unsaved.pdf" --needs-rendering
 expect 0 '' "$work/unsaved.pdf" save "$work/club.pdf"
-qpdf --qdf --object-streams=disable "$work/club.pdf" - | sed 's/(K17)/(K99)/' >"$work/edited.pdf"
+qpdf --qdf --object-streams=disable "$work/club.pdf" - | sed 's/(K17)/(K99)/; /^  \/T (desk/,/V/s,/V .*,/V (left),' >"$work/edited.pdf"
 echo '<club number="K18" zip="1"><fee><sum currency="USD">1</sum></fee><fee><sum currency="CHF">2</sum></fee></club>' >"$work/club.xml"
 sed 's/1990-02-03/03.02.1990/; s/>5</>5.-</' "$work/club.xdp" >"$work/typed.xdp" # as other programs write the data
 python3 "$forms/xfa/to_pdf.py" "$work/typed.xdp" "$work/typed.pdf"
 merge 0 "$work/club.csv" "$work"/{unsaved,club,typed}.pdf "$work/club.xml"
-tr '\r' '\n' <"$work/club.csv" | cut -d, -f 2-9 | cmp -s - <(printf '%s\n' \
+tr '\r' '\n' <"$work/club.csv" | cut -d, -f 2-7,9 | cmp -s - <(printf '%s\n' \
     'club[0].number[0],club[0].born[0],club[0].ok[0],club[0].fee[0].sum[0],club[0].fee[0].sum[0].currency[0],club[0].fee[1].sum[0],club[0].fee[1].sum[0].currency[0]' \
     '"K17","1990-02-03","1","5","EUR",,' '"K18",,,"1","USD","2","CHF"' '"K17","1990-02-03","1","5","EUR",,'{,}) ||
     fail 'the attributes of a form are wrong'
 merge 1 "$work/club.csv" "$work"/{edited,club}.pdf
-tells 'edited.pdf: club\[0\].number\[0\] = "K99"$'
+tells 'edited.pdf: club\[0\].#pageSet\[0\].#pageArea\[0\].desk\[0\] = "left", club\[0\].number\[0\] = "K99"$'
 
 # XML of any shape; none of it gets at another file.
 echo -n 'my secret' >"$work/secret"

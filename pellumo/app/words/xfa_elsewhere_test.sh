@@ -54,6 +54,23 @@ for kind in '' --needs-rendering; do
     shows "$work/edited.pdf" Ulm N Carl
 done
 
+# They fill in fields that are only there once the pages are laid out, and fields with a dot in their name.
+for kind in --needs-rendering --written; do
+    head="<field name='a' w='80pt' h='20pt'/><field name='b' x='90pt' w='80pt' h='20pt'><bind match='none'/></field>
+        <field name='c' x='180pt' w='80pt' h='20pt'><bind match='global'/></field>" \
+        form headed "<field name='d.e' w='80pt' h='20pt'/><subform layout='tb'><breakBefore targetType='pageArea' startNew='1'/>
+            <field name='f' w='80pt' h='20pt'/></subform>" '' $kind
+    expect 0 '' "$work/headed.pdf" type 'f[0].#subform[0].f[0]' Ann save "$work/saved.pdf"
+    edit "$work/saved.pdf" "$work/edited.pdf" '/^  \/T (\([abc]\|e\)\[[01]\])/,/V/s,/V .*,/V (new),'
+    shows "$work/edited.pdf" new new new new new new Ann new
+    "$program" "$work/edited.pdf" save "$work/again.pdf" >"$work/out" 2>"$work/err"
+    [ "$(data "$work/again.pdf" 'count(//*[text() = "new"])')" = 4 ] || fail "stored: $(cat "$work/data.xml")"
+    edit "$work/again.pdf" "$work/edited.pdf" '/^  \/T (a\[[01]\])/,/V/s,/V .*,/V (newer),'
+    expect 0 '^f\[0\].#pageSet\[0\].#pageArea\[1\].a\[1\]	text	new$' "$work/edited.pdf" fields
+    grep -q 'type it again: .*pageArea\[0\].a\[0\] (newer), .*pageArea\[1\].a\[1\] (newer)\.$' "$work/err" \
+        || fail 'nobody hears what gives way on a page'
+done
+
 # They run no calculation. What they let people type into an amount that may be corrected is a correction.
 for kind in '' --needs-rendering; do
     form reckoned "<field name='a' w='80pt' h='20pt'/><field name='b' w='80pt' h='20pt'><calculate override='warning'><script>if (a > 0) then a * 2 else null endif</script></calculate></field>

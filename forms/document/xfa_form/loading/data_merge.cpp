@@ -154,33 +154,45 @@ void XFAFormLoading::tellOfValuesGivenUp()
         EngineAlert::note);
 }
 
+namespace {
+
+bool takeOwnValue(piDocumentContext& form, const XFAOwnValue& own)
+{
+    CPDField* const field = FindFieldByName(
+        GetAllFields(form.getDocument(), true), FormString::fromText(own.field.handle()));
+    const XFANode node = field ? form.fields().findFormNodeForField(*field) : nullptr;
+    return node
+        && piFieldValueBridge(form, *field, node).pushToXFA(xqString(own.value.utf8()), true)
+        && !TakeXFARefusal(node);
+}
+
+// Leaves the others.
+std::size_t fillGaps(piDocumentContext& form, std::vector<XFAOwnValue>& values)
+{
+    return std::erase_if(
+        values, [&](const XFAOwnValue& own) { return own.fillsGap && takeOwnValue(form, own); });
+}
+
+}
+
 // Another program that knows fields alone has filled in a form without data, or one that was signed
 // like that: what the signature locks is as its signer has seen it.
 void XFAFormLoading::takeOwnValues(XFAFormModelImpl& model)
 {
     const PDDoc document = form_.getDocument();
-    CPDFieldTree* const tree = GetAllFields(document, true);
-    const auto take = [&](const XFAOwnValue& own) {
-        CPDField* const field = FindFieldByName(tree, FormString::fromText(own.field.handle()));
-        const XFANode node = field ? form_.fields().findFormNodeForField(*field) : nullptr;
-        return node
-            && piFieldValueBridge(form_, *field, node).pushToXFA(xqString(own.value.utf8()), true)
-            && !TakeXFARefusal(node);
-    };
     std::vector<XFAOwnValue> values
         = FindXFAOwnValues(document, model, XFAUnboundFields::included, lockedValues_.getNodes());
     if (std::ranges::any_of(values, &XFAOwnValue::isSigned)) {
         for (const XFAOwnValue& own : values)
             if (own.isSigned)
-                take(own);
+                takeOwnValue(form_, own);
         lockedValues_.remember(form_);
         // Others may show the same data.
         values = FindXFAOwnValues(
             document, model, XFAUnboundFields::included, lockedValues_.getNodes());
         std::erase_if(values, &XFAOwnValue::isSigned);
     }
-    const auto taken
-        = std::erase_if(values, [&](const XFAOwnValue& own) { return own.fillsGap && take(own); });
+    const std::size_t taken = fillGaps(form_, values);
     // The pages that were written when the form was saved may hide a part that is wanted now, or
     // cut a text.
     if (XFAFormLayout* const layout = form_.rendering().getLayout();
@@ -188,6 +200,22 @@ void XFAFormLoading::takeOwnValues(XFAFormModelImpl& model)
         layout->haveContentsChanged = true;
     if (isWatched)
         valuesGivenUp_ = std::move(values);
+
+    // What stands in the head or foot of a page is only there when that is laid out.
+    model.state().pageMadeCallback = [this, document, &model](XFANodeImpl& pageArea) {
+        if (wasLoadedOnce || form_.getDocument() != document)
+            return;
+        std::vector<XFAOwnValue> onPage
+            = FindXFAOwnValuesOnPage(document, model, pageArea, lockedValues_.getNodes());
+        if (fillGaps(form_, onPage) > 0 && HasOwnXFAPages(document))
+            form_.rendering().getLayout()->haveContentsChanged = true;
+        std::erase_if(onPage, [&](const XFAOwnValue& own) { // it may have been made before
+            return std::ranges::any_of(valuesGivenUp_,
+                [&](const XFAOwnValue& known) { return known.field.utf8() == own.field.utf8(); });
+        });
+        if (isWatched)
+            std::ranges::move(onPage, std::back_inserter(valuesGivenUp_));
+    };
 }
 
 void XFAFormLoading::forgetOwnChanges()
@@ -285,6 +313,7 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
     if (model.state().keepsPages)
         ShowXFAPartsOnPages(form_.getDocument(), model);
     fields.collectChangedItemFields();
+    model.state().pageMadeCallback = nullptr;
     if (isOpening && !form_.usesZazoFormLayout())
         takeOwnValues(model);
     else if (const XFANode outdated = model.state().outdatedForm) // no page has them
@@ -305,6 +334,7 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
 void XFAFormLoading::mergeWithoutData(XFAFormModelImpl& model)
 {
     keepsStoredData = true;
+    model.state().pageMadeCallback = nullptr;
     if (XFADataModelImpl* data = model.getDataModel(); data && data->getDataWindow().isDefined())
         if (const XFANode record = data->getDataWindow().getRecord(0))
             for (const XFANode& child : record->children().snapshot())

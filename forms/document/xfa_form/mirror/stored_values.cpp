@@ -21,12 +21,15 @@
 #include "forms/xfa/form/nodes/instance_manager.h"
 #include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/containers/page_area.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/properties/picture.h"
 #include "forms/xfa/template/queries/rich_values.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pd_model.h"
 #include "system/memory_limit.h"
+
+#include <set>
 
 namespace {
 
@@ -154,6 +157,34 @@ bool saysTheSame(XFANodeImpl& node, CPDField& field, const xqString& ownText)
                 || isReadAs(*shown, XFATag::ui, ownText, own) || maySayTheSame(node, own)));
 }
 
+void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& node,
+    XFAFormModelImpl& form, XFAUnboundFields unbound, bool isSigned)
+{
+    const Atom type = field.getType();
+    if (type == "Sig"_atom || type == "Button"_atom || type == "Barcode"_atom
+        || (type == "Tx"_atom && field.getFlags() & flagPassword) || !XFADataBinding::of(&node))
+        return;
+    const bool corrects = !isSigned && isCalculated(node);
+    if (corrects && !isCorrected(node, field, form))
+        return;
+    const bool isBound = HasXFAFieldData(node);
+    if (!isBound && !isSigned && unbound == XFAUnboundFields::leftOut)
+        return;
+    if (isBound && !isSigned && HoldsSavedXFAValue(field))
+        return; // the data of before said that
+    const std::optional<bool> isAsSaved = form.state().isAsSaved();
+    std::optional<xqString> own = ownTextOf(field);
+    // What nobody has filled in is saved as an empty text, and may have got data since.
+    if (own && own->isEmpty() && !corrects && (!isBound || isAsSaved == false))
+        own.reset();
+    if (!own && isBound && isAsSaved == true)
+        own.emplace();
+    if (own && !saysTheSame(node, field, *own))
+        found.push_back({field.getFullName().toText(), NewASTextFromXQString(*own),
+            !isBound || corrects || (!isOff(std::string(own->view())) && IsXFAFieldUnfilled(node)),
+            isSigned});
+}
+
 }
 
 XFAStoredValues::XFAStoredValues(PDDoc document)
@@ -196,7 +227,43 @@ XFAFormModelImpl* XFAStoredValues::merge()
 std::vector<XFAOwnValue> XFAStoredValues::findOwnValues()
 {
     XFAFormModelImpl* form = merge();
-    return form ? FindXFAOwnValues(document_, *form) : std::vector<XFAOwnValue>{};
+    if (!form)
+        return {};
+    if (!std::exchange(hasPages_, true))
+        makePages(*form);
+    return FindXFAOwnValues(document_, *form);
+}
+
+// Those that the document's fields stand on. Nothing is laid out.
+void XFAStoredValues::makePages(XFAFormModelImpl& form)
+{
+    XFANodeImpl* const root = form.getFormRoot();
+    CPDFieldTree* const fields = GetAllFields(document_, true);
+    if (!root || !fields)
+        return;
+    const std::string start = std::string(root->getSOMExpression(&form).view()) + '.';
+    std::set<std::string> made;
+    fields->forEachField(true, [&](CPDField* field) {
+        const std::string name(XQStringFromFormString(field->getFullName()).view());
+        XFANodeImpl* design = name.starts_with(start) ? GetXFATemplateNode(*root) : nullptr;
+        for (std::size_t at = start.size(), end = 0; design; at = end + 2) {
+            end = name.find("].", at);
+            const std::string step = name.substr(at, name.find('[', at) - at);
+            const auto& parts = design->children();
+            const auto part = std::ranges::find_if(parts, [&](XFANodeImpl* child) {
+                return (child->getTag() == XFATag::pageSet || child->getTag() == XFATag::pageArea)
+                    && EscapeSOMDots(child->getSOMName()) == xqString(step);
+            });
+            design = end != name.npos && part != parts.end() ? *part : nullptr;
+            if (!design || !made.insert(name.substr(0, end)).second)
+                continue;
+            if (auto* const pageArea = castObject<XFAPageAreaImpl>(design))
+                form.createPageArea(*pageArea);
+            else
+                form.createPageSet(static_cast<XFAPageSetImpl&>(*design));
+        }
+        return true;
+    });
 }
 
 bool IsXFAFieldUnfilled(XFANodeImpl& node)
@@ -238,37 +305,28 @@ std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form
         return found;
     const XFAFormNodes nodes{form};
     tree->forEachField(true, [&](CPDField* field) {
-        const Atom type = field->getType();
-        if (type == "Sig"_atom || type == "Button"_atom || type == "Barcode"_atom
-            || (type == "Tx"_atom && field->getFlags() & flagPassword))
-            return true;
-        const FormString name = field->getFullName();
-        const XFANode node = nodes.find(std::string{XQStringFromFormString(name).view()});
-        const XFADataBinding* binding = XFADataBinding::of(node.get());
-        const bool isSigned = locked.contains(node.get());
-        if (!binding)
-            return true;
-        const bool corrects = !isSigned && isCalculated(*node);
-        if (corrects && !isCorrected(*node, *field, form))
-            return true;
-        const bool isBound = HasXFAFieldData(*node);
-        if (!isBound && !isSigned && unbound == XFAUnboundFields::leftOut)
-            return true;
-        if (isBound && !isSigned && HoldsSavedXFAValue(*field))
-            return true; // the data of before said that
-        const std::optional<bool> isAsSaved = form.state().isAsSaved();
-        std::optional<xqString> own = ownTextOf(*field);
-        // What nobody has filled in is saved as an empty text, and may have got data since.
-        if (own && own->isEmpty() && !corrects && (!isBound || isAsSaved == false))
-            own.reset();
-        if (!own && isBound && isAsSaved == true)
-            own.emplace();
-        if (own && !saysTheSame(*node, *field, *own))
-            found.push_back({name.toText(), NewASTextFromXQString(*own),
-                !isBound || corrects
-                    || (!isOff(std::string(own->view())) && IsXFAFieldUnfilled(*node)),
-                isSigned});
+        if (const XFANode node
+            = nodes.find(std::string{XQStringFromFormString(field->getFullName()).view()}))
+            addOwnValue(found, *field, *node, form, unbound, locked.contains(node.get()));
         return true;
     });
+    return found;
+}
+
+std::vector<XFAOwnValue> FindXFAOwnValuesOnPage(PDDoc document, XFAFormModelImpl& form,
+    XFANodeImpl& pageArea, const std::unordered_set<const XFANodeImpl*>& locked)
+{
+    std::vector<XFAOwnValue> found;
+    CPDFieldTree* tree = GetAllFields(document, true);
+    const XFAFormNodes nodes{pageArea};
+    for (const XFANode& node : nodes.getFields()) {
+        const FormString name = NewFormStringFromXQString(node->getSOMExpression(&form));
+        CPDField* field = tree ? FindFieldByName(tree, name) : nullptr;
+        const auto own = field ? ownTextOf(*field) : std::nullopt;
+        // One that was saved empty may show by now what was taken from another field.
+        if (field && (HasSavedXFAValue(*field) || (own && !isOff(std::string(own->view())))))
+            addOwnValue(found, *field, *node, form, XFAUnboundFields::included,
+                locked.contains(node.get()));
+    }
     return found;
 }

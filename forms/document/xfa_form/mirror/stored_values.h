@@ -26,6 +26,10 @@ std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form
     XFAUnboundFields unbound = XFAUnboundFields::leftOut,
     const std::unordered_set<const XFANodeImpl*>& locked = {});
 
+// Those on a page that the layout has made just now, also of fields that are bound to no data.
+std::vector<XFAOwnValue> FindXFAOwnValuesOnPage(PDDoc document, XFAFormModelImpl& form,
+    XFANodeImpl& pageArea, const std::unordered_set<const XFANodeImpl*>& locked);
+
 // Nobody has filled it in: it is empty, or holds what the template begins with.
 bool IsXFAFieldUnfilled(XFANodeImpl& field);
 
@@ -47,11 +51,12 @@ public:
     // Null for a form that can't be merged without its scripts.
     XFAFormModelImpl* merge();
 
-    std::vector<XFAOwnValue> findOwnValues(); // FindXFAOwnValues
+    std::vector<XFAOwnValue> findOwnValues(); // FindXFAOwnValues, on its pages too
 
 private:
     void resetModels() override;
+    void makePages(XFAFormModelImpl& form);
 
     const PDDoc document_;
-    bool isMerged_ = false;
+    bool isMerged_ = false, hasPages_ = false;
 };
