@@ -46,6 +46,27 @@ expect 0 '' "$letter" draw CheckBox box 1 30,30 menu Properties click Options se
 pdftk "$work/buttons.pdf" fill_form "$work/buttons.xfdf" output "$work/filled.pdf" 2>"$work/err" || fail "pdftk can't fill it in"
 holds "$work/filled.pdf" $'box\tcheckbox\tSüß' $'pay\tradio\tGrün'
 
+# States that their program has named otherwise than what they export keep these names.
+button='/Type /Annot /Subtype /Widget /AP <</N'
+cat >"$work/named.pdf" <<END
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R]>> >> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 300 300] /Annots [5 0 R 6 0 R]>> endobj
+4 0 obj <</FT /Btn /T (sure) /Opt [(I am) (I am not)] /V /a /Kids [5 0 R 6 0 R]>> endobj
+5 0 obj <<$button <</a 7 0 R /Off 7 0 R>> >> /AS /a /Rect [9 9 29 29] /Parent 4 0 R>> endobj
+6 0 obj <<$button <</b 7 0 R /Off 7 0 R>> >> /AS /Off /Rect [9 39 29 59] /Parent 4 0 R>> endobj
+7 0 obj <</Type /XObject /Subtype /Form /BBox [0 0 9 9] /Length 0>> stream
+
+endstream endobj
+trailer <</Root 1 0 R>>
+END
+export=(menu Properties click Options set expt)
+expect 0 '' "$work/named.pdf" pick sure:a menu Copy menu Paste fields menu Undo fields pick sure:a menu Cut menu Paste fields \
+    menu Undo menu Undo fields pick sure menu Cut menu Undo fields pick sure:a "${export[@]}" Yes click Close menu Undo fields \
+    pick sure:b "${export[@]}" No click Close fields press sure:No press sure:a fields
+[ "$(sort -u "$work/out")" = 'sure	checkbox	a' ] || fail 'a state has another name'
+
 # Undoing all and redoing all, as qpdf sees it.
 edits=(draw Tx extra 1 20,100 pick name pick colour place 30,600 menu Copy menu Paste place 60,400 pick colour:green menu Clear
     pick name#1 place 10,10,90,40 menu PeluForm:Field_Rename set fnam other type other Ann press colour:red)

@@ -19,7 +19,8 @@ inline constexpr std::uint32_t flagRadiosInUnison = 0x2000000;
 // What a widget exports is the name of that state, unless the field has an `Opt` array: then it is
 // the widget's entry there, and the states are named by numbers. A field has `Opt` only where names
 // won't do: for texts beyond ASCII, which programs read differently in names, and for radio buttons
-// that export the same but turn on one by one.
+// that export the same but turn on one by one. Other programs give it to fields whose states have
+// names as well; those names are then what is read as the value, here and elsewhere, and stay.
 class CChkBxBasedField : public CPDField {
 public:
     using CPDField::CPDField;
@@ -66,6 +67,8 @@ public:
     bool hasOptText(const CAS::Text& exportValue);
     Atom onStateForWidget(std::uint32_t index, const FormString& exportValue);
     void setExportValue(const FormString& value, std::uint32_t index); // in `Opt`
+    // `Opt` has an entry for each widget, whatever names it so far.
+    void completeOpt();
 
     // For one widget, or for all with an index below 0. A group passes it on to its fields.
     void setWidgetExportValue(const FormString& value, int index);
@@ -104,6 +107,7 @@ private:
     void normalizeStates(const ChosenStates& chosen);
     bool needsOpt();
     bool hasForeignStateNames();
+    Atom foreignStateFor(std::uint32_t index, const FormString& exportValue, Atom wished);
     bool rewriteExportValues(CosObj formerOpt);
 
     void takeValueFromPage();
@@ -156,7 +160,9 @@ public:
     virtual TriState getTriState();
 
     FormString getExportValue();
-    void setExportValue(const FormString& value);
+    // Where the field's states have names of their own beside the export values, or `stateName` is
+    // one, this widget's gets such a name, too, and the others keep theirs.
+    void setExportValue(const FormString& value, Atom stateName = Atom::none);
     // Whether that value of the field, `V` or `DV`, names the widget's state.
     bool hasStateOf(Atom key);
     Atom getOnState() const { return onState_; }

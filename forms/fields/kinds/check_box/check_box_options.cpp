@@ -50,6 +50,13 @@ void CChkBxBasedField::setExportValue(const FormString& value, std::uint32_t ind
     notifyAttributeChanged("Opt"_atom);
 }
 
+void CChkBxBasedField::completeOpt()
+{
+    for (std::uint32_t i = 0; i < getWidgetCount(); ++i)
+        if (CChkBxBasedWidget* widget = getButton(i); widget && IsNull(getOptString(i)))
+            setExportValue(widget->getExportValue(), i);
+}
+
 void CChkBxBasedField::setWidgetExportValue(const FormString& value, int index)
 {
     forEachWidget([&](CWidget& widget) {

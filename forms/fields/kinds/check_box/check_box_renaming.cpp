@@ -51,8 +51,11 @@ CPDField* CChkBxBasedField::rename(const FormString& newName, PDAnnot widget, bo
     for (std::uint32_t i = 0; resultGuard && i < buttons->getWidgetCount(); ++i) {
         CChkBxBasedWidget* button = buttons->getButton(i);
         const auto moved = button ? exportValues.find(button->getAnnotDict()) : exportValues.end();
-        if (moved != exportValues.end() && button->getExportValue() != moved->second)
-            buttons->setExportValue(moved->second, i);
+        if (moved != exportValues.end() && button->getExportValue() != moved->second) {
+            buttons->completeOpt();
+            if (resultGuard)
+                buttons->setExportValue(moved->second, i);
+        }
     }
     if (!resultGuard)
         return nullptr;

@@ -6,31 +6,56 @@
 
 #include <algorithm>
 #include <string>
+#include <unordered_map>
 #include <unordered_set>
-#include <utility>
 
 // The states of check boxes and radio buttons, whose names, appearances and values belong together.
 
-// Whether each widget has a state of its own, and some are named otherwise than by what they
-// export. The program that made the form knows them by these names.
+// Whether the states have names, and some are named otherwise than by what they export. The program
+// that made the form knows them by these names. A new widget exports nothing yet.
 bool CChkBxBasedField::hasForeignStateNames()
 {
-    const std::uint32_t count = getWidgetCount();
     const CosObj options = getOpt();
-    if (!IsArray(options) || std::cmp_not_equal(Cos.getArrayLength(options), count))
+    const std::uint32_t count = IsArray(options) ? Cos.getArrayLength(options) : 0;
+    if (count > getWidgetCount())
         return false;
+    const bool mustDiffer = getType() == "RadioButton"_atom && !(getFlags() & flagRadiosInUnison);
     bool isAnyForeign = false;
-    std::unordered_set<Atom> names;
+    std::unordered_map<Atom, FormString> names;
     for (std::uint32_t i = 0; i < count; ++i) {
         const CChkBxBasedWidget* widget = getButton(i);
         const Atom state = widget ? widget->getOnState() : Atom::none;
         const CosObj option = getOptString(i);
-        if (state == Atom::none || IndexOfState(state) || IsNull(option)
-            || !names.insert(state).second)
+        if (state == Atom::none || IndexOfState(state) || IsNull(option))
             return false;
-        isAnyForeign |= StateText(state) != FormString::fromCosObj(option);
+        const FormString exportValue = FormString::fromCosObj(option);
+        const auto [known, isNew] = names.emplace(state, exportValue);
+        if (!isNew && (mustDiffer || known->second != exportValue))
+            return false;
+        isAnyForeign |= StateText(state) != exportValue;
     }
     return isAnyForeign;
+}
+
+// Atom::none when no name would do.
+Atom CChkBxBasedField::foreignStateFor(
+    std::uint32_t index, const FormString& exportValue, Atom wished)
+{
+    const bool turnsOnTogether = getType() == "CheckBox"_atom || getFlags() & flagRadiosInUnison;
+    std::unordered_set<Atom> taken;
+    for (std::uint32_t i = 0; i < getWidgetCount(); ++i) {
+        CChkBxBasedWidget* widget = i == index ? nullptr : getButton(i);
+        if (!widget)
+            continue;
+        if (turnsOnTogether && widget->getExportValue() == exportValue)
+            return widget->getOnState();
+        taken.insert(widget->getOnState());
+    }
+    for (const Atom state :
+        {wished, CanNameState(exportValue) ? StateFromText(exportValue) : Atom::none})
+        if (state != Atom::none && !IndexOfState(state) && !taken.contains(state))
+            return state;
+    return Atom::none;
 }
 
 // Whether the export values can't be names of the states.
@@ -70,7 +95,8 @@ CChkBxBasedField::ChosenStates CChkBxBasedField::findChosen()
 // The name that what was chosen has now; Atom::none when it is gone.
 Atom CChkBxBasedField::renamedState(const Chosen& chosen, bool hadOpt)
 {
-    if (chosen.state == Atom::none || chosen.state == "Off"_atom)
+    if (chosen.state == Atom::none || chosen.state == "Off"_atom
+        || (chosen.widgets.empty() && hasForeignStateNames()))
         return chosen.state;
     if (!chosen.widgets.empty()) {
         // Of several widgets that turned on together, some may have a name of their own now.
@@ -123,12 +149,11 @@ void CChkBxBasedField::normalizeStates(const ChosenStates& chosen)
     if (normalizing_ || ButtonStatesBatch::postpones(*this)
         || (move_ && (move_->from == this || move_->newName == getFullName())))
         return;
-    if (hasForeignStateNames())
-        return;
     const FieldGuard guard{*this};
+    const bool isForeign = hasForeignStateNames();
     CosObj options = getOpt();
-    const bool hadOpt = IsArray(options);
-    const bool wantsOpt = needsOpt();
+    const bool hadOpt = IsArray(options) && !isForeign;
+    const bool wantsOpt = !isForeign && needsOpt();
     if (wantsOpt)
         GetOrCreateArrayEntry(getDict(), "Opt"_atom);
     else if (hadOpt)

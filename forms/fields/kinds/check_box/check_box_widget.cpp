@@ -64,7 +64,10 @@ void CChkBxBasedWidget::getProperties(CAgg& properties, std::uint64_t forSubclas
     if (HasXFAForm(getDocument()))
         return;
     properties.getEntry("Style"_atom) = std::int32_t{getStyleChar()};
-    properties.getEntry("ExportValue"_atom) = getExportValue();
+    const FormString exportValue = getExportValue();
+    if (!IndexOfState(onState_) && StateText(onState_) != exportValue)
+        properties.getEntry("OnState"_atom) = onState_;
+    properties.getEntry("ExportValue"_atom) = exportValue;
 }
 
 void CChkBxBasedWidget::setProperties(const CAgg& properties)
@@ -76,8 +79,11 @@ void CChkBxBasedWidget::setProperties(const CAgg& properties)
             setStyleChar(static_cast<char>(CAgg{*style}.asInt()));
         if (const CAgg* value = properties.find("ExportValue"_atom); value && guard) {
             const FormString text = CAgg{*value}.asFormString();
-            if (text != getExportValue() || !getButtonField()->hasForeignStateNames())
-                setExportValue(text);
+            const CAgg* state = properties.find("OnState"_atom);
+            const Atom name = state ? CAgg{*state}.asAtom() : Atom::none;
+            if (text != getExportValue() || (name != Atom::none && name != onState_)
+                || !getButtonField()->hasForeignStateNames())
+                setExportValue(text, name);
         }
     }
     if (guard)
@@ -159,11 +165,23 @@ FormString CChkBxBasedWidget::getExportValue()
     return IsNull(option) ? StateText(onState_) : FormString::fromCosObj(option);
 }
 
-void CChkBxBasedWidget::setExportValue(const FormString& value)
+void CChkBxBasedWidget::setExportValue(const FormString& value, Atom stateName)
 {
     CChkBxBasedField& field = *getButtonField();
     const auto chosen = field.findChosen();
-    if (!IsArray(field.getOpt()) && CanNameState(value)) {
+    const bool isForeign
+        = !field.normalizing_ && (stateName != Atom::none || field.hasForeignStateNames());
+    const Atom foreign
+        = isForeign ? field.foreignStateFor(getIndex(), value, stateName) : Atom::none;
+    if (foreign != Atom::none) {
+        const WidgetGuard guard{*this};
+        field.completeOpt();
+        if (guard)
+            field.setExportValue(value.as(FormString::pdfText), getIndex());
+        if (!guard)
+            return;
+        onState_ = foreign;
+    } else if (!IsArray(field.getOpt()) && CanNameState(value)) {
         onState_ = field.stateForText(value);
     } else {
         const WidgetGuard guard{*this};
