@@ -16,10 +16,11 @@ script()
     printf '<script contentType="application/x-javascript">%s</script>' "$1"
 }
 data='<signData operation="%s" target="mark" ref="%s"><manifest><ref>$record.free</ref></manifest></signData>'
+all='<signData operation="%s" target="all" ref="$data"><manifest><ref>$data</ref></manifest></signData>'
 cat >"$work/lease.xdp" <<END
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/"><subform name="f" layout="tb">
 <pageSet><pageArea name="P"><contentArea x="36pt" y="36pt" w="523pt" h="720pt"/><medium stock="a4" short="595pt" long="842pt"/>
-</pageArea></pageSet>$(text who)$(text free)
+</pageArea></pageSet>$(text who)$(text free)<field name="code" w="99pt" h="20pt"><ui><passwordEdit/></ui></field>
 <subform name="terms" layout="tb">$(text same '<bind match="dataRef" ref="$record.who"/>')$(text clause)</subform>
 <subform name="late" layout="tb"><event activity="ready" ref="\$form">$(script 'late.presence = &quot;hidden&quot;;')</event>$(text more)</subform>
 <field name="paid" w="99pt" h="20pt"><ui><checkButton/></ui><items><integer>1</integer><integer>0</integer></items><value><integer>0</integer></value></field>
@@ -28,6 +29,7 @@ $(button rename "$(script 'xfa.datasets.data.f.terms.name = &quot;other&quot;;')
 $(button hide "$(script 'terms.presence = &quot;invisible&quot;;')")
 $(button sign "$(printf "$data" sign '$record')")$(button lost "$(printf "$data" sign '$record.gone')")
 $(button verify "$(printf "$data" verify '$record')")
+$(button signall "$(printf "$all" sign)")$(button verifyall "$(printf "$all" verify)")
 <field name="seal" w="99pt" h="20pt"><ui><signature><manifest action="include"><ref>\$template.f.who</ref>
 <ref>\$template.f.paid</ref><ref>\$template.f.terms.clause</ref><ref>\$template.f.late</ref></manifest></signature></ui></field>
 </subform></template></xfa>
@@ -103,6 +105,10 @@ told()
 told | grep -q 'as it was signed' || fail 'nobody hears that the signed data are as they were'
 told type 'f[0].free[0]' other | grep -q 'not valid' || fail 'nobody hears that signed data have changed'
 told | grep -q 'Only this data is signed: free\.' || fail 'nobody hears which data are signed'
+
+# No file has the password, and the signature holds there.
+expect 0 '' "$form" answer jane answer secret type 'f[0].code[0]' 1234 press 'f[0].signall[0]' click OK save "$work/all.pdf"
+expect 0 'The data is as it was signed.*known\.	$' "$work/all.pdf" press 'f[0].verifyall[0]' dialog click OK
 
 # A digest holds for a copy, too: what counts is the data that the form shows.
 expect 0 '' "$form" answer jane answer secret type 'f[0].free[0]' mine press 'f[0].sign[0]' click OK export "$work/signed.xdp"

@@ -15,6 +15,8 @@ public:
     ~HiddenPasswords();
     HiddenPasswords(const HiddenPasswords&) = delete;
 
+    bool areThere() const { return !hidden_.empty(); }
+
 private:
     std::vector<XFANode> hidden_;
 };

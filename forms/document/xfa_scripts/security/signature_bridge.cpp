@@ -1,6 +1,7 @@
 #include "forms/document/xfa_scripts/security/signature_bridge.h"
 
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/saving/passwords.h"
 #include "forms/document/xfa_scripts/javascript/wrappers.h"
 #include "forms/document/xfa_scripts/security/security_alert.h"
 #include "forms/host/resources/ui_string_ids.h"
@@ -25,9 +26,14 @@ piSignaturePseudoModelImpl::piSignaturePseudoModelImpl(XFAAppModelImpl* model, P
 {
 }
 
+piDocumentContext* piSignaturePseudoModelImpl::getForm() const
+{
+    return getModel() ? FindDocumentContextForModel(*getModel()) : nullptr;
+}
+
 PDDoc piSignaturePseudoModelImpl::getDocument() const
 {
-    const piDocumentContext* form = getModel() ? FindDocumentContextForModel(*getModel()) : nullptr;
+    const piDocumentContext* form = getForm();
     return form ? form->getDocument() : nullptr;
 }
 
@@ -53,7 +59,14 @@ void piSignaturePseudoModelImpl::notifySignatureHandlers(
 XFADSigData piSignaturePseudoModelImpl::sign(
     std::span<const XFANode> nodes, const xqString& place, const DSigOptions& options)
 {
-    const XFADSigData signature = XFASignaturePseudoModelImpl::sign(nodes, place, options);
+    XFADSigData signature;
+    {
+        // They are in no file, but in what is sent.
+        std::optional<HiddenPasswords> hidden;
+        if (const piDocumentContext* form = getForm(); form && !form->isSigning)
+            hidden.emplace(*form);
+        signature = XFASignaturePseudoModelImpl::sign(nodes, place, options);
+    }
     if (options.flags)
         tellOutcome(signature != nullptr, IDS_SIGNATURE_SIGN_SUCCESS, IDS_SIGNATURE_SIGN_FAILURE);
     notifySignatureHandlers(Operation::sign, signature.get(), options.signatureInfo);
@@ -68,7 +81,18 @@ XFASignatureVerdict piSignaturePseudoModelImpl::verify(
     if (const PDDoc document = getDocument(); document && !options.signatureInfo)
         options.signatureInfo
             = ESHFT.newObjectOfClass(context.emplace(document).get(), true, "SigInfo", nullptr);
-    const XFASignatureVerdict verdict = XFASignaturePseudoModelImpl::verify(signature, options);
+    XFASignatureVerdict verdict;
+    bool hasPasswords = false;
+    {
+        std::optional<HiddenPasswords> hidden;
+        if (const piDocumentContext* form = getForm())
+            hasPasswords = hidden.emplace(*form).areThere();
+        verdict = XFASignaturePseudoModelImpl::verify(signature, options);
+    }
+    if (verdict.status == SignatureStatus::invalid && hasPasswords)
+        if (const auto asSent = XFASignaturePseudoModelImpl::verify(signature, options);
+            asSent.status >= SignatureStatus::valid)
+            verdict = asSent;
     notifySignatureHandlers(Operation::verify, signature, options.signatureInfo);
     return verdict;
 }

@@ -3,6 +3,8 @@
 #include "forms/xfa/security/pseudo_models/signature_pseudo_model.h"
 #include "pellumo/api/xfa.h"
 
+class piDocumentContext;
+
 // `$signature` of an open document, which must permit signing.
 class piSignaturePseudoModelImpl final : public XFASignaturePseudoModelImpl {
 public:
@@ -23,7 +25,8 @@ public:
 
 private:
     XFASignedData compareWithForm(XFADSigDataImpl& signature, const SignedNodes& nodes) override;
-    PDDoc getDocument() const; // null once it has closed
+    piDocumentContext* getForm() const; // null once it has closed
+    PDDoc getDocument() const; // so is this
     bool isSigningPermitted() const;
     void notifySignatureHandlers(Operation operation, XFANodeImpl* signature, ScriptObject info);
 

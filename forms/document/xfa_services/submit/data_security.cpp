@@ -114,12 +114,8 @@ bool piSubmit::sign(SignDispatcher& dispatcher, const SecurityPass& pass)
     XFADSigData signature;
     {
         // It must hold for what is sent, which lacks the plain text of what was encrypted.
-        const AtEnd end([&] {
-            context_.isSigning = false;
-            signatures->setShowsHidden(true);
-        });
+        const AtEnd end([&] { context_.isSigning = false; });
         context_.isSigning = true;
-        signatures->setShowsHidden(false);
         signature = dispatcher.signNodes(targets, true);
     }
     if (!signature)

@@ -93,6 +93,7 @@ XFASignaturePseudoModelImpl::XFASignaturePseudoModelImpl(XFAAppModelImpl* model,
     : XFASecurityPseudoModelImpl("signaturePseudoModel"_xa, model)
     , signatures_(pki)
 {
+    signatures_.setShowsHidden(false);
 }
 
 XFADSigData XFASignaturePseudoModelImpl::nodeOf(

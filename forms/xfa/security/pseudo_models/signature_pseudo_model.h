@@ -18,7 +18,8 @@ struct XFASignatureVerdict {
     XFASignedData data;
 };
 
-// $signature. The viewer's subclass asks the person, and tells how it went.
+// $signature. The viewer's subclass asks the person, and tells how it went. What saving leaves out
+// is not signed, so that the signature holds in the file.
 class XFASignaturePseudoModelImpl : public XFASecurityPseudoModelImpl {
 public:
     // The PKI must outlive it.
@@ -35,9 +36,6 @@ public:
     // Not in what is closed to scripts.
     virtual bool canSign(const xqString& place);
     virtual bool canClear(XFANodeImpl* signature);
-
-    // Otherwise, nodes that saving leaves out aren't signed either.
-    void setShowsHidden(bool showsHidden) { signatures_.setShowsHidden(showsHidden); }
 
     XFATreeList enumerateSignatures() const;
     XFADSigData findSignatureById(const xqString& id) const; // null when there is none
