@@ -1,6 +1,7 @@
 #include "forms/document/workflow/above/tools.h"
 #include "forms/document/workflow/data_sets.h"
 #include "forms/document/workflow/datasets/form_file.h"
+#include "forms/document/workflow/datasets/known_answers.h"
 #include "forms/document/workflow/datasets/newer_file.h"
 #include "forms/document/workflow/datasets/removed_responses.h"
 #include "forms/document/workflow/datasets/response_table.h"
@@ -133,9 +134,11 @@ private:
             isInArchive_ = true;
             recordArchiveFile(dataSet_, GetPathOfDocument(archive_.get()));
             progress_.report(static_cast<std::int32_t>(next_ + end), IDS_SHAREDWF_UPDATING_DATASET);
-            for (const CAS::Text& name : copied)
+            for (const CAS::Text& name : copied) {
+                RememberRemovedAnswer(dataSet_.getPDDoc(), FindResponse(dataSet_.getPDDoc(), name));
                 archived_
                     += RemoveEmbeddedFile(dataSet_.getPDDoc(), FormString::fromText(name.handle()));
+            }
             PDModel.saveDoc(dataSet_.getPDDoc(), howToSave, nullptr, nullptr);
             isInArchive_ = false;
         });
@@ -198,6 +201,7 @@ private:
                         continue;
                     const DataSetLock lock{document};
                     TakeOverNewerFile(document);
+                    MarkLatestAnswers(document);
                     PDModel.saveDoc(document, writeAnew, nullptr, nullptr);
                 }
             });

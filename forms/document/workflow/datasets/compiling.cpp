@@ -92,17 +92,32 @@ CAS::Text firstOf(const CAS::Text& text, const CAS::Text& other)
     return text.isEmpty() ? other : text;
 }
 
-// The clock of him who has answered may be wrong, but not by what lies ahead.
-HostTimeRec whenAnswered(const DocFormState& form, const HostTimeRec& received)
+// As the clock of him who has answered has it.
+std::optional<HostTimeRec> timeOfSubmission(const DocFormState& form)
 {
     CAS::Time answered;
     answered.setFromString(form.getWorkflowText("submissionTime").utf8().c_str(), 1);
     // Older programs don't tell the zone of their clock.
     answered.setFromString(form.getWorkflowText("submissionDate").utf8().c_str());
     ASExtra.convertTimeToLocal(answered.handle());
-    const bool isKnown = answered.getRecord().year > 1970
-        && CAS::TimeSpan::between(CAS::Time{received}, answered).getValue() >= 0;
-    return isKnown ? answered.getRecord() : received;
+    const HostTimeRec time = answered.getRecord();
+    return time.year > 1970 ? std::optional{time} : std::nullopt;
+}
+
+// That clock may be wrong, but not by what lies ahead.
+HostTimeRec whenAnswered(const DocFormState& form, const HostTimeRec& received)
+{
+    const std::optional<HostTimeRec> answered = timeOfSubmission(form);
+    const bool isPast = answered
+        && CAS::TimeSpan::between(CAS::Time{received}, CAS::Time{*answered}).getValue() >= 0;
+    return isPast ? *answered : received;
+}
+
+// What people go on with after they have returned it still says so, and may say something else now.
+bool isAsSent(const DocFormState& form)
+{
+    return form.getWorkflowState() != WorkflowState::distributedForm
+        && !form.getWorkflowText("submissionId").isEmpty();
 }
 
 // Stores the form as a copy that begins with the bytes of its file, so that a signature stays good.
@@ -195,18 +210,29 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     const bool wasRemoved = !isKnown && removed_.contains(response.name.utf8());
     if ((isKnown || wasRemoved) && response.silent)
         return AddResult::known;
-    const std::vector<std::string> answer = digestAnswer(form);
-    if (hasAnswer(answer) || (isKnown && hasSameValues(form, response.name))) {
+    const Answer answer = digestAnswer(form, response.name);
+    if (!knownAnswers_)
+        knownAnswers_.emplace(document_);
+    const KnownAnswers::Match match = knownAnswers_->find(answer, !hasRefused_);
+    const bool mayBeNews = !isAsSent(form) && !form.getWorkflowText("submissionId").isEmpty();
+    if (match == KnownAnswers::Match::present
+        || (isKnown && !mayBeNews && hasSameValues(form, response.name))) {
         reports.add(aboutForm(IDS_ERROR_DATA_ALREADY_IN_DATASET, file));
         return AddResult::known;
     }
-    if (isKnown || wasRemoved) {
+    const bool repeatsRemoved = match == KnownAnswers::Match::removed;
+    if (repeatsRemoved && response.silent) {
+        reports.add(aboutForm("RepeatsRemoved", file));
+        return AddResult::known;
+    }
+    if (isKnown || wasRemoved || repeatsRemoved) {
         // One that is known is a corrected answer, or another person's who has filled in a copy of
         // the same file.
         constexpr int yes = 1;
         const char* question = isKnown ? "KnownWithOtherValues" : "WasRemoved";
         if (AskYesNo(nullptr, aboutForm(question, file), true) != yes) {
             reports.add(aboutForm("NotAdded", file));
+            hasRefused_ = true;
             return AddResult::refused;
         }
         response.name = GetFreeResponseName(document_, response.name);
@@ -240,11 +266,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     const HostTimeRec received = whenAnswered(form, response.received.value_or(now()));
     Portfolio.setCollectionItemDate(row, Core.atomFromString(receivedDateColumn), &received);
     SetTextCell(row, respondentEmailColumn, email);
-    std::string digests;
-    for (const std::string& digest : answer)
-        digests += (digests.empty() ? "" : " ") + digest;
-    SetTextCell(row, answerColumn, CAS::Text::fromUTF8(digests));
-    knownAnswers_->insert(answer.begin(), answer.end());
+    knownAnswers_->add(row, answer, ToAnswerTime(received));
     if (columns_.contains(Core.atomFromString(accountingResultColumn)))
         SetTextCell(row, accountingResultColumn, MakeUIStringText(IDS_QB_RESULT_NOT));
     for (const auto& [field, value] : CollectDataValues(form.getPDDoc()))
@@ -325,9 +347,7 @@ CAS::Text ResponseCompiler::findSubmission(const DocFormState& form)
         std::string_view{*knownNames_}.substr(start, knownNames_->find('\n', found) - start));
 }
 
-// What the form says, with him who has sent it, and with the copy in which it was filled in. The
-// values alone are no answer of anybody's: in a survey, many say the same.
-std::vector<std::string> ResponseCompiler::digestAnswer(DocFormState& form)
+Answer ResponseCompiler::digestAnswer(DocFormState& form, const CAS::Text& name)
 {
     std::string values;
     for (const auto& [field, value] : CollectDataValues(form.getPDDoc()))
@@ -336,32 +356,28 @@ std::vector<std::string> ResponseCompiler::digestAnswer(DocFormState& form)
             std::ranges::replace_copy(text, std::back_inserter(values), '\r', '\n');
             values.append(1, '\0');
         }
-    std::vector<std::string> digests;
-    const auto add = [&](std::string sender) {
-        digests.push_back(BytesToHexText(ComputeMD5(sender.append(1, '\0').append(values))).utf8());
+    const auto digestWith = [&](std::string whose) {
+        return BytesToHexText(ComputeMD5(whose.append(1, '\0').append(values))).utf8();
     };
-    if (const CAS::Text email = form.getWorkflowText("respondent"); !email.isEmpty())
-        add(RespondentKey(email) + " " + form.getWorkflowText("respondentName").utf8());
-    const CAS::Text copy = form.getWorkflowText("submissionId").isEmpty()
-        ? GetIdOfCopy(form.getPDDoc())
-        : form.getWorkflowText("documentId");
-    if (!copy.isEmpty() && !isOfBlankForm(form, copy))
-        add(copy.utf8());
-    return digests;
-}
-
-bool ResponseCompiler::hasAnswer(const std::vector<std::string>& digests)
-{
-    if (!knownAnswers_) {
-        knownAnswers_.emplace();
-        for (const CAS::Text& name : ListResponses(document_)) {
-            std::istringstream cell{
-                GetTextCell(FindResponse(document_, name), answerColumn).utf8()};
-            knownAnswers_->insert(std::istream_iterator<std::string>{cell}, {});
-        }
+    Answer answer;
+    if (const CAS::Text email = form.getWorkflowText("respondent"); !email.isEmpty()) {
+        answer.sender = ToAnswerSender(email);
+        answer.contents.push_back(
+            digestWith(RespondentKey(email) + " " + form.getWorkflowText("respondentName").utf8()));
     }
-    return std::ranges::any_of(
-        digests, [&](const std::string& digest) { return knownAnswers_->contains(digest); });
+    const CAS::Text submission = form.getWorkflowText("submissionId");
+    const bool isSent = isAsSent(form);
+    if (isSent)
+        if (const std::optional<HostTimeRec> time = timeOfSubmission(form))
+            answer.time = ToAnswerTime(*time);
+    // People also send the file by itself, to be sure.
+    const CAS::Text copy
+        = isSent ? form.getWorkflowText("documentId") : GetIdOfCopy(form.getPDDoc());
+    if (!copy.isEmpty() && !isOfBlankForm(form, copy))
+        (isSent ? answer.contents : answer.identities).push_back(digestWith(copy.utf8()));
+    if (isSent || submission.isEmpty())
+        answer.identities.push_back(digestWith((isSent ? submission : name).utf8()));
+    return answer;
 }
 
 // As the response of that name, or one that has come in beside it.
@@ -458,8 +474,11 @@ void ResponseCompiler::addMissingColumns()
 
 bool ResponseCompiler::save()
 {
-    if (counted_.empty())
+    if (counted_.empty()) {
+        if (!hadChanges_ && knownAnswers_ && knownAnswers_->haveRowsChanged())
+            saveDoubles();
         return !hadChanges_;
+    }
     const DataSetLock lock{document_}; // other programs may be gathering, too
     std::vector<CAS::Text> added;
     for (const RecordedResponse& response : counted_)
@@ -470,11 +489,26 @@ bool ResponseCompiler::save()
     {
         const ScopedPermissionGrant grant{document_, permissionDocument, modifyOperation};
         PutRowsLast(document_, added);
+        MarkLatestAnswers(document_);
     }
     if (!hadChanges_)
         PDModel.saveDoc(document_, isNewer ? writeAnew : appendChanges, nullptr, nullptr);
     countResponses();
     return !hadChanges_;
+}
+
+// What is remembered of them can wait on a full disk, and is no change that the person has made.
+void ResponseCompiler::saveDoubles()
+{
+    constexpr std::uint32_t needsSaving = 2;
+    if (tryHost([&] {
+            const DataSetLock lock{document_};
+            const bool isNewer = TakeOverNewerFile(document_);
+            const ScopedPermissionGrant grant{document_, permissionDocument, modifyOperation};
+            MarkLatestAnswers(document_);
+            PDModel.saveDoc(document_, isNewer ? writeAnew : appendChanges, nullptr, nullptr);
+        }))
+        PDModel.clearDocFlags(document_, docModified | needsSaving);
 }
 
 void ResponseCompiler::countResponses()

@@ -2,6 +2,7 @@
 
 #include "forms/document/formdata/spreadsheet/input_reports.h"
 #include "forms/document/workflow/datasets/form_data.h"
+#include "forms/document/workflow/datasets/known_answers.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 
 #include <map>
@@ -45,12 +46,12 @@ private:
     CAS::Text identify(DocFormState& form);
     bool isOfBlankForm(const DocFormState& form, const CAS::Text& id);
     CAS::Text findSubmission(const DocFormState& form);
-    std::vector<std::string> digestAnswer(DocFormState& form);
-    bool hasAnswer(const std::vector<std::string>& digests);
+    Answer digestAnswer(DocFormState& form, const CAS::Text& name);
     bool hasSameValues(DocFormState& form, const CAS::Text& name) const;
     bool isSameForm(const DocFormState& form, const std::set<CAS::Text, TextOrder>& names) const;
     bool acceptsFieldsOf(DocFormState& form, AddedResponse& response);
     void addMissingColumns();
+    void saveDoubles();
     void countResponses();
 
     DocFormState& dataSet_;
@@ -62,7 +63,8 @@ private:
     bool hasOtherFields_ = false; // the form that is being added
     std::map<std::string, CAS::Text> blankIds_; // of forms that nobody has filled in, by workflow
     std::optional<std::string> knownNames_; // of all responses, a line each
-    std::optional<std::set<std::string>> knownAnswers_; // digests of all responses
+    std::optional<KnownAnswers> knownAnswers_;
+    bool hasRefused_ = false; // an answer that the person may yet want
 
     std::vector<RecordedResponse> counted_;
     bool haveArrived_ = false; // they have come from a server

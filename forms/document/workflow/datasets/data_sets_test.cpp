@@ -2,11 +2,13 @@
 
 #include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/workflow/datasets/form_file.h"
+#include "forms/document/workflow/datasets/known_answers.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/testing.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/notifications.h"
+#include "forms/util/pdf/embedded_files.h"
 #include "pellumo/api/workflow_names.h"
 #include "pellumo/model/collections.h"
 #include "pellumo/testing/replaced.h"
@@ -237,6 +239,67 @@ TEST_F(DataSetsTest, AnAnswerIsKnownByItsSenderOrItsCopyAndNotByItsValues)
     AddReturnedFormsToDataSet(dataSet.get(), {path});
     EXPECT_THAT(told, HasSubstr("with other values"));
     EXPECT_EQ(ListResponses(dataSet.get()).size(), 5u);
+}
+
+// An answer counts once, however often it comes in; who changes his mind back says something new.
+TEST_F(DataSetsTest, OnlyWhatSomebodyHasSaidLastIsSaidAgain)
+{
+    const FormFile dataSet{buildDataSet()};
+    const auto rowOf = [&](const char* sent) {
+        return FindResponse(dataSet.get(), text(std::string{"submission at "} + sent));
+    };
+    struct Case {
+        const char* amount;
+        const char* sent; // on some day, which also names the submission; none for a saved file
+        const char* outcome;
+        const char* latest; // of the answers, by when they were sent
+    };
+    for (const auto& [amount, sent, outcome, latest] :
+        std::initializer_list<Case>{
+            {"2", "202601011000", "added: 1", ""},
+            {"2", "202601011005", "already", ""}, // to be sure
+            {"4", "202601011100", "added: 1", "202601011100"},
+            {"2", "202601011200", "added: 1", "202601011200"}, // changed back
+            {"2", "202601011005", "already", "202601011200"}, // all mails are added again
+            {"4", "202601011130", "already", "202601011200"}, // was long on its way
+            {"2", "202601011001", "already", "202601011200"}, {"corrected", "202601011200", "", ""},
+            {"2", "202601011300", "already", "202601011200"}, // is older than the correction
+            {"2", "204001011000", "added: 1", "204001011000"}, {"archived", "204001011000", "", ""},
+            {"2", "204001011000", "taken out", "202601011200"},
+            {"2", "204001010959", "taken out", "202601011200"}, // sent twice, too
+            {"2", "204001011200", "added: 1", "204001011200"}, // for the next time
+        }) {
+        const std::string what = std::string{amount} + " " + sent;
+        if (what.starts_with("corrected")) {
+            NoteCorrectedAnswer(rowOf(sent));
+            continue;
+        }
+        if (what.starts_with("archived")) {
+            RememberRemovedAnswer(dataSet.get(), rowOf(sent));
+            RemoveEmbeddedFile(dataSet.get(),
+                FormString::fromText(text("submission at " + std::string{sent}).handle()));
+            MarkLatestAnswers(dataSet.get());
+            continue;
+        }
+        const CAS::Path path = returnForm("Kim", amount);
+        {
+            const FormFile form{path};
+            stateOf(form.get())
+                .setWorkflowText("submissionId", text("submission at " + std::string{sent}));
+            stateOf(form.get())
+                .setWorkflowText("submissionDate", text("D:" + std::string{sent} + "00+00'00'"));
+            PDModel.saveDoc(form.get(), 1, nullptr, nullptr);
+        }
+        told.clear();
+        answer = {.button = 2};
+        AddReturnedFormsToDataSet(dataSet.get(), {path});
+        EXPECT_THAT(told, HasSubstr(outcome)) << what;
+        for (const CAS::Text& name : ListResponses(dataSet.get()))
+            if (*latest)
+                EXPECT_EQ(GetTextCell(FindResponse(dataSet.get(), name), latestColumn).utf8(),
+                    name.utf8().ends_with(latest) ? "Yes" : "No")
+                    << what << ": " << name.utf8();
+    }
 }
 
 TEST_F(DataSetsTest, AFormWithOtherFieldsIsAskedAbout)

@@ -3,6 +3,7 @@
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/workflow/data_sets.h"
 #include "forms/document/workflow/datasets/form_file.h"
+#include "forms/document/workflow/datasets/known_answers.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/distribution/submit_buttons.h"
 #include "forms/host/files/replacement.h"
@@ -63,7 +64,7 @@ ExportTarget askTarget(const DocFormState& dataSet)
 }
 
 // The names of columns before the row of a response begins.
-constexpr const char* ownColumns[] = {respondentNameColumn, receivedDateColumn};
+constexpr const char* ownColumns[] = {respondentNameColumn, receivedDateColumn, latestColumn};
 
 class ResponseExport {
 public:
@@ -164,6 +165,7 @@ private:
             row.insert_or_assign(CAS::Text::fromBytes(column), std::move(cell));
         };
         put(respondentNameColumn, GetTextCell(response, respondentNameColumn));
+        put(latestColumn, GetTextCell(response, latestColumn));
         if (HostTimeRec date; Portfolio.getCollectionItemDate(
                 response, Core.atomFromString(receivedDateColumn), &date)) {
             CAS::Text text;

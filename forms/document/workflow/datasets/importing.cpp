@@ -70,6 +70,17 @@ void keepValuesAlone(CosObj fields, int depth)
     }
 }
 
+std::string extensionOf(const CAS::Text& fileName)
+{
+    const std::string name = fileName.utf8();
+    return name.substr(std::min(name.rfind('.'), name.size()));
+}
+
+bool isForm(const std::string& extension)
+{
+    return strcasecmp(extension.c_str(), ".pdf") == 0;
+}
+
 // "day_distributed_Ann.pdf", of a file that its sender's viewer has named after the submission.
 CAS::Text nameArrivedFile(const CAS::Text& dataName, const CAS::Text& respondent)
 {
@@ -151,18 +162,16 @@ public:
 
     bool add(const ArrivedResponse& response)
     {
-        const std::string name = response.name.utf8();
-        const std::string extension = name.substr(std::min(name.rfind('.'), name.size()));
-        const bool isForm = strcasecmp(extension.c_str(), ".pdf") == 0;
-        if (isForm || extension == ".xfdf" || extension == ".XFDF" || extension == ".xml"
+        const std::string extension = extensionOf(response.name);
+        if (isForm(extension) || extension == ".xfdf" || extension == ".XFDF" || extension == ".xml"
             || extension == ".XML") {
             // Another program that gathers takes the file away at any time, once it has it in the
             // data set.
             received_ = timeOfFile(response.path);
             TempFilePath copy;
             copyTo(copy, response.path, CAS::Text::fromUTF8("response" + extension));
-            return isForm ? addForm(response.name, copy.path())
-                          : addData(response.name, copy.path());
+            return isForm(extension) ? addForm(response.name, copy.path())
+                                     : addData(response.name, copy.path());
         }
         // It stays where it is, and is named until somebody takes it away.
         CAS::Text message = NameInMessage(response.name);
@@ -249,6 +258,32 @@ private:
     std::unique_ptr<BlankForm> blank_; // null until there is data without its form
 };
 
+// Folders list them in any order.
+std::vector<ArrivedResponse> inOrderOfSending(const std::vector<ArrivedResponse>& responses)
+{
+    std::vector<std::pair<std::int32_t, ArrivedResponse>> timed;
+    for (const ArrivedResponse& response : responses) {
+        CAS::Time time;
+        tryHost([&] {
+            CAS::Text date;
+            if (!isForm(extensionOf(response.name)))
+                date = ReadResponseProperties(response.path).getText("submissionDate");
+            else if (const FormFile form{PDModel.openDoc(
+                         response.path.handle(), response.path.fileSystem(), nullptr, true)};
+                     const DocFormState* state
+                     = GetOpenDocuments().getDocStateForDocument(form.get()))
+                date = state->getWorkflowText("submissionDate");
+            time.setFromString(date.utf8().c_str());
+        });
+        timed.emplace_back(ToAnswerTime(time.getRecord()), response);
+    }
+    std::ranges::stable_sort(timed, {}, &std::pair<std::int32_t, ArrivedResponse>::first);
+    std::vector<ArrivedResponse> sorted;
+    for (auto& [time, response] : timed)
+        sorted.push_back(std::move(response));
+    return sorted;
+}
+
 }
 
 ImportedResponses ImportArrivedResponses(
@@ -261,7 +296,7 @@ ImportedResponses ImportArrivedResponses(
     }
     Importer importer{dataSet};
     Progress progress{static_cast<std::int32_t>(responses.size()), IDS_SHAREDWF_IMPORTING_DATA};
-    for (std::int32_t i = 0; const ArrivedResponse& response : responses) {
+    for (std::int32_t i = 0; const ArrivedResponse& response : inOrderOfSending(responses)) {
         progress.report(i++, MakeMessageWith(IDS_SHAREDWF_IMPORTING_DATA, response.name));
         const std::int32_t error = tryHost([&] { imported.count += importer.add(response); });
         // One whose file has gone is in the data set: another program has been quicker.

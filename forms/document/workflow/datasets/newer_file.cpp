@@ -29,10 +29,7 @@ void takeOver(PDDoc dataSet, PDDoc newer, const std::vector<CAS::Text>& addedHer
     const AtEnd end{[] { isTakingOver = false; }};
     const ScopedPermissionGrant grant{dataSet, permissionDocument, modifyOperation};
     AddMissingColumns(dataSet, newer);
-    const std::set<std::string> removed = ListRemovedResponses(dataSet);
-    for (const std::string& name : ListRemovedResponses(newer))
-        if (!removed.contains(name))
-            RememberRemovedResponse(dataSet, CAS::Text::fromUTF8(name));
+    AddRemovedResponses(dataSet, newer);
     for (const CAS::Text& name : ListResponses(dataSet))
         if (!isAddedHere(name) && !PDModel.isEmbeddedFileValid(FindResponse(newer, name)))
             RemoveEmbeddedFile(dataSet, FormString::fromText(name.handle()));

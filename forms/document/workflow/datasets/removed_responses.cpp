@@ -6,41 +6,80 @@
 
 namespace {
 
-CosObj removedIn(PDDoc dataSet)
+// Entries of the collection. Older versions know the first one alone.
+const Atom& namesKey()
+{
+    static const Atom key = "ZRVK_Removed"_atom;
+    return key;
+}
+
+const Atom& wordsKey()
+{
+    static const Atom key = "ZRVK_RemovedAnswers"_atom;
+    return key;
+}
+
+void remember(PDDoc dataSet, Atom key, const CAS::Text& text)
 {
     const CosObj collection = PDModel.getCollection(dataSet);
-    return IsDict(collection) ? Cos.getDictEntry(collection, "ZRVK_Removed"_atom)
-                              : Cos.getNullObject();
+    if (!IsDict(collection))
+        return;
+    const CosDoc objects = PDModel.getCosDoc(dataSet);
+    CosObj texts = Cos.getDictEntry(collection, key);
+    if (!IsArray(texts)) {
+        texts = Cos.newArray(objects, true, 1);
+        Cos.putDictEntry(collection, key, texts);
+    }
+    const auto bytes = text.getBytes(CAS::TextFormat::markedUTF16);
+    Cos.insertArrayItem(texts, Cos.getArrayLength(texts),
+        Cos.newString(objects, false, bytes.data(), static_cast<std::int32_t>(bytes.size())));
+}
+
+std::set<std::string> listEntry(PDDoc dataSet, Atom key)
+{
+    std::set<std::string> removed;
+    const CosObj collection = PDModel.getCollection(dataSet);
+    const CosObj texts
+        = IsDict(collection) ? Cos.getDictEntry(collection, key) : Cos.getNullObject();
+    for (std::int32_t i = 0; IsArray(texts) && i < Cos.getArrayLength(texts); ++i)
+        removed.insert(CAS::Text::fromCosObject(Cos.getArrayItem(texts, i)).utf8());
+    return removed;
 }
 
 }
 
 void RememberRemovedResponse(PDDoc dataSet, const CAS::Text& name)
 {
-    const CosObj collection = PDModel.getCollection(dataSet);
-    if (!IsDict(collection))
-        return;
-    const CosDoc objects = PDModel.getCosDoc(dataSet);
-    CosObj names = removedIn(dataSet);
-    if (!IsArray(names)) {
-        names = Cos.newArray(objects, true, 1);
-        Cos.putDictEntry(collection, "ZRVK_Removed"_atom, names);
-    }
-    const auto bytes = name.getBytes(CAS::TextFormat::markedUTF16);
-    Cos.insertArrayItem(names, Cos.getArrayLength(names),
-        Cos.newString(objects, false, bytes.data(), static_cast<std::int32_t>(bytes.size())));
+    remember(dataSet, namesKey(), name);
 }
 
 std::set<std::string> ListRemovedResponses(PDDoc dataSet)
 {
-    std::set<std::string> removed;
-    const CosObj names = removedIn(dataSet);
-    for (std::int32_t i = 0; IsArray(names) && i < Cos.getArrayLength(names); ++i)
-        removed.insert(CAS::Text::fromCosObject(Cos.getArrayItem(names, i)).utf8());
-    return removed;
+    return listEntry(dataSet, namesKey());
+}
+
+void RememberRemovedWords(PDDoc dataSet, const CAS::Text& words)
+{
+    remember(dataSet, wordsKey(), words);
+}
+
+std::set<std::string> ListRemovedWords(PDDoc dataSet)
+{
+    return listEntry(dataSet, wordsKey());
+}
+
+void AddRemovedResponses(PDDoc dataSet, PDDoc source)
+{
+    for (const Atom key : {namesKey(), wordsKey()}) {
+        const std::set<std::string> known = listEntry(dataSet, key);
+        for (const std::string& text : listEntry(source, key))
+            if (!known.contains(text))
+                remember(dataSet, key, CAS::Text::fromUTF8(text));
+    }
 }
 
 void ForgetRemovedResponses(PDDoc dataSet)
 {
-    Cos.removeDictEntry(PDModel.getCollection(dataSet), "ZRVK_Removed"_atom);
+    for (const Atom key : {namesKey(), wordsKey()})
+        Cos.removeDictEntry(PDModel.getCollection(dataSet), key);
 }

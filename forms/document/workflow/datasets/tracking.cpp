@@ -1,5 +1,6 @@
 #include "forms/document/workflow/data_sets.h"
 #include "forms/document/workflow/datasets/form_file.h"
+#include "forms/document/workflow/datasets/known_answers.h"
 #include "forms/document/workflow/datasets/newer_file.h"
 #include "forms/document/workflow/datasets/removed_responses.h"
 #include "forms/document/workflow/datasets/response_table.h"
@@ -102,8 +103,10 @@ bool storeCellInResponse(PDDoc dataSet, PDFileSpec response, Atom column)
 {
     if (column == Core.atomFromString(respondentNameColumn))
         SetTextCell(response, respondentEmailColumn, findSenderAddress(dataSet, response));
-    if (isOfSender(column))
+    if (isOfSender(column)) {
+        MarkLatestAnswers(dataSet);
         return true;
+    }
     const CosObj row = rowOf(response);
     const bool isEmpty = !IsDict(row) || IsNull(Cos.getDictEntry(row, column));
     CAS::Text value; // empties the field, too
@@ -128,6 +131,7 @@ bool storeCellInResponse(PDDoc dataSet, PDFileSpec response, Atom column)
         return false;
     RecalculateReturnedForm(form.get());
     UpdateRow(dataSet, response, form.get());
+    NoteCorrectedAnswer(response);
     // The person saves what he has before him. Written anew, it holds no former values; a signed
     // one is appended to all the same.
     if (!form.view())
@@ -206,7 +210,10 @@ void ResponseListener::OnResponseSaved(PDDoc saved, void* dataSet)
     if (CoreTool.getParentDocument(saved) != document || !PeluView.findViewDoc(saved))
         return;
     if (const PDFileSpec response = Portfolio.getParentFile(saved))
-        tryHost([&] { UpdateRow(document, response, saved); });
+        tryHost([&] {
+            UpdateRow(document, response, saved);
+            NoteCorrectedAnswer(response);
+        });
 }
 
 // What the person doesn't want in his data set must not come back from the server.

@@ -1,0 +1,290 @@
+#include "forms/document/workflow/datasets/known_answers.h"
+
+#include "forms/document/workflow/datasets/removed_responses.h"
+#include "forms/document/workflow/datasets/response_table.h"
+#include "forms/document/workflow/manager/workflow_info.h"
+#include "forms/host/resources/ui_strings.h"
+#include "forms/host/values/host_time.h"
+#include "forms/util/strings/identifiers.h"
+#include "forms/util/values/md5.h"
+
+#include <algorithm>
+#include <charconv>
+#include <map>
+#include <sstream>
+
+namespace {
+
+constexpr std::string_view senderWord = "by:", firstWord = "at:", lastWord = "again:",
+                           endWord = "until:";
+
+std::int32_t answerTimeNow()
+{
+    CAS::Time now;
+    now.setToNow();
+    return ToAnswerTime(now.getRecord());
+}
+
+bool sharesDigest(const std::vector<std::string>& some, const std::vector<std::string>& others)
+{
+    return std::ranges::find_first_of(some, others) != some.end();
+}
+
+// Digests alone, in the files of older versions.
+KnownAnswer readWords(const std::string& words)
+{
+    KnownAnswer entry;
+    std::istringstream cell{words};
+    for (std::string word; cell >> word;) {
+        const auto readNumber = [&](std::string_view mark, std::int32_t& number) {
+            if (!word.starts_with(mark))
+                return false;
+            std::from_chars(word.data() + mark.size(), word.data() + word.size(), number);
+            return true;
+        };
+        if (word.starts_with(senderWord))
+            entry.sender = word.substr(senderWord.size());
+        else if (readNumber(firstWord, entry.first))
+            entry.last = entry.first;
+        else if (!readNumber(lastWord, entry.last) && !readNumber(endWord, entry.end))
+            entry.digests.push_back(word);
+    }
+    return entry;
+}
+
+KnownAnswer readRow(PDFileSpec row)
+{
+    const std::string words = GetTextCell(row, answerColumn).utf8();
+    KnownAnswer entry = readWords(words);
+    entry.row = row;
+    if (const CAS::Text email = GetTextCell(row, respondentEmailColumn);
+        entry.sender.empty() && !email.isEmpty())
+        entry.sender = ToAnswerSender(email);
+    if (HostTimeRec date{}; words.find(firstWord) == words.npos
+        && Portfolio.getCollectionItemDate(row, Core.atomFromString(receivedDateColumn), &date))
+        entry.first = entry.last = ToAnswerTime(date);
+    return entry;
+}
+
+std::string wordsOf(const KnownAnswer& entry)
+{
+    std::string words;
+    for (const std::string& digest : entry.digests)
+        words += digest + " ";
+    if (!entry.sender.empty())
+        words.append(senderWord).append(entry.sender).append(" ");
+    words.append(firstWord).append(std::to_string(entry.first));
+    if (entry.last != entry.first)
+        words.append(" ").append(lastWord).append(std::to_string(entry.last));
+    if (entry.end != KnownAnswer::never)
+        words.append(" ").append(endWord).append(std::to_string(entry.end));
+    return words;
+}
+
+// When the person who keeps the table has it, unless it was said again later.
+std::int32_t lastTimeOf(PDFileSpec row)
+{
+    const KnownAnswer answer = readRow(row);
+    HostTimeRec received{};
+    if (!Portfolio.getCollectionItemDate(row, Core.atomFromString(receivedDateColumn), &received))
+        return answer.last;
+    const std::int32_t time = ToAnswerTime(received);
+    return answer.last == answer.first ? time : std::max(time, answer.last);
+}
+
+}
+
+std::int32_t ToAnswerTime(const HostTimeRec& time)
+{
+    static const CAS::Time start{{2020, 1, 1, 0, 0, 0, 0, 3, 0}};
+    return CAS::TimeSpan::between(CAS::Time{time}, start).getValue();
+}
+
+std::string ToAnswerSender(const CAS::Text& email)
+{
+    return BytesToHexText(ComputeMD5(RespondentKey(email))).utf8();
+}
+
+KnownAnswers::KnownAnswers(PDDoc dataSet)
+{
+    for (const std::string& words : ListRemovedWords(dataSet))
+        addEntry(readWords(words));
+    std::multimap<double, KnownAnswer> rows;
+    for (const CAS::Text& name : ListResponses(dataSet)) {
+        const PDFileSpec row = FindResponse(dataSet, name);
+        double number = 0;
+        Portfolio.getCollectionItemNumber(row, Core.atomFromString(arrivalColumn), &number);
+        rows.emplace(number, readRow(row));
+    }
+    for (auto& [number, entry] : rows)
+        addEntry(std::move(entry));
+}
+
+void KnownAnswers::addEntry(KnownAnswer entry)
+{
+    for (const std::string& digest : entry.digests)
+        index_[digest].push_back(entries_.size());
+    if (!entry.sender.empty())
+        index_[entry.sender].push_back(entries_.size());
+    entries_.push_back(std::move(entry));
+}
+
+void KnownAnswers::add(PDFileSpec row, const Answer& answer, std::int32_t received)
+{
+    const std::int32_t time = answer.time.value_or(received);
+    KnownAnswer entry{.row = row,
+        .digests = answer.identities,
+        .sender = answer.sender,
+        .first = time,
+        .last = time};
+    for (const std::string& digest : answer.contents)
+        if (std::ranges::find(entry.digests, digest) == entry.digests.end())
+            entry.digests.push_back(digest);
+    SetTextCell(row, answerColumn, CAS::Text::fromUTF8(wordsOf(entry)));
+    addEntry(std::move(entry));
+}
+
+// One that was archived may have been added again since: then it is there.
+std::optional<std::size_t> KnownAnswers::findSame(const Answer& answer) const
+{
+    std::optional<std::size_t> found;
+    for (const std::string& identity : answer.identities)
+        if (const auto same = index_.find(identity); same != index_.end())
+            for (const std::size_t i : same->second)
+                if (!found || !entries_[*found].row)
+                    found = i;
+    return found;
+}
+
+// What this person has said before and after it; the last of all where nobody knows when he has
+// said this.
+std::optional<std::size_t> KnownAnswers::findRepeated(const Answer& answer) const
+{
+    std::optional<std::size_t> before, after;
+    std::int32_t timeBefore = 0, timeAfter = 0;
+    const auto look = [&](const std::string& word) {
+        const auto found = index_.find(word);
+        if (word.empty() || found == index_.end())
+            return;
+        for (const std::size_t i : found->second)
+            for (const std::int32_t time : {entries_[i].first, entries_[i].last}) {
+                if (answer.time && time > *answer.time) {
+                    if (!after || time < timeAfter) {
+                        after = i;
+                        timeAfter = time;
+                    }
+                } else if (!before || time > timeBefore || (time == timeBefore && i > *before)) {
+                    before = i;
+                    timeBefore = time;
+                }
+            }
+    };
+    look(answer.sender);
+    for (const std::string& digest : answer.contents)
+        look(digest);
+    const auto isSame = [&](const std::optional<std::size_t>& i) {
+        return i && sharesDigest(entries_[*i].digests, answer.contents);
+    };
+    if (isSame(before)) {
+        const KnownAnswer& entry = entries_[*before];
+        if (answer.time ? *answer.time < entry.end : entry.end == KnownAnswer::never || !entry.row)
+            return before;
+    }
+    return isSame(after) ? after : std::nullopt;
+}
+
+KnownAnswers::Match KnownAnswers::find(const Answer& answer, bool remembersFiles)
+{
+    std::optional<std::size_t> found = findSame(answer);
+    if (!found)
+        found = findRepeated(answer);
+    if (!found)
+        return Match::none;
+    if (!entries_[*found].row)
+        return Match::removed;
+    if (answer.time || remembersFiles)
+        note(*found, answer);
+    return Match::present;
+}
+
+void KnownAnswers::note(std::size_t index, const Answer& answer)
+{
+    KnownAnswer& entry = entries_[index];
+    const std::string before = wordsOf(entry);
+    for (const std::string& identity : answer.identities)
+        if (std::ranges::find(entry.digests, identity) == entry.digests.end()) {
+            entry.digests.push_back(identity);
+            index_[identity].push_back(index);
+        }
+    if (answer.time) {
+        entry.first = std::min(entry.first, *answer.time);
+        entry.last = std::max(entry.last, *answer.time);
+    }
+    const std::string words = wordsOf(entry);
+    if (words == before)
+        return;
+    SetTextCell(entry.row, answerColumn, CAS::Text::fromUTF8(words));
+    haveRowsChanged_ = true;
+}
+
+void NoteCorrectedAnswer(PDFileSpec row)
+{
+    KnownAnswer entry = readRow(row);
+    if (entry.end != KnownAnswer::never)
+        return;
+    entry.end = answerTimeNow();
+    SetTextCell(row, answerColumn, CAS::Text::fromUTF8(wordsOf(entry)));
+}
+
+void RememberRemovedAnswer(PDDoc dataSet, PDFileSpec row)
+{
+    KnownAnswer entry = readRow(row);
+    entry.end = std::min(entry.end, answerTimeNow());
+    RememberRemovedWords(dataSet, CAS::Text::fromUTF8(wordsOf(entry)));
+}
+
+// People who share an address are told apart by their names.
+void MarkLatestAnswers(PDDoc dataSet)
+{
+    struct Latest {
+        PDFileSpec row = nullptr;
+        std::pair<std::int32_t, double> place;
+    };
+    std::map<std::string, Latest> people;
+    std::vector<PDFileSpec> rows;
+    bool haveSeveral = false;
+    for (const CAS::Text& name : ListResponses(dataSet)) {
+        const PDFileSpec row = rows.emplace_back(FindResponse(dataSet, name));
+        const CAS::Text email = GetTextCell(row, respondentEmailColumn);
+        // Nobody knows who has sent it.
+        const std::string person = email.isEmpty()
+            ? name.utf8()
+            : RespondentKey(email) + " " + RespondentKey(GetTextCell(row, respondentNameColumn));
+        double number = 0;
+        Portfolio.getCollectionItemNumber(row, Core.atomFromString(arrivalColumn), &number);
+        const std::pair place{lastTimeOf(row), number};
+        Latest& latest = people[person];
+        haveSeveral = haveSeveral || latest.row;
+        if (!latest.row || place >= latest.place)
+            latest = {row, place};
+    }
+    const Atom column = Core.atomFromString(latestColumn);
+    if (!GetColumnSubtypes(dataSet).contains(column)) {
+        if (!haveSeveral)
+            return;
+        constexpr std::int32_t behindAllFields = 1'000'000;
+        AddColumn(dataSet,
+            {column, MakeUIStringTextByKey("$$$/Dialogs/ResponseTable/Latest"), "S"_atom,
+                behindAllFields});
+    }
+    std::vector<PDFileSpec> latest;
+    for (const auto& [person, each] : people)
+        latest.push_back(each.row);
+    std::ranges::sort(latest);
+    for (const PDFileSpec row : rows) {
+        const CAS::Text text
+            = MakeUIStringText(std::ranges::binary_search(latest, row) ? IDS_YES : IDS_NO);
+        if (GetTextCell(row, latestColumn).compare(text) != 0)
+            SetTextCell(row, latestColumn, text);
+    }
+}

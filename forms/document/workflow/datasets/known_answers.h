@@ -1,0 +1,74 @@
+#pragma once
+
+#include "forms/host/values/text.h"
+#include "pellumo/api/types.h"
+
+#include <cstdint>
+#include <limits>
+#include <optional>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+// Who says again what he has said last is counted once. Who has said something else since has
+// changed his mind back, and so has he whose answer was corrected or archived meanwhile: that is
+// news. When answers were sent decides it, not when they come in.
+
+inline constexpr const char* latestColumn = "@@Latest@@"; // where somebody has answered twice
+
+// What a returned form says, as digests of its values, each with what makes them somebody's own: in
+// a survey, many say the same.
+struct Answer {
+    std::vector<std::string> identities; // of this file, or of what was sent with one click
+    std::vector<std::string> contents; // the same whenever this person says the same
+    std::string sender; // empty where the form doesn't say who has sent it
+    std::optional<std::int32_t> time; // of the sending, as ToAnswerTime has it; not for saved files
+};
+std::int32_t ToAnswerTime(const HostTimeRec& time);
+std::string ToAnswerSender(const CAS::Text& email);
+
+// As the table remembers one, also when its row has gone.
+struct KnownAnswer {
+    static constexpr std::int32_t never = std::numeric_limits<std::int32_t>::max();
+
+    PDFileSpec row = nullptr; // null for one that was removed
+    std::vector<std::string> digests;
+    std::string sender;
+    std::int32_t first = 0, last = 0; // when it was said
+    std::int32_t end = never; // when it was corrected or removed
+};
+
+// All answers that have ever been in a data set.
+class KnownAnswers {
+public:
+    explicit KnownAnswers(PDDoc dataSet);
+
+    enum class Match {
+        none,
+        present,
+        removed, // for an archive or for good
+    };
+    // One that is known is remembered with the answer that it repeats, and known for ever. A file
+    // that doesn't say when it was sent may yet be news, where others wait for the person's leave.
+    Match find(const Answer& answer, bool remembersFiles = true);
+    void add(PDFileSpec row, const Answer& answer, std::int32_t received);
+    bool haveRowsChanged() const { return haveRowsChanged_; } // by what is remembered
+
+private:
+    void addEntry(KnownAnswer entry);
+    std::optional<std::size_t> findSame(const Answer& answer) const;
+    std::optional<std::size_t> findRepeated(const Answer& answer) const;
+    void note(std::size_t index, const Answer& answer);
+
+    std::vector<KnownAnswer> entries_; // in the order in which they have come in
+    std::unordered_map<std::string, std::vector<std::size_t>> index_; // by digests and senders
+    bool haveRowsChanged_ = false;
+};
+
+// What the row says now is no longer what its sender has sent.
+void NoteCorrectedAnswer(PDFileSpec row);
+// To be called before the row goes.
+void RememberRemovedAnswer(PDDoc dataSet, PDFileSpec row);
+// Has a column of the table say which answers have newer ones of the same person. There is none
+// while everybody has answered once.
+void MarkLatestAnswers(PDDoc dataSet);
