@@ -46,10 +46,10 @@ expect 0 '' "$sorted" rows
     fail 'a row of a sorted table has moved'
 
 # Forms that come by mail don't say whose they are. Who is named in the table has answered, and gets no reminder.
-expect 0 '' "$table" cell 1 Sender 'Ann Lee' cell 2 Sender bob@example.org cell 3 Sender dan@example.org save "$table"
+expect 0 '' "$table" cell 1 Sender 'ann lee' cell 2 Sender bob@example.org cell 3 Sender dan@example.org save "$table"
 expect 0 '' "$table" cell 3 Sender Eve save "$table"
 "$program" "$table" menu 'Track Forms...' set feed fair_responses dialog >"$work/out" 2>"$work/err"
-grep -q 'Ann Lee	ann@example.org	2.*	1$' "$work/out" && grep -q 'bob@example.org	2.*	1$' "$work/out" &&
+grep -qi 'ann lee	ann@example.org	2.*	1$' "$work/out" && grep -q 'bob@example.org	2.*	1$' "$work/out" &&
     grep -q 'dan@example.org	No response yet	0$' "$work/out" || fail 'the tracker does not say who has answered'
 "$program" "$table" menu 'Track Forms...' set feed fair_responses answer Send \
     click 'Email Recipients Who Have Not Responded' >"$work/out" 2>"$work/err"
@@ -80,6 +80,31 @@ expect 0 '' "$work/typed.pdf" answer "$work/typed.csv" menu 'Export Responses...
 returned other draw Tx Phone 1 300,150 type Phone 0711
 expect 0 '	Phone.*' "$table" menu 'Compile Returned Forms...' "${added[@]: -4}" answer Yes click OK rows
 grep -q '	0711	*' "$work/out" || fail 'what only the newer form asks is not in the table'
+
+# Totals that a viewer without scripts has left as they were are calculated, and what people write by hand stays.
+widget='/Type /Annot /Subtype /Widget /FT /Tx /DA (/Helv 9 Tf 0 g)'
+cat >"$work/fees.pdf" <<END
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R] /CO [5 0 R]>> >> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 300 300] /Annots [4 0 R 5 0 R]>> endobj
+4 0 obj <<$widget /Rect [9 39 99 59] /T (count)>> endobj
+5 0 obj <<$widget /Rect [9 69 99 89] /T (total)
+    /AA <</C <</S /JavaScript /JS (event.value = 10 * getField\("count"\).value)>> >> >> endobj
+trailer <</Root 1 0 R>>
+END
+expect 0 '' "$work/fees.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
+    set to ann@example.org click Distribute
+added=()
+for sent in '3 ' '4 30' ' 120'; do
+    printf '%%FDF-1.2\n1 0 obj <</FDF <</Fields [<</T (count) /V (%s)>> <</T (total) /V (%s)>>]>> >> endobj\ntrailer <</Root 1 0 R>>\n' \
+        "${sent% *}" "${sent#* }" >"$work/fee.fdf"
+    TMPDIR=$work pdftk "$work/fees_distributed.pdf" fill_form "$work/fee.fdf" output "$work/fee $sent.pdf"
+    added+=(answer "$work/fee $sent.pdf" click addf)
+done
+expect 0 '' "$work/fees_responses.pdf" menu 'Compile Returned Forms...' "${added[@]}" click OK rows
+[ "$(tail -n +2 "$work/out" | cut -f 4,5 | paste -sd ' ')" = '3	30 4	40 	120' ] || fail 'totals are not what the form shows'
+grep -q "'fee 4 30.pdf' again.*total (30)" "$work/err" || fail 'nobody hears that a total was replaced'
 
 # A response file that somebody has moved is found again. Of a protected answer, the question for its password tells whose it is.
 mkdir "$work/new"

@@ -5,10 +5,13 @@
 #include "forms/document/workflow/datasets/newer_file.h"
 #include "forms/document/workflow/datasets/removed_responses.h"
 #include "forms/document/workflow/datasets/response_table.h"
+#include "forms/document/workflow/datasets/returned_totals.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/workflow_store.h"
+#include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/fields/above/xfa_form.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/host/files/file.h"
 #include "forms/host/resources/ui_strings.h"
@@ -121,7 +124,8 @@ bool isAsSent(const DocFormState& form)
 }
 
 // Stores the form as a copy that begins with the bytes of its file, so that a signature stays good.
-void storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& name)
+// What a signed form calculates is in the table alone.
+ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& name)
 {
     TempFilePath copy;
     if (const std::int32_t error
@@ -137,12 +141,18 @@ void storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& name)
     if (state->getWorkflowText("submissionId").isEmpty())
         record.putText("submissionId", name);
     state->storeWorkflowRecord(record, true);
+    // Where it was sent with this program, scripts have run.
+    const bool isCalculated = isAsSent(form), isSigned = HasSignedField(stored.get());
+    ReturnedTotals totals;
+    if (!isCalculated && !isSigned)
+        totals = CalculateReturnedTotals(stored.get());
     PDModel.saveDoc(stored.get(), appendChanges, nullptr, nullptr);
     const PDFileSpec file = PDModel.newEmbeddedFile(
         PDModel.getCosDoc(dataSet), PDModel.getDocFile(stored.get()), Atom::none);
     if (!PutEmbeddedFile(
             dataSet, FormString::fromText(name.handle()), PDModel.getEmbeddedFileCosObj(file)))
         raiseHostError(errGeneral);
+    return !isCalculated && isSigned ? CalculateReturnedTotals(stored.get()) : totals;
 }
 
 }
@@ -243,7 +253,9 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     if (hasOtherFields_)
         AddColumnsOfRows(document_, form.getPDDoc(), columns_);
     addMissingColumns();
-    if (const std::int32_t error = tryHost([&] { storeForm(form, document_, response.name); })) {
+    ReturnedTotals totals;
+    if (const std::int32_t error
+        = tryHost([&] { totals = storeForm(form, document_, response.name); })) {
         reports.addFailure(GetFileName(GetPathOfDocument(form.getPDDoc())), error);
         return AddResult::refused;
     }
@@ -269,9 +281,17 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     knownAnswers_->add(row, answer, ToAnswerTime(received));
     if (columns_.contains(Core.atomFromString(accountingResultColumn)))
         SetTextCell(row, accountingResultColumn, MakeUIStringText(IDS_QB_RESULT_NOT));
-    for (const auto& [field, value] : CollectDataValues(form.getPDDoc()))
+    for (const auto& [field, sent] : CollectDataValues(form.getPDDoc())) {
+        const auto total = totals.values.find(field);
+        const DataValue value{total == totals.values.end() ? sent.text : total->second, sent.field};
         if (const auto column = columns_.find(MakeColumnKey(field)); column != columns_.end())
             tryHost([&] { SetDataCell(row, column->first, column->second, value); });
+    }
+    if (!totals.replaced.empty()) {
+        CAS::Text note = aboutForm("OldTotals", file);
+        note.replaceCString("%2", CAS::Text::fromUTF8(ListXFAValues(totals.replaced)));
+        notes_.add(note);
+    }
     if (knownNames_)
         knownNames_->append(response.name.utf8()).append("\n");
     haveArrived_ = response.silent;
@@ -470,6 +490,12 @@ void ResponseCompiler::addMissingColumns()
         AddColumn(document_,
             {answer, MakeUIStringTextByKey("$$$/Dialogs/ResponseTable/Answer"), "S"_atom, -13,
                 false});
+}
+
+void ResponseCompiler::tell(void* owner, bool isWarning) const
+{
+    reports.tell(owner, isWarning);
+    notes_.tell(owner, false);
 }
 
 bool ResponseCompiler::save()

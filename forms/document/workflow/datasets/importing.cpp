@@ -185,6 +185,7 @@ public:
 
     bool save() { return compiler_.save(); }
     InputReports& reports() { return compiler_.reports; }
+    void tell(ViewDoc view) const { compiler_.tell(view); }
 
     std::vector<CAS::Text> waiting;
 
@@ -309,6 +310,6 @@ ImportedResponses ImportArrivedResponses(
     }
     imported.waiting = std::move(importer.waiting);
     imported.areSaved = importer.save();
-    importer.reports().tell(dataSet.getViewDoc());
+    importer.tell(dataSet.getViewDoc());
     return imported;
 }

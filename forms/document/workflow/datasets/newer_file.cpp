@@ -6,9 +6,12 @@
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/access/form_permissions.h"
+#include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/util/files/file_names.h"
 #include "forms/util/pdf/document_ids.h"
 #include "forms/util/pdf/embedded_files.h"
+#include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 

@@ -1,0 +1,68 @@
+#include "forms/document/workflow/datasets/returned_totals.h"
+
+#include "forms/document/xfa_form/mirror/own_value.h"
+#include "forms/fields/above/scripts.h"
+#include "forms/fields/above/xfa_form.h"
+#include "forms/fields/actions/trigger_actions.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/formats/shown_numbers.h"
+#include "forms/fields/tree/calculation_pause.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/atoms.h"
+#include "pellumo/api/numeric_text.h"
+#include "pellumo/api/pd_model.h"
+
+#include <cmath>
+
+namespace {
+
+std::optional<double> numberOf(CPDField& field, const CAS::Text& value)
+{
+    return readNumericText(
+        ValueForScripts(field, FormString::fromText(value.handle())).toText().utf8());
+}
+
+// People write a total by hand where nothing is there that it could be calculated of, and scripts
+// make dates and the like, which have changed since.
+bool isOldTotal(CPDField& field, const CAS::Text& sent, const CAS::Text& calculated)
+{
+    const std::optional<double> before = numberOf(field, sent), now = numberOf(field, calculated);
+    return before && now && *now != 0 && std::abs(*before - *now) > 1e-9 * std::abs(*now);
+}
+
+}
+
+ReturnedTotals CalculateReturnedTotals(PDDoc form)
+{
+    ReturnedTotals totals;
+    if (HasXFAForm(form))
+        return totals;
+    struct Sent {
+        FormString field;
+        CAS::Text value;
+    };
+    std::vector<Sent> calculated;
+    for (const FieldAdaptor& each : CollectDataObjects(form))
+        if (CPDField* field = each.getPDField(); field->getType() == "Tx"_atom
+            && PDModel.isActionValid(GetTriggerAction(field->getDict(), "C"_atom, true)))
+            if (std::optional<CAS::Text> value = GetDataText(each))
+                calculated.push_back({field->getFullName(), std::move(*value)});
+    if (calculated.empty())
+        return totals;
+    RunCalculations(form, nullptr);
+    const CalculationPause pause{form};
+    for (const auto& [name, sent] : calculated) {
+        CPDField* field = FindFieldByName(GetAllFields(form, true), name);
+        const CAS::Text now = field ? GetDataText(FieldAdaptor{*field}).value_or(sent) : sent;
+        if (now.compare(sent) == 0)
+            continue;
+        if (!sent.isEmpty() && !isOldTotal(*field, sent, now)) {
+            field->setValueText(FormString::fromText(sent.handle()));
+            continue;
+        }
+        if (!sent.isEmpty())
+            totals.replaced.push_back({name.toText(), sent});
+        totals.values.emplace(GetDataName(FieldAdaptor{*field}), now);
+    }
+    return totals;
+}

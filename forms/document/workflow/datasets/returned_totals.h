@@ -1,0 +1,15 @@
+#pragma once
+
+#include "forms/document/workflow/datasets/form_data.h"
+
+struct XFAOwnValue;
+
+// What a form calculates of the answers in it. Viewers without scripts leave it empty, or as it was
+// before somebody has changed the answers.
+struct ReturnedTotals {
+    std::map<CAS::Text, CAS::Text, TextOrder>
+        values; // those that were missing or old, by data name
+    std::vector<XFAOwnValue> replaced; // what stood in their place
+};
+// Puts them into an open document, too. Fields of XFA forms are left as they are.
+ReturnedTotals CalculateReturnedTotals(PDDoc form);
