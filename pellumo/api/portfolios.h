@@ -2,6 +2,7 @@
 
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_view_user_interface.h"
 
 // Portfolios: documents that show the files embedded in them as a table, as ISO 32000-1, 7.11.6,
 // has it. A column is an entry of the collection's schema, and a row an embedded file.
@@ -59,5 +60,8 @@ struct PortfolioEntries {
     // The files stay, and the document is no portfolio any more.
     ModelEntry<143, void(PDDoc document)> removeDocCollection;
     ModelEntry<144, void(PDDoc document, Atom name)> removeNameTree;
+
+    // Before others come in, the rows get the places in which people see them, which they keep.
+    TableEntry<PeluViewUserInterfaceTable, 233, void(PDDoc document)> refreshPortfolioView;
 };
 inline constexpr PortfolioEntries Portfolio;

@@ -3,6 +3,7 @@
 #include "pellumo/api/pdfr_priv.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/pelu_view_user_interface.h"
+#include "pellumo/api/portfolios.h"
 #include "pellumo/api/soap.h"
 #include "pellumo/core/notifications.h"
 #include "pellumo/cos/xml/cos_xml.h"
@@ -201,6 +202,7 @@ void installUserInterfaceTable()
     // Bars and menus ask what they show each time that they are looked at.
     table.set(PeluViewUserInterface.updateDocumentUI, [](ViewDoc, bool) {});
     table.set(PeluViewUserInterface.getScaleFactor, [] { return 1.0; });
+    table.set(Portfolio.refreshPortfolioView, model::keepRowsInPlace);
     table.set(PeluViewUserInterface.setImageName, [](HostImage image, const char* name) {
         if (image)
             image->name = name;

@@ -158,6 +158,21 @@ TEST_F(DataSetsTest, UnsavedChangesOfTheDataSetAreThePersonsToSave)
     EXPECT_EQ(stateOf(FormFile{form}.get()).getWorkflowState(), WorkflowState::returnedForm);
 }
 
+TEST_F(DataSetsTest, NewRowsComeLastInATableThatAnotherProgramHasSorted)
+{
+    const FormFile dataSet{buildDataSet()};
+    AddReturnedFormsToDataSet(dataSet.get(), {returnForm("Zoe", "1"), returnForm("Ann", "2")});
+    const CosDoc objects = PDModel.getCosDoc(dataSet.get());
+    const CosObj sort = Cos.newDictionary(objects, false, 1);
+    Cos.putDictEntry(sort, "S"_atom, Cos.newName(objects, false, "name"_atom));
+    Cos.putDictEntry(PDModel.getCollection(dataSet.get()), "Sort"_atom, sort);
+    AddReturnedFormsToDataSet(dataSet.get(), {returnForm("Mia", "3")});
+    std::string names;
+    for (const auto& row : model::portfolioRows(dataSet.get()))
+        names += row.name + ",";
+    EXPECT_EQ(names, "id Ann,id Zoe,id Mia,");
+}
+
 TEST_F(DataSetsTest, FormsThatKeepTheIdentifierOfTheBlankOneAreDifferentAnswers)
 {
     isFromViewer = false;
@@ -294,11 +309,13 @@ TEST_F(DataSetsTest, OnlyWhatSomebodyHasSaidLastIsSaidAgain)
         answer = {.button = 2};
         AddReturnedFormsToDataSet(dataSet.get(), {path});
         EXPECT_THAT(told, HasSubstr(outcome)) << what;
-        for (const CAS::Text& name : ListResponses(dataSet.get()))
-            if (*latest)
-                EXPECT_EQ(GetTextCell(FindResponse(dataSet.get(), name), latestColumn).utf8(),
-                    name.utf8().ends_with(latest) ? "Yes" : "No")
-                    << what << ": " << name.utf8();
+        for (const CAS::Text& name : ListResponses(dataSet.get())) {
+            if (!*latest)
+                break;
+            EXPECT_EQ(GetTextCell(FindResponse(dataSet.get(), name), latestColumn).utf8(),
+                name.utf8().ends_with(latest) ? "Yes" : "No")
+                << what << ": " << name.utf8();
+        }
     }
 }
 

@@ -307,6 +307,7 @@ void PutRowsLast(PDDoc dataSet, const std::vector<CAS::Text>& names)
 {
     const Atom column = Core.atomFromString(arrivalColumn);
     const CosObj collection = PDModel.getCollection(dataSet);
+    Portfolio.refreshPortfolioView(dataSet); // it may be sorted by what people have answered
     if (!GetColumnSubtypes(dataSet).contains(column))
         AddColumn(dataSet,
             {column, MakeUIStringTextByKey("$$$/Dialogs/ResponseTable/Arrival"), "N"_atom, -12,
