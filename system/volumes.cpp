@@ -76,6 +76,13 @@ bool shareWithFolder(const std::string& path)
         || own.st_mode & S_IROTH;
 }
 
+void makeReadOnly(const std::string& path)
+{
+    constexpr mode_t writable = 0222;
+    if (struct stat file; ::stat(path.c_str(), &file) == 0)
+        ::chmod(path.c_str(), file.st_mode & 07777 & ~writable);
+}
+
 VolumeMounter& volumeMounter()
 {
     static VolumeMounter mounter;

@@ -24,6 +24,7 @@ std::vector<Mount> listMounts();
 // umask says, and however private the file is that it was copied from. False where the owner of
 // that folder still can't read it. What is on no share stays as it is.
 bool shareWithFolder(const std::string& path);
+void makeReadOnly(const std::string& path); // for its owner, too
 
 // Mounts the share of an "smb://" address and waits until it is there; without a user as a guest.
 // 0, or an error: EACCES when the server refuses the login. Users of this system mount their shares

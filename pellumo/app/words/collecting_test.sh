@@ -186,6 +186,7 @@ expect 1 'Enter a shared folder' "$work/day.pdf" menu 'Distribute Form...' click
     set 'Collect responses in' "$work/files" click Distribute dialog
 mkdir "$work/share/our forms"
 distribute 'summer fair' "$work/share/our forms"
+[ "$(stat -c %a "$work"/share/our*/*/*.pdf)" = 444 ] || fail 'people can save their answers into the form of all'
 as ann
 cp "$work"/share/our*/*/*.pdf "$work/fair.pdf"
 return_form "$work/fair.pdf" 'Ann Lee' 'Your answers have been sent'

@@ -95,6 +95,12 @@ bool FDInternalSvrWorkflow::upload()
 {
     const CAS::Path form = ParseRecordPath(getSetting("localPath"));
     const CAS::Path folder = workspace();
-    return form.hasPath() && folder.hasPath()
-        && CopyFileTo(form, itemIn(folder, GetFileName(form)), &hostError);
+    if (!form.hasPath() || !folder.hasPath())
+        return false;
+    const CAS::Path shared = itemIn(folder, GetFileName(form));
+    if (!CopyFileTo(form, shared, &hostError))
+        return false;
+    // People fill it in where it is, and save it there. The next one would get their answers.
+    KeepServerItem(shared);
+    return true;
 }

@@ -175,6 +175,12 @@ void ShareServerItem(const CAS::Path& item)
         os::shareWithFolder(item.getNameAsText(CAS::PathName::posix).utf8());
 }
 
+void KeepServerItem(const CAS::Path& file)
+{
+    if (!isWebPath(file))
+        os::makeReadOnly(file.getNameAsText(CAS::PathName::posix).utf8());
+}
+
 std::int32_t StatusOfServerError(std::int32_t hostError)
 {
     constexpr std::int32_t noRight = 403, gone = 404, isFull = 507, notAvailable = 503;

@@ -25,6 +25,7 @@ bool CopyFileTo(
     const CAS::Path& source, const CAS::Path& target, std::int32_t* hostError = nullptr);
 // Lets those have a new file or folder on a share whom the folder around it is for.
 void ShareServerItem(const CAS::Path& item);
+void KeepServerItem(const CAS::Path& file); // as it is: on a share, nobody can write to it
 // Also when it isn't there.
 bool RemoveServerFolder(const CAS::Path& folder);
 
