@@ -23,13 +23,22 @@ std::string withoutQuotes(std::string_view name)
     return plain;
 }
 
+// What people copy from a web page may be the whole link.
+std::string_view withoutScheme(std::string_view address)
+{
+    constexpr std::string_view scheme = "mailto:";
+    return toASCIILower(address.substr(0, scheme.size())) == scheme
+        ? address.substr(0, address.find('?')).substr(scheme.size())
+        : address;
+}
+
 MailAddress parseOne(std::string_view entry, std::size_t bracket)
 {
     if (bracket == entry.npos)
-        return {{}, std::string{trimmed(entry, blanks)}};
+        return {{}, std::string{withoutScheme(trimmed(entry, blanks))}};
     const std::string_view address = entry.substr(bracket + 1);
     return {withoutQuotes(trimmed(entry.substr(0, bracket), blanks)),
-        std::string{trimmed(address.substr(0, address.find('>')), blanks)}};
+        std::string{withoutScheme(trimmed(address.substr(0, address.find('>')), blanks))}};
 }
 
 // A row that comes from a spreadsheet: the address is in a cell of its own, and the others make the
@@ -44,7 +53,7 @@ std::optional<MailAddress> parseRow(std::string_view row)
         if (cell.find('@') == cell.npos)
             person.name += (person.name.empty() || cell.empty() ? "" : " ") + cell;
         else if (person.address.empty() && cell.find_first_of("<,;") == cell.npos)
-            person.address = cell;
+            person.address = withoutScheme(cell);
         else
             return std::nullopt;
     }

@@ -2,6 +2,7 @@
 
 #include "pellumo/api/comments.h"
 #include "pellumo/api/forms_private.h"
+#include "pellumo/api/mail_address.h"
 #include "pellumo/api/workflow_names.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/model/model.h"
@@ -81,17 +82,8 @@ std::string tidyInvitees(const std::string& typed)
 // well.
 std::string findWrongInvitee(const std::string& typed)
 {
-    const auto isAddress = [](std::string_view text) {
-        const std::size_t at = text.find('@');
-        return at != text.npos && at > 0 && at + 1 < text.size()
-            && text.find('@', at + 1) == text.npos
-            && std::ranges::none_of(text, [](unsigned char c) {
-                   return c <= ' '
-                       || std::string_view{"<>\",;\\"}.find(c) != std::string_view::npos;
-               });
-    };
     for (const net::MailAddress& invitee : net::parseMailAddresses(typed))
-        if (!isAddress(invitee.address))
+        if (!isMailAddress(invitee.address))
             return invitee.address;
     return {};
 }

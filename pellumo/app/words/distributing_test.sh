@@ -46,7 +46,7 @@ qpdf --no-warn --warning-exit-0 "$work/raw.pdf" "$work/two.pdf"
     set to ann@example.org click Distribute >"$work/out" 2>"$work/err"
 [ $? -eq 1 ] && grep -q 'to different places' "$work/err" || fail 'a form that submits to two places goes out'
 expect 0 '' "$work/day.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
-    set to 'ann@example.org, Roe, Bob <bob@example.org>' click Distribute
+    set to 'mailto:ann@example.org, Roe, Bob <bob@example.org>' click Distribute
 deliver "$work/received.pdf"
 grep -qx 'None ann@example.org, "Roe, Bob" <bob@example.org>' "$work/out" || fail "the invitation goes elsewhere"
 

@@ -31,6 +31,9 @@ holds "$work/ours.pdf" "${filled[@]}"
 printf 'name\tnotes\nAnn\ta\nBob\tb\n' >"$work/rows.txt"
 expect 0 '^notes	text	b' "$sample" answer Bob import "$work/rows.txt" fields
 refuse 'no answer' import "$work/rows.txt"
+printf 'name\tnotes\nBob\tb\nBob\tc\n' >"$work/twins.txt"
+refuse 'several entries' answer Bob import "$work/twins.txt"
+expect 0 '^notes	text	c' "$sample" answer '#2' import "$work/twins.txt" fields
 
 # Data for which the form has no field are told of, and the rest comes in. Fields keep their answers where they
 # can't have what is given, which is named.

@@ -209,6 +209,12 @@ std::shared_ptr<ListEntryRecord> List::entryToPick(const std::string& row) const
     const ListEntry entry = findShown(row);
     if (!entry)
         refuse("has no entry '" + escapeBreaks(row) + "'");
+    // Two people of one name
+    if (entry->cells[0] == widen(row) && std::ranges::any_of(entries_, [&](const auto& each) {
+            return each->cells[0] == entry->cells[0] && each->cells != entry->cells;
+        }))
+        refuse(
+            "has several entries '" + escapeBreaks(row) + "': choose one by its number, as '#2'");
     if (!entry->enabled || entry->separator)
         refuse("doesn't offer '" + escapeBreaks(row) + "' now");
     return entry->shared_from_this();

@@ -83,17 +83,22 @@ CAS::Text findSenderAddress(PDDoc dataSet, PDFileSpec response)
     if (addresses.size() == 1 && addresses[0].address.find('@') != std::string::npos)
         return CAS::Text::fromUTF8(addresses[0].address);
     const DocFormState* state = GetOpenDocuments().getDocStateForDocument(dataSet);
-    std::vector<CAS::Text> found;
+    const FormString name = FormString::fromText(typed.handle());
+    std::vector<CAS::Text> found, alike; // in other letters: "mia" for "Mia"
     if (const CWorkflowInfo* workflow = state
             ? GetWorkflowStore().getWorkflowInfo(state->getWorkflowText("workflowId"))
             : nullptr)
         workflow->enumerateResponses([&](const CWorkflowInfo::CRecipientInfo& recipient) {
-            if (!recipient.user.email.isEmpty() && recipient.user.name.compare(typed) == 0)
+            if (recipient.user.email.isEmpty())
+                return true;
+            if (recipient.user.name.compare(typed) == 0)
                 found.push_back(recipient.user.email);
+            else if (FormString::fromText(recipient.user.name.handle()).compareNoCase(name) == 0)
+                alike.push_back(recipient.user.email);
             return true;
         });
-    if (found.size() == 1)
-        return found[0];
+    if (found.size() == 1 || (found.empty() && alike.size() == 1))
+        return found.empty() ? alike[0] : found[0];
     const FormFile form{GetResponsePath(dataSet, nameOfResponse(dataSet, response))};
     const DocFormState* returned = GetOpenDocuments().getDocStateForDocument(form.get());
     return returned ? returned->getWorkflowText("respondent") : CAS::Text{};

@@ -75,7 +75,10 @@ TEST_F(RespondentsTest, WhoReturnsAFormSaysWhoHeIsAndMayBeRemembered)
     };
     const auto sayWho = [] {
         setItem("name", "Ann Lee");
-        EXPECT_NE(refusalOf([] { clickItem("Submit"); }), "");
+        for (const char* address : {"", "ann at x.org"}) {
+            setItem("emal", address);
+            EXPECT_NE(refusalOf([] { clickItem("Submit"); }), "") << address;
+        }
         setItem("emal", "ann@x.org");
         setItem("remb", "on");
     };

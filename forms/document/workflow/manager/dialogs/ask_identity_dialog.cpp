@@ -2,11 +2,13 @@
 #include "forms/document/workflow/respondents.h"
 #include "forms/host/dialogkit/item_helpers.h"
 #include "forms/host/resources/ui_string_ids.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/pdf/held_page.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/strings/form_string.h"
+#include "pellumo/api/mail_address.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
@@ -84,6 +86,13 @@ bool CAskIdentityDialog::onOK()
     if (email.isEmpty() || name.isEmpty()) {
         ShowAlertByCode(
             nullptr, email.isEmpty() ? IDS_ERROR_EMAIL_REQUIRED : IDS_ERROR_SUBMIT_NAME_REQUIRED);
+        return false;
+    }
+    // Nobody could write to him, and he would be taken for a stranger.
+    if (!isMailAddress(email.utf8())) {
+        CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/AskUserIdent/NoAddress");
+        message.replaceCString("%1", email);
+        ShowAlertText(nullptr, message);
         return false;
     }
     if (UITCORE.getItemBooleanValue(item("remb"_id)))
