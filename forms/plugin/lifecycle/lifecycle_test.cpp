@@ -103,11 +103,13 @@ TEST_F(LifecycleTest, AFormThatNeedsAppearancesIsCompletedAndLosesNothing)
 TEST_F(LifecycleTest, ABoxThatIsTickedByItsValueAloneIsTickedOnThePage)
 {
     openForm("/NeedAppearances true /Fields [4 0 R]",
-        {"$ /FT /Btn /T (a) /V /Yes /AS /Off /AP <</N <</Yes 5 0 R>> >>", "/Length 0"});
+        {"$ /FT /Btn /T (a) /V /Yes /AS /Off /AP <</N 6 0 R>>", "/Length 0", "/Yes 5 0 R"});
     EXPECT_FALSE(PDModel.getDocFlags(document) & docModified) << "nobody has done anything";
     save();
     openFile();
     EXPECT_TRUE(IsNull(formEntry("NeedAppearances"_atom)));
+    const CosObj appearances = Cos.getDictEntry(find("a")->getDict(), "AP"_atom);
+    EXPECT_FALSE(Cos.isIndirect(Cos.getDictEntry(appearances, "N"_atom))) << "others show no tick";
     EXPECT_EQ(valueOf("a"), "Yes");
 }
 

@@ -192,8 +192,12 @@ bool drawAllFields(CPDFieldTree& tree)
                 if (CWidget* widget = field->getWidget(i))
                     widget->ensureFontResource();
             field->regenerateAppearances({}, true);
-            if (auto* buttons = dynamic_cast<CChkBxBasedField*>(field))
+            if (auto* buttons = dynamic_cast<CChkBxBasedField*>(field)) {
                 buttons->refreshAppearanceStates();
+                for (std::uint32_t i = 0; i < buttons->getWidgetCount(); ++i)
+                    if (CChkBxBasedWidget* button = buttons->getButton(i))
+                        button->takeStatesIn();
+            }
         });
         return true;
     });

@@ -168,6 +168,9 @@ public:
     Atom getOnState() const { return onState_; }
     void renameAppearanceStates(); // to the state's present name
     void refreshAppearanceState();
+    // Some viewers take a dictionary of states for a picture when it is an object of its own, and
+    // show nothing. They draw forms that ask for it themselves, but not those that we have drawn.
+    void takeStatesIn();
     void setDefaultChecked(bool checked);
 
 protected:

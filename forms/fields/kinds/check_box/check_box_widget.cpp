@@ -225,7 +225,18 @@ void CChkBxBasedWidget::renameAppearanceStates()
 
 void CChkBxBasedWidget::refreshAppearanceState()
 {
-    setAppearanceState(IsWidgetStateCurrentValue(*this) ? onState_ : "Off"_atom);
+    const Atom state = IsWidgetStateCurrentValue(*this) ? onState_ : "Off"_atom;
+    if (state != getAppearanceState())
+        takeStatesIn();
+    setAppearanceState(state);
+}
+
+void CChkBxBasedWidget::takeStatesIn()
+{
+    const CosObj appearances = GetOwnDictEntry(getAnnotDict(), "AP"_atom);
+    if (IsDict(appearances))
+        for (const Atom key : {"N"_atom, "R"_atom, "D"_atom})
+            GetOwnDictEntry(appearances, key);
 }
 
 void CChkBxBasedWidget::setDefaultChecked(bool checked)
