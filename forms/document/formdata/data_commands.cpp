@@ -37,7 +37,7 @@ bool canExchangeData(std::int32_t operation)
     const ViewDoc view = PeluView.getActiveViewDoc();
     return view && GetFormInWorkflow(view)
         && PeluViewUserInterface.checkDocPermission(view, permissionForm, operation)
-        && DocumentHasFormFields(PeluView.getPDFDocument(view));
+        && HasFieldsAnywhere(PeluView.getPDFDocument(view));
 }
 
 // Into a draft of the file at `path`. False when the writer has told the person why not.

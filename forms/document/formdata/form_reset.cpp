@@ -1,6 +1,7 @@
 #include "forms/document/formdata/form_reset.h"
 
 #include "forms/document/pageview/annot_focus.h"
+#include "forms/document/pageview/documents/form_conversion.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/xfa_entries.h"
@@ -120,11 +121,13 @@ void resetFields(PDDoc document, CosObj fields, bool include)
         return;
     // Damage is reported, but doesn't keep the sound fields from being reset.
     const std::int32_t damage = tryHost([&] { tree->load(); });
-    if (!hasList)
+    if (!hasList) {
+        ListFieldsOfPages(document);
         resetField(tree->getRoot());
-    else
+    } else {
         for (const FormString& name : chooseFields(*tree, listed, include))
             resetField(FindFieldByName(tree, name));
+    }
     if (damage)
         raiseHostError(damage);
 }

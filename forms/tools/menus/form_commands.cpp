@@ -41,7 +41,7 @@ bool ClearFormEnabled(void*)
 {
     const ViewDoc view = PeluView.getActiveViewDoc();
     DocFormState* state = view ? GetOpenDocuments().getDocStateForView(view) : nullptr;
-    if (!state || !DocumentHasFormFields(PeluView.getPDFDocument(view))
+    if (!state || !HasFieldsAnywhere(PeluView.getPDFDocument(view))
         || !CanFillInForm(nullptr, view))
         return false;
     const std::uint32_t workflow = state->getWorkflowState();

@@ -56,6 +56,21 @@ for entry in 'none x 1 out:.none\.$' 'agree maybe 1 agree.(maybe)' 'country Atla
     done
 done
 
+# Fields that their form doesn't list are emptied, written and filled in like others.
+for listed in '/Fields [4 0 R]' '/Fields []' ''; do
+    cat >"$work/stray.pdf" <<END
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <<$listed>> >> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 300 300] /Annots [4 0 R 5 0 R]>> endobj
+4 0 obj <</Type /Annot /Subtype /Widget /FT /Tx /Rect [9 9 99 29] /T (name) /V (Ann)>> endobj
+5 0 obj <</Type /Annot /Subtype /Widget /FT /Tx /Rect [9 39 99 59] /T (notes) /V (early)>> endobj
+trailer <</Root 1 0 R>>
+END
+    expect 0 '^notes	text	$' "$work/stray.pdf" export "$work/stray.xfdf" menu 'Clear Form' fields
+    expect 0 '^notes	text	early$' "$work/stray.pdf" type notes late import "$work/stray.xfdf" fields
+done
+
 # Of the XML of many forms, the person chooses one.
 expect 0 '' "$sample" type name Bob save "$work/bob.pdf"
 expect 0 '' "$sample" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/filled.pdf" click btn1 answer "$work/bob.pdf" click btn1 \

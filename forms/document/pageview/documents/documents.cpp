@@ -66,6 +66,18 @@ bool DocumentHasFormFields(PDDoc document)
     return form && form->needsDynamicRender(true);
 }
 
+bool HasFieldsAnywhere(PDDoc document)
+{
+    if (DocumentHasFormFields(document))
+        return true;
+    bool hasFields = false;
+    tryHost([&] {
+        CPDFieldTree* tree = GetAllFields(document, true);
+        hasFields = tree && tree->hasTerminalFields();
+    });
+    return hasFields;
+}
+
 bool AllSignaturesValid(PDDoc document)
 {
     CPDFieldTree* tree = GetAllFields(document, true);

@@ -11,6 +11,8 @@ inline constexpr std::int32_t errBadCollection = 3;
 
 // Whether its form has a field, or is an XFA form that makes its own pages.
 bool DocumentHasFormFields(PDDoc document);
+// The same with fields that stand on a page alone, for which all pages are looked through once.
+bool HasFieldsAnywhere(PDDoc document);
 bool AllSignaturesValid(PDDoc document); // also when there are none
 bool MayModifyDocForms(PDDoc document); // as its security says
 
