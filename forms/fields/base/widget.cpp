@@ -117,7 +117,8 @@ int CWidget::getPageIndex() const
     if (IsDict(page)) {
         const auto type = GetDictValueOfType(page, "Type"_atom, CosKind::name);
         const bool isPage = type && Cos.getNameAtom(*type) == "Page"_atom; // not a template
-        return isPage ? PDModel.pageFromCosObj(page) : -1;
+        if (const int index = isPage ? PDModel.pageFromCosObj(page) : -1; !isPage || index >= 0)
+            return index;
     }
     const DocFlagsGuard repairDoesNotCount{getDocument()};
     return GetAnnotPageIndex(annotation_);

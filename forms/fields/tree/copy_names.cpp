@@ -9,7 +9,9 @@
 #include "forms/fields/tree/field_tree.h"
 #include "pellumo/api/pd_model.h"
 
+#include <algorithm>
 #include <functional>
+#include <optional>
 #include <unordered_map>
 #include <unordered_set>
 
@@ -20,6 +22,20 @@ FormString textOf(const std::u16string& units)
     CAS::Text text;
     text.setFromUnicode(units);
     return FormString::fromText(text.handle()).as(FormString::pdfText);
+}
+
+std::u16string joinNames(const std::u16string& group, std::u16string_view name)
+{
+    return group.empty() ? std::u16string{name} : group + u"." + std::u16string{name};
+}
+
+std::optional<int> numberIn(std::u16string_view digits)
+{
+    constexpr std::size_t longest = 6;
+    if (digits.empty() || digits.size() > longest
+        || digits.find_first_not_of(u"0123456789") != digits.npos)
+        return std::nullopt;
+    return std::stoi(std::string(digits.begin(), digits.end()));
 }
 
 using NodeRoutine = std::function<void(CosObj node, const std::u16string& fullName)>;
@@ -37,7 +53,7 @@ void visitNodes(CosObj top, const std::u16string& topName, const NodeRoutine& ro
         for (const CosObj kid : GetArrayItems(Cos.getDictEntry(node, "Kids"_atom)))
             if (const auto part
                 = IsDict(kid) ? GetDictValueOfType(kid, "T"_atom, CosKind::string) : std::nullopt)
-                todo.emplace_back(kid, name + u"." + FormString::fromCosObj(*part).units());
+                todo.emplace_back(kid, joinNames(name, FormString::fromCosObj(*part).units()));
             else
                 todo.emplace_back(kid, name);
     }
@@ -93,6 +109,33 @@ std::u16string fullNameOf(CosObj field)
 
 }
 
+void CopyNames::recognize(CosObj form)
+{
+    const std::vector<CosObj> fields = GetArrayItems(Cos.getDictEntry(form, "Fields"_atom));
+    const auto nameOf = [](CosObj field) {
+        const auto name
+            = IsDict(field) ? GetDictValueOfType(field, "T"_atom, CosKind::string) : std::nullopt;
+        return name ? std::u16string{FormString::fromCosObj(*name).units()} : std::u16string{};
+    };
+    std::unordered_set<std::u16string> names;
+    for (const CosObj field : fields)
+        names.insert(nameOf(field));
+    for (const CosObj field : fields) {
+        const std::u16string name = nameOf(field);
+        const std::vector<CosObj> kids = GetArrayItems(Cos.getDictEntry(field, "Kids"_atom));
+        if (const auto copy = numberIn(name); copy && std::ranges::any_of(kids, [&](CosObj kid) {
+                const std::u16string own = nameOf(kid);
+                return !own.empty() && names.contains(own);
+            }))
+            named_[*copy].emplace_back(field, FormString{});
+        const std::size_t end = name.rfind(u'+');
+        if (end == name.npos || !names.contains(name.substr(0, end)))
+            continue;
+        if (const auto copy = numberIn(std::u16string_view{name}.substr(end + 1)))
+            named_[*copy].emplace_back(field, textOf(name.substr(0, end)));
+    }
+}
+
 void CopyNames::follow(CosObj form) const
 {
     std::unordered_set<CosObj> tops;
@@ -110,8 +153,11 @@ void CopyNames::follow(CosObj form) const
         std::unordered_map<std::u16string, CosObj> calculated; // by the former name
         for (const auto& [field, former] : fields) {
             const std::u16string before{former.units()}, after = fullNameOf(field);
-            visitNodes(field, before, [&](CosObj node, const std::u16string& name) {
-                const std::u16string present = after + name.substr(before.size());
+            visitNodes(field, before, [&](CosObj, const std::u16string& name) {
+                if (name.empty())
+                    return;
+                const std::u16string present
+                    = before.empty() ? joinNames(after, name) : after + name.substr(before.size());
                 if (inScripts.emplace(name, present).second)
                     inLists.add(textOf(name), textOf(present));
             });

@@ -28,6 +28,9 @@ public:
         Cos.putDictEntry(field, "T"_atom, NewStringObject(Cos.getObjectDoc(field), own.bytes()));
     }
 
+    // Other programs that join files have other names for the copies: "name+1", or "1.name".
+    void recognize(CosObj form);
+
     // Once all have their names: where an action or script of a copy names fields, it means those
     // of the same copy. Its totals are calculated like those of the first one.
     void follow(CosObj form) const;
@@ -35,5 +38,6 @@ public:
 private:
     std::map<std::pair<std::u16string, CosObj>, std::pair<FormString, int>> byPage_;
     std::map<std::u16string, int> copies_;
-    std::map<int, std::vector<std::pair<CosObj, FormString>>> named_; // with the former names
+    // With the former names; none for a group that was put around all of a copy.
+    std::map<int, std::vector<std::pair<CosObj, FormString>>> named_;
 };

@@ -59,9 +59,9 @@ void OnFormConversionRequest(PDDoc document, void* clientData)
         tryHost([&] {
             // What somebody has signed is no longer unfinished.
             if (FormNeedsAppearances(PDModel.getCosDoc(document)) && !HasSignedField(document))
-                CompleteForm(document);
-            else
-                NameCopiesApart(document);
+                return CompleteForm(document);
+            NameCopiesApart(document);
+            CompleteCalcOrder(document);
         });
     XFA.convertDocumentForm(document, mode);
 }

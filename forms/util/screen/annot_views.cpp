@@ -7,6 +7,7 @@
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
+#include <unordered_set>
 #include <utility>
 
 namespace {
@@ -38,6 +39,14 @@ void completePageEntries(PDDoc document)
     }
 }
 
+// Programs that join files may leave widgets that name a page which isn't in the document, as those
+// of a deleted page do. For each such page, it is enough to look once.
+bool isUnknownStray(CosObj page)
+{
+    static std::unordered_set<CosObj> known;
+    return PDModel.pageFromCosObj(page) < 0 && known.insert(page).second;
+}
+
 bool isOnPage(PDAnnot annotation, PDPage page)
 {
     const CosObj owner = pageEntry(annotation);
@@ -51,7 +60,7 @@ int GetAnnotPageIndex(PDAnnot annotation)
 {
     int index = -1;
     const std::int32_t error = tryHost([&] {
-        if (!IsDict(pageEntry(annotation)))
+        if (!IsDict(pageEntry(annotation)) || isUnknownStray(pageEntry(annotation)))
             completePageEntries(
                 PDModel.docFromCosDoc(Cos.getObjectDoc(PDModel.getAnnotCosObj(annotation))));
         index = PDModel.pageFromCosObj(pageEntry(annotation));

@@ -50,4 +50,17 @@ expect 0 '^total	text	0$' "$form" "${exports[@]}" menu 'Clear Form' "${imports[@
 expect 0 '' "$form" type count 12 "${exports[@]}" menu 'Clear Form' "${imports[@]}"
 [ ! -s "$work/err" ] || fail 'something is told of a total that is right'
 
+# Programs that join files forget what is calculated, and have their own names for the fields of the second copy.
+expect 0 '' "$form" type count 2 save "$work/two.pdf"
+qpdf --empty --pages "$work/two.pdf" "$work/two.pdf" -- "$work/qpdf.pdf"
+pdftk "$work/two.pdf" "$work/two.pdf" cat output "$work/pdftk.pdf"
+pdfunite "$work/two.pdf" "$work/two.pdf" "$work/pdfunite.pdf"
+for copy in qpdf:count+1:total+1 pdftk:1.count:1.total; do
+    IFS=: read -r file count total <<<"$copy"
+    expect 0 "^$total	text	30$" "$work/$file.pdf" type "$count" 3 fields
+    grep -q '^total	text	20$' "$work/out" || fail "$file: the first copy calculates with the second"
+done
+expect 0 '^total	text	30$' "$work/pdfunite.pdf" type count 3 fields
+[ ! -s "$work/err" ] || fail 'pdfunite: something is told'
+
 finish

@@ -4,6 +4,7 @@
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/form_permissions.h"
+#include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
@@ -234,6 +235,35 @@ void NameCopiesApart(PDDoc document)
     tryHost([&] { names.follow(form); });
 }
 
+void CompleteCalcOrder(PDDoc document)
+{
+    const CosObj form = GetFormDict(PDModel.getCosDoc(document));
+    if (!IsDict(form) || !IsNull(Cos.getDictEntry(form, "CO"_atom)) || HasXFAForm(document))
+        return;
+    std::vector<CosObj> calculated;
+    std::unordered_set<CosObj> seen;
+    std::vector<CosObj> todo = GetArrayItems(Cos.getDictEntry(form, "Fields"_atom));
+    for (std::size_t i = 0; i < todo.size(); ++i) {
+        const CosObj field = todo[i];
+        if (!IsDict(field) || !Cos.isIndirect(field) || !seen.insert(field).second)
+            continue;
+        if (IsDict(Cos.getDictEntry(field, "AA"_atom))
+            && PDModel.isActionValid(GetTriggerAction(field, "C"_atom, true)))
+            calculated.push_back(field);
+        for (const CosObj kid : GetArrayItems(Cos.getDictEntry(field, "Kids"_atom)))
+            todo.push_back(kid);
+    }
+    if (calculated.empty() || HasSignedField(document))
+        return;
+    const DocFlagsGuard openingIsNoChange{document};
+    CopyNames names;
+    names.recognize(form);
+    tryHost([&] { names.follow(form); });
+    const CosObj order = GetOrCreateArrayEntry(form, "CO"_atom);
+    for (const CosObj field : calculated)
+        AppendArrayItem(order, field);
+}
+
 void CompleteForm(PDDoc document)
 {
     const DocFlagsGuard openingIsNoChange{document};
@@ -243,6 +273,7 @@ void CompleteForm(PDDoc document)
     for (const PDAnnot widget : widgets)
         fields.link(PDModel.getAnnotCosObj(widget));
     NameCopiesApart(document);
+    CompleteCalcOrder(document);
 
     CPDFieldTree* tree = GetAllFields(document, true);
     if (!tree)

@@ -8,6 +8,11 @@
 // asks for fields.
 void NameCopiesApart(PDDoc document);
 
+// Programs that join files, or write them anew, lose the order in which a form's fields are
+// calculated, and without one nothing is. Then it is that of the fields. Those of a joined copy
+// that such a program has named otherwise ask for the fields of their own copy from now on.
+void CompleteCalcOrder(PDDoc document);
+
 // Finishes a form whose producer left that to the viewer with NeedAppearances: every widget of the
 // pages joins the field of its name, and all are drawn. No field is lost, nor its place in the
 // calculation order. The entry stays when a field can't be drawn.
