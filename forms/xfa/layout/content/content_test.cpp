@@ -277,7 +277,24 @@ TEST_F(LaidOutContent, EachPageIsMadeFromThePageAreaThatIsMeantForIt)
         "Front Blank Front Back Front Back Front ");
 }
 
-// A mark or a label beside a long text may not be cut, but needn't be.
+// Whatever has ended beside it.
+TEST_F(LaidOutContent, WhatGoesOnStaysBelowItsOwnPlace)
+{
+    const std::string filler = cell("a", "w='10pt' h='230pt'"), b = cell("b", "w='60pt' h='20pt'"),
+                      c = cell("c", "w='60pt' h='9pt'"), text = textField("w='50pt'", textOf(8));
+    for (const auto& [flow, line, expected] : {
+             std::tuple{
+                 "lr-tb", b + text + c, "b 10,240 60x20 70,240 50x48 / 70,10 50x48 c 120,10 60x9 "},
+             {"lr-tb", b + subform("tb", text) + b + c,
+                 "b 10,240 60x20 70,240 50x48 / 70,10 50x48 b 120,10 60x20 c 10,58 60x9 "},
+             {"rl-tb", b + text, "b 120,240 60x20 70,240 50x48 / 70,10 50x48 "},
+         })
+        EXPECT_EQ(leavesOf(filler + subform(flow, line, "w='170pt'")),
+            "a 10,10 10x230 " + std::string(expected));
+}
+
+// A mark or a label beside a long text may not be cut, but needn't be. A list, a drop-down or a
+// signature is shown once.
 TEST_F(LaidOutContent, WhatEndsAboveTheCutStaysThere)
 {
     const std::string cells = cut + "<field name='c'><ui><checkButton size='9pt'/></ui></field>"

@@ -50,7 +50,8 @@ void moveAcross(const XFALayoutObj& object, const xqMeasurement& x)
 
 }
 
-void FlowContainer::add(XFALayoutObj object, std::optional<XFAHAlign> alignment)
+void FlowContainer::add(
+    XFALayoutObj object, std::optional<XFAHAlign> alignment, xqMeasurement indent)
 {
     if (alignment == radix)
         alignment.reset();
@@ -66,8 +67,14 @@ void FlowContainer::add(XFALayoutObj object, std::optional<XFAHAlign> alignment)
     }
     placings_.push_back({alignment, hasNewLine ? Line{} : lines_.back(), contentWidth_,
         contentHeight_, hasNewLine});
-    if (hasNewLine)
-        lines_.push_back({.first = items_.size()});
+    if (hasNewLine) {
+        const XFAHAlign start = mode == Mode::rightToLeft ? right : left;
+        if (mode == Mode::topToBottom || alignment.value_or(defaultHAlign) != start)
+            indent = {};
+        else if (width_.maximum.getValue() >= 0)
+            indent = std::min(indent, std::max({}, width_.maximum - object.width));
+        lines_.push_back({.first = items_.size(), .width = indent, .indent = indent});
+    }
     Line& line = lines_.back();
     if (!hasNewLine)
         contentHeight_ -= line.height;
@@ -110,7 +117,7 @@ void FlowContainer::layout()
     for (std::size_t index = 0; index < lines_.size(); ++index) {
         const Line& line = lines_[index];
         // From the side on which the line begins.
-        xqMeasurement x = mode == Mode::rightToLeft ? line.width : xqMeasurement();
+        xqMeasurement x = mode == Mode::rightToLeft ? line.width - line.indent : line.indent;
         for (std::size_t i = line.first; i < line.first + line.count; ++i) {
             const xqMeasurement own = items_[i].width;
             if (mode == Mode::rightToLeft)

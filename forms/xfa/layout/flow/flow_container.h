@@ -27,7 +27,8 @@ public:
     xqMeasurement getHeight() const { return height_.fit(contentHeight_); }
 
     std::size_t getCount() const { return items_.size(); }
-    void add(XFALayoutObj object, std::optional<XFAHAlign> alignment);
+    // The first object of a line can stand apart from where the line begins, unless it is aligned.
+    void add(XFALayoutObj object, std::optional<XFAHAlign> alignment, xqMeasurement indent = {});
     void removeLast(); // there must be one
     void clear();
     // Gives all objects their final places.
@@ -43,7 +44,8 @@ private:
     struct Line {
         std::size_t first = 0;
         std::size_t count = 0;
-        xqMeasurement width, height;
+        xqMeasurement width, height; // with the indent
+        xqMeasurement indent;
     };
     struct Placing { // of an object, with what it found
         std::optional<XFAHAlign> alignment;

@@ -21,6 +21,17 @@ std::optional<XFAHAlign> alignmentOf(XFANodeImpl& node)
     return stated ? std::optional(node.getEnum<XFAHAlign>(XFATag::hAlign)) : std::nullopt;
 }
 
+// How far from the beginning of its line the part before stands.
+xqMeasurement indentOfUpperPiece(const XFALayoutNodeImpl& node, FlowContainer::Mode mode)
+{
+    const XFALayoutNodeImpl* const upper = node.getPreviousPiece();
+    if (!upper || !upper->getParent())
+        return {};
+    return mode == FlowContainer::Mode::rightToLeft
+        ? upper->getParent()->getContentExtent().getWidth() - upper->getX() - upper->getWidth()
+        : upper->getX();
+}
+
 }
 
 void XFAFlowLayout::prepare()
@@ -210,9 +221,8 @@ void XFAFlowLayout::fill(
     container.clear();
     for (XFALayoutNodeImpl* child : node.children()) {
         XFANodeImpl& formNode = *child->getFormNode();
-        if (isHidden(formNode))
-            continue;
-        container.add(XFALayoutObj(child), isAligned ? alignmentOf(formNode) : std::nullopt);
+        if (!isHidden(formNode))
+            addTo(container, XFALayoutObj(child), isAligned);
     }
     container.layout();
     if (resizes && node.getBoxModel())
@@ -246,9 +256,20 @@ void XFAFlowLayout::addObject(const XFALayoutObj& object)
 {
     if (object.node && isHidden(*object.node->getFormNode()))
         return;
-    container_.add(object, object.node ? alignmentOf(*object.node->getFormNode()) : std::nullopt);
+    addTo(container_, object);
     if (!pieces_.empty() && pieces_.back()->getBoxModel())
         resizePiece(*pieces_.back(), container_);
+}
+
+// What goes on from another content area stays below its own place, whatever has ended beside it.
+void XFAFlowLayout::addTo(FlowContainer& container, const XFALayoutObj& object, bool isAligned)
+{
+    if (!object.node)
+        return container.add(object, std::nullopt);
+    const bool isInColumn
+        = container.getCount() == 0 && container.mode != FlowContainer::Mode::topToBottom;
+    container.add(object, isAligned ? alignmentOf(*object.node->getFormNode()) : std::nullopt,
+        isInColumn ? indentOfUpperPiece(*object.node, container.mode) : xqMeasurement());
 }
 
 void XFAFlowLayout::addChildPiece(const XFALayoutObj& object)
@@ -268,7 +289,7 @@ std::optional<xqMeasurement> XFAFlowLayout::checkOverflow(const XFALayoutObj& ob
         return std::nullopt;
     const XFALayoutNode piece = pieces_.back();
     const auto tryOn = [&](const XFALayoutObj& tried) {
-        container_.add(tried, tried.node ? alignmentOf(*tried.node->getFormNode()) : std::nullopt);
+        addTo(container_, tried);
         resizePiece(*piece, container_);
     };
     const auto takeOff = [&] {
@@ -314,6 +335,8 @@ void XFAFlowLayout::startNewPiece(XFALayoutPageState& state, XFABaseLayout& orig
                 fixedWidth_.getValue() != 0 ? fixedWidth_ : last->getWidth(), getPieceHeight()});
         }
     }
+    if (container_.mode != FlowContainer::Mode::topToBottom)
+        container_.layout(); // for what goes on
     const XFALayoutNode node = getLayout().createLayoutNode(*getNode());
     node->placeByAnchor();
     beginPiece(node, state);

@@ -150,6 +150,7 @@ private:
     // In this flow, with what stands behind the list.
     void partChain(XFALayoutPageState& state, XFAFlowLayout& flow);
     bool isOverflowLeader(XFANodeImpl& content);
+    void addTo(FlowContainer& container, const XFALayoutObj& object, bool isAligned = true);
     void resizePiece(XFALayoutNodeImpl& node, const FlowContainer& container);
     xqMeasurement getPieceHeight() const;
 
