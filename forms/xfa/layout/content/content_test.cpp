@@ -308,4 +308,15 @@ TEST_F(LaidOutContent, WhatEndsAboveTheCutStaysThere)
         "a 10,10 10x230 c 10,240 20x50 l 30,240 40x50 p 73,240 9x9 t 90,240 50x50 "
         "/ l 30,10 40x48 t 90,10 50x48 ");
     EXPECT_EQ(piecesOf(form, "$..l"), "50: Label|48: |");
+
+    for (const std::string widget :
+        {"<choiceList open='always'/>", "<choiceList open='onEntry'/>", "<signature/>"})
+        EXPECT_EQ(leavesOf(cell("a", "w='10pt' h='230pt'")
+                      + subform("table",
+                          row(cut + "<field name='w' h='30pt'><ui>" + widget
+                              + "</ui><para vAlign='middle'/><items><text>x</text></items></field>"
+                              + textField("name='t'", textOf(8))),
+                          "columnWidths='20pt 50pt'")),
+            "a 10,10 10x230 w 10,240 20x50 t 30,240 50x50 / t 30,10 50x48 ")
+            << widget;
 }

@@ -5,6 +5,7 @@
 #include "forms/xfa/layout/flow/flow_layout.h"
 #include "forms/xfa/layout/nodes/live_layout_node.h"
 #include "forms/xfa/layout/pass/layout_pass.h"
+#include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/model/template_model.h"
 
 #include <algorithm>
@@ -16,12 +17,17 @@ namespace {
 
 const xqMeasurement nothing;
 
+// Null for what has no lines that could stand on two pages: a list, drop-down or signature has a
+// text, too.
 XFABoxModelContentImpl* contentOf(XFALayoutNodeImpl& node)
 {
-    const XFANodeImpl& formNode = *node.getFormNode();
+    XFANodeImpl& formNode = *node.getFormNode();
+    const XFATag widget = GetXFATag(PeekXFAWidget(formNode));
     const bool isLeaf
         = !node.getFirstChild() && (formNode.isKindOf(classField) || formNode.isKindOf(classDraw));
-    return isLeaf ? node.getBoxModel().as<XFABoxModelContentImpl>() : nullptr;
+    return isLeaf && widget != XFATag::choiceList && widget != XFATag::signature
+        ? node.getBoxModel().as<XFABoxModelContentImpl>()
+        : nullptr;
 }
 
 void resize(XFALayoutNodeImpl& node, const xqMeasurement& width, const xqMeasurement& height)
