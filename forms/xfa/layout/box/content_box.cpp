@@ -13,10 +13,12 @@
 #include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/queries/widget_queries.h"
 
 namespace {
 
 constexpr xqMeasurement unbounded(MeasureUnit::inch, -1);
+constexpr std::int32_t mostOpenItems = 20; // others are scrolled into view
 
 XFAExDataImpl* asRichText(XFANodeImpl* content)
 {
@@ -49,6 +51,17 @@ std::int32_t getCombCells(XFANodeImpl& formNode, XFANodeImpl* widget)
     XFANodeImpl* content = PeekXFAValueContent(formNode);
     return std::max(
         1, GetXFATag(content) == XFATag::text ? content->getInteger(XFATag::maxChars) : 1);
+}
+
+// How many lines a list needs for its items beside those of its value.
+std::int64_t countFurtherItems(XFANodeImpl& formNode, const xqTextRange& value)
+{
+    auto* const field = castObject<XFAFieldImpl>(&formNode);
+    if (!field || !IsXFAListBox(PeekXFAWidget(formNode)))
+        return 0;
+    const xqString text = value.getText();
+    return std::max<std::int64_t>(0,
+        std::min(field->getItemCount(), mostOpenItems) - std::ranges::count(text.view(), '\n') - 1);
 }
 
 char32_t getMask(XFANodeImpl& passwordEdit)
@@ -191,7 +204,11 @@ auto XFABoxModelContentImpl::measureContent(const TextLimits& limits) -> TextSiz
     SetXFATextLimits(display_->getRegion(), limits.minWidth, limits.maxWidth, limits.minHeight,
         limits.maxHeight);
     const xqMeasureRect text = display_->getDisplay().getTextRect(false);
-    return {text.x1(), text.getHeight()}; // from the edge, where lines are indented
+    xqMeasurement height = text.getHeight();
+    if (heightRange_.isGrowable && env_.getFontService())
+        if (const auto items = countFurtherItems(*getFormNode(), display_->getRange()); items > 0)
+            height += GetXFALinePitch(*getFormNode(), *env_.getFontService()) * items;
+    return {text.x1(), height}; // from the edge, where lines are indented
 }
 
 void XFABoxModelContentImpl::place()

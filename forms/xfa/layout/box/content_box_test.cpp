@@ -79,6 +79,27 @@ TEST_F(ContentBoxes, ATextGrowsBetweenItsBounds)
     }
 }
 
+// One that states its height scrolls.
+TEST_F(ContentBoxes, ListsAndDropDownsHaveRoomForWhatTheyShow)
+{
+    const auto heightOf = [](const std::string& open, const std::string& attributes, int items) {
+        std::string texts;
+        for (int i = 0; i < items; ++i)
+            texts += "<text>x</text>";
+        Boxes form("<field name='f' w='50pt' " + attributes + "><ui><choiceList open='" + open
+            + "'><margin/></choiceList></ui>" + font + "<para lineHeight='12pt'/><items>" + texts
+            + "</items></field>");
+        return std::lround(form.make("f")->getHeight().toUnits(MeasureUnit::point));
+    };
+    EXPECT_EQ(heightOf("onEntry", "", 3), 12);
+    EXPECT_EQ(heightOf("onEntry", "minH='30pt'", 3), 30);
+    EXPECT_EQ(heightOf("always", "", 3), 36);
+    EXPECT_EQ(heightOf("multiSelect", "", 0), 12);
+    EXPECT_EQ(heightOf("always", "", 1000), 240);
+    EXPECT_EQ(heightOf("always", "maxH='30pt'", 1000), 30);
+    EXPECT_EQ(heightOf("always", "h='30pt'", 3), 30);
+}
+
 TEST_F(ContentBoxes, ATextGoesToItsTabStops)
 {
     for (const std::string element : {"draw", "field"}) {

@@ -27,6 +27,17 @@ bool holdsSeveralLines(XFANodeImpl& field, XFANodeImpl& widget, XFANodeImpl& mar
 
 }
 
+xqMeasurement GetXFALinePitch(XFANodeImpl& field, XFAFontService& fonts)
+{
+    XFANodeImpl* const para = field.peekElement(XFATag::para);
+    const xqMeasurement stated = para ? para->getMeasurement(XFATag::lineHeight) : xqMeasurement();
+    XFANodeImpl* const look = FindXFAStyle(field, XFATag::font);
+    if (stated > xqMeasurement() || !look)
+        return stated;
+    const xqFontInstance font = fonts.createNodeFontInstance(*look);
+    return font.getAscent() + font.getDescent() + font.getDefaultLineGap();
+}
+
 double GetXFAInsetScale(XFANodeImpl& field, double height, double insets, XFAFontService& fonts)
 {
     XFANodeImpl* const widget = PeekXFAWidget(field);
@@ -43,9 +54,7 @@ double GetXFAInsetScale(XFANodeImpl& field, double height, double insets, XFAFon
     double needed = inPoints(font.getAscent() + font.getDescent());
     // Further lines leave a quarter of the distance, else the first would stand on the border.
     if (const double rest = height - insets / 4 - needed; isHigh && rest > 0) {
-        XFANodeImpl* const para = field.peekElement(XFATag::para);
-        const double stated = para ? inPoints(para->getMeasurement(XFATag::lineHeight)) : 0;
-        const double further = stated > 0 ? stated : needed + inPoints(font.getDefaultLineGap());
+        const double further = inPoints(GetXFALinePitch(field, fonts));
         needed += std::floor(rest / further) * further;
     }
     return std::clamp(1 - (needed - height + insets) / insets, 0.0, 1.0);

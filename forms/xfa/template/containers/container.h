@@ -14,7 +14,7 @@ public:
     virtual bool canGrowWidth() { return false; }
     virtual bool canGrowHeight() { return canGrowWidth(); }
     bool isWidthGrowable();
-    bool isHeightGrowable();
+    virtual bool isHeightGrowable();
 
     // The strictest of its own and its ancestors'. Who walks down the tree passes the parent's.
     XFAPresence getEffectivePresence(std::optional<XFAPresence> ofParent = {});

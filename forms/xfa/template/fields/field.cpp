@@ -39,6 +39,15 @@ bool XFAFieldImpl::canGrowWidth()
     }
 }
 
+// A drop-down or list keeps its height whatever is chosen. But where nobody has stated one, it has
+// room for its value, or for its items.
+bool XFAFieldImpl::isHeightGrowable()
+{
+    return XFAContainerImpl::isHeightGrowable()
+        || (GetXFATag(PeekXFAWidget(*this)) == XFATag::choiceList
+            && !isPropertySpecified(XFATag::h));
+}
+
 void XFAFieldImpl::setNull(bool isNull, bool notifies)
 {
     if (isNull && !PeekXFAValueContent(*this))

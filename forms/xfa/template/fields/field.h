@@ -68,6 +68,7 @@ public:
     XFANodeImpl* findParentSubform();
 
     bool canGrowWidth() override;
+    bool isHeightGrowable() override;
     bool supportsConnect() override { return true; }
     bool isProperty() const override; // its group hears of its changes
     xqRef<XFATreeListImpl> getNodes() override;

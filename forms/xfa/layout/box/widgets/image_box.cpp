@@ -45,8 +45,11 @@ void XFABoxModelImageImpl::place()
             : heightRange_.minimum;
         XFASizeRange width;
         width.fix(width_);
+        const xqMeasurement caption = measureSide(width).height;
         if (isCaptionStacked())
-            height_ += measureSide(width).height;
+            height_ += caption;
+        else if (!hasPicture)
+            height_ = std::max(height_, margin.getHeight() + caption);
     }
     placeInFrame();
 }

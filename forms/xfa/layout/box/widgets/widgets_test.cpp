@@ -140,6 +140,10 @@ TEST_F(WidgetBoxes, APictureHasItsOwnSizeWhereNobodyStatesOne)
         Boxes form("<draw name='f' " + std::string(size) + ">" + value + more + "</draw>");
         EXPECT_EQ(form.print(form.make("f")), expected) << size << more;
     }
+    // Without one, there is room for the caption.
+    Boxes form("<field name='f' w='60pt'><ui><imageEdit/></ui>"
+        + captionOf("placement='left' reserve='40pt'") + "</field>");
+    EXPECT_GE(form.make("f")->getHeight(), xqMeasurement(MeasureUnit::point, 10000));
 }
 
 TEST_F(WidgetBoxes, AFormWithABadPictureIsLaidOut)
