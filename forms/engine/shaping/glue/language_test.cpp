@@ -48,6 +48,9 @@ TEST_F(Hyphenation, CutsThePartsFromTheWordAsItIsGiven)
     EXPECT_EQ(hyphenate(*service, "ÜBERGRÖßEN"), "ÜBER-GRÖ-ßEN");
     EXPECT_EQ(hyphenate(*service, "😀łSilbentrennung").ends_with("ben-tren-nung"), true);
     EXPECT_EQ(hyphenate(*service, "Silbentrennung", 0), "Silbentrennung");
+    // Longer patterns that the words only begin hide shorter ones.
+    EXPECT_EQ(hyphenate(*service, "Harz"), "Harz");
+    EXPECT_EQ(hyphenate(*service, "Schwarzwurzel"), "Schwarz-wur-zel");
     EXPECT_EQ(hyphenate(*service, ""), "");
     std::string endless;
     while (endless.size() < 1000000)
