@@ -4,7 +4,7 @@ run_packages=(g++ cmake ninja-build ccache mold pkg-config
     libqpdf-dev zlib1g-dev libicu-dev libpng-dev libtiff-dev libexpat1-dev libssl-dev
     libfontconfig-dev libfreetype-dev libharfbuzz-dev libjavascriptcoregtk-4.1-dev libxslt1-dev
     libcurl4-openssl-dev libzint-dev libhyphen-dev hyphen-en-us hyphen-de libhunspell-dev hunspell-en-us
-    libcairo2-dev libpoppler-glib-dev
+    libcairo2-dev libpoppler-glib-dev libturbojpeg0-dev
     fonts-urw-base35 fonts-liberation2 fonts-dejavu-core fonts-noto-core fonts-noto-cjk)
 test_packages=(libgtest-dev libgmock-dev qpdf poppler-utils poppler-data fontconfig unzip
     libxml2-utils xmlsec1 openssl unicode-data python3-fonttools fonts-dejavu-extra locales

@@ -319,6 +319,17 @@ make clear "<draw w='40pt' h='40pt'><value><image contentType='image/png'>$pictu
 expect 0 '' "$work/clear.pdf" print "$work/paper.pdf"
 pdfimages -list "$work/paper.pdf" | grep -q ' smask ' || fail "opaque: $(pdfimages -list "$work/paper.pdf")"
 
+# A photo for which the phone was turned stands upright in the field that gets it.
+make photo "<field name='photo' w='90pt' h='90pt'><ui><imageEdit/></ui></field>" --dynamic
+python3 - forms/engine/graphics/images/testdata/baseline.jpg "$work/photo.jpg" <<'END'
+import struct, sys
+file = open(sys.argv[1], 'rb').read()
+exif = b'Exif\0\0MM' + struct.pack('>HIHHHIHHI', 42, 8, 1, 0x112, 3, 1, 6, 0, 0)
+open(sys.argv[2], 'wb').write(file[:2] + struct.pack('>HH', 0xFFE1, len(exif) + 2) + exif + file[2:])
+END
+expect 0 '' "$work/photo.pdf" answer "$work/photo.jpg" press 'form[0].photo[0]' print "$work/paper.pdf"
+pdfimages -list "$work/paper.pdf" | grep -q ' image *24 *37 ' || fail "on its side: $(pdfimages -list "$work/paper.pdf")"
+
 # A text that goes on in a second widget is whole, also when the written pages are opened again.
 make parts "<draw w='170pt' h='200pt'/><field name='long' w='170pt' minH='20pt'>$font<ui><textEdit
 multiLine='1'><border><edge stroke='lowered'/></border><margin/></textEdit></ui><value><text>$(seq -s ' ' 99)

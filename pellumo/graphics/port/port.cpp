@@ -5,7 +5,9 @@
 #include "pellumo/fonts/counted.h"
 #include "pellumo/fonts/engine/engine_font.h"
 #include "pellumo/fonts/engine/interfaces.h"
+#include "pellumo/graphics/photos.h"
 #include "pellumo/graphics/rects.h"
+#include "pellumo/support/memory.h"
 #include "pellumo/view/drawing.h"
 
 #include <cmath>
@@ -477,6 +479,11 @@ TOQPictureFileInterface pictureFiles{
     .SetJPEG
     = [](TOQImage picture, const char* bytes,
           std::size_t size) { static_cast<PictureRecord*>(picture)->jpeg.assign(bytes, size); },
+    .TurnUpright = [](const char* bytes, std::size_t size, std::size_t* newSize) -> char* {
+        const std::string turned = turnUpright({bytes, size});
+        *newSize = turned.size();
+        return turned.empty() ? nullptr : copyForCaller(turned);
+    },
 };
 
 }

@@ -2,6 +2,7 @@
 
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/engine/base/io/memory_stream.h"
+#include "forms/engine/fonts/font_engine.h"
 #include "forms/engine/graphics/images/image.h"
 #include "forms/engine/graphics/images/image_data.h"
 #include "forms/fields/access/form_permissions.h"
@@ -9,11 +10,13 @@
 #include "forms/host/files/file.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/host/values/host_memory.h"
 #include "forms/util/screen/error_reports.h"
 #include "forms/util/screen/file_dialogs.h"
 #include "forms/xfa/dom/model/model.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/content/image.h"
+#include "pellumo/api/picture_file.h"
 
 #include <limits>
 
@@ -78,13 +81,21 @@ bool PickXFAImage(ViewDoc view, const XFANode& node)
         ShowHostErrorAlert(error);
         return false;
     }
-    const std::string_view picture(reinterpret_cast<const char*>(bytes.data()), bytes.size());
+    std::string_view picture(reinterpret_cast<const char*>(bytes.data()), bytes.size());
     if (!canBeShown(picture)) {
         ShowEngineAlert(xqString("The field keeps its picture, since the form can't show \""
                             + nameOf(file) + "\"."),
             EngineAlert::warning);
         return false;
     }
+    // Forms and other viewers show the pixels as they are, whatever the photo says of its camera.
+    static const auto* const files = static_cast<const TOQPictureFileInterface*>(
+        FindHostInterface(TOQPictureFileInterface::name));
+    std::size_t size = 0;
+    const HostMemory<char> upright{
+        files ? files->TurnUpright(picture.data(), picture.size(), &size) : nullptr};
+    if (upright)
+        picture = {upright.get(), size};
     imageOf(node->getElement(XFATag::value)).setImageData(picture, contentTypeOf(file));
     if (piDocumentContext* form = FindDocumentContextForView(view))
         form->applyDataChanges(true);
