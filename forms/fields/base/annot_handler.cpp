@@ -4,8 +4,8 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
-#include "forms/fields/tree/calculation_pause.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/fields/tree/kept_answers.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/core_tool.h"
@@ -138,7 +138,7 @@ private:
                 FixedRect& rect = widget.getEntry("Rect"_atom).asFixedRect();
                 rect = centredOn(*centre, rect);
             }
-            const CalculationPause pause{PDModel.getPageDoc(page)};
+            const KeptAnswers asTheyWere{PDModel.getPageDoc(page)};
             CPDFieldTree* tree = GetAllFields(PDModel.getPageDoc(page), true);
             if (CPDField* result = tree->pasteField(field, widget))
                 if (CWidget* last = result->getWidget(result->getWidgetCount() - 1)) {

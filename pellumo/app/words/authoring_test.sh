@@ -84,6 +84,38 @@ expect 0 '' "$letter" draw Tx a 1 30,500 draw CheckBox b 1 30,300 type a Ann pre
     pick a place 30,500 menu 'Place Multiple Fields' set Rows 2 set Columns 1 click OK menu Undo menu Undo menu Redo menu Redo save "$work/copies.pdf"
 holds "$work/copies.pdf" $'a.0\ttext\tAnn' $'a.1\ttext\t' $'b\tcheckbox\tOn' $'c\ttext\t' $'d\tcheckbox\tOff'
 
+# An answer moves with its field as it is, whatever the scripts and the flags of the field would make of it.
+field='/Type /Annot /Subtype /Widget /FT /Tx /DA (/Helv 9 Tf 0 g) /Rect [9 200 99 220]'
+markup='<body xmlns="http://www.w3.org/1999/xhtml"><p><b>a</b></p><p>b</p></body>'
+refusing='/AA <</K <</S /JavaScript /JS (event.rc = false)>> >>'
+cat >"$work/moving.pdf" <<END
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R 6 0 R 7 0 R]>> >> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 300 300] /Annots [4 0 R 5 0 R 6 0 R 7 0 R]>> endobj
+4 0 obj <<$field /T (refused) /V (ca. 120) $refusing>> endobj
+5 0 obj <<$field /T (lines) /Ff 4096 /V (a\nb)>> endobj
+6 0 obj <<$field /T (rich) /Ff 33558528 /V (a\nb) /RV ($markup)>> endobj
+7 0 obj <<$field /T (formerly_rich) /V (a) /RV ($markup)>> endobj
+trailer <</Root 1 0 R>>
+END
+answers()
+{
+    qpdf --warning-exit-0 --json "$1" 2>"$work/err" | python3 -c '
+import json, sys
+for field in json.load(sys.stdin)["qpdf"][1].values():
+    value = field.get("value")
+    if isinstance(value, dict) and "/T" in value:
+        isBold = value.get("/Ff", 0) >> 25 and "<b>" in value["/RV"]
+        print(value["/T"], repr(value["/V"].replace("\n", "\r")), isBold)'
+}
+for name in refused lines rich formerly_rich; do
+    expect 0 '' "$work/moving.pdf" pick $name menu Cut menu Paste save "$work/moved.pdf"
+    [ "$(answers "$work/moved.pdf" | grep "u:$name ")" = "$(answers "$work/moving.pdf" | grep "u:$name ")" ] ||
+        fail "$name: the answer is another one"
+done
+expect 0 $'^refused.1\ttext\t$' "$work/moving.pdf" pick refused menu 'Place Multiple Fields' set Rows 2 set Columns 1 click OK fields
+
 # A renamed field is a new one, perhaps in the memory of the old.
 for tool in CheckBox Barcode; do
     expect 0 $'^new\t' "$letter" draw $tool old 1 30,30 menu PeluForm:Field_Rename set fnam new pick new \

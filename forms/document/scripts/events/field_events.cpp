@@ -17,6 +17,7 @@
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/fields/support/edit_keys.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/fields/tree/kept_answers.h"
 #include "forms/fields/undo/field_edit_undo.h"
 #include "forms/fields/undo/value_steps.h"
 #include "forms/host/tables/atoms.h"
@@ -228,7 +229,8 @@ void OnFieldValueWillChange(FormsNotificationRecord* record, void*)
         if (runCommitScript(*record, "V"_atom))
             markDecimals(*record);
     };
-    if (canRunScripts(*record) && !IsRestoringField() && tryHost(runBoth))
+    if (canRunScripts(*record) && !IsRestoringField() && !KeptAnswers::areBeingSet()
+        && tryHost(runBoth))
         record->result = 1;
 }
 

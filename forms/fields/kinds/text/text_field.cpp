@@ -170,7 +170,8 @@ void CTextField::getProperties(CAgg& properties)
         return;
     if (const std::uint32_t length = getMaxLen())
         properties.getEntry("MaxLen"_atom) = static_cast<std::int32_t>(length);
-    if (CosObj richValue = readEntry("RV"_atom); !IsNull(richValue)) {
+    // A field that was rich once may have kept it.
+    if (CosObj richValue = readEntry("RV"_atom); isRichText() && !IsNull(richValue)) {
         properties.getEntry("RV"_atom) = richValue;
         properties.removeKey("ValueInCAgg"_atom);
     }

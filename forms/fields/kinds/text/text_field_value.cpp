@@ -4,6 +4,7 @@
 #include "forms/fields/kinds/text/rich_text.h"
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/fields/tree/kept_answers.h"
 #include "forms/host/tables/notifications.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/pd_model.h"
@@ -52,7 +53,8 @@ bool CTextField::setValue(CosObj value, Atom)
     if (IsNull(value))
         return setValue(value, value);
     FormString text = FormString::fromCosObj(value);
-    normaliseLineBreaks(text);
+    if (!KeptAnswers::areBeingSet())
+        normaliseLineBreaks(text);
     CosObj stored = NewTextObject(Cos.getObjectDoc(getDict()), text);
     const bool isChanged = setValue(stored, Cos.getNullObject());
     Cos.releaseObject(stored);
@@ -178,8 +180,10 @@ void CTextField::syncRichValue()
         Cos.putDictEntry(getDict(), "RV"_atom, richValue);
     }
 
-    const FormString text = FormString::fromCosObj(value);
+    FormString text = FormString::fromCosObj(value);
     FormString richText = PlainTextFromRichText(FormString::fromCosObj(richValue));
+    for (FormString* each : {&text, &richText})
+        normaliseLineBreaks(*each);
     if (text.kind() != FormString::utf16) {
         const char* noBreakSpace = "\xFE\xFF\x00\xA0";
         richText.replace(FormString(std::string_view(noBreakSpace, 4), FormString::utf16),
