@@ -4,15 +4,22 @@
 # The quantity is missing: somebody has only written the total, in a viewer without JavaScript.
 form=$work/total.pdf
 widget='/Type /Annot /Subtype /Widget /FT /Tx /DA (/Helv 9 Tf 0 g)'
+button='/Type /Annot /Subtype /Widget /Parent 7 0 R /AP <</N'
 cat >"$form" <<END
 %PDF-1.7
-1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R 6 0 R] /CO [6 0 R]>> >> endobj
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R 6 0 R 7 0 R] /CO [6 0 R]>> >> endobj
 2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
-3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 300 300] /Annots [4 0 R 5 0 R 6 0 R]>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 300 300] /Annots [4 0 R 5 0 R 6 0 R 8 0 R 9 0 R]>> endobj
 4 0 obj <<$widget /Rect [9 9 99 29] /T (name) /V (Ann)>> endobj
 5 0 obj <<$widget /Rect [9 39 99 59] /T (count)>> endobj
 6 0 obj <<$widget /Rect [9 69 99 89] /T (total) /V (120)
     /AA <</C <</S /JavaScript /JS (event.value = 10 * getField\("count"\).value)>> >> >> endobj
+7 0 obj <</FT /Btn /Ff 49152 /T (pay) /Opt [(bar) (bar)] /V /1 /Kids [8 0 R 9 0 R]>> endobj
+8 0 obj <<$button <</0 10 0 R>> >> /AS /Off /Rect [9 99 29 119]>> endobj
+9 0 obj <<$button <</1 10 0 R>> >> /AS /1 /Rect [39 99 59 119]>> endobj
+10 0 obj <</Type /XObject /Subtype /Form /BBox [0 0 9 9] /Length 0>> stream
+
+endstream endobj
 trailer <</Root 1 0 R>>
 END
 
@@ -21,12 +28,14 @@ expect 0 '' "$form" \
     pick name menu PeluForm:Field_Required menu Undo fields \
     pick name place 9,200 menu Undo fields \
     pick name menu Cut menu Paste fields \
+    pick pay#0 menu Delete fields menu Undo fields \
+    pick pay#0 menu Cut menu Paste fields \
     pick name menu Properties click General set name customer click Close menu Undo fields \
     pick name menu Properties click Options set rich on click Close fields \
     draw Tx town 1 9,150 menu Properties click Options set dflt Bern click Close fields \
     type count 2 menu Undo menu Redo menu Undo fields \
     menu 'Clear Form' menu Undo fields
-[ "$(grep -c '^total	text	120$' "$work/out")" -eq 8 ] || fail 'a total is calculated for an edit of the layout'
+[ "$(grep -c '^total	text	120$' "$work/out")" -eq 11 ] || fail 'a total is calculated for an edit of the layout'
 expect 0 '^total	text	20$' "$form" type count 2 menu Undo menu Redo fields
 
 # A new calculation runs for its own field and for those that ask for it.

@@ -2,6 +2,7 @@
 
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/kinds/check_box/states_batch.h"
+#include "forms/fields/tree/kept_answers.h"
 #include "forms/util/pdf/pdf_objects.h"
 
 #include <algorithm>
@@ -150,6 +151,7 @@ void CChkBxBasedField::normalizeStates(const ChosenStates& chosen)
         || (move_ && (move_->from == this || move_->newName == getFullName())))
         return;
     const FieldGuard guard{*this};
+    const KeptAnswers underNewNames{getDocument()};
     const bool isForeign = hasForeignStateNames();
     CosObj options = getOpt();
     const bool hadOpt = IsArray(options) && !isForeign;
@@ -205,6 +207,7 @@ void CChkBxBasedField::forgetWhatLeft(const ChosenStates& before)
                 return false;
         return true;
     };
+    const KeptAnswers ofOthers{getDocument()};
     if (isLost(before.byDefault, "DV"_atom))
         CPDField::setDVKey(Cos.getNullObject());
     if (isLost(before.value, "V"_atom))
