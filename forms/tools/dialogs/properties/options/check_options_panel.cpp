@@ -84,8 +84,14 @@ private:
             const bool follows = followers.at(field);
             const WidgetGuard guard{button};
             button.setDefaultChecked(on);
-            if (on && follows && !IsWidgetStateCurrentValue(button))
-                button.toggle();
+            if (follows && on != IsWidgetStateCurrentValue(button)) {
+                if (on) {
+                    button.toggle();
+                } else if (auto* buttons = static_cast<CChkBxBasedField*>(field);
+                           buttons->setState({}, false) && guard) {
+                    buttons->refreshAppearanceStates();
+                }
+            }
             if (guard && follows)
                 DefaultTakers::given(*field);
         });

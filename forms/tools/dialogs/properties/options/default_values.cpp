@@ -60,7 +60,10 @@ bool DefaultTakers::follows(CPDField& field)
 {
     if (hasFollowed(field))
         return true;
-    if (!field.getWidget(0) || !IsBlankValue(GetInheritedEntry(field.getDict(), "V"_atom)))
+    const CosObj value = GetInheritedEntry(field.getDict(), "V"_atom);
+    if (!field.getWidget(0)
+        || (!IsBlankValue(value)
+            && !CosObjectsEquivalent(value, GetInheritedEntry(field.getDict(), "DV"_atom))))
         return false;
     if (!isFilled_)
         isFilled_ = isFilled(field.getTree());

@@ -60,7 +60,7 @@ TEST_F(PropertiesTest, ALimitLeavesWhatIsThere)
     EXPECT_EQ(entry("a", {"MaxLen"}), "null");
 }
 
-TEST_F(PropertiesTest, ADefaultIsCheckedAndFollowedByFieldsWithoutAValueOfTheirOwn)
+TEST_F(PropertiesTest, ADefaultIsCheckedAndFollowedWhereNobodyHasAnswered)
 {
     showForm({textField("a"), textField("own", "/V (7) /DV (7)"),
         textField("n",
@@ -71,8 +71,12 @@ TEST_F(PropertiesTest, ADefaultIsCheckedAndFollowedByFieldsWithoutAValueOfTheirO
     set({{"dflt", "x"}, {"dflt", "10"}});
     EXPECT_THAT(alerts, ElementsAre(HasSubstr("\"Number\""), HasSubstr("validation")));
     EXPECT_FALSE(undo());
+    run("getField('own').value = '8'");
+    set({{"dflt", "4"}});
+    EXPECT_EQ(valueOf("own"), "8");
+    run("getField('own').value = getField('own').defaultValue");
     set({{"dflt", "5"}, {"dflt", "6"}});
-    EXPECT_EQ(valueOf("a") + valueOf("own") + valueOf("n") + entry("own", {"DV"}), "676(6)");
+    EXPECT_EQ(valueOf("a") + valueOf("own") + valueOf("n") + entry("own", {"DV"}), "666(6)");
     run("getField('own').value = '8'");
 
     openTab("Options", {"a"});
@@ -228,13 +232,16 @@ TEST_F(PropertiesTest, AnotherDefaultButtonLeavesTheAnswer)
     EXPECT_EQ(run("getField('colour').value"), "green");
 }
 
-TEST_F(PropertiesTest, ABoxIsTurnedOnWithItsDefaultButNotOff)
+TEST_F(PropertiesTest, ABoxFollowsItsDefault)
 {
     showForm({widget("box", "/FT /Btn /MK <</CA (?)>>")});
     openTab("Options", {"box"});
     EXPECT_EQ(shown({"styl"}), "");
     set({{"expt", "J\\ra"}, {"chec", "on"}});
     EXPECT_EQ(entry("box", {"DV"}) + valueOf("box") + entry("box", {"MK", "CA"}), "/JaJa(?)");
+    set({{"chec", "off"}});
+    EXPECT_EQ(valueOf("box"), "Off");
+    set({{"chec", "on"}});
     run("getField('box').value = 'Off'");
     set({{"chec", "off"}, {"styl", "Star"}});
     EXPECT_EQ(entry("box", {"DV"}) + valueOf("box") + entry("box", {"MK", "CA"}), "nullOff(H)");
