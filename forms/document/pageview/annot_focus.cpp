@@ -1,6 +1,7 @@
 #include "forms/document/pageview/annot_focus.h"
 
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/fields/above/passed_keys.h"
 #include "forms/fields/base/field.h"
@@ -20,10 +21,24 @@
 
 namespace {
 
-std::map<ViewDoc, PDAnnot>& pendingRequests()
+// When the pages of an XFA form are written anew meanwhile, another annotation shows its field.
+struct Request {
+    PDAnnot annotation{};
+    XFANode field;
+};
+
+std::map<ViewDoc, Request>& pendingRequests()
 {
-    static std::map<ViewDoc, PDAnnot> requests;
+    static std::map<ViewDoc, Request> requests;
     return requests;
+}
+
+XFANode findXFAField(ViewDoc document, PDAnnot annotation)
+{
+    const piDocumentContext* form = FindDocumentContextForView(document);
+    return form && PDModel.isAnnotValid(annotation)
+        ? form->fields().findFormFieldForWidget(annotation, false)
+        : nullptr;
 }
 
 // Typed meanwhile, for what is to be shown.
@@ -54,7 +69,7 @@ void showAnnot(ViewDoc document, PDAnnot annotation)
 void onIdle(void* clientData)
 {
     const auto document = static_cast<ViewDoc>(clientData);
-    const PDAnnot annotation = pendingRequests()[document];
+    const PDAnnot annotation = GetAnnotToShow(document);
     const std::u16string keys = std::exchange(passedKeys()[document], {});
     CancelShowAnnot(document);
     showAnnot(document, annotation);
@@ -87,7 +102,7 @@ void ScheduleShowAnnot(ViewDoc document, PDAnnot annotation)
     const std::u16string keys = std::exchange(passedKeys()[document], {});
     CancelShowAnnot(document);
     passedKeys()[document] = keys;
-    pendingRequests()[document] = annotation;
+    pendingRequests()[document] = {annotation, findXFAField(document, annotation)};
     PeluView.registerIdleProc(hostCallback<onIdle>(), document, 0);
 }
 
@@ -100,8 +115,15 @@ void CancelShowAnnot(ViewDoc document)
 
 PDAnnot GetAnnotToShow(ViewDoc document)
 {
-    const auto request = pendingRequests().find(document);
-    return request == pendingRequests().end() ? nullptr : request->second;
+    const auto found = pendingRequests().find(document);
+    if (found == pendingRequests().end())
+        return nullptr;
+    const auto& [annotation, field] = found->second;
+    if (!field || !field->getModel() || findXFAField(document, annotation) == field)
+        return annotation;
+    const piDocumentContext* form = FindDocumentContextForView(document);
+    const CWidget* widget = form ? form->fields().findWidgetForFormNode(field) : nullptr;
+    return widget ? widget->getAnnot() : annotation;
 }
 
 void PassKeyOn(ViewDoc document, char16_t key)

@@ -326,6 +326,18 @@ for option in '' --written --dynamic; do
     follow 'k l z' "$work/again.pdf" Tab 3 key Tab key Tab write 7
 done
 
+# So does one that a script leads to while it changes the pages: by a hint, or by taking rows away.
+led="$(field a "$(script exit "hint.presence = 'visible'; xfa.host.setFocus(a)")")
+  <draw name='hint' presence='hidden' w='200pt' h='20pt'><value><text>Your name</text></value></draw>
+  <subform name='row' layout='tb' w='300pt'><occur max='2' initial='2'/>$(field k)</subform>
+  <field name='less' w='90pt' h='20pt'><ui><button/></ui>$(script click '_row.removeInstance(0); xfa.host.setFocus(row.k)')
+  </field>"
+for option in --needs-rendering --dynamic; do
+    form led "$led" $option
+    expect 0 '^f.0..a.0.	text	Jim$' "$work/led.pdf" key Tab write Joe key Tab write Jim key Tab fields
+    expect 0 '^f.0..row.0..k.0.	text	new$' "$work/led.pdf" press 'f[0].less[0]' write new key Tab fields
+done
+
 # A key does what a click does, also where the action stands on the first half of that. What scripts and buttons have
 # made of other fields is taken back in one step, and Tab goes on where the change was.
 cat >"$work/order.pdf" <<'END'
