@@ -1,6 +1,7 @@
 #include "pellumo/security/document_signing.h"
 
 #include "pellumo/core/errors.h"
+#include "pellumo/core/notifications.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/model/signed_saving.h"
@@ -162,6 +163,23 @@ std::vector<CosObj> widgetsOf(CosObj field)
 
 PDDoc beingSigned = nullptr; // while its listeners may still end that
 
+// What a plain form's script does when a field is signed is what its signer sees, so it is signed
+// too. An XFA form hears of a signature that is there.
+bool signsWhatScriptsDo(PDDoc document)
+{
+    const CosObj form = entryOf(cos::getDocRoot(getCosDoc(document)), internAtom("AcroForm"));
+    return isDictionary(form) && !cos::dictHasKey(form, internAtom("XFA"));
+}
+
+void runScripts(PDDoc document, PDAnnot widget)
+{
+    tellOfSignature(SignatureEvent::didSign, document, widget);
+    SaveParams params{.flags = SaveParams::incremental};
+    if (const std::int32_t error
+        = hostNotifications().send(HostNotification::willWriteDoc, document, &params))
+        raiseError(error);
+}
+
 // Fills the document in, and has it signed.
 bool signInto(Changes& changes, PDDoc document, CosObj field, const Identity& identity,
     const PrivateKey& own, Certification certification, const SigningDetails& details,
@@ -176,6 +194,8 @@ bool signInto(Changes& changes, PDDoc document, CosObj field, const Identity& id
         changes.put(widget, "AP"_atom,
             newSignatureLook(objects, rectOr(entryOf(widget, "Rect"_atom), {}),
                 {"Digitally signed by", signer, localTime("%Y-%m-%d %H:%M %z")}));
+    if (signsWhatScriptsDo(document))
+        runScripts(document, annotFromCosObj(widgetsOf(field).front()));
     if (const CosObj form = entryOf(catalog, internAtom("AcroForm")); isDictionary(form)) {
         constexpr std::int32_t hasSignatures = 1, onlyAppend = 2;
         changes.put(form, internAtom("SigFlags"),
@@ -240,6 +260,7 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
             if (isSigned)
                 changes.keep();
         });
+    const bool isTold = areFieldsLocked && signsWhatScriptsDo(document);
     if (areFieldsLocked && !isSigned)
         freeFields(document, field);
     if (isSigned) // what was signed can't be taken back
@@ -247,8 +268,11 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
     char reason[256];
     if (const char* text = error ? support::getErrorString(error, reason, sizeof reason) : nullptr)
         ui::showNote(text);
-    tellOfSignature(
-        isSigned ? SignatureEvent::didSign : SignatureEvent::failedToSign, document, widget);
+    if (!isSigned && isTold)
+        tellOfSignature(SignatureEvent::didClear, document, widget);
+    if (!isSigned || !isTold)
+        tellOfSignature(
+            isSigned ? SignatureEvent::didSign : SignatureEvent::failedToSign, document, widget);
     tellOfSignature(SignatureEvent::signingEnded, document, widget);
     return isSigned;
 }

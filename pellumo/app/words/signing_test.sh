@@ -59,6 +59,14 @@ sign "$work/early.pdf" seal '' type name Ann save "$work/early.pdf"
 valid "$work/early.pdf"
 holds "$work/early.pdf" 'name	text	Ann'
 
+# What the form's script does when a field is signed is signed too.
+expect 0 '' "$work/form.pdf" script 'getField("seal").setAction("Format", "getField(\"notes\").value = \"signed\"")' \
+    save "$work/acting.pdf"
+sign "$work/acting.pdf" seal allowNone
+valid "$work/acting.pdf"
+grep -q 'Total document signed' "$work/out" || fail 'what the script does comes after the signature'
+holds "$work/acting.pdf" 'notes	text	signed'
+
 # What a signature locks keeps its value, and other programs can see that it is to. The last argument changes the
 # form before it is signed, as sed changes a text.
 lock()
