@@ -12,6 +12,19 @@ expect 0 'Ann' --password owner "$form" type name Ann fields
 expect 1 'wrong password' --password other "$form" fields
 expect 0 '' --password unused "$sample" fields
 
+# An XFA form says it, too, when a button would run a script.
+cat >"$work/form.xdp" <<'END'
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/"><subform name="f" layout="tb">
+  <pageSet><pageArea name="P"><contentArea w="300pt" h="300pt"/><medium short="300pt" long="300pt"/></pageArea></pageSet>
+  <field name="a" w="90pt" h="20pt"><ui><textEdit/></ui></field><field name="b" w="90pt" h="20pt"><ui><button/></ui>
+    <event activity="click"><script>a = 1</script></event></field></subform></template></xfa>
+END
+for option in '' --dynamic; do
+    resources/test-forms/xfa/to_pdf.py "$work/form.xdp" "$work/xfa.pdf" $option
+    qpdf --encrypt '' owner 256 --form=n --annotate=n --modify-other=n --assemble=n -- "$work/xfa.pdf" "$work/mute.pdf"
+    expect 1 'does not allow this' "$work/mute.pdf" press 'f[0].b[0]'
+done
+
 # Neither do data that name them.
 cp "$sample" "$work/open.pdf"
 expect 0 '' "$work/open.pdf" type name Ann export "$work/data.fdf" export "$work/data.xfdf"

@@ -4,10 +4,12 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/util/screen/error_reports.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "pellumo/api/as_extra.h"
 #include "pellumo/api/dig_sig_priv.h"
+#include "pellumo/api/errors.h"
 #include "pellumo/api/eshft.h"
 
 namespace {
@@ -131,8 +133,11 @@ XFAScriptRun::~XFAScriptRun()
     ESHFT.endForeignScript(form_->getDocument());
 }
 
-XFAScriptValue XFAScriptRun::refusal(XFAActivityCode activity)
+XFAScriptValue XFAScriptRun::refusal(XFAActivityCode activity) const
 {
+    // Whoever presses a button is to hear why nothing happens.
+    if (activity == XFAActivityCode::click && form_->getDocument() && !form_->scriptsPermitted())
+        ShowHostErrorAlert(errNotPermitted);
     if (activity == XFAActivityCode::validate)
         return true;
     return xqExFull(XFAError::cancelled);

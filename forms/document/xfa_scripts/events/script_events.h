@@ -36,7 +36,7 @@ public:
 
     explicit operator bool() const { return document_; } // it may run
     // What one gives that may not: nothing fails its validation.
-    static XFAScriptValue refusal(XFAActivityCode activity);
+    XFAScriptValue refusal(XFAActivityCode activity) const;
 
 private:
     xqRef<piDocumentContext> form_;

@@ -67,7 +67,7 @@ XFAScriptValue piFormCalcScriptHandler::execute(
 {
     const XFAScriptRun run(form_, isScriptingWanted(form_.getDocument()));
     if (!run)
-        return activity == XFAActivityCode::predicate ? false : XFAScriptRun::refusal(activity);
+        return activity == XFAActivityCode::predicate ? false : run.refusal(activity);
 
     XFAScriptValue result;
     try {

@@ -33,7 +33,7 @@ XFAScriptValue piEScriptHandler::execute(
     }
     const XFAScriptRun run(form_, true);
     if (!run)
-        return XFAScriptRun::refusal(activity);
+        return run.refusal(activity);
 
     XFAScriptValue result;
     {
