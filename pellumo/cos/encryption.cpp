@@ -153,7 +153,8 @@ std::unique_ptr<Encryption> Encryption::open(const std::string& dictionary, cons
         // Before version 4 there was one method, and qpdf names none.
         encryption->streamMethod_ = version < 4 ? Method::rc4 : methodOf(stream);
         encryption->stringMethod_ = version < 4 ? Method::rc4 : methodOf(string);
-        encryption->isOwner_ = qpdf.ownerPasswordMatched();
+        // Where the owner has no password, nobody has shown to be him.
+        encryption->isOwner_ = !candidate.text().empty() && qpdf.ownerPasswordMatched();
         failure = Failure::none;
         return encryption;
     }

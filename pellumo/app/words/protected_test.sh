@@ -12,6 +12,10 @@ expect 0 'Ann' --password owner "$form" type name Ann fields
 expect 1 'wrong password' --password other "$form" fields
 expect 0 '' --password unused "$sample" fields
 
+# Also where their owner has no password.
+qpdf --allow-weak-crypto --encrypt '' '' 128 --use-aes=y --modify=none -- "$sample" "$work/anyone.pdf"
+expect 1 'forbids filling it in' "$work/anyone.pdf" type name Ann
+
 # An XFA form says it, too, when a button would run a script.
 cat >"$work/form.xdp" <<'END'
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/"><subform name="f" layout="tb">
