@@ -55,6 +55,13 @@ void RaiseFormDataError(FormDataError error)
     raiseHostError(code ? code : errGeneral);
 }
 
+void RaiseLockedDataError()
+{
+    const std::string text
+        = MakeUIStringTextByKey("$$$/Forms/Locked/Data").getBytesCopy(CAS::TextFormat::platform);
+    raiseHostError(PeluSupport.registerErrorString(0, text.c_str()));
+}
+
 CAVAlert::Result ShowFormsAlert(
     CAVAlert::Icon icon, AlertRecord::ButtonSet buttons, const char* message, ViewDoc view)
 {

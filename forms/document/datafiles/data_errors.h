@@ -23,6 +23,7 @@ enum class FormDataError {
 void RegisterFormDataErrors();
 std::int32_t FormDataErrorCode(FormDataError error);
 [[noreturn]] void RaiseFormDataError(FormDataError error);
+[[noreturn]] void RaiseLockedDataError(); // by a signature
 
 // The message is in the application's encoding.
 CAVAlert::Result ShowFormsAlert(

@@ -1,12 +1,12 @@
 #include "forms/document/formdata/form_reset.h"
 
+#include "forms/document/datafiles/data_errors.h"
 #include "forms/document/pageview/annot_focus.h"
 #include "forms/document/pageview/documents/form_conversion.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/xfa_entries.h"
 #include "forms/document/xfa_form/xfa_reset.h"
-#include "forms/engine/base/messages.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
@@ -19,10 +19,7 @@
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
-#include "forms/util/strings/engine_strings.h"
-#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "pellumo/api/errors.h"
-#include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
 
 #include <unordered_set>
@@ -30,14 +27,6 @@
 namespace {
 
 using Names = std::vector<FormString>;
-
-[[noreturn]] void raiseRefusalOfXFAForm()
-{
-    const CAS::Text message
-        = NewASTextFromXQString(xqMessage(XFAError::notAllowed, "resetForm").getText());
-    raiseHostError(PeluSupport.registerErrorString(
-        0, message.getBytesCopy(CAS::TextFormat::platform).c_str()));
-}
 
 // Resetting runs scripts, which may delete fields: hence their names, each once. Signatures come
 // first, since they may lock the others.
@@ -106,7 +95,7 @@ void resetFields(PDDoc document, CosObj fields, bool include)
     CPDFieldTree* tree = GetAllFields(document, true);
     piDocumentContext* context = FindDocumentContext(document, true);
     if (context && !CheckXFAResetPermission(*context, fields, include))
-        raiseRefusalOfXFAForm();
+        RaiseLockedDataError();
 
     const bool hasList = IsArray(fields);
     const Names listed = namesIn(fields);

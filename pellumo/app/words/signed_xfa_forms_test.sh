@@ -43,6 +43,8 @@ for kind in '' --written --dynamic; do
     for field in who terms[0].same terms[0].clause; do
         expect 1 'locked by a signature' "$form" type "f[0].$field[0]" Evil
     done
+    echo '<f><who>Evil</who></f>' >"$work/evil.xml"
+    expect 1 'locked by a signature' "$form" import "$work/evil.xml"
     for button in before rename hide; do
         "$program" "$form" press "f[0].$button[0]" save "$work/after.pdf" print "$work/paper.pdf" >"$work/out" 2>"$work/err"
         holds "$work/after.pdf" 'f[0].who[0]	text	Jane' 'f[0].terms[0].clause[0]	text	forever'

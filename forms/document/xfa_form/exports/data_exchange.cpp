@@ -1,5 +1,6 @@
 #include "forms/document/xfa_form/exports/data_exchange.h"
 
+#include "forms/document/datafiles/data_errors.h"
 #include "forms/document/net/host_protocol.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
@@ -119,7 +120,7 @@ bool importData(const CAS::Path& path, PDDoc document, bool asksNobody)
         auto* host
             = castObject<XFAHostPseudoModelImpl>(form->getAppModel()->getPseudoModel("$host"_xa));
         if (!asksNobody && host && !host->importDataPermsCheck())
-            ThrowEngineMessage(xqMessage(XFAError::notAllowed, "importXFAData"));
+            RaiseLockedDataError();
         replaceData(*form, path, &piCosDocument::importXFAData);
         return true;
     } catch (const xqExFull& error) {
