@@ -142,6 +142,8 @@ TEST_F(XFAAccessibility, TellsOfEachFieldWhatThePageShows)
         + fieldWith("z", "<textEdit/>",
             "<format><picture>text{999-99}</picture></format><value><text>12345</text></value>")
         + fieldWith("p", "<passwordEdit/>", "<value><text>abc</text></value>")
+        + fieldWith("day", "<dateTimeEdit/>", "<value><date/></value>")
+        + fieldWith("hour", "<dateTimeEdit/>", "<value><time/></value>")
         + fieldWith("c", "<checkButton/>", yesNo + "<value><text>on</text></value>")
         + fieldWith("m", "<checkButton allowNeutral='1'/>", yesNo + "<value><text>-</text></value>")
         + "<exclGroup name='g' layout='tb'><assist><speak>Sex</speak></assist>"
@@ -160,6 +162,8 @@ entry Town=Oslo
 entry Age in years=7 (r!)
 entry z=123-45
 entry p=*** (p)
+date day
+entry hour
 check c=on (c)
 check m=- (m)
 group Sex

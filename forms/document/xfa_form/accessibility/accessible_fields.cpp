@@ -45,8 +45,9 @@ std::uint32_t roleOf(XFAFieldImpl& field, XFANodeImpl* widget)
     case XFATag::numericEdit:
     case XFATag::passwordEdit:
         return Desc::editableText;
-    case XFATag::dateTimeEdit:
-        return Desc::dateEditor;
+    case XFATag::dateTimeEdit: // a time has no calendar
+        return GetXFAValueContent(field).getTag() == XFATag::time ? Desc::editableText
+                                                                  : Desc::dateEditor;
     case XFATag::choiceList:
         return IsXFADropDownList(widget) ? Desc::comboBox : Desc::list;
     case XFATag::checkButton:
