@@ -30,7 +30,7 @@ std::deque<Waiting> queue;
 DevicePoint pointer;
 bool buttonDown = false;
 std::int32_t modifiers = 0;
-int beeps = 0;
+int beeps = 0, refusals = 0;
 int inputsToCome = 0;
 bool isHandling = false;
 Cursor shownCursor = nullptr;
@@ -139,7 +139,7 @@ void handleCharacter(PageView pageView, char32_t character, std::int16_t keys)
         // The system beeps at letters that nobody takes.
         if (!handleKeyDown(pageView, static_cast<std::uint16_t>(character), keys, 0)
             && character > spaceKey && character != deleteKey)
-            ++beeps;
+            beep(0);
         return;
     }
     const char16_t pair[] = {U16_LEAD(character), U16_TRAIL(character)};
@@ -269,6 +269,11 @@ int beepCount()
     return beeps;
 }
 
+int refusalCount()
+{
+    return refusals;
+}
+
 bool handleKeyDown(PageView pageView, std::uint16_t key, std::int32_t modifierKeys, std::int32_t)
 {
     if (!find(pageView))
@@ -348,9 +353,11 @@ void setCursor(Cursor cursor)
     shownCursor = cursor;
 }
 
-void beep(std::int32_t)
+void beep(std::int32_t kind)
 {
+    constexpr std::int32_t error = 0;
     ++beeps;
+    refusals += kind == error;
 }
 
 void registerClickProc(ClickProc proc, void* clientData)

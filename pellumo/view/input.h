@@ -55,7 +55,8 @@ void cancelTracking();
 // Whether something of this is being handled, and not what the program does by itself.
 bool isHandlingInput();
 
-// How often the host beeped.
+// How often the host beeped, and how often of these it didn't just warn.
 int beepCount();
+int refusalCount();
 
 }

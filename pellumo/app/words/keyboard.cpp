@@ -75,9 +75,9 @@ void write(FormUser& user, Arguments arguments)
 {
     user.leaveLayout();
     const ScriptWatch scripts;
-    const int beeps = view::beepCount();
+    const int refusals = view::refusalCount(); // a wrong number is told when its field is left
     view::typeText(view::getPageView(user.document()), toKeys(withoutControls(arguments[0])));
-    if (view::beepCount() == beeps && !scripts.hasRefused)
+    if (view::refusalCount() == refusals && !scripts.hasRefused)
         return;
     ui::tellPerson("Not all of what was typed is taken.");
     wasWarned() = true;

@@ -219,6 +219,9 @@ for option in '' --dynamic; do
     form only "$(field a "<event activity='change'><script contentType='application/x-javascript'>${only//event/xfa.event}</script></event>")" $option
     expect 0 '' "$work/only.pdf" key Tab write '1 2'
     expect 1 'Not all of what was typed is taken' "$work/only.pdf" key Tab write 1b2
+    # A wrong number stays until its field is left, and is told then.
+    form wrong "<field name='n' w='90pt' h='20pt'><ui><numericEdit/></ui><value><integer/></value></field>$(field z)" $option
+    expect 1 'cannot hold "12x"' "$work/wrong.pdf" key Tab write 12x key Tab
 done
 
 # Links are followed by key.

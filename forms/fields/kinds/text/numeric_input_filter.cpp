@@ -5,6 +5,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/typed_values.h"
+#include "pellumo/api/pelu_view.h"
 
 #include <algorithm>
 #include <unicode/uchar.h>
@@ -116,6 +117,16 @@ bool NumericInputFilter::accepts(const EditChangeRecord& record) const
         return isWrittenWith(symbols, letters)
             && (isShownByPicture || isNumber(symbols, left + typed + right));
     });
+}
+
+bool NumericInputFilter::admits(const EditChangeRecord& record) const
+{
+    if (accepts(record))
+        return true;
+    constexpr std::int32_t error = 0, warning = 1;
+    const bool isKept = keeps(record);
+    PeluView.beep(isKept ? warning : error);
+    return isKept;
 }
 
 bool NumericInputFilter::keeps(const EditChangeRecord& record) const

@@ -16,12 +16,10 @@ public:
     // By the value element of the form field: a decimal, float or integer.
     NumericInputFilter(const XFANode& value, const xqLocaleFallbackList& locale);
 
-    // A change that only deletes always passes, or a wrong number could never be taken back.
-    bool accepts(const EditChangeRecord& change) const;
-    // What it doesn't accept is let in with a beep all the same, unless it is a digit too many or a
-    // letter in front: left out, it would join the digits around it, and "0,5" become 5. The person
-    // sees it, and is told when he leaves the field.
-    bool keeps(const EditChangeRecord& change) const;
+    // Whether the change is let in. What makes no number is, with a beep that warns, unless it is a
+    // digit too many or a letter in front: left out, it would join the digits around it, and "0,5"
+    // become 5. The person sees it, and is told when he leaves the field.
+    bool admits(const EditChangeRecord& change) const;
     bool acceptsWhole(const CAS::Text& text) const; // in an empty field
 
 private:
@@ -39,6 +37,9 @@ private:
         Negative negative;
         char32_t grouping = 0; // between thousands; 0 where none may stand
     };
+    // A change that only deletes always passes, or a wrong number could never be taken back.
+    bool accepts(const EditChangeRecord& change) const;
+    bool keeps(const EditChangeRecord& change) const; // which it doesn't accept
     bool acceptsWhole(std::u32string_view text) const;
     bool isWholeAmount(const EditChangeRecord& change) const;
     static Symbols symbolsOf(const xqLocaleFallbackList& locale);

@@ -172,11 +172,8 @@ bool WTextEditClient::willChange(EditChangeRecord& change)
         if (isFull && !IsKeyPassedOn(view))
             PeluView.beep(0);
     }};
-    if (numericFilter_ && !numericFilter_->accepts(change)) {
-        PeluView.beep(0);
-        if (!numericFilter_->keeps(change))
-            return false;
-    }
+    if (numericFilter_ && !numericFilter_->admits(change))
+        return false;
 
     FormsNotificationRecord record;
     record.document = field->getDocument();

@@ -249,14 +249,11 @@ bool piTextWidget::notifyTextWillChange(xqWidgetTextChange& change)
     if (numericFilter && change.kind == TextChangeKind::text) {
         EditChangeRecord record = DescribeWidgetTextChange(change);
         record.textBefore = OwnedText{NewASTextFromXQString(getText()).release()};
-        if (!numericFilter->accepts(record)) {
-            PeluView.beep(0);
-            if (!numericFilter->keeps(record)) {
-                // Nothing of it is left: what was selected stays, too.
-                change.clearText();
-                change.setSelectionChars(record.end, record.end);
-                return true;
-            }
+        if (!numericFilter->admits(record)) {
+            // Nothing of it is left: what was selected stays, too.
+            change.clearText();
+            change.setSelectionChars(record.end, record.end);
+            return true;
         }
     }
     return xqTextWidget::notifyTextWillChange(change);
