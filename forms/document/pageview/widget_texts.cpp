@@ -4,8 +4,8 @@
 #include "forms/fields/above/accessible_form.h"
 #include "forms/fields/above/workflow.h"
 #include "forms/fields/above/xfa_form.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/form_permissions.h"
-#include "forms/fields/access/signature_locks.h"
 #include "forms/fields/access/widget_access.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_edit_handler.h"
@@ -45,12 +45,6 @@ CAS::Text uiText(UIStringId id)
     return text;
 }
 
-bool isSigned(CPDField* field)
-{
-    const CosObj value = GetSignature(field->getDict());
-    return IsDict(value) && Cos.dictHasKey(value, "Contents"_atom);
-}
-
 CAS::Text signatureTip(CPDField* field, CWidget* widget, const CAS::Text& tip)
 {
     CAS::Text name = tip;
@@ -60,7 +54,7 @@ CAS::Text signatureTip(CPDField* field, CWidget* widget, const CAS::Text& tip)
     else if (const HostText text
         = DigSigPrivHFT.getSigFieldComment(field->getDocument(), widget->getAnnot()))
         comment = CAS::Text::own(text);
-    if (!isSigned(field)) {
+    if (!IsFieldSigned(*field)) {
         if (comment.isEmpty())
             comment = uiText(IDS_TOOLTIP_SIG_CLICKTOSIGN);
         if (name.isEmpty())

@@ -2,7 +2,6 @@
 
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/access/signature_locks.h"
-#include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_callback.h"
@@ -22,7 +21,7 @@ bool IsFieldSigned(CPDField& field)
     if (field.getType() != "Sig"_atom)
         return false;
     return DigSigHFT ? DigSigHFT.isSigFieldSigned(field.getDocument(), field.getDict(), nullptr)
-                     : !IsNull(GetInheritedEntry(field.getDict(), "V"_atom));
+                     : !IsNull(GetSignature(field.getDict()));
 }
 
 bool IsKeptBySignature(CPDField& field)

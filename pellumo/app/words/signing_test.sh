@@ -152,6 +152,22 @@ grep -aq '/Undrawn' "$work/out" && ! grep -aq '/AP' "$work/out" || fail 'a locke
 lock 'All fields' '' 's|/Action /All|& /P 1|; /^ *\/P [0-9]* 0 R$/d'
 expect 0 '' "$work/locking.pdf" key Tab save "$work/looked-at.pdf"
 cmp "$work/locking.pdf" "$work/looked-at.pdf" >"$work/out" 2>&1 || fail 'who looks at a locked form changes it'
+# A signature that another program has written into a widget locks what it names, too.
+cat >"$work/initialled.pdf" <<'END'
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R 6 0 R] /SigFlags 3 /DA (/Helv 9 Tf 0 g)>> >> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 200 200] /Annots [4 0 R 5 0 R 7 0 R 8 0 R]>> endobj
+4 0 obj <</Subtype /Widget /Rect [9 159 90 180] /FT /Tx /T (rent)>> endobj
+5 0 obj <</Subtype /Widget /Rect [9 129 90 150] /FT /Tx /T (note)>> endobj
+6 0 obj <</FT /Sig /T (initials) /Kids [7 0 R 8 0 R]>> endobj
+7 0 obj <</Subtype /Widget /Rect [9 99 90 120] /Parent 6 0 R>> endobj
+8 0 obj <</Subtype /Widget /Rect [9 69 90 90] /Parent 6 0 R /V <</Type /Sig /Contents <00> /Reference [<<
+  /TransformMethod /FieldMDP /TransformParams <</Action /Include /Fields [(rent)]>> >>] >> >> endobj
+trailer <</Root 1 0 R>>
+END
+expect 1 "'rent' is locked by a signature" "$work/initialled.pdf" type rent 900
+expect 0 '^note	text	late$' "$work/initialled.pdf" type note late fields
 # What was signed isn't taken back.
 cp "$work/form.pdf" "$work/undone.pdf"
 after=(menu Undo)
