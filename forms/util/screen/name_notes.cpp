@@ -2,6 +2,8 @@
 
 #include "forms/util/screen/alerts.h"
 
+#include <algorithm>
+
 void ShowNoteWithNames(void* owner, const CAS::Text& message, const std::set<std::u16string>& names)
 {
     if (names.empty())
@@ -19,4 +21,15 @@ void ShowNoteWithNames(void* owner, const CAS::Text& message, const std::set<std
     CAS::Text text;
     text.setFromUnicode(lines);
     ShowNoteText(owner, text);
+}
+
+std::string ListInSentence(std::size_t count, std::size_t mostNamed,
+    const std::function<std::string(std::size_t index)>& nameOf)
+{
+    std::string list;
+    for (std::size_t i = 0; i < std::min(count, mostNamed); ++i)
+        list += (i ? ", " : "") + nameOf(i);
+    if (count > mostNamed)
+        list += " and " + std::to_string(count - mostNamed) + " more";
+    return list;
 }

@@ -10,6 +10,7 @@
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/util/screen/name_notes.h"
 #include "pellumo/api/direction_marks.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pd_model.h"
@@ -25,17 +26,6 @@ bool isSameTotal(const FormString& given, const FormString& present)
                second = readNumericText(present.toText().utf8());
     return first && second ? std::abs(*first - *second) <= 1e-9 * std::abs(*first)
                            : given.compareChars(present) == 0;
-}
-
-std::string listNames(const std::vector<CAS::Text>& names)
-{
-    constexpr std::size_t longest = 10;
-    std::string list;
-    for (std::size_t i = 0; i < std::min(names.size(), longest); ++i)
-        list += (i ? ", " : "") + escapeDirectionMarks(names[i].utf8());
-    if (names.size() > longest)
-        list += " and " + std::to_string(names.size() - longest) + " more";
-    return list;
 }
 
 }
@@ -74,7 +64,10 @@ void ImportMisfits::tell(ViewDoc view, ImportedBy by) const
     if (tellsOfLost) {
         message = MakeUIStringText(IDS_IMPTXT_SOMEDATANOTIMPORTED);
         CAS::Text names = MakeUIStringTextByKey("$$$/Dialogs/ImportData/LeftOut");
-        names.replaceCString("%1", CAS::Text::fromUTF8(listNames(lost_)));
+        constexpr std::size_t mostNamed = 10;
+        names.replaceCString("%1",
+            CAS::Text::fromUTF8(ListInSentence(lost_.size(), mostNamed,
+                [&](std::size_t i) { return escapeDirectionMarks(lost_[i].utf8()); })));
         message.append(CAS::Text::fromUTF8(" "));
         message.append(names);
     }

@@ -1,6 +1,7 @@
 #include "forms/document/xfa_form/mirror/value_list.h"
 
 #include "forms/fields/kinds/text/rich_text.h"
+#include "forms/util/screen/name_notes.h"
 #include "forms/util/strings/engine_strings.h"
 #include "pellumo/api/direction_marks.h"
 
@@ -8,8 +9,7 @@ std::string ListXFAValues(const std::vector<XFAOwnValue>& values, XFAValueLength
 {
     const bool isShort = wanted == XFAValueLength::short_;
     const std::size_t longestList = isShort ? 50 : 1000, longestValue = isShort ? 60 : 100'000;
-    std::string list;
-    for (std::size_t i = 0; i < std::min(values.size(), longestList); ++i) {
+    return ListInSentence(values.size(), longestList, [&](std::size_t i) {
         xqString value(values[i].value.utf8());
         if (value.view().starts_with("<?xml") || value.view().starts_with("<body"))
             value = XQStringFromFormString(
@@ -19,10 +19,7 @@ std::string ListXFAValues(const std::vector<XFAOwnValue>& values, XFAValueLength
         if (isShort)
             for (const char* lineEnd : {"\r\n", "\r", "\n"})
                 value.replaceAll(lineEnd, " ");
-        list += (i ? ", " : "") + escapeDirectionMarks(values[i].field.utf8()) + " ("
+        return escapeDirectionMarks(values[i].field.utf8()) + " ("
             + (value.isEmpty() ? "empty" : std::string(value.view())) + ")";
-    }
-    if (values.size() > longestList)
-        list += " and " + std::to_string(values.size() - longestList) + " more";
-    return list;
+    });
 }
