@@ -21,6 +21,13 @@ done
 holds "$work/data.fdf" "${filled[@]}"
 holds "$work/data.xfdf" "${filled[@]}"
 
+# The rows that a field has become since are none that these data know.
+expect 0 '' "$sample" pick name place 100,600 menu 'Place Multiple Fields' set Rows 2 set Columns 1 click OK save "$work/several.pdf"
+for format in fdf xfdf txt xml; do
+    expect 1 'Left out: name\.$' "$work/several.pdf" import "$work/data.$format" fields
+    [ "$(grep -c '^name\..	text	$' "$work/out")" -eq 2 ] || fail "a row is filled in from the $format"
+done
+
 # Another program reads ours, and we read its own.
 pdftk "$sample" fill_form "$work/data.fdf" output "$work/theirs.pdf" need_appearances
 holds "$work/theirs.pdf" "${filled[@]}"

@@ -5,6 +5,7 @@
 #include "forms/document/formdata/import/given_values.h"
 #include "forms/document/formdata/import/referenced_pdfs.h"
 #include "forms/engine/base/at_end.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/actions/javascript_actions.h"
@@ -227,7 +228,13 @@ void FieldMerge::MergeFDFField(CPDField& field, const FDFFieldEntry& entry)
     const bool takesRichValue
         = (field.getFlags() & flagRichText) && Cos.dictHasKey(entry.dictionary, "RV"_atom);
     const Atom key = takesRichValue ? "RV"_atom : entry.kidsAreValue ? "Kids"_atom : "V"_atom;
-    if (const CosObj value = Cos.getDictEntry(entry.dictionary, key); !IsNull(value))
+    // A field that has become several since is none of them, and a value of their group would be
+    // that of each.
+    const bool isGroup = !field.hasWidgets() && field.getChildCount() > 0 && !HasXFAForm(document_);
+    if (isGroup && hasValue(entry.dictionary))
+        misfits_.addLost(entry.fullName);
+    else if (const CosObj value = Cos.getDictEntry(entry.dictionary, key);
+             !isGroup && !IsNull(value))
         setValue(field, guard, value);
     if (guard)
         field.regenerateAppearances({}, false);
