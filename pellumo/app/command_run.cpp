@@ -2,6 +2,7 @@
 
 #include "pellumo/app/answers.h"
 #include "pellumo/app/form_user.h"
+#include "pellumo/app/notices.h"
 #include "pellumo/ui/controls/window.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/faults.h"
@@ -52,6 +53,8 @@ void CommandRun::answerDialog()
     try {
         if (!failure_ && !answers().empty())
             ui::refusingErrorAlerts([] { ui::fillInAndConfirm(answers()); });
+        else if (waiting_.empty())
+            tellNotice();
     } catch (const std::runtime_error& refused) {
         fail(std::make_exception_ptr(Refusal{std::string{"answer: "} + refused.what()}));
     }

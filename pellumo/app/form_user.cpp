@@ -5,6 +5,7 @@
 #include "pellumo/app/answers.h"
 #include "pellumo/app/failure_watch.h"
 #include "pellumo/app/live_fields.h"
+#include "pellumo/app/notices.h"
 #include "pellumo/app/own_path.h"
 #include "pellumo/app/script_watch.h"
 #include "pellumo/app/words/typing.h"
@@ -75,9 +76,11 @@ ViewDoc openOnScreen(const std::string& file, std::optional<std::string> (*passw
         return answer;
     };
     script::countRunsOfOpening();
+    const auto begin = std::exchange(ui::person().beginDialog, tellNotice);
     ViewDoc opened = nullptr;
     const std::int32_t code
         = catchError([&] { opened = view::openFile(path.get(), path.fileSystem()); });
+    ui::person().beginDialog = begin;
     // Later ones may be a server's answer, a returned form or a button's icon.
     view::documentPasswordQuestion() = [](const std::string& name) {
         return ui::person().givePassword("What is the password of " + name + "?");

@@ -130,4 +130,11 @@ for place in after before inside; do
     expect 0 '^2$' "$form" import "$work/$place.xdp" script "$check"
 done
 
+# A form that checks that as it opens is heard, although nobody looks at its dialog.
+sed "s|</pageSet>|&<event activity=\"ready\" ref=\"\$form\">$(printf "$all" verify)</event>|" "$work/lease.xdp" >"$work/checked.xdp"
+"$forms/xfa/to_pdf.py" "$work/checked.xdp" "$form"
+expect 0 '' "$form" answer jane answer secret press 'f[0].signall[0]' click OK save "$work/all.pdf"
+expect 0 '' "$work/all.pdf" fields
+grep -q 'as it was signed' "$work/err" || fail 'what a form says as it opens is lost'
+
 finish
