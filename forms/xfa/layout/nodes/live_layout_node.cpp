@@ -156,6 +156,11 @@ void Node::setBoxModel(XFABoxModel box)
         owner_->noteBox(*this);
 }
 
+bool Node::notePresence(XFAPresence presence)
+{
+    return std::exchange(presence_, presence) != presence;
+}
+
 bool Node::isLayoutInstantiated() const
 {
     const XFAInstance* const instance = XFAInstance::of(getFormNode().get());

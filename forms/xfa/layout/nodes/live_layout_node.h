@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/xfa/dom/names/enums.h"
 #include "forms/xfa/layout/nodes/layout_node.h"
 
 class XFALiveLayoutNodeImpl;
@@ -97,6 +98,9 @@ public:
     void resolveRenderProxy();
     void setBoxModel(XFABoxModel box) override;
 
+    // False when its form node has said the same before.
+    bool notePresence(XFAPresence presence);
+
     bool isLayoutInstantiated() const; // a leader or trailer
     // Whether a node of the form has that tag, or lies in one that has. Null doesn't.
     static bool isWithin(const XFANodeImpl* formNode, XFATag tag);
@@ -125,6 +129,7 @@ private:
     std::uint32_t id_ = 0;
     std::uint16_t layoutDamage_ = 0;
     std::uint16_t renderDamage_ = NewRenderNode;
+    XFAPresence presence_{}; // none that there is, until the form node says one
     // How many children have each mark. So it is known when the last one loses it.
     struct {
         std::uint32_t hasLayoutDamage = 0;

@@ -225,6 +225,10 @@ void XFAFormLayout::noteFormChange(Node& firstPiece, xqPeerImpl& source, std::ui
         || event == XFANotification::accessGranted)
         return;
     const Change change = classifyChange(*container, event, argument, object, env_.barcodeResolver);
+    // Scripts at the end of each pass say again what is to be seen on which page.
+    if ((change.layoutDamage & Node::PresenceDamage)
+        && !firstPiece.notePresence(container->getEnum<XFAPresence>(XFATag::presence)))
+        return;
     needsFullRelayout_ |= (change.layoutDamage & Node::UnrepairableDamage) != 0;
     haveContentsChanged |= (change.layoutDamage & Node::PresenceDamage) != 0;
     haveContentsChanged |= (change.layoutDamage & Node::BoxModelDamage) != 0

@@ -85,6 +85,14 @@ TEST_F(LayoutPass, SaysWhatIsToBeWrittenAgain)
     EXPECT_EQ(damageAfter("Row[0].f.x = \"5pt\""), "x-- x -");
     EXPECT_EQ(damageAfter("Row[0].f.assist.toolTip = \"t\""), "--- - -");
     EXPECT_EQ(damageAfter("last.presence = \"visible\""), "xxx - -"); // the rows stay as they are
+
+    // What is said again changes nothing.
+    for (const auto& [presence, changes] :
+        {std::pair{"hidden", true}, {"hidden", false}, {"visible", true}}) {
+        form.layout->haveContentsChanged = false;
+        form.run("last.presence = \"" + std::string(presence) + "\"");
+        EXPECT_EQ(form.layout->haveContentsChanged, changes) << presence;
+    }
 }
 
 TEST_F(LayoutPass, NumbersPagesAndSheetsOverBatches)
