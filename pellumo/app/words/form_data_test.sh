@@ -21,6 +21,12 @@ done
 holds "$work/data.fdf" "${filled[@]}"
 holds "$work/data.xfdf" "${filled[@]}"
 
+# Other programs find the lines of a text in the XML, and so does the form.
+expect 0 '' "$sample" type notes $'a\nb' export "$work/lines.xml"
+python3 -c 'import sys, xml.etree.ElementTree as tree; sys.exit(tree.parse(sys.argv[1]).findtext("notes") != "a\nb")' "$work/lines.xml" ||
+    fail 'the XML has other line ends'
+expect 0 '^notes	text	a\\nb' "$sample" import "$work/lines.xml" fields
+
 # The rows that a field has become since are none that these data know.
 expect 0 '' "$sample" pick name place 100,600 menu 'Place Multiple Fields' set Rows 2 set Columns 1 click OK save "$work/several.pdf"
 for format in fdf xfdf txt xml; do

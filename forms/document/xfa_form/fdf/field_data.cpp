@@ -64,6 +64,12 @@ xqAtom elementNameOf(const xqString& fieldName)
                                                                                          : ""_xa;
 }
 
+// Lines end as in other XML: a carriage return would reach whoever reads the data as such.
+xqString plainTextOf(const xqElementImpl& value)
+{
+    return GetXFDFElementText(value).replaceAll("\r\n", "\n").replaceAll("\r", "\n");
+}
+
 class FieldData {
 public:
     explicit FieldData(XFADataModelImpl& model)
@@ -93,7 +99,7 @@ public:
             add(*node, *kid);
         for (const xqElement& value : kids.empty() ? values : std::vector<xqElement>())
             castObject<XFADataValueImpl>(newNode(XFATag::dataValue, *node, "value"_xa).get())
-                ->setValue(GetXFDFElementText(*value));
+                ->setValue(plainTextOf(*value));
     }
     bool keepsNames() const { return keepsNames_; }
 
@@ -116,7 +122,7 @@ private:
         } else if (rich) {
             value.setValue(GetXFDFElementText(*rich));
         } else if (const xqElementImpl* plain = FirstChildElementNamed(&field, "value"_xa)) {
-            value.setValue(GetXFDFElementText(*plain));
+            value.setValue(plainTextOf(*plain));
         } else {
             value.clearValue();
         }
