@@ -97,6 +97,17 @@ edit "$work/saved.pdf" "$work/edited.pdf" 's,^><row$,><row><a>1</a></row&,'
 expect 0 '' "$work/edited.pdf" fields
 grep -q 'calculated these fields again.*: b (7)' "$work/err" || fail 'nobody hears of a correction that is lost'
 
+# So does what a button has shown or hidden, unless they have filled in something there.
+for kind in '' --needs-rendering; do
+    form parted "<field name='who' w='80pt' h='20pt'/>$(button go 'a.presence = "visible" b.presence = "hidden" c.presence = "hidden"')
+        <draw name='a' presence='hidden' w='80pt' h='20pt'/><field name='b' w='80pt' h='20pt'/><field name='c' w='80pt' h='20pt'/>" \
+        '' $kind
+    expect 0 '' "$work/parted.pdf" type 'f[0].who[0]' Ann press 'f[0].go[0]' save "$work/saved.pdf"
+    edit "$work/saved.pdf" "$work/edited.pdf" 's,>Ann<,>Carl<,; s,<c$,<c>new</c><x,'
+    expect 0 '^visible hidden visible$' "$work/edited.pdf" \
+        script 'var f = xfa.form.f; [f.a.presence, f.b.presence, f.c.presence].join(" ")'
+done
+
 # Pages that were written when the form was saved are written anew for what has come since.
 form written "<field name='ok'><ui><checkButton/></ui><items><text>1</text><text>0</text></items>
     <event activity='initialize'><script contentType='application/x-javascript'>part.presence = this.rawValue == 1 ? 'visible' : 'hidden'</script></event></field>

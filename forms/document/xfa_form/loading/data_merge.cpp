@@ -310,6 +310,11 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
         .restoresState = true,
         .forcesRestore
         = DigSigPrivHFT && DigSigPrivHFT.isDynamicContentSuppressed(form_.getDocument())});
+    XFANodeImpl* const root = model.getFormRoot();
+    if (const XFANode outdated = model.state().outdatedForm; isOpening && outdated && root
+        && (model.state().keepsPages
+            || root->getEnum<XFARestoreState>(XFATag::restoreState) == XFARestoreState::auto_))
+        KeepFormerXFAParts(model, *outdated);
     if (model.state().keepsPages)
         ShowXFAPartsOnPages(form_.getDocument(), model);
     fields.collectChangedItemFields();

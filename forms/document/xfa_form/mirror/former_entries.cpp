@@ -4,13 +4,51 @@
 #include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/dom/tree/occurrences.h"
 #include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/form/nodes/instance_manager.h"
 #include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/queries/field_visiting.h"
 
 #include <map>
 #include <set>
+
+namespace {
+
+void keepPresence(XFANodeImpl& node, XFANodeImpl& saved)
+{
+    const XFAAttribute presence
+        = node.isValidAttribute(XFATag::presence) ? saved.peekAttribute(XFATag::presence) : nullptr;
+    const auto isUnfilled = [](XFANodeImpl& field) { return IsXFAFieldUnfilled(field); };
+    if (presence
+        && (saved.getEnum<XFAPresence>(XFATag::presence) == XFAPresence::visible
+            || VisitFormFields(&node, isUnfilled)))
+        node.setAttribute(presence, XFATag::presence);
+
+    std::unordered_map<xqAtom, std::size_t> rows;
+    for (XFANodeImpl* child : saved.children())
+        ++rows[child->getTag() == XFATag::subform ? child->getName() : xqAtom()];
+    XFAOccurrences matches(node.children());
+    for (const XFANode& child : saved.children().snapshot()) {
+        XFATreeImpl* const partner = child->isContainer() ? matches.next(*child).partner : nullptr;
+        const XFAInstance* const row = XFAInstance::of(static_cast<XFANodeImpl*>(partner));
+        if (partner
+            && (!row || !row->getManager()
+                || row->getManager()->getCount() == rows[child->getName()]))
+            keepPresence(static_cast<XFANodeImpl&>(*partner), *child);
+    }
+}
+
+}
+
+void KeepFormerXFAParts(XFAFormModelImpl& form, XFANodeImpl& outdated)
+{
+    const XFAModelImpl::Loading quiet(form);
+    if (XFANodeImpl* const root = form.getFormRoot())
+        keepPresence(*root, outdated);
+}
 
 void KeepFormerXFAEntries(XFAFormModelImpl& form, XFANodeImpl& outdated)
 {

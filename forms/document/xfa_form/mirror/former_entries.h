@@ -13,6 +13,10 @@ class XFAReplacedValues;
 // now, they stay empty.
 void KeepFormerXFAEntries(XFAFormModelImpl& form, XFANodeImpl& outdated);
 
+// What scripts had shown is shown, and what they had hidden is hidden, unless something has been
+// filled in there since. Rows keep that as long as there are as many as before.
+void KeepFormerXFAParts(XFAFormModelImpl& form, XFANodeImpl& outdated);
+
 // Amounts that somebody had corrected have what the data still say, in place of what the first
 // calculation has `replaced` it by; true when others have to be calculated with them. The person is
 // told of those whose row can't be found.
