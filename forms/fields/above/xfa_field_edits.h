@@ -37,6 +37,10 @@ private:
     XFANode node_;
 };
 
+// Whether an edit ends only because the pages of its form are written anew. It goes on there with
+// its text, unless that is rich, and stores nothing before.
+bool IsXFAEditMoved(ViewDoc view);
+
 // Drop-down lists. A form may forbid that one opens, and hears before and after.
 bool IsXFAOpenForbidden(ViewDoc view);
 void FireXFAPreOpen(PageView pageView, PDAnnot annotation);

@@ -252,13 +252,17 @@ form carried "<subform name='t' layout='tb' w='300pt'><overflow leader='c'/><sub
 expect 0 '^f.*n.0.	text	1,234.00$' "$work/carried.pdf" type 'f[0].t[0].a[0]' "$(echo long text {1..20})" \
     type 'f[0].t[0].n[0]' 1234 fields
 
-# Or while its own script changes the pages.
+# Or while its own script changes the pages. So does a date, and a text whose field goes out of sight is stored.
 for option in --needs-rendering --written; do
-    form changing "<field name='n' w='90pt' h='20pt'>$number<event activity='change'>
-      <script contentType='application/x-javascript'>b.presence = b.presence == 'hidden' ? 'visible' : 'hidden'</script>
-      </event></field>$(field b)$(field z)" $option
+    toggle="<event activity='change'><script contentType='application/x-javascript'>
+      b.presence = b.presence == 'hidden' ? 'visible' : 'hidden'</script></event>"
+    date="<ui><dateTimeEdit/></ui><value><date/></value><format><picture>DD.MM.YYYY</picture></format>"
+    form changing "<field name='n' w='90pt' h='20pt'>$number$toggle</field><field name='d' w='90pt' h='20pt'>$date$toggle</field>
+      $(field b)$(field g "${toggle//b.presence/g.presence}")$(field z '<calculate><script>g</script></calculate>')" $option
     expect 0 '^f.*n.0.	text	100.00$' "$work/changing.pdf" type 'f[0].n[0]' 100 fields
     expect 0 '^f.*n.0.	text	-5.00$' "$work/changing.pdf" type 'f[0].n[0]' -5 fields
+    expect 0 '^f.*d.0.	text	31.01.2027$' "$work/changing.pdf" type 'f[0].d[0]' 31.01.2027 fields
+    expect 0 '^f.*z.0.	text	x$' "$work/changing.pdf" edit 'f[0].g[0]' x fields
 done
 
 # So does what is typed after a refusal, or where a script has sent the focus.

@@ -104,6 +104,13 @@ bool XFAFieldCommit::setValue(const CAS::Text& value)
         && form_->fields().applyValue(*field_, node_, xqString(value.utf8()));
 }
 
+bool IsXFAEditMoved(ViewDoc view)
+{
+    const piDocumentContext* form
+        = PeluView.isViewDocDead(view) ? nullptr : FindDocumentContextForView(view);
+    return form && !form->isCommittingEdit && form->isWritingFields();
+}
+
 bool IsXFAOpenForbidden(ViewDoc view)
 {
     const piDocumentContext* form = interactiveForm(view);

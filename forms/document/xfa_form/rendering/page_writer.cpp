@@ -3,6 +3,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
+#include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/rendering/pages_of_others.h"
 #include "forms/document/xfa_output/formfields/records/form_pages.h"
@@ -62,7 +63,7 @@ public:
                 && std::min(selection.anchor, selection.focus) == 0;
             selection_ = selection;
             if (edit->isModified() && !edit->getContext().has(TextEditParams::richText)
-                && !form_.isCommittingEdit && GetFieldFromAnnot(focused_)->getType() == "Tx"_atom)
+                && !form_.isCommittingEdit && edit->isEditable())
                 typed_ = edit->getText();
         }
     }
@@ -82,6 +83,7 @@ public:
         // A script's wish goes first.
         if (const xqString wish = std::exchange(form_.pendingFocus, {}); !wish.isEmpty())
             if (const XFANode wanted = FindXFAFieldNode(&form_, wish)) {
+                storeTyped();
                 node_ = wanted;
                 form_.focusFromPageView = false;
                 request = FocusRecord();
@@ -92,7 +94,7 @@ public:
             PeluViewUserInterface.resetFocus(pageView_);
         CWidget* widget = node_ ? form_.fields().findWidgetForFormNode(node_) : nullptr;
         if (!widget)
-            return;
+            return storeTyped();
         const PDAnnot annotation = widget->getAnnot();
         const PDAnnot now = PeluView.getFocusAnnot(pageView_);
         if ((!PDModel.isAnnotValid(now) || !PDModel.annotsEqual(annotation, now))
@@ -100,6 +102,8 @@ public:
             refused = annotation;
         else if (isListShown_)
             ReopenComboList(PeluView.getPageViewDoc(pageView_), annotation);
+        else if (typed_ && form_.comboBoxEditing)
+            BeginComboEditing(PeluView.getPageViewDoc(pageView_), annotation);
         if (PeluTextEditCtrl* const edit
             = selection_ ? FindInPlaceEdit(pageView_, annotation) : nullptr) {
             putBackTyped(*edit);
@@ -107,6 +111,8 @@ public:
             selection_->isAll
                 ? edit->selectAll()
                 : edit->select(std::min(selection_->anchor, end), std::min(selection_->focus, end));
+        } else {
+            storeTyped();
         }
     }
 
@@ -123,6 +129,17 @@ private:
         return order && model && order->isKeptNodeRemoved(model->getFormRoot());
     }
 
+    // Where the edit doesn't go on: the field is out of sight now, or a script has left it.
+    void storeTyped()
+    {
+        const std::optional<CAS::Text> text = std::exchange(typed_, std::nullopt);
+        if (XFAFieldImpl* const field
+            = text && node_ && node_->getModel() ? AsXFAField(node_) : nullptr) {
+            SetXFATypedValue(*field, xqString(text->utf8()));
+            form_.recalculate();
+        }
+    }
+
     // The new edit begins with what the field shows: behind the "1.00" that was made of a 1, the
     // next digits would make another amount. The field's scripts have heard of this text.
     void putBackTyped(PeluTextEditCtrl& edit) const
@@ -133,6 +150,7 @@ private:
         editor.selectAll();
         editor.xqTextEditor::insertText(XQStringFromText(typed_->handle()));
         editor.afterChange(false);
+        editor.markModified();
     }
 
     piDocumentContext& form_;

@@ -251,7 +251,9 @@ void WComboEditClient::commit()
     // Nothing drops down any more, but the list still knows what was chosen.
     const std::unique_ptr<ComboDropDownState> dropDown = TakeComboDropDownState(pageView_);
     const ViewDoc view = PeluView.getPageViewDoc(pageView_);
-    if (dropDown && !cancelled_ && !PeluView.isViewDocDead(view))
+    // Half a date is none, while an item was chosen.
+    const bool goesOn = chosenOption_ < 0 && getControl()->isEditable() && IsXFAEditMoved(view);
+    if (dropDown && !cancelled_ && !PeluView.isViewDocDead(view) && !goesOn)
         tryHost([&] { storeValue(view, *dropDown); });
     SetLastEditKey(0);
     if (PDModel.isAnnotValid(annotation_))

@@ -295,7 +295,7 @@ bool WTextEditClient::fieldFull(const EditChangeRecord& change)
 void WTextEditClient::commit()
 {
     const ViewDoc view = PeluView.getPageViewDoc(pageView_);
-    if (!cancelled_ && !PeluView.isViewDocDead(view))
+    if (!cancelled_ && !PeluView.isViewDocDead(view) && (richText_ || !IsXFAEditMoved(view)))
         tryHost([&] { storeText(view); });
     SetLastEditKey(0);
     if (PDModel.isAnnotValid(annotation_))

@@ -58,6 +58,7 @@ public:
     void relayoutToHandler(); // after its box has changed
     void armThaiCheck(); // the first Thai text sets the locale
     bool isModified() const { return changeCount_ != 0; }
+    void markModified() { ++changeCount_; } // also once all that can be undone is
 
     // Caret, selection and text: editor.cpp.
 
