@@ -154,6 +154,16 @@ for file in again paper; do
     [ "$(pdfinfo "$work/$file.pdf" | sed -n 's/^Pages: *//p')" = 4 ] || fail "$file: the other pages are lost"
 done
 
+# Pages that they put in front stay there.
+qpdf --qdf --object-streams=disable "$work/joined.pdf" - 2>"$work/err" |
+    LC_ALL=C sed -z 's,\(/Kids \[\n\)\( *[0-9]* 0 R\n\)\( *[0-9]* 0 R\n\),\1\3\2,' >"$work/behind.pdf"
+expect 0 '^2	' "$work/behind.pdf" type 'f[0].a[0]' Frontal find Frontal save "$work/again.pdf" print "$work/paper.pdf"
+for page in again:wait paper:Frontal; do
+    pdftotext -f 2 -l 2 "$work/${page%:*}.pdf" - | grep -q "${page#*:}" || fail "$page: the form isn't behind the first page"
+done
+[ "$(pdftotext -f 1 -l 1 "$work/again.pdf" - | head -n 3)" = "$(pdftotext -f 1 -l 1 resources/letter.pdf - | head -n 3)" ] ||
+    fail 'the first page is lost'
+
 # They lose all fields of a form that has pages of its own.
 form lost "<field name='a' w='80pt' h='20pt'/>" ''
 pdfunite "$work/lost.pdf" resources/letter.pdf "$work/joined.pdf" 2>"$work/err"

@@ -1,6 +1,7 @@
 #include "forms/document/scripts/xfafield/xfa_field.h"
 #include "forms/document/xfa_form/display/page_space.h"
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/util/pdf/held_page.h"
 #include "forms/xfa/layout/layout_queries.h"
 #include "pellumo/api/pd_model.h"
@@ -20,28 +21,31 @@ XFALayoutNode findPiece(const ScriptCall& call)
     return IsLayoutNodeLive(piece) ? piece : nullptr;
 }
 
-std::optional<std::size_t> pageOf(const ScriptCall& call, const XFALayoutNode& piece)
+// Of the document, in which others may have put pages in front of the form's.
+std::optional<std::int32_t> pageOf(const ScriptCall& call, const XFALayoutNode& piece)
 {
     const piDocumentContext* const form = GetXFAFieldDocContext(call.document());
-    return form && piece ? GetLayoutNodePageIndex(form->getLayout(), piece) : std::nullopt;
+    const auto page
+        = form && piece ? GetLayoutNodePageIndex(form->getLayout(), piece) : std::nullopt;
+    return page
+        ? std::optional(static_cast<std::int32_t>(*page) + CountPagesBeforeForm(call.document()))
+        : std::nullopt;
 }
 
 // Both as those of a PDF's field: a field that nobody sees is on page -1.
 
 void getPlacePage(ScriptCall& call)
 {
-    const std::optional<std::size_t> page = pageOf(call, findPiece(call));
-    call.answer(page ? static_cast<std::int32_t>(*page) : -1);
+    call.answer(pageOf(call, findPiece(call)).value_or(-1));
 }
 
 void getPlaceRect(ScriptCall& call)
 {
     const XFALayoutNode piece = findPiece(call);
-    const std::optional<std::size_t> index = pageOf(call, piece);
+    const std::optional<std::int32_t> index = pageOf(call, piece);
     if (!index)
         return;
-    const HeldPage page
-        = HeldPage::own(PDModel.acquirePage(call.document(), static_cast<std::int32_t>(*index)));
+    const HeldPage page = HeldPage::own(PDModel.acquirePage(call.document(), *index));
     const XFAPageSpace space(page.get());
     const xqMeasureRect widget = OffsetRect(piece->getWidgetExtent(), piece->getAbsolutePosition());
     const FixedPoint corner = space.toPage(widget.getTopLeft());

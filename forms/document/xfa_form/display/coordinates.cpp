@@ -1,9 +1,11 @@
 #include "forms/document/xfa_form/display/page_space.h"
 #include "forms/document/xfa_form/display/xfa_display.h"
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/util/screen/current_page.h"
 #include "forms/util/values/geometry.h"
 #include "forms/xfa/layout/layout_queries.h"
+#include "forms/xfa/layout/limits.h"
 #include "forms/xfa/layout/pass/form_layout.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
@@ -40,6 +42,17 @@ TOQMatrix XFAPageSpace::toPort(const TOQMatrix& ofPage) const
     const auto scale = static_cast<float>(1 / unit);
     const auto x = static_cast<float>(left), y = static_cast<float>(top);
     return {a * scale, b * scale, -c * scale, -d * scale, x * a + y * c + tx, x * b + y * d + ty};
+}
+
+std::int32_t piXFADisplay::getDocumentPage(std::size_t formPage) const
+{
+    return static_cast<std::int32_t>(formPage) + CountPagesBeforeForm(form_.getDocument());
+}
+
+std::size_t piXFADisplay::getFormPage(std::int32_t documentPage) const
+{
+    const std::int32_t page = documentPage - CountPagesBeforeForm(form_.getDocument());
+    return page < 0 ? maxXFALayoutPages : static_cast<std::size_t>(page);
 }
 
 xqMeasurePoint piXFADisplay::devicePointToXFA(PageView pageView, DevicePoint point) const
@@ -85,10 +98,9 @@ DeviceRect piXFADisplay::getNodeDeviceRect(XFALayoutNodeImpl& node, bool isWidge
     const PageView pageView = getPageView();
     const std::optional<std::size_t> page = GetLayoutNodePageIndex(*layout_, &node);
     // The document gets a new page only after that was laid out.
-    if (!pageView || !page
-        || std::cmp_greater_equal(*page, PDModel.getPageCount(form_.getDocument())))
+    if (!pageView || !page || getDocumentPage(*page) >= PDModel.getPageCount(form_.getDocument()))
         return {};
-    const CurrentPage current(pageView, static_cast<int>(*page));
+    const CurrentPage current(pageView, getDocumentPage(*page));
     return xfaRectToDevice(pageView,
         OffsetRect(isWidget ? node.getWidgetExtent() : node.getNominalExtent(),
             node.getAbsolutePosition()));

@@ -42,8 +42,8 @@ void piXFADisplay::drawPageContent(
         XFAInteractiveLayoutEnv& env = display->layout_->getLayoutEnv();
         const AtEnd end([&] { env.isDeviceDrawing = false; });
         env.isDeviceDrawing = true;
-        display->renderPage(static_cast<std::size_t>(PDModel.getPageNumber(page)),
-            space.fromPage(*part), isForPaper);
+        display->renderPage(
+            display->getFormPage(PDModel.getPageNumber(page)), space.fromPage(*part), isForPaper);
     });
 }
 
@@ -83,8 +83,8 @@ void piXFADisplay::announceChangedPages()
 {
     for (std::size_t i = 0; i < layout_->getPageCount(); ++i)
         if (layout_->isPageDirty(i))
-            if (const HeldPage page = HeldPage::own(
-                    PDModel.acquirePage(form_.getDocument(), static_cast<std::int32_t>(i))))
+            if (const HeldPage page
+                = HeldPage::own(PDModel.acquirePage(form_.getDocument(), getDocumentPage(i))))
                 PDModel.setPageContentChanged(page.get());
     layout_->clearDirty();
 }
@@ -154,7 +154,7 @@ void piXFADisplay::enumeratePageFonts(
     tryHost([&] {
         ReportingEngineErrors([&] {
             EnumerateLayoutFonts(
-                *display->layout_, static_cast<std::size_t>(PDModel.getPageNumber(page)), tell);
+                *display->layout_, display->getFormPage(PDModel.getPageNumber(page)), tell);
         });
     });
 }

@@ -35,27 +35,23 @@ Result piXFADisplay::handle(void* self, PageView pageView, Handle handler)
     }
 }
 
-namespace {
-
-std::optional<std::size_t> currentPageOf(PageView pageView)
+std::optional<std::size_t> piXFADisplay::findFormPage(PageView pageView) const
 {
     const std::int32_t page = PeluView.getCurrentPageNum(pageView);
-    return page < 0 ? std::nullopt : std::optional(static_cast<std::size_t>(page));
-}
-
+    return page < 0 ? std::nullopt : std::optional(getFormPage(page));
 }
 
 // Follows the pointer until its button is up; gives where it then is, or nothing outside the pages.
 template <class Follow> void piXFADisplay::trackPress(PageView pageView, Follow follow)
 {
     XFAPagePoint last{
-        *currentPageOf(pageView), devicePointToXFA(pageView, PeluView.getMousePosition(pageView))};
+        *findFormPage(pageView), devicePointToXFA(pageView, PeluView.getMousePosition(pageView))};
     using namespace std::chrono_literals;
     using Clock = std::chrono::steady_clock;
     const Clock::time_point pressed = Clock::now();
     Clock::time_point repeated = pressed;
     while (isAttached_ && PeluView.isMouseButtonDown()) {
-        const std::optional<std::size_t> page = currentPageOf(pageView);
+        const std::optional<std::size_t> page = findFormPage(pageView);
         if (!page)
             continue;
         const XFAPagePoint at{
@@ -79,7 +75,7 @@ bool piXFADisplay::click(PageView pageView, DevicePoint point, int clickCount)
 {
     // Whoever is fast is ahead of what the scripts of his last step have done to the layout.
     followLayout();
-    const std::optional<std::size_t> page = currentPageOf(pageView);
+    const std::optional<std::size_t> page = findFormPage(pageView);
     if (!isAttached_ || !page || !IsSelectOrHandToolActive())
         return false;
     const XFAPagePoint at{*page, devicePointToXFA(pageView, point)};
@@ -111,7 +107,7 @@ bool piXFADisplay::onRightClick(PageView pageView, std::int32_t x, std::int32_t 
     std::int16_t clickCount, void* self)
 {
     return handle<bool>(self, pageView, [&](piXFADisplay& display) {
-        const std::optional<std::size_t> page = currentPageOf(pageView);
+        const std::optional<std::size_t> page = display.findFormPage(pageView);
         if (!page || !IsSelectOrHandToolActive())
             return false;
         XFAClientManager& manager = *display.manager_;
@@ -134,7 +130,7 @@ bool piXFADisplay::onRightClick(PageView pageView, std::int32_t x, std::int32_t 
 bool piXFADisplay::onAdjustCursor(PageView pageView, std::int32_t x, std::int32_t y, void* self)
 {
     return handle<bool>(self, pageView, [&](piXFADisplay& display) {
-        const std::optional<std::size_t> page = currentPageOf(pageView);
+        const std::optional<std::size_t> page = display.findFormPage(pageView);
         if (!page)
             return false;
         const CursorQuery query{
@@ -186,7 +182,7 @@ void piXFADisplay::onPageChanged(std::int32_t page)
     const AtEnd end([this] { isChangingPage_ = false; });
     isChangingPage_ = true;
     if (manager_ && manager_->getActiveEditor() && !manager_->isScrolling()
-        && static_cast<std::int64_t>(manager_->getFocusPageIndex()) != page)
+        && manager_->getFocusPageIndex() != getFormPage(page))
         killFocus();
     if (tagger_) {
         tagger_->setPage(page);

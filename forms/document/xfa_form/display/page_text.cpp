@@ -5,6 +5,7 @@
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_output/base/content/automatic_fonts.h"
 #include "forms/document/xfa_output/base/content/ready_pieces.h"
+#include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/document/xfa_output/toq/fields/shown_list.h"
 #include "forms/engine/base/unicode.h"
 #include "forms/engine/graphics/clusters.h"
@@ -268,8 +269,11 @@ bool ProvideXFAPageText(PDPage page, TextFinder finder, PageTextCallback callbac
 {
     const xqRef form{FindDocumentContext(PDModel.getPageDoc(page))};
     XFAFormLayout* layout = form ? form->rendering().getLayout() : nullptr;
-    const auto index = static_cast<std::size_t>(PDModel.getPageNumber(page));
-    if (!layout || !form->rendering().isDisplayEnabled() || index >= layout->getPageCount())
+    const std::int32_t place
+        = PDModel.getPageNumber(page) - CountPagesBeforeForm(PDModel.getPageDoc(page));
+    const auto index = static_cast<std::size_t>(place);
+    if (!layout || !form->rendering().isDisplayEnabled() || place < 0
+        || index >= layout->getPageCount())
         return false;
     if (callback)
         ReportingEngineErrors([&] {

@@ -55,6 +55,11 @@ public:
     void followLayout(); // brings the edited field into the new one, when scripts have made it
     void onPageChanged(std::int32_t page);
 
+    // The page of the document that shows one of the form; others may have put some in front.
+    std::int32_t getDocumentPage(std::size_t formPage) const;
+    // Past the form's last one for the pages of others.
+    std::size_t getFormPage(std::int32_t documentPage) const;
+
     // Between the device units of a page view and the page that it refers to, or the page numbered
     // so. Without such a page, all are 0.
 
@@ -88,6 +93,7 @@ private:
 
     template <class Result, class Handle>
     static Result handle(void* self, PageView pageView, Handle handler);
+    std::optional<std::size_t> findFormPage(PageView pageView) const; // that it refers to
     bool click(PageView pageView, DevicePoint point, int clickCount);
     static bool onClick(PageView pageView, std::int32_t x, std::int32_t y, std::int16_t modifiers,
         std::int16_t clickCount, void* self);

@@ -46,7 +46,7 @@ void piTOQWidgetDrawer::drawPage(std::size_t page, const xqMeasureRect& update)
 void piTOQWidgetDrawer::drawWidgets(PageView pageView, const DeviceRect& update)
 {
     const XFAClientManager& manager = *display_.getClientManager();
-    const auto page = static_cast<std::size_t>(PeluView.getCurrentPageNum(pageView));
+    const std::size_t page = display_.getFormPage(PeluView.getCurrentPageNum(pageView));
     if (GetLayoutNodePageIndex(display_.getLayout(), manager.getHighlightedNode()) == page)
         drawRolloverBorder(pageView);
     XFAClientEditor* const editor = manager.getActiveEditor();

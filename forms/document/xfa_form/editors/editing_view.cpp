@@ -74,8 +74,9 @@ bool XFAClientManager::isActionCancelled(xqAtom action) const
 PageView XFAClientManager::getPageViewFor(std::size_t page) const
 {
     const PDDoc document = display_.getForm().getDocument();
-    return document && std::cmp_less(page, PDModel.getPageCount(document)) ? display_.getPageView()
-                                                                           : nullptr;
+    return document && display_.getDocumentPage(page) < PDModel.getPageCount(document)
+        ? display_.getPageView()
+        : nullptr;
 }
 
 void XFAClientManager::invalidateArea(const xqMeasureRect& onFocusPage, const xqWidget* widget)
@@ -94,7 +95,7 @@ void XFAClientManager::redraw(const xqMeasureRect& rect, std::size_t page, const
     const PageView pageView = getPageViewFor(page);
     if (!pageView)
         return;
-    const CurrentPage current(pageView, static_cast<int>(page));
+    const CurrentPage current(pageView, display_.getDocumentPage(page));
     DeviceRect area = display_.xfaRectToDevice(pageView, rect);
     constexpr int frameWidth = 1;
     const int outside = widget ? -GetFocusFrameInset(*widget).value_or(0) : 0;
@@ -138,7 +139,7 @@ bool XFAClientManager::scrollIntoView(const XFALayoutNode& node)
         return false;
     const AtEnd end([this] { isScrolling_ = false; });
     isScrolling_ = true;
-    scrollToRect(pageView, static_cast<std::int32_t>(*page),
+    scrollToRect(pageView, display_.getDocumentPage(*page),
         [&] { return display_.getNodeDeviceRect(*node, true); });
     return true;
 }
@@ -151,7 +152,7 @@ xqMeasureRect XFAClientManager::getVisibleArea() const
     const PageView pageView = getPageViewFor(page);
     if (!pageView)
         return whole;
-    const CurrentPage current(pageView, static_cast<int>(page));
+    const CurrentPage current(pageView, display_.getDocumentPage(page));
     return IntersectRects(
         whole, display_.deviceRectToXFA(pageView, PeluView.getAperture(pageView)));
 }
@@ -161,7 +162,7 @@ void XFAClientManager::scrollToArea(const xqMeasureRect& onFocusPage)
     const PageView pageView = getPageViewFor(getFocusPageIndex());
     if (!pageView)
         return;
-    const CurrentPage current(pageView, static_cast<int>(getFocusPageIndex()));
+    const CurrentPage current(pageView, display_.getDocumentPage(getFocusPageIndex()));
     const DeviceRect area = display_.xfaRectToDevice(pageView, onFocusPage);
     const DeviceRect visible = PeluView.getAperture(pageView);
     const auto shift

@@ -25,7 +25,7 @@ const FieldEditHandler& signatureHandler()
 
 DevicePoint onDevice(const piXFADisplay& display, const XFAPagePoint& at)
 {
-    const CurrentPage current(display.getPageView(), static_cast<int>(at.page));
+    const CurrentPage current(display.getPageView(), display.getDocumentPage(at.page));
     return display.xfaPointToDevice(display.getPageView(), at.point);
 }
 

@@ -225,7 +225,7 @@ void XFAFormRendering::setupRendering()
         if (analysis.usesZazoFormLayout) {
             KeepSignedContent(form_.getDocument());
             FindXFAPages(form_, 0);
-            PutPagesOfOthersLast(form_.getDocument());
+            JoinXFAPages(form_.getDocument());
             KeepCommentsOnNotice(form_.getDocument());
             state_->display = piXFADisplay::create(
                 form_, options, state_->layout, state_->resolver, {state_->images, state_->hrefs});

@@ -119,11 +119,14 @@ void FindXFAPages(piDocumentContext& form, std::size_t laidOut)
             break;
         }
     }
+    if (const auto notice = std::ranges::find_if(pages, IsNoticePage);
+        count == 1 && notice != pages.end())
+        pages = {*notice};
     pages.resize(std::min(count, pages.size()));
     NoteFormPages(document, pages);
 }
 
-void PutPagesOfOthersLast(PDDoc document)
+void JoinXFAPages(PDDoc document)
 {
     const std::vector<CosObj> own = ListFormPages(document);
     if (own.empty())
@@ -132,7 +135,8 @@ void PutPagesOfOthersLast(PDDoc document)
     const PageGrant grant(document);
     for (const CosObj page : ListPagesOfOthers(document))
         if (const std::int32_t index = PDModel.pageFromCosObj(page);
-            index < PDModel.pageFromCosObj(own.back())) {
+            index > PDModel.pageFromCosObj(own.front())
+            && index < PDModel.pageFromCosObj(own.back())) {
             // The host moves no pages, so another one takes over all that this one has.
             const HeldPage moved = HeldPage::own(PDModel.createPage(
                 document, PDModel.getPageCount(document) - 1, GetRectEntry(page, "MediaBox"_atom)));

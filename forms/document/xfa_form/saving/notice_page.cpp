@@ -1,6 +1,7 @@
 #include "forms/document/xfa_form/saving/notice_page.h"
 
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/fields/appearance/fonts/document/font_services.h"
@@ -155,4 +156,5 @@ void AddNoticePage(PDDoc document, PDDoc formDocument)
     PDFEditWrite.addContentElement(pageContent, -1, container.get());
     tagNotice(document, container.get());
     PagePDEContent.setPageContent(page);
+    MarkNoticePage(PDModel.getPageCosObj(page));
 }

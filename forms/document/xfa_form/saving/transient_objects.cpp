@@ -239,6 +239,16 @@ CosObj getNotice(PDDoc document, CosObj& notice)
                Cos.getDocRoot(PDModel.getCosDoc(scratch)), PDModel.getCosDoc(document), true);
 }
 
+// Beside it are the pages that stood there in the last file.
+CosObj findNoticePage(CosObj tree)
+{
+    const CosObj kids = Cos.getDictEntry(tree, "Kids"_atom);
+    std::int32_t place = Cos.getArrayLength(kids) - 1;
+    while (place > 0 && !IsNoticePage(Cos.getArrayItem(kids, place)))
+        --place;
+    return Cos.getArrayItem(kids, place);
+}
+
 struct KeptOfNotice {
     std::vector<CosObj> comments; // and the fields that stand beside them
     CosObj contents = nullptr, resources = nullptr; // null where nobody has written on the page
@@ -294,11 +304,14 @@ bool isEmpty(CosObj dictionary)
         dictionary, hostCallback<[](CosObj, CosObj, void*) { return false; }>(), nullptr);
 }
 
-void putPagesBehind(CosObj tree, const std::vector<CosObj>& others, Exchange& exchange)
+// The first ones stand in front of the notice.
+void putPagesAround(CosObj notice, CosObj tree, const std::vector<CosObj>& others,
+    std::size_t countBefore, Exchange& exchange)
 {
     const CosDoc objects = Cos.getObjectDoc(tree);
     const CosObj kids = Cos.newArray(objects, false, 1);
-    append(kids, Cos.getArrayItem(Cos.getDictEntry(tree, "Kids"_atom), 0));
+    if (countBefore == 0)
+        append(kids, notice);
     for (const CosObj page : others) {
         for (const Atom key : {Atom{"MediaBox"_atom}, Atom{"CropBox"_atom}, Atom{"Resources"_atom},
                  Atom{"Rotate"_atom}})
@@ -307,6 +320,8 @@ void putPagesBehind(CosObj tree, const std::vector<CosObj>& others, Exchange& ex
                 exchange.put(page, key, value);
         exchange.put(page, "Parent"_atom, tree);
         append(kids, page);
+        if (std::cmp_equal(Cos.getArrayLength(kids), countBefore))
+            append(kids, notice);
     }
     Cos.putDictEntry(tree, "Kids"_atom, kids);
     Cos.putDictEntry(tree, "Count"_atom, Cos.newInteger(objects, false, Cos.getArrayLength(kids)));
@@ -363,11 +378,12 @@ void PutTransientObjectsAside(CosDoc objects, piDocumentContext& context)
     const CosObj notice = getNotice(document, context.rendering().notice);
 
     const CosObj pages = Cos.getDictEntry(notice, "Pages"_atom);
-    const CosObj page = Cos.getArrayItem(Cos.getDictEntry(pages, "Kids"_atom), 0);
+    const CosObj page = findNoticePage(pages);
     Cos.removeDictEntry(page, "Annots"_atom); // those of the last save
     const CosObj fields = Cos.newArray(objects, false, 0);
     const std::vector<CosObj> otherPages = ListPagesOfOthers(document);
-    putPagesBehind(pages, otherPages, *exchange);
+    putPagesAround(page, pages, otherPages,
+        static_cast<std::size_t>(CountPagesBeforeForm(document)), *exchange);
     SignaturesInFile signatures(*exchange, fields, page, otherPages);
     for (const CosObj field : ofOthers)
         signatures.addOfOthers(field);

@@ -110,7 +110,7 @@ bool piXFADateTimeEditor::isOnButton(const XFAPagePoint& at) const
                                                                           : std::nullopt;
     if (!button)
         return false;
-    const CurrentPage current(display.getPageView(), static_cast<int>(at.page));
+    const CurrentPage current(display.getPageView(), display.getDocumentPage(at.page));
     const DevicePoint point = display.xfaPointToDevice(display.getPageView(), at.point);
     return PointInIntRectInclusive(button->rect, point.x, point.y);
 }

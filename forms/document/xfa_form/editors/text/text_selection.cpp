@@ -79,7 +79,7 @@ bool XFATextSelection::showMenu(const XFAPagePoint& at)
         return false;
     DevicePoint point;
     {
-        const CurrentPage current(pageView, static_cast<int>(at.page));
+        const CurrentPage current(pageView, display.getDocumentPage(at.page));
         point = display.xfaPointToDevice(pageView, at.point);
     }
     context_->showContextMenu(point.x, point.y);

@@ -106,6 +106,7 @@ bool ReconDriver::render(XFALayout& layout)
     const FormWriting writing(getPdfDocument());
     const PageGrant grant(getPdfDocument());
     pageCount_ = static_cast<std::int32_t>(layout.getPageCount());
+    pagesBefore_ = CountPagesBeforeForm(getPdfDocument());
     if (pageCount_ > 0)
         return AFDriver::render(layout);
     addEmptyPage(layout);
@@ -125,7 +126,7 @@ void ReconDriver::addEmptyPage(XFALayout& layout)
     constexpr FixedRect letter{0, fixedFromInt(792), fixedFromInt(612), 0};
     layout_ = &layout;
     beginRenderPass();
-    PDModel.releasePage(PDModel.createPage(getPdfDocument(), -1, letter));
+    PDModel.releasePage(PDModel.createPage(getPdfDocument(), pagesBefore_ - 1, letter));
     endRenderPass();
 }
 
@@ -133,7 +134,7 @@ bool ReconDriver::endRenderPass()
 {
     const PDDoc document = getPdfDocument();
     if (const std::int32_t count = countFormPages(); count > pageCount_)
-        PDModel.deletePages(document, pageCount_, count - 1);
+        PDModel.deletePages(document, pagesBefore_ + pageCount_, pagesBefore_ + count - 1);
     removeStrayAnnots();
     forgetEndedNodes();
     return AFDriver::endRenderPass();
@@ -161,8 +162,9 @@ PDPage ReconDriver::createPage(const XFARenderedPage& page, const FixedRect& med
     Node& node = requireNode(*page.node);
     const auto index = static_cast<std::int32_t>(page.number) - 1;
     const std::int32_t count = countFormPages();
-    const PDPage result = index < count ? PDModel.acquirePage(document, index)
-                                        : PDModel.createPage(document, count - 1, mediaBox);
+    const PDPage result = index < count
+        ? PDModel.acquirePage(document, pagesBefore_ + index)
+        : PDModel.createPage(document, pagesBefore_ + count - 1, mediaBox);
     if (node.hasRenderDamage(Node::FullRenderDamage | Node::SemiFullPageRenderDamage)) {
         if (PDModel.getMediaBox(result) != mediaBox) {
             PDModel.setCropBox(result, mediaBox); // else a page that has grown stays cut off
@@ -426,7 +428,7 @@ void ReconDriver::removeStrayAnnots()
 {
     const PDDoc document = getPdfDocument();
     for (std::int32_t i = 0; i < countFormPages(); ++i)
-        removeStrayAnnots(HeldPage::own(PDModel.acquirePage(document, i)).get());
+        removeStrayAnnots(HeldPage::own(PDModel.acquirePage(document, pagesBefore_ + i)).get());
 }
 
 void ReconDriver::removeStrayAnnots(PDPage page)

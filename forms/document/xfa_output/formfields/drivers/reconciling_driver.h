@@ -76,7 +76,8 @@ private:
     void removeMedia(const Placed& placed); // from its page
 
     Pass pass_ = Pass::none;
-    std::int32_t pageCount_ = 0; // that the document is to have
+    std::int32_t pageCount_ = 0; // that the document is to have of the form
+    std::int32_t pagesBefore_ = 0; // of others
     bool hasNeutralCheckBox_ = false; // the page that is written now
     struct Additions {
         bool state = false, group = false;

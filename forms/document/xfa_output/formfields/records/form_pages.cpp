@@ -19,13 +19,29 @@ std::vector<CosObj> listPages(PDDoc document)
     return pages;
 }
 
-CosObj findNote(PDDoc document)
+// The owner is the catalog or a page.
+CosObj findNote(CosObj owner)
 {
-    const CosObj pieces
-        = Cos.getDictEntry(Cos.getDocRoot(PDModel.getCosDoc(document)), "PieceInfo"_atom);
+    const CosObj pieces = Cos.getDictEntry(owner, "PieceInfo"_atom);
     const CosObj own
         = IsDict(pieces) ? Cos.getDictEntry(pieces, GetFormPagesKey()) : Cos.getNullObject();
     return IsDict(own) ? Cos.getDictEntry(own, "Private"_atom) : Cos.getNullObject();
+}
+
+CosObj findNote(PDDoc document)
+{
+    return findNote(Cos.getDocRoot(PDModel.getCosDoc(document)));
+}
+
+CosObj getPiece(CosObj owner)
+{
+    const CosObj own
+        = GetOrCreateDictEntry(GetOrCreateDictEntry(owner, "PieceInfo"_atom), GetFormPagesKey());
+    if (!Cos.dictHasKey(own, "LastModified"_atom))
+        Cos.putDictEntry(own, "LastModified"_atom,
+            NewStringObject(Cos.getObjectDoc(owner),
+                FormatPDFDateToFormString(TimeRecFromSeconds(0), DateForm::pdf).bytes()));
+    return own;
 }
 
 }
@@ -76,16 +92,31 @@ std::vector<CosObj> ListPagesOfOthers(PDDoc document)
     return pages;
 }
 
+std::int32_t CountPagesBeforeForm(PDDoc document)
+{
+    const CosObj note = document ? findNote(document) : nullptr;
+    for (std::int32_t i = 0; note && IsArray(note) && i < Cos.getArrayLength(note); ++i)
+        if (const std::int32_t index = PDModel.pageFromCosObj(Cos.getArrayItem(note, i));
+            index >= 0)
+            return index;
+    return 0;
+}
+
 CosObj GetFormPagesPiece(PDDoc document)
 {
-    const CosDoc objects = PDModel.getCosDoc(document);
-    const CosObj own = GetOrCreateDictEntry(
-        GetOrCreateDictEntry(Cos.getDocRoot(objects), "PieceInfo"_atom), GetFormPagesKey());
-    if (!Cos.dictHasKey(own, "LastModified"_atom))
-        Cos.putDictEntry(own, "LastModified"_atom,
-            NewStringObject(
-                objects, FormatPDFDateToFormString(TimeRecFromSeconds(0), DateForm::pdf).bytes()));
-    return own;
+    return getPiece(Cos.getDocRoot(PDModel.getCosDoc(document)));
+}
+
+void MarkNoticePage(CosObj page)
+{
+    Cos.putDictEntry(
+        getPiece(page), "Private"_atom, Cos.newBoolean(Cos.getObjectDoc(page), false, true));
+}
+
+bool IsNoticePage(CosObj page)
+{
+    const CosObj note = findNote(page);
+    return Cos.getObjectType(note) == CosKind::boolean && Cos.getBoolean(note);
 }
 
 CosObj NewFormPagesNote(CosDoc document, const std::vector<CosObj>& pages)

@@ -17,9 +17,16 @@ std::optional<NotedFormPages> ReadNotedFormPages(PDDoc document); // nothing wit
 // All pages of a document that notes none.
 std::vector<CosObj> ListFormPages(PDDoc document);
 std::vector<CosObj> ListPagesOfOthers(PDDoc document);
+// How many of those stand in front of the form's.
+std::int32_t CountPagesBeforeForm(PDDoc document);
 
 void NoteFormPages(PDDoc document, const std::vector<CosObj>& pages);
 CosObj NewFormPagesNote(CosDoc document, const std::vector<CosObj>& pages);
 Atom GetFormPagesKey(); // of that piece
 // Where the note stands, in the catalog's piece information; it is made when it is missing.
 CosObj GetFormPagesPiece(PDDoc document);
+
+// The page that stands for a form which no page shows says so itself: programs that join files
+// leave out what the document notes.
+void MarkNoticePage(CosObj page);
+bool IsNoticePage(CosObj page);
