@@ -71,6 +71,13 @@ for kind in --needs-rendering --written; do
         || fail 'nobody hears what gives way on a page'
 done
 
+# They empty a list, and leave the place of its item and what the page shows of that.
+form listed "<field name='l'><ui><choiceList/></ui><items><text>Bern</text><text>Graz</text></items></field>" ''
+expect 0 '' "$work/listed.pdf" choose 'f[0].l[0]' Graz save "$work/saved.pdf"
+edit "$work/saved.pdf" "$work/edited.pdf" 's,^  /V .*,  /I [1],; s,>Graz<,><,'
+expect 0 '' "$work/edited.pdf" print "$work/paper.pdf"
+pdftotext "$work/paper.pdf" - | grep Graz && fail 'the page shows an item that nobody has chosen'
+
 # They run no calculation. What they let people type into an amount that may be corrected is a correction.
 for kind in '' --needs-rendering; do
     form reckoned "<field name='a' w='80pt' h='20pt'/><field name='b' w='80pt' h='20pt'><calculate override='warning'><script>if (a > 0) then a * 2 else null endif</script></calculate></field>

@@ -256,7 +256,12 @@ void piFieldValueBridge::setZazoFormValue(const xqString& value)
         return;
     const XFAFieldMirror::ItemsChanging changing(form_.fields());
     const FieldGuard guard(field_);
-    if (!field_.setValueText(text)) {
+    // Who has emptied a list may have left the place of its item, and what the page shows of that.
+    const bool isStale = value.isEmpty() && Cos.dictHasKey(field_.getDict(), "I"_atom)
+        && IsNull(Cos.getDictEntry(field_.getDict(), "V"_atom));
+    if (isStale)
+        Cos.removeDictEntry(field_.getDict(), "I"_atom);
+    if (!field_.setValueText(text) && !isStale) {
         form_.hasUnwrittenFields
             |= field_.getType() == "ListBox"_atom && value.isEmpty() && form_.formHasNoValues();
         return;
