@@ -3,6 +3,7 @@
 #include "pellumo/api/form_flags.h"
 #include "pellumo/api/forms.h"
 #include "pellumo/api/text_string.h"
+#include "pellumo/app/refusal.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/cos/objects.h"
 #include "pellumo/model/model.h"
@@ -108,7 +109,9 @@ CPDField* findField(PDDoc document, const std::string& fullName)
     name.push_back('\0'); // UTF-16 ends with two
     support::freeMemory(bytes);
     text::destroyText(text);
-    return Forms.getFieldByName(document, name.c_str());
+    CPDField* const field = Forms.getFieldByName(document, name.c_str());
+    const std::string printed = fromOneLine(fullName);
+    return field || printed == fullName ? field : findField(document, printed);
 }
 
 std::string fullNameOf(CPDField* field)

@@ -189,7 +189,9 @@ std::optional<LiveField> findLiveField(ViewDoc document, const std::string& name
 {
     if (!isLive(document) || findField(view::getPDFDocument(document), name))
         return std::nullopt;
-    const std::string record = ask(document, "find(" + quoted(name) + ")");
+    std::string record = ask(document, "find(" + quoted(name) + ")");
+    if (const std::string printed = fromOneLine(name); record.empty() && printed != name)
+        record = ask(document, "find(" + quoted(printed) + ")");
     return record.empty() ? std::nullopt : std::optional{fieldFrom(split(record, itemEnd))};
 }
 

@@ -48,4 +48,11 @@ std::string onOneLine(const std::string& text)
     return ui::escapeControls(line);
 }
 
+std::string fromOneLine(std::string text)
+{
+    for (std::size_t at = 0; (at = text.find("\\\\", at)) != text.npos; ++at)
+        text.erase(at, 1);
+    return text;
+}
+
 }

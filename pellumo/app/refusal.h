@@ -15,5 +15,7 @@ std::string messageOf(std::int32_t hostError);
 std::string inQuotes(const std::string& text);
 // With line ends, tabs, backslashes and control characters escaped.
 std::string onOneLine(const std::string& text);
+// The text of which that has made this one, in which only backslashes may have changed.
+std::string fromOneLine(std::string text);
 
 }

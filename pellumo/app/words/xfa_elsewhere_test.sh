@@ -71,6 +71,12 @@ for kind in --needs-rendering --written; do
         || fail 'nobody hears what gives way on a page'
 done
 
+# Such a field can be called what the list of fields says.
+for kind in '' --dynamic; do
+    form dotted "<field name='a.b' w='80pt' h='20pt'/>" '' $kind
+    expect 0 '	x$' "$work/dotted.pdf" type "$("$program" "$work/dotted.pdf" fields | cut -f1)" x fields
+done
+
 # They empty a list, and leave the place of its item and what the page shows of that.
 form listed "<field name='l'><ui><choiceList/></ui><items><text>Bern</text><text>Graz</text></items></field>" ''
 expect 0 '' "$work/listed.pdf" choose 'f[0].l[0]' Graz save "$work/saved.pdf"
