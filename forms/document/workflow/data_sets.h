@@ -49,7 +49,8 @@ ImportedResponses ImportArrivedResponses(
 // Has the workflow's record say who has answered, as the data set tells it: for one that was kept
 // by somebody else before.
 void CountResponsesOfDataSet(PDDoc dataSet, CAS::Cab& record);
-// The person corrects in the table who has answered. The record says it, too, once the file does.
+// The person corrects in the table who has answered, and others who share the file add answers. The
+// record says it, too, once the file does.
 void FollowSenders(const CAS::Text& workflowId);
 void FollowSendersOfDataSet(PDDoc dataSet, const CAS::Text& workflowId);
 

@@ -118,6 +118,7 @@ done
 for program_id in "${adding[@]}"; do wait "$program_id" || fail 'one of several programs fails'; done
 as jane
 expect 0 '^7	' "$work/day_responses.pdf" rows
+expect 0 'Received: 7' "$work/day.pdf" "${track[@]}" day_responses dialog
 
 # One with the identity of another, which somebody has corrected, comes in beside it, and once.
 for name in Gil Hal; do qpdf --static-id "$work/$name.pdf" "$work/same-$name.pdf"; done

@@ -53,7 +53,10 @@ void FollowSendersOfDataSet(PDDoc dataSet, const CAS::Text& workflowId)
     {
         const WorkflowStoreLock lock;
         CAS::Cab record = workflows.findWorkflowRecord(workflowId);
-        if (!record.handle() || !CorrectSenders(record, senders))
+        if (!record.handle())
+            return;
+        const bool haveCome = CountResponses(record, senders);
+        if (!CorrectSenders(record, senders) && !haveCome)
             return;
         workflows.commitStore();
     }

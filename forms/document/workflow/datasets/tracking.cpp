@@ -260,6 +260,9 @@ void TrackOpenDataSet(DocFormState& dataSet)
         dataSet.dataSet->responses = std::make_unique<ResponseListener>(dataSet.getPDDoc());
     if (dataSet.getWorkflowState() == WorkflowState::dataSet) {
         noteWorkflowState(dataSet);
+        tryHost([&] { // on a full disk the table can be read all the same
+            FollowSendersOfDataSet(dataSet.getPDDoc(), dataSet.getWorkflowText("workflowId"));
+        });
         ConnectOpenDataSet(dataSet);
     }
 }

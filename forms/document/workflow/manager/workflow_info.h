@@ -101,8 +101,9 @@ struct RecordedResponse {
     CAS::Text name, email; // of the respondent
     CAS::Text date; // of a record; empty when it isn't known
 };
-// Counts each response once, also when it was taken out of the data set and comes again.
-void CountResponses(CAS::Cab& record, const std::vector<RecordedResponse>& responses);
+// Counts each response once, also when it was taken out of the data set and comes again. False when
+// all were known.
+bool CountResponses(CAS::Cab& record, const std::vector<RecordedResponse>& responses);
 // Responses count for those from whom they are now. False when nothing has changed.
 bool CorrectSenders(CAS::Cab& record, const std::vector<RecordedResponse>& responses);
 

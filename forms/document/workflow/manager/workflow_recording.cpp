@@ -132,6 +132,13 @@ void WorkflowStore::noteReceivedFormOpened(const DocFormState& form)
 
 namespace {
 
+bool isLater(const CAS::Text& date, const CAS::Text& other)
+{
+    const auto time = ParseRecordDate(date), known = ParseRecordDate(other);
+    return time
+        && (!known || CAS::TimeSpan::between(CAS::Time{*time}, CAS::Time{*known}).getValue() >= 0);
+}
+
 void addToSender(CAS::Cab& record, const RecordedResponse& response)
 {
     const std::string key = RespondentKey(response.email);
@@ -145,7 +152,7 @@ void addToSender(CAS::Cab& record, const RecordedResponse& response)
         = !response.name.isEmpty() && response.name.utf8().find('@') == std::string::npos;
     if (hasName || respondent.getText("name").isEmpty())
         respondent.putText("name", response.name);
-    if (!response.date.isEmpty())
+    if (isLater(response.date, respondent.getText("lastRespTime")))
         respondent.putText("lastRespTime", response.date);
     respondent.putInt("numTotalResps", respondent.getInt("numTotalResps", 0) + 1);
     respondent.putText("dataKey", response.id);
@@ -155,10 +162,10 @@ void addToSender(CAS::Cab& record, const RecordedResponse& response)
 
 }
 
-void CountResponses(CAS::Cab& record, const std::vector<RecordedResponse>& responses)
+bool CountResponses(CAS::Cab& record, const std::vector<RecordedResponse>& responses)
 {
     CAS::Cab known = GetOrCreateCab(record, "syncdDataList");
-    std::int32_t count = record.getInt("numResponses", 0);
+    std::int32_t count = 0;
     for (const RecordedResponse& response : responses) {
         const std::string id = EncodeNameChars(response.id.utf8());
         if (known.hasKey(id))
@@ -167,7 +174,8 @@ void CountResponses(CAS::Cab& record, const std::vector<RecordedResponse>& respo
         addToSender(record, response);
         ++count;
     }
-    record.putInt("numResponses", count);
+    record.putInt("numResponses", record.getInt("numResponses", 0) + count);
+    return count > 0;
 }
 
 bool CorrectSenders(CAS::Cab& record, const std::vector<RecordedResponse>& responses)

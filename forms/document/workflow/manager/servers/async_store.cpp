@@ -466,6 +466,19 @@ void CAsyncWFStore::forgetCopies(const std::vector<CAS::Text>& kept)
             SOAP.setTrackerNodeState(node, TrackerNodeState::forgotten);
 }
 
+void CAsyncWFStore::noteCounted()
+{
+    const auto isWaiting = [](TrackerNode node) {
+        TrackerNodeInfo info;
+        const bool isKnown = SOAP.getTrackerNodeInfo(node, &info);
+        const HostMemory<TrackerNode> children{info.children};
+        return isKnown && (info.status == trackerNoAnswerYet || copyOf(node).isFile());
+    };
+    for (const TrackerNode node : childrenOf(folder_))
+        if (isWaiting(node) && hasCounted(workflowId_, nameOf(node)))
+            SOAP.setTrackerNodeState(node, TrackerNodeState::taken);
+}
+
 std::optional<std::vector<ArrivedResponse>> CAsyncWFStore::fetchAll(
     PDDoc dataSet, const CAS::Path& folder)
 {

@@ -59,6 +59,8 @@ public:
     std::vector<ArrivedResponse> scanResponsesFolder(PDDoc dataSet);
     // Of those that the last scan has found, but for these.
     void forgetCopies(const std::vector<CAS::Text>& kept);
+    // What somebody else has brought into the data set, and the record has counted, is not new.
+    void noteCounted();
     // Everything that is on the server, now, into a folder of the caller's. Nothing when it can't
     // be had.
     std::optional<std::vector<ArrivedResponse>> fetchAll(PDDoc dataSet, const CAS::Path& folder);

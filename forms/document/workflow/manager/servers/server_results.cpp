@@ -373,6 +373,8 @@ void RefreshInitiatedCounts()
                 work(entries.getCab(key), record);
         }
     };
+    for (const auto& [id, store] : ServerStores{GetServerStores()}.connected)
+        store->noteCounted();
     {
         const WorkflowStoreLock lock;
         forEach(SOAP.getFeedEntries(WorkflowGroup::initiated),

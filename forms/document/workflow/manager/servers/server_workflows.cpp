@@ -278,8 +278,8 @@ void AttachWorkflowStores()
 
 void RefreshWorkflowStores()
 {
-    RefreshInitiatedCounts();
     AttachWorkflowStores();
+    RefreshInitiatedCounts();
     ListenToServers();
     for (const auto& [id, store] : GetServerStores().connected)
         store->beginRefresh(false);
