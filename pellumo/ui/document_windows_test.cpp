@@ -43,7 +43,11 @@ TEST_F(DocumentWindowsTest, FormEditModeBelongsToTheDocument)
     EXPECT_FALSE(getFormEditMode(other, nullptr));
     selectWindow(getViewDocWindow(document));
     EXPECT_EQ(view::getActiveViewDoc(), document);
+    setFormEditMode(document, 0);
+    selectWindow(getViewDocWindow(other));
+    EXPECT_FALSE(getToolFlag(getActiveTool())) << "it can't be filled in";
     view::closeDoc(other);
+    EXPECT_EQ(getToolType(getActiveTool()), internAtom("Authoring"));
     leaveFormEditMode(document);
     EXPECT_FALSE(getFormEditMode(document, nullptr));
 }

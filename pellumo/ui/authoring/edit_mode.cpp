@@ -53,6 +53,15 @@ void notePlaced(PDAnnot annotation)
     mode->second.changedPages.insert(view::annotPage(view::getPageView(document), annotation));
 }
 
+// The tools that edit forms belong to the mode of one document; all others are filled in.
+void takeToolOf(ViewDoc document)
+{
+    if (isInLayout(document))
+        setActiveTool(getToolByType("Authoring"_atom), true);
+    else if (getToolFlag(getActiveTool()))
+        setActiveTool(getToolByType("Hand"_atom), true);
+}
+
 void followDocuments()
 {
     const auto listen = [](auto& hub, auto notification, auto routine) {
@@ -71,6 +80,8 @@ void followDocuments()
             cancelDeferredCall(sortLater, document);
             modes.erase(document);
         });
+    listen(hostNotifications(), HostNotification::didActivateViewDoc,
+        [](ViewDoc document, void*) { takeToolOf(document); });
     view::registerClickProc(
         [](PageView, std::int32_t, std::int32_t, std::int16_t, std::int16_t, void*) {
             announceViewEvent(ViewEvent::pressOutside);
