@@ -147,12 +147,12 @@ void addTextFieldsOfPage(
 
 template <class AddField, class Fits>
 std::vector<CAS::Text> suggest(const CAutoFillDocState& state, const std::string& key,
-    std::size_t atMost, double minimumWeight, AddField addField, Fits fits)
+    std::size_t atMost, double minimumWeight, const CAS::Text& start, AddField addField, Fits fits)
 {
     if (bool isAdded = false; AFHasField(state.form, key, isAdded) == AF_OK && !isAdded)
         addField();
     std::vector<AFSuggestion> suggestions;
-    AFGetSuggestions(state.form, key, atMost, suggestions);
+    AFGetSuggestions(state.form, key, atMost, suggestions, start.isEmpty() ? "" : start.utf8());
     std::vector<CAS::Text> texts;
     for (const AFSuggestion& suggestion : suggestions)
         if (CAS::Text text = CAS::Text::fromUTF8(suggestion.text);
@@ -320,7 +320,7 @@ void EndAutoFillForDocument(ViewDoc view)
 }
 
 std::vector<CAS::Text> GetAutoFillSuggestions(
-    ViewDoc view, CPDField* field, std::size_t atMost, double minimumWeight)
+    ViewDoc view, CPDField* field, std::size_t atMost, double minimumWeight, const CAS::Text& start)
 {
     std::vector<CAS::Text> texts;
     tryHost([&] {
@@ -333,7 +333,7 @@ std::vector<CAS::Text> GetAutoFillSuggestions(
         const FixedRect rect = PDModel.getAnnotRect(widget.getAnnot());
         const auto numbers = findNumericFilter(field->getXFANode(true));
         texts = suggest(
-            *state, GetAutoFillFieldKey(*field).utf8(), atMost, minimumWeight,
+            *state, GetAutoFillFieldKey(*field).utf8(), atMost, minimumWeight, start,
             [&] { AddTextFieldToAutoFill(*state, field->getDocument(), *field); },
             [&](const CAS::Text& text) {
                 return isWithin(text, length) && (!numbers || numbers->acceptsWhole(text))
@@ -343,8 +343,8 @@ std::vector<CAS::Text> GetAutoFillSuggestions(
     return texts;
 }
 
-std::vector<CAS::Text> GetXFAAutoFillSuggestions(
-    ViewDoc view, const XFANode& node, std::size_t atMost, double minimumWeight)
+std::vector<CAS::Text> GetXFAAutoFillSuggestions(ViewDoc view, const XFANode& node,
+    std::size_t atMost, double minimumWeight, const CAS::Text& start)
 {
     std::vector<CAS::Text> texts;
     tryHost([&] {
@@ -358,7 +358,7 @@ std::vector<CAS::Text> GetXFAAutoFillSuggestions(
                 : 0);
         const auto numbers = findNumericFilter(node);
         texts = suggest(
-            *state, keyOf(field), atMost, minimumWeight,
+            *state, keyOf(field), atMost, minimumWeight, start,
             [&] { AddXFAFieldToAutoFill(*state, PeluView.getPDFDocument(view), field); },
             [&](const CAS::Text& text) {
                 return isWithin(text, length) && (!numbers || numbers->acceptsWhole(text));

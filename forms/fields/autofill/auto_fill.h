@@ -36,11 +36,12 @@ bool IsAutoFillXFAField(const XFANode& field);
 bool IsAutoFillStorableValue(const CAS::Text& value); // numbers only when the person wants that
 CAS::Text GetAutoFillFieldKey(CPDField& field);
 
-// Entries that fit into the field, the likeliest first. Weights go from 0 to 1.
-std::vector<CAS::Text> GetAutoFillSuggestions(
-    ViewDoc view, CPDField* field, std::size_t atMost, double minimumWeight);
-std::vector<CAS::Text> GetXFAAutoFillSuggestions(
-    ViewDoc view, const XFANode& field, std::size_t atMost, double minimumWeight);
+// Of the likeliest entries that go on from the start, so many, without those that don't fit into
+// the field. Weights go from 0 to 1.
+std::vector<CAS::Text> GetAutoFillSuggestions(ViewDoc view, CPDField* field, std::size_t atMost,
+    double minimumWeight, const CAS::Text& start = {});
+std::vector<CAS::Text> GetXFAAutoFillSuggestions(ViewDoc view, const XFANode& field,
+    std::size_t atMost, double minimumWeight, const CAS::Text& start = {});
 
 // The list of entries under the field that is being edited. It shows those that go on from the
 // text, or none. There is one list, but every window may have an edit.

@@ -79,6 +79,21 @@ TEST_F(AutoFillTest, CompletesInlineAndFromTheList)
     EXPECT_EQ(valueOf("FullName"), "Jo");
 }
 
+TEST_F(AutoFillTest, WhatWasEnteredIsOfferedWhateverHasComeSince)
+{
+    showForm({{"name", "/FT /Tx"}});
+    for (char16_t number = 0; number < 150; ++number) {
+        RecordAutoFillValue(view, FormString::plain("name").toText(),
+            CAS::Text::fromUTF8("Bert " + std::to_string(number)));
+        SetAutoFillKeepEntries(view);
+    }
+    EndAutoFillForDocument(view);
+    showForm({{"name", "/FT /Tx"}});
+    click("name");
+    type(u"Joa");
+    EXPECT_EQ(edited("name"), "Joanna");
+}
+
 TEST_F(AutoFillTest, TabFillsAnEmptyFieldWithWhatFits)
 {
     SetFormsBoolPreference(FormsPreference::AutoCompleteOnTab, true);

@@ -81,11 +81,8 @@ void ShowAutoFillList(PageView pageView, PDAnnot annotation, const CAS::Text& te
             || !GetFormsBoolPreference(FormsPreference::ShowDropDown))
             return;
         std::vector<CAS::Text> rows = GetAutoFillSuggestions(
-            PeluView.getPageViewDoc(pageView), widget->getField(), mostAsked, 0);
-        std::erase_if(rows, [&](const CAS::Text& row) {
-            return row.units().size() <= text.units().size()
-                || !row.units().starts_with(text.units());
-        });
+            PeluView.getPageViewDoc(pageView), widget->getField(), mostAsked, 0, text);
+        std::erase_if(rows, [](const CAS::Text& row) { return row.isEmpty(); });
         if (gAutoFillList)
             gAutoFillList->setShown(false);
         if (rows.empty())

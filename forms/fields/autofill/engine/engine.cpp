@@ -136,9 +136,13 @@ void AFEngine::storeChanges()
 {
     if (changes_.empty() || dataPath_.empty())
         return;
+    std::error_code error; // which the lock meets, too
+    std::filesystem::create_directories(dataPath_.parent_path(), error);
     const os::FileLock lock{dataPath_.string() + ".lock"};
     if (!lock)
         RaiseAutoFillIOFailure();
+    if (appendChanges())
+        return changes_.clear();
     keepToOwner(dataPath_);
     AFModel stored;
     try {
@@ -157,6 +161,53 @@ void AFEngine::storeChanges()
     pruneModel(stored, memoryLimit_);
     replaceFile(dataPath_, WriteAutoFillData(stored));
     changes_.clear();
+    written_ = WrittenFile::of(dataPath_);
+}
+
+// Reading the file and writing it anew takes the longer the more it holds. So forms only go behind
+// that, until the file has doubled.
+bool AFEngine::appendChanges()
+{
+    constexpr off_t alwaysWorthIt = 1 << 16;
+    std::string forms;
+    for (const Change& change : changes_) {
+        if (!change.isForm)
+            return false;
+        forms += change.text;
+    }
+    const std::optional<WrittenFile> now = WrittenFile::of(dataPath_);
+    if (!written_ || !now || !written_->isSame(*now)
+        || now->size + static_cast<off_t>(forms.size())
+            > written_->wholeSize + std::max(written_->wholeSize, alwaysWorthIt))
+        return false;
+    const int file = open(dataPath_.c_str(), O_WRONLY | O_APPEND | O_CLOEXEC);
+    if (file < 0)
+        return false;
+    const bool isWhole
+        = write(file, forms.data(), forms.size()) == static_cast<ssize_t>(forms.size());
+    if (!isWhole && ftruncate(file, now->size) != 0)
+        written_.reset();
+    close(file);
+    if (isWhole) {
+        const off_t wholeSize = written_->wholeSize;
+        if ((written_ = WrittenFile::of(dataPath_)))
+            written_->wholeSize = wholeSize;
+    }
+    return isWhole;
+}
+
+std::optional<AFEngine::WrittenFile> AFEngine::WrittenFile::of(const std::filesystem::path& path)
+{
+    struct stat status;
+    if (stat(path.c_str(), &status) != 0)
+        return std::nullopt;
+    return WrittenFile{status.st_ino, status.st_size, status.st_mtim, status.st_size};
+}
+
+bool AFEngine::WrittenFile::isSame(const WrittenFile& other) const
+{
+    return inode == other.inode && size == other.size && time.tv_sec == other.time.tv_sec
+        && time.tv_nsec == other.time.tv_nsec;
 }
 
 void AFEngine::appendForm(const AFActiveForm& form) const

@@ -4,6 +4,7 @@
 
 #include <filesystem>
 #include <limits>
+#include <sys/stat.h>
 
 using AFFormHandle = std::uint64_t; // never 0, and never given twice
 
@@ -40,9 +41,21 @@ private:
         std::string text;
     };
 
+    // The data file as it was written here last.
+    struct WrittenFile {
+        ino_t inode;
+        off_t size;
+        timespec time;
+        off_t wholeSize; // when it was written anew
+
+        static std::optional<WrittenFile> of(const std::filesystem::path& path);
+        bool isSame(const WrittenFile& other) const;
+    };
+
     void loadHeuristics();
     void readData();
     void saveHeuristics() const;
+    bool appendChanges(); // false when the file has to be written anew
     void appendForm(const AFActiveForm& form) const;
     void learn(AFActiveForm& form);
     void predict(const AFActiveEntry& active, AFValueCandidates& out);
@@ -55,6 +68,7 @@ private:
     AFAggregateValueHeuristic valueHeuristic_;
     std::filesystem::path dataPath_, heuristicsPath_;
     std::vector<Change> changes_; // that the data file doesn't have yet
+    std::optional<WrittenFile> written_;
     bool appends_ = false;
     bool hierarchicalNames_ = false;
     std::uint64_t memoryLimit_ = std::numeric_limits<std::uint64_t>::max();

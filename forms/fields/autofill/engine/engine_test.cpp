@@ -249,6 +249,29 @@ TEST_F(EngineTest, ProgramsThatRunAtOnceKeepWhatEachWasTold)
     EXPECT_TRUE(engine->model().values().contains("Ann"));
 }
 
+TEST_F(EngineTest, FormsGoBehindTheOthersUntilSomebodyElseWrites)
+{
+    const auto store = [&](const char* name) {
+        learn({{"Name", name}});
+        engine->storeChanges();
+        return bench.read("data");
+    };
+    const std::string one = store("Jane"), two = store("Bob");
+    EXPECT_EQ(two, one + "BEGIN FormSegment 2 2\n.Name\n.Bob\n");
+    bench.write("data", one.substr(0, one.size() / 2));
+    EXPECT_EQ(store("Ann").find("FormSegment"), std::string::npos);
+
+    // A folder that goes is made again. The file has an end, and each value as often as it was
+    // used.
+    std::filesystem::remove_all(bench.folder);
+    std::size_t largest = 0;
+    for (int i = 0; i < 4000; ++i)
+        largest = std::max(largest, store(i % 2 ? "Bob" : "Eve").size());
+    EXPECT_LT(largest, 70'000u);
+    restart();
+    EXPECT_EQ((*engine->model().values().at("Eve")->entries().begin())->count(), 2000u);
+}
+
 TEST_F(EngineTest, DamagedDataGivesWhatCanBeRead)
 {
     learn({{"Name", "Jane"}, {"City", "Oslo"}});

@@ -162,13 +162,17 @@ AFStatus AFSetFieldValue(AFFormHandle form, std::string_view name, std::string_v
 }
 
 AFStatus AFGetSuggestions(AFFormHandle form, std::string_view name, std::size_t atMost,
-    std::vector<AFSuggestion>& suggestions)
+    std::vector<AFSuggestion>& suggestions, std::string_view start)
 {
     suggestions.clear();
     return withForm(form, [&](AFActiveForm& open) {
         if (!cache || cache->form != form || cache->name != name)
             cache = AFSuggestionCache{form, std::string{name}, engine().suggest(open, name)};
-        std::copy_n(cache->suggestions.begin(), std::min(atMost, cache->suggestions.size()),
-            std::back_inserter(suggestions));
+        for (const AFSuggestion& each : cache->suggestions) {
+            if (suggestions.size() == atMost)
+                break;
+            if (start.empty() || (each.text.size() > start.size() && each.text.starts_with(start)))
+                suggestions.push_back(each);
+        }
     });
 }

@@ -32,6 +32,7 @@ AFStatus AFAddField(
     AFFormHandle form, std::string_view name, std::optional<std::string_view> value);
 AFStatus AFHasField(AFFormHandle form, std::string_view name, bool& has);
 AFStatus AFSetFieldValue(AFFormHandle form, std::string_view name, std::string_view value);
-// The best first. Asking again without a change between costs nothing.
+// The best first, of those that go on from the start; without one, of all. Asking again without a
+// change between costs nothing.
 AFStatus AFGetSuggestions(AFFormHandle form, std::string_view name, std::size_t atMost,
-    std::vector<AFSuggestion>& suggestions);
+    std::vector<AFSuggestion>& suggestions, std::string_view start = {});

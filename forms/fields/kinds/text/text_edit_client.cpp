@@ -238,14 +238,15 @@ bool WTextEditClient::completeEntry(EditChangeRecord& change, FormsNotificationR
     const auto start = static_cast<std::uint32_t>(record.selectionStart);
     const auto end = static_cast<std::uint32_t>(record.selectionEnd);
     text.replace(start, end - start, typed);
+    CAS::Text whole;
+    whole.setFromUnicode(text);
     bool isCompleted = false;
     // Whoever types 12 and leaves the field means 12, also where 125.50 was typed before.
     if (!typed.empty() && end == before.size() && format_ != TypedFormat::number) {
         constexpr std::size_t most = 100;
         const FieldGuard guard{*record.field};
-        for (const CAS::Text& candidate : GetAutoFillSuggestions(view, record.field, most, 0)) {
-            if (candidate.units().size() <= text.size() || !candidate.units().starts_with(text))
-                continue;
+        for (const CAS::Text& candidate :
+            GetAutoFillSuggestions(view, record.field, most, 0, whole)) {
             CAS::Text rest;
             rest.setFromUnicode(candidate.units().substr(start));
             FormString accepted = FormString::fromText(rest.handle()).as(FormString::utf16);
@@ -266,9 +267,7 @@ bool WTextEditClient::completeEntry(EditChangeRecord& change, FormsNotificationR
             break;
         }
     }
-    CAS::Text offered;
-    offered.setFromUnicode(text);
-    ShowAutoFillList(pageView_, annotation_, offered);
+    ShowAutoFillList(pageView_, annotation_, whole);
     return isCompleted;
 }
 

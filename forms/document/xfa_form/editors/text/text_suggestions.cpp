@@ -16,11 +16,6 @@
 
 namespace {
 
-bool goesOnFrom(const xqString& entry, const xqString& text)
-{
-    return entry.view().size() > text.view().size() && entry.view().starts_with(text.view());
-}
-
 // Whoever types 12 and leaves the field means 12, also where 125.50 was typed before.
 bool isAmount(const XFANode& field)
 {
@@ -54,7 +49,6 @@ void XFATextSuggestions::begin(piTextWidget& text, const xqWidgetActivation& act
     const XFANode field = editor_.getManager().getFocusFormNode();
     const PDDoc document = getDisplay().getForm().getDocument();
     text_ = nullptr;
-    entries_.reset();
     if (!document || !text.isEditable()
         || !GetFormsBoolPreference(FormsPreference::InlineAutoComplete, document)
         || !IsAutoFillXFAField(field))
@@ -84,19 +78,6 @@ void XFATextSuggestions::end(bool isStored)
             NewASTextFromXQString(text->getText()));
 }
 
-const std::vector<xqString>& XFATextSuggestions::getEntries()
-{
-    constexpr std::size_t most = 100;
-    if (!entries_) {
-        entries_.emplace();
-        for (const CAS::Text& entry : GetXFAAutoFillSuggestions(
-                 text_->getViewDoc(), editor_.getManager().getFocusFormNode(), most, 0))
-            if (!entry.isEmpty())
-                entries_->emplace_back(entry.utf8());
-    }
-    return *entries_;
-}
-
 void XFATextSuggestions::complete(xqWidgetTextChange& change)
 {
     if (!text_ || isApplying_ || change.kind != TextChangeKind::text)
@@ -105,14 +86,12 @@ void XFATextSuggestions::complete(xqWidgetTextChange& change)
     const xqString typed = change.getPlainText();
     xqString whole = text_->getText();
     whole.replaceCodePoints(typed, start, end - start);
-    const auto& entries = getEntries();
     if (!typed.isEmpty() && end == text_->getCharCount()
         && !isAmount(editor_.getManager().getFocusFormNode())) {
-        const auto entry = std::ranges::find_if(
-            entries, [&](const xqString& one) { return goesOnFrom(one, whole); });
-        if (entry != entries.end()) {
+        const std::vector<xqString> entries = findMatches(whole);
+        if (!entries.empty()) {
             const std::size_t added = start + CountTextChars(change.text);
-            xqString completed = *entry;
+            xqString completed = entries.front();
             change.setText(completed.replaceCodePoints("", 0, start));
             change.setPendingSelection(added, start + CountTextChars(change.text));
         }
@@ -122,13 +101,14 @@ void XFATextSuggestions::complete(xqWidgetTextChange& change)
 
 // The list
 
-std::vector<xqString> XFATextSuggestions::findMatches(const xqString& text)
+std::vector<xqString> XFATextSuggestions::findMatches(const xqString& text) const
 {
-    constexpr std::size_t most = 10;
+    constexpr std::size_t mostAsked = 100, most = 10;
     std::vector<xqString> matches;
-    for (const xqString& entry : getEntries())
-        if (matches.size() < most && (text.isEmpty() || goesOnFrom(entry, text)))
-            matches.push_back(entry);
+    for (const CAS::Text& entry : GetXFAAutoFillSuggestions(text_->getViewDoc(),
+             editor_.getManager().getFocusFormNode(), mostAsked, 0, NewASTextFromXQString(text)))
+        if (!entry.isEmpty() && matches.size() < most)
+            matches.emplace_back(entry.utf8());
     return matches;
 }
 

@@ -30,15 +30,13 @@ public:
 private:
     void onSelectionChanged(xqWidget& list) override;
     void onAction(xqWidget& list) override;
-    const std::vector<xqString>& getEntries();
-    std::vector<xqString> findMatches(const xqString& text);
+    std::vector<xqString> findMatches(const xqString& text) const; // the likeliest first
     void offer(const xqString& text);
     void apply(const xqString& entry);
     piXFADisplay& getDisplay() const;
 
     XFAClientEditor& editor_;
     piTextWidget* text_ = nullptr; // null while there are none to offer
-    std::optional<std::vector<xqString>> entries_; // once somebody needs them
     bool isApplying_ = false;
     xqString key_; // under which the field's entries are kept
 
