@@ -188,6 +188,5 @@ int main(int count, char** arguments)
         status = 1;
     }
     unloadPlugins();
-    ui::savePreferences();
-    return status;
+    return ui::savePreferences() ? status : std::max(status, 1);
 }

@@ -26,7 +26,9 @@ for told in 'cannot write' 'list of distributed forms'; do
 done
 
 # What can't be written is no success.
-XDG_CONFIG_HOME=$PWD/$sample/none "$program" "$sample" prefer FormsPrefs InlineAutoComplete true 2>"$work/err" &&
-    fail 'a preference that is not kept counts as set'
+for words in 'prefer FormsPrefs InlineAutoComplete true' 'menu Preferences set focs on click OK'; do
+    XDG_CONFIG_HOME=$PWD/$sample/none "$program" "$sample" $words 2>"$work/err" &&
+        fail 'a preference that is not kept counts as set'
+done
 
 finish
