@@ -28,10 +28,9 @@ expect 0 '^name	text	' --password secret "$work/copy.pdf" fields
 
 # What a killed run had in its folder goes with the next one, unless its process lives.
 export TMPDIR=$work/tmp
-mkdir -p "$TMPDIR"/pellumo-{killed,living,recent}/inner "$TMPDIR/pellumo-of-others"
+mkdir -p "$TMPDIR"/pellumo-{killed,living}/inner "$TMPDIR/pellumo-of-others"
 touch "$TMPDIR/pellumo-killed/inner/password"
-touch -d '2 minutes ago' "$TMPDIR"/pellumo-{killed,living,of-others}
 flock "$TMPDIR/pellumo-living" "$program" "$sample" >"$work/out" 2>"$work/err" || fail 'a run ends'
-[ "$(ls "$TMPDIR" | paste -sd ' ')" = 'pellumo-living pellumo-of-others pellumo-recent' ] || fail "$(ls "$TMPDIR")"
+[ "$(ls "$TMPDIR" | paste -sd ' ')" = 'pellumo-living pellumo-of-others' ] || fail "$(ls "$TMPDIR")"
 
 finish

@@ -15,7 +15,6 @@
 #include <algorithm>
 #include <cerrno>
 #include <cstdlib>
-#include <ctime>
 #include <string>
 #include <string_view>
 #include <vector>
@@ -83,15 +82,13 @@ public:
     const fs::path& path()
     {
         std::error_code error;
-        if (path_.empty() || !fs::is_directory(path_, error)) {
-            std::string pattern = fs::temp_directory_path(error)
-                / std::string{temporaryPrefix}.append(temporaryRest);
-            path_ = mkdtemp(pattern.data()) ? pattern : "";
-            if (lock_ >= 0)
-                close(lock_);
-            lock_ = path_.empty() ? -1 : lockFolder(path_);
-            if (!path_.empty())
-                os::countAsLeftover(path_);
+        if (!path_.empty() && fs::is_directory(path_, error))
+            return path_;
+        make();
+        // Another process may have taken it for a forsaken one before it was locked.
+        for (int tries = 3; tries > 0 && (lock_ < 0 || !fs::is_directory(path_, error)); --tries) {
+            fs::remove(path_, error);
+            make();
         }
         return path_;
     }
@@ -102,6 +99,19 @@ public:
     }
 
 private:
+    void make()
+    {
+        std::error_code error;
+        std::string pattern
+            = fs::temp_directory_path(error) / std::string{temporaryPrefix}.append(temporaryRest);
+        path_ = mkdtemp(pattern.data()) ? pattern : "";
+        if (lock_ >= 0)
+            close(lock_);
+        lock_ = path_.empty() ? -1 : lockFolder(path_);
+        if (!path_.empty())
+            os::countAsLeftover(path_);
+    }
+
     fs::path path_;
     int lock_ = -1;
 };
@@ -223,7 +233,6 @@ bool isTemporaryFile(const fs::path& file)
 
 void removeForsakenFolders()
 {
-    constexpr std::time_t aMinute = 60; // a younger one may be about to be locked
     std::error_code error;
     for (fs::directory_iterator entry{fs::temp_directory_path(error), error}, end;
          !error && entry != end; entry.increment(error)) {
@@ -232,7 +241,7 @@ void removeForsakenFolders()
         if (!name.starts_with(temporaryPrefix)
             || name.size() != temporaryPrefix.size() + temporaryRest.size()
             || lstat(entry->path().c_str(), &status) != 0 || !S_ISDIR(status.st_mode)
-            || status.st_uid != geteuid() || status.st_mtime > std::time(nullptr) - aMinute)
+            || status.st_uid != geteuid())
             continue;
         if (const int lock = lockFolder(entry->path()); lock >= 0) {
             std::error_code ignored;
