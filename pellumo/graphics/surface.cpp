@@ -22,6 +22,20 @@ bool isOpaque(const DrawCall& call)
         || (call.layer && call.opacity >= fixedOne);
 }
 
+bool isLine(const DrawCall& call)
+{
+    return call.kind == DrawKind::line || call.kind == DrawKind::frame;
+}
+
+std::size_t placeOf(const DrawCall& line)
+{
+    std::size_t place = 0;
+    for (const std::int32_t edge :
+        {line.rect.left, line.rect.top, line.rect.right, line.rect.bottom})
+        place = place * 0x9E3779B97F4A7C15 + static_cast<std::uint32_t>(edge);
+    return place;
+}
+
 bool isSeenIn(const DrawCall& call, const DeviceRect& rect)
 {
     return std::ranges::any_of(
@@ -68,11 +82,30 @@ void Surface::draw(DrawCall call, const DeviceRect& clip)
     addUnlessEmpty(call.visible, area);
     if (isOpaque(call))
         erase(area);
-    else if (call.kind == DrawKind::line || call.kind == DrawKind::frame)
-        std::erase_if(
-            calls_, [&](const DrawCall& earlier) { return isCoveredBy(earlier, call, area); });
+    else if (isLine(call))
+        removeSameLines(call, area);
     if (call.kind != DrawKind::invert || isEmpty(area) || !cancelsInversion(call))
         calls_.push_back(std::move(call));
+}
+
+// The marks of a text are thousands of short lines, nearly all of them new.
+void Surface::removeSameLines(const DrawCall& call, const DeviceRect& area)
+{
+    if (!linePlaces_.insert(placeOf(call)).second)
+        std::erase_if(
+            calls_, [&](const DrawCall& earlier) { return isCoveredBy(earlier, call, area); });
+    constexpr std::size_t few = 1000;
+    if (linePlaces_.size() > few + 2 * calls_.size()) {
+        linePlaces_ = {placeOf(call)};
+        noteLines(calls_);
+    }
+}
+
+void Surface::noteLines(const DrawList& calls)
+{
+    for (const DrawCall& call : calls)
+        if (isLine(call))
+            linePlaces_.insert(placeOf(call));
 }
 
 // The order of inversions doesn't matter, but that of anything else between them does.
@@ -126,6 +159,7 @@ void Surface::copy(
         intersection(target, intersection(clip, bounds_)));
     DrawList copies = source.cut(moved(area, -dx, -dy), dx, dy);
     erase(area);
+    noteLines(copies);
     std::ranges::move(copies, std::back_inserter(calls_));
 }
 

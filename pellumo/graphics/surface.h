@@ -3,6 +3,8 @@
 #include "pellumo/graphics/draw_list.h"
 #include "pellumo/graphics/rects.h"
 
+#include <unordered_set>
+
 namespace pellumo::graphics {
 
 // What stands for pixels behind page views, ports and off-screen contexts: white, and on it a list
@@ -31,9 +33,12 @@ public:
 private:
     DrawList cut(const DeviceRect& part, std::int32_t dx, std::int32_t dy) const;
     bool cancelsInversion(const DrawCall& call);
+    void noteLines(const DrawList& calls);
+    void removeSameLines(const DrawCall& call, const DeviceRect& area);
 
     DeviceRect bounds_;
     DrawList calls_;
+    std::unordered_set<std::size_t> linePlaces_; // of all lines in the list, and of some more
 };
 
 inline constexpr std::int32_t handleRadius = 3; // how far handles reach beyond their frame
