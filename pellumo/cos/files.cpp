@@ -35,6 +35,8 @@ std::string readHostFile(FileSystem fileSystem, Path path)
 OpenResult openFile(const std::string& path, CosDoc& document, const AskPassword& ask)
 {
     std::optional<std::string> bytes = readWholeFile(path);
+    if (!bytes && (errno == EMFILE || errno == ENFILE))
+        raiseError(errFileOpen); // which says nothing of the file
     if (!bytes)
         return errno == ENOENT || errno == ENOTDIR ? OpenResult::missing : OpenResult::unreadable;
     os::keepAsPrivateAs(path);

@@ -411,6 +411,16 @@ TEST_F(PdfFiles, TellWhyTheyDontOpen)
     EXPECT_EQ(cos::openFile(write("text.pdf", "a text"), document), OpenResult::notPdf);
     EXPECT_EQ(cos::openFile(write("empty.pdf", ""), document), OpenResult::notPdf);
     EXPECT_EQ(cos::openFile(forms + "beyond-repair.pdf", document), OpenResult::unreadable);
+    {
+        rlimit usual{};
+        getrlimit(RLIMIT_NOFILE, &usual);
+        const rlimit few{0, usual.rlim_max};
+        setrlimit(RLIMIT_NOFILE, &few);
+        const std::int32_t error
+            = catchError([&] { cos::openFile(forms + "reportlab.pdf", document); });
+        setrlimit(RLIMIT_NOFILE, &usual);
+        EXPECT_EQ(error, errFileOpen) << "nothing is wrong with the file";
+    }
     EXPECT_EQ(cos::openFile(locked, document), OpenResult::wrongPassword);
     int asked = 0;
     const auto answer = [&]() -> std::optional<std::string> {

@@ -95,8 +95,9 @@ ViewDoc openDocFromFile(Path path, FileSystem fileSystem, HostText title)
 {
     ViewDoc opened = nullptr;
     const std::int32_t error = catchError([&] { opened = openFile(path, fileSystem, title); });
-    // With null its caller would take a file that asks for too much for a damaged one.
-    if (error == errOutOfMemory)
+    // With null its caller would take a file that asks for too much for a damaged one, and one that
+    // comes when too many are open.
+    if (error == errOutOfMemory || error == errFileOpen)
         raiseError(error);
     return isViewDocDead(opened) ? nullptr : opened;
 }

@@ -72,7 +72,7 @@ private:
     void takeResponse();
     void showPlainText() const;
     void HandleEFSFormData();
-    void reportUnshown(const CAS::Text& reason);
+    void reportUnshown(const CAS::Text& reason, bool isAnswerLost = false);
     void fail(const CAS::Text& reason);
     void stopListening();
     void destroyLater();
@@ -319,7 +319,7 @@ void EFSRequest::takeResponse()
         if (isDownload())
             return HandleEFSFormData();
         if (const std::int32_t error = tryHost([&] { OpenExtractedForm(responsePath_); }))
-            return reportUnshown(errorTextOf(error));
+            return reportUnshown(errorTextOf(error), error != errUnreadableDoc);
         return destroyLater();
     case ResponseType::plainText:
         tryHost([&] { showPlainText(); });
@@ -361,7 +361,7 @@ void EFSRequest::HandleEFSFormData()
 }
 
 // By then a submission has done its work: who took it for a failure would send the form twice.
-void EFSRequest::reportUnshown(const CAS::Text& reason)
+void EFSRequest::reportUnshown(const CAS::Text& reason, bool isAnswerLost)
 {
     if (isDownload())
         return fail(reason);
@@ -370,7 +370,8 @@ void EFSRequest::reportUnshown(const CAS::Text& reason)
         message.append(CAS::Text::fromBytes(" "));
         message.append(reason);
     }
-    CAVAlert{view()}.run(CAVAlert::note, AlertRecord::ok, message.handle());
+    CAVAlert{view()}.run(
+        isAnswerLost ? CAVAlert::warning : CAVAlert::note, AlertRecord::ok, message.handle());
     destroyLater();
 }
 
