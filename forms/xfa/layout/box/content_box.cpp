@@ -3,6 +3,8 @@
 #include "forms/engine/base/unicode.h"
 #include "forms/engine/locale/picture.h"
 #include "forms/engine/markup/xhtml_in.h"
+#include "forms/engine/widgets/editing/auto_font_size.h"
+#include "forms/xfa/dom/kinds/generic_node.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -62,6 +64,26 @@ std::int64_t countFurtherItems(XFANodeImpl& formNode, const xqTextRange& value)
     const xqString text = value.getText();
     return std::max<std::int64_t>(0,
         std::min(field->getItemCount(), mostOpenItems) - std::ranges::count(text.view(), '\n') - 1);
+}
+
+// Of the longest item of a list or drop-down; 0 for all else.
+xqMeasurement measureItems(XFANodeImpl& formNode, const xqTextRegion& region)
+{
+    XFANodeImpl* const widget = PeekXFAWidget(formNode);
+    auto* const field = castObject<XFAFieldImpl>(&formNode);
+    const auto items = field && GetXFATag(widget) == XFATag::choiceList
+        ? field->getItemLists(XFAFieldImpl::Items::peek).display
+        : nullptr;
+    xqString longest = xqString::getEmpty();
+    for (XFANodeImpl* item = items ? items->getFirstChild() : nullptr; item;
+         item = item->getNextSibling())
+        if (const xqString text = GetXFANodeText(*item); text.length() > longest.length())
+            longest = text;
+    if (longest.isEmpty())
+        return {};
+    xqTextRegion scratch;
+    PrepareMeasureRegion(scratch, region);
+    return MeasureTextWidth(scratch, longest);
 }
 
 char32_t getMask(XFANodeImpl& passwordEdit)
@@ -208,7 +230,12 @@ auto XFABoxModelContentImpl::measureContent(const TextLimits& limits) -> TextSiz
     if (heightRange_.isGrowable && env_.getFontService())
         if (const auto items = countFurtherItems(*getFormNode(), display_->getRange()); items > 0)
             height += GetXFALinePitch(*getFormNode(), *env_.getFontService()) * items;
-    return {text.x1(), height}; // from the edge, where lines are indented
+    xqMeasurement width = text.x1(); // from the edge, where lines are indented
+    if (widthRange_.isGrowable)
+        if (const xqMeasurement items = measureItems(*getFormNode(), display_->getRegion());
+            items > xqMeasurement()) // and the button, which is about as wide as a line is high
+            width = std::max(width, items) + text.getHeight();
+    return {width, height};
 }
 
 void XFABoxModelContentImpl::place()

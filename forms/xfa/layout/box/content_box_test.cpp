@@ -98,6 +98,15 @@ TEST_F(ContentBoxes, ListsAndDropDownsHaveRoomForWhatTheyShow)
     EXPECT_EQ(heightOf("always", "", 1000), 240);
     EXPECT_EQ(heightOf("always", "maxH='30pt'", 1000), 30);
     EXPECT_EQ(heightOf("always", "h='30pt'", 3), 30);
+
+    // Whatever is chosen.
+    const auto widthOf = [](const std::string& value) {
+        Boxes form("<field name='f'><ui><choiceList/></ui>" + font + "<value><text>" + value
+            + "</text></value><items><text>I</text><text>Wide item</text></items></field>");
+        return std::lround(form.make("f")->getWidth().toUnits(MeasureUnit::point));
+    };
+    EXPECT_EQ(widthOf("I"), widthOf("Wide item"));
+    EXPECT_GT(widthOf("I"), 45);
 }
 
 TEST_F(ContentBoxes, ATextGoesToItsTabStops)

@@ -13,7 +13,7 @@ public:
     // Whether one of its kind and content may follow its content at all, and whether this one does.
     virtual bool canGrowWidth() { return false; }
     virtual bool canGrowHeight() { return canGrowWidth(); }
-    bool isWidthGrowable();
+    virtual bool isWidthGrowable();
     virtual bool isHeightGrowable();
 
     // The strictest of its own and its ancestors'. Who walks down the tree passes the parent's.

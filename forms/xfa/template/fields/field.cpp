@@ -39,13 +39,21 @@ bool XFAFieldImpl::canGrowWidth()
     }
 }
 
-// A drop-down or list keeps its height whatever is chosen. But where nobody has stated one, it has
-// room for its value, or for its items.
+bool XFAFieldImpl::isWidthGrowable()
+{
+    return XFAContainerImpl::isWidthGrowable() || isChoiceWithout(XFATag::w);
+}
+
 bool XFAFieldImpl::isHeightGrowable()
 {
-    return XFAContainerImpl::isHeightGrowable()
-        || (GetXFATag(PeekXFAWidget(*this)) == XFATag::choiceList
-            && !isPropertySpecified(XFATag::h));
+    return XFAContainerImpl::isHeightGrowable() || isChoiceWithout(XFATag::h);
+}
+
+// A drop-down or list keeps its size whatever is chosen. But where nobody has stated one, it has
+// room for its value and its items.
+bool XFAFieldImpl::isChoiceWithout(XFATag size)
+{
+    return GetXFATag(PeekXFAWidget(*this)) == XFATag::choiceList && !isPropertySpecified(size);
 }
 
 void XFAFieldImpl::setNull(bool isNull, bool notifies)

@@ -68,6 +68,7 @@ public:
     XFANodeImpl* findParentSubform();
 
     bool canGrowWidth() override;
+    bool isWidthGrowable() override;
     bool isHeightGrowable() override;
     bool supportsConnect() override { return true; }
     bool isProperty() const override; // its group hears of its changes
@@ -82,6 +83,7 @@ public:
     const XFAScriptClass& getScriptClass() const override { return scriptClass(); }
 
 private:
+    bool isChoiceWithout(XFATag size);
     std::optional<xqString> getCheckButtonValue(std::size_t which);
     std::optional<std::size_t> findSavedItem(const xqString& value);
     void localizeItems(XFARead read);
