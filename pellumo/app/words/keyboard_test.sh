@@ -263,6 +263,9 @@ for option in --needs-rendering --written; do
     expect 0 '^f.*n.0.	text	-5.00$' "$work/changing.pdf" type 'f[0].n[0]' -5 fields
     expect 0 '^f.*d.0.	text	31.01.2027$' "$work/changing.pdf" type 'f[0].d[0]' 31.01.2027 fields
     expect 0 '^f.*z.0.	text	x$' "$work/changing.pdf" edit 'f[0].g[0]' x fields
+    form listed "<field name='l' w='90pt' h='20pt'><ui><choiceList textEntry='1'/></ui><items><text>A</text></items><items save='1'>
+      <text>1</text></items>${toggle//b.presence/l.presence}</field>$(field z '<calculate><script>l</script></calculate>')" $option
+    expect 0 '^f.*z.0.	text	1$' "$work/listed.pdf" edit 'f[0].l[0]' A fields
 done
 
 # So does what is typed after a refusal, or where a script has sent the focus.

@@ -135,7 +135,8 @@ private:
         const std::optional<CAS::Text> text = std::exchange(typed_, std::nullopt);
         if (XFAFieldImpl* const field
             = text && node_ && node_->getModel() ? AsXFAField(node_) : nullptr) {
-            SetXFATypedValue(*field, xqString(text->utf8()));
+            const xqString typed(text->utf8()), item = field->getBoundItem(typed);
+            item.isEmpty() ? SetXFATypedValue(*field, typed) : field->setRawValue(item);
             form_.recalculate();
         }
     }
