@@ -308,4 +308,18 @@ as ann
 fails '(jane@example.org) no longer collects' "$work/fair.pdf" type name Late answer Allow \
     menu 'Submit Form' set name Late set emal late@example.org click Submit fields
 
+# A colleague has gathered an answer in the file that they share: it counts once, and is none that is to come.
+as jane
+mkdir "$work/share/shared"
+distribute shared "$work/share/shared"
+as ann
+cp "$work"/share/shared/*/*.pdf "$work/shared_copy.pdf"
+return_form "$work/shared_copy.pdf" 'Ann Lee' 'Your answers have been sent'
+as bob
+cp "$work/jane/pellumo/shares" "$work/bob/pellumo/shares"
+expect 0 '^1	' "$work/shared_responses.pdf" answer Yes rows save "$work/shared_responses.pdf"
+as jane
+expect 0 'Received: 1	*$' "$work/day.pdf" menu 'Track Forms...' set feed shared_responses dialog
+grep -q '	ann@example.org	20.*	1$' "$work/out" || fail 'who has answered to a colleague counts as silent'
+
 finish
