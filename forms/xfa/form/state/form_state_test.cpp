@@ -183,6 +183,38 @@ TEST_F(XFASavedForm, DoesNotFitOtherData)
     EXPECT_THAT(again->save(), Not(HasSubstr("hidden\"")));
 }
 
+// The data may be signed, and what stands beside them isn't.
+TEST_F(XFASavedForm, ShowsWhatTheDataHaveWhateverElseItSays)
+{
+    const auto button = [](const std::string& name) {
+        return fieldOf(name, "<ui><checkButton/></ui><items><text>" + name + "</text></items>");
+    };
+    const auto saying = [](const std::string& name, const std::string& value) {
+        return "<field name='" + name + "'><value override='1'>" + value + "</value></field>";
+    };
+    const std::string fields = fieldOf("name") + fieldOf("place") + fieldOf("loose", unbound)
+        + fieldOf("sum", calculation("1 + 1")) + "<exclGroup name='pay'>" + button("cash")
+        + button("card") + "</exclGroup>";
+    const std::string others = "<subform name='form'>" + saying("name", "<text>Mallory</text>")
+        + saying(
+            "place", "<text xsi:nil='true' xmlns:xsi='http://www.w3.org/2001/XMLSchema-instance'/>")
+        + saying("loose", "<text>mine</text>") + saying("sum", "<text>9999</text>")
+        + "<exclGroup name='pay'>" + saying("cash", "<text/>") + saying("card", "<text>card</text>")
+        + "</exclGroup></subform>";
+    for (const std::string root : {"", "restoreState='auto'"}) {
+        std::string saved = open(Form::packetsOf(fields,
+                                     "<name>Jane</name><place>Rome</place><sum>2</sum>"
+                                     "<pay>cash</pay>",
+                                     {.root = root}))
+                                ->save();
+        const std::size_t start = saved.find('>', saved.find("checksum=")) + 1;
+        saved.replace(start, saved.find("</form", start) - start, others);
+        const auto again = open({saved});
+        EXPECT_EQ(again->outline(), "(name=Jane place=Rome loose=mine sum=2 pay=cash)");
+        EXPECT_EQ(again->run("Concat(pay.cash, \"+\", pay.card)"), "cash+");
+    }
+}
+
 TEST_F(XFASavedForm, ScriptsRestoreWhatTheyChoose)
 {
     const auto form = open(Form::packetsOf(content));

@@ -1,3 +1,4 @@
+#include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/dom/compare/delta.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
@@ -30,9 +31,25 @@ void restoreDeltas(XFANodeImpl& node, XFANodeImpl& saved)
         static_cast<XFADeltaImpl*>(deltas->getItem(i))->restore();
 }
 
-// What is restored leaves the saved form, so that a later merge doesn't get it again.
+// As the value of a group of buttons says which of them are on.
+bool isValueInData(XFANodeImpl& field)
+{
+    const auto isSaved
+        = [](XFANodeImpl* data) { return data && data->getParent() && !data->isDefault(); };
+    XFANodeImpl* const parent = field.getParent();
+    return isSaved(GetXFABoundData(&field))
+        || (GetXFATag(parent) == XFATag::exclGroup
+            && isSaved(castObject<XFADataValueImpl>(GetXFABoundData(parent))));
+}
+
+// What is restored leaves the saved form, so that a later merge doesn't get it again. The data may
+// be signed, so the saved form can't make a field show anything else than they have.
 void restoreValue(XFANodeImpl& field, XFANodeImpl& savedValue)
 {
+    if (isValueInData(field))
+        for (const XFANode& content : savedValue.children().snapshot())
+            content->remove();
+
     const XFAContent saved = castObject<XFAContentImpl>(savedValue.peekOneOfChild());
     const bool hasContent = saved && saved->hasChildren();
     xqAttrImpl* nil = saved ? saved->getXMLElement()->getNilAttribute() : nullptr;
