@@ -110,7 +110,7 @@ told | grep -q 'Only this data is signed: free\.' || fail 'nobody hears which da
 
 # No file has the password, and the signature holds there.
 expect 0 '' "$form" answer jane answer secret type 'f[0].code[0]' 1234 press 'f[0].signall[0]' click OK save "$work/all.pdf"
-expect 0 'The data is as it was signed.*known\.	$' "$work/all.pdf" press 'f[0].verifyall[0]' dialog click OK
+expect 0 'The data is as it was signed.*not cover how the pages show it\.	$' "$work/all.pdf" press 'f[0].verifyall[0]' dialog click OK
 
 # A digest holds for a copy, too: what counts is the data that the form shows.
 expect 0 '' "$form" answer jane answer secret type 'f[0].free[0]' mine press 'f[0].sign[0]' click OK export "$work/signed.xdp"
