@@ -123,7 +123,8 @@ head, *lines = csv.reader(open(work + "/mixed.csv", encoding="utf-8-sig", newlin
 assert "push" not in head and len(set(head)) == len(head), head
 rows = {line[0].removeprefix(work + "/"): dict(zip(head[1:], line[1:])) for line in lines}
 assert any(rows["order.pdf"].values()), rows
-assert rows["x.xml"] == rows["in/x.pdf"], rows
+unified = lambda row: {name: value.replace("\r", "\n") for name, value in row.items()}
+assert unified(rows["x.xml"]) == unified(rows["in/x.pdf"]), rows  # XML has line feeds
 assert rows["one.xml"]["list"] == "c", rows
 EOF
 
