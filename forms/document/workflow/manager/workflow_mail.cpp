@@ -46,7 +46,8 @@ std::vector<std::string> listRespondents(const CAS::Cab& responses, bool everyon
             || (!everyone && response.getInt("numTotalResps", 0)))
             continue;
         const std::string name = response.getText("name").utf8();
-        list.push_back(name.empty() ? address : quoted(name) + "<" + address + ">");
+        list.push_back(
+            name.empty() || name == address ? address : quoted(name) + "<" + address + ">");
     }
     return list;
 }
