@@ -71,48 +71,60 @@ std::vector<SignatureLock> ReadSignatureLocks(CosObj signatureField)
 
 namespace {
 
-using SignatureLocks = std::vector<SignatureLock>;
+struct Signatures {
+    bool isAny = false;
+    std::vector<SignatureLock> locks;
+};
 
-bool addLocksOf(PDDoc document, CosObj field, void* locks)
+bool addSignatureOf(PDDoc document, CosObj field, void* found)
 {
-    if (DigSigHFT.isSigFieldSigned(document, field, nullptr))
-        std::ranges::move(
-            ReadSignatureLocks(field), std::back_inserter(*static_cast<SignatureLocks*>(locks)));
+    if (DigSigHFT.isSigFieldSigned(document, field, nullptr)) {
+        auto& signatures = *static_cast<Signatures*>(found);
+        signatures.isAny = true;
+        std::ranges::move(ReadSignatureLocks(field), std::back_inserter(signatures.locks));
+    }
     return true;
 }
 
-std::unordered_map<PDDoc, SignatureLocks>& allLocks()
+std::unordered_map<PDDoc, Signatures>& allSignatures()
 {
-    static std::unordered_map<PDDoc, SignatureLocks> all;
+    static std::unordered_map<PDDoc, Signatures> all;
     return all;
 }
 
 // Each look at a field's flags asks for them.
-const SignatureLocks& locksOf(PDDoc document)
+const Signatures& signaturesOf(PDDoc document)
 {
-    const auto [known, isNew] = allLocks().try_emplace(document);
-    SignatureLocks& locks = known->second;
+    const auto [known, isNew] = allSignatures().try_emplace(document);
+    Signatures& signatures = known->second;
     if (!isNew || !DigSigHFT)
-        return locks;
+        return signatures;
     const CosObj form = GetFormDict(PDModel.getCosDoc(document));
     if (IsDict(form) && !Cos.dictHasKey(form, "XFA"_atom))
-        tryHost([&] { DigSigHFT.enumSigFields(document, hostCallback<addLocksOf>(), &locks); });
-    return locks;
+        tryHost([&] {
+            DigSigHFT.enumSigFields(document, hostCallback<addSignatureOf>(), &signatures);
+        });
+    return signatures;
 }
 
 }
 
 bool IsLockedBySignature(CPDField& field)
 {
-    if (locksOf(field.getDocument()).empty() || field.getType() == "Button"_atom)
+    if (signaturesOf(field.getDocument()).locks.empty() || field.getType() == "Button"_atom)
         return false;
     return IsNameLockedBySignature(field.getDocument(), field.getFullName());
 }
 
 bool IsNameLockedBySignature(PDDoc document, const FormString& fullName)
 {
-    return std::ranges::any_of(
-        locksOf(document), [&](const SignatureLock& lock) { return lock.covers(fullName); });
+    return std::ranges::any_of(signaturesOf(document).locks,
+        [&](const SignatureLock& lock) { return lock.covers(fullName); });
+}
+
+bool IsSignedPlainForm(PDDoc document)
+{
+    return signaturesOf(document).isAny;
 }
 
 bool IsLockedInXFAForm(CPDField& field)
@@ -125,5 +137,5 @@ bool IsLockedInXFAForm(CPDField& field)
 
 void ForgetSignatureLocks(PDDoc document)
 {
-    allLocks().erase(document);
+    allSignatures().erase(document);
 }

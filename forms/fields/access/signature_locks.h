@@ -34,6 +34,10 @@ bool IsLockedBySignature(CPDField& field);
 // Whether a field of that name would be, unless it is a button: nobody could ever fill it in.
 bool IsNameLockedBySignature(PDDoc document, const FormString& fullName);
 
+// Whether anybody has signed a form that isn't an XFA form. Quick enough to be asked for each
+// field.
+bool IsSignedPlainForm(PDDoc document);
+
 // Whether the XFA form of the field has locked it.
 bool IsLockedInXFAForm(CPDField& field);
 

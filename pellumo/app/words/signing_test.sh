@@ -155,19 +155,29 @@ cmp "$work/locking.pdf" "$work/looked-at.pdf" >"$work/out" 2>&1 || fail 'who loo
 # A signature that another program has written into a widget locks what it names, too.
 cat >"$work/initialled.pdf" <<'END'
 %PDF-1.7
-1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R 6 0 R] /SigFlags 3 /DA (/Helv 9 Tf 0 g)>> >> endobj
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R 6 0 R 9 0 R 10 0 R] /SigFlags 3 /DA (/Helv 9 Tf 0 g)>> >> endobj
 2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
-3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 200 200] /Annots [4 0 R 5 0 R 7 0 R 8 0 R]>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 200 200] /Annots [4 0 R 5 0 R 7 0 R 8 0 R 9 0 R 10 0 R]>> endobj
 4 0 obj <</Subtype /Widget /Rect [9 159 90 180] /FT /Tx /T (rent)>> endobj
 5 0 obj <</Subtype /Widget /Rect [9 129 90 150] /FT /Tx /T (note)>> endobj
 6 0 obj <</FT /Sig /T (initials) /Kids [7 0 R 8 0 R]>> endobj
 7 0 obj <</Subtype /Widget /Rect [9 99 90 120] /Parent 6 0 R>> endobj
 8 0 obj <</Subtype /Widget /Rect [9 69 90 90] /Parent 6 0 R /V <</Type /Sig /Contents <00> /Reference [<<
   /TransformMethod /FieldMDP /TransformParams <</Action /Include /Fields [(rent)]>> >>] >> >> endobj
+9 0 obj <</Subtype /Widget /Rect [9 39 20 50] /FT /Btn /T (named) /V /Yes /AS /Yes /AP <</N <</on 11 0 R>> >> >> endobj
+10 0 obj <</Subtype /Widget /Rect [9 9 20 20] /FT /Btn /T (hidden) /V /on /AS /Off /AP <</N <</on 11 0 R>> >> >> endobj
+11 0 obj <</Subtype /Form /BBox [0 0 9 9] /Length 0>> stream
+endstream endobj
 trailer <</Root 1 0 R>>
 END
 expect 1 "'rent' is locked by a signature" "$work/initialled.pdf" type rent 900
-expect 0 '^note	text	late$' "$work/initialled.pdf" type note late fields
+expect 0 '^note	text	late$' "$work/initialled.pdf" type note late fields save "$work/noted.pdf"
+# Boxes that say one thing and show another were signed so.
+for file in initialled noted; do
+    qpdf --json=1 "$work/$file.pdf" 2>"$work/err" | grep -E '"/(V|AS)": "/' | sort >"$work/$file.txt"
+done
+grep -q '"/V": "/Yes"' "$work/noted.txt" && cmp "$work/initialled.txt" "$work/noted.txt" >"$work/out" ||
+    fail 'boxes of a signed form are mended'
 # What was signed isn't taken back.
 cp "$work/form.pdf" "$work/undone.pdf"
 after=(menu Undo)

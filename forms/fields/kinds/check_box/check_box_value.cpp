@@ -163,10 +163,11 @@ std::optional<Atom> CChkBxBasedField::findShownState()
 
 // Some programs write a value and forget the page, or the other way round. What the person sees
 // counts then. But scripts that tick boxes by the value alone leave the rest to the viewer, and say
-// so in the form: there, a value counts that names a state.
+// so in the form: there, a value counts that names a state. What somebody has signed stays as it
+// is.
 void CChkBxBasedField::takeValueFromPage()
 {
-    if (move_ || !hasWidgets() || HasXFAForm(getDocument()))
+    if (move_ || !hasWidgets() || HasXFAForm(getDocument()) || IsSignedPlainForm(getDocument()))
         return;
     takeOnlyState();
     const Atom value = stateOf(readEntry("V"_atom));
