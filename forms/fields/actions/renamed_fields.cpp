@@ -37,6 +37,7 @@ struct RenamedField {
 };
 std::vector<RenamedField> renamedFields;
 std::set<std::u16string> lostAnswers;
+std::set<std::u16string> askingScripts;
 
 // The literals up to the first closing parenthesis or bracket, or all of them.
 std::u16string renameInLiterals(
@@ -193,15 +194,14 @@ void renameInScript(CPDField& field, const ScriptNames& names, FormerNames& form
     SetJavaScriptActionText(action, textOf(renamed));
 }
 
-void tellOfScripts(PDDoc document, CPDFieldTree& tree, const ScriptNames& goneNames)
+void findAskingScripts(PDDoc document, CPDFieldTree& tree, const ScriptNames& goneNames,
+    const std::set<std::u16string>& groupNames)
 {
     std::set<std::u16string> names;
     for (const auto& [oldName, newName] : goneNames)
         names.insert(oldName);
-    if (!names.empty())
-        ShowNoteWithNames(PeluView.findViewDoc(document),
-            MakeUIStringTextByKey("$$$/Dialogs/FieldProperties/OldNames"),
-            FindScriptsNamingFields(document, tree, names));
+    if (!names.empty() || !groupNames.empty())
+        askingScripts.merge(FindScriptsNamingFields(document, tree, names, groupNames));
 }
 
 void followRenames(PDDoc document, const std::vector<RenamedField>& renames)
@@ -211,17 +211,21 @@ void followRenames(PDDoc document, const std::vector<RenamedField>& renames)
         return;
     NewFieldNames names;
     ScriptNames goneNames; // a total keeps to the widgets that stay
+    std::set<std::u16string> groupNames; // of fields that are now in a group of their old name
     FormerNames former;
     std::unordered_map<CosObj, FormString> formerDicts;
     std::set<std::pair<std::u16string, std::u16string>> seen; // undo moves widget by widget
     for (const auto& [oldName, newName, joins, isRestored, formerDict] : renames) {
         formerDicts.emplace(formerDict, oldName);
-        const bool isSplit = FindFieldByName(tree, oldName);
+        const CPDField* remaining = FindFieldByName(tree, oldName);
+        const bool isSplit = remaining;
         if (!seen.emplace(oldName.units(), newName.units()).second
             || (isSplit && (joins || isRestored))) // both names are there still
             continue;
         if (joins)
             former.joined.emplace(oldName.units(), newName.units());
+        if (isSplit && !remaining->hasWidgets())
+            groupNames.insert(oldName.units());
         if (isSplit)
             names.add(oldName, oldName);
         else
@@ -254,7 +258,7 @@ void followRenames(PDDoc document, const std::vector<RenamedField>& renames)
     if (!former.joined.empty())
         past.push_back(std::move(former));
     if (!renames.front().isRestored)
-        tellOfScripts(document, *tree, goneNames);
+        findAskingScripts(document, *tree, goneNames, groupNames);
 }
 
 }
@@ -292,6 +296,11 @@ FieldRenaming::~FieldRenaming()
         tryHost([&] { followRenames(document_, std::exchange(renamedFields, {})); });
     tryHost([&] {
         ShowNoteWithNames(PeluView.findViewDoc(document_),
+            MakeUIStringTextByKey("$$$/Dialogs/FieldProperties/OldNames"),
+            std::exchange(askingScripts, {}));
+    });
+    tryHost([&] {
+        ShowNoteWithNames(PeluView.findViewDoc(document_),
             MakeUIStringTextByKey("$$$/Dialogs/FieldProperties/LostAnswers"),
             std::exchange(lostAnswers, {}));
     });
@@ -301,6 +310,11 @@ void FieldRenaming::addLostAnswer(const FormString& oldName)
 {
     if (document_ && !IsRestoringField())
         lostAnswers.insert(oldName.units());
+}
+
+void FieldRenaming::addAskingScripts(std::set<std::u16string> owners)
+{
+    askingScripts.merge(owners);
 }
 
 void FieldRenaming::add(

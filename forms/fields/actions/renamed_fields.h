@@ -2,6 +2,7 @@
 
 #include "forms/util/strings/form_string.h"
 
+#include <set>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -21,6 +22,8 @@ public:
     void add(const FormString& oldName, const FormString& newName, bool joins, CosObj formerDict);
     // The field has gone into one with another answer, which stays. A note tells of it.
     void addLostAnswer(const FormString& oldName);
+    // These scripts still ask for old names, too. The note that tells of such names them.
+    void addAskingScripts(std::set<std::u16string> owners);
 
 private:
     PDDoc document_;

@@ -78,6 +78,16 @@ void visitNames(std::u16string_view script,
     }
 }
 
+bool getsAnyField(std::u16string_view script, const std::set<std::u16string>& fieldNames)
+{
+    bool isFound = false;
+    visitNames(script, [&](std::u16string_view literal, std::u16string_view taker) {
+        for (const FormString& text : ReadScriptStrings(literal))
+            isFound = isFound || (taker == u"getField" && fieldNames.contains(text.units()));
+    });
+    return isFound;
+}
+
 std::u16string nameOfOwner(CosObj owner, PDDoc document, CPDFieldTree& tree)
 {
     if (CPDField* field = GetOrCreateFieldForDict(&tree, owner, true))
@@ -117,16 +127,19 @@ bool NamesAnyField(std::u16string_view script, const std::set<std::u16string>& f
     return isFound;
 }
 
-std::set<std::u16string> FindScriptsNamingFields(
-    PDDoc document, CPDFieldTree& tree, const std::set<std::u16string>& fieldNames)
+std::set<std::u16string> FindScriptsNamingFields(PDDoc document, CPDFieldTree& tree,
+    const std::set<std::u16string>& fieldNames, const std::set<std::u16string>& groupNames)
 {
     std::set<std::u16string> found;
     const auto isFound = [&](PDAction first) {
         bool names = false;
         tryHost([&] {
             WalkActionChain(first, [&](PDAction action) {
-                names = HasJavaScript(action)
-                    && NamesAnyField(GetJavaScriptText(action).units(), fieldNames);
+                if (HasJavaScript(action)) {
+                    const CAS::Text script = GetJavaScriptText(action);
+                    names = NamesAnyField(script.units(), fieldNames)
+                        || getsAnyField(script.units(), groupNames);
+                }
                 return !names;
             });
         });

@@ -13,9 +13,10 @@ class CPDFieldTree;
 bool NamesAnyField(std::u16string_view script, const std::set<std::u16string>& fieldNames);
 
 // Where scripts ask for one of these fields by its name: the names of fields, scripts and
-// bookmarks, and the numbers of pages. A name that a script puts together isn't found.
-std::set<std::u16string> FindScriptsNamingFields(
-    PDDoc document, CPDFieldTree& tree, const std::set<std::u16string>& fieldNames);
+// bookmarks, and the numbers of pages. A name that a script puts together isn't found. Of the
+// groups, which have no value, only `getField` counts: totals and lists take all that is in them.
+std::set<std::u16string> FindScriptsNamingFields(PDDoc document, CPDFieldTree& tree,
+    const std::set<std::u16string>& fieldNames, const std::set<std::u16string>& groupNames = {});
 
 // The same script with other names in the calls that take fields by their names. One that also asks
 // for other fields, or puts a name together, stays as it is.

@@ -7,6 +7,7 @@
 namespace {
 
 using namespace pellumo::ui;
+using testing::EndsWith;
 using testing::HasSubstr;
 
 class FieldCopiesTest : public EditModeTest {
@@ -66,6 +67,8 @@ TEST_F(FieldCopiesTest, EachCellCalculatesFromItsOwnFields)
     };
     const PDAnnot a = draw("Tx", "A"), b = draw("Tx", "B", 100, 670),
                   sum = draw("Tx", "S", 100, 640), own = draw("Tx", "own", 100, 610);
+    calculate(draw("Tx", "all", 300, 610), "AFSimple_Calculate('SUM', new Array('A', 'B'))");
+    calculate(draw("Tx", "one", 300, 640), "event.value = getField('A').value");
     const std::string total = "AFSimple_Calculate(\"SUM\", new Array (\"A\", \"B\"));";
     calculate(sum, total.c_str());
     calculate(own, "event.value = getField('A').value");
@@ -76,7 +79,7 @@ TEST_F(FieldCopiesTest, EachCellCalculatesFromItsOwnFields)
         return AlertAnswer{};
     };
     makeTable("2", "1");
-    EXPECT_THAT(note, HasSubstr("\nown.0\nown.1"));
+    EXPECT_THAT(note, EndsWith("old one:\none\nown.0\nown.1")); // "all" sums the groups
     const std::string inCells = "AFSimple_Calculate(\"SUM\", new Array (\"A.0\", \"B.0\"));|"
                                 "AFSimple_Calculate(\"SUM\", new Array (\"A.1\", \"B.1\"));|";
     EXPECT_EQ(scripts({"S.0", "S.1"}), inCells);

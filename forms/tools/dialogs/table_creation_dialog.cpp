@@ -16,7 +16,6 @@
 #include "forms/host/tables/host_callback.h"
 #include "forms/tools/authoring/editmode/edit_selection.h"
 #include "forms/util/pdf/held_page.h"
-#include "forms/util/screen/name_notes.h"
 #include "forms/util/values/geometry.h"
 #include "pellumo/api/eshft.h"
 #include "pellumo/api/notifications.h"
@@ -113,6 +112,8 @@ public:
                 CAVAlert::error, AlertRecord::ok, IDS_ERROR_NAMETYPECLASH);
             return;
         }
+        // What asks for the former names is told once all cells are there.
+        FieldRenaming renaming{PeluView.getPDFDocument(parentWindow)};
         const bool ranScripts = ESHFT && ESHFT.isEngineEnabled();
         if (ESHFT)
             ESHFT.setEngineIdleState(false);
@@ -120,19 +121,16 @@ public:
         std::vector<FormString> names;
         for (const PDAnnot widget : widgets_)
             names.push_back(GetFieldFromAnnot(widget)->getFullName());
-        std::set<std::u16string> unchanged;
         tryHost([&] {
             const UndoGroup group{parentWindow};
             for (const PDAnnot widget : widgets_)
                 createCopies(widget);
-            unchanged = calculateWithinCells(names);
+            renaming.addAskingScripts(calculateWithinCells(names));
             PeluView.invalidateRect(pageView_, nullptr);
         });
         PeluView.setLongOperation(false, 0);
         if (ESHFT)
             ESHFT.setEngineIdleState(ranScripts);
-        ShowNoteWithNames(
-            parentWindow, MakeUIStringTextByKey("$$$/Dialogs/FieldProperties/OldNames"), unchanged);
     }
 
     void onDestroy() override
