@@ -116,6 +116,11 @@ for name in refused lines rich formerly_rich; do
 done
 expect 0 $'^refused.1\ttext\t$' "$work/moving.pdf" pick refused menu 'Place Multiple Fields' set Rows 2 set Columns 1 click OK fields
 
+# What is cut from several pages goes back to each of them.
+expect 0 '' "$letter" draw Tx t 1 30,500 draw Tx t 2 30,400 draw Tx t 3 30,500 type t Ann save "$work/spread.pdf" \
+    pick t menu Cut menu Paste save "$work/pasted.pdf"
+diff <(widgets "$work/spread.pdf") <(widgets "$work/pasted.pdf") >"$work/out" || fail 'pasted onto other pages'
+
 # A renamed field is a new one, perhaps in the memory of the old.
 for tool in CheckBox Barcode; do
     expect 0 $'^new\t' "$letter" draw $tool old 1 30,30 menu PeluForm:Field_Rename set fnam new pick new \

@@ -15,6 +15,7 @@
 #include "pellumo/view/view.h"
 
 #include <algorithm>
+#include <map>
 #include <numeric>
 #include <unordered_set>
 
@@ -33,6 +34,7 @@ struct Selection {
 struct Copied {
     AuthoringHandlerRecord* handler;
     PDAnnotCopy copy;
+    std::int32_t page;
     FixedRect rect;
 };
 std::vector<Copied> clipboard;
@@ -110,7 +112,8 @@ std::int32_t copySelected(ViewDoc document, void*)
     for (const PDAnnot each : selected) {
         AuthoringHandlerRecord* handler = authoringHandlerOf(model::getAnnotType(each));
         if (const PDAnnotCopy copy = handler->copyAnnot(handler, document, nullptr, each))
-            clipboard.push_back({handler, copy, model::getAnnotRect(each)});
+            clipboard.push_back({handler, copy, view::annotPage(view::getPageView(document), each),
+                model::getAnnotRect(each)});
     }
     return clipboard.size() == selected.size();
 }
@@ -130,29 +133,43 @@ bool canPaste(ViewDoc document)
     });
 }
 
-// Copies lie where their originals did, or as near as the page allows.
+FixedPoint shiftInto(const FixedRect& crop, const FixedRect& rect)
+{
+    return {std::max(crop.left - rect.left, std::min(crop.right - rect.right, 0)),
+        std::min(crop.top - rect.top, std::max(crop.bottom - rect.bottom, 0))};
+}
+
+// Copies lie where their originals did, or as near as the page allows: on the current page, or on
+// the originals' own when these are several.
 void paste(ViewDoc document)
 {
     const Gesture gesture{document, clipboard.size() > 1 ? "Pasting" : nullptr};
-    const PDPage page = model::acquirePage(
-        view::getPDFDocument(document), view::getCurrentPageNum(view::getPageView(document)));
-    FixedRect all = clipboard.front().rect;
-    for (const Copied& each : clipboard)
-        all = enclosingRect(all, each.rect);
-    const FixedRect crop = model::getCropBox(page);
-    const FixedPoint shift{std::max(crop.left - all.left, std::min(crop.right - all.right, 0)),
-        std::min(crop.top - all.top, std::max(crop.bottom - all.bottom, 0))};
+    const PDDoc pdf = view::getPDFDocument(document);
+    const std::int32_t current = view::getCurrentPageNum(view::getPageView(document));
+    const bool keepPages = std::ranges::any_of(clipboard, [&](const Copied& each) {
+        return each.page != clipboard.front().page;
+    }) && std::ranges::all_of(clipboard, [&](const Copied& each) {
+        return each.page >= 0 && each.page < model::getPageCount(pdf);
+    });
+    const auto pageOf = [&](const Copied& each) { return keepPages ? each.page : current; };
+    std::map<std::int32_t, FixedRect> areas; // by page
+    for (const Copied& each : clipboard) {
+        FixedRect& area = areas.try_emplace(pageOf(each), each.rect).first->second;
+        area = enclosingRect(area, each.rect);
+    }
 
     Annots pasted;
     for (const Copied& each : clipboard) {
+        const PDPage page = model::acquirePage(pdf, pageOf(each));
+        const FixedPoint shift = shiftInto(model::getCropBox(page), areas.at(pageOf(each)));
         const FixedPoint centre{std::midpoint(each.rect.left, each.rect.right) + shift.x,
             std::midpoint(each.rect.bottom, each.rect.top) + shift.y};
         pasted.push_back(view::callOut([&] {
             return each.handler->pasteAnnot(
                 each.handler, document, page, shift == FixedPoint{} ? nullptr : &centre, each.copy);
         }));
+        model::releasePage(page);
     }
-    model::releasePage(page);
     if (!std::ranges::all_of(pasted, model::isAnnotValid))
         view::beep(0);
     selectAnnots(document, std::move(pasted));
