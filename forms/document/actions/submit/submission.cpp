@@ -12,6 +12,7 @@
 #include "forms/document/pageview/annot_focus.h"
 #include "forms/document/xfa_form/exports/data_exchange.h"
 #include "forms/document/xfa_services/submit/submit_service.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/autofill/auto_fill.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/host_calls.h"
@@ -338,10 +339,10 @@ void SubmitFormData(SubmitRequest& request)
         // The form says where that is, and it came from somebody else.
         if (!MaySubmitTo(request.pdDoc, workflow.getCollectionURL()))
             return;
-        // Data alone have no comments.
-        format = workflow.hasComments() ? Format::pdf
-            : workflow.isXFAForm()      ? Format::xml
-                                        : Format::xfdf;
+        // Data alone have neither comments nor signatures.
+        format = workflow.hasComments() || HasSignedField(request.pdDoc) ? Format::pdf
+            : workflow.isXFAForm()                                       ? Format::xml
+                                                                         : Format::xfdf;
     }
     if (!submission.workflow.isReturn())
         checkTarget(submission);

@@ -1,0 +1,34 @@
+#!/usr/bin/env bash
+# A signed form that returns to a folder brings its signature along.
+. pellumo/app/testing.sh
+. pellumo/app/words/signing.sh
+
+mkdir -p "$work/pellumo" "$work/team"
+echo "//files/team $work/team" >"$work/pellumo/shares"
+cat >"$work/lease.xdp" <<'XDP'
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/"><subform name="f" layout="tb">
+<pageSet><pageArea><contentArea x="36pt" y="36pt" w="523pt" h="720pt"/><medium stock="a4" short="595pt" long="842pt"/></pageArea></pageSet>
+<field name="name" w="99pt" h="20pt"><ui><textEdit/></ui></field><field name="seal" w="99pt" h="20pt"><ui><signature/></ui></field>
+</subform></template></xfa>
+XDP
+
+for kind in plain --dynamic; do
+    form=lease$kind
+    name='f[0].name[0]' seal='f[0].seal[0]'
+    if [ "$kind" = plain ]; then
+        name=name seal=seal
+        expect 0 '' "$sample" script 'addField("seal", "signature", 0, [20, 60, 200, 20]); 1' save "$work/$form.pdf"
+    else
+        "$forms/xfa/to_pdf.py" "$work/lease.xdp" "$work/$form.pdf" $kind
+    fi
+    XDG_DATA_HOME=$work/author expect 0 '' "$work/$form.pdf" menu 'Distribute Form...' click Continue set name Roe \
+        set mail roe@example.org set to jane@example.org set 'Collect responses in' "$work/team" click Distribute
+    cp "$work/team/${form}_distributed"*/*.pdf "$work/received.pdf"
+    chmod u+w "$work/received.pdf"
+    sign "$work/received.pdf" "$seal" '' type "$name" 'Jane Roe'
+    expect 0 '' "$work/received.pdf" answer Allow menu 'Submit Form' set name Jane set emal jane@example.org click Submit
+    XDG_DATA_HOME=$work/author expect 0 '^1	Jane	.*Jane Roe' "$work/${form}_responses.pdf" rows open 1 save "$work/returned.pdf"
+    valid "$work/returned.pdf"
+done
+
+finish
