@@ -6,6 +6,7 @@
 #include "forms/document/scripts/objects/script_aggregates.h"
 #include "forms/document/scripts/objects/script_members.h"
 #include "forms/fields/above/scripts.h"
+#include "forms/fields/above/workflow.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/actions/scripts_naming_fields.h"
@@ -46,6 +47,59 @@ public:
 
     static inline bool isSet = false;
 };
+
+// In an answer that was sent, only those calculations count that ask for a field that has changed:
+// others would put today's date there, or 0 for a total that somebody has written by hand. What has
+// run tells that; the text of a script doesn't where it adds up in a loop, or calls a function of
+// the document.
+class AnswerPass {
+public:
+    explicit AnswerPass(const CPDField* corrected)
+        : corrected_{corrected ? nameOf(*corrected) : std::u16string{}}
+        , isForAll_{!corrected}
+        , changed_{corrected_}
+    {
+        current = this;
+    }
+    ~AnswerPass() { current = nullptr; }
+    AnswerPass(const AnswerPass&) = delete;
+    AnswerPass& operator=(const AnswerPass&) = delete;
+
+    // False for the field that the person has corrected himself.
+    bool begin(const CPDField& field)
+    {
+        calculated_ = nameOf(field);
+        isDue_ = field.getType() == "Barcode"_atom;
+        return isForAll_ || calculated_ != corrected_;
+    }
+    void noteAsked(const CPDField& field)
+    {
+        const std::u16string name = nameOf(field);
+        isDue_ = isDue_ || (isForAll_ ? name != calculated_ : changed_.contains(name));
+    }
+    void noteChanged(const CPDField& field) { changed_.insert(nameOf(field)); }
+    bool isDue() const { return isDue_; }
+
+    static inline AnswerPass* current = nullptr;
+
+private:
+    static std::u16string nameOf(const CPDField& field)
+    {
+        return std::u16string{field.getFullName().units()};
+    }
+
+    const std::u16string corrected_;
+    const bool isForAll_; // nothing is known to have changed: all that ask for other fields count
+    std::set<std::u16string> changed_;
+    std::u16string calculated_;
+    bool isDue_ = false;
+};
+
+bool isAnswer(PDDoc document)
+{
+    const FormInWorkflow* form = GetFormInWorkflow(document);
+    return form && form->getWorkflowState() == WorkflowState::keptResponse;
+}
 
 bool mayCalculate(PDDoc document)
 {
@@ -88,7 +142,7 @@ void tellOfLockedTotal(CPDField& field, const FormString& before, const FormStri
 void calculate(PDDoc document, CPDField& field, const CalculationCause& cause)
 {
     const FieldScript script{field, "C"_atom};
-    if (!script)
+    if (!script || (AnswerPass::current && !AnswerPass::current->begin(field)))
         return;
     const FieldGuard guard{field};
     auto* rich = IsRichTextField(field) ? static_cast<CTextField*>(&field) : nullptr;
@@ -111,7 +165,7 @@ void calculate(PDDoc document, CPDField& field, const CalculationCause& cause)
         const AmountsForTotal amounts{field};
         event.run(script.text);
     }
-    if (!guard || !event.isAccepted() || !event.isModified())
+    if (!guard || !event.isAccepted() || !event.isModified() || !DoesCalculationCount())
         return;
 
     // The scripts of the commit can still reach this event.
@@ -199,10 +253,26 @@ bool IsCalculating()
     return CalculationGuard::isSet;
 }
 
+void NoteAskedField(const CPDField& field)
+{
+    if (AnswerPass::current)
+        AnswerPass::current->noteAsked(field);
+}
+
+bool DoesCalculationCount()
+{
+    return !AnswerPass::current || AnswerPass::current->isDue();
+}
+
 void RunCalculations(PDDoc document, CPDField* changed)
 {
+    if (AnswerPass::current && changed)
+        AnswerPass::current->noteChanged(*changed);
     if (!hasCalculations(document) || FormWriting::isUnderWay(document))
         return;
+    std::optional<AnswerPass> pass;
+    if (isAnswer(document))
+        pass.emplace(changed);
     const StScriptContext context{document};
     const ScriptObject source
         = keptInContext(context.get(), GetFieldObject(context.get(), changed));

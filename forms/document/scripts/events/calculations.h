@@ -14,6 +14,12 @@ struct CalculationCause {
 
 bool IsCalculating(); // a script's result may be on its way into its field
 
+// A script reads what the field holds.
+void NoteAskedField(const CPDField& field);
+// False for a calculation that has asked for nothing that has changed, in an answer that was sent:
+// it changes no field there.
+bool DoesCalculationCount();
+
 void RunFieldCalcOrderLoop(PDDoc document, const CalculationCause& cause, bool showWaitCursor);
 // A host error ends the event silently.
 void RunFieldCalculateEvent(PDDoc document, CPDField& field, const CalculationCause& cause);

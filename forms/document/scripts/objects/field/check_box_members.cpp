@@ -1,3 +1,4 @@
+#include "forms/document/scripts/events/calculations.h"
 #include "forms/document/scripts/objects/field/field_call.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/host/resources/ui_language.h"
@@ -107,6 +108,8 @@ CChkBxBasedWidget* parseBox(const ScriptCall& call, std::optional<Parameter> sec
 template <bool (*test)(CChkBxBasedWidget&)> void askBox(ScriptCall& call)
 {
     CChkBxBasedWidget* box = parseBox(call);
+    if (box)
+        NoteAskedField(*box->getField());
     call.answer(box && test(*box) ? 1 : 0);
 }
 

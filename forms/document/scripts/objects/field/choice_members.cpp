@@ -1,3 +1,4 @@
+#include "forms/document/scripts/events/calculations.h"
 #include "forms/document/scripts/objects/field/field_call.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/host/script_engine/script_values.h"
@@ -42,6 +43,7 @@ void getNumItems(ScriptCall& call)
 
 void getCurrentValueIndices(ScriptCall& call)
 {
+    NoteAskedField(choiceField(call));
     const auto selected = choiceField(call).buildOptionList(FormString::pdfText).selected;
     if (selected.size() > 1)
         return call.answer(std::vector<double>(selected.begin(), selected.end()));

@@ -1,4 +1,5 @@
 #include "forms/document/datafiles/data_file_dialogs.h"
+#include "forms/document/scripts/events/calculations.h"
 #include "forms/document/scripts/objects/field/field_call.h"
 #include "forms/document/scripts/objects/script_aggregates.h"
 #include "forms/fields/kinds/text/text_field.h"
@@ -79,6 +80,7 @@ CAgg newSpans(const ScriptCall& call)
 void getRichValue(ScriptCall& call)
 {
     CAgg spans;
+    NoteAskedField(richTextField(call));
     richTextField(call).getRichValueSpans(spans);
     CAggToScriptValue(call.value(), spans);
 }

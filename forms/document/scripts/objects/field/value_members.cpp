@@ -1,4 +1,5 @@
 #include "forms/document/formdata/import/given_values.h"
+#include "forms/document/scripts/events/calculations.h"
 #include "forms/document/scripts/events/field_guards.h"
 #include "forms/document/scripts/objects/field/field_call.h"
 #include "forms/fields/base/typed_format.h"
@@ -51,6 +52,7 @@ void getValue(ScriptCall& call)
     CPDField* field = FindFieldOf(call);
     if (!field)
         return;
+    NoteAskedField(*field);
     if (field->getType() == "ListBox"_atom)
         if (const CosObj items = field->getEntry("V"_atom);
             IsArray(items) && Cos.getArrayLength(items) > 0)
@@ -128,7 +130,7 @@ bool setOneValue(const ScriptCall& call)
 
 void setValue(ScriptCall& call)
 {
-    if (!FindFieldOf(call))
+    if (!FindFieldOf(call) || !DoesCalculationCount())
         return;
     RequireFillingIn(call);
     if (ESHFT.getCurrentContext() && !MaySetValueNow(call))
@@ -147,8 +149,11 @@ void setValue(ScriptCall& call)
 
 void getValueAsString(ScriptCall& call)
 {
-    if (CPDField* field = FindFieldOf(call))
-        call.answer(valueTextOf(*field));
+    CPDField* field = FindFieldOf(call);
+    if (!field)
+        return;
+    NoteAskedField(*field);
+    call.answer(valueTextOf(*field));
 }
 
 void getDefaultValue(ScriptCall& call)
