@@ -134,9 +134,7 @@ bool loseFocus(const WidgetTarget& target, PDAnnot annotation, PageView pageView
         = form && !form->focusFromPageView ? FindXFANodeForAnnot(form, annotation) : XFANode();
     const ValueStep step{target.view, ValueStep::leaving};
     // Their edits fire the event themselves, when they commit.
-    const Atom ownType = target.field->getType();
-    const bool firesExit
-        = (ownType != "Tx"_atom && ownType != "ComboBox"_atom) || ownType != target.type;
+    const bool firesExit = target.type != "Tx"_atom && target.type != "ComboBox"_atom;
 
     if (target.handler && target.handler->focusChanged)
         target.handler->focusChanged(annotation, pageView, false);

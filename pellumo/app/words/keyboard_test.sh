@@ -322,6 +322,18 @@ expect 0 '^a	text' "$work/blank.pdf" key Tab key Shift+Tab fields
 # script ACTIVITY TEXT
 script() { echo "<event activity='$1'><script contentType='application/x-javascript'>$2</script></event>"; }
 
+# Each field is left once for each time it was entered, whether it was changed, opened, cancelled or only passed.
+heard() { script "$1" "log.rawValue = (log.rawValue || '') + '$2'"; }
+passed=
+for kind in 't:textEdit' 'c:choiceList' "e:choiceList textEntry='1'" 'd:dateTimeEdit'; do
+    name=${kind%%:*}
+    passed+="<field name='$name' w='200pt' h='20pt'><ui><${kind#*:}/></ui><items><text>One</text></items>
+      $(heard enter "+$name")$(heard exit "-$name")</field>"
+done
+form passed "$passed$(field log)" --needs-rendering
+expect 0 '^f.0..log.0.	text	+t-t+c-c+e-e+d-d$' "$work/passed.pdf" key Tab key Escape key Tab key Tab key Down key Escape \
+    key Tab key Tab fields
+
 # Scripts lead on: the key that a field has no room for isn't lost, and a field in a new row gets the focus itself.
 parts=$(field a "<value><text maxChars='2'/></value>$(script full 'xfa.host.setFocus(b)')")$(field b)
 again="<subform name='row' layout='tb' w='300pt'><occur max='-1'/>$(field k)$(field l \

@@ -252,8 +252,8 @@ void WComboEditClient::commit()
     const std::unique_ptr<ComboDropDownState> dropDown = TakeComboDropDownState(pageView_);
     const ViewDoc view = PeluView.getPageViewDoc(pageView_);
     // Half a date is none, while an item was chosen.
-    const bool goesOn = chosenOption_ < 0 && getControl()->isEditable() && IsXFAEditMoved(view);
-    if (dropDown && !cancelled_ && !PeluView.isViewDocDead(view) && !goesOn)
+    const bool goesOn = chosenOption_ < 0 && IsXFAEditMoved(view);
+    if (dropDown && !PeluView.isViewDocDead(view) && !goesOn)
         tryHost([&] { storeValue(view, *dropDown); });
     SetLastEditKey(0);
     if (PDModel.isAnnotValid(annotation_))
@@ -267,10 +267,12 @@ void WComboEditClient::storeValue(ViewDoc view, const ComboDropDownState& dropDo
     CPDField* field = GetFieldFromAnnot(annotation_);
     CWidget* widget = field ? field->findWidget(annotation_) : nullptr;
     PeluTextEditCtrl& edit = *getControl();
-    if (!widget || !edit.isModified())
+    if (!widget)
         return;
     const FieldGuard guard{*field};
-    XFAFieldCommit form{view, field};
+    XFAFieldCommit form{view, field}; // tells the form that the field is left, changed or not
+    if (cancelled_ || !edit.isModified())
+        return;
     auto* choice = dynamic_cast<CChoiceBasedField*>(field);
     const CAS::Text text = edit.getText();
     const auto isText = [&](const FormString& other) { return text.compare(other.toText()) == 0; };

@@ -294,7 +294,7 @@ bool WTextEditClient::fieldFull(const EditChangeRecord& change)
 void WTextEditClient::commit()
 {
     const ViewDoc view = PeluView.getPageViewDoc(pageView_);
-    if (!cancelled_ && !PeluView.isViewDocDead(view) && (richText_ || !IsXFAEditMoved(view)))
+    if (!PeluView.isViewDocDead(view) && (richText_ || !IsXFAEditMoved(view)))
         tryHost([&] { storeText(view); });
     SetLastEditKey(0);
     if (PDModel.isAnnotValid(annotation_))
@@ -309,7 +309,9 @@ void WTextEditClient::storeText(ViewDoc view)
     if (!widget)
         return;
     const FieldGuard guard{*field};
-    XFAFieldCommit form{view, field};
+    XFAFieldCommit form{view, field}; // tells the form that the field is left, changed or not
+    if (cancelled_)
+        return;
     CAS::Text text = richText_ && edit.getTextLength() > 0 ? edit.getValueAsXML() : edit.getText();
     if (!edit.isModified() || text.compare(field->getValueString(FormString::utf16).toText()) == 0)
         return;
