@@ -50,7 +50,7 @@ expect 1 'Out of memory' "$work/list.pdf" choose a b
 expect 1 'Out of memory' "$work/design.pdf" type a Zed save "$work/refused.pdf"
 [ ! -e "$work/refused.pdf" ] || fail 'half a form is saved'
 refuse 'Out of memory' import "$work/text.fdf"
-no_proxy='*' expect 0 '' "$work/send.pdf" answer Allow press a
+no_proxy='*' "$program" "$work/send.pdf" answer Allow press a 2>"$work/err" && fail 'an answer that got lost ends with 0'
 grep -q 'has been sent. Out of memory' "$work/err" || fail 'the answer is not refused for its memory'
 
 # Where the script engine finds too little address space, it would abort. The sanitizers need more themselves.

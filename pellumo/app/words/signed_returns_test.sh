@@ -25,9 +25,15 @@ for kind in plain --dynamic; do
         set mail roe@example.org set to jane@example.org set 'Collect responses in' "$work/team" click Distribute
     cp "$work/team/${form}_distributed"*/*.pdf "$work/received.pdf"
     chmod u+w "$work/received.pdf"
+    if [ "$kind" = plain ]; then # who signs what has been said before says more
+        expect 0 '' "$work/received.pdf" type "$name" 'Jane Roe' save "$work/received.pdf"
+        expect 0 '' "$work/received.pdf" answer Allow menu 'Submit Form' set name Jane set emal jane@example.org click Submit
+        XDG_DATA_HOME=$work/author expect 0 '^1	Jane	.*Jane Roe' "$work/${form}_responses.pdf" rows
+    fi
     sign "$work/received.pdf" "$seal" '' type "$name" 'Jane Roe'
     expect 0 '' "$work/received.pdf" answer Allow menu 'Submit Form' set name Jane set emal jane@example.org click Submit
-    XDG_DATA_HOME=$work/author expect 0 '^1	Jane	.*Jane Roe' "$work/${form}_responses.pdf" rows open 1 save "$work/returned.pdf"
+    row=$([ "$kind" = plain ] && echo 2 || echo 1)
+    XDG_DATA_HOME=$work/author expect 0 "^$row	Jane	.*Jane Roe" "$work/${form}_responses.pdf" rows open $row save "$work/returned.pdf"
     valid "$work/returned.pdf"
 done
 

@@ -119,6 +119,7 @@ CAS::Text WorkflowReturn::digestAnswer() const
     for (const auto& [field, value] : CollectDataValues(document_))
         for (const CAS::Text& text : {field, value.text})
             answer.append(text.utf8()).append(1, '\0');
+    answer += DigestSignatures(document_);
     return BytesToHexText(ComputeMD5(answer));
 }
 

@@ -74,6 +74,7 @@ std::vector<std::string> textsOfValues(PDDoc document)
     std::vector<std::string> texts;
     for (const auto& [field, value] : CollectDataValues(document))
         texts.insert(texts.end(), {field.utf8(), value.text.utf8()});
+    texts.push_back(DigestSignatures(document));
     return texts;
 }
 
@@ -376,6 +377,7 @@ Answer ResponseCompiler::digestAnswer(DocFormState& form, const CAS::Text& name)
             std::ranges::replace_copy(text, std::back_inserter(values), '\r', '\n');
             values.append(1, '\0');
         }
+    values += DigestSignatures(form.getPDDoc());
     const auto digestWith = [&](std::string whose) {
         return BytesToHexText(ComputeMD5(whose.append(1, '\0').append(values))).utf8();
     };
