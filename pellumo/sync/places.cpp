@@ -108,6 +108,15 @@ std::int32_t statusOfError(int systemError)
     }
 }
 
+std::string versionOfFile(const fs::path& file)
+{
+    std::error_code error;
+    const auto time = fs::last_write_time(file, error);
+    const std::uintmax_t size = error ? 0 : fs::file_size(file, error);
+    return error ? std::string{}
+                 : std::to_string(time.time_since_epoch().count()) + "-" + std::to_string(size);
+}
+
 std::vector<net::WebItem> listFolder(const fs::path& folder, std::int32_t& status)
 {
     std::vector<net::WebItem> items;
@@ -119,9 +128,8 @@ std::vector<net::WebItem> listFolder(const fs::path& folder, std::int32_t& statu
             continue;
         net::WebItem item{.name = entry->path().filename()};
         item.size = entry->file_size(gone);
-        item.version = std::to_string(entry->last_write_time(gone).time_since_epoch().count()) + "-"
-            + std::to_string(item.size);
-        if (!gone)
+        item.version = versionOfFile(entry->path());
+        if (!gone && !item.version.empty())
             items.push_back(std::move(item));
     }
     status = statusOfError(error.value());

@@ -19,6 +19,8 @@ std::string addressOnShare(const std::filesystem::path& place);
 // The status that a web server would answer with, for an error of the system.
 std::int32_t statusOfError(int systemError);
 
+// Another one after each change of the file. Empty when there is none.
+std::string versionOfFile(const std::filesystem::path& file);
 // The files in a folder here.
 std::vector<net::WebItem> listFolder(const std::filesystem::path& folder, std::int32_t& status);
 

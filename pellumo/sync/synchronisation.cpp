@@ -217,12 +217,15 @@ private:
     void begin(const ServerNode& node)
     {
         const TrackerNode id = node.id;
+        const bool isUnchanged = std::exchange(unchanged_, noTrackerNode) == id;
         std::erase(wanted_, id);
         if (node.address.starts_with("smb:"))
             return workOnShare(node, findOnShare(node.address));
         if (!net::isWebAddress(node.address))
             return finish(id, 400);
         const std::string address = net::resolveAddress({}, node.address).value_or(node.address);
+        if (node.task == ServerNode::remove && !isUnchanged)
+            return lookBeforeRemoval(id, address);
         const bool isFolder = address.ends_with('/');
         const bool isSent = node.task == ServerNode::send;
         net::HTTPRequest request = isFolder && node.task == ServerNode::none
@@ -237,6 +240,49 @@ private:
         const std::size_t longest = isFolder ? net::longestListing : longestFile;
         running_ = std::make_shared<net::Transfer>(std::move(request));
         running_->whenThere(longest + 1, [this, id, longest] { takeAnswer(id, longest); });
+    }
+
+    // Somebody may have put another file there under that name.
+    void lookBeforeRemoval(TrackerNode id, const std::string& address)
+    {
+        running_ = std::make_shared<net::Transfer>(net::makeListingRequest(address, false));
+        running_->whenThere(net::longestListing + 1, [this, id, address] {
+            const auto transfer = std::exchange(running_, nullptr);
+            const std::int32_t status = statusOf(*transfer);
+            const std::string body = transfer->take(net::longestListing + 1);
+            transfer->close();
+            const ServerNode* node = nodes.find(id);
+            if (!node)
+                return;
+            if (!isGood(status))
+                return finish(id, status);
+            const auto items = net::readListing(body, address);
+            if (!items || items->empty())
+                finish(id, senseless);
+            else if (items->front().version == node->version)
+                unchanged_ = id;
+            else
+                fetchInstead(id, items->front().version);
+        });
+    }
+
+    // What is there now is not what was to be removed.
+    void fetchInstead(TrackerNode id, const std::string& version)
+    {
+        setAside_.insert(id);
+        record(id, [&] {
+            NodeFile::Change change{nodes};
+            const ServerNode* known = nodes.find(id);
+            if (!known)
+                return;
+            ServerNode node = *known;
+            node.version = version;
+            node.task = ServerNode::fetch;
+            node.state = TrackerNodeState::unknown;
+            change.put(node);
+            change.commit();
+            setAside_.erase(id);
+        });
     }
 
     void takeAnswer(TrackerNode id, std::size_t longest)
@@ -270,6 +316,9 @@ private:
         if (node.task == ServerNode::send)
             return finish(id, putOnShare(nodes.copyOf(id), *place));
         if (node.task == ServerNode::remove) {
+            if (const std::string version = versionOfFile(*place);
+                !version.empty() && version != node.version)
+                return fetchInstead(id, version);
             std::error_code error;
             fs::remove(*place, error);
             return finish(id, statusOfError(error.value()));
@@ -357,17 +406,23 @@ private:
             const auto found = present.find(child.address);
             if (found == present.end()) {
                 // One that came before it went is still an answer.
-                if (child.state == TrackerNodeState::taken || child.status != fetched)
+                if (child.state == TrackerNodeState::taken
+                    || child.state == TrackerNodeState::deleted || child.status != fetched)
                     change.remove(id);
                 continue;
             }
             const std::string& version = found->second->version;
             const bool hasFailed = !isGood(child.status) && child.status != tooLarge;
-            if ((child.version != version || hasFailed) && child.task == ServerNode::none
-                && child.state != TrackerNodeState::deleted) {
+            const bool isOther = child.version != version;
+            if (child.task != ServerNode::none || (!isOther && !hasFailed)) {
+                // It is as it was, or its turn comes.
+            } else if (isOther || child.state != TrackerNodeState::deleted) {
                 child.version = version;
                 child.task = ServerNode::fetch;
                 child.state = TrackerNodeState::unknown;
+                change.put(child);
+            } else if (mayTakeLater(child.status)) {
+                child.task = ServerNode::remove;
                 change.put(child);
             }
             present.erase(found);
@@ -393,6 +448,7 @@ public:
 private:
     std::deque<TrackerNode> wanted_; // folders and files that somebody here wants to see
     std::set<TrackerNode> setAside_; // whose servers can't be reached
+    TrackerNode unchanged_ = noTrackerNode; // it may be removed at once
     std::optional<Turn> turn_;
     std::uint64_t toldCount_ = 0;
     std::shared_ptr<net::Transfer> running_;
@@ -498,6 +554,9 @@ void setState(TrackerNode id, TrackerNodeState state)
 {
     const ServerNode* known = nodes().find(id);
     if (!known || known->state == state)
+        return;
+    // What is on its way here is not what the person has seen.
+    if (state == TrackerNodeState::deleted && known->task == ServerNode::fetch)
         return;
     NodeFile::Change change{nodes()};
     ServerNode node = *known;

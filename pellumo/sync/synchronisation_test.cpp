@@ -127,6 +127,12 @@ TEST_F(SynchronisationTest, FetchesWhatIsNewInAFolder)
     SOAP.setTrackerNodeFlag(second, 0);
     EXPECT_THAT(takeHeard(), ElementsAre("c.txt 200 0"));
 
+    // Nobody has seen yet what has taken its place there.
+    server.write("files/in it/a&b.txt", "another");
+    SOAP.setTrackerNodeState(first, TrackerNodeState::deleted);
+    EXPECT_THAT(takeHeard(), ElementsAre("a%26b.txt 200 0"));
+    EXPECT_EQ(contentOf(first), "another");
+    EXPECT_TRUE(fs::exists(server.folder / "files/in it/a&b.txt"));
     SOAP.setTrackerNodeState(first, TrackerNodeState::deleted);
     EXPECT_THAT(takeHeard(), ElementsAre("a%26b.txt 204 0"));
     EXPECT_FALSE(fs::exists(server.folder / "files/in it/a&b.txt"));
@@ -176,7 +182,12 @@ TEST_F(SynchronisationTest, SharesAreFoldersHere)
         "smb://Files/our%20forms/", TrackerNodeKind::remote);
     SOAP.setTrackerNodeFlag(folder, 1);
     EXPECT_THAT(takeHeard(), ElementsAre("our%20forms/ 200 1", "a.txt 200 0"));
-    EXPECT_EQ(contentOf(SOAP.findTrackerNode("smb://Files/our%20forms/a.txt")), "first");
+    const TrackerNode file = SOAP.findTrackerNode("smb://Files/our%20forms/a.txt");
+    EXPECT_EQ(contentOf(file), "first");
+    server.write("files/a.txt", "another");
+    SOAP.setTrackerNodeState(file, TrackerNodeState::deleted);
+    EXPECT_THAT(takeHeard(), ElementsAre("a.txt 200 0"));
+    EXPECT_EQ(contentOf(file), "another");
     fs::remove(shares);
     SOAP.setTrackerNodeFlag(folder, 1);
     EXPECT_THAT(takeHeard(), ElementsAre("our%20forms/ 1500 1"));

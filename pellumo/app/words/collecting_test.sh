@@ -249,7 +249,7 @@ expect 0 '' "$work/received.pdf" press 'bill[0].add[0]' type 'bill[0].row[2].ite
     set name Ann set emal ann@example.org click Submit
 [ -z "$(find "$work/share/bills" ! -perm -g+r)" ] || fail 'a group can not read what is in its shared folder'
 umask 022
-for name in Ben Eve; do "$program" "$work/received.pdf" type 'bill[0].customer[0]' $name save "$work/$name.pdf"; done
+for name in Ben Eve Gil Hal Ida; do "$program" "$work/received.pdf" type 'bill[0].customer[0]' $name save "$work/$name.pdf"; done
 as jane
 bills="$work/bill_responses.pdf"
 sent=$(grep -ho 'Dear [^<]*' "$work"/share/bills/*/Responses/*.xml)
@@ -290,6 +290,16 @@ cp "$work/Eve.pdf" "$(echo "$work"/share/bills/*/Responses)/0.pdf"
 expect 0 '^3	' "$bills" rows
 ! grep -q Eve "$work/out" || fail 'an archived response is back from its server'
 [ ! -e "$(echo "$work"/share/bills/*/Responses)/0.pdf" ] || fail 'an archived response stays on its server'
+# People replace what they have put there, and several use one name: each file is an answer.
+for name in Gil Hal; do
+    cp "$work/$name.pdf" "$(echo "$work"/share/bills/*/Responses)/0.pdf"
+    expect 0 "	$name	" "$bills" rows
+done
+grep -q '	Gil	' "$work/out" || fail 'an answer has taken the place of another one'
+cmp "$work/Hal.pdf" "$work"/share/bills/*/Responses/0.pdf || fail 'an answer that was replaced is gone from its server'
+cp "$work/Ida.pdf" "$(echo "$work"/share/bills/*/Responses)/0.pdf"
+expect 0 '' "$bills" menu 'Track Forms...' set feed bill_responses answer Stop click 'Stop Collecting Data'
+expect 0 '^6	.*	Ida	' "$bills" rows
 
 # An ended collection is ended for all, with the answers that several programs have sent at once.
 as ann

@@ -219,15 +219,19 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     const CAS::Text file = GetFileName(GetPathOfDocument(form.getPDDoc()));
     const bool isKnown = PDModel.isEmbeddedFileValid(FindResponse(document_, response.name));
     const bool wasRemoved = !isKnown && removed_.contains(response.name.utf8());
-    if ((isKnown || wasRemoved) && response.silent)
+    if ((isKnown || wasRemoved) && response.silent && response.file.empty())
         return AddResult::known;
-    const Answer answer = digestAnswer(form, response.name);
+    Answer answer = digestAnswer(form, response.name);
+    if (!response.file.empty())
+        answer.identities.push_back(response.file);
     if (!knownAnswers_)
         knownAnswers_.emplace(document_);
     const KnownAnswers::Match match = knownAnswers_->find(answer, !hasRefused_);
     const bool mayBeNews = !isAsSent(form) && !form.getWorkflowText("submissionId").isEmpty();
     if (match == KnownAnswers::Match::present
         || (isKnown && !mayBeNews && hasSameValues(form, response.name))) {
+        if (!response.file.empty() && knownAnswers_->haveRowsChanged())
+            RememberReadFile(document_, response.file);
         reports.add(aboutForm(IDS_ERROR_DATA_ALREADY_IN_DATASET, file));
         return AddResult::known;
     }
@@ -236,7 +240,12 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         reports.add(aboutForm("RepeatsRemoved", file));
         return AddResult::known;
     }
-    if (isKnown || wasRemoved || repeatsRemoved) {
+    if ((isKnown || wasRemoved) && response.silent) {
+        response.name = NameLaterFile(response.name, response.file);
+        if (PDModel.isEmbeddedFileValid(FindResponse(document_, response.name))
+            || removed_.contains(response.name.utf8()))
+            return AddResult::known;
+    } else if (isKnown || wasRemoved || repeatsRemoved) {
         // One that is known is a corrected answer, or another person's who has filled in a copy of
         // the same file.
         constexpr int yes = 1;
@@ -296,6 +305,8 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     if (knownNames_)
         knownNames_->append(response.name.utf8()).append("\n");
     haveArrived_ = response.silent;
+    if (!response.file.empty())
+        files_[response.name.utf8()] = response.file;
     counted_.push_back({.id = response.name, .name = name, .email = email, .date = {}});
     if (const CAS::Path path = GetPathOfDocument(form.getPDDoc()); IsCutOff(path))
         reports.add(aboutForm("CutOff", GetFileName(path)));
@@ -518,6 +529,10 @@ bool ResponseCompiler::save()
         const ScopedPermissionGrant grant{document_, permissionDocument, modifyOperation};
         PutRowsLast(document_, added);
         MarkLatestAnswers(document_);
+        // Another program may have been quicker with another file of that name.
+        for (const CAS::Text& name : added)
+            if (const auto file = files_.find(name.utf8()); file != files_.end())
+                RememberReadFile(document_, file->second);
     }
     if (!hadChanges_)
         PDModel.saveDoc(document_, isNewer ? writeAnew : appendChanges, nullptr, nullptr);

@@ -23,6 +23,7 @@ struct AddedResponse {
     CAS::Text name; // the submission id; the form's own unless it is given
     std::optional<HostTimeRec> received; // now, unless it is given
     bool silent = false; // nobody is told of one that is known
+    std::string file; // as DigestReturnedFile has it, for one from a folder that people write to
     bool isUndecided = false; // refused because nobody has answered the question about it
 };
 
@@ -70,6 +71,7 @@ private:
     bool hasRefused_ = false; // an answer that the person may yet want
 
     std::vector<RecordedResponse> counted_;
+    std::map<std::string, std::string> files_; // of those that have one, by name
     bool haveArrived_ = false; // they have come from a server
 };
 

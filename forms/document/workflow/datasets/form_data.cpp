@@ -159,7 +159,9 @@ std::string DigestSignatures(PDDoc document)
     for (const CosObj field : FindSignedFields(document)) {
         const CosObj contents = Cos.getDictEntry(GetSignature(field), "Contents"_atom);
         std::int32_t length = 0;
-        const char* bytes = IsString(contents) ? Cos.getStringBytes(contents, &length) : "";
+        const char* bytes = Cos.getObjectType(contents) == CosKind::string
+            ? Cos.getStringBytes(contents, &length)
+            : "";
         digests += BytesToHexText(ComputeMD5({bytes, static_cast<std::size_t>(length)})).utf8();
         digests += '\n';
     }

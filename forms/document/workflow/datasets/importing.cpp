@@ -5,6 +5,7 @@
 #include "forms/document/workflow/data_sets.h"
 #include "forms/document/workflow/datasets/compiling.h"
 #include "forms/document/workflow/datasets/form_file.h"
+#include "forms/document/workflow/datasets/removed_responses.h"
 #include "forms/document/workflow/datasets/response_data.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/fields/access/form_permissions.h"
@@ -170,6 +171,7 @@ public:
             received_ = timeOfFile(response.path);
             TempFilePath copy;
             copyTo(copy, response.path, CAS::Text::fromUTF8("response" + extension));
+            file_ = DigestReturnedFile(response.name, copy.path());
             return isForm(extension) ? addForm(response.name, copy.path())
                                      : addData(response.name, copy.path());
         }
@@ -238,7 +240,7 @@ private:
     {
         const FormFile form{file.path()};
         LoadReturnedForm(form.get());
-        AddedResponse added{.name = name, .received = received_, .silent = true};
+        AddedResponse added{.name = name, .received = received_, .silent = true, .file = file_};
         const AddResult result = compiler_.add(*stateOf(form.get()), added);
         if (added.isUndecided)
             waiting.push_back(name);
@@ -256,6 +258,7 @@ private:
     DocFormState& dataSet_;
     ResponseCompiler compiler_;
     HostTimeRec received_; // of the response that is being added
+    std::string file_; // as DigestReturnedFile has it
     std::unique_ptr<BlankForm> blank_; // null until there is data without its form
 };
 

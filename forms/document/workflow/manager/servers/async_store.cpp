@@ -324,11 +324,20 @@ bool CAsyncWFStore::deleteResponse(const CAS::Text& name)
 {
     for (const TrackerNode node : childrenOf(folder_))
         if (nameOf(node).compare(name) == 0) {
+            // It has come since, and may be another one: the next scan finds out.
+            if (copyOf(node).isFile())
+                return true;
             deleted_.insert(node);
             SOAP.setTrackerNodeState(node, TrackerNodeState::deleted);
             return true;
         }
     return false;
+}
+
+void CAsyncWFStore::fetchAgain(TrackerNode node)
+{
+    if (fetchedAgain_.insert(node).second)
+        SOAP.setTrackerNodeFlag(node, 0);
 }
 
 void CAsyncWFStore::deleteAgain(TrackerNode node)
@@ -352,7 +361,8 @@ bool CAsyncWFStore::isToBeDeleted(TrackerNode node, PDDoc dataSet) const
 
 bool CAsyncWFStore::forgetDeleted(TrackerNode node)
 {
-    if (!deleted_.erase(node))
+    // Instead of one that was replaced meanwhile, the new one is here.
+    if (!deleted_.erase(node) || copyOf(node).isFile())
         return false;
     SOAP.removeTrackerNode(folder_, node);
     return true;
@@ -428,25 +438,37 @@ std::vector<ArrivedResponse> CAsyncWFStore::scanResponsesFolder(PDDoc dataSet)
     std::vector<ArrivedResponse> responses;
     scanned_.clear();
     const std::set<std::string> removed = ListRemovedResponses(dataSet);
+    const std::set<std::string> readFiles = ListReadFiles(dataSet);
     for (const TrackerNode node : childrenOf(folder_)) {
         if (deleted_.contains(node))
             continue;
         const CAS::Text name = nameOf(node);
-        if (removed.contains(name.utf8()) && !hasResponse(dataSet, name)) {
+        const CAS::Path copy = copyOf(node);
+        const bool isHere = copy.isFile(), isForm = IsReturnedForm(name);
+        bool isKnown = hasResponse(dataSet, name);
+        bool wasRemoved = !isKnown && removed.contains(name.utf8());
+        // A form's name may have been that of another one.
+        if (isHere && isForm && (isKnown || wasRemoved)) {
+            std::string file;
+            if (tryHost([&] { file = DigestReturnedFile(name, copy); }))
+                continue; // another program has just taken it
+            const bool isRead = readFiles.contains(file);
+            isKnown = isRead && (isKnown || hasResponse(dataSet, NameLaterFile(name, file)));
+            wasRemoved = isRead && !isKnown;
+        }
+        if (wasRemoved && (isHere || !isForm)) {
             deleteAgain(node);
             continue;
         }
-        const CAS::Path copy = copyOf(node);
-        if (!copy.isFile()) {
+        if (!isHere) {
             // A backup of the data set was put back, which lacks what has come in since. Once is
             // enough for one that can't be had any more.
-            if (!hasResponse(dataSet, name) && hasCounted(workflowId_, name)
-                && fetchedAgain_.insert(node).second)
-                SOAP.setTrackerNodeFlag(node, 0);
+            if (!isKnown && (wasRemoved || hasCounted(workflowId_, name)))
+                fetchAgain(node);
             continue;
         }
         scanned_.push_back(node);
-        if (hasResponse(dataSet, name))
+        if (isKnown)
             continue;
         SOAP.setTrackerNodeState(node, TrackerNodeState::taken);
         responses.push_back({name, copy});
@@ -487,6 +509,7 @@ std::optional<std::vector<ArrivedResponse>> CAsyncWFStore::fetchAll(
     if (!source.hasPath() || !source.getItemInfo(info) || !info.exists)
         return std::nullopt;
     const std::set<std::string> removed = ListRemovedResponses(dataSet);
+    const std::set<std::string> readFiles = ListReadFiles(dataSet);
     std::vector<ArrivedResponse> responses;
     Path item = nullptr;
     const FolderItems items
@@ -498,15 +521,20 @@ std::optional<std::vector<ArrivedResponse>> CAsyncWFStore::fetchAll(
         const std::string last = address.substr(address.rfind('/') + 1);
         const bool isWeb = address.find("://") != address.npos;
         const CAS::Text name = CAS::Text::fromUTF8(isWeb ? URIUnescape(last).value_or(last) : last);
-        if (info.kind || hasResponse(dataSet, name) || removed.contains(name.utf8()))
+        const bool isKnown = hasResponse(dataSet, name) || removed.contains(name.utf8());
+        if (info.kind || (isKnown && !IsReturnedForm(name)))
             continue;
         CAS::Path copy = folder;
         copy.fromFolderAndName(name.handle());
-        if (!copy.hasPath() || !CopyFileTo(path, copy)) {
+        bool isCopied = false;
+        for (int tries = 0; tries < 3 && copy.hasPath() && !isCopied; ++tries)
+            isCopied = CopyFileTo(path, copy);
+        if (!isCopied) {
             PeluSupport.endFolderItems(items);
             return std::nullopt;
         }
-        responses.push_back({name, copy});
+        if (!isKnown || !readFiles.contains(DigestReturnedFile(name, copy)))
+            responses.push_back({name, copy});
     }
     if (items)
         PeluSupport.endFolderItems(items);

@@ -76,6 +76,7 @@ private:
     bool writeDestination(const std::string& url);
     bool addNodes(const char* rootUrn, const std::string& url, TrackerNode& node);
     void endRefresh();
+    void fetchAgain(TrackerNode node); // once
     void deleteAgain(TrackerNode node); // what the server has refused for good stays
 
     const std::unique_ptr<DocCtrWorkflow> server_; // null for a returned form

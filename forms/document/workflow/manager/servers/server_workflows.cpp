@@ -1,5 +1,6 @@
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/newer_file.h"
+#include "forms/document/workflow/datasets/removed_responses.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/datasets/tracked_data_set.h"
 #include "forms/document/workflow/distribution/submit_buttons.h"
@@ -455,7 +456,10 @@ bool collectLastResponses(const CAS::Text& workflowId)
             if (!arrived)
                 return;
             std::erase_if(*arrived, [&](const ArrivedResponse& response) {
-                return !known.insert(response.name.utf8()).second;
+                return !known
+                            .insert(response.name.utf8()
+                                + DigestReturnedFile(response.name, response.path))
+                            .second;
             });
             if (arrived->empty()) {
                 isComplete = true;
