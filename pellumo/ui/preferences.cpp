@@ -10,7 +10,6 @@
 #include "system/folders.h"
 
 #include <cctype>
-#include <chrono>
 #include <cstdio>
 #include <cstring>
 #include <fstream>
@@ -18,7 +17,6 @@
 #include <map>
 #include <memory>
 #include <string>
-#include <sys/stat.h>
 #include <utility>
 
 // Preferences are tables of named values. A value is a boolean, a number, a string, a text or a
@@ -33,23 +31,6 @@ namespace fs = std::filesystem;
 constexpr const char* alertChoices = "AlertChoices";
 constexpr const char* appPreferences = "Application";
 
-struct FileStamp {
-    ino_t inode = 0; // none without a file
-    timespec time{};
-
-    static FileStamp of(const fs::path& file)
-    {
-        struct stat status;
-        return stat(file.c_str(), &status) == 0 ? FileStamp{status.st_ino, status.st_mtim}
-                                                : FileStamp{};
-    }
-    bool operator==(const FileStamp& other) const
-    {
-        return inode == other.inode && time.tv_sec == other.time.tv_sec
-            && time.tv_nsec == other.time.tv_nsec;
-    }
-};
-
 struct DestroyCab {
     void operator()(HostCab cabinet) const { text::destroyCab(cabinet); }
 };
@@ -59,8 +40,6 @@ struct Table {
     OwnedCab values;
     OwnedCab stored; // the same as they were in the file
     bool changed = false;
-    FileStamp file; // as it was then
-    std::chrono::steady_clock::time_point lookedAt; // for a newer one
 };
 
 std::map<std::string, Table, std::less<>>& tables()
@@ -119,35 +98,20 @@ bool writeTable(const std::string& name, Table& table)
     // Whoever reads meanwhile, or after a crash, finds the old file or the new one.
     if (!cos::replaceFile(file, {bytes}))
         return false;
-    table.file = FileStamp::of(file);
-    table.stored.reset(text::duplicateCab(values.get()));
-    table.values = std::move(values);
+    // Whoever holds a section of the table goes on with it; what others have set counts from the
+    // next start.
+    table.stored.reset(text::duplicateCab(table.values.get()));
     return true;
-}
-
-// What the person sets in another program holds here, too. Drawing a page asks for preferences
-// thousands of times.
-bool hasNewerFile(const std::string& name, Table& table)
-{
-    constexpr std::chrono::milliseconds aMoment{20};
-    const auto now = std::chrono::steady_clock::now();
-    if (table.changed || now - table.lookedAt < aMoment)
-        return false;
-    table.lookedAt = now;
-    const FileStamp file = FileStamp::of(fileOf(name));
-    return file.inode != 0 && file != table.file;
 }
 
 Table& tableOf(const char* name)
 {
     const auto [entry, isNew] = tables().try_emplace(name);
-    Table& table = entry->second;
-    if (isNew || hasNewerFile(entry->first, table)) {
-        table.file = FileStamp::of(fileOf(entry->first));
-        table.values.reset(readTable(entry->first));
-        table.stored.reset(text::duplicateCab(table.values.get()));
+    if (isNew) {
+        entry->second.values.reset(readTable(entry->first));
+        entry->second.stored.reset(text::duplicateCab(entry->second.values.get()));
     }
-    return table;
+    return entry->second;
 }
 
 HostCab valuesOf(const char* table)

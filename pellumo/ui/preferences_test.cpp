@@ -7,9 +7,7 @@
 #include "pellumo/view/view.h"
 #include "system/folders.h"
 
-#include <chrono>
 #include <cstring>
-#include <thread>
 
 namespace pellumo::ui {
 namespace {
@@ -88,20 +86,6 @@ TEST_F(PreferencesTest, ProgramsThatRunAtOnceKeepWhatEachWasTold)
     HostCab section = getPrefTable("Both", "Section");
     EXPECT_EQ(text::getCabKeyCount(section), 3);
     text::destroyCab(section);
-}
-
-TEST_F(PreferencesTest, WhatAnotherProgramSetsHoldsHereToo)
-{
-    const auto file = os::preferencesFolder() / "pellumo" / "Shared.preferences";
-    setBoolPref("Shared", "off", true);
-    savePreferences();
-    std::filesystem::copy_file(file, file.string() + ".theirs");
-    setBoolPref("Shared", "off", false);
-    savePreferences();
-    EXPECT_FALSE(getBoolPref("Shared", "off", false));
-    std::filesystem::rename(file.string() + ".theirs", file);
-    std::this_thread::sleep_for(std::chrono::milliseconds{50});
-    EXPECT_TRUE(getBoolPref("Shared", "off", false));
 }
 
 TEST_F(PreferencesTest, ADamagedFileCountsAsEmpty)
