@@ -41,6 +41,35 @@ TEST_F(WidgetTextsTest, WidgetsTellTheirNameValueAndAction)
         GetWidgetInfoText(CoreTool.getNullAnnot(), WidgetInfo::name, CAS::Text().handle()));
 }
 
+// Whichever of them the program that made the form has named.
+TEST_F(WidgetTextsTest, ButtonsTellTheirQuestionAndTheirAnswer)
+{
+    struct Case {
+        const char *group, *button, *other, *state, *told;
+    };
+    for (const auto& [group, button, other, state, told] : {
+             Case{"Meal", "", "", "Fish", "Meal: Fish"},
+             {"Meal", "With fish", "With meat", "f", "Meal: With fish"},
+             {"Meal", "Meal with fish", "Meal with meat", "f", "Meal with fish"},
+             {"Meal", "Meal", "Meal", "Fish", "Meal: Fish"},
+             {"", "Meal", "Meal", "Fish", "Meal: Fish"},
+             {"", "Fish", "Meat", "f", "Fish"},
+             {"Meal", "", "", "\\376\\377\\000F\\000i", "Meal: Fi"},
+         }) {
+        const auto named
+            = [](const std::string& tip) { return tip.empty() ? "" : "/TU (" + tip + ") "; };
+        const auto showing
+            = [](const std::string& on) { return "/AP <</N <</" + on + " <<>> >> >>"; };
+        const std::string number = std::to_string(widgets.size());
+        const CosObj field = addField("field" + number, "/FT /Btn /Ff 32768 " + named(group));
+        const PDAnnot first = add("button" + number, named(button) + showing(state), field);
+        add("other" + number, named(other) + showing("m"), field);
+        CAS::Text text;
+        EXPECT_TRUE(GetWidgetInfoText(first, WidgetInfo::name, text.handle()));
+        EXPECT_EQ(text.utf8(), told);
+    }
+}
+
 TEST_F(WidgetTextsTest, AssistiveTechnologyHearsOfTheFocus)
 {
     pellumo::view::startAssistiveTechnology();

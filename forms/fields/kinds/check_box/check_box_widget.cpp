@@ -9,12 +9,32 @@
 #include "forms/util/values/cagg.h"
 #include "pellumo/api/pd_model.h"
 
+#include <algorithm>
+#include <string>
 #include <string_view>
 
 namespace {
 
 // By style index: check, circle, cross, diamond, square, star.
 constexpr std::string_view styleChars = "4l8unH";
+
+// LaTeX forms name their states by strings as these stand in a file.
+FormString readEscapes(const FormString& name)
+{
+    const std::string text = name.toText().utf8();
+    if (!text.starts_with("\\376\\377"))
+        return name;
+    std::string bytes;
+    for (std::size_t at = 0; at < text.size(); ++at) {
+        constexpr std::string_view octalDigits = "01234567";
+        const std::string code = text.substr(at + 1, 3);
+        const bool isCode = text[at] == '\\' && code.size() == 3
+            && code.find_first_not_of(octalDigits) == code.npos;
+        bytes += isCode ? static_cast<char>(std::stoi(code, nullptr, 8)) : text[at];
+        at += isCode ? code.size() : 0;
+    }
+    return {std::string_view{bytes}, FormString::utf16};
+}
 
 // The name of the first state other than "Off".
 Atom firstOnState(CosObj states)
@@ -94,17 +114,32 @@ FormString CChkBxBasedWidget::getTooltip(FormString::Kind kind, bool withGroup)
 {
     if (!withGroup)
         return getField()->getTooltip(kind);
-    // Other programs may have named each button.
-    if (const auto own = GetDictValueOfType(getAnnotDict(), "TU"_atom, CosKind::string);
-        own && getAnnotDict() != getField()->getDict())
-        return FormString::fromCosObj(*own).as(kind);
+    const CosObj parent = Cos.getDictEntry(getAnnotDict(), "Parent"_atom);
+    const std::vector<CosObj> siblings = IsDict(parent)
+        ? GetArrayItems(Cos.getDictEntry(parent, "Kids"_atom))
+        : std::vector<CosObj>{};
     FormString tooltip = getField()->getTooltip(FormString::utf16);
+    FormString answer = readEscapes(getExportValue());
+    // Other programs may have named each button: by its answer, or by the question that all have.
+    if (const auto own = GetDictValueOfType(getAnnotDict(), "TU"_atom, CosKind::string);
+        own && getAnnotDict() != getField()->getDict()) {
+        const FormString ownText = FormString::fromCosObj(*own);
+        const bool isOfAll = siblings.size() > 1 && std::ranges::all_of(siblings, [&](CosObj each) {
+            const auto name = GetDictValueOfType(each, "TU"_atom, CosKind::string);
+            return name && FormString::fromCosObj(*name) == ownText;
+        });
+        const bool isWhole = tooltip.isEmpty() || ownText.units().starts_with(tooltip.units());
+        if (HasXFAForm(getDocument()) || (isWhole && !isOfAll))
+            return ownText.as(kind);
+        if (isOfAll)
+            tooltip = ownText.as(FormString::utf16);
+        else
+            answer = ownText;
+    }
     if (tooltip.isEmpty())
         return tooltip.storedAs(kind);
-    CosObj parent = Cos.getDictEntry(getAnnotDict(), "Parent"_atom);
-    CosObj siblings = IsDict(parent) ? Cos.getDictEntry(parent, "Kids"_atom) : Cos.getNullObject();
-    if (!HasXFAForm(getDocument()) && IsArray(siblings) && Cos.getArrayLength(siblings) > 1)
-        tooltip.appendCString(": ").append(getExportValue());
+    if (!HasXFAForm(getDocument()) && siblings.size() > 1)
+        tooltip.appendCString(": ").append(answer);
     return tooltip.storedAs(kind);
 }
 
