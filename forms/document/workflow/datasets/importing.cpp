@@ -24,7 +24,6 @@
 #include "pellumo/api/xfa.h"
 
 #include <algorithm>
-#include <strings.h>
 
 // Responses come from people whom nobody knows: of their data only values are taken.
 
@@ -69,17 +68,6 @@ void keepValuesAlone(CosObj fields, int depth)
         removeAllBut(field, {"T"_atom, "V"_atom, "RV"_atom, "Kids"_atom});
         keepValuesAlone(Cos.getDictEntry(field, "Kids"_atom), depth + 1);
     }
-}
-
-std::string extensionOf(const CAS::Text& fileName)
-{
-    const std::string name = fileName.utf8();
-    return name.substr(std::min(name.rfind('.'), name.size()));
-}
-
-bool isForm(const std::string& extension)
-{
-    return strcasecmp(extension.c_str(), ".pdf") == 0;
 }
 
 // "day_distributed_Ann.pdf", of a file that its sender's viewer has named after the submission.
@@ -163,8 +151,10 @@ public:
 
     bool add(const ArrivedResponse& response)
     {
-        const std::string extension = extensionOf(response.name);
-        if (isForm(extension) || extension == ".xfdf" || extension == ".XFDF" || extension == ".xml"
+        const std::string name = response.name.utf8();
+        const std::string extension = name.substr(std::min(name.rfind('.'), name.size()));
+        const bool isForm = IsReturnedForm(response.name);
+        if (isForm || extension == ".xfdf" || extension == ".XFDF" || extension == ".xml"
             || extension == ".XML") {
             // Another program that gathers takes the file away at any time, once it has it in the
             // data set.
@@ -172,8 +162,8 @@ public:
             TempFilePath copy;
             copyTo(copy, response.path, CAS::Text::fromUTF8("response" + extension));
             file_ = DigestReturnedFile(response.name, copy.path());
-            return isForm(extension) ? addForm(response.name, copy.path())
-                                     : addData(response.name, copy.path());
+            return isForm ? addForm(response.name, copy.path())
+                          : addData(response.name, copy.path());
         }
         // It stays where it is, and is named until somebody takes it away.
         CAS::Text message = NameInMessage(response.name);
@@ -270,7 +260,7 @@ std::vector<ArrivedResponse> inOrderOfSending(const std::vector<ArrivedResponse>
         CAS::Time time;
         tryHost([&] {
             CAS::Text date;
-            if (!isForm(extensionOf(response.name)))
+            if (!IsReturnedForm(response.name))
                 date = ReadResponseProperties(response.path).getText("submissionDate");
             else if (const FormFile form{PDModel.openDoc(
                          response.path.handle(), response.path.fileSystem(), nullptr, true)};

@@ -10,6 +10,7 @@
 #include "forms/util/files/file_names.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/values/cab_entries.h"
+#include "pellumo/api/mail_address.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/send_mail.h"
 
@@ -20,13 +21,6 @@
 // others have returned.
 
 namespace {
-
-bool isOneAddress(const std::string& address)
-{
-    return address.find('@') != address.npos && std::ranges::none_of(address, [](unsigned char c) {
-        return c <= ' ' || std::string_view{"<>\",;\\"}.find(c) != std::string_view::npos;
-    });
-}
 
 std::string quoted(const std::string& name)
 {
@@ -42,7 +36,7 @@ std::vector<std::string> listRespondents(const CAS::Cab& responses, bool everyon
     for (const std::string& key : CollectCabKeys(responses.handle())) {
         const CAS::Cab response = responses.getCab(key);
         const std::string address = RespondentAddress(key).utf8();
-        if (key.find(anonymousRespondent) != key.npos || !isOneAddress(address)
+        if (key.find(anonymousRespondent) != key.npos || !isMailAddress(address)
             || (!everyone && response.getInt("numTotalResps", 0)))
             continue;
         const std::string name = response.getText("name").utf8();

@@ -1,5 +1,6 @@
 #include "forms/xfa/form/events/signed_data.h"
 
+#include "forms/util/screen/name_notes.h"
 #include "forms/xfa/form/events/security_dispatchers.h"
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/template/content/value.h"
@@ -102,17 +103,6 @@ void collectPurposes(
     }
 }
 
-xqString listNames(const std::vector<xqString>& names)
-{
-    constexpr std::size_t most = 20;
-    xqString list;
-    for (std::size_t i = 0; i < std::min(names.size(), most); ++i)
-        list.append(i > 0 ? ", " : "").append(names[i]);
-    if (names.size() > most)
-        list.append(" and " + std::to_string(names.size() - most) + " more");
-    return list;
-}
-
 }
 
 XFASignedData FindSignedData(
@@ -140,5 +130,8 @@ XFASignedData FindSignedData(
     if (names.empty()) // the form has data signed that no field shows
         for (const XFANode& node : *purpose)
             names.push_back(node->getName());
-    return {XFASignedData::some, listNames(names)};
+    constexpr std::size_t mostNamed = 20;
+    return {XFASignedData::some,
+        xqString(ListInSentence(
+            names.size(), mostNamed, [&](std::size_t i) { return std::string(names[i].view()); }))};
 }
