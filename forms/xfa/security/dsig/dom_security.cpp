@@ -114,13 +114,16 @@ void applyXPathFilter2(const xqElementImpl& transform, NodeSet& nodes)
         nodes.keep(isKept);
 }
 
-void applyEnvelopedSignature(const xqElementImpl& transform, NodeSet& nodes)
+void applyEnvelopedSignature(
+    const xqElementImpl& transform, NodeSet& nodes, std::span<const xqNode> laterSignatures)
 {
     xqNodeImpl* signature = transform.getParentNode();
     while (signature && !IsElementNamed(signature, GetDSigNamespace(), "Signature"_xa))
         signature = signature->getParentNode();
     if (signature)
         nodes.removeSubtree(signature);
+    for (const xqNode& later : laterSignatures)
+        nodes.removeSubtree(later);
 }
 
 // Of the prefixes declared around it, it takes along only those that it mentions: all that it
@@ -163,8 +166,8 @@ std::string textOf(NodeSet& nodes)
 
 }
 
-std::optional<std::string> DomSecurity::dereference(
-    const xqElementImpl& reference, ElementsById& ids, Comments comments) const
+std::optional<std::string> DomSecurity::dereference(const xqElementImpl& reference,
+    ElementsById& ids, Comments comments, std::span<const xqNode> laterSignatures) const
 {
     std::optional<Data> data = resolve(reference, ids);
     if (!data)
@@ -172,7 +175,7 @@ std::optional<std::string> DomSecurity::dereference(
     if (auto* nodes = std::get_if<NodeSet>(&data->content); nodes && comments == Comments::removed)
         nodes->removeComments();
     for (const xqElement& transform : getTransforms(reference))
-        applyTransform(*transform, *data);
+        applyTransform(*transform, *data, laterSignatures);
     return takeOctets(*data);
 }
 
@@ -231,7 +234,8 @@ std::optional<DomSecurity::Data> DomSecurity::resolve(
     return Data{NodeSet(node), document};
 }
 
-void DomSecurity::applyTransform(xqElementImpl& transform, Data& data) const
+void DomSecurity::applyTransform(
+    xqElementImpl& transform, Data& data, std::span<const xqNode> laterSignatures) const
 {
     const xqAtom algorithm = transform.getAttribute("Algorithm"_xa);
     if (const auto method = FindCanonicalizationCode(algorithm)) {
@@ -242,7 +246,7 @@ void DomSecurity::applyTransform(xqElementImpl& transform, Data& data) const
     } else if (algorithm == GetXPathFilter2URI()) {
         applyXPathFilter2(transform, data.asNodes());
     } else if (algorithm == GetEnvelopedSignatureURI()) {
-        applyEnvelopedSignature(transform, data.asNodes());
+        applyEnvelopedSignature(transform, data.asNodes(), laterSignatures);
     } else if (algorithm == GetXSLTTransformURI()) {
         data.content = applyXSLT(transform, takeOctets(data));
     } else if (algorithm == GetBase64TransformURI()) {

@@ -4,6 +4,7 @@
 #include "forms/xfa/security/dsig/node_set.h"
 
 #include <optional>
+#include <span>
 #include <string>
 #include <variant>
 
@@ -21,11 +22,13 @@ public:
     // when the document may not read it. XML Signature takes the comments out of a reference to
     // nodes; not all who sign do so.
     //
+    // A signature that is left out of what it covers takes the later ones with it.
+    //
     // A transform that isn't known raises EngineError::notSupported; errors of XML, XPath, XSLT and
     // Base64 pass.
     enum class Comments { removed, kept };
     std::optional<std::string> dereference(const xqElementImpl& reference, ElementsById& ids,
-        Comments comments = Comments::removed) const;
+        Comments comments = Comments::removed, std::span<const xqNode> laterSignatures = {}) const;
     // The nodes of the document itself that those bytes tell.
     void findSource(const xqElementImpl& reference, ElementsById& ids, SignedNodes& found) const;
 
@@ -53,6 +56,7 @@ private:
     };
     static std::optional<Data> resolve(const xqElementImpl& reference, ElementsById& ids);
     static std::vector<xqElement> getTransforms(const xqElementImpl& reference);
-    void applyTransform(xqElementImpl& transform, Data& data) const;
+    void applyTransform(
+        xqElementImpl& transform, Data& data, std::span<const xqNode> laterSignatures = {}) const;
     std::string takeOctets(Data& data) const;
 };

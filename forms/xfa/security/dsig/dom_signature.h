@@ -45,7 +45,8 @@ private:
     // By its path when the Id is empty.
     xqElementImpl& createReference(
         xqNodeImpl& target, xqAtom id, xqElementImpl& signedInfo, CanonicalMethod method);
-    bool verifyReference(const xqElementImpl& reference, ElementsById& ids);
+    bool verifyReference(
+        const xqElementImpl& reference, ElementsById& ids, std::span<const xqNode> laterSignatures);
 
     xqDocument scratchDocument_ = xqDocumentImpl::create(); // of signatures without a parent
 };

@@ -381,6 +381,32 @@ TEST_F(Signatures, DigestsWithCommentsStillVerify)
     EXPECT_FALSE(service.verifyReferences(*named(document, "SignedInfo")));
 }
 
+TEST_F(Signatures, WhoSignsLaterChangesNothingOfWhatOthersHaveSigned)
+{
+    std::string file = form;
+    for (const char* signer : {"ann", "dan", "ann"}) {
+        person.own({signer});
+        file = sign(service, "/*", "marks", file);
+    }
+    const auto verifyAll = [&](const std::string& text) {
+        const xqDocument document = parse(text);
+        std::vector<SignatureStatus> found;
+        for (const xqNode& signature : selectAll(document, "//*[local-name() = 'Signature']"))
+            found.push_back(service.verify(signature.get(), {}));
+        return found;
+    };
+    using testing::ElementsAre;
+    EXPECT_THAT(verifyAll(file), ElementsAre(valid, valid, valid));
+    EXPECT_THAT(verifyAll(replaced(file, "Jane", "June")), ElementsAre(invalid, invalid, invalid));
+    const std::string another = "<Signature xmlns=\"" + dsig + "\"/>";
+    EXPECT_THAT(verifyAll(replaced(file, "<marks>", "<marks>" + another)),
+        ElementsAre(blank, invalid, invalid, invalid));
+    EXPECT_THAT(verifyAll(replaced(file, "</marks>", "<row/></marks>")),
+        ElementsAre(invalid, invalid, invalid));
+    EXPECT_THAT(verifyAll(replaced(file, "</form>", another + "</form>")),
+        ElementsAre(invalid, invalid, invalid, blank));
+}
+
 // What a form shows must be among them: a digest holds for a copy in any other place, too.
 TEST_F(Signatures, AVerifierLearnsWhichNodesAreSigned)
 {

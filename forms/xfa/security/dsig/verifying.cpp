@@ -46,6 +46,19 @@ struct SignatureParts {
     xqElement properties;
 };
 
+// Who signs what somebody else has signed puts his own signature behind that, and changes nothing.
+std::vector<xqNode> findLaterSignatures(const xqNodeImpl* signature)
+{
+    std::vector<xqNode> later;
+    for (xqNodeImpl* next = signature ? signature->getNextSibling() : nullptr; next;
+         next = next->getNextSibling()) {
+        if (!IsDSigSignatureElement(next))
+            return {};
+        later.emplace_back(next);
+    }
+    return later;
+}
+
 }
 
 SignatureStatus DomSignature::verify(const xqNodeImpl* signature, const DSigOptions& options,
@@ -95,13 +108,14 @@ bool DomSignature::verifyReferences(const xqElementImpl& signedInfo, SignedNodes
     const os::EvaluationTime time;
     try {
         ElementsById ids(signedInfo);
+        const std::vector<xqNode> laterSignatures = findLaterSignatures(signedInfo.getParentNode());
         return std::ranges::all_of(
             signedInfo.getElementsByTagNameNS(GetDSigNamespace(), "Reference"_xa),
             [&](const xqElement& reference) {
                 if (os::EvaluationTime::isUp())
                     ThrowEngineMessage(
                         xqMessage(EngineError::hostText, "the signature takes too long to check"));
-                if (!verifyReference(*reference, ids))
+                if (!verifyReference(*reference, ids, laterSignatures))
                     return false;
                 if (found)
                     findSource(*reference, ids, *found);
@@ -112,17 +126,22 @@ bool DomSignature::verifyReferences(const xqElementImpl& signedInfo, SignedNodes
     }
 }
 
-bool DomSignature::verifyReference(const xqElementImpl& reference, ElementsById& ids)
+bool DomSignature::verifyReference(
+    const xqElementImpl& reference, ElementsById& ids, std::span<const xqNode> laterSignatures)
 {
     const xqElementImpl* method = child(reference, "DigestMethod"_xa);
     const std::string expected = DecodeBase64(GetChildText(child(reference, "DigestValue"_xa)));
     if (!reference.hasAttributeNS(""_xa, "URI"_xa) || !method || expected.empty())
         return false;
-    const auto matches = [&](Comments comments) {
-        const std::optional<std::string> octets = dereference(reference, ids, comments);
+    const auto matchesWith = [&](Comments comments, std::span<const xqNode> leftOut) {
+        const std::optional<std::string> octets = dereference(reference, ids, comments, leftOut);
         return octets && pki_->digest(*octets, *method) == expected;
     };
     const std::string_view uri = reference.getAttribute("URI"_xa).view();
     const bool leadsToNodes = uri.empty() || uri.find('#') != std::string_view::npos;
-    return matches(Comments::removed) || (leadsToNodes && matches(Comments::kept));
+    const auto matches = [&](std::span<const xqNode> leftOut) {
+        return matchesWith(Comments::removed, leftOut)
+            || (leadsToNodes && matchesWith(Comments::kept, leftOut));
+    };
+    return matches({}) || (!laterSignatures.empty() && matches(laterSignatures));
 }
