@@ -97,12 +97,9 @@ public:
     // The height of what stands before the child and would move to the next content area with it.
     virtual xqMeasurement getHeightKeptWith(XFANodeImpl& /* child */) { return {}; }
     virtual void partFromKept(XFANodeImpl& /* child */) { } // all that stays behind then
-    // A container further in begins in the next content area. The innermost that has something in
-    // this one, too, when a heading moves on with the other: else null.
-    virtual XFAFlowLayout* findDivided(bool hasHeading)
-    {
-        return parent_ ? parent_->findDivided(hasHeading) : nullptr;
-    }
+    // A container further in begins in the next content area, with its headings. The innermost
+    // around it that has something in this one, too; null when there is none.
+    virtual XFAFlowLayout* findDivided() { return parent_ ? parent_->findDivided() : nullptr; }
     // In the content areas that all of it has left.
     virtual void dropEmptyPieces() { }
     // One child with its breaks.

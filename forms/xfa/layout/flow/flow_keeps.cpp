@@ -401,15 +401,12 @@ bool XFAFlowLayout::isPreviousKeptWithNested()
             || (nestedChild_ && isKeptTogether(previousForm_.get(), *nestedChild_)));
 }
 
-XFAFlowLayout* XFAFlowLayout::findDivided(bool hasHeading)
+XFAFlowLayout* XFAFlowLayout::findDivided()
 {
     const std::size_t moving = isPreviousKeptWithNested() ? keepChain_.getVisibleCount() : 0;
-    hasHeading |= moving > 0;
-    XFAFlowLayout* divided = nullptr;
-    if (pieces_.size() == 1 && container_.getCount() == moving)
-        divided = XFABaseLayout::findDivided(hasHeading);
-    else if (hasHeading)
-        divided = this;
+    XFAFlowLayout* const divided = pieces_.size() == 1 && container_.getCount() == moving
+        ? XFABaseLayout::findDivided()
+        : this;
     nextBeginsAnew_ = divided != nullptr;
     return divided;
 }

@@ -24,7 +24,7 @@ public:
     std::optional<xqMeasurement> checkOverflow(const XFALayoutObj& object) override;
     xqMeasurement getHeightKeptWith(XFANodeImpl& child) override;
     void partFromKept(XFANodeImpl& child) override;
-    XFAFlowLayout* findDivided(bool hasHeading) override;
+    XFAFlowLayout* findDivided() override;
     void dropEmptyPieces() override;
     void layoutChild(XFALayoutPageState& state, XFANodeImpl& child) override;
     XFANode findLeader(XFALeaderKind kind, XFALeaderOwner owner, bool peeks) override;
@@ -129,7 +129,6 @@ private:
     bool isPlacedAsBefore() const;
     bool keeps(XFANodeImpl& node, XFATag side);
     bool wantsOverflowLeader(XFANodeImpl* node);
-    bool hasRoomForTrailer();
     void insertTrailerBehind(XFALayoutPageState& state, XFALayoutNodeImpl& piece);
     void keepLeaderWithNext();
     bool isPreviousKeptWithNested();

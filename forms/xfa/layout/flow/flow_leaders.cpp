@@ -134,32 +134,22 @@ void XFAFlowLayout::breakToNextArea(XFALayoutPageState& state, XFANodeImpl* node
     const bool begins
         = node && !isInsertingTrailer() && pieces_.size() == 1 && container_.getCount() == 0;
     // Trailer and leader are those of what is divided. A container that only begins in the next
-    // content area, below its heading, isn't.
-    XFAFlowLayout* const divided
-        = begins && getParent() ? getParent()->findDivided(isChained(*node)) : nullptr;
-    if (divided) {
+    // content area isn't.
+    XFAFlowLayout* const divided = !begins ? this
+        : getParent()                      ? getParent()->findDivided()
+                                           : nullptr;
+    if (divided && divided != this) {
         divided->insertTrailerBehind(state, *pieces_.back());
         renewTrailerReservation();
     } else if (getLayout().isCompatibilityFlagSet(XFACompatibilityFlag::v29Layout)
-        || (isWanted && (!begins || hasRoomForTrailer()))) {
+        || (isWanted && divided)) {
         insertLeader(state, XFALeaderKind::trailer, XFALeaderOwner::overflow, true);
     }
     breakToOverflowTarget(state, getOverflowTarget());
     state.hasPlaced = true;
     startNewPiece(state, *this);
-    if (!divided && wantsOverflowLeader(node))
+    if (divided == this && wantsOverflowLeader(node))
         insertLeader(state, XFALeaderKind::leader, XFALeaderOwner::overflow, false);
-}
-
-bool XFAFlowLayout::hasRoomForTrailer()
-{
-    if (!reservedTrailer_)
-        return true;
-    const XFALayoutObj trailer{nullptr, reservedTrailer_->width, reservedTrailer_->height};
-    dropTrailerReservation();
-    const bool hasRoom = !checkOverflow(trailer);
-    renewTrailerReservation();
-    return hasRoom;
 }
 
 // Behind what moves on: the piece of a container further in that holds nothing, and the pieces

@@ -183,8 +183,10 @@ TEST_F(Flow, AHeadingStandsAboveWhatItIsKeptWith)
                         box("u", 20, "<keep next='contentArea'/>")
                             + group("<bookend leader='#H'/>", c)),
                 " a10 // t10 u30 H50 c70 "},
-            {box("a", 200) + group(around, c), " a10 F210 // H10 c30 "},
-            {box("a", 260) + group(around, c), " a10 // H10 c30 "},
+            {box("a", 200) + group(around, c), " a10 // c10 "},
+            {group(around, box("a", 200) + group("", c)), " a10 F210 // H10 c30 "},
+            {group(around, box("a", 200) + group("<overflow leader='#F'/>", c)),
+                " a10 F210 // H10 c30 "},
         })
         EXPECT_EQ(
             flowOf(*LaidOutForm(smallPages + leads + content, {}, {.root = "layout='tb'"}).layout),
