@@ -1,6 +1,7 @@
 #include "forms/xfa/layout/incremental/relayout.h"
 
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/nodes/instance_manager.h"
 #include "forms/xfa/layout/content/layouts.h"
 #include "forms/xfa/layout/content/position_layout.h"
 #include "forms/xfa/layout/content/row_layout.h"
@@ -22,6 +23,13 @@ using Node = XFALiveLayoutNodeImpl;
 Node& asNode(XFALayoutNodeImpl& node)
 {
     return Node::of(node);
+}
+
+bool isFlowed(XFANodeImpl& formNode)
+{
+    using enum XFALayoutStrategy;
+    const auto strategy = GetXFALayoutStrategy(formNode);
+    return strategy == tb || strategy == lrTb || strategy == rlTb || strategy == table;
 }
 
 // A place in the walk down to what is damaged. Its node's children come first.
@@ -175,6 +183,12 @@ public:
     using IncrementalLayout::IncrementalLayout;
 
 protected:
+    bool relayoutChild(XFALayoutNodeImpl& child) override
+    {
+        const xqMeasurement before = child.getHeight();
+        return IncrementalLayout::relayoutChild(child)
+            && !(child.getHeight() > before && mayBeginEarlier(child));
+    }
     bool relayoutSelf(Node& node) override
     {
         constexpr unsigned placed = Node::BoxModelDamage | Node::SizeDamage | Node::ChildAddedDamage
@@ -199,6 +213,29 @@ protected:
                 node.placeByAnchor();
         }
         return fitsPage(node);
+    }
+
+    // What has grown may be cut now, so that it begins at the end of the content area before, with
+    // what is kept above it.
+    bool mayBeginEarlier(XFALayoutNodeImpl& grown) const
+    {
+        if (isFlowed(*grown.getFormNode()))
+            return false; // what has grown in it was asked
+        for (XFALayoutNodeImpl* node = &grown; node && !node->isRootSubform();
+             node = node->getParent()) {
+            for (XFALayoutNodeImpl* above = node->getPreviousSibling(); above;
+                 above = above->getPreviousSibling()) {
+                XFANodeImpl& formNode = *above->getFormNode();
+                const XFAInstance* const instance = XFAInstance::of(&formNode);
+                if (above->getY() + above->getHeight() <= node->getY()
+                    && !(instance && instance->isMadeByLayout) && !layout_.isHidden(formNode)
+                    && !HasXFAKeep(formNode) && !HasXFAKeep(*node->getFormNode()))
+                    return false;
+            }
+            if (node->getParent() && node->getParent()->getPreviousPiece())
+                return true;
+        }
+        return false;
     }
 
 private:
@@ -240,6 +277,8 @@ protected:
             return false;
         XFALayoutNodeImpl& table = *child.getParent();
         hasLowerChild_ |= row->getHeight() < child.getHeight();
+        if (row->getHeight() > child.getHeight() && mayBeginEarlier(child))
+            return false;
         table.insertChild(*row, child);
         child.remove();
         asNode(table).addLayoutDamage(Node::ChildAddedDamage);

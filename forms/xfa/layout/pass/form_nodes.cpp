@@ -171,7 +171,7 @@ static bool isLayoutUnchanged(Node& node)
     if (node.hasRenderDamage(Node::FullRenderDamage))
         return false;
     if (node.isRow())
-        return !node.isDirty(true);
+        return !node.isSplit() && !node.isDirty(true);
     return node.isPositionedSubform() && !node.isSplit() && !node.isDirty(false)
         && std::ranges::all_of(node.children(),
             [](XFALayoutNodeImpl* child) { return isLayoutUnchanged(Node::of(*child)); });

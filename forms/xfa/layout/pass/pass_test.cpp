@@ -13,6 +13,14 @@ Node& nodeOf(const LaidOutForm& form, const std::string& expression)
     return Node::of(*form.layout->getFirstLayoutNode(form.at(expression)));
 }
 
+std::string words(std::size_t count)
+{
+    std::string text;
+    while (count-- > 0)
+        text += "word ";
+    return text;
+}
+
 const std::string rows
     = "<subform name='Row' layout='position'><occur min='0' initial='5' max='-1'/>"
       "<field name='f' w='50pt' h='100pt'/></subform>"
@@ -62,6 +70,35 @@ TEST_F(LayoutPass, LeavesOutNewRowsAsLongAsTheyAreHidden)
         EXPECT_EQ(repaired, form.printAfresh()) << script;
     }
     EXPECT_TRUE(form.layout->getFirstLayoutNode(form.at("Row[1].f")));
+}
+
+// A change never leaves the pages other than they are when the form is opened again.
+TEST_F(LayoutPass, CutsLongTextsWhereItCutsThemWhenTheFormIsOpened)
+{
+    const std::string text = "<field name='text' w='100pt' minH='60pt'><ui><textEdit "
+                             "multiLine='1'/></ui><font typeface='Liberation Sans'/></field>";
+    const std::string above = "<draw name='above' w='100pt' h='230pt'/>";
+    const auto write = [](std::size_t count) { return "text.rawValue = \"" + words(count) + "\""; };
+    for (const auto& [content, first, change] :
+        std::initializer_list<std::tuple<std::string, std::string, std::string>>{
+            {above + text, "", write(40)}, // which stood on the second page alone
+            {above + "<draw name='title' w='50pt' h='10pt'><keep next='contentArea'/></draw>"
+                    + text,
+                "", write(40)},
+            {above
+                    + "<subform layout='table' columnWidths='100pt'><subform layout='row' "
+                      "name='row'>"
+                    + text + "</subform></subform>",
+                "row." + write(100), "above.h = \"150pt\""},
+        }) {
+        const LaidOutForm form(smallPages + content, {}, {.root = "layout='tb'"});
+        for (const std::string& script : {first, change}) {
+            form.run(script);
+            form.layout->runLayout(false);
+        }
+        const std::string repaired = form.print();
+        EXPECT_EQ(repaired, form.printAfresh()) << content;
+    }
 }
 
 TEST_F(LayoutPass, SaysWhatIsToBeWrittenAgain)
