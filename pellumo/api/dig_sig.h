@@ -9,7 +9,7 @@ struct SignatureEvent {
         willSign = 2,
         didSign = 3,
         failedToSign = 4,
-        signingStarted = 5, // around the three
+        signingStarted = 5, // once all is in the file that will be signed
         signingEnded = 6,
         didClear = 9,
     };

@@ -180,6 +180,13 @@ void runScripts(PDDoc document, PDAnnot widget)
         raiseError(error);
 }
 
+void tellIfAny(std::int32_t error)
+{
+    char reason[256];
+    if (const char* text = error ? support::getErrorString(error, reason, sizeof reason) : nullptr)
+        ui::showNote(text);
+}
+
 // Fills the document in, and has it signed.
 bool signInto(Changes& changes, PDDoc document, CosObj field, const Identity& identity,
     const PrivateKey& own, Certification certification, const SigningDetails& details,
@@ -218,6 +225,24 @@ bool signInto(Changes& changes, PDDoc document, CosObj field, const Identity& id
 
 }
 
+CosObj findSignatureField(PDDoc document, const std::string& name)
+{
+    struct Search {
+        const std::string& name;
+        CosObj field = nullptr;
+    } search{name};
+    enumSigFields(
+        document,
+        [](PDDoc, CosObj field, void* data) {
+            auto& wanted = *static_cast<Search*>(data);
+            if (fullNameOf(field) == wanted.name)
+                wanted.field = field;
+            return !wanted.field;
+        },
+        &search);
+    return search.field;
+}
+
 void cancelSigning(PDDoc document)
 {
     if (document == beingSigned)
@@ -227,7 +252,8 @@ void cancelSigning(PDDoc document)
 bool signDocument(PDDoc document, CosObj field, const Identity& signer, const PrivateKey& own,
     Certification certification, const SigningDetails& details)
 {
-    const PDAnnot widget = annotFromCosObj(widgetsOf(field).front());
+    const CosDoc objects = getCosDoc(document);
+    PDAnnot widget = annotFromCosObj(widgetsOf(field).front());
     if (!own.key || !getDocFile(document) || isSigFieldSigned(document, field, nullptr))
         return false;
     if (checkDocPermission(document, permissionSignature, fillInOperation, nullptr) != 0
@@ -240,7 +266,7 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
         ui::showNote("This was not signed: " + demands.refusal + ".");
         return false;
     }
-    tellOfSignature(SignatureEvent::signingStarted, document, widget);
+    const std::string name = fullNameOf(field);
     beingSigned = document;
     tellOfSignature(SignatureEvent::willSign, document, widget);
     bool isSigned = false, areFieldsLocked = false;
@@ -251,6 +277,12 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
             const std::unique_ptr<PathRecord> other{
                 details.file.empty() ? nullptr : newPath(details.file)};
             saveDoc(document, SaveParams::incremental, other.get(), nullptr);
+            // Pages that were written anew for that have new fields.
+            field = findSignatureField(document, name);
+            if (!field)
+                return ui::showNote("This was not signed: the form has taken its field away.");
+            widget = annotFromCosObj(widgetsOf(field).front());
+            tellOfSignature(SignatureEvent::signingStarted, document, widget);
             // What the signature locks is read-only in the revision that it covers.
             areFieldsLocked = true;
             lockFields(document, field);
@@ -265,15 +297,18 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
         freeFields(document, field);
     if (isSigned) // what was signed can't be taken back
         view::clearUndoList(view::findViewDoc(document));
-    char reason[256];
-    if (const char* text = error ? support::getErrorString(error, reason, sizeof reason) : nullptr)
-        ui::showNote(text);
+    tellIfAny(error);
     if (!isSigned && isTold)
         tellOfSignature(SignatureEvent::didClear, document, widget);
     if (!isSigned || !isTold)
         tellOfSignature(
             isSigned ? SignatureEvent::didSign : SignatureEvent::failedToSign, document, widget);
-    tellOfSignature(SignatureEvent::signingEnded, document, widget);
+    if (areFieldsLocked)
+        tellOfSignature(SignatureEvent::signingEnded, document, widget);
+    // What the form has filled in since then belongs to the file that somebody has signed.
+    if (isSigned && docFromCosDoc(objects) == document && (getDocFlags(document) & docModified))
+        tellIfAny(
+            catchError([&] { saveDoc(document, SaveParams::incremental, nullptr, nullptr); }));
     return isSigned;
 }
 

@@ -23,8 +23,12 @@ struct SigningDetails {
     std::filesystem::path file; // in which the document is saved from now on, in place of its own
 };
 
+// The first of this full name; null for none.
+CosObj findSignatureField(PDDoc document, const std::string& name);
+
 // Puts a signature into the field, and saves the document's file with it. Changes that are still
-// unsaved are saved before. False when nothing was signed; the field is then as it was.
+// unsaved are saved before, and what the form's scripts fill in once it is signed, behind it. False
+// when nothing was signed; the field is then as it was.
 bool signDocument(PDDoc document, CosObj field, const Identity& signer, const PrivateKey& own,
     Certification certification, const SigningDetails& details = {});
 

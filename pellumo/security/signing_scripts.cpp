@@ -194,26 +194,16 @@ bool getHandler(ScriptObject object, const char* name, ScriptObject arguments, S
     return true;
 }
 
-struct FieldSearch {
-    std::string name;
-    CosObj field = nullptr;
-    bool isDocumentSigned = false;
-};
-
-FieldSearch findSignatureField(PDDoc document, const std::string& name)
+bool isSignedAnywhere(PDDoc document)
 {
-    FieldSearch search{name};
+    bool isSigned = false;
     enumSigFields(
         document,
-        [](PDDoc owner, CosObj field, void* data) {
-            auto& wanted = *static_cast<FieldSearch*>(data);
-            if (!wanted.field && fullNameOf(field) == wanted.name)
-                wanted.field = field;
-            wanted.isDocumentSigned |= isSigFieldSigned(owner, field, nullptr);
-            return true;
+        [](PDDoc owner, CosObj field, void* result) {
+            return !(*static_cast<bool*>(result) = isSigFieldSigned(owner, field, nullptr));
         },
-        &search);
-    return search;
+        &isSigned);
+    return isSigned;
 }
 
 // What is being typed is signed too: in the form's data, and on the pages that show them.
@@ -277,10 +267,10 @@ bool signField(ScriptObject object, const char* name, ScriptObject arguments, Sc
         endEditing(document);
     if (!getObjectDoc(object)) // a script of the field that was left has closed it
         return script::raiseError(object, name, arguments, ScriptError::deadObject, {});
-    const FieldSearch found = findSignatureField(document, toUTF8(script::unitsOf(fieldName)));
-    const bool isSignedAlready = found.field && isSigFieldSigned(document, found.field, nullptr);
+    const CosObj field = findSignatureField(document, toUTF8(script::unitsOf(fieldName)));
+    const bool isSignedAlready = field && isSigFieldSigned(document, field, nullptr);
     // Nobody certifies what others have signed before.
-    const bool mayBeSigned = *certification == Certification::none || !found.isDocumentSigned;
+    const bool mayBeSigned = *certification == Certification::none || !isSignedAnywhere(document);
     if (!login->identity)
         ui::showNote("This was not signed, since no digital ID is open for that.");
     else if (isSignedAlready)
@@ -288,9 +278,9 @@ bool signField(ScriptObject object, const char* name, ScriptObject arguments, Sc
     else if (!mayBeSigned)
         ui::showNote("This was not signed: a form that has a signature can't be certified.");
     setBoolResult(result,
-        login->identity && found.field && mayBeSigned
+        login->identity && field && mayBeSigned
             && signDocument(
-                document, found.field, *login->identity, login->own, *certification, details));
+                document, field, *login->identity, login->own, *certification, details));
     return true;
 }
 

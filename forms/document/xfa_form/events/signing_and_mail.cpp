@@ -55,9 +55,10 @@ void OnFormSignatureEvent(const SignatureEvent* event, void*)
         return;
     switch (event->number) {
     case SignatureEvent::signingStarted:
+        form->rendering().isSigning = form->needsDynamicRender(true);
+        return;
     case SignatureEvent::signingEnded:
-        if (form->needsDynamicRender(true))
-            form->rendering().isSigning = event->number == SignatureEvent::signingStarted;
+        form->rendering().isSigning = false;
         return;
     case SignatureEvent::didSign:
         if (std::exchange(form->permissions().isRefreshDeferred, false))

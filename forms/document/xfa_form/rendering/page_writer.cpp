@@ -252,6 +252,7 @@ void KeepSignedXFAPages(piDocumentContext& form)
     analysis.needsDynamicRender = false;
     form.setAnalysis(analysis);
     form.fields().clearWidgetMarks();
+    form.fields().isSyncPending = true; // from now on the widgets show what the form fills in
     form.rendering().isEnabled = false;
 }
 

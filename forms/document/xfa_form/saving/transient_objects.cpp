@@ -260,7 +260,7 @@ std::unordered_map<PDDoc, KeptOfNotice>& keptOfNotices()
     return all;
 }
 
-// Nothing for what nobody had signed when it was opened, or somebody has signed since.
+// What the document's file has; nothing where nobody has signed it.
 std::unordered_map<PDDoc, std::optional<SignedContent>>& signedContents()
 {
     static auto& all = *new std::unordered_map<PDDoc, std::optional<SignedContent>>;
@@ -413,6 +413,7 @@ void PutTransientObjectsAside(CosDoc objects, piDocumentContext& context)
     exchange->put(GetFormPagesPiece(document), "Private"_atom, NewFormPagesNote(objects, {page}));
     Cos.putDictEntry(catalog, "NeedsRendering"_atom, Cos.newBoolean(objects, false, true));
     exchanges()[objects] = std::move(exchange);
+    signedContents()[document] = SignedContent::read(document);
 }
 
 void KeepSignedContent(PDDoc document)
