@@ -1,6 +1,7 @@
 #include "forms/fields/tree/field_tree.h"
 
 #include "forms/fields/above/xfa_form.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/appearance/content/default_appearance.h"
 #include "forms/fields/appearance/fonts/default_resources.h"
 #include "forms/fields/base/field.h"
@@ -62,13 +63,19 @@ void CPDFieldTree::prepareFormDict()
     Cos.removeDictEntry(form, formDictKey);
     GetOrCreateArrayEntry(form, "Fields"_atom);
 
-    CosObj resources = GetOrCreateDictEntry(form, "DR"_atom);
-    if (!HasXFAForm(document_))
-        GetOrAddDRFont(resources, MapFontNameAlias("ZapfDingbats"_atom));
-    GetOrAddDRFont(resources, MapFontNameAlias("Helvetica"_atom));
+    // Others would draw locked fields with what comes into a signed file. What is filled in brings
+    // its font.
+    const bool isSigned = HasSignedField(document_);
+    if (!isSigned) {
+        CosObj resources = GetOrCreateDictEntry(form, "DR"_atom);
+        if (!HasXFAForm(document_))
+            GetOrAddDRFont(resources, MapFontNameAlias("ZapfDingbats"_atom));
+        GetOrAddDRFont(resources, MapFontNameAlias("Helvetica"_atom));
+    }
 
     if (Cos.getObjectType(Cos.getDictEntry(form, "DA"_atom)) != CosKind::string) {
         Cos.putDictEntry(form, "DA"_atom, newDefaultAppearance(document));
+        Cos.setDictKeyFlag(form, "DA"_atom, isSigned);
         FormsNotificationRecord record;
         record.document = document_;
         BroadcastFormsNotification(FormsNotification::PeluFormWasCreated, record);

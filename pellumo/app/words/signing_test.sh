@@ -178,6 +178,7 @@ for file in initialled noted; do
 done
 grep -q '"/V": "/Yes"' "$work/noted.txt" && cmp "$work/initialled.txt" "$work/noted.txt" >"$work/out" ||
     fail 'boxes of a signed form are mended'
+! grep -aq ZapfDingbats "$work/noted.pdf" || fail 'a signed form gets a font that nobody has typed in'
 # What was signed isn't taken back.
 cp "$work/form.pdf" "$work/undone.pdf"
 after=(menu Undo)
