@@ -144,8 +144,6 @@ CosObj newSignature(CosDoc document, const std::string& signer, const SigningDet
              {"Location", &details.location}, {"ContactInfo", &details.contactInfo}})
         if (!text->empty())
             cos::putDictEntry(signature, internAtom(key), newText(document, *text));
-    // Its field counts as signed from now on, for those who choose what goes into the file.
-    cos::putDictEntry(signature, "Contents"_atom, cos::newString(document, false, "", 0));
     return signature;
 }
 
@@ -203,6 +201,9 @@ bool signInto(Changes& changes, PDDoc document, CosObj field, const Identity& id
                 {"Digitally signed by", signer, localTime("%Y-%m-%d %H:%M %z")}));
     if (signsWhatScriptsDo(document))
         runScripts(document, annotFromCosObj(widgetsOf(field).front()));
+    // From now on the field counts as signed: what it locks stays, and the file gets it.
+    cos::putDictEntry(signature, "Contents"_atom, cos::newString(objects, false, "", 0));
+    forgetLocks(document);
     if (const CosObj form = entryOf(catalog, internAtom("AcroForm")); isDictionary(form)) {
         constexpr std::int32_t hasSignatures = 1, onlyAppend = 2;
         changes.put(form, internAtom("SigFlags"),

@@ -66,6 +66,12 @@ sign "$work/acting.pdf" seal allowNone
 valid "$work/acting.pdf"
 grep -q 'Total document signed' "$work/out" || fail 'what the script does comes after the signature'
 holds "$work/acting.pdf" 'notes	text	signed'
+# So is what the signature locks.
+expect 0 '' "$work/form.pdf" pick seal menu Properties click Signed set rad2 on set pop1 'All fields' click Close \
+    script 'getField("seal").setAction("Format", "getField(\"notes\").value = \"signed\""); 1' save "$work/acting.pdf"
+sign "$work/acting.pdf" seal ''
+holds "$work/acting.pdf" 'notes	text	signed'
+expect 1 "'notes' is locked by a signature" "$work/acting.pdf" type notes later
 
 # What a signature locks keeps its value, and other programs can see that it is to. The last argument changes the
 # form before it is signed, as sed changes a text.

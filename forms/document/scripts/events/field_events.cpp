@@ -292,4 +292,10 @@ void OnDigSigLoaded(void*, void*)
         SignatureEvent::didSign, hostCallback<OnSignatureEvent>(), nullptr, 0);
     DigSigHFT.registerEventCallback(
         SignatureEvent::didClear, hostCallback<OnSignatureEventXFA>(), nullptr, 0);
+    // The script above may fill in what the signature locks.
+    DigSigHFT.registerEventCallback(SignatureEvent::signingEnded,
+        hostCallback<[](const SignatureEvent* event, void*) {
+            ForgetSignatureLocks(event->document);
+        }>(),
+        nullptr, 0);
 }
