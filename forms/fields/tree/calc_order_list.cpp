@@ -4,6 +4,7 @@
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
@@ -75,5 +76,8 @@ void WriteCalcOrder(PDDoc document, const CalcOrderList& list)
     for (std::int32_t i = 0; i < list.count(); ++i)
         if (CPDField* field = list.fieldAt(tree, i))
             AppendArrayItem(order, field->getDict());
-    Cos.putDictEntry(form, "CO"_atom, order);
+    // A copy of a signed file is the same as long as nobody has changed anything.
+    const CosObj known = Cos.getDictEntry(form, "CO"_atom);
+    if (!IsArray(known) || GetArrayItems(known) != GetArrayItems(order))
+        Cos.putDictEntry(form, "CO"_atom, order);
 }

@@ -394,8 +394,10 @@ holds "$work/imported.pdf" 'bill[0].customer[0]	text	Ann'
 valid "$work/imported.pdf"
 
 # A save adds nothing to what nobody has changed since it was signed.
-cp "$work/form.pdf" "$work/as-signed.pdf"
-sign "$work/as-signed.pdf" seal default
+cp "$work/total.pdf" "$work/as-signed.pdf"
+after=(save "$work/untouched.pdf")
+sign "$work/as-signed.pdf" seal default press agree
+cmp "$work/as-signed.pdf" "$work/untouched.pdf" >"$work/out" 2>&1 || fail 'a copy of a signed form counts as changed'
 expect 0 '' "$work/as-signed.pdf" save "$work/untouched.pdf"
 cmp "$work/as-signed.pdf" "$work/untouched.pdf" >"$work/out" 2>&1 || fail 'a save has changed a signed form'
 
