@@ -4,6 +4,7 @@
 #include "forms/engine/text/layout/scroller.h"
 #include "forms/engine/text/layout/testing.h"
 #include "forms/engine/text/styles/lists.h"
+#include "forms/engine/text/styles/text_field.h"
 #include "forms/engine/text/text_error_ids.h"
 
 #include <numeric>
@@ -120,6 +121,22 @@ TEST_F(Display, KeepsTheLaterItemsOfAListUnlessTheirNumbersChange)
     EXPECT_EQ(linesOf(*block), "\t1.\tab |\t2.\tc |\t3.\td");
     at(1).insertParagraph();
     EXPECT_EQ(linesOf(*block), "\t1.\ta |\t2.\tb |\t3.\tc |\t4.\td");
+}
+
+TEST_F(Display, WhatAFieldShowsStandsInTheParagraphAroundIt)
+{
+    show("bb¶cc", 10);
+    restyle(0, 5, [](xqTextAttr& change) {
+        change.setHorizontalAlign(Align::right);
+        change.setMeasure(xqTextAttr::SpaceAfter, points(7));
+    });
+    xqTextField field;
+    field.setText("aa");
+    attr.setHorizontalAlign(Align::left);
+    xqTextRange(&field).setTextAttr(attr);
+    at(0).insertField(field);
+    EXPECT_NEAR(line(0).getLeft().toUnits(MeasureUnit::point), widthOf(10) - 4 * cell, 0.01);
+    EXPECT_EQ(line(1).getTop() - line(0).getTop(), points(27));
 }
 
 TEST_F(Display, StepsThroughLinesWhoseLinkHasGoneWhileItIsSuspended)

@@ -2,6 +2,37 @@
 
 #include "forms/engine/text/display/line/line_builder.h"
 
+namespace {
+
+// What a field shows brings its own look, but stands in the paragraph of the text around it.
+class ParagraphAround {
+public:
+    ParagraphAround(xqTextDispLineBuilder& builder, const xqTextStrStreamHolder& holder)
+        : builder_(builder)
+    {
+        const xqTextAttr* const around = holder.getStoredAttr();
+        if (!holder.is(TextItemKind::field) || !around || !around->hasParagraphAttrs())
+            return;
+        const xqRef<xqTextAttr> attr = new xqTextAttr(*around);
+        attr->reset(true, holder.getStream()->getLegacy().has(xqTextLegacy::characterLineHeight));
+        before_ = builder_.setOverrideAttr(attr.get());
+        isSet_ = true;
+    }
+    ~ParagraphAround()
+    {
+        if (isSet_)
+            builder_.setOverrideAttr(before_.get());
+    }
+    ParagraphAround(const ParagraphAround&) = delete;
+
+private:
+    xqTextDispLineBuilder& builder_;
+    xqTextAttrRef before_;
+    bool isSet_ = false;
+};
+
+}
+
 xqTextStrStreamHolder::xqTextStrStreamHolder(
     TextItemKind kind, std::size_t count, xqRef<xqTextChildStream> held, xqTextAttrRef attr)
     : xqTextStrItem(kind, count, std::move(attr))
@@ -42,6 +73,7 @@ bool xqTextStrStreamHolder::addToDisplay(
     };
 
     builder.setAttr(getStoredAttr());
+    const ParagraphAround paragraph(builder, *this);
     if (from.getStream() == getStream()) {
         // The place before a field is not in it, and belongs to the line that the field begins.
         if (is(TextItemKind::field))
