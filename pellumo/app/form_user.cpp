@@ -11,11 +11,8 @@
 #include "pellumo/app/words/typing.h"
 #include "pellumo/cos/changed_file.h"
 #include "pellumo/cos/given_password.h"
-#include "pellumo/model/attached_files.h"
 #include "pellumo/model/changed_files.h"
-#include "pellumo/model/collections.h"
 #include "pellumo/model/model.h"
-#include "pellumo/model/replaced_files.h"
 #include "pellumo/net/net.h"
 #include "pellumo/script/limits.h"
 #include "pellumo/support/file_errors.h"
@@ -225,26 +222,13 @@ void FormUser::waitForAnswers()
         document_ = view::getActiveViewDoc();
 }
 
-// A response that is saved as the file that it was opened from goes back into its place there, and
-// the whole file is saved. Any other document that is open would be lost.
 void FormUser::save(const std::string& file)
 {
-    ViewDoc saved = document_;
     const OwnPath target{file};
-    const ViewDoc shown = view::findShownFile(target.get(), target.fileSystem());
-    const PDDoc own = view::getPDFDocument(document_);
-    if (const PDDoc there = shown ? view::getPDFDocument(shown) : own; there != own) {
-        if (model::getParentDocument(own) != there)
-            throw Refusal{file + ": another document that is open is in this file"};
-        if (const std::int32_t code
-            = view::saveTo(document_, nullptr, nullptr, SaveParams::incremental))
-            throw Refusal{file + ": " + messageOf(code)};
-        saved = shown;
-    }
-    // Several programs may gather responses in one file.
-    if (const PDDoc there = view::getPDFDocument(saved);
-        shown && model::isFileReplaced(there) && !model::shownColumns(there).empty())
-        throw Refusal{file + ": another program has changed it; open it again"};
+    ViewDoc saved = nullptr;
+    if (const std::int32_t code = catchError(
+            [&] { saved = view::settleInFile(document_, target.fileSystem(), target.get()); }))
+        throw Refusal{file + ": " + messageOf(code)};
     prepare(file, [&](os::Replacement& copy) {
         const OwnPath path{copy.path()};
         return view::saveTo(saved, path.fileSystem(), path.get(), SaveParams::copy);

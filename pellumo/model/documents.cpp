@@ -165,6 +165,16 @@ void requireUnchanged(PDDoc document, const std::string& path)
         raiseError(cos::errFileChanged);
 }
 
+// It would be lost with the next save there, and what it has now is.
+void requireNoOtherDocument(PDDoc document, const std::string& path)
+{
+    if (isFileOf(document, path))
+        return;
+    for (const auto& [objects, other] : openDocuments())
+        if (isFileOf(other, path))
+            raiseError(cos::errFileOfOpenDoc);
+}
+
 // Null for a file that the document doesn't come from: nobody else has it open.
 std::unique_ptr<os::SaveLock> lockFileOf(PDDoc document, const std::string& path)
 {
@@ -231,6 +241,7 @@ void save(PDDoc document, SaveParams* params)
 {
     const Target target{document, *params};
     const std::string path = machinePath(target.fileSystem, target.path);
+    requireNoOtherDocument(document, path);
     // Who writes a response file anew has taken over what others have put into it.
     const bool mustBeUnchanged
         = !(params->flags & SaveParams::full) || shownColumns(document).empty();

@@ -116,6 +116,11 @@ TEST_F(DocumentsTest, WhatOthersHaveSavedMeanwhileIsNotReplaced)
     EXPECT_EQ(catchError(sign), cos::errFileChanged);
     EXPECT_EQ(contentsOf(file), saved);
 
+    const PDDoc other = openFile("resources/test-forms/libreoffice.pdf");
+    for (const std::uint16_t flags : {SaveParams::full, SaveParams::copy})
+        EXPECT_EQ(catchError([&] { save(other, flags, file); }), cos::errFileOfOpenDoc);
+    EXPECT_EQ(contentsOf(file), saved);
+
     // Her document goes on in a file of its own, and his in the old one.
     save(ann, SaveParams::full, newFile("ann.pdf"));
     EXPECT_EQ(catchError(sign), 0);

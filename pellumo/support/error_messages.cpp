@@ -29,6 +29,7 @@ std::map<std::int32_t, std::string>& messages()
         {errUnreadableDoc, "The file is damaged, or it is no PDF document."},
         {errDecodesTooLarge, "The file holds packed data that is too large to unpack."},
         {cos::errFileChanged, "The file has been changed since it was opened"},
+        {cos::errFileOfOpenDoc, "Another document that is open is in this file"},
         {errFile, "The file cannot be made or used."},
         {errFileRead, "The file cannot be read."},
         {errFileWrite, "The file cannot be written."},

@@ -5,12 +5,14 @@
 #include "pellumo/model/model.h"
 #include "pellumo/script/script.h"
 #include "pellumo/support/file_errors.h"
+#include "pellumo/support/path_record.h"
 #include "pellumo/support/support.h"
 #include "pellumo/ui/authoring/edit_mode.h"
 #include "pellumo/ui/data_sets.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/edit_pause.h"
+#include "pellumo/view/opening.h"
 #include "pellumo/view/page_content.h"
 #include "pellumo/view/records.h"
 #include "pellumo/view/view.h"
@@ -18,6 +20,7 @@
 
 #include <algorithm>
 #include <cerrno>
+#include <memory>
 
 // What would go to a printer becomes a PDF file.
 
@@ -104,6 +107,9 @@ void printViewDocWithParams(ViewDoc document, PrintParams* params)
     const std::string file = params->file ? params->file : askForFile();
     if (file.empty())
         return;
+    const std::unique_ptr<PathRecord> path{newPath(file)};
+    if (findShownFile(path.get(), nullptr))
+        raiseError(errFileInUse);
     // What the form's scripts mark on the pages for paper is taken back whatever becomes of it.
     const PrintScripts scripts{document};
     if (shown = getPDFDocument(document); !shown)

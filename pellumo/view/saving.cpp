@@ -1,4 +1,8 @@
 #include "pellumo/view/saving.h"
+
+#include "pellumo/core/errors.h"
+#include "pellumo/cos/changed_file.h"
+#include "pellumo/model/attached_files.h"
 #include "pellumo/model/model.h"
 #include "pellumo/script/script.h"
 #include "pellumo/support/support.h"
@@ -7,6 +11,7 @@
 #include "pellumo/ui/ui.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/edit_pause.h"
+#include "pellumo/view/opening.h"
 #include "pellumo/view/view.h"
 
 namespace pellumo::view {
@@ -38,6 +43,19 @@ bool saveDoc(ViewDoc document)
     return saveTo(document, nullptr, nullptr, SaveParams::incremental) == 0;
 }
 
+ViewDoc settleInFile(ViewDoc document, FileSystem fileSystem, Path path)
+{
+    const ViewDoc shown = findShownFile(path, fileSystem);
+    const PDDoc own = getPDFDocument(document), there = getPDFDocument(shown);
+    if (!shown || there == own)
+        return document;
+    if (model::getParentDocument(own) != there)
+        raiseError(cos::errFileOfOpenDoc);
+    if (const std::int32_t error = saveTo(document, nullptr, nullptr, SaveParams::incremental))
+        raiseError(error);
+    return shown;
+}
+
 std::optional<std::int32_t> askAndSave(ViewDoc document)
 {
     FileDialogRecord dialog;
@@ -46,7 +64,9 @@ std::optional<std::int32_t> askAndSave(ViewDoc document)
     Path path = nullptr;
     if (!getPDFDocument(document) || !ui::saveFileDialog(&dialog, &fileSystem, &path, nullptr))
         return std::nullopt;
-    const std::int32_t error = saveTo(document, fileSystem, path, SaveParams::full);
+    std::int32_t error = catchError([&] { document = settleInFile(document, fileSystem, path); });
+    if (!error)
+        error = saveTo(document, fileSystem, path, SaveParams::full);
     support::releasePath(fileSystem, path);
     return error;
 }

@@ -10,6 +10,11 @@ namespace pellumo::view {
 // file. 0, or the code of the error.
 std::int32_t saveTo(ViewDoc document, FileSystem fileSystem, Path path, std::uint16_t flags);
 
+// The document that is to be written where the person saves this one in that file. A response that
+// was opened from the file's table goes back into its row, and the whole table is written. Raises
+// cos::errFileOfOpenDoc for the file of any other document.
+ViewDoc settleInFile(ViewDoc document, FileSystem fileSystem, Path path);
+
 // The person names the file. Nothing when he cancels.
 std::optional<std::int32_t> askAndSave(ViewDoc document);
 

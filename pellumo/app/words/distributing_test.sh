@@ -97,7 +97,7 @@ for name in Ben Eve; do "$program" "$work/received.pdf" type name $name save "$w
 as jane
 expect 0 'New responses added: 2' "$work/day_responses.pdf" menu 'Compile Returned Forms...' \
     answer "$work/Ben.pdf" click addf answer "$work/Eve.pdf" click addf click OK dialog
-expect 1 'another document' "$work/day.pdf" menu 'Track Forms...' set feed day_responses click 'View Responses' save "$work/day.pdf"
+expect 1 'Another document' "$work/day.pdf" menu 'Track Forms...' set feed day_responses click 'View Responses' save "$work/day.pdf"
 expect 0 '' "$work/day_responses.pdf" open 1 type name Anna save "$work/day_responses.pdf"
 expect 0 '' "$work/day_responses.pdf" rows
 [ "$(grep -c '^[1-3]	' "$work/out")" -eq 3 ] && [ "$(grep -c '	Anna	' "$work/out")" -eq 1 ] ||

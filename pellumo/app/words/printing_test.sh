@@ -31,6 +31,9 @@ for paper in first second; do
 done
 ! "$program" "$work/marked.pdf" answer "$work/no/folder.pdf" press print 2>"$work/err" \
     || fail 'nobody is told that it was not printed'
+cp "$work/marked.pdf" "$work/kept.pdf"
+! "$program" "$work/marked.pdf" answer "$work/marked.pdf" press print 2>"$work/err" \
+    && cmp -s "$work/marked.pdf" "$work/kept.pdf" || fail 'a printout has taken the place of its form'
 
 # A page may count in larger units than points.
 sed 's|/Type /Page$|/Type /Page /UserUnit 2.5|' "$work/plain.pdf" >"$work/large.pdf"

@@ -130,4 +130,9 @@ expect 0 "Responses: $table" "$work/fair.pdf" answer "$table" menu 'Track Forms.
 "$program" "$table" answer "$work/locked.csv" menu 'Export Responses...' >"$work/out" 2>"$work/err"
 grep -q 'password of "locked.pdf" (' "$work/err" || fail 'nobody hears whose password is asked for'
 
+# "Save As" puts a response back into its row.
+save_as='app.execMenuItem("SaveAs")'
+expect 0 '' "$table" open 1 type Name Ada answer "$table" script "$save_as"
+expect 0 '	Ada	' "$table" rows
+
 finish

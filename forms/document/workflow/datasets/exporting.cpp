@@ -228,7 +228,9 @@ void ExportResponseData(DocFormState& dataSet, const std::vector<CAS::Path>& res
     std::int32_t count = 0;
     InputReports reports;
     const std::int32_t error = tryHost([&] {
-        if (target.path.isSame(GetPathOfDocument(dataSet.getPDDoc())))
+        ViewOfDocFile shown{.path = target.path};
+        FindViewForDocFile(shown);
+        if (shown.view || target.path.isSame(GetPathOfDocument(dataSet.getPDDoc())))
             raiseHostError(errFileInUse);
         CAS::Replacement draft{target.path};
         CAS::File output;

@@ -2,6 +2,7 @@
 
 #include "forms/document/formdata/spreadsheet/export_writers.h"
 #include "forms/document/formdata/spreadsheet/input_files.h"
+#include "forms/document/pageview/documents/documents.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/host/dialogkit/alert_boxes.h"
 #include "forms/host/dialogkit/dialog.h"
@@ -103,7 +104,9 @@ void exportTo(const CAS::Path& outputPath, const std::vector<CAS::Path>& inputs,
 {
     if (RefuseWorkbookName(outputPath))
         return;
-    if (IsAmongInputs(outputPath, inputs))
+    ViewOfDocFile shown{.path = outputPath};
+    FindViewForDocFile(shown);
+    if (shown.view || IsAmongInputs(outputPath, inputs))
         return tellNotSaved(outputPath);
     const std::int32_t error = StopErrors([&] {
         CAS::Replacement draft{outputPath};
