@@ -1,7 +1,10 @@
 #pragma once
 
 #include <filesystem>
+#include <functional>
+#include <map>
 #include <memory>
+#include <string>
 
 namespace os {
 
@@ -9,8 +12,8 @@ namespace os {
 // share its folder. What the file holds is to be read after it is taken. One process may take it
 // several times.
 //
-// It is a file beside the other one, which goes with it. Where none can be made, nothing can be
-// saved either, and it counts as taken.
+// It is a file beside the other one, which says who has it, and goes with it. Where none can be
+// made, nothing can be saved either, and it counts as taken.
 class SaveLock {
 public:
     // Waits for its turn. False, with errno set to EBUSY, when others keep it for minutes.
@@ -21,8 +24,18 @@ public:
 
     explicit operator bool() const { return held_ != nullptr; }
 
+    // Whether this process has the lock of that file.
+    static bool isHeldHere(const std::filesystem::path& file);
+
+    // Called once when somebody keeps it for more than a moment. `owner` is a person and his
+    // machine, or empty.
+    using Waiting
+        = std::function<void(const std::filesystem::path& file, const std::string& owner)>;
+    static Waiting& whenWaiting();
+
 private:
     class Held;
+    static std::map<std::filesystem::path, std::weak_ptr<Held>>& ofProcess();
     std::shared_ptr<Held> held_;
 };
 

@@ -262,6 +262,40 @@ TEST(SaveLock, OneProcessHasItAtATimeAndNoneAfterItsEnd)
     fs::remove_all(folder);
 }
 
+TEST(SaveLock, NobodyWaitsForWhoCantHaveIt)
+{
+    std::string name = fs::temp_directory_path() / "pellumo-lock-XXXXXX";
+    const fs::path folder = mkdtemp(name.data()), file = folder / "shared.pdf";
+    fs::path place;
+    std::string system, machine, person;
+    {
+        const os::SaveLock lock{file};
+        EXPECT_TRUE(os::SaveLock::isHeldHere(file));
+        place = *fs::directory_iterator{folder};
+        std::ifstream own{place};
+        std::getline(own, system) && std::getline(own, machine) && std::getline(own, person);
+    }
+    EXPECT_FALSE(os::SaveLock::isHeldHere(file));
+    static std::string told;
+    os::SaveLock::whenWaiting() = [&](const fs::path&, const std::string& owner) {
+        told += owner;
+        fs::remove(place); // as its owner does, when he has saved
+    };
+    for (const auto& [left, waitsFor] : std::map<std::string, std::string>{
+             {"", ""}, // killed before he could say who he is
+             {system + '\n' + machine + '\n' + person + '\n', ""},
+             {"before it went down\n" + machine + '\n' + person + '\n', ""},
+             {"another\nanother\nJane on files\n", "Jane on files"},
+         }) {
+        told.clear();
+        std::ofstream{place} << left;
+        EXPECT_TRUE(os::SaveLock{file});
+        EXPECT_EQ(told, waitsFor) << left;
+    }
+    os::SaveLock::whenWaiting() = nullptr;
+    fs::remove_all(folder);
+}
+
 TEST(EvaluationTime, IsUpAsLongAsWhatNeedsItIsToEnd)
 {
     static bool ends;

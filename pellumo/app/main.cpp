@@ -15,12 +15,14 @@
 #include "pellumo/ui/terminal.h"
 #include "system/bundle.h"
 #include "system/memory_limit.h"
+#include "system/save_lock.h"
 
 #include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <fcntl.h>
+#include <filesystem>
 #include <iostream>
 #include <new>
 #include <optional>
@@ -149,6 +151,10 @@ void serve(const Request& request)
         return askPassword();
     };
     listenForQuestions();
+    os::SaveLock::whenWaiting() = [](const std::filesystem::path& file, const std::string& owner) {
+        ui::tellPerson("Waiting for " + (owner.empty() ? "somebody else" : owner) + ", to save "
+            + file.filename().string());
+    };
     CommandRun commands{request.commands};
     script::lastGuard() = [](const std::string& reason) {
         std::fprintf(stderr, "run: %s\n", reason.c_str());

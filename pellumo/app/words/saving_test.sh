@@ -50,6 +50,19 @@ for change in 'touch "$work/shared.pdf"' 'rm "$work/shared.pdf"'; do
     holds "$work/shared.pdf" 'name	text	Ann'
 done
 
+# Who waits for somebody on another machine hears for whom.
+lock=$work/.pellumo-lock-a27e24b56b97e31c # of "a.pdf"
+cp "$sample" "$work/a.pdf"
+printf 'another\nanother\nJane on files\n' >"$lock"
+"$program" "$work/a.pdf" type name Ann save "$work/a.pdf" 2>"$work/err" &
+for i in {1..200}; do
+    grep -q 'Waiting for Jane on files' "$work/err" && break
+    sleep 0.1
+done
+rm "$lock"
+wait $! && [ "$i" -lt 200 ] || fail 'nobody hears why saving takes so long'
+holds "$work/a.pdf" 'name	text	Ann'
+
 # A copy waits without a name until all words are done, and goes with the process. The
 # program can't get further than the pipe holds.
 mkfifo "$work/list"
