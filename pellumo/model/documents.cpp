@@ -4,7 +4,6 @@
 #include "pellumo/cos/files.h"
 #include "pellumo/model/attached_files.h"
 #include "pellumo/model/changed_files.h"
-#include "pellumo/model/collections.h"
 #include "pellumo/model/document.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
@@ -242,9 +241,10 @@ void save(PDDoc document, SaveParams* params)
     const Target target{document, *params};
     const std::string path = machinePath(target.fileSystem, target.path);
     requireNoOtherDocument(document, path);
-    // Who writes a response file anew has taken over what others have put into it.
+    // Who keeps others from the file while he writes it anew has taken over what they had put
+    // there.
     const bool mustBeUnchanged
-        = !(params->flags & SaveParams::full) || shownColumns(document).empty();
+        = !(params->flags & SaveParams::full) || !os::SaveLock::isHeldHere(path);
     if (mustBeUnchanged)
         requireUnchanged(document, path);
     const bool isAutomatic = params->flags & SaveParams::automatic;

@@ -130,9 +130,18 @@ expect 0 "Responses: $table" "$work/fair.pdf" answer "$table" menu 'Track Forms.
 "$program" "$table" answer "$work/locked.csv" menu 'Export Responses...' >"$work/out" 2>"$work/err"
 grep -q 'password of "locked.pdf" (' "$work/err" || fail 'nobody hears whose password is asked for'
 
-# "Save As" puts a response back into its row.
+# "Save As" puts a response back into its row, and undoes nothing that another program has added meanwhile.
 save_as='app.execMenuItem("SaveAs")'
 expect 0 '' "$table" open 1 type Name Ada answer "$table" script "$save_as"
 expect 0 '	Ada	' "$table" rows
+cp "$table" "$work/shared.pdf"
+mkfifo "$work/words"
+"$program" "$work/shared.pdf" cell 1 Name Eve $(printf 'rows %.0s' {1..500}) answer "$work/shared.pdf" script "$save_as" \
+    >"$work/words" 2>"$work/err" &
+exec 4<"$work/words"
+read -r -u 4
+cp "$work/typed.pdf" "$work/shared.pdf"
+cat <&4 >/dev/null
+! wait $! && cmp -s "$work/typed.pdf" "$work/shared.pdf" || fail 'answers that came in meanwhile are gone'
 
 finish

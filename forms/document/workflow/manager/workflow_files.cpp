@@ -1,5 +1,7 @@
 #include "forms/document/workflow/manager/workflow_actions.h"
 
+#include "forms/document/workflow/datasets/form_file.h"
+#include "forms/document/workflow/datasets/newer_file.h"
 #include "forms/document/workflow/distribution/distribution.h"
 #include "forms/document/workflow/manager/servers/submission_history.h"
 #include "forms/document/workflow/manager/workflow_info.h"
@@ -18,6 +20,7 @@
 #include "pellumo/api/soap.h"
 #include "pellumo/api/web_link.h"
 
+#include <optional>
 #include <strings.h>
 
 // The files of workflows, which people move about. While somebody looks for one, the store is not
@@ -180,8 +183,13 @@ bool MoveWorkflowDataSet(const CAS::Text& workflowId)
     const std::int32_t error = tryHost([&] {
         if (!shown)
             document = openFile(old);
-        constexpr std::uint32_t whole = 0x21;
-        PDModel.saveDoc(document, whole, path.handle(), path.fileSystem());
+        // What others have added meanwhile moves, too.
+        std::optional<DataSetLock> lock;
+        if (!HasUnsavedChanges(document)) {
+            lock.emplace(document);
+            TakeOverNewerFile(document);
+        }
+        PDModel.saveDoc(document, writeAnew, path.handle(), path.fileSystem());
     });
     if (!shown && document)
         tryHost([&] { PDModel.closeDoc(document); });
