@@ -148,6 +148,21 @@ HostCab changeValuesOf(const char* name)
     return table.values.get();
 }
 
+// The same where one value is set or removed. That counts also when it is what was read here:
+// another program may have set something else since.
+HostCab setValueOf(const char* name, const char* key)
+{
+    const HostCab values = changeValuesOf(name);
+    text::removeCabKey(tableOf(name).stored.get(), key);
+    return values;
+}
+
+void removeValueOf(const char* name, const char* key)
+{
+    text::removeCabKey(changeValuesOf(name), key);
+    text::putCabBool(tableOf(name).stored.get(), key, true);
+}
+
 }
 
 bool savePreferences()
@@ -213,18 +228,17 @@ char* getStringPref(const char* section, const char* key)
 
 void setBoolPref(const char* section, const char* key, bool value)
 {
-    text::putCabBool(changeValuesOf(section), key, value);
+    text::putCabBool(setValueOf(section, key), key, value);
 }
 
 void setStringPref(const char* section, const char* key, char* value)
 {
-    HostCab values = changeValuesOf(section);
     if (!value)
-        text::removeCabKey(values, key);
+        removeValueOf(section, key);
     else if (isMarked(value))
-        text::putCabBinary(values, key, value, markedSize(value));
+        text::putCabBinary(setValueOf(section, key), key, value, markedSize(value));
     else
-        text::putCabString(values, key, value);
+        text::putCabString(setValueOf(section, key), key, value);
 }
 
 HostText getPrefText(const char* section, const char* key)
@@ -236,14 +250,14 @@ HostText getPrefText(const char* section, const char* key)
 void setPrefText(const char* section, const char* key, HostText value)
 {
     if (value)
-        text::putCabText(changeValuesOf(section), key, text::duplicateText(value));
+        text::putCabText(setValueOf(section, key), key, text::duplicateText(value));
     else
-        text::removeCabKey(changeValuesOf(section), key);
+        removeValueOf(section, key);
 }
 
 void setIntPref(const char* section, const char* key, std::int32_t value)
 {
-    text::putCabInt(changeValuesOf(section), key, value);
+    text::putCabInt(setValueOf(section, key), key, value);
 }
 
 std::intptr_t getAppPref(std::int32_t preference)
@@ -268,7 +282,7 @@ std::int32_t getAlertChoice(const char* key)
 
 void setAlertChoice(const char* key, std::int32_t choice)
 {
-    text::putCabInt(changeValuesOf(alertChoices), key, choice);
+    text::putCabInt(setValueOf(alertChoices, key), key, choice);
 }
 
 }

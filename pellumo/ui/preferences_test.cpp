@@ -64,10 +64,12 @@ TEST_F(PreferencesTest, ProgramsThatRunAtOnceKeepWhatEachWasTold)
         setPrefTable("Both", "Section", section);
     };
     setBoolPref("Both", "gone", true);
+    setBoolPref("Both", "back", true);
     setInSection("old");
     savePreferences();
     std::filesystem::copy_file(file, first);
     setBoolPref("Both", "theirs", true);
+    setBoolPref("Both", "back", false);
     setInSection("theirs");
     savePreferences();
     std::filesystem::rename(file, other);
@@ -77,12 +79,15 @@ TEST_F(PreferencesTest, ProgramsThatRunAtOnceKeepWhatEachWasTold)
     EXPECT_FALSE(getBoolPref("Both", "theirs", false));
     std::filesystem::rename(other, file);
     setBoolPref("Both", "ours", true);
+    setBoolPref("Both", "back", true);
+    setBoolPref("Both", "gone", false);
     setStringPref("Both", "gone", nullptr);
     setInSection("ours");
     savePreferences();
     reloadPreferences();
     EXPECT_TRUE(getBoolPref("Both", "theirs", false) && getBoolPref("Both", "ours", false));
     EXPECT_FALSE(getBoolPref("Both", "gone", false));
+    EXPECT_TRUE(getBoolPref("Both", "back", false)) << "who sets it last decides";
     HostCab section = getPrefTable("Both", "Section");
     EXPECT_EQ(text::getCabKeyCount(section), 3);
     text::destroyCab(section);

@@ -26,7 +26,7 @@ for told in 'cannot write' 'list of distributed forms'; do
 done
 
 # What can't be written is no success.
-for words in 'prefer FormsPrefs InlineAutoComplete true' 'menu Preferences set focs on click OK'; do
+for words in 'prefer FormsPrefs InlineAutoComplete true' 'menu Preferences set focs off click OK'; do
     XDG_CONFIG_HOME=$PWD/$sample/none "$program" "$sample" $words 2>"$work/err" &&
         fail 'a preference that is not kept counts as set'
 done

@@ -72,6 +72,13 @@ void storeMode(Mode mode)
         SetFormsBoolPreference(UserAskedToEnableAutoComplete, true);
 }
 
+// The page shows all, and another program may have set meanwhile what nobody has changed here.
+void storeIfChanged(FormsPreference id, bool on)
+{
+    if (GetFormsBoolPreference(id) != on)
+        SetFormsBoolPreference(id, on);
+}
+
 bool isLocked()
 {
     return GetFormsBoolPreference(AutoFillIsLocked);
@@ -165,23 +172,27 @@ private:
         if (isOn("auto"_id) != calculated_)
             ToggleAppCalculation();
         for (const auto& box : plainBoxes)
-            SetFormsBoolPreference(box.preference, isOn(box.item));
+            storeIfChanged(box.preference, isOn(box.item));
         for (const auto& picker : pickers) {
             HostColor color;
             PeluViewUserInterface.getColorPickerColor(item(picker.item), &color);
-            SetFormsColorPreference(picker.preference, FromHostColor(color));
+            if (const ColorSpec chosen = FromHostColor(color);
+                chosen != GetFormsColorPreference(picker.preference))
+                SetFormsColorPreference(picker.preference, chosen);
         }
         GetOpenDocuments().setFieldHighlightForAll(isOn("bgcr"_id));
 
         const bool hidBar = GetFormsBoolPreference(HideDocumentMessageBar);
         const bool hidesBar = isOn("fdmb"_id);
-        SetFormsBoolPreference(HideDocumentMessageBar, hidesBar);
-        if (hidesBar != hidBar)
+        if (hidesBar != hidBar) {
+            SetFormsBoolPreference(HideDocumentMessageBar, hidesBar);
             GetOpenDocuments().setMessageBarStateForAll(!hidesBar);
+        }
 
         if (!isLocked()) {
-            storeMode(chosenMode());
-            SetFormsBoolPreference(StoreNumericEntries, isOn("acc4"_id));
+            if (const Mode mode = chosenMode(); mode != storedMode())
+                storeMode(mode);
+            storeIfChanged(StoreNumericEntries, isOn("acc4"_id));
         }
         PeluView.enumViewDocs(hostCallback<redrawViewDoc>(), nullptr);
     }

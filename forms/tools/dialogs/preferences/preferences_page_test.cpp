@@ -60,6 +60,29 @@ TEST_F(PreferencesPage, OnlyOKStoresWhatWasSet)
     SetAppCalculate(true);
 }
 
+TEST_F(PreferencesPage, WhatStaysIsNotSetAnew)
+{
+    const auto isStored = [](const char* key) {
+        return PeluView.getBoolPref("FormsPrefs", key, true)
+            == PeluView.getBoolPref("FormsPrefs", key, false);
+    };
+    constexpr const char* switches[] = {"RuntimeHighlight", "RecordNewEntries", "ShowDropDown"};
+    constexpr const char* colors[] = {"RuntimeBGIdleColor", "RequiredFieldHLColor"};
+    for (const char* key : switches)
+        PeluViewUserInterface.setStringPref("FormsPrefs", key, nullptr);
+    for (const char* key : colors)
+        PeluViewUserInterface.setStringPref("FormsPrefs", key, nullptr);
+    onPage([] {
+        setItem("tabo", "off");
+        clickItem("OK");
+    });
+    EXPECT_TRUE(isStored("AutoCorrectTabOrder"));
+    for (const char* key : switches)
+        EXPECT_FALSE(isStored(key)) << key;
+    for (const char* key : colors)
+        EXPECT_EQ(PeluView.getPrefTable("FormsPrefs", key), nullptr) << key;
+}
+
 TEST_F(PreferencesPage, AForcedMessageBarCannotBeHidden)
 {
     SetFormsBoolPreference(FormsPreference::HideDocumentMessageBar, true);
