@@ -1,5 +1,6 @@
 #include "forms/fields/base/widget.h"
 
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/appearance/fonts/font_scratch_docs.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/appearance/widget_appearance.h"
@@ -73,6 +74,15 @@ CosObj CWidget::drawBackgroundAndBorder(WidgetAppearanceContext& appearance, con
         else
             frame.pushes = getHighlightMode() == "P"_atom;
         appearance.drawFrame(nullptr, frame);
+        // XFA divides a comb whatever its border: the lines come with a plain one on the same
+        // place.
+        const bool isBevel
+            = frame.style == BorderStyle::beveled || frame.style == BorderStyle::inset;
+        if (frame.comb && isBevel && HasXFAForm(getDocument())) {
+            frame.style = BorderStyle::solid;
+            frame.background.set(ColorSpec::transparent);
+            appearance.drawFrame(nullptr, frame);
+        }
     }
     return Cos.getNullObject();
 }

@@ -2,6 +2,7 @@
 #include "forms/document/xfa_form/testing.h"
 #include "forms/fields/access/edit_rights.h"
 #include "pellumo/api/errors.h"
+#include "pellumo/testing/picture.h"
 #include "pellumo/testing/replaced.h"
 #include "pellumo/view/saving.h"
 
@@ -204,4 +205,18 @@ TEST_F(SavedFormTest, WrittenPagesShowWhatTheSaveHasChanged)
     type("pin", "hunter2");
     ASSERT_EQ(save("saved.pdf"), 0);
     EXPECT_THAT(print("pdftotext saved.pdf -"), AllOf(HasSubstr("stamped"), Not(HasSubstr("*"))));
+}
+
+TEST_F(SavedFormTest, AWrittenCombIsDividedWhateverItsBorder)
+{
+    pdfOptions = " --needs-rendering";
+    for (const std::string stroke : {"solid", "lowered", "raised"}) {
+        openLive("<field name='comb' w='80pt' h='20pt'><ui><textEdit><comb numberOfCells='4'/>"
+                 "<border hand='right'><edge thickness='1pt' stroke='"
+            + stroke + "'/></border></textEdit></ui></field>");
+        ASSERT_EQ(save("saved.pdf"), 0);
+        bench.run("pdftocairo -png -singlefile -r 144 saved.pdf page");
+        const pellumo::Picture page{bench.read("page.png")};
+        EXPECT_EQ(page.colorsAt({{60, 60}, {75, 60}, {100, 60}}), "000 fff 000 ") << stroke;
+    }
 }
