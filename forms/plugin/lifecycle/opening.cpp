@@ -3,6 +3,7 @@
 #include "forms/document/actions/form_actions.h"
 #include "forms/document/pageview/documents/form_conversion.h"
 #include "forms/document/pageview/widget_texts.h"
+#include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/editors/client_manager.h"
@@ -50,6 +51,12 @@ void OnDocumentOpenDeferred(PDDoc document, void*)
 std::int32_t normalConversion = 1;
 std::int32_t lockdownConversion = 3;
 
+// What was sent is shown as it was sent. The document's own state is examined once it has opened.
+bool isSentAnswer(PDDoc document)
+{
+    return XFA.isXFADocument(document) && IsAsSent(DocFormState{document, true});
+}
+
 void OnFormConversionRequest(PDDoc document, void* clientData)
 {
     if (!document)
@@ -63,6 +70,8 @@ void OnFormConversionRequest(PDDoc document, void* clientData)
             NameCopiesApart(document);
             CompleteCalcOrder(document);
         });
+    if (const xqRef form{isSentAnswer(document) ? GetOrCreateDocumentContext(document) : nullptr})
+        form->loading().keepsAnswers = true;
     XFA.convertDocumentForm(document, mode);
 }
 
@@ -102,12 +111,16 @@ void OnViewDocumentOpened(ViewDoc view, std::int32_t error, void*)
     XFAFormLoading& loading = form->loading();
     // Some documents come from no file, and are never announced without their view.
     loading.isDocumentOpen = loading.isViewOpen = loading.isViewAttached = true;
-    loading.isDeferred = loading.keepsAnswers = false;
+    loading.isDeferred = false;
+    loading.keepsAnswers = isSentAnswer(document);
     const bool isReady = loading.load() && form->isLoaded;
     if (const ViewDoc shown = PeluView.findViewDoc(document))
         PeluViewUserInterface.setDocAutoSave(shown, wantsAutoSave(document));
+    const bool keepsAnswers = std::exchange(loading.keepsAnswers, false); // the person may go on
     if (isReady && !form->getAnalysis().isScriptModelNone)
         ReportingEngineErrors([&] { form->events().fireDocumentEvent(XFAActivity::docReady); });
+    if (isReady && keepsAnswers && form->getDocument())
+        ReportingEngineErrors([&] { loading.keepSentAnswers(); });
     form->loading().forgetOwnChanges();
 }
 

@@ -119,6 +119,24 @@ expect 0 '' "$work/fees_responses.pdf" cell 1 total 7 cell 1 note paid cell 2 co
     grep -q '		120	paid	1 May		' "$work/out" || fail 'a correction changes what does not depend on it'
 expect 0 '^total	text	120$' "$work/fees_responses.pdf" open 3 type note paid fields
 
+# Nor does it in XFA forms, whose scripts run whenever one is opened.
+cat >"$work/camp.xdp" <<'END'
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb"><pageSet><pageArea><contentArea w="190mm" h="270mm"/><medium stock="a4" short="210mm" long="297mm"/></pageArea></pageSet>
+<field name="count" w="90mm" h="8mm"><ui><textEdit/></ui></field><field name="note" w="90mm" h="8mm"><ui><textEdit/></ui></field>
+<field name="price" w="90mm" h="8mm"><ui><textEdit/></ui><calculate><script contentType="application/x-javascript">count.rawValue + " at " + Date.now()</script></calculate></field>
+</subform></template></xfa>
+END
+"$forms/xfa/to_pdf.py" "$work/camp.xdp" "$work/camp.pdf" --dynamic
+expect 0 '' "$work/camp.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
+    set to ann@example.org click Distribute
+expect 0 '3 at ' "$work/camp_distributed.pdf" type 'f[0].count[0]' 3 save "$work/mia.pdf" fields
+price=$(grep -o '3 at .*' "$work/out")
+expect 0 "	paid	$price$" "$work/camp_responses.pdf" menu 'Compile Returned Forms...' answer "$work/mia.pdf" click addf click OK \
+    cell 1 note paid save "$work/camp_responses.pdf" rows
+expect 0 "	$price$" "$work/camp_responses.pdf" open 1 fields
+expect 0 '4 at ' "$work/camp_responses.pdf" cell 1 count 4 rows
+expect 0 '	half$' "$work/camp_responses.pdf" cell 1 price half rows
+
 # A response file that somebody has moved is found again. Of a protected answer, the question for its password tells whose it is.
 mkdir "$work/new"
 qpdf --encrypt secret secret 256 -- "$work/Zoe.pdf" "$work/locked.pdf"

@@ -117,13 +117,6 @@ HostTimeRec whenAnswered(const DocFormState& form, const HostTimeRec& received)
     return isPast ? *answered : received;
 }
 
-// What people go on with after they have returned it still says so, and may say something else now.
-bool isAsSent(const DocFormState& form)
-{
-    return form.getWorkflowState() != WorkflowState::distributedForm
-        && !form.getWorkflowText("submissionId").isEmpty();
-}
-
 // Stores the form as a copy that begins with the bytes of its file, so that a signature stays good.
 // What a signed form calculates is in the table alone.
 ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& name)
@@ -143,7 +136,7 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& nam
         record.putText("submissionId", name);
     state->storeWorkflowRecord(record, true);
     // Where it was sent with this program, scripts have run.
-    const bool isCalculated = isAsSent(form), isSigned = HasSignedField(stored.get());
+    const bool isCalculated = IsAsSent(form), isSigned = HasSignedField(stored.get());
     ReturnedTotals totals;
     if (!isCalculated && !isSigned)
         totals = CalculateReturnedTotals(stored.get());
@@ -227,7 +220,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     if (!knownAnswers_)
         knownAnswers_.emplace(document_);
     const KnownAnswers::Match match = knownAnswers_->find(answer, !hasRefused_);
-    const bool mayBeNews = !isAsSent(form) && !form.getWorkflowText("submissionId").isEmpty();
+    const bool mayBeNews = !IsAsSent(form) && !form.getWorkflowText("submissionId").isEmpty();
     if (match == KnownAnswers::Match::present
         || (isKnown && !mayBeNews && hasSameValues(form, response.name))) {
         if (!response.file.empty() && knownAnswers_->haveRowsChanged())
@@ -399,7 +392,7 @@ Answer ResponseCompiler::digestAnswer(DocFormState& form, const CAS::Text& name)
             digestWith(RespondentKey(email) + " " + form.getWorkflowText("respondentName").utf8()));
     }
     const CAS::Text submission = form.getWorkflowText("submissionId");
-    const bool isSent = isAsSent(form);
+    const bool isSent = IsAsSent(form);
     if (isSent)
         if (const std::optional<HostTimeRec> time = timeOfSubmission(form))
             answer.time = ToAnswerTime(*time);

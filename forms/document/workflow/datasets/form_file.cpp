@@ -1,8 +1,10 @@
 #include "forms/document/workflow/datasets/form_file.h"
 
 #include "forms/document/pageview/documents/documents.h"
+#include "forms/document/workflow/doc_form_state.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
+#include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/host/files/file.h"
@@ -10,6 +12,7 @@
 #include "forms/util/pdf/document_ids.h"
 #include "forms/util/screen/error_reports.h"
 #include "forms/util/strings/identifiers.h"
+#include "forms/xfa/form/calculation/queues.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
@@ -90,14 +93,26 @@ void LoadReturnedForm(PDDoc document)
     loadForm(document, true);
 }
 
-void RecalculateReturnedForm(PDDoc document)
+// A total that somebody has corrected stays.
+void RecalculateReturnedForm(PDDoc document, const FieldAdaptor& changed)
 {
     const xqRef form{FindDocumentContext(document, true)};
     if (!form || !form->loading().keepsAnswers)
         return;
     form->loading().keepsAnswers = false;
     const AtEnd end([&] { form->loading().keepsAnswers = true; });
-    ReportingEngineErrors([&] { form->events().recalculate(); });
+    ReportingEngineErrors([&] {
+        if (const XFAFormModel model = GetXFAFormModel(form->getAppModel()))
+            model->queues().dropCalculations(
+                [&](const XFANodeImpl& field) { return &field == changed.getXFANode().get(); });
+        form->events().recalculate();
+    });
+}
+
+bool IsAsSent(const DocFormState& form)
+{
+    return form.getWorkflowState() != WorkflowState::distributedForm
+        && !form.getWorkflowText("submissionId").isEmpty();
 }
 
 bool HasUnsavedChanges(PDDoc document)

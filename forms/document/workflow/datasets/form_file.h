@@ -3,6 +3,9 @@
 #include "forms/host/files/path.h"
 #include "pellumo/api/types.h"
 
+class DocFormState;
+class FieldAdaptor;
+
 // How a document is saved in its file: what has changed is appended, so that signatures stay good,
 // or all is written anew without what nobody refers to.
 inline constexpr std::uint16_t appendChanges = 0, writeAnew = 0x21;
@@ -35,8 +38,12 @@ void LoadFormWithoutWindow(PDDoc document);
 // The same for a form that is read for what somebody has sent with it: its scripts don't change
 // that.
 void LoadReturnedForm(PDDoc document);
-// After a value of such a form was changed: what follows from that changes, too.
-void RecalculateReturnedForm(PDDoc document);
+// After this field of such a form was changed: what follows from that changes, too.
+void RecalculateReturnedForm(PDDoc document, const FieldAdaptor& changed);
+
+// Whether it says what its sender has sent with it. What people go on with after they have returned
+// it still has the marks of that, and may say something else now.
+bool IsAsSent(const DocFormState& form);
 
 bool HasUnsavedChanges(PDDoc document);
 

@@ -128,13 +128,14 @@ bool storeCellInResponse(PDDoc dataSet, PDFileSpec response, Atom column)
         ShowHostErrorAlert(errNotPermitted);
         return false;
     }
-    if (!FindFieldAdaptor(form.get(), name)) {
+    const FieldAdaptor field = FindFieldAdaptor(form.get(), name);
+    if (!field) {
         ShowAlertText(nullptr, MakeUIStringTextByKey("$$$/Dialogs/ResponseCell/NotInResponse"));
         return false;
     }
     if (!SetFieldValueFromText(form.get(), name, value))
         return false;
-    RecalculateReturnedForm(form.get());
+    RecalculateReturnedForm(form.get(), field);
     UpdateRow(dataSet, response, form.get());
     NoteCorrectedAnswer(response);
     // The person saves what he has before him. Written anew, it holds no former values; a signed

@@ -364,9 +364,30 @@ void XFAFormLoading::recalculateMerged(XFAFormModelImpl& model, bool all, bool t
         && KeepFormerXFACorrections(form_.getDocument(), model, *outdated, *replaced))
         model.runCalculations(false, validation.get());
     if (keepsAnswers)
-        sentAnswers_.restore(true);
+        keepSentAnswers();
     if (tests && form_.getDocument())
         noteBarcodesWithoutSymbol(model);
+}
+
+// What was left empty is calculated from them. No answer is due any more: prices and dates may be
+// others today.
+void XFAFormLoading::keepSentAnswers()
+{
+    const XFAFormModel model = GetXFAFormModel(form_.getAppModel());
+    const auto restore = [&] {
+        sentAnswers_.restore(true);
+        model->queues().dropCalculations(
+            [this](const XFANodeImpl& field) { return sentAnswers_.has(field); });
+    };
+    if (!model)
+        return;
+    const XFAEventDispatch::Hold hold(form_.events());
+    const auto validation = model->areValidationsEnabled()
+        ? NewXFAValidation(form_, XFATests::scriptsAlone)
+        : nullptr;
+    restore();
+    model->runCalculations(false, validation.get());
+    restore();
 }
 
 void XFAFormLoading::followMerge()

@@ -41,6 +41,7 @@ public:
     bool isWatched = true; // else nobody looks at the form, and many may be loaded in a row
     // Somebody has sent the form, and it is read for his answers: its scripts don't change them.
     bool keepsAnswers = false;
+    void keepSentAnswers(); // once more, after other scripts have run
     bool wasModifiedByLoading = false; // which the document's own flag doesn't tell
     bool isImporting = false; // other data, which takes the place of the form's
     // The file keeps its data until somebody has changed a value of the form.

@@ -14,10 +14,14 @@ void XFASentAnswers::remember(XFAFormModelImpl& form)
 {
     values_.clear();
     rows_.clear();
+    answered_.clear();
     const XFAFormNodes nodes{form};
     for (const XFANode& node : nodes.getFields())
-        if (GetXFABoundData(node.get()))
+        if (GetXFABoundData(node.get())) {
             values_.emplace_back(node, GetXFARawValueText(*node));
+            if (!values_.back().second.isEmpty())
+                answered_.insert(node.get());
+        }
     for (const XFANode& node : nodes.getRows())
         if (const auto* manager = castObject<XFAFormInstanceManagerImpl>(node.get())) {
             const auto instances = manager->getInstances();

@@ -3,6 +3,7 @@
 #include "forms/engine/base/xq_string.h"
 #include "forms/xfa/dom/node/node_ref.h"
 
+#include <unordered_set>
 #include <utility>
 #include <vector>
 
@@ -15,6 +16,7 @@ public:
     void remember(XFAFormModelImpl& form); // before any script runs
     // With `fillsGaps`, what he has left empty may have a value now.
     void restore(bool fillsGaps);
+    bool has(const XFANodeImpl& field) const { return answered_.contains(&field); }
 
 private:
     struct Rows {
@@ -23,4 +25,5 @@ private:
     };
     std::vector<std::pair<XFANode, xqString>> values_;
     std::vector<Rows> rows_;
+    std::unordered_set<const XFANodeImpl*> answered_; // all that were not left empty
 };

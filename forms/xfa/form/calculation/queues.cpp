@@ -251,15 +251,20 @@ void XFAFormQueues::Queue::clear()
 
 void XFAFormQueues::Queue::dropFinished()
 {
-    if (entries_.size() == first_.size())
-        return;
+    if (entries_.size() != first_.size())
+        drop([](const XFANodeImpl&) { return false; });
+}
+
+void XFAFormQueues::Queue::drop(const std::function<bool(const XFANodeImpl&)>& isDropped)
+{
     std::vector<std::size_t> places(first_.begin(), first_.end());
     for (const auto& waiting : again_)
         places.push_back(waiting.second);
     const std::vector<Entry> entries = std::move(entries_);
     clear();
     for (const std::size_t place : places)
-        add(*entries[place].node);
+        if (!isDropped(*entries[place].node))
+            add(*entries[place].node);
 }
 
 // Scripts may read other things each time. Sorting as often as there were turns for what was sorted
@@ -301,6 +306,11 @@ void XFAFormQueues::clear()
     validations_.clear();
     newValidations_.clear();
     ++mergesInRun_;
+}
+
+void XFAFormQueues::dropCalculations(const std::function<bool(const XFANodeImpl&)>& isDropped)
+{
+    calculations_.drop(isDropped);
 }
 
 void XFAFormQueues::addDependency(

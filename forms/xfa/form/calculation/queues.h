@@ -18,6 +18,8 @@ public:
     ~XFAFormQueues();
 
     void clear(); // with all that scripts have read
+    // No calculation of these is due any more, until something that it reads changes again.
+    void dropCalculations(const std::function<bool(const XFANodeImpl&)>& isDropped);
     bool runCalculations(bool all, XFAValidateService* handler, bool isForced);
     bool runValidations(
         XFAValidateService* handler, XFANodeImpl* root, XFADepth depth, bool isForced);
@@ -64,6 +66,7 @@ private:
         template <class Work> void runNext(const Work& run);
         void clear();
         void dropFinished();
+        void drop(const std::function<bool(const XFANodeImpl&)>& isDropped);
 
         // What is due again, when its order has to be found anew; else nothing.
         std::vector<const XFANodeImpl*> getUnsorted() const;
