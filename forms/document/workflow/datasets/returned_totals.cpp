@@ -6,8 +6,8 @@
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/formats/shown_numbers.h"
-#include "forms/fields/tree/calculation_pause.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/fields/tree/kept_answers.h"
 #include "forms/host/tables/atoms.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pd_model.h"
@@ -50,7 +50,7 @@ ReturnedTotals CalculateReturnedTotals(PDDoc form)
     if (calculated.empty())
         return totals;
     RunCalculations(form, nullptr);
-    const CalculationPause pause{form};
+    const KeptAnswers asTheyWere{form};
     for (const auto& [name, sent] : calculated) {
         CPDField* field = FindFieldByName(GetAllFields(form, true), name);
         const CAS::Text now = field ? GetDataText(FieldAdaptor{*field}).value_or(sent) : sent;
@@ -58,6 +58,7 @@ ReturnedTotals CalculateReturnedTotals(PDDoc form)
             continue;
         if (!sent.isEmpty() && !isOldTotal(*field, sent, now)) {
             field->setValueText(FormString::fromText(sent.handle()));
+            field->regenerateAppearances({}, false);
             continue;
         }
         if (!sent.isEmpty())
