@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/host/files/path.h"
+#include "forms/host/values/text.h"
 #include "pellumo/api/types.h"
 
 #include <optional>
@@ -9,3 +10,7 @@
 // The forms inside a file that gathers responses, which can be opened while that one is open;
 // nothing for any other document. forms/document/workflow/ answers.
 std::optional<std::vector<CAS::Path>> ListResponseFiles(PDDoc document);
+
+// Gives a filled form the totals that its sender's viewer has left out, as a data set does when the
+// form comes in; only the open document changes. What to tell of those that were replaced, if any.
+CAS::Text CompleteReturnedForm(PDDoc form);

@@ -90,7 +90,8 @@ cat >"$work/fees.pdf" <<END
 3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 300 300] /Annots [4 0 R 5 0 R 6 0 R 7 0 R 8 0 R 9 0 R]>> endobj
 4 0 obj <<$widget /Rect [9 39 99 59] /T (count)>> endobj
 5 0 obj <<$widget /Rect [9 69 99 89] /T (total)
-    /AA <</C <</S /JavaScript /JS (event.value = 10 * getField\("co" + "unt"\).value)>> >> >> endobj
+    /AA <</C <</S /JavaScript /JS (event.value = 10 * getField\("co" + "unt"\).value)>>
+    /K <</S /JavaScript /JS (AFNumber_Keystroke\(0, 1, 0, 0, "", true\);)>> >> >> endobj
 6 0 obj <<$widget /Rect [9 99 99 119] /T (note)>> endobj
 7 0 obj <<$widget /Rect [9 129 99 149] /T (day)
     /AA <</C <</S /JavaScript /JS (event.value = "today"; getField\("note"\).value = "seen")>> >> >> endobj
@@ -103,15 +104,23 @@ END
 expect 0 '' "$work/fees.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
     set to ann@example.org click Distribute
 added=()
-for sent in '3 ' '4 30' ' 120'; do
+for sent in '3 ' '4 30' ' 120' '6 free'; do
     printf '%%FDF-1.2\n1 0 obj <</FDF <</Fields [<</T (count) /V (%s)>> <</T (total) /V (%s)>> <</T (day) /V (1 May)>>]>> >> endobj\ntrailer <</Root 1 0 R>>\n' \
         "${sent% *}" "${sent#* }" >"$work/fee.fdf"
     TMPDIR=$work pdftk "$work/fees_distributed.pdf" fill_form "$work/fee.fdf" output "$work/fee $sent.pdf"
     added+=(answer "$work/fee $sent.pdf" click addf)
 done
 expect 0 '' "$work/fees_responses.pdf" menu 'Compile Returned Forms...' "${added[@]}" click OK rows
-[ "$(tail -n +2 "$work/out" | cut -f 4,5 | paste -sd ' ')" = '3	30 4	40 	120' ] || fail 'totals are not what the form shows'
+[ "$(tail -n +2 "$work/out" | cut -f 4,5 | paste -sd ' ')" = '3	30 4	40 	120 6	free' ] || fail 'totals are not what the form shows'
 grep -q "'fee 4 30.pdf' again.*total (30)" "$work/err" || fail 'nobody hears that a total was replaced'
+expect 0 '^total	text	free$' "$work/fees_responses.pdf" open 4 fields
+
+# A spreadsheet of the same forms has the same totals.
+"$program" "$sample" menu PeluForm:Advanced_CreateSpreadsheet "${added[@]//addf/btn1}" \
+    answer "$work/fees.csv" click OK click btn2 >"$work/out" 2>"$work/err" || fail 'the spreadsheet fails'
+[ "$(tr '\r' '\n' <"$work/fees.csv" | tail -n +2 | cut -d , -f 2,3 | sort | paste -sd ' ')" = '"","120" "3","30" "4","40" "6","free"' ] ||
+    fail 'the spreadsheet has other totals than the table'
+grep -q "'fee 4 30.pdf' again.*total (30)" "$work/err" || fail 'nobody hears that the spreadsheet has another total'
 
 # A correction changes what is calculated from it, and neither dates that fill themselves in nor other totals.
 expect 0 '' "$work/fees_responses.pdf" cell 1 total 7 cell 1 note paid cell 2 count 5 cell 3 note paid rows

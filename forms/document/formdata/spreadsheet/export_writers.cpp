@@ -272,6 +272,7 @@ std::int32_t writeXMLOfInput(CAS::File& output, const CAS::Path& path, InputRepo
         writeXMLOfResponses(output, *responses, name, reports);
         return 0;
     }
+    input->completeTotals(reports);
     return WritePDFDataAsXMLWithComment(output, input->form(), name);
 }
 

@@ -216,6 +216,7 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
         const InputDocument input{path};
         if (const auto responses = ListResponseFiles(input.form()))
             return readResponseRows(*responses, rowKey, collected);
+        input.completeTotals(collected.reports);
         return readFormRow(input.form(), rowKey, collected);
     }
     case InputKind::fdf:
@@ -282,6 +283,16 @@ InputDocument::InputDocument(const CAS::Path& path)
     if (!outer_)
         raiseHostError(errFile);
     inner_.reset(OpenEnvelopeForm(outer_.get()));
+}
+
+void InputDocument::completeTotals(InputReports& reports) const
+{
+    if (!MayModifyDocForms(form()))
+        return;
+    tryHost([&] {
+        if (const CAS::Text note = CompleteReturnedForm(form()); !note.isEmpty())
+            reports.addNote(note);
+    });
 }
 
 void InputDocument::Close::operator()(PDDoc document) const

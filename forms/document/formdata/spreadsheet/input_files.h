@@ -25,6 +25,7 @@ public:
     explicit InputDocument(const CAS::Path& path);
     // The document; of a secure envelope, the form inside.
     PDDoc form() const { return inner_ ? inner_.get() : outer_.get(); }
+    void completeTotals(InputReports& reports) const; // what its sender's viewer has left out
 
 private:
     struct Close {

@@ -36,6 +36,12 @@ void InputReports::add(const CAS::Text& message)
     messages_ += message.units();
 }
 
+void InputReports::addNote(const CAS::Text& message)
+{
+    notes_ += u'\n';
+    notes_ += message.units();
+}
+
 void InputReports::addFailure(const CAS::Text& file, std::int32_t error)
 {
     // What the reader of a data file finds wrong in it has no better name.
@@ -69,4 +75,5 @@ void InputReports::tell(void* owner, bool isWarning) const
     tellLines(owner, isWarning, messages_);
     tellLines(owner, isWarning, failures_, labelOf("Unread"));
     tellLines(owner, isWarning, ownValues_, labelOf("OwnValues"));
+    tellLines(owner, false, notes_);
 }

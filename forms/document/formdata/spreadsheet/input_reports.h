@@ -12,11 +12,12 @@ struct XFAOwnValue;
 class InputReports {
 public:
     void add(const CAS::Text& message);
+    void addNote(const CAS::Text& message); // nothing has gone wrong
     void addFailure(const CAS::Text& file, std::int32_t error);
     // Nothing where the values are none.
     void addOwnValues(const CAS::Text& file, const std::vector<XFAOwnValue>& ownValues);
     void tell(void* owner = nullptr, bool isWarning = true) const;
 
 private:
-    std::u16string messages_, failures_, ownValues_; // a line for each file
+    std::u16string messages_, notes_, failures_, ownValues_; // a line for each file
 };

@@ -241,7 +241,7 @@ void AddReturnedFormToDataSet(DocFormState& form)
             const FormAsSent sent{form, hadChanges};
             result = compiler.add(sent.state(), response);
             noteOwnValues(form.getPDDoc(), GetPathOfDocument(form.getPDDoc()), compiler.reports);
-            compiler.tell(formView, result == AddResult::refused);
+            compiler.reports.tell(formView, result == AddResult::refused);
             if (compiler.save() && result != AddResult::refused)
                 MarkAsAdded(form, hadChanges);
         });
@@ -298,6 +298,6 @@ CAS::Text AddReturnedFormsToDataSet(PDDoc document, const std::vector<CAS::Path>
                     MarkAsAdded(*state, HasUnsavedChanges(file.get()));
             });
     tellCount(*dataSet, static_cast<std::int32_t>(added.size()));
-    compiler.tell(dataSet->getViewDoc());
+    compiler.reports.tell(dataSet->getViewDoc());
     return last;
 }

@@ -10,6 +10,7 @@
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/workflow_store.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
+#include "forms/fields/above/responses.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/form_permissions.h"
@@ -117,6 +118,13 @@ HostTimeRec whenAnswered(const DocFormState& form, const HostTimeRec& received)
     return isPast ? *answered : received;
 }
 
+CAS::Text noteOldTotals(const ReturnedTotals& totals, const CAS::Text& file)
+{
+    CAS::Text note = aboutForm("OldTotals", file);
+    note.replaceCString("%2", CAS::Text::fromUTF8(ListXFAValues(totals.replaced)));
+    return note;
+}
+
 // Stores the form as a copy that begins with the bytes of its file, so that a signature stays good.
 // What a signed form calculates is in the table alone.
 ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& name)
@@ -149,6 +157,16 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& nam
     return !isCalculated && isSigned ? CalculateReturnedTotals(stored.get()) : totals;
 }
 
+}
+
+CAS::Text CompleteReturnedForm(PDDoc form)
+{
+    const DocFormState* state = GetOpenDocuments().getDocStateForDocument(form);
+    if (!state || IsAsSent(*state))
+        return {};
+    const ReturnedTotals totals = CalculateReturnedTotals(form);
+    return totals.replaced.empty() ? CAS::Text{}
+                                   : noteOldTotals(totals, GetFileName(GetPathOfDocument(form)));
 }
 
 CAS::Text GetShortName(PDDoc form)
@@ -290,11 +308,8 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         if (const auto column = columns_.find(MakeColumnKey(field)); column != columns_.end())
             tryHost([&] { SetDataCell(row, column->first, column->second, value); });
     }
-    if (!totals.replaced.empty()) {
-        CAS::Text note = aboutForm("OldTotals", file);
-        note.replaceCString("%2", CAS::Text::fromUTF8(ListXFAValues(totals.replaced)));
-        notes_.add(note);
-    }
+    if (!totals.replaced.empty())
+        reports.addNote(noteOldTotals(totals, file));
     if (knownNames_)
         knownNames_->append(response.name.utf8()).append("\n");
     haveArrived_ = response.silent;
@@ -496,12 +511,6 @@ void ResponseCompiler::addMissingColumns()
         AddColumn(document_,
             {answer, MakeUIStringTextByKey("$$$/Dialogs/ResponseTable/Answer"), "S"_atom, -13,
                 false});
-}
-
-void ResponseCompiler::tell(void* owner, bool isWarning) const
-{
-    reports.tell(owner, isWarning);
-    notes_.tell(owner, false);
 }
 
 bool ResponseCompiler::save()

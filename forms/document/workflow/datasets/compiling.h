@@ -41,9 +41,7 @@ public:
     // him. Raises what keeps it from being saved. The responses are counted in either case.
     bool save();
 
-    // What the person must know of the forms that were refused, and of those that were added.
-    void tell(void* owner, bool isWarning = true) const;
-    InputReports reports;
+    InputReports reports; // of the forms that were refused, and of those that were added
 
 private:
     CAS::Text identify(DocFormState& form);
@@ -67,7 +65,6 @@ private:
     std::map<std::string, CAS::Text> blankIds_; // of forms that nobody has filled in, by workflow
     std::optional<std::string> knownNames_; // of all responses, a line each
     std::optional<KnownAnswers> knownAnswers_;
-    InputReports notes_; // of what needs nobody's help
     bool hasRefused_ = false; // an answer that the person may yet want
 
     std::vector<RecordedResponse> counted_;

@@ -177,7 +177,6 @@ public:
 
     bool save() { return compiler_.save(); }
     InputReports& reports() { return compiler_.reports; }
-    void tell(ViewDoc view) const { compiler_.tell(view); }
 
     std::vector<CAS::Text> waiting;
 
@@ -303,6 +302,6 @@ ImportedResponses ImportArrivedResponses(
     }
     imported.waiting = std::move(importer.waiting);
     imported.areSaved = importer.save();
-    importer.tell(dataSet.getViewDoc());
+    importer.reports().tell(dataSet.getViewDoc());
     return imported;
 }
