@@ -256,7 +256,7 @@ void FormUser::prepare(
     if (!copy && (file.empty() || errno == EISDIR || errno == ENOTSUP))
         throw Refusal{inQuotes(file) + " names no file"};
     if (!copy)
-        throw Refusal{file + ": " + messageOf(fileErrorFrom(errno, errFileWrite))};
+        throw Refusal{file + ": " + messageOf(saveErrorFrom(errno))};
     if (const std::int32_t code = fill(*copy))
         throw Refusal{file + ": " + messageOf(code)};
     // Of two copies under one name the later one counts.
@@ -288,7 +288,7 @@ void FormUser::keepSavedFiles()
             throw Refusal{copy->target().string() + ": " + messageOf(cos::errFileChanged)};
     for (const auto& [copy, formerSaves] : std::exchange(saved_, {}))
         if (!copy->commit()) {
-            const std::int32_t code = fileErrorFrom(errno, errFileWrite);
+            const std::int32_t code = saveErrorFrom(errno);
             throw Refusal{copy->target().string() + ": " + messageOf(code)};
         }
 }

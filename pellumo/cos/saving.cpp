@@ -230,7 +230,7 @@ bool writeChanges(CosDocRecord& document, FileWriter& writer)
 void put(const std::string& path, std::initializer_list<std::string_view> contents)
 {
     if (!replaceFile(path, contents))
-        raiseError(fileErrorFrom(errno, errFileWrite));
+        raiseError(saveErrorFrom(errno));
 }
 
 // The document's file as it was last written; the bytes of what was opened come first.

@@ -30,6 +30,9 @@ std::map<std::int32_t, std::string>& messages()
         {errDecodesTooLarge, "The file holds packed data that is too large to unpack."},
         {cos::errFileChanged, "The file has been changed since it was opened"},
         {cos::errFileOfOpenDoc, "Another document that is open is in this file"},
+        {errFileProtected,
+            "The file or its folder is write-protected. Allow changes to it first, or save under "
+            "another name."},
         {errFile, "The file cannot be made or used."},
         {errFileRead, "The file cannot be read."},
         {errFileWrite, "The file cannot be written."},

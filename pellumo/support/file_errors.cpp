@@ -31,4 +31,10 @@ std::int32_t fileErrorFrom(int systemError, FileError otherwise)
     }
 }
 
+std::int32_t saveErrorFrom(int systemError)
+{
+    const bool isProtected = systemError == EACCES || systemError == EPERM || systemError == EROFS;
+    return isProtected ? errFileProtected : fileErrorFrom(systemError, errFileWrite);
+}
+
 }

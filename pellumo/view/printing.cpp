@@ -64,7 +64,7 @@ void writeFile(const std::string& name, const std::string& bytes)
 {
     const auto file = os::Replacement::begin(name);
     if (!file || !file->append(bytes) || !file->commit())
-        raiseError(fileErrorFrom(errno, errFileWrite));
+        raiseError(saveErrorFrom(errno));
 }
 
 class PrintScripts {

@@ -23,6 +23,20 @@ mkfifo "$work/pipe.pdf"
 refuse 'names no file' save "$work/pipe.pdf"
 expect 0 '' "$sample" save "$work/$(printf '%0251d' 0).pdf"
 
+# A copy of a form from a share is write-protected as that is. People hear what they can do.
+mkdir "$work/own"
+install -m 444 "$sample" "$work/own/form.pdf"
+person=()
+[ "$(id -u)" -ne 0 ] || person=(setpriv --reuid 65534 --regid 65534 --clear-groups)
+[ "$(id -u)" -ne 0 ] || chown -R 65534 "$work/own"
+chmod a+x "$work"
+for name in form other; do
+    XDG_CONFIG_HOME=$work/own XDG_DATA_HOME=$work/own XDG_CACHE_HOME=$work/own TMPDIR=$work/own \
+        "${person[@]}" "$program" "$work/own/form.pdf" type name Ann save "$work/own/$name.pdf" >"$work/out" 2>"$work/err"
+    echo "$? $(grep -c 'write-protected.*another name' "$work/err")"
+done >"$work/told"
+[ "$(paste -sd ' ' "$work/told")" = '1 1 0 0' ] || fail 'nobody hears why a copy of a form can not be saved'
+
 # Who saves last doesn't undo what others have saved meanwhile. Another name works, and so does a
 # file that is gone or was only touched.
 "$program" "$sample" type name Bob save "$work/bob.pdf"
