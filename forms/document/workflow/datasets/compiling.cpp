@@ -315,7 +315,8 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     haveArrived_ = response.silent;
     if (!response.file.empty())
         files_[response.name.utf8()] = response.file;
-    counted_.push_back({.id = response.name, .name = name, .email = email, .date = {}});
+    counted_.push_back(
+        {.id = response.name, .name = name, .email = email, .date = MakeRecordDate(received)});
     if (const CAS::Path path = GetPathOfDocument(form.getPDDoc()); IsCutOff(path))
         reports.add(aboutForm("CutOff", GetFileName(path)));
     return AddResult::added;
@@ -558,11 +559,9 @@ void ResponseCompiler::saveDoubles()
 
 void ResponseCompiler::countResponses()
 {
-    std::vector<RecordedResponse> responses = std::exchange(counted_, {});
+    const std::vector<RecordedResponse> responses = std::exchange(counted_, {});
     const CAS::Text workflowId = dataSet_.getWorkflowText("workflowId");
     if (workflowId.isEmpty() || dataSet_.getWorkflowState() == WorkflowState::archive)
         return;
-    for (RecordedResponse& response : responses)
-        response.date = CurrentDateText();
     GetWorkflowStore().recordResponses(workflowId, responses);
 }
