@@ -269,7 +269,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         response.name = GetFreeResponseName(document_, response.name);
     }
     const ScopedPermissionGrant grant{document_, permissionDocument, modifyOperation};
-    if (!acceptsFieldsOf(form, response))
+    if ((!response.silent && !acceptsCollectionOf(form)) || !acceptsFieldsOf(form, response))
         return AddResult::refused;
     if (hasOtherFields_)
         AddColumnsOfRows(document_, form.getPDDoc(), columns_);
@@ -446,6 +446,23 @@ bool ResponseCompiler::isSameForm(
     const CAS::Text workflowId = dataSet_.getWorkflowText("workflowId");
     return (!workflowId.isEmpty() && workflowId.compare(form.getWorkflowText("workflowId")) == 0)
         || withoutPlaces(names) == withoutPlaces(fieldNames_);
+}
+
+// Many use the same form each year, and last year's answers lie in the same folder.
+bool ResponseCompiler::acceptsCollectionOf(const DocFormState& form)
+{
+    const std::string own = GetPlainWorkflowId(dataSet_.getWorkflowText("workflowId")).utf8();
+    const std::string other = GetPlainWorkflowId(form.getWorkflowText("workflowId")).utf8();
+    if (own.empty() || other.empty() || own == other)
+        return true;
+    constexpr int yes = 1;
+    const CAS::Text file = GetFileName(GetPathOfDocument(form.getPDDoc()));
+    const auto [accepted, isNew] = otherCollections_.try_emplace(other);
+    if (isNew)
+        accepted->second = AskYesNo(nullptr, aboutForm("OtherCollection", file), true) == yes;
+    if (!accepted->second)
+        reports.add(aboutForm("NotOfCollection", file));
+    return accepted->second;
 }
 
 bool ResponseCompiler::acceptsFieldsOf(DocFormState& form, AddedResponse& response)

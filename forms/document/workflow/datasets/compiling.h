@@ -50,6 +50,7 @@ private:
     Answer digestAnswer(DocFormState& form, const CAS::Text& name);
     bool hasSameValues(DocFormState& form, const CAS::Text& name) const;
     bool isSameForm(const DocFormState& form, const std::set<CAS::Text, TextOrder>& names) const;
+    bool acceptsCollectionOf(const DocFormState& form);
     bool acceptsFieldsOf(DocFormState& form, AddedResponse& response);
     void addMissingColumns();
     void saveDoubles();
@@ -65,6 +66,7 @@ private:
     std::map<std::string, CAS::Text> blankIds_; // of forms that nobody has filled in, by workflow
     std::optional<std::string> knownNames_; // of all responses, a line each
     std::optional<KnownAnswers> knownAnswers_;
+    std::map<std::string, bool> otherCollections_; // whose answers he wants, by workflow
     bool hasRefused_ = false; // an answer that the person may yet want
 
     std::vector<RecordedResponse> counted_;
