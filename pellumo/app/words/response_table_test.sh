@@ -146,6 +146,20 @@ expect 0 "	$price$" "$work/camp_responses.pdf" open 1 fields
 expect 0 '4 at ' "$work/camp_responses.pdf" cell 1 count 4 rows
 expect 0 '	half$' "$work/camp_responses.pdf" cell 1 price half rows
 
+# Answers to last year's collection of the same form are asked about, and come in with leave. Of two files from one person,
+# whose name or address is noted, the later one is the latest.
+expect 0 '' "$work/camp.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
+    set to 'Bob Day <bob@example.org>' click Distribute
+expect 0 '' "$work/camp_distributed_0001.pdf" type 'f[0].count[0]' 5 save "$work/z.pdf" type 'f[0].count[0]' 6 save "$work/b.pdf"
+touch -d 2026-01-01 "$work/z.pdf"
+added=(answer "$work/mia.pdf" click addf answer "$work/b.pdf" click addf answer "$work/z.pdf" click addf)
+year=$work/camp_responses_0001.pdf
+"$program" "$year" menu 'Compile Returned Forms...' "${added[@]}" click OK save "$year" >"$work/out" 2>"$work/err"
+[ $? -eq 1 ] && grep -q "'mia.pdf' was not added: .*another collection" "$work/err" || fail "last year's answer comes in without a word"
+expect 0 '' "$year" menu 'Compile Returned Forms...' "${added[@]:0:4}" answer Yes click OK \
+    cell 1 Sender 'Bob Day' cell 2 Sender bob@example.org rows
+[ "$(tail -n +2 "$work/out" | cut -f 4,7 | paste -sd ' ')" = '5	No 6	Yes 3	Yes' ] || fail 'another answer is the latest'
+
 # A response file that somebody has moved is found again. Of a protected answer, the question for its password tells whose it is.
 mkdir "$work/new"
 qpdf --encrypt secret secret 256 -- "$work/Zoe.pdf" "$work/locked.pdf"

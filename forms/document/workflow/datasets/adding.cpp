@@ -27,6 +27,8 @@
 #include "pellumo/api/workflow_names.h"
 #include "pellumo/api/xfa.h"
 
+#include <algorithm>
+
 namespace {
 
 constexpr std::int32_t whenIdle = 500;
@@ -185,6 +187,23 @@ bool addFile(const CAS::Path& path, ResponseCompiler& compiler, CAS::Text& name)
     return result == AddResult::added;
 }
 
+// Forms from other programs don't say when they were sent. Of two from one person, the later file
+// is the latest answer, whatever their names.
+std::vector<CAS::Path> inOrderOfSaving(const std::vector<CAS::Path>& forms)
+{
+    std::vector<std::pair<std::int32_t, CAS::Path>> timed;
+    for (const CAS::Path& form : forms) {
+        FileInfo file;
+        form.getItemInfo(file);
+        timed.emplace_back(ToAnswerTime(file.modificationTime), form);
+    }
+    std::ranges::stable_sort(timed, {}, &std::pair<std::int32_t, CAS::Path>::first);
+    std::vector<CAS::Path> sorted;
+    for (auto& [time, form] : timed)
+        sorted.push_back(std::move(form));
+    return sorted;
+}
+
 }
 
 bool MayAddResponses(PDDoc dataSet)
@@ -262,8 +281,9 @@ void AddReturnedFormToDataSet(DocFormState& form)
             whenIdle, [formView] { PeluView.closeViewDoc(formView, true); });
 }
 
-CAS::Text AddReturnedFormsToDataSet(PDDoc document, const std::vector<CAS::Path>& forms)
+CAS::Text AddReturnedFormsToDataSet(PDDoc document, const std::vector<CAS::Path>& chosen)
 {
+    const std::vector<CAS::Path> forms = inOrderOfSaving(chosen);
     CAS::Text last;
     DocFormState* dataSet = GetOpenDocuments().getDocStateForDocument(document);
     if (!dataSet || !MayAddResponses(document) || !IsPortfolio(document)) {

@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <charconv>
 #include <map>
+#include <set>
 #include <sstream>
 
 namespace {
@@ -245,7 +246,49 @@ void RememberRemovedAnswer(PDDoc dataSet, PDFileSpec row)
     RememberRemovedWords(dataSet, CAS::Text::fromUTF8(wordsOf(entry)));
 }
 
-// People who share an address are told apart by their names.
+namespace {
+
+// Who has sent the response in a row. People who share an address are told apart by their names;
+// an answer of which the address alone is known is of the one person who has it.
+class Senders {
+public:
+    explicit Senders(const std::vector<PDFileSpec>& rows)
+    {
+        for (const PDFileSpec row : rows)
+            if (const std::string name = nameIn(row); !name.empty())
+                names_[addressIn(row)].insert(name);
+    }
+
+    std::string of(PDFileSpec row) const // empty when nobody knows
+    {
+        const std::string address = addressIn(row);
+        if (address.empty())
+            return {};
+        std::string name = nameIn(row);
+        if (const auto known = names_.find(address);
+            name.empty() && known != names_.end() && known->second.size() == 1)
+            name = *known->second.begin();
+        return address + " " + name;
+    }
+
+private:
+    static std::string addressIn(PDFileSpec row)
+    {
+        const CAS::Text email = GetTextCell(row, respondentEmailColumn);
+        return email.isEmpty() ? std::string{} : RespondentKey(email);
+    }
+    static std::string nameIn(PDFileSpec row)
+    {
+        const CAS::Text name = GetTextCell(row, respondentNameColumn);
+        const bool isAddress = name.utf8().find('@') != std::string::npos;
+        return name.isEmpty() || isAddress ? std::string{} : RespondentKey(name);
+    }
+
+    std::map<std::string, std::set<std::string>> names_; // by address
+};
+
+}
+
 void MarkLatestAnswers(PDDoc dataSet)
 {
     struct Latest {
@@ -253,15 +296,17 @@ void MarkLatestAnswers(PDDoc dataSet)
         std::pair<std::int32_t, double> place;
     };
     std::map<std::string, Latest> people;
+    const std::vector<CAS::Text> names = ListResponses(dataSet);
     std::vector<PDFileSpec> rows;
+    for (const CAS::Text& name : names)
+        rows.push_back(FindResponse(dataSet, name));
+    const Senders senders{rows};
     bool haveSeveral = false;
-    for (const CAS::Text& name : ListResponses(dataSet)) {
-        const PDFileSpec row = rows.emplace_back(FindResponse(dataSet, name));
-        const CAS::Text email = GetTextCell(row, respondentEmailColumn);
-        // Nobody knows who has sent it.
-        const std::string person = email.isEmpty()
-            ? name.utf8()
-            : RespondentKey(email) + " " + RespondentKey(GetTextCell(row, respondentNameColumn));
+    for (std::size_t i = 0; i < rows.size(); ++i) {
+        const PDFileSpec row = rows[i];
+        std::string person = senders.of(row);
+        if (person.empty())
+            person = names[i].utf8();
         double number = 0;
         Portfolio.getCollectionItemNumber(row, Core.atomFromString(arrivalColumn), &number);
         const std::pair place{lastTimeOf(row), number};
