@@ -79,6 +79,13 @@ for kind in '' --written --dynamic; do
     ! grep -aq "/FT /Sig" "$work/out" || fail "$kind: who signs changes the signature afterwards"
     [ "$kind" = --dynamic ] || pdftotext "$work/dated.pdf" - | tr '\n' ' ' | grep -q 'today.*Graz\|Graz.*today' ||
         fail "$kind: the pages do not show what the scripts have filled in"
+    # Nor does who signs next change it.
+    size=$(stat -c %s "$work/dated.pdf")
+    sign "$work/dated.pdf" 'f[0].seal[0]' ''
+    valid "$work/dated.pdf"
+    tail -c "+$((size + 1))" "$work/dated.pdf" >"$work/out"
+    [ "$(grep -ac '/FT /Sig' "$work/out")" -eq 1 ] && ! grep -aq '/Type /Pages' "$work/out" ||
+        fail "$kind: a second signature changes the first"
 done
 
 # Other programs may write a signed file anew, and badly, with a comment on the notice that they show.

@@ -7,6 +7,7 @@
 #include "forms/fields/appearance/fonts/document/font_services.h"
 #include "forms/fields/appearance/fonts/document/pelu_font_service.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/dom/storage/xml_storage.h"
 #include "forms/xfa/layout/box/box_model.h"
 #include "forms/xfa/layout/box/text_resolver.h"
@@ -157,4 +158,14 @@ void AddNoticePage(PDDoc document, PDDoc formDocument)
     tagNotice(document, container.get());
     PagePDEContent.setPageContent(page);
     MarkNoticePage(PDModel.getPageCosObj(page));
+}
+
+CosObj FindNoticePage(CosObj pages)
+{
+    const CosObj kids = IsDict(pages) ? Cos.getDictEntry(pages, "Kids"_atom) : Cos.getNullObject();
+    std::int32_t place = IsArray(kids) ? Cos.getArrayLength(kids) - 1 : -1;
+    while (place > 0 && !IsNoticePage(Cos.getArrayItem(kids, place)))
+        --place;
+    const CosObj page = place < 0 ? kids : Cos.getArrayItem(kids, place);
+    return IsDict(page) && !Cos.dictHasKey(page, "Kids"_atom) ? page : Cos.getNullObject();
 }

@@ -6,3 +6,6 @@
 // holds: it says so, and that this one can. It is tagged, so it can also be heard. The form's
 // document lends its fonts, to measure the text; without them the page stays empty.
 void AddNoticePage(PDDoc document, PDDoc formDocument);
+
+// The one of a file, which may stand between pages of others; the null object for none.
+CosObj FindNoticePage(CosObj pages);

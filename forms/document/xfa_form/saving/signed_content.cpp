@@ -1,5 +1,6 @@
 #include "forms/document/xfa_form/saving/signed_content.h"
 
+#include "forms/document/xfa_form/saving/notice_page.h"
 #include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/signature_locks.h"
@@ -9,17 +10,10 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/pd_model.h"
 
+#include <algorithm>
 #include <unordered_set>
 
 namespace {
-
-std::vector<CosObj> findSignatures(PDDoc document)
-{
-    std::vector<CosObj> signatures;
-    for (const CosObj field : FindSignedFields(document))
-        signatures.push_back(GetSignature(field));
-    return signatures;
-}
 
 // What stands in the entry itself may be changed there while the form is open.
 CosObj lastingValue(CosDoc document, CosObj value)
@@ -42,7 +36,7 @@ CosObj lastingValue(CosDoc document, CosObj value)
     return copy;
 }
 
-SignedContent::Entries readEntries(CosObj dictionary, std::initializer_list<Atom> keys)
+SignedContent::Entries readEntries(CosObj dictionary, const std::vector<Atom>& keys)
 {
     SignedContent::Entries entries;
     for (const Atom key : keys) {
@@ -56,35 +50,59 @@ SignedContent::Entries readEntries(CosObj dictionary, std::initializer_list<Atom
 
 }
 
+std::vector<Atom> ListKeys(CosObj dictionary)
+{
+    std::vector<Atom> keys;
+    Cos.enumerateEntries(dictionary, hostCallback<[](CosObj key, CosObj, void* found) {
+        static_cast<std::vector<Atom>*>(found)->push_back(Cos.getNameAtom(key));
+        return true;
+    }>(),
+        &keys);
+    return keys;
+}
+
 std::optional<SignedContent> SignedContent::read(PDDoc document)
 {
-    SignedContent content;
-    content.signatures_ = findSignatures(document);
-    if (content.signatures_.empty())
+    if (!HasSignedField(document))
         return std::nullopt;
+    SignedContent content;
     const DocFlagsGuard flags(document);
     const CosDoc objects = PDModel.getCosDoc(document);
-    content.ofCatalog_ = readEntries(Cos.getDocRoot(objects),
-        {"Pages"_atom, "StructTreeRoot"_atom, "MarkInfo"_atom, "OCProperties"_atom});
-    content.ofForm_ = readEntries(GetFormDict(objects), {"Fields"_atom, "CO"_atom, "DR"_atom});
-    const CosObj pieces = Cos.getDictEntry(Cos.getDocRoot(objects), "PieceInfo"_atom);
+    const CosObj catalog = Cos.getDocRoot(objects);
+    content.ofCatalog_ = readEntries(
+        catalog, {"Pages"_atom, "StructTreeRoot"_atom, "MarkInfo"_atom, "OCProperties"_atom});
+    const CosObj pieces = Cos.getDictEntry(catalog, "PieceInfo"_atom);
     content.noteOfPages_ = IsDict(pieces)
         ? lastingValue(objects, Cos.getDictEntry(pieces, GetFormPagesKey()))
         : Cos.getNullObject();
     Cos.acquireObject(content.noteOfPages_);
-    content.collect(document);
+    content.page_ = FindNoticePage(Cos.getDictEntry(catalog, "Pages"_atom));
+    if (!IsNull(content.page_))
+        content.ofObjects_[content.page_] = readEntries(content.page_, ListKeys(content.page_));
+    content.readForm(document);
     return content;
 }
 
-bool SignedContent::isComplete(PDDoc document) const
+void SignedContent::readForm(PDDoc document)
 {
-    return findSignatures(document) == signatures_;
-}
+    signatures_.clear();
+    for (const CosObj field : FindSignedFields(document))
+        signatures_.emplace_back(field, GetSignature(field));
+    const CosObj form = GetFormDict(PDModel.getCosDoc(document));
+    ofForm_ = readEntries(form, {"Fields"_atom, "CO"_atom, "DR"_atom});
+    std::vector<CosObj> lists{Cos.getDictEntry(form, "Fields"_atom)};
+    while (!lists.empty()) {
+        const CosObj list = lists.back();
+        lists.pop_back();
+        for (std::int32_t i = 0; IsArray(list) && i < Cos.getArrayLength(list); ++i)
+            if (const CosObj field = Cos.getArrayItem(list, i);
+                IsDict(field) && !ofObjects_.contains(field)) {
+                ofObjects_[field] = readEntries(field, ListKeys(field));
+                lists.push_back(Cos.getDictEntry(field, "Kids"_atom));
+            }
+    }
 
-void SignedContent::collect(PDDoc document)
-{
-    const CosDoc objects = PDModel.getCosDoc(document);
-    std::unordered_set<CosObj> seen{Cos.getDocRoot(objects), GetFormDict(objects)};
+    std::unordered_set<CosObj> seen{Cos.getDocRoot(PDModel.getCosDoc(document)), form};
     std::vector<CosObj> waiting;
     for (const Entries* entries : {&ofCatalog_, &ofForm_})
         for (const auto& [key, value] : *entries)
@@ -97,11 +115,40 @@ void SignedContent::collect(PDDoc document)
             || !seen.insert(next).second)
             continue;
         if (Cos.isIndirect(next))
-            objects_.push_back(next);
+            objects_.insert(next);
         Cos.enumerateEntries(next, hostCallback<[](CosObj, CosObj value, void* found) {
             static_cast<std::vector<CosObj>*>(found)->push_back(value);
             return true;
         }>(),
             &waiting);
     }
+}
+
+std::vector<CosObj> SignedContent::findChangedFields(PDDoc document) const
+{
+    std::vector<CosObj> changed;
+    for (const auto& [field, signature] : signatures_)
+        if (IsNull(GetSignature(field)))
+            changed.push_back(field);
+    for (const CosObj field : FindSignedFields(document))
+        if (std::ranges::find(signatures_, GetSignature(field), &std::pair<CosObj, CosObj>::second)
+            == signatures_.end())
+            changed.push_back(field);
+    return changed;
+}
+
+void SignedContent::update(PDDoc document, const std::unordered_set<CosObj>& changed)
+{
+    const DocFlagsGuard flags(document);
+    for (const CosObj object : changed)
+        ofObjects_.erase(object);
+    if (changed.contains(page_))
+        ofObjects_[page_] = readEntries(page_, ListKeys(page_));
+    readForm(document);
+}
+
+const SignedContent::Entries* SignedContent::entriesOf(CosObj object) const
+{
+    const auto found = ofObjects_.find(object);
+    return found == ofObjects_.end() ? nullptr : &found->second;
 }

@@ -18,6 +18,7 @@
 
 #include <algorithm>
 #include <unordered_map>
+#include <unordered_set>
 #include <vector>
 
 namespace {
@@ -55,6 +56,25 @@ public:
     {
         for (const auto& [key, value] : entries)
             put(dictionary, key, value);
+    }
+    // As the file has it.
+    void restore(CosObj dictionary, const SignedContent::Entries& entries)
+    {
+        for (const Atom key : ListKeys(dictionary))
+            if (std::ranges::find(entries, key, &SignedContent::Entries::value_type::first)
+                == entries.end())
+                put(dictionary, key, Cos.getNullObject());
+        put(dictionary, entries);
+    }
+    // A copy of the array, for the file to get more in it.
+    CosObj openList(CosObj dictionary, Atom key)
+    {
+        const CosObj former = Cos.getDictEntry(dictionary, key);
+        const CosObj list = Cos.newArray(Cos.getObjectDoc(dictionary), false, 1);
+        for (std::int32_t i = 0; IsArray(former) && i < Cos.getArrayLength(former); ++i)
+            Cos.putArrayItem(list, i, Cos.getArrayItem(former, i));
+        put(dictionary, key, list);
+        return list;
     }
     // Out of the file alone. Without a key, a signed file keeps what it has of the object.
     void leaveOut(CosObj dictionary, Atom key)
@@ -97,15 +117,18 @@ CosObj newPoint(CosDoc document) // where no viewer shows anything
 // Moves signed fields into the form of the file, each below the names that it had.
 class SignaturesInFile {
 public:
-    SignaturesInFile(
-        Exchange& exchange, CosObj fields, CosObj page, const std::vector<CosObj>& otherPages)
+    // Of what others have signed, only what gets the fields is written again.
+    SignaturesInFile(Exchange& exchange, CosObj fields, CosObj page,
+        const std::vector<CosObj>& otherPages, const SignedContent* content = nullptr)
         : exchange_(exchange)
         , document_(Cos.getObjectDoc(fields))
         , fields_(fields)
         , page_(page)
         , otherPages_(otherPages)
+        , content_(content)
     {
     }
+    const std::unordered_set<CosObj>& getWrittenAgain() const { return writtenAgain_; }
 
     // What other programs have put on the notice's page stays where it is.
     void addOfOthers(CosObj field)
@@ -123,6 +146,8 @@ public:
     }
     void add(CosObj field)
     {
+        if (content_ && content_->entriesOf(field))
+            return take(field);
         const CosObj parent = copyParent(Cos.getDictEntry(field, "Parent"_atom), 0);
         exchange_.put(field, "Parent"_atom, parent);
         append(kidsOf(parent), field);
@@ -152,6 +177,10 @@ private:
         if (const auto known = parents_.find(parent); known != parents_.end())
             return known->second;
         const CosObj above = copyParent(Cos.getDictEntry(parent, "Parent"_atom), depth + 1);
+        if (const CosObj there = findInFile(kidsOf(above), parent)) {
+            writeAgain(there, "Kids"_atom);
+            return parents_[parent] = there;
+        }
         const CosObj copy = Cos.newDictionary(document_, true, 4);
         parents_.emplace(parent, copy);
         for (const Atom key : {Atom{"T"_atom}, Atom{"FT"_atom}, Atom{"V"_atom}})
@@ -167,26 +196,57 @@ private:
         return IsNull(parent) ? fields_ : Cos.getDictEntry(parent, "Kids"_atom);
     }
 
+    // The null pointer for none.
+    CosObj findInFile(CosObj fields, CosObj parent) const
+    {
+        const FormString name = FormString::fromCosObj(Cos.getDictEntry(parent, "T"_atom));
+        for (std::int32_t i = 0; content_ && i < Cos.getArrayLength(fields); ++i)
+            if (const CosObj field = Cos.getArrayItem(fields, i); content_->entriesOf(field)
+                && FormString::fromCosObj(Cos.getDictEntry(field, "T"_atom)) == name)
+                return field;
+        return nullptr;
+    }
+    void writeAgain(CosObj object, Atom list = Atom::none)
+    {
+        if (!writtenAgain_.insert(object).second)
+            return;
+        exchange_.restore(object, *content_->entriesOf(object));
+        if (list != Atom::none)
+            exchange_.openList(object, list);
+    }
+
+    // One that the file has, and that stays in its place.
+    void take(CosObj field)
+    {
+        const CosObj widgets = Cos.getDictEntry(field, "Kids"_atom);
+        std::vector<CosObj> parts{field};
+        for (std::int32_t i = 0; IsArray(widgets) && i < Cos.getArrayLength(widgets); ++i)
+            parts.push_back(Cos.getArrayItem(widgets, i));
+        for (const CosObj part : parts) {
+            if (!content_->entriesOf(part))
+                continue;
+            const SignedContent::Entries now{{"V"_atom, Cos.getDictEntry(part, "V"_atom)},
+                {"AP"_atom, Cos.getDictEntry(part, "AP"_atom)}};
+            writeAgain(part);
+            exchange_.put(part, now);
+        }
+    }
+
     // Takes out all other entries: the rest is the open form's, and refers to what the file doesn't
     // have.
     void keepEssential(CosObj field)
     {
-        std::vector<Atom> others;
-        Cos.enumerateEntries(field, hostCallback<[](CosObj key, CosObj, void* keys) {
-            const Atom name = Cos.getNameAtom(key);
-            const Atom kept[] = {"Rect"_atom, "Parent"_atom, "P"_atom, "Subtype"_atom, "T"_atom,
-                "FT"_atom, "Type"_atom, "V"_atom, "AP"_atom, "Kids"_atom};
-            if (std::ranges::find(kept, name) == std::end(kept))
-                static_cast<std::vector<Atom>*>(keys)->push_back(name);
-            return true;
-        }>(),
-            &others);
-        for (const Atom key : others)
-            exchange_.leaveOut(field, key);
+        const Atom kept[] = {"Rect"_atom, "Parent"_atom, "P"_atom, "Subtype"_atom, "T"_atom,
+            "FT"_atom, "Type"_atom, "V"_atom, "AP"_atom, "Kids"_atom};
+        for (const Atom key : ListKeys(field))
+            if (std::ranges::find(kept, key) == std::end(kept))
+                exchange_.leaveOut(field, key);
     }
 
     void place(CosObj widget)
     {
+        if (content_)
+            writeAgain(page_, "Annots"_atom);
         exchange_.put(widget, "P"_atom, page_);
         exchange_.put(widget, "Rect"_atom, newPoint(document_));
         append(GetOrCreateArrayEntry(page_, "Annots"_atom), widget);
@@ -197,7 +257,9 @@ private:
     CosObj fields_;
     CosObj page_;
     const std::vector<CosObj>& otherPages_; // which keep what is on them
+    const SignedContent* content_;
     std::unordered_map<CosObj, CosObj> parents_;
+    std::unordered_set<CosObj> writtenAgain_;
 };
 
 // Fields of other programs have no parent: those of the form are below its root.
@@ -237,16 +299,6 @@ CosObj getNotice(PDDoc document, CosObj& notice)
     AddNoticePage(scratch, document);
     return notice = Cos.copyObject(
                Cos.getDocRoot(PDModel.getCosDoc(scratch)), PDModel.getCosDoc(document), true);
-}
-
-// Beside it are the pages that stood there in the last file.
-CosObj findNoticePage(CosObj tree)
-{
-    const CosObj kids = Cos.getDictEntry(tree, "Kids"_atom);
-    std::int32_t place = Cos.getArrayLength(kids) - 1;
-    while (place > 0 && !IsNoticePage(Cos.getArrayItem(kids, place)))
-        --place;
-    return Cos.getArrayItem(kids, place);
 }
 
 struct KeptOfNotice {
@@ -341,6 +393,32 @@ void addFieldsOf(CosObj page, CosObj fields)
     }
 }
 
+// All of it stays as it is, but for the fields that somebody has signed since, or cleared.
+void putSignedContent(
+    Exchange& exchange, PDDoc document, SignedContent& content, const std::vector<CosObj>& changed)
+{
+    const CosDoc objects = PDModel.getCosDoc(document);
+    const CosObj catalog = Cos.getDocRoot(objects), form = GetFormDict(objects);
+    exchange.put(catalog, content.ofCatalog());
+    exchange.put(form, content.ofForm());
+    if (const CosObj pieces = Cos.getDictEntry(catalog, "PieceInfo"_atom); IsDict(pieces)) {
+        exchange.put(pieces, GetFormPagesKey(), content.noteOfPages());
+        if (isEmpty(pieces))
+            exchange.put(catalog, "PieceInfo"_atom, Cos.getNullObject());
+    }
+    const CosObj fields = changed.empty() ? Cos.getDictEntry(form, "Fields"_atom)
+                                          : exchange.openList(form, "Fields"_atom);
+    const std::vector<CosObj> otherPages; // have nothing new
+    SignaturesInFile signatures(exchange, fields, content.page(), otherPages, &content);
+    for (const CosObj field : changed)
+        signatures.add(field);
+    for (const CosObj object : content.objects())
+        if (!signatures.getWrittenAgain().contains(object))
+            exchange.leaveOut(object, Atom::none);
+    if (!changed.empty())
+        content.update(document, signatures.getWrittenAgain());
+}
+
 // Of saves under way. Never destroyed: at exit the host may be gone.
 std::unordered_map<CosDoc, std::unique_ptr<Exchange>>& exchanges()
 {
@@ -357,16 +435,9 @@ void PutTransientObjectsAside(CosDoc objects, piDocumentContext& context)
     auto exchange = std::make_unique<Exchange>(document);
     const CosObj catalog = Cos.getDocRoot(objects), form = GetFormDict(objects);
     if (std::optional<SignedContent>& content = signedContents()[document]) {
-        if (content->isComplete(document)) {
-            exchange->put(catalog, content->ofCatalog());
-            exchange->put(form, content->ofForm());
-            if (const CosObj pieces = Cos.getDictEntry(catalog, "PieceInfo"_atom); IsDict(pieces)) {
-                exchange->put(pieces, GetFormPagesKey(), content->noteOfPages());
-                if (isEmpty(pieces))
-                    exchange->put(catalog, "PieceInfo"_atom, Cos.getNullObject());
-            }
-            for (const CosObj object : content->objects())
-                exchange->leaveOut(object, Atom::none);
+        const std::vector<CosObj> changed = content->findChangedFields(document);
+        if (changed.empty() || (!IsNull(content->page()) && !FindSignedFields(document).empty())) {
+            putSignedContent(*exchange, document, *content, changed);
             exchanges()[objects] = std::move(exchange);
             return;
         }
@@ -378,7 +449,7 @@ void PutTransientObjectsAside(CosDoc objects, piDocumentContext& context)
     const CosObj notice = getNotice(document, context.rendering().notice);
 
     const CosObj pages = Cos.getDictEntry(notice, "Pages"_atom);
-    const CosObj page = findNoticePage(pages);
+    const CosObj page = FindNoticePage(pages);
     Cos.removeDictEntry(page, "Annots"_atom); // those of the last save
     const CosObj fields = Cos.newArray(objects, false, 0);
     const std::vector<CosObj> otherPages = ListPagesOfOthers(document);

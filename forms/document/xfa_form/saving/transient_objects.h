@@ -14,7 +14,7 @@ void BringTransientObjectsBack(CosDoc objects); // nothing where none were put a
 // Other viewers show the notice, and people put comments on it. They and the document's layers go
 // when live pages take its place, so they are kept for the files that are written.
 void KeepCommentsOnNotice(PDDoc document); // before that
-// Where somebody has signed, all of it stays in the file as it is, until somebody signs again. To
+// Where somebody has signed, all of it stays in the file as it is, also when others sign. To
 // be called before anything of the document has changed.
 void KeepSignedContent(PDDoc document);
 void ForgetCommentsOnNotice(PDDoc document);
