@@ -9,8 +9,8 @@
 #include "forms/document/formdata/import/xml_data_import.h"
 #include "forms/document/formdata/import/xml_records.h"
 #include "forms/document/formdata/tab_text.h"
-#include "forms/document/pageview/annot_focus.h"
 #include "forms/document/pageview/documents/documents.h"
+#include "forms/document/pageview/edit_pause.h"
 #include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/above/workflow.h"
@@ -50,7 +50,7 @@ bool writeData(ViewDoc view, std::uint32_t format, const CAS::Path& path, const 
     };
     if (format & xfaExports) {
         constexpr std::int32_t xdp = 1, indentedXML = 2;
-        CommitFocusedListBox(view);
+        const EditPause pause{view};
         return XFA.exportFormDataEx(draft.fileSystem(), draft.handle(), document,
                    format == formatXDP ? xdp : indentedXML, nullptr, nullptr)
             && (format == formatXDP ? stamp("XDP ", "PLMO") : stamp("TEXT", "????"));

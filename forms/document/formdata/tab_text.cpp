@@ -6,7 +6,7 @@
 #include "forms/document/formdata/import/field_merge.h"
 #include "forms/document/formdata/import/given_values.h"
 #include "forms/document/formdata/tab_text_reader.h"
-#include "forms/document/pageview/annot_focus.h"
+#include "forms/document/pageview/edit_pause.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/engine/base/char_sets.h"
 #include "forms/fields/base/field.h"
@@ -138,8 +138,7 @@ void ExportFieldsAsTabText(
     ViewDoc view, PDDoc document, CAS::File& file, CosObj fields, bool skipPasswords)
 {
     const WaitCursor cursor;
-    if (view)
-        CommitFocusedListBox(view);
+    const EditPause pause{view};
     std::u16string names, values;
     for (const FDFExportRecord& record : SelectFieldsForExport(document,
              {.mode = FieldSelectionContext::tabText,

@@ -1,6 +1,7 @@
 #include "forms/plugin/lifecycle/printing.h"
 
 #include "forms/document/pageview/drawing/missing_appearances.h"
+#include "forms/document/pageview/edit_pause.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/events/host_checks.h"
@@ -8,7 +9,6 @@
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/fields/textedit/text_edit.h"
 #include "forms/host/tables/host_callback.h"
-#include "forms/plugin/lifecycle/edit_pause.h"
 #include "forms/util/screen/error_reports.h"
 #include "pellumo/api/notifications.h"
 #include "pellumo/api/pelu_support.h"

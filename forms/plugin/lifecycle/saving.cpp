@@ -4,6 +4,7 @@
 #include "forms/document/pageview/documents/form_conversion.h"
 #include "forms/document/pageview/documents/password_fields.h"
 #include "forms/document/pageview/drawing/missing_appearances.h"
+#include "forms/document/pageview/edit_pause.h"
 #include "forms/document/scripts/field_scripts.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
@@ -183,7 +184,8 @@ void OnViewDocReset(PDDoc document, void*)
     if (!view)
         return;
     ClearTextSelection(view);
-    PeluView.clearFocusAnnot(PeluView.getPageView(view));
+    if (!EditPause::isOn(view)) // or else the person goes on in his field
+        PeluView.clearFocusAnnot(PeluView.getPageView(view));
     SetAutoFillKeepEntries(view);
 }
 

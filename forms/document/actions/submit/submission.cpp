@@ -9,7 +9,7 @@
 #include "forms/document/formdata/export/fdf_export.h"
 #include "forms/document/formdata/export/html_body.h"
 #include "forms/document/formdata/export/required_fields.h"
-#include "forms/document/pageview/annot_focus.h"
+#include "forms/document/pageview/edit_pause.h"
 #include "forms/document/xfa_form/exports/data_exchange.h"
 #include "forms/document/xfa_services/submit/submit_service.h"
 #include "forms/fields/access/edit_rights.h"
@@ -352,11 +352,11 @@ void SubmitFormData(SubmitRequest& request)
         button = format == Format::html
             ? DescribeClickedButton(request.viewDoc, request.flags & submitCoordinates)
             : GetClickedButtonName(request.viewDoc);
-    if (request.viewDoc)
-        CommitFocusedListBox(request.viewDoc);
-
-    if (!writeData(submission, format, button.isEmpty() ? nullptr : button.data()))
-        return;
+    {
+        const EditPause pause{request.viewDoc};
+        if (!writeData(submission, format, button.isEmpty() ? nullptr : button.data()))
+            return;
+    }
     submission.data.seek(0);
     if (request.xfaSubmit)
         putIntoSecureEnvelope(submission);

@@ -3,7 +3,7 @@
 #include "forms/document/datafiles/data_errors.h"
 #include "forms/document/formdata/export/field_selection.h"
 #include "forms/document/formdata/export/required_fields.h"
-#include "forms/document/pageview/annot_focus.h"
+#include "forms/document/pageview/edit_pause.h"
 #include "forms/document/xfa_form/above/form_data.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/autofill/auto_fill.h"
@@ -264,8 +264,7 @@ OwnedFDF BuildFDF(
 {
     SetAutoFillKeepEntries(view);
     const WaitCursor cursor;
-    if (view)
-        CommitFocusedListBox(view);
+    const EditPause pause{view};
     std::vector<FDFExportRecord> records = SelectFieldsForExport(document,
         {.view = view,
             .fields = fields,

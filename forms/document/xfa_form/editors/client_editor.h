@@ -4,6 +4,8 @@
 #include "forms/xfa/layout/layout_queries.h"
 #include "pellumo/api/types.h"
 
+#include <optional>
+
 class XFALayoutEnv;
 class xqStyleAnchor;
 class xqTextDisplay;
@@ -45,6 +47,16 @@ public:
     virtual bool activate(const XFALayoutNode& node, const xqWidgetActivation& activation);
     virtual bool isIdle(const xqWidgetActivation&, bool /* commits */) const { return !isBusy_; }
     virtual bool deactivate(const xqWidgetActivation& activation, bool commits);
+
+    // An edit may end only for a moment, and go on with what the person has typed, however the
+    // field shows that by now. It has taken or refused this text, and isn't offered it again.
+    struct TypedText {
+        xqString text;
+        xqString before; // the person has typed anything; Undo leads back to it
+    };
+    virtual std::optional<TypedText> getTypedText() const { return std::nullopt; }
+    virtual void putBack(const TypedText&) { }
+
     virtual void onFocusDropped() { } // it ends soon, without a field
     bool isBusy() const { return isBusy_; } // an event of it runs, or a commit
     virtual void onViewChange(std::uint16_t /* changes */) {

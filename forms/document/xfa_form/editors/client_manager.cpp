@@ -46,6 +46,12 @@ std::int32_t commitKeyOf(const xqWidgetActivation& activation)
                                                                                          : none;
 }
 
+xqString rawValueOf(const XFANode& node)
+{
+    XFAFieldImpl* const field = AsXFAField(node);
+    return field ? field->getRawValueText() : xqString();
+}
+
 }
 
 XFANode GetRadioGroup(const XFANode& node)
@@ -173,6 +179,17 @@ bool XFAClientManager::setFocus(XFALayoutNode node, const xqWidgetActivation& ac
     return activateEditor(node, activation);
 }
 
+bool XFAClientManager::goOn()
+{
+    const XFALayoutNode node = getLastFocusLayoutNode();
+    const AtEnd end([this] { isGoingOn_ = false; });
+    isGoingOn_ = true;
+    if (focus_.node || !node || !setFocus(node, {}) || !activeEditor_)
+        return false;
+    heardValue_ = rawValueOf(getFocusFormNode());
+    return true;
+}
+
 bool XFAClientManager::setFocusToFormNode(XFANode node, const xqWidgetActivation& activation)
 {
     if (GetXFATag(node) == XFATag::exclGroup) {
@@ -270,7 +287,7 @@ bool XFAClientManager::activateEditor(XFALayoutNode node, xqWidgetActivation act
         return false;
     setFocusNode(node);
     const XFANode field = node->getFormNode();
-    if (editor->firesEvents()) {
+    if (editor->firesEvents() && !isGoingOn_) {
         XFAEventInfo event = newEvent(XFAActivityCode::mouseDown, field);
         event.reenter = isFocusPreset_;
         if (activation.kind == xqWidgetActivation::mouse)
@@ -330,11 +347,12 @@ bool XFAClientManager::deactivateEditor(
         return false;
 
     const XFANode left = getFocusFormNode();
+    const std::optional<xqString> heard = std::exchange(heardValue_, std::nullopt);
     activeEditor_ = nullptr;
     clearFocus(isRemembering(activation));
     if (!focus_.node)
         display_.focusPageView = nullptr;
-    if (left && firesEvents) {
+    if (left && firesEvents && (!heard || *heard != rawValueOf(left))) {
         XFAEventInfo event = newEvent(XFAActivityCode::exit, left);
         event.commitKey = commits ? commitKeyOf(activation) : 0;
         fireEvent(event);

@@ -7,6 +7,7 @@
 #include "pellumo/api/pelu_view.h"
 
 #include <memory>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -62,6 +63,9 @@ public:
     // False when the field that has the focus keeps it, or nobody edits the new one. Null is for
     // none.
     bool setFocus(XFALayoutNode node, const xqWidgetActivation& activation);
+    // The edit that ended last goes on, as if it had not: scripts don't hear of it, and hear that
+    // the field is left only if it has another value by then. False when there is none.
+    bool goOn();
     bool setFocusToFormNode(XFANode node, const xqWidgetActivation& activation); // or a group's
     // For scripts, which may ask while another field is being edited: it gets the focus at once,
     // or as soon as that is possible. False for a null node.
@@ -198,6 +202,8 @@ private:
     Place focus_;
     xqMeasurePoint focusPosition_;
     std::size_t focusPageIndex_ = 0;
+    bool isGoingOn_ = false;
+    std::optional<xqString> heardValue_; // that the field had when scripts heard that it is left
     bool isFocusPreset_ = false; // a script had set it before
     Place lastFocus_; // to which Enter and the arrows lead back
     XFANode pendingFocus_; // of a request that waits: till then no field is entered

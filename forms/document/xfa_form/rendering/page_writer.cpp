@@ -15,8 +15,6 @@
 #include "forms/fields/base/widget.h"
 #include "forms/fields/kinds/combo_box/combo_drop_down.h"
 #include "forms/fields/support/doc_flags_guard.h"
-#include "forms/fields/textedit/editor/editor.h"
-#include "forms/fields/textedit/text/characters.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_callback.h"
@@ -62,9 +60,8 @@ public:
             selection.isAll = std::max(selection.anchor, selection.focus) == edit->getTextLength()
                 && std::min(selection.anchor, selection.focus) == 0;
             selection_ = selection;
-            if (edit->isModified() && !edit->getContext().has(TextEditParams::richText)
-                && !form_.isCommittingEdit && edit->isEditable())
-                typed_ = edit->getText();
+            if (!form_.isCommittingEdit)
+                typed_ = edit->getTypedText();
         }
     }
     ~View() { form_.focusFromPageView = form_.comboBoxEditing = false; }
@@ -106,7 +103,9 @@ public:
             BeginComboEditing(PeluView.getPageViewDoc(pageView_), annotation);
         if (PeluTextEditCtrl* const edit
             = selection_ ? FindInPlaceEdit(pageView_, annotation) : nullptr) {
-            putBackTyped(*edit);
+            // Behind the "1.00" that was made of a 1, the next digits would make another amount.
+            if (typed_)
+                edit->putBack(*typed_);
             const std::uint32_t end = edit->getTextLength();
             selection_->isAll
                 ? edit->selectAll()
@@ -132,26 +131,14 @@ private:
     // Where the edit doesn't go on: the field is out of sight now, or a script has left it.
     void storeTyped()
     {
-        const std::optional<CAS::Text> text = std::exchange(typed_, std::nullopt);
-        if (XFAFieldImpl* const field
-            = text && node_ && node_->getModel() ? AsXFAField(node_) : nullptr) {
-            const xqString typed(text->utf8()), item = field->getBoundItem(typed);
+        const auto text = std::exchange(typed_, std::nullopt);
+        if (XFAFieldImpl* const field = text && !text->isOffered && node_ && node_->getModel()
+                ? AsXFAField(node_)
+                : nullptr) {
+            const xqString typed(text->text.utf8()), item = field->getBoundItem(typed);
             item.isEmpty() ? SetXFATypedValue(*field, typed) : field->setRawValue(item);
             form_.recalculate();
         }
-    }
-
-    // The new edit begins with what the field shows: behind the "1.00" that was made of a 1, the
-    // next digits would make another amount. The field's scripts have heard of this text.
-    void putBackTyped(PeluTextEditCtrl& edit) const
-    {
-        if (!typed_ || edit.getText().units() == typed_->units())
-            return;
-        PeluTextEditor& editor = edit.getEditor();
-        editor.selectAll();
-        editor.xqTextEditor::insertText(XQStringFromText(typed_->handle()));
-        editor.afterChange(false);
-        editor.markModified();
     }
 
     piDocumentContext& form_;
@@ -165,7 +152,7 @@ private:
         bool isAll = false;
     };
     std::optional<Selection> selection_; // in its text
-    std::optional<CAS::Text> typed_; // that text, where somebody was changing it
+    std::optional<PeluTextEditCtrl::TypedText> typed_; // that text, where somebody has typed it
     bool isListShown_ = false; // that drops down from it
 };
 

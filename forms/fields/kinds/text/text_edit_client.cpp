@@ -306,7 +306,7 @@ void WTextEditClient::storeText(ViewDoc view)
     CTextField* field = findTextField(annotation_);
     CWidget* widget = field ? field->findWidget(annotation_) : nullptr;
     PeluTextEditCtrl& edit = *getControl();
-    if (!widget)
+    if (!widget || (edit.wasOffered() && (cancelled_ || !edit.isModified())))
         return;
     const FieldGuard guard{*field};
     XFAFieldCommit form{view, field}; // tells the form that the field is left, changed or not

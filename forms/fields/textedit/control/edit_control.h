@@ -158,7 +158,18 @@ public:
     void getValueAsCAgg(CAgg& spans) const;
     std::uint32_t getTextLength() const;
     CharAtCaret getCharAtCaret() const;
-    bool isModified() const;
+    bool isModified() const; // since the field was last offered the text
+
+    // An edit may end only for a moment, and go on with what the person has typed, however the
+    // field shows that by now. A text that was offered to the field, and taken or refused, isn't
+    // offered again.
+    struct TypedText {
+        CAS::Text text;
+        bool isOffered = false;
+    };
+    std::optional<TypedText> getTypedText() const; // nothing where the field can show it all again
+    void putBack(const TypedText& typed);
+    bool wasOffered() const { return offeredText_.has_value(); }
 
 private:
     using Call = PLTSPeluInteractiveContext::Call;
@@ -265,6 +276,7 @@ private:
     bool inValidation_ = false;
     bool replacingFromOutside_ = false;
     bool selectionNotified_ = false; // the selection is about to go
+    std::optional<CAS::Text> offeredText_;
 
     // Characters that wait while further keys do, and how many may.
     xqString typedText_;

@@ -235,5 +235,29 @@ CharAtCaret PeluTextEditCtrl::getCharAtCaret() const
 
 bool PeluTextEditCtrl::isModified() const
 {
-    return editor_->isModified();
+    return editor_->isModified()
+        && (isRich() || !offeredText_ || getText().units() != offeredText_->units());
+}
+
+std::optional<PeluTextEditCtrl::TypedText> PeluTextEditCtrl::getTypedText() const
+{
+    if (isRich() || !isEditable() || !(isModified() || offeredText_))
+        return std::nullopt;
+    return TypedText{getText(), !isModified()};
+}
+
+void PeluTextEditCtrl::putBack(const TypedText& typed)
+{
+    const Call call{context_};
+    if (!isEditable())
+        return;
+    if (typed.isOffered)
+        offeredText_ = typed.text;
+    if ((isRich() && typed.isOffered) || getText().units() == typed.text.units())
+        return;
+    editor_->selectAll();
+    editor_->xqTextEditor::insertText(XQStringFromText(typed.text.handle()));
+    editor_->afterChange(false);
+    if (!typed.isOffered)
+        editor_->markModified();
 }

@@ -112,17 +112,16 @@ void piWidgetTextEditor::onChangeFailed(bool reverts)
     select(CharRange(getStream(), selectedBefore_.first, selectedBefore_.second));
 }
 
-void piWidgetTextEditor::changeRecorded(const std::function<void()>& change)
+void piWidgetTextEditor::changeRecorded(std::uint8_t kind, const std::function<void()>& change)
 {
     if (!undo_)
         return;
     const auto placeOf = [](const xqTextPosnBase& position) {
         return static_cast<std::uint32_t>(CountCharsBefore(position));
     };
-    std::unique_ptr<TextEditUndoStep> step
-        = undo_->beginStep({.kind = static_cast<std::uint8_t>(TextAttributeId::increaseIndent),
-            .start = placeOf(getSelection().getStart()),
-            .end = placeOf(getSelection().getEnd())});
+    std::unique_ptr<TextEditUndoStep> step = undo_->beginStep({.kind = kind,
+        .start = placeOf(getSelection().getStart()),
+        .end = placeOf(getSelection().getEnd())});
     change();
     if (undo_->endStep(*step))
         changeCount_ += undo_->commitStep(std::move(step), false);

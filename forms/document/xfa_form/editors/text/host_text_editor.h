@@ -17,7 +17,7 @@ public:
     // Whether any change remains that was not undone.
     bool hasChanges() const override { return changeCount_ != 0; }
     // What goes past the listeners, but can be undone.
-    void changeRecorded(const std::function<void()>& change);
+    void changeRecorded(std::uint8_t kind, const std::function<void()>& change);
     TextSpelling* getSpelling() const { return spelling_.get(); } // null while it edits nothing
 
     void onAttach() override;

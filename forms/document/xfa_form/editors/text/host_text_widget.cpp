@@ -238,9 +238,9 @@ void piTextWidget::changeIndent(bool increases)
     if (!words.selectWord() && !FindListItemAt(words.getAnchor()))
         return;
     changeText([&] {
-        static_cast<piWidgetTextEditor&>(getEditor()).changeRecorded([&] {
-            increases ? words.increaseIndent() : words.decreaseIndent();
-        });
+        static_cast<piWidgetTextEditor&>(getEditor())
+            .changeRecorded(static_cast<std::uint8_t>(TextAttributeId::increaseIndent),
+                [&] { increases ? words.increaseIndent() : words.decreaseIndent(); });
     });
 }
 

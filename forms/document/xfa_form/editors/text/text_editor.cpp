@@ -1,6 +1,7 @@
 #include "forms/document/xfa_form/editors/text/text_editor.h"
 
 #include "forms/document/xfa_form/editors/text/edited_text.h"
+#include "forms/document/xfa_form/editors/text/host_text_editor.h"
 #include "forms/document/xfa_form/editors/text/host_text_widget.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/engine/text/styles/styles.h"
@@ -158,7 +159,7 @@ bool XFATextEditor::deactivate(const xqWidgetActivation& activation, bool commit
     suggestions_.end(commits && text_ && getTextWidget()->getEditorState());
     const std::shared_ptr<xqTextRegion> held = text_;
     const XFANode field = getField();
-    if (held && commits && getTextWidget()->getEditorState() && mayOverrideCalculation())
+    if (held && commits && hasNewText() && mayOverrideCalculation())
         ReportingEngineErrors([&] { commit(); });
     endEdit(activation);
     // A button that was clicked would act on the old value: the field comes first again.
@@ -176,6 +177,43 @@ void XFATextEditor::endEdit(const xqWidgetActivation& activation)
     driver_.detachFromEnv();
     text_.reset();
     overflow_.reset();
+    before_.reset();
+    offered_.reset();
+}
+
+bool XFATextEditor::hasNewText() const
+{
+    return offered_ ? getTextWidget()->getText() != *offered_ : getTextWidget()->getEditorState();
+}
+
+std::optional<XFAClientEditor::TypedText> XFATextEditor::getTypedText() const
+{
+    XFAFieldImpl* const field = getTextField();
+    const piTextWidget* const widget = getTextWidget();
+    if (!text_ || !field || widget->isRichText() || !widget->isEditable())
+        return std::nullopt;
+    const xqString text = widget->getText();
+    return TypedText{.text = text,
+        .before = before_              ? *before_
+            : widget->getEditorState() ? GetXFAEditText(*field)
+                                       : text};
+}
+
+void XFATextEditor::putBack(const TypedText& typed)
+{
+    piTextWidget& widget = *getTextWidget();
+    if (!text_ || widget.isRichText() || !widget.isEditable())
+        return;
+    before_ = typed.before;
+    offered_ = typed.text;
+    auto& editor = static_cast<piWidgetTextEditor&>(widget.getEditor());
+    widget.changeText([&] {
+        ReplaceXFAEditedText(*text_, WithLineFeeds(typed.before));
+        editor.selectAll();
+        if (typed.text != typed.before)
+            editor.changeRecorded(EditChangeRecord::textChange,
+                [&] { editor.xqTextEditor::insertText(WithLineFeeds(typed.text)); });
+    });
 }
 
 bool XFATextEditor::hasRoomFor(XFAFieldImpl& field, const xqString& typed) const

@@ -24,6 +24,8 @@ public:
     bool acceptsEvent(const XFALayoutNode& node, const xqWidgetActivation& activation) override;
     bool activate(const XFALayoutNode& node, const xqWidgetActivation& activation) override;
     bool deactivate(const xqWidgetActivation& activation, bool commits) override;
+    std::optional<TypedText> getTypedText() const override;
+    void putBack(const TypedText& typed) override;
     bool isEnteredByTyping() const override { return true; }
     bool isSelection() const override { return selection_.isOn(); }
     bool allowsReadOnlyPress() const override; // so that text can be copied
@@ -68,6 +70,7 @@ private:
     struct Rules;
     void setUpText(const Rules& rules, XFAFieldImpl& field);
     void endEdit(const xqWidgetActivation& activation); // without a commit
+    bool hasNewText() const;
     bool hasRoomFor(XFAFieldImpl& field, const xqString& typed) const;
     XFAEventInfo describeChange(const xqWidgetTextChange& change) const;
     void reportUndone(
@@ -83,6 +86,7 @@ private:
     XFATextSelection selection_;
     XFATextSuggestions suggestions_;
     bool isNarrow_ = false; // a number must fit the box, though it scrolls while it is typed
+    std::optional<xqString> before_, offered_; // of a text that was put back
     std::optional<xqString> overflow_; // all of a change that was cut, until its event
     bool opensList_ = false; // with a press into the field that is being edited already
 };

@@ -1,0 +1,51 @@
+#!/usr/bin/env bash
+. pellumo/app/testing.sh
+
+# Whoever saves, prints or exports in the middle of a field goes on with his own text, however the
+# field shows that by now, and its scripts hear of each text once.
+
+# tells EXPECTED FILE WORD...: what scripts print, and then what the field "p" or "member" has.
+tells()
+{
+    local got
+    "$program" "${@:2}" fields >"$work/out" 2>"$work/err" </dev/null
+    got=$(cat "$work/err" "$work/out" | sed -n 's/^pellumo: //p; s/^\(member\|f.0..p.0.\)	text	/= /p' | paste -sd ' ')
+    [ "$got" = "$1" ] || fail "${*:2}: tells '$got' and not '$1'"
+}
+
+day='f = getField("member"); f.setAction("Keystroke", "AFDate_KeystrokeEx(\"dd/mm/yyyy\")")
+    f.setAction("Format", "AFDate_FormatEx(\"dd/mm/yyyy\")"); f.setAction("Validate", "console.println(event.value)")'
+for word in save print export; do
+    tells '01/02/1980 01/02/1981 = 01/02/1981' "$sample" script "$day" edit member 1/2/1980 "$word" "$work/a.fdf" \
+        key Backspace write 1 key Tab
+done
+for case in '01/02/1980|save b.pdf key Backspace write 0 key Tab' '01/02/1980|key Backspace key Escape' \
+    '|key Backspace menu Undo menu Undo key Tab'; do
+    tells "01/02/1980 = ${case%|*}" "$sample" script "$day" edit member 1/2/1980 save "$work/a.pdf" \
+        $(sed "s|b.pdf|$work/&|" <<<"${case#*|}")
+done
+
+# One that is refused is told of once, and can be mended; one that hides its field is the last there.
+tells 'no = 15' "$sample" script 'getField("member").setAction("Validate",
+    "event.rc = event.value < 20; if (!event.rc) console.println(\"no\")")' \
+    key Tab key Tab key Tab write 155 save "$work/a.pdf" key Backspace key Tab
+tells 'Not all of what was typed is taken. = ab' "$sample" script 'getField("member").setAction("Validate",
+    "event.target.display = display.hidden")' edit member ab save "$work/a.pdf" write c key Tab
+
+event() { echo "<event activity='$1'><script contentType='application/x-javascript'>console.println('$1 ' + this.rawValue)</script></event>"; }
+cat >"$work/price.xdp" <<END
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/"><subform name="f" layout="tb" locale="en_US">
+  <pageSet><pageArea name="P"><contentArea x="36pt" y="36pt" w="300pt" h="300pt"/>
+    <medium stock="custom" short="372pt" long="400pt"/></pageArea></pageSet>
+  <field name="p" w="90pt" h="20pt"><ui><textEdit/></ui><format><picture>text{999-99}</picture></format>
+    $(event enter)$(event exit)</field>
+  <field name="z" w="90pt" h="20pt"><ui><textEdit/></ui></field></subform></template></xfa>
+END
+for option in '' --needs-rendering --written --dynamic; do
+    resources/test-forms/xfa/to_pdf.py "$work/price.xdp" "$work/price.pdf" $option
+    tells 'enter null exit 12345 exit 12340 = 123-40' "$work/price.pdf" key Tab write 12345 save "$work/a.pdf" \
+        key Backspace write 0 print "$work/b.pdf" key Tab
+    tells 'enter null exit 12345 = 123-45' "$work/price.pdf" key Tab write 12345 save "$work/a.pdf" write 6 key Escape
+done
+tells 'enter null exit 12345 exit null = ' "$work/price.pdf" key Tab write 12345 save "$work/a.pdf" menu Undo key Tab
+finish
