@@ -37,4 +37,18 @@ for kind in plain --dynamic; do
     valid "$work/returned.pdf"
 done
 
+# A signed form keeps an empty total, as its viewer ran no scripts; the table and its exports have it all the same.
+expect 0 '' "$sample" script 'addField("n", "text", 0, [20, 90, 200, 70]);
+    addField("sum", "text", 0, [20, 120, 200, 100]).setAction("Calculate", "event.value = 2 * getField(\"n\").value");
+    addField("seal", "signature", 0, [20, 60, 200, 20]); 1' save "$work/due.pdf"
+expect 0 '' "$work/due.pdf" menu 'Distribute Form...' click Continue set name Roe set mail roe@example.org \
+    set to jane@example.org click Distribute
+printf '%%FDF-1.2\n1 0 obj <</FDF <</Fields [<</T (n) /V (41)>>]>> >> endobj\ntrailer <</Root 1 0 R>>\n' >"$work/n.fdf"
+TMPDIR=$work pdftk "$work/due_distributed.pdf" fill_form "$work/n.fdf" output "$work/filled.pdf"
+sign "$work/filled.pdf" seal ''
+expect 0 '' "$work/due_responses.pdf" menu 'Compile Returned Forms...' answer "$work/filled.pdf" click addf click OK \
+    cell 1 name Jane answer "$work/due.csv" menu 'Export Responses...' rows open 1 fields
+grep -q '^1	.*	Jane	.*82' "$work/out" && grep -q '"82"' "$work/due.csv" && grep -q '^sum	text	$' "$work/out" ||
+    fail 'the table and its export have other totals of a signed form'
+
 finish

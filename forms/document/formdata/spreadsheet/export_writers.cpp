@@ -250,6 +250,7 @@ void writeXMLOfResponses(CAS::File& output, const std::vector<CAS::Path>& respon
         CAS::Text part = name;
         if (!error) {
             part = nameOfPart(name, GetFileName(GetPathOfDocument(response->form())));
+            response->completeTotals(reports);
             error = WritePDFDataAsXMLWithComment(output, response->form(), part);
         }
         if (error)

@@ -188,6 +188,7 @@ void readResponseRows(
             const InputDocument response{path};
             const CAS::Path file = GetPathOfDocument(response.form());
             key = addRowOfPart(fileKey, GetFileName(file).utf8(), collected);
+            response.completeTotals(collected.reports);
             readFormRow(response.form(), key, collected);
         });
         if (error)

@@ -162,6 +162,8 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& nam
 CAS::Text CompleteReturnedForm(PDDoc form)
 {
     const DocFormState* state = GetOpenDocuments().getDocStateForDocument(form);
+    if (state && state->getWorkflowState() == WorkflowState::keptResponse)
+        TakeTotalsOfTable(form);
     if (!state || IsAsSent(*state))
         return {};
     const ReturnedTotals totals = CalculateReturnedTotals(form);

@@ -5,6 +5,7 @@
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/known_answers.h"
 #include "forms/document/workflow/datasets/response_table.h"
+#include "forms/document/workflow/datasets/returned_totals.h"
 #include "forms/document/workflow/distribution/submit_buttons.h"
 #include "forms/host/files/replacement.h"
 #include "forms/host/resources/ui_strings.h"
@@ -131,6 +132,7 @@ private:
             } else {
                 ++count;
                 LoadReturnedForm(response->get());
+                TakeTotalsOfTable(response->get());
                 work(i, response->get());
             }
             progress_.report(static_cast<std::int32_t>(

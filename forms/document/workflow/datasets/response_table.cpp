@@ -1,8 +1,10 @@
 #include "forms/document/workflow/datasets/response_table.h"
 
+#include "forms/document/workflow/datasets/returned_totals.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/fields/above/responses.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/formats/date_formats.h"
 #include "forms/fields/formats/shown_numbers.h"
@@ -415,13 +417,18 @@ void UpdateRow(PDDoc dataSet, PDFileSpec response, PDDoc form)
     std::unordered_map<Atom, Atom> subtypes = GetColumnSubtypes(dataSet);
     if (HasXFAForm(form))
         AddColumnsOfRows(dataSet, form, subtypes);
+    const bool isSigned = HasSignedField(form);
     std::unordered_map<Atom, DataValue> values;
     for (const auto& [field, value] : CollectDataValues(form))
         values.emplace(MakeColumnKey(field), value);
     for (const auto& [column, subtype] : subtypes) {
         if (GetDataNameOfColumn(column).isEmpty())
             continue;
-        if (const auto value = values.find(column); value != values.end())
+        const auto value = values.find(column);
+        if (value != values.end() && isSigned && value->second.text.isEmpty()
+            && IsCalculatedText(value->second.field))
+            continue; // the table alone has it
+        if (value != values.end())
             tryHost([&] { SetDataCell(response, column, subtype, value->second); });
         else
             clearCell(response, column);

@@ -1,16 +1,21 @@
 #include "forms/document/workflow/datasets/returned_totals.h"
 
+#include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/xfa_form/mirror/own_value.h"
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/above/xfa_form.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/kept_answers.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/util/strings/numbers.h"
+#include "pellumo/api/core_tool.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_view.h"
 
 #include <cmath>
 
@@ -32,6 +37,34 @@ bool isOldTotal(CPDField& field, const CAS::Text& sent, const CAS::Text& calcula
 
 }
 
+bool IsCalculatedText(const FieldAdaptor& field)
+{
+    CPDField* const own = field.getPDField();
+    return own && own->getType() == "Tx"_atom
+        && PDModel.isActionValid(GetTriggerAction(own->getDict(), "C"_atom, true));
+}
+
+void TakeTotalsOfTable(PDDoc response)
+{
+    const PDFileSpec row = Portfolio.getParentFile(response);
+    if (!row || HasXFAForm(response) || PeluView.findViewDoc(response) || !HasSignedField(response))
+        return;
+    const auto columns = GetColumnSubtypes(CoreTool.getParentDocument(response));
+    const KeptAnswers asInTable{response};
+    for (const FieldAdaptor& field : CollectDataObjects(response)) {
+        const auto column = columns.find(MakeColumnKey(GetDataName(field)));
+        if (!IsCalculatedText(field) || column == columns.end() || column->second == "D"_atom)
+            continue;
+        CAS::Text total;
+        if (double number = 0; Portfolio.getCollectionItemNumber(row, column->first, &number))
+            total = CAS::Text::fromUTF8(FormatString("%.15g", number));
+        else
+            Portfolio.getCollectionItemText(row, column->first, total.handle());
+        if (!total.isEmpty())
+            field.getPDField()->setValueText(FormString::fromText(total.handle()));
+    }
+}
+
 ReturnedTotals CalculateReturnedTotals(PDDoc form)
 {
     ReturnedTotals totals;
@@ -43,10 +76,9 @@ ReturnedTotals CalculateReturnedTotals(PDDoc form)
     };
     std::vector<Sent> calculated;
     for (const FieldAdaptor& each : CollectDataObjects(form))
-        if (CPDField* field = each.getPDField(); field->getType() == "Tx"_atom
-            && PDModel.isActionValid(GetTriggerAction(field->getDict(), "C"_atom, true)))
+        if (IsCalculatedText(each))
             if (std::optional<CAS::Text> value = GetDataText(each))
-                calculated.push_back({field->getFullName(), std::move(*value)});
+                calculated.push_back({each.getPDField()->getFullName(), std::move(*value)});
     if (calculated.empty())
         return totals;
     RunCalculations(form, nullptr);

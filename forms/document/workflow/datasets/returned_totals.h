@@ -13,3 +13,9 @@ struct ReturnedTotals {
 };
 // Puts them into an open document, too. Fields of XFA forms are left as they are.
 ReturnedTotals CalculateReturnedTotals(PDDoc form);
+
+// What a signed form calculates is in the table alone, since it stays as it was signed. Who reads
+// the response gets that, too: it is put into the open document, which nobody saves.
+void TakeTotalsOfTable(PDDoc response);
+
+bool IsCalculatedText(const FieldAdaptor& field); // of a plain form
