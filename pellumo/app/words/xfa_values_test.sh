@@ -214,4 +214,18 @@ form low "<field name='keys' w='3in' h='8mm'><ui><choiceList open='always'><bord
     <font typeface='Arial' size='10pt'/><items><text>one</text><text>two</text><text>three</text></items></field>" '' --dynamic
 expect 0 '^f\[0\].keys\[0\]	list	three$' "$work/low.pdf" choose 'f[0].keys[0]' three fields
 
+# The events of check boxes and radio buttons have the text before and after, as all others.
+script() { echo "<event activity='$1'><script contentType='application/x-javascript'>$2</script></event>"; }
+size="w='90pt' h='20pt'"
+note='log.rawValue += " " + xfa.event.prevText + "-" + xfa.event.newText;'
+radio() { echo "<field name='$1' $size><ui><checkButton/></ui><items><text>$1</text></items>$(script change "$note")</field>"; }
+for kind in '' --needs-rendering --dynamic; do
+    form entries "<field name='log' $size><ui><textEdit/></ui></field>
+        <field name='same' $size><ui><checkButton/></ui><items><text>yes</text><text>no</text></items>
+            <value><text>no</text></value>$(script change "$note")</field>
+        <exclGroup name='size' layout='tb'>$(radio S)$(radio L)</exclGroup>" '<log>Log:</log>' $kind
+    expect 0 '^f\[0\].log\[0\]	text	Log: no-yes -L L-S$' "$work/entries.pdf" press 'f[0].same[0]' press 'f[0].size[0]:L' \
+        press 'f[0].size[0]:S' fields
+done
+
 finish

@@ -6,6 +6,7 @@
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/layout/box/box_model.h"
 #include "forms/xfa/layout/pass/form_layout.h"
+#include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/queries/captions.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 
@@ -42,6 +43,23 @@ void XFAButtonEditor::onAction(xqWidget&)
 {
     if (isInKey())
         fireEvent(XFAActivityCode::click);
+}
+
+xqString XFAButtonEditor::getValueText() const
+{
+    const XFANode field = getField(), group = GetRadioGroup(field);
+    return group ? GetXFARawValueText(*group) : field ? GetXFARawValueText(*field) : xqString();
+}
+
+void XFAButtonEditor::fireChange(const xqString& former)
+{
+    const XFANode field = getField();
+    if (!field)
+        return;
+    XFAEventInfo event = getManager().newEvent(XFAActivityCode::change, field);
+    event.prevText = former;
+    event.change = event.newText = event.fullText = getValueText();
+    fireEvent(event);
 }
 
 // With the border, as far as that lies outside.
@@ -148,11 +166,12 @@ void XFACheckEditor::onAction(xqWidget& widget)
         XFANodeImpl* const element = PeekXFAChoice(field, XFATag::ui);
         const xqString next
             = nextValue(*formField, element && element->getFlag(XFATag::allowNeutral));
+        const xqString former = getValueText();
         formField->getElement(XFATag::value)->setEnum(XFAFlag::on, XFATag::override);
         formField->setRawValue(next);
         commitPending();
         onInvalidate(widget, widget.getRect(), false, true);
-        fireEvent(XFAActivityCode::change);
+        fireChange(former);
     }
     XFAButtonEditor::onAction(widget);
 }

@@ -20,6 +20,8 @@ protected:
     std::unique_ptr<xqWidget> createWidget() override;
     bool setupWidget(xqWidget& widget) override;
     void setCursor() override;
+    xqString getValueText() const; // of a radio button, that of its group
+    void fireChange(const xqString& former); // from that value to the one of now
 
 private:
     void redraw(const XFALayoutNode& node);

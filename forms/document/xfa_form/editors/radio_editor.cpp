@@ -63,8 +63,9 @@ void XFARadioEditor::onAction(xqWidget& widget)
     const XFANode field = getField();
     if (!IsXFAKindOf(field, classFormField))
         return;
+    const xqString former = getValueText();
     if (GetXFAEffectiveAccess(*field) == XFAAccess::open && select(*field))
-        fireEvent(XFAActivityCode::change);
+        fireChange(former);
     XFAButtonEditor::onAction(widget);
 }
 
@@ -96,9 +97,10 @@ void XFARadioEditor::onNavigate(xqWidget&, bool forward, WidgetKey key, bool sel
     if (!neighbour)
         return;
     const XFANode button = neighbour->getFormNode();
+    const xqString former = getValueText();
     if (selects)
         select(*button);
     getManager().setFocus(neighbour, {.kind = xqWidgetActivation::keyboard, .key = key});
-    fireEvent(XFAActivityCode::change);
+    fireChange(former);
     fireEvent(XFAActivityCode::click);
 }

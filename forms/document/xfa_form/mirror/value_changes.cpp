@@ -147,6 +147,7 @@ void OnZazoFormKeystroke(FormsNotificationRecord* record, void*)
 bool XFAFieldMirror::applyValue(CPDField& field, const XFANode& node, const xqString& value)
 {
     const xqRef<piDocumentContext> held(&form_);
+    const xqString former = GetXFARawValueText(*node);
     if (!piFieldValueBridge(form_, field, node).pushToXFA(value, true))
         return false;
     form_.loading().keepsStoredData = false;
@@ -164,6 +165,8 @@ bool XFAFieldMirror::applyValue(CPDField& field, const XFANode& node, const xqSt
         XFAEventInfo event;
         event.name = XFAActivityCode::change;
         event.target = target;
+        event.prevText = former;
+        event.change = event.newText = event.fullText = GetXFARawValueText(*node);
         form_.events().fireEvent(XFAActivity::change, target, event);
     }
     return true;
