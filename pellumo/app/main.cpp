@@ -2,6 +2,7 @@
 #include "pellumo/api/xfa.h"
 #include "pellumo/app/answers.h"
 #include "pellumo/app/command_run.h"
+#include "pellumo/app/entry_watch.h"
 #include "pellumo/app/form_user.h"
 #include "pellumo/core/host.h"
 #include "pellumo/core/plugin_loader.h"
@@ -134,6 +135,7 @@ Request readRequest(std::vector<std::string> words)
 void startPlugin()
 {
     startHost();
+    EntryWatch::recordLiveFields();
     const std::string failure = loadPlugin(os::mainBundle().executable.parent_path() / "Forms.so");
     if (!failure.empty())
         throw Refusal{"the forms plug-in does not start: " + failure};

@@ -1,4 +1,5 @@
 #include "pellumo/app/answers.h"
+#include "pellumo/app/entry_watch.h"
 #include "pellumo/app/failure_watch.h"
 #include "pellumo/app/form_fields.h"
 #include "pellumo/app/form_user.h"
@@ -35,9 +36,11 @@ void type(FormUser& user, Arguments arguments)
     const ScriptWatch scripts{fullNameOf(field)};
     const auto beeps = view::beepCount();
     const WarningWatch warnings;
+    bool isWhole = false;
     {
         const view::InputToCome untilTheFieldIsLeft;
         typeOver(user, firstWidget(user.document(), field, name), name, text);
+        isWhole = readEditedText(user.document()) == text;
         user.leaveField();
     }
 
@@ -66,8 +69,10 @@ void type(FormUser& user, Arguments arguments)
             || (view::beepCount() == beeps && !warnings.hasWarned && isStoredDate(held.front()));
     };
     const bool isRefused = warnings.hasWarned && after == before && after != text;
-    const bool isTaken = scripts.hasRewritten || after == text || after == withPoint || hadGroups
-        || isHeld()
+    // The field's own script may make of it what was there before, or nothing.
+    const bool isRewritten
+        = scripts.hasRewritten || (isWhole && view::beepCount() == beeps && !warnings.hasWarned);
+    const bool isTaken = isRewritten || after == text || after == withPoint || hadGroups || isHeld()
         || (after != before && !lacksDigits && !isRest(after, text) && !isRest(after, withPoint));
     if (scripts.hasRefused || isRefused || !isTaken)
         throw Refusal{inQuotes(name) + " does not take "
@@ -187,6 +192,7 @@ void press(FormUser& user, Arguments arguments)
 
     const std::string before = state(*widget), valueBefore = valueOf(field);
     const FailureWatch watch;
+    const EntryWatch entry{fullNameOf(field)};
     user.clickOn(*widget);
     requireScriptsWentWell();
     watch.tellAlert();
@@ -201,7 +207,7 @@ void press(FormUser& user, Arguments arguments)
     const std::string after = state(pressed);
     const bool isChosen = type == FieldType::radioButtons && after == onState(pressed);
     // A check box that has a third state is off in two of them.
-    if (after == before && !isChosen && valueOf(field) == valueBefore)
+    if (after == before && !isChosen && valueOf(field) == valueBefore && !entry.hasTaken)
         throw Refusal{inQuotes(target) + " did not change"};
 }
 
@@ -231,6 +237,7 @@ void pick(FormUser& user, Arguments arguments, bool beside)
         throw Refusal{inQuotes(name) + " offers no items"};
     if (beside && !takesSeveral(field))
         throw Refusal{inQuotes(name) + " takes one item only"};
+    const EntryWatch entry{fullNameOf(field)};
     PageView pageView = view::getPageView(user.document());
     PDAnnot widget = firstWidget(user.document(), field, name);
     if (type == FieldType::dropDown)
@@ -279,7 +286,7 @@ void pick(FormUser& user, Arguments arguments, bool beside)
 
     const std::string after = valueOf(requireField(user.document(), name));
     if (after.find(option->value) == std::string::npos
-        && after.find(option->shown) == std::string::npos)
+        && after.find(option->shown) == std::string::npos && !entry.hasTaken)
         throw Refusal{inQuotes(name) + " does not take " + inQuotes(item)};
 }
 

@@ -1,6 +1,7 @@
 #include "pellumo/app/words/live_filling.h"
 
 #include "pellumo/app/answers.h"
+#include "pellumo/app/entry_watch.h"
 #include "pellumo/app/failure_watch.h"
 #include "pellumo/app/form_user.h"
 #include "pellumo/app/live_fields.h"
@@ -12,7 +13,6 @@
 #include "pellumo/view/input.h"
 #include "pellumo/view/selection.h"
 #include "pellumo/view/view.h"
-#include "system/pasteboard.h"
 
 #include <algorithm>
 #include <cctype>
@@ -64,15 +64,6 @@ void typeOver(FormUser& user, const LiveField& field, const std::string& text)
     view::pressKey(pageView, deleteKey); // what stands selected: a completion, or the old text
 }
 
-std::string readEditedText(ViewDoc document)
-{
-    const os::Pasteboard before = os::generalPasteboard();
-    os::generalPasteboard().clear();
-    view::perform(document, view::EditCommand::selectAll);
-    view::perform(document, view::EditCommand::copy); // a password stays where it is
-    return std::exchange(os::generalPasteboard(), before).get(os::stringFlavour).value_or("");
-}
-
 // A number loses all that only makes it readable, and a date is stored in one notation.
 bool isTaken(const LiveField& before, const LiveField& after, const std::string& text,
     bool hasBeeped, bool hasWarned)
@@ -100,13 +91,18 @@ void typeLive(FormUser& user, const LiveField& field, const std::string& text)
 {
     const int beeps = view::beepCount();
     const WarningWatch warnings;
+    bool isWhole = false;
     {
         const view::InputToCome untilTheFieldIsLeft;
         typeOver(user, field, text);
+        isWhole = readEditedText(user.document()) == text;
         user.leaveField();
     }
     const bool hasBeeped = view::beepCount() != beeps;
-    if (!isTaken(field, readAgain(user, field), text, hasBeeped, warnings.hasWarned))
+    const LiveField after = readAgain(user, field);
+    // Its own script may make of it what was there before, or nothing.
+    const bool isRewritten = isWhole && !hasBeeped && !warnings.hasWarned;
+    if (!isRewritten && !isTaken(field, after, text, hasBeeped, warnings.hasWarned))
         throw Refusal{inQuotes(field.name) + " does not take "
             + (field.isPassword ? "that password" : inQuotes(onOneLine(text)))};
     wasWarned() |= warnings.hasWarned;
@@ -159,13 +155,14 @@ void pressLive(FormUser& user, const LiveField& field, const std::string& state)
     }
 
     const FailureWatch watch;
+    const EntryWatch entry{field.name};
     click(user, field, isRadio ? static_cast<std::size_t>(button - field.options.begin()) : 0);
     requireScriptsWentWell();
     watch.tellAlert();
     if (field.type == FieldType::button || view::isViewDocDead(user.document()))
         return;
     const std::string after = readAgain(user, field).value;
-    if (after == field.value && !(isRadio && after == button->value))
+    if (after == field.value && !(isRadio && after == button->value) && !entry.hasTaken)
         throw Refusal{inQuotes(field.name) + " did not change"};
 }
 
@@ -181,6 +178,7 @@ void pickLive(FormUser& user, const LiveField& field, const std::string& item, b
     if (beside && !field.takesSeveral)
         throw Refusal{inQuotes(field.name) + " takes one item only"};
     const WarningWatch warnings;
+    const EntryWatch entry{field.name};
     const PageView pageView = view::getPageView(user.document());
     const bool dropsDown = field.type == FieldType::dropDown;
     if (dropsDown) {
@@ -216,7 +214,8 @@ void pickLive(FormUser& user, const LiveField& field, const std::string& item, b
     const LiveField after = readAgain(user, field);
     wasWarned() |= warnings.hasWarned;
     // A number has lost the zero of "02".
-    if (after.value.find(option->value) == std::string::npos && after.shown != item)
+    if (after.value.find(option->value) == std::string::npos && after.shown != item
+        && (warnings.hasWarned || !entry.hasTaken))
         throw Refusal{inQuotes(field.name) + " does not take " + inQuotes(item)};
 }
 

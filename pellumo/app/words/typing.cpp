@@ -9,6 +9,7 @@
 #include "pellumo/view/input.h"
 #include "pellumo/view/selection.h"
 #include "pellumo/view/view.h"
+#include "system/pasteboard.h"
 
 #include <algorithm>
 #include <cmath>
@@ -78,6 +79,15 @@ void pressKeys(PageView pageView, char16_t key, std::size_t times, std::int16_t 
 bool isEditingText(ViewDoc document)
 {
     return view::getSelectionType(document) == internAtom("PeluTextEditSelection");
+}
+
+std::string readEditedText(ViewDoc document)
+{
+    const os::Pasteboard before = os::generalPasteboard();
+    os::generalPasteboard().clear();
+    view::perform(document, view::EditCommand::selectAll);
+    view::perform(document, view::EditCommand::copy);
+    return std::exchange(os::generalPasteboard(), before).get(os::stringFlavour).value_or("");
 }
 
 bool isRest(const std::string& part, const std::string& whole)

@@ -20,6 +20,8 @@ std::u16string toKeys(const std::string& characters);
 std::string withoutControls(std::string text);
 void pressKeys(PageView pageView, char16_t key, std::size_t times, std::int16_t modifiers = 0);
 bool isEditingText(ViewDoc document);
+// All of what stands in the field that is being edited; nothing of a password.
+std::string readEditedText(ViewDoc document);
 std::string digitsOf(const std::string& text);
 // Whether `part` is what is left of `whole` when some characters were not let in.
 bool isRest(const std::string& part, const std::string& whole);

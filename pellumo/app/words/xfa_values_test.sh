@@ -214,18 +214,29 @@ form low "<field name='keys' w='3in' h='8mm'><ui><choiceList open='always'><bord
     <font typeface='Arial' size='10pt'/><items><text>one</text><text>two</text><text>three</text></items></field>" '' --dynamic
 expect 0 '^f\[0\].keys\[0\]	list	three$' "$work/low.pdf" choose 'f[0].keys[0]' three fields
 
-# The events of check boxes and radio buttons have the text before and after, as all others.
+# A field's own script may make of an entry what was there before, or nothing: that refuses nothing. Each event has
+# the text before and after, also those of buttons.
 script() { echo "<event activity='$1'><script contentType='application/x-javascript'>$2</script></event>"; }
 size="w='90pt' h='20pt'"
 note='log.rawValue += " " + xfa.event.prevText + "-" + xfa.event.newText;'
+clear='if (this.rawValue) { log.rawValue += " " + this.rawValue; this.rawValue = null; }'
 radio() { echo "<field name='$1' $size><ui><checkButton/></ui><items><text>$1</text></items>$(script change "$note")</field>"; }
 for kind in '' --needs-rendering --dynamic; do
     form entries "<field name='log' $size><ui><textEdit/></ui></field>
+        <field name='name' $size><ui><textEdit/></ui>$(script exit 'this.rawValue = this.rawValue.toUpperCase()')</field>
+        <field name='part' $size><ui><textEdit/></ui>$(script exit "$clear")</field>
+        <field name='add' $size><ui><choiceList/></ui><items><text>Cup</text><text>Fork</text></items>$(script exit "$clear")</field>
         <field name='same' $size><ui><checkButton/></ui><items><text>yes</text><text>no</text></items>
-            <value><text>no</text></value>$(script change "$note")</field>
-        <exclGroup name='size' layout='tb'>$(radio S)$(radio L)</exclGroup>" '<log>Log:</log>' $kind
-    expect 0 '^f\[0\].log\[0\]	text	Log: no-yes -L L-S$' "$work/entries.pdf" press 'f[0].same[0]' press 'f[0].size[0]:L' \
+            <value><text>no</text></value>$(script change "$note this.rawValue = \"no\"")</field>
+        <exclGroup name='size' layout='tb'>$(radio S)$(radio L)</exclGroup>
+        <field name='pin' $size><ui><textEdit/></ui>$(script change 'if (!/[0-9]/.test(xfa.event.change)) xfa.event.change = ""')</field>" \
+        '<log>Log:</log><name>ANN</name>' $kind
+    expect 0 '^f\[0\].log\[0\]	text	Log: nut Fork no-yes -L L-S$' "$work/entries.pdf" type 'f[0].name[0]' ann \
+        type 'f[0].part[0]' nut choose 'f[0].add[0]' Fork press 'f[0].same[0]' press 'f[0].size[0]:L' \
         press 'f[0].size[0]:S' fields
+    expect 1 "does not take '1a2'" "$work/entries.pdf" type 'f[0].pin[0]' 1a2
+    expect 0 'check box	same' "$work/entries.pdf" press 'f[0].same[0]' accessible
+    grep -q 'same.*checked' "$work/out" && fail "$kind: a box that its script has turned off is ticked"
 done
 
 finish

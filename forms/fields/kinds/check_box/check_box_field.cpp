@@ -172,7 +172,9 @@ void CChkBxWidget::toggleXFA(const XFANode& node)
     const TriState present = getTriState();
     const WidgetGuard guard{*this};
     if (present == TriState::neutral || (present == TriState::off && !allowsNeutral())) {
-        if (field_.CPDField::setValue(field_.newState(onState_), "V"_atom) && guard) {
+        // The form's own script may have turned it off again.
+        if (field_.CPDField::setValue(field_.newState(onState_), "V"_atom) && guard
+            && IsWidgetStateCurrentValue(*this)) {
             triState_ = TriState::on;
             setAppearanceState(onState_);
         }
