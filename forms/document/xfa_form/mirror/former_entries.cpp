@@ -6,6 +6,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/dom/tree/occurrences.h"
 #include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/form/nodes/field_data.h"
 #include "forms/xfa/form/nodes/instance_manager.h"
 #include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/containers/excl_group.h"

@@ -1,6 +1,5 @@
 #include "forms/document/xfa_form/mirror/saved_values.h"
 
-#include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
@@ -10,6 +9,8 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/text.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/dom/node/node.h"
+#include "forms/xfa/form/nodes/field_data.h"
 
 #include <zlib.h>
 

@@ -18,6 +18,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/form/nodes/field_data.h"
 #include "forms/xfa/form/nodes/instance_manager.h"
 #include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/containers/excl_group.h"
@@ -272,19 +273,6 @@ bool IsXFAFieldUnfilled(XFANodeImpl& node)
     auto* const design = castObject<XFAProtoableNodeImpl>(&node);
     return value.isEmpty()
         || (design && design->getProto() && GetXFARawValueText(*design->getProto()) == value);
-}
-
-bool HasXFAFieldData(XFANodeImpl& node)
-{
-    const auto hasBinding = [](XFANodeImpl* each) {
-        const XFADataBinding* const binding = XFADataBinding::of(each);
-        return binding && binding->hasBinding();
-    };
-    auto* const group = castObject<XFAExclGroupImpl>(&node);
-    return hasBinding(&node)
-        || (group ? std::ranges::any_of(group->getMembers(),
-                [&](const XFAField& member) { return hasBinding(member.get()); })
-                  : castObject<XFAExclGroupImpl>(node.getParent()) && hasBinding(node.getParent()));
 }
 
 bool IsInXFARow(XFANodeImpl& field)

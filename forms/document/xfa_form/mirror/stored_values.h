@@ -33,9 +33,6 @@ std::vector<XFAOwnValue> FindXFAOwnValuesOnPage(PDDoc document, XFAFormModelImpl
 // Nobody has filled it in: it is empty, or holds what the template begins with.
 bool IsXFAFieldUnfilled(XFANodeImpl& field);
 
-// Its value is in the data. That of a radio group may be there once for all buttons, or with each.
-bool HasXFAFieldData(XFANodeImpl& field);
-
 // There may be several of the subform that it stands in, or of one around that.
 bool IsInXFARow(XFANodeImpl& field);
 

@@ -6,6 +6,7 @@
 #include "forms/xfa/dom/schema/schema.h"
 #include "forms/xfa/dom/tree/occurrences.h"
 #include "forms/xfa/form/events/form_events.h"
+#include "forms/xfa/form/nodes/field_data.h"
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/form/nodes/instance_manager.h"
 #include "forms/xfa/form/state/form_state.h"
@@ -148,13 +149,6 @@ void releaseProtos(XFANodeImpl& node)
         user->releaseProto();
     for (XFANodeImpl* child : node.children())
         releaseProtos(*child);
-}
-
-bool hasData(XFANodeImpl& field)
-{
-    XFANodeImpl* const parent = field.getParent();
-    return GetXFABoundData(&field)
-        || (GetXFATag(parent) == XFATag::exclGroup && GetXFABoundData(parent));
 }
 
 std::vector<xqString> textsIn(const xqElementImpl& state, xqAtom name)
@@ -304,7 +298,7 @@ void XFAFormState::keepPageValues(XFANodeImpl& root)
 {
     const auto keep = [&](XFANodeImpl& field) {
         XFANodeImpl* const value = field.getChildByTag(XFATag::value, 0);
-        const bool isBound = hasData(field);
+        const bool isBound = HasXFAFieldData(field);
         // A result is calculated again, unless somebody has corrected it.
         const bool isKept = value && !value->isDefault()
             && (PeekXFAPath(&field, {XFATag::calculate, XFATag::script})

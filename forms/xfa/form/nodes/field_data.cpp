@@ -1,0 +1,21 @@
+#include "forms/xfa/form/nodes/field_data.h"
+
+#include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/fields/field.h"
+
+#include <algorithm>
+
+bool HasXFAFieldData(XFANodeImpl& field)
+{
+    const auto hasBinding = [](XFANodeImpl* each) {
+        const XFADataBinding* const binding = XFADataBinding::of(each);
+        return binding && binding->hasBinding();
+    };
+    auto* const group = castObject<XFAExclGroupImpl>(&field);
+    return hasBinding(&field)
+        || (group
+                ? std::ranges::any_of(group->getMembers(),
+                    [&](const XFAField& member) { return hasBinding(member.get()); })
+                : castObject<XFAExclGroupImpl>(field.getParent()) && hasBinding(field.getParent()));
+}
