@@ -29,6 +29,7 @@ struct PDFContent {
     FixedRect box; // that is shown
     std::map<std::uint32_t, KeptForm> keptForms; // but for those that are still in their file
     std::set<std::uint32_t> blankPages; // object numbers
+    std::map<std::uint32_t, std::optional<FixedRect>> annotations; // likewise
 };
 
 namespace {
@@ -47,6 +48,17 @@ FixedRect boundsOf(CosObj form)
     FixedRect bounds;
     support::transformRect(&bounds, &matrix, &box);
     return bounds;
+}
+
+std::string boxText(const FixedRect& box)
+{
+    std::string numbers;
+    for (const Fixed side : {box.left, box.bottom, box.right, box.top}) {
+        char digits[33];
+        support::fixedToString(side, digits, sizeof digits, 4);
+        numbers.append(" ").append(digits);
+    }
+    return "[" + numbers + "]";
 }
 
 std::string textOf(Value value, std::vector<Value>& references)
@@ -194,6 +206,13 @@ private:
             !program.empty())
             return "<<" + entriesOf(*cos::dictionaryOf(value.node()), document_.serial, waiting_)
                 + program + ">>";
+        if (const auto placed = content_.annotations.find(reference.referredNumber());
+            placed != content_.annotations.end())
+            return placed->second ? "<<"
+                    + entriesOf(*cos::dictionaryOf(value.node()), document_.serial, waiting_,
+                        internAtom("Rect"))
+                    + " /Rect " + boxText(*placed->second) + ">>"
+                                  : "null";
         if (content_.blankPages.contains(reference.referredNumber()))
             return "<<"
                 + entriesOf(*cos::dictionaryOf(value.node()), document_.serial, waiting_,
@@ -225,17 +244,6 @@ private:
     std::map<std::uint32_t, Place> places_;
     std::vector<Value> waiting_;
 };
-
-std::string boxText(const FixedRect& box)
-{
-    std::string numbers;
-    for (const Fixed side : {box.left, box.bottom, box.right, box.top}) {
-        char digits[33];
-        support::fixedToString(side, digits, sizeof digits, 4);
-        numbers.append(" ").append(digits);
-    }
-    return "[" + numbers + "]";
-}
 
 }
 
@@ -287,10 +295,12 @@ std::string writeAsFile(const PDFContent& content, std::int32_t rotation)
         file.add("<</Type /Catalog /Pages " + pages + file.entry("OCProperties", layers) + ">>"));
 }
 
-std::string writeForPainting(
-    CosDoc document, const std::set<std::int32_t>& blankPages, Medium medium)
+std::string writeForPainting(CosDoc document, const std::set<std::int32_t>& blankPages,
+    const PlacedAnnotations& annotations, Medium medium)
 {
     PDFContent content{.document = document->serial};
+    for (const auto& [annotation, rect] : annotations)
+        content.annotations.emplace(annotation->number, rect);
     for (const std::int32_t index : blankPages) {
         const PDPage page = model::acquirePage(model::docFromCosDoc(document), index);
         content.blankPages.insert(model::getPageCosObj(page)->number);

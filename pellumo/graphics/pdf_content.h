@@ -2,7 +2,10 @@
 
 #include "pellumo/graphics/draw_list.h"
 
+#include <optional>
 #include <set>
+#include <utility>
+#include <vector>
 
 // Pages and form XObjects, kept from when they are drawn until a picture is asked for.
 
@@ -20,9 +23,12 @@ std::string writeAsFile(const PDFContent& content, std::int32_t rotation);
 // A document may have other layers and annotations for paper than for the screen.
 enum class Medium { screen, paper };
 
-// The document as it is now, with all its annotations and without a form, and with the layers that
-// the medium shows; those pages, by their places in it, without their contents.
-std::string writeForPainting(
-    CosDoc document, const std::set<std::int32_t>& blankPages, Medium medium);
+// The dictionaries of annotations, and where each stands: nowhere without a rectangle.
+using PlacedAnnotations = std::vector<std::pair<CosObj, std::optional<FixedRect>>>;
+
+// The document as it is now, with all its other annotations and without a form, and with the layers
+// that the medium shows; those pages, by their places in it, without their contents.
+std::string writeForPainting(CosDoc document, const std::set<std::int32_t>& blankPages,
+    const PlacedAnnotations& annotations, Medium medium);
 
 }

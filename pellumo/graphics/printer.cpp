@@ -76,10 +76,13 @@ private:
 std::string paintPDF(CosDoc document, std::span<const PrintedPage> pages, Medium medium)
 {
     std::set<std::int32_t> blank;
-    for (const PrintedPage& page : pages)
+    PlacedAnnotations annotations;
+    for (const PrintedPage& page : pages) {
         if (page.content)
             blank.insert(page.index);
-    const std::string file = writeForPainting(document, blank, medium);
+        annotations.insert(annotations.end(), page.annotations.begin(), page.annotations.end());
+    }
+    const std::string file = writeForPainting(document, blank, annotations, medium);
     Printer printer{medium};
     return paintApart([&] { return printer.print(file, pages); });
 }

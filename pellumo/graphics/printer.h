@@ -16,6 +16,7 @@ struct PrintedPage {
     double unit = 1; // how many points on paper one of the page is long
     // In place of what the file has for the page, in points from its left top corner.
     std::optional<std::vector<Kept<Ink>>> content;
+    PlacedAnnotations annotations; // that stand elsewhere than the file says
 };
 
 // The bytes of a PDF file with what these pages show. Annotations are on top of them; these and the

@@ -179,6 +179,7 @@ void installCoreToolTable()
     table.set(CoreTool.getSmoothingFlags, [] { return std::uint16_t{0}; });
     table.set(CoreTool.registerPageContentProvider, view::registerPageContentProvider);
     table.set(CoreTool.unregisterPageContentProvider, view::unregisterPageContentProvider);
+    table.set(setPaperPages, view::setPaperPages);
     table.set(CoreTool.registerNotification,
         [](CoreToolNotification number, ExtensionID extension, TableRoutine proc, void* clientData,
             std::int32_t) { coreToolNotifications().add(number, extension, proc, clientData); });

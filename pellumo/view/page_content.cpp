@@ -13,6 +13,7 @@ namespace pellumo::view {
 namespace {
 
 std::vector<const PageContentProvider*> providers;
+const PaperPages* paperPages = nullptr;
 
 }
 
@@ -24,6 +25,16 @@ void registerPageContentProvider(const PageContentProvider* provider)
 void unregisterPageContentProvider(const PageContentProvider* provider)
 {
     std::erase(providers, provider);
+}
+
+void setPaperPages(const PaperPages* pages)
+{
+    paperPages = pages;
+}
+
+const PaperPages* findPaperPages(PDDoc document)
+{
+    return paperPages && paperPages->document == document ? paperPages : nullptr;
 }
 
 const PageContentProvider* findPageContentProvider(PDPage page)

@@ -1,12 +1,16 @@
 #pragma once
 
-#include "pellumo/api/core_tool.h"
+#include "pellumo/api/paper_pages.h"
 #include "pellumo/graphics/port/port.h"
 
 namespace pellumo::view {
 
 void registerPageContentProvider(const PageContentProvider* provider);
 void unregisterPageContentProvider(const PageContentProvider* provider);
+
+// Null ends it.
+void setPaperPages(const PaperPages* pages);
+const PaperPages* findPaperPages(PDDoc document); // or null
 
 // Whoever draws the page, which has no content of its own; or null.
 const PageContentProvider* findPageContentProvider(PDPage page);

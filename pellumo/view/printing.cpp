@@ -1,6 +1,7 @@
 #include "pellumo/view/printing.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/core/tables.h"
+#include "pellumo/fonts/counted.h"
 #include "pellumo/graphics/printer.h"
 #include "pellumo/model/model.h"
 #include "pellumo/script/script.h"
@@ -27,6 +28,28 @@
 namespace pellumo::view {
 namespace {
 
+// With all that whoever has other pages for paper wants to stand there in place of the page's own.
+void prepareForPaper(const PaperPages& paper, PDPage page, graphics::PrintedPage& printed)
+{
+    std::vector<graphics::Kept<graphics::Ink>> content;
+    const PageFrame frame{{}, model::getCropBox(page), model::getPageRotate(page)};
+    const fonts::Counted<graphics::PortRecord> port{new graphics::PortRecord{
+        [&](graphics::Kept<graphics::Ink> ink) { content.push_back(std::move(ink)); },
+        pageToPort(frame, 1)}};
+    if (!callOut([&] { return paper.draw(page, port.get(), &frame.crop, paper.clientData); }))
+        return;
+    printed.content = std::move(content);
+    for (std::int32_t i = 0; i < model::getPageAnnotCount(page); ++i) {
+        const PDAnnot annotation = model::getPageAnnot(page, i);
+        const FixedRect own = model::getAnnotRect(annotation);
+        FixedRect rect = own;
+        if (!callOut([&] { return paper.place(annotation, &rect, paper.clientData); }))
+            printed.annotations.emplace_back(model::getAnnotCosObj(annotation), std::nullopt);
+        else if (rect != own)
+            printed.annotations.emplace_back(model::getAnnotCosObj(annotation), rect);
+    }
+}
+
 graphics::PrintedPage preparePage(PDDoc document, std::int32_t index, graphics::Medium medium)
 {
     PDPage page = model::acquirePage(document, index);
@@ -39,6 +62,9 @@ graphics::PrintedPage preparePage(PDDoc document, std::int32_t index, graphics::
         drawPageContent(*provider, page, frame.crop, pageToPort(frame, 1),
             PageContentProvider::onPaper,
             [&](graphics::Kept<graphics::Ink> ink) { printed.content->push_back(std::move(ink)); });
+    } else if (const PaperPages* const paper
+        = medium == graphics::Medium::paper ? findPaperPages(document) : nullptr) {
+        prepareForPaper(*paper, page, printed);
     }
     model::releasePage(page);
     return printed;

@@ -7,6 +7,8 @@
 #include "forms/document/xfa_form/events/host_checks.h"
 #include "forms/document/xfa_form/rendering/cut_texts.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
+#include "forms/document/xfa_form/rendering/paper_pages.h"
+#include "forms/document/xfa_form/rendering/signed_pages.h"
 #include "forms/fields/textedit/text_edit.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/screen/error_reports.h"
@@ -58,7 +60,10 @@ bool mayPrint(ViewDoc view)
     }
     form->rendering().regenerate(false); // the host wouldn't wait until there is time for it
     if (form->getDocument())
-        ReportingEngineErrors([&] { TellOfCutXFATexts(*form); });
+        ReportingEngineErrors([&] {
+            TellOfCutXFATexts(*form);
+            TellOfXFATextsOnPaper(*form);
+        });
     return form->getDocument() != nullptr;
 }
 
@@ -80,6 +85,7 @@ void printViewDoc(ViewDoc view)
         PeluView.clearSelection(view, true); // what is being edited counts
     if (!mayPrint(view))
         return;
+    const XFAPaperPages paper(formOf(view));
     const auto print = originalOf(PeluView.printViewDoc, hostCallback<printViewDoc>());
     if (const std::int32_t error = tryHost([&] { print(view); })) {
         firePostPrint(view, nullptr);
@@ -89,9 +95,11 @@ void printViewDoc(ViewDoc view)
 
 void printViewDocWithParams(ViewDoc view, PrintParams* params)
 {
-    if (mayPrint(view))
-        originalOf(PeluView.printViewDocWithParams, hostCallback<printViewDocWithParams>())(
-            view, params);
+    if (!mayPrint(view))
+        return;
+    const XFAPaperPages paper(formOf(view));
+    originalOf(PeluView.printViewDocWithParams, hostCallback<printViewDocWithParams>())(
+        view, params);
 }
 
 }

@@ -1,4 +1,4 @@
-#include "forms/document/xfa_form/display/page_space.h"
+#include "forms/document/xfa_form/display/page_painting.h"
 #include "forms/document/xfa_form/display/xfa_display.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/drawers/widget_drawer.h"
@@ -7,7 +7,6 @@
 #include "forms/document/xfa_form/rendering/layout_fonts.h"
 #include "forms/document/xfa_form/rendering/pages_of_others.h"
 #include "forms/document/xfa_output/formfields/drivers/reconciling_driver.h"
-#include "forms/document/xfa_output/toq/toq_driver.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/appearance/fonts/document/font_services.h"
 #include "forms/fields/appearance/fonts/document/pelu_font_service.h"
@@ -17,7 +16,6 @@
 #include "forms/util/pdf/held_page.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/error_reports.h"
-#include "forms/xfa/layout/pass/form_layout.h"
 #include "pellumo/api/pd_model.h"
 
 void piXFADisplay::drawPageContent(
@@ -29,19 +27,11 @@ void piXFADisplay::drawPageContent(
         return;
     ReportingEngineErrors([&] {
         const XFAPageSpace space(page);
-        const TOQMatrix before = Toq().port.GetMatrix(port);
-        const AtEnd restore([&] { Toq().port.SetMatrix(port, before); });
-        Toq().port.SetMatrix(port, space.toPort(before));
-
         const bool isForPaper = flags & PageContentProvider::onPaper;
         TOQDriver& driver = isForPaper ? *display->printDriver_ : *display->screenDriver_;
-        const TOQDriver::PortScope lent(driver, port);
         if (!isForPaper)
             display->takeViewerColours();
-        // The selection belongs to the editor's text alone.
-        XFAInteractiveLayoutEnv& env = display->layout_->getLayoutEnv();
-        const AtEnd end([&] { env.isDeviceDrawing = false; });
-        env.isDeviceDrawing = true;
+        const XFAPagePainting painting(driver, *display->layout_, space, port);
         display->renderPage(
             display->getFormPage(PDModel.getPageNumber(page)), space.fromPage(*part), isForPaper);
     });

@@ -3,6 +3,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
+#include "forms/document/xfa_form/rendering/paper_pages.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/kinds/text/text_widget.h"
 #include "forms/fields/tree/field_tree.h"
@@ -76,8 +77,9 @@ std::vector<XFAOwnValue> findCutAmounts(piDocumentContext& form)
 // made them, or somebody has signed them.
 void findCutTexts(piDocumentContext& form, std::vector<XFAOwnValue>& cut)
 {
-    CPDFieldTree* const tree
-        = form.needsDynamicRender(true) ? nullptr : GetAllFields(form.getDocument(), true);
+    CPDFieldTree* const tree = form.needsDynamicRender(true) || IsXFAPrintedAnew(form)
+        ? nullptr
+        : GetAllFields(form.getDocument(), true);
     if (!tree)
         return;
     tree->forEachField(true, [&](CPDField* field) {

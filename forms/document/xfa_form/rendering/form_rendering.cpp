@@ -136,6 +136,7 @@ XFAFormRendering::~XFAFormRendering()
 void XFAFormRendering::close()
 {
     ForgetCommentsOnNotice(form_.getDocument());
+    ForgetXFATextsOfPages(form_.getDocument());
     if (std::exchange(state_->hasIdleProc, false))
         PeluView.unregisterIdleProc(hostCallback<regenerateWhenIdle>(), &form_);
     state_->tagger.reset();
@@ -273,6 +274,8 @@ void XFAFormRendering::requestRelayout(bool isFull, bool isForced)
     if (!form_.loading().wasLoadedOnce) { // nobody has changed anything yet
         state_->fieldsUnlikePages = FindXFAFieldsUnlikePages(form_);
         state_->signaturesOutOfSight = FindXFASignaturesOutOfSight(form_);
+        if (!form_.needsDynamicRender(true) && !HasOwnXFAPages(form_.getDocument()))
+            KeepXFATextsOfPages(form_);
     }
     refreshAccessibility();
 }
@@ -354,8 +357,10 @@ void XFAFormRendering::regenerate(bool reportsErrors)
             const bool changesPages = std::exchange(state_->layout->haveContentsChanged, false)
                 && !form_.needsDynamicRender(true);
             const bool writesAgain = changesPages && HasOwnXFAPages(form_.getDocument());
-            if (changesPages && !writesAgain)
+            if (changesPages && !writesAgain) {
                 TellOfXFAFieldsUnlikePages(form_, state_->fieldsUnlikePages);
+                TellOfXFATextsUnlikePages(form_);
+            }
             if ((changesPages && !writesAgain) || needsRegeneration())
                 TellOfXFASignaturesOutOfSight(form_, state_->signaturesOutOfSight);
             if (writesAgain)

@@ -6,11 +6,13 @@
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/rendering/pages_of_others.h"
+#include "forms/document/xfa_form/rendering/signed_pages.h"
 #include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/base/number_text.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/field_edit_handler.h"
 #include "forms/fields/base/in_place_edit.h"
 #include "forms/fields/base/widget.h"
 #include "forms/fields/kinds/combo_box/combo_drop_down.h"
@@ -27,6 +29,7 @@
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/layout/traversal/traversal_order.h"
+#include "forms/xfa/template/fields/field.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
@@ -233,6 +236,7 @@ bool HasOwnXFAPages(PDDoc document)
 
 void KeepSignedXFAPages(piDocumentContext& form)
 {
+    KeepXFATextsOfPages(form);
     XFAFormAnalysis analysis = form.getAnalysis();
     if (!analysis.needsDynamicRender || analysis.usesZazoFormLayout)
         return;

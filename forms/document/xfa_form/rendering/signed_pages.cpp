@@ -2,9 +2,13 @@
 
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
+#include "forms/document/xfa_form/mirror/value_list.h"
+#include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/rendering/page_writer.h"
+#include "forms/document/xfa_form/rendering/paper_pages.h"
 #include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/document/xfa_output/formfields/records/page_reset.h"
+#include "forms/engine/text/model/range.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
@@ -14,8 +18,14 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
-#include "forms/xfa/template/containers/container.h"
+#include "forms/xfa/layout/box/content_box.h"
+#include "forms/xfa/layout/pass/form_layout.h"
+#include "forms/xfa/template/containers/draw.h"
+#include "forms/xfa/template/queries/captions.h"
 #include "forms/xfa/template/queries/field_visiting.h"
+
+#include <unordered_map>
+#include <vector>
 
 std::set<std::string> FindXFAFieldsUnlikePages(piDocumentContext& form)
 {
@@ -61,6 +71,55 @@ std::set<std::string> FindXFASignaturesOutOfSight(piDocumentContext& form)
 
 namespace {
 
+// A draw shows other objects in its laid-out text alone.
+xqString textBesideValue(XFANodeImpl& node, XFAFormLayout& layout)
+{
+    auto* const draw = castObject<XFADrawImpl>(&node);
+    if (!draw)
+        return GetNodeCaptionText(&node);
+    const XFALayoutNode shown = layout.getFirstLayoutNode(node);
+    auto* const box = shown ? shown->getBoxModel().as<XFABoxModelContentImpl>() : nullptr;
+    xqTextRegion* const text = box && box->hasResolvedReferences() ? box->getTextRegion() : nullptr;
+    return text ? xqTextRange(text).getText(true) : draw->getRawValue();
+}
+
+template <class Visit> void visitDrawsAndFields(XFANodeImpl& container, const Visit& visit)
+{
+    for (XFANodeImpl* const child : container.children())
+        if (child->isKindOf(classDraw) || child->isKindOf(classField))
+            visit(*child);
+        else if (child->isContainer())
+            visitDrawsAndFields(*child, visit);
+}
+
+void tellOfTexts(piDocumentContext& form, const std::vector<XFAOwnValue>& texts)
+{
+    const ViewDoc view = PeluView.findViewDoc(form.getDocument());
+    if (texts.empty() || !view || !form.loading().isWatched)
+        return;
+    CAS::Text message
+        = MakeUIStringTextByKey(IsXFAPrintedAnew(form) ? "$$$/Forms/SignedPages/TextsButPaper"
+                                                       : "$$$/Forms/SignedPages/Texts");
+    message.replaceCString("%1", CAS::Text::fromUTF8(ListXFAValues(texts)));
+    ShowNoteText(view, message);
+}
+
+struct TextOnPage {
+    XFANode node;
+    xqString text;
+};
+// Never destroyed: at exit the host may be gone.
+std::unordered_map<PDDoc, std::vector<TextOnPage>>& textsOfPages()
+{
+    static auto& all = *new std::unordered_map<PDDoc, std::vector<TextOnPage>>;
+    return all;
+}
+
+XFAOwnValue nameText(XFANodeImpl& node, const xqString& text)
+{
+    return {NewASTextFromXQString(node.getSOMName()), NewASTextFromXQString(text)};
+}
+
 void tellOfNew(piDocumentContext& form, const char* key, std::set<std::string> now,
     std::set<std::string>& told)
 {
@@ -87,4 +146,59 @@ void TellOfXFAFieldsUnlikePages(piDocumentContext& form, std::set<std::string>& 
 void TellOfXFASignaturesOutOfSight(piDocumentContext& form, std::set<std::string>& told)
 {
     tellOfNew(form, "$$$/Forms/SignedPages/Signature", FindXFASignaturesOutOfSight(form), told);
+}
+
+void KeepXFATextsOfPages(piDocumentContext& form)
+{
+    const PDDoc document = form.getDocument();
+    XFAFormModelImpl* const model = GetXFAFormModel(form.getAppModel());
+    XFAFormLayout* const layout = form.rendering().getLayout();
+    if (!model || !layout || !document || !ReadNotedFormPages(document))
+        return;
+    std::vector<TextOnPage>& texts = textsOfPages()[document];
+    texts.clear();
+    visitDrawsAndFields(*model, [&](XFANodeImpl& node) {
+        if (xqString text = textBesideValue(node, *layout); !text.isEmpty())
+            texts.push_back({&node, std::move(text)});
+    });
+}
+
+void ForgetXFATextsOfPages(PDDoc document)
+{
+    textsOfPages().erase(document);
+}
+
+void TellOfXFATextsUnlikePages(piDocumentContext& form)
+{
+    const auto kept = textsOfPages().find(form.getDocument());
+    XFAFormLayout* const layout = form.rendering().getLayout();
+    if (kept == textsOfPages().end() || !layout)
+        return;
+    std::vector<XFAOwnValue> changed;
+    std::erase_if(kept->second, [&](const TextOnPage& former) {
+        const xqString now
+            = former.node->getModel() ? textBesideValue(*former.node, *layout) : former.text;
+        if (now == former.text)
+            return false;
+        changed.push_back(nameText(*former.node, now));
+        return true;
+    });
+    tellOfTexts(form, changed);
+}
+
+void TellOfXFATextsOnPaper(piDocumentContext& form)
+{
+    const PDDoc document = form.getDocument();
+    XFAFormModelImpl* const model = GetXFAFormModel(form.getAppModel());
+    XFAFormLayout* const layout = form.rendering().getLayout();
+    if (!model || !layout || form.needsDynamicRender(true) || !ReadNotedFormPages(document)
+        || HasOwnXFAPages(document) || IsXFAPrintedAnew(form))
+        return;
+    std::vector<XFAOwnValue> texts;
+    visitDrawsAndFields(*model, [&](XFANodeImpl& node) {
+        const XFALayoutNode shown = layout->getFirstLayoutNode(node);
+        if (shown && shown->getBoxModel() && shown->getBoxModel()->hasResolvedReferences())
+            texts.push_back(nameText(node, textBesideValue(node, *layout)));
+    });
+    tellOfTexts(form, texts);
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "pellumo/api/types.h"
+
 #include <set>
 #include <string>
 
@@ -16,3 +18,12 @@ std::set<std::string> FindXFASignaturesOutOfSight(piDocumentContext& form);
 // Each tells the person of those that are new since the last time, and what `told` is then.
 void TellOfXFAFieldsUnlikePages(piDocumentContext& form, std::set<std::string>& told);
 void TellOfXFASignaturesOutOfSight(piDocumentContext& form, std::set<std::string>& told);
+
+// From now on the pages stay as they are. Texts that the form changes later are told: its draws,
+// which may show what fields say, and captions.
+void KeepXFATextsOfPages(piDocumentContext& form);
+void ForgetXFATextsOfPages(PDDoc document);
+void TellOfXFATextsUnlikePages(piDocumentContext& form); // of each once
+// For a form that is about to be printed with such pages: which of their texts show what fields
+// say.
+void TellOfXFATextsOnPaper(piDocumentContext& form);

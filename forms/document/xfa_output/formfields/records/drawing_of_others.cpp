@@ -120,3 +120,9 @@ bool KeepDrawingOfOthers(PDPage former, PDPage page)
     const bool isAbove = addDrawing(page, box, all, false);
     return addDrawing(page, box, below.get(), true) || isAbove;
 }
+
+bool HasDrawingOfOthers(PDPage page)
+{
+    const Drawing drawing = readDrawing(page);
+    return drawing.content && PDFEditRead.getContentElementCount(drawing.content.get()) > 0;
+}

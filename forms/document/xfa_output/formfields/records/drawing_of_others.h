@@ -10,3 +10,4 @@ Atom FormDrawingTag();
 // form's pages are made anew, that comes along: as an annotation which nobody can touch, below the
 // fields. Whether there was any.
 bool KeepDrawingOfOthers(PDPage former, PDPage page);
+bool HasDrawingOfOthers(PDPage page);
