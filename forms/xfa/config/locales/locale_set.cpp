@@ -6,6 +6,8 @@
 #include "forms/xfa/dom/names/namespaces.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 
+#include <unicode/uchar.h>
+
 namespace {
 
 // The place of the attribute's keyword in its enumeration; nothing for a word that is none.
@@ -46,6 +48,23 @@ void fillByName(XFANodeImpl& list, std::span<xqString> slots)
     }
 }
 
+// With a digit as its decimal point, or another digit than 0 as its zero, a locale would show other
+// numbers than the form has.
+void dropMisleadingSymbols(std::array<xqString, 5>& symbols)
+{
+    for (xqString& symbol : symbols) {
+        const bool isZero = &symbol == &symbols.back();
+        bool hasDigit = false;
+        for (std::size_t at = 0; at < symbol.length();) {
+            const std::int32_t digit
+                = u_charDigitValue(static_cast<UChar32>(symbol.nextCodePoint(at)));
+            hasDigit |= isZero ? digit == 0 : digit >= 0;
+        }
+        if (hasDigit != isZero)
+            symbol = xqString();
+    }
+}
+
 void FillLocaleRecord(XFANodeImpl& node, LcRuntimeDataRecord& record)
 {
     switch (node.getTag()) {
@@ -72,7 +91,8 @@ void FillLocaleRecord(XFANodeImpl& node, LcRuntimeDataRecord& record)
     case XFATag::numberPatterns:
         return fillByName(node, record.numberPatterns);
     case XFATag::numberSymbols:
-        return fillByName(node, record.numberSymbols);
+        fillByName(node, record.numberSymbols);
+        return dropMisleadingSymbols(record.numberSymbols);
     case XFATag::currencySymbols:
         return fillByName(node, record.currency);
     case XFATag::typefaces:

@@ -49,7 +49,12 @@ TEST(LocaleSet, WhatIsWrongCostsItsElementOrItsLocale)
     for (int i = 1; i <= 13; ++i)
         months += "<month>m" + std::to_string(i) + "</month>";
     const Packets document(packetOf<XFALocaleSetModelImpl>("<locale/><locale name='fr_FR'>"
-        + symbolsOf("x", "x") + "</locale><locale name='de_DE'><calendarSymbols><monthNames>"
+        + symbolsOf("x", "x")
+        + "</locale><locale name='it_IT'><numberSymbols>"
+          "<numberSymbol name='decimal'>1</numberSymbol><numberSymbol "
+          "name='grouping'>:</numberSymbol>"
+          "<numberSymbol name='zero'>1</numberSymbol></numberSymbols></locale>"
+          "<locale name='de_DE'><calendarSymbols><monthNames>"
         + months
         + "</monthNames><dayNames abbr='2'><day>d</day></dayNames></calendarSymbols><datePatterns>"
           "<datePattern name='short'>D</datePattern><datePattern name='short'>M</datePattern>"
@@ -59,6 +64,10 @@ TEST(LocaleSet, WhatIsWrongCostsItsElementOrItsLocale)
         (Ids{XFAError::invalidValue, XFAError::invalidValue, XFAError::cannotCreateLocale,
             XFAError::sameSeparators}));
     EXPECT_EQ(localeIn(document, "fr_FR").getDecimalSymbol(), ",");
+    const xqLocaleFallbackList italian = localeIn(document, "it_IT");
+    EXPECT_EQ(italian.getDecimalSymbol(), ",");
+    EXPECT_EQ(italian.getGroupingSymbol(), ":");
+    EXPECT_EQ(italian.getZeroDigit(), U'0');
     const xqLocaleFallbackList german = localeIn(document, "de_DE");
     EXPECT_EQ(german.getMonthName(11), "m12");
     EXPECT_EQ(german.getDayName(0), "Sonntag");
