@@ -136,7 +136,16 @@ told | grep -q 'Only this data is signed: free\.' || fail 'nobody hears which da
 
 # No file has the password, and the signature holds there.
 expect 0 '' "$form" answer jane answer secret type 'f[0].code[0]' 1234 press 'f[0].signall[0]' click OK save "$work/all.pdf"
-expect 0 'The data is as it was signed.*not cover how the pages show it\.	$' "$work/all.pdf" press 'f[0].verifyall[0]' dialog click OK
+expect 0 'The data is as it was signed.*The pages are not signed.* and no others: paid (0)\.	$' "$work/all.pdf" press 'f[0].verifyall[0]' dialog click OK
+
+# A person who checks it sees what was signed, whatever another program has drawn there.
+expect 0 '' "$form" answer jane answer secret type 'f[0].free[0]' Jane press 'f[0].signall[0]' click OK save "$work/all.pdf"
+qpdf --qdf --object-streams=disable "$work/all.pdf" "$work/theirs.pdf" 2>"$work/err"
+sed -i 's/(Jane) Tj/(June) Tj/' "$work/theirs.pdf"
+pdftotext "$work/theirs.pdf" - | grep -q June || fail 'nothing else is drawn'
+expect 0 '' "$work/theirs.pdf" print "$work/paper.pdf"
+pdftotext "$work/paper.pdf" - | tr -d ' ' >"$work/out"
+grep -q Jane "$work/out" && ! grep -q June "$work/out" || fail 'the page shows something else than the signed data'
 
 # A digest holds for a copy, too: what counts is the data that the form shows.
 expect 0 '' "$form" answer jane answer secret type 'f[0].free[0]' mine press 'f[0].sign[0]' click OK export "$work/signed.xdp"

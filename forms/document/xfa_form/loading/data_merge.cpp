@@ -15,7 +15,10 @@
 #include "forms/document/xfa_form/rendering/page_writer.h"
 #include "forms/document/xfa_form/rendering/shown_parts.h"
 #include "forms/engine/base/at_end.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/kinds/check_box/check_box_base.h"
+#include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/util/screen/alerts.h"
@@ -31,6 +34,7 @@
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/layout/pass/form_layout.h"
+#include "forms/xfa/security/dsig/dom_signature.h"
 #include "forms/xfa/security/pki/host_pki.h"
 #include "forms/xfa/template/barcodes/barcode_attributes.h"
 #include "forms/xfa/template/containers/container.h"
@@ -330,8 +334,38 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
     fields.syncFields(form_.rendering().getLayout() ? XFAFieldSync::listen
             : wasLoadedOnce                         ? XFAFieldSync::exchange
                                                     : XFAFieldSync::showAll);
+    if (isOpening)
+        drawSignedData();
     model.runInitializeEvents();
     model.state().restoreLists();
+}
+
+// Whoever checks a signature of the data takes what the pages show for signed, and another program
+// may have drawn anything there. What a signature of the whole document covers stays.
+void XFAFormLoading::drawSignedData()
+{
+    const PDDoc document = form_.getDocument();
+    const XFADataModelImpl* data = GetXFADataModel(*form_.getAppModel());
+    std::vector<xqNode> signatures;
+    if (data && data->getXMLNode())
+        FindDSigSignatureElements(signatures, *data->getXMLNode());
+    if (signatures.empty() || form_.needsDynamicRender(true) || HasSignedField(document))
+        return;
+    if (XFAFormLayout* const layout = form_.rendering().getLayout();
+        layout && HasOwnXFAPages(document)) {
+        layout->haveContentsChanged = true;
+        return;
+    }
+    const DocFlagsGuard openingIsNoChange{document};
+    GetAllFields(document, true)->forEachField(true, [&](CPDField* field) {
+        if (const XFANode node = form_.fields().findFormNodeForField(*field);
+            node && HasXFAFieldData(*node)) {
+            field->regenerateAppearances({}, false);
+            if (auto* buttons = dynamic_cast<CChkBxBasedField*>(field))
+                buttons->refreshAppearanceStates();
+        }
+        return true;
+    });
 }
 
 // With an empty record in place of the one that can't be merged. The document's fields go on

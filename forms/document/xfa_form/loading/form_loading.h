@@ -67,6 +67,7 @@ private:
     bool mergeOrLeaveOut(XFAFormModelImpl& model); // false without its data
     void merge(XFAFormModelImpl& model);
     void takeOwnValues(XFAFormModelImpl& model);
+    void drawSignedData();
     void mergeWithoutData(XFAFormModelImpl& model);
     void recalculateMerged(XFAFormModelImpl& model, bool all, bool tests);
     void giveUp(bool hasFailed = true);

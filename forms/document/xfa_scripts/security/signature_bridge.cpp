@@ -1,6 +1,7 @@
 #include "forms/document/xfa_scripts/security/signature_bridge.h"
 
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/document/xfa_form/saving/passwords.h"
 #include "forms/document/xfa_scripts/javascript/wrappers.h"
 #include "forms/document/xfa_scripts/security/security_alert.h"
@@ -8,7 +9,9 @@
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/script_engine/brackets.h"
 #include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/dom/kinds/text_node.h"
 #include "forms/xfa/form/events/signed_data.h"
+#include "forms/xfa/form/nodes/data_binding.h"
 #include "pellumo/api/pd_model.h"
 
 namespace {
@@ -17,6 +20,26 @@ void tellOutcome(bool hasSucceeded, std::uint32_t success, std::uint32_t failure
 {
     ShowSecurityInfoAlert(IDS_SIGNATURE_DIALOGTITLE, hasSucceeded ? success : failure,
         hasSucceeded ? "A_SecurityValid_32x32_N.png" : "C_Alert_Xl_N.png");
+}
+
+// As the data have them, without the passwords. Who changes the form alone can't change these names
+// and values.
+std::string listSignedValues(const piDocumentContext& form, const XFASignedData& data)
+{
+    const HiddenPasswords hidden(form);
+    XFADataNodeImpl* const record
+        = GetXFABoundData(GetXFAFormModel(form.getAppModel())->getFormRoot());
+    std::vector<XFAOwnValue> values;
+    for (const XFANode& value : data.values) {
+        const xqNodeImpl* xml = value->getXMLNode();
+        if (!xml || !IsSaved(*xml))
+            continue;
+        const xqString text = xml->isElement() ? CollectXMLValues(xml) : xml->getNodeValue();
+        if (!text.isEmpty())
+            values.push_back({NewASTextFromXQString(value->getSOMExpression(record, true)),
+                NewASTextFromXQString(text)});
+    }
+    return values.empty() ? "none" : ListXFAValues(values);
 }
 
 }
@@ -119,6 +142,10 @@ void piSignaturePseudoModelImpl::tellVerdict(const XFASignatureVerdict& verdict)
     if (isValid && data.extent == XFASignedData::some) {
         message.append(MakeUIStringTextByKey("$$$/Forms/DataSignature/Part"));
         message.replaceCString("%1", NewASTextFromXQString(data.names));
+    }
+    if (const piDocumentContext* form = getForm(); form && isValid && !data.values.empty()) {
+        message.append(MakeUIStringTextByKey("$$$/Forms/DataSignature/Values"));
+        message.replaceCString("%1", CAS::Text::fromUTF8(listSignedValues(*form, data)));
     }
     ShowSecurityInfoAlert(IDS_SIGNATURE_DIALOGTITLE, message,
         isValid ? "A_SecurityValid_32x32_N.png" : "C_Alert_Xl_N.png");

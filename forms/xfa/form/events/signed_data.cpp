@@ -72,6 +72,28 @@ private:
     Count total_;
 };
 
+void collectSignedValues(
+    XFADataNodeImpl& data, const SignedNodes& nodes, std::vector<XFANode>& values)
+{
+    if (data.getTag() == XFATag::dataValue && data.getXMLNode() && nodes.covers(*data.getXMLNode()))
+        values.emplace_back(&data);
+    for (XFANodeImpl* child : data.children())
+        if (XFADataNodeImpl* const inner = XFADataNodeImpl::of(child))
+            collectSignedValues(*inner, nodes, values);
+}
+
+// Also those beside the record of the form, which its fields may show as well.
+std::vector<XFANode> findSignedValues(XFANodeImpl& formRoot, const SignedNodes& nodes)
+{
+    std::vector<XFANode> values;
+    if (XFADataNodeImpl* data = GetXFABoundData(&formRoot)) {
+        while (XFADataNodeImpl* const outer = XFADataNodeImpl::of(data->getParent()))
+            data = outer;
+        collectSignedValues(*data, nodes, values);
+    }
+    return values;
+}
+
 // What each "signData" that makes the signature has it cover.
 void collectPurposes(
     XFANodeImpl& node, const xqString& signatureId, std::vector<std::vector<XFANode>>& purposes)
@@ -122,8 +144,9 @@ XFASignedData FindSignedData(
     const SignedFields fields(*root, nodes);
     if (purposes.empty() ? fields.get().empty() : purpose == purposes.end())
         return {nodes.hasRemade() ? XFASignedData::unclear : XFASignedData::others};
+    const std::vector<XFANode> values = findSignedValues(*root, nodes);
     if (fields.areAll())
-        return {};
+        return {.values = values};
     std::vector<xqString> names;
     for (XFANodeImpl* field : fields.get())
         names.push_back(field->getSOMExpression(root.get(), true));
@@ -133,5 +156,6 @@ XFASignedData FindSignedData(
     constexpr std::size_t mostNamed = 20;
     return {XFASignedData::some,
         xqString(ListInSentence(
-            names.size(), mostNamed, [&](std::size_t i) { return std::string(names[i].view()); }))};
+            names.size(), mostNamed, [&](std::size_t i) { return std::string(names[i].view()); })),
+        values};
 }

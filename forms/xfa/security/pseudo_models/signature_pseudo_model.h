@@ -11,6 +11,7 @@ using XFADSigData = xqRef<XFADSigDataImpl>;
 struct XFASignedData {
     enum Extent { all, some, others, unclear } extent = all; // only with the first two is it valid
     xqString names; // of what is signed, when that isn't all
+    std::vector<XFANode> values; // of the data, in their order
 };
 
 struct XFASignatureVerdict {
