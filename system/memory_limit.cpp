@@ -26,11 +26,19 @@ std::int64_t largestFile = 0;
 // Other threads count as well, now and then at the same moment: it is no more than a hint.
 std::atomic<std::int64_t> untilNextLook = lookInterval;
 
-// What is in memory, in bytes. It must not allocate.
 std::int64_t processSize()
 {
+    return os::processSize(::getpid());
+}
+
+}
+
+// It must not allocate.
+std::int64_t processSize(int id)
+{
     char text[128] = {};
-    const int file = ::open("/proc/self/statm", O_RDONLY | O_CLOEXEC);
+    std::snprintf(text, sizeof text, "/proc/%d/statm", id);
+    const int file = ::open(text, O_RDONLY | O_CLOEXEC);
     if (file < 0)
         return 0;
     const ssize_t count = ::read(file, text, sizeof text - 1);
@@ -41,6 +49,9 @@ std::int64_t processSize()
     return residentPages * ::sysconf(_SC_PAGESIZE);
 }
 
+std::int64_t allowedGrowth()
+{
+    return usualGrowth + growthForEachByte * largestFile;
 }
 
 MemoryLimit::MemoryLimit()
@@ -65,7 +76,7 @@ void MemoryLimit::failOuter()
 
 bool MemoryLimit::isWithin(std::size_t more)
 {
-    const std::int64_t limit = usualGrowth + growthForEachByte * largestFile;
+    const std::int64_t limit = allowedGrowth();
     const bool fits = more < static_cast<std::size_t>(limit)
         && processSize() - start_ + static_cast<std::int64_t>(more) <= limit;
     isPassed_ |= !fits;

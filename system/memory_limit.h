@@ -28,6 +28,11 @@ private:
     bool isPassed_ = false;
 };
 
+// For whoever watches another process that does a part of the work: what is in its memory, in
+// bytes, and by how much that may grow.
+std::int64_t processSize(int id);
+std::int64_t allowedGrowth();
+
 // For whoever hands a file's content to the process.
 void noteFileSize(std::uint64_t bytes);
 std::uint64_t largestFileSize(); // of those

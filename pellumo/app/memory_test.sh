@@ -38,6 +38,10 @@ write("design.pdf", b"/FT /Tx", lines(3_000_000, start=b"""<xfa><template xmlns=
     <subform name="f" layout="tb"><pageSet><pageArea><contentArea w="500pt" h="700pt"/><medium short="595pt" long="842pt"/>
     </pageArea></pageSet><draw w="50pt"><value><text>""", end=b"</text></value></draw></subform></template></xfa>"),
       b"/XFA 5 0 R>> /NeedsRendering true")
+write("scan.pdf", b"/FT /Btn /Ff 65536 /AP <</N 5 0 R>>", b"""<</Subtype /Form /BBox [0 0 1 1] /Length 5
+    /Resources <</XObject <</I 6 0 R>> >> >>\nstream\n/I Do\nendstream\nendobj\n6 0 obj
+    <</Subtype /Image /Width 30000 /Height 30000 /ColorSpace /DeviceRGB /BitsPerComponent 8 /Length 3>>\nstream\nabc
+    endstream""", b">>")
 with open(f"{sys.argv[1]}/text.fdf", "wb") as file:
     file.write(b"%%FDF-1.2\n1 0 obj <</FDF <</Fields [<</T (notes) /V 2 0 R>>]>> >> endobj\n"
                b"2 0 obj %s endobj\ntrailer <</Root 1 0 R>>\n%%%%EOF\n" % endless)
@@ -46,6 +50,7 @@ END
 expect 0 '^a	text	a' "$work/long.pdf" save "$work/saved.pdf" fields
 expect 1 'Out of memory' "$work/text.pdf" save "$work/refused.pdf"
 expect 1 'Out of memory' "$work/list.pdf" choose a b
+expect 1 'Out of memory' "$work/scan.pdf" picture "$work/scan.png"
 # What is typed into half a form would be in the field alone, and not in the form's data.
 expect 1 'Out of memory' "$work/design.pdf" type a Zed save "$work/refused.pdf"
 [ ! -e "$work/refused.pdf" ] || fail 'half a form is saved'

@@ -1,6 +1,7 @@
 #include "pellumo/support/apart.h"
 
 #include "pellumo/core/errors.h"
+#include "system/memory_limit.h"
 
 #include <cerrno>
 #include <csignal>
@@ -61,6 +62,7 @@ public:
         }
         ::close(ends[1]);
         pipe_ = ends[0];
+        largestSize_ = os::processSize(id_) + os::allowedGrowth();
     }
     ~Worker()
     {
@@ -76,9 +78,13 @@ public:
         std::string received;
         char part[1 << 16];
         timespec worked{};
-        for (int idle = 0; idle < mostIdleSeconds;) {
+        for (int idle = 0; idle < mostIdleLooks;) {
             pollfd ready{.fd = pipe_, .events = POLLIN, .revents = 0};
-            if (::poll(&ready, 1, 1000) == 0) {
+            if (::poll(&ready, 1, lookInterval) == 0) {
+                if (os::processSize(id_) > largestSize_) {
+                    ::kill(id_, SIGKILL);
+                    raiseError(errOutOfMemory);
+                }
                 const timespec before = std::exchange(worked, processorTime());
                 const bool isIdle
                     = worked.tv_sec == before.tv_sec && worked.tv_nsec == before.tv_nsec;
@@ -103,7 +109,8 @@ public:
     }
 
 private:
-    static constexpr int mostIdleSeconds = 5;
+    static constexpr int lookInterval = 50; // milliseconds, in which a picture can take 100 MB
+    static constexpr int mostIdleLooks = 100;
 
     timespec processorTime() const
     {
@@ -116,6 +123,7 @@ private:
 
     int pipe_ = -1;
     pid_t id_ = -1;
+    std::int64_t largestSize_ = 0; // libraries take memory past the limit of this process
     int status_ = 1 << 8; // of one that could not be started
 };
 
