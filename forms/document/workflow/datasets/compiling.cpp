@@ -304,10 +304,12 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     knownAnswers_->add(row, answer, ToAnswerTime(received));
     if (columns_.contains(Core.atomFromString(accountingResultColumn)))
         SetTextCell(row, accountingResultColumn, MakeUIStringText(IDS_QB_RESULT_NOT));
-    for (const auto& [field, sent] : CollectDataValues(form.getPDDoc())) {
+    const DataValues values = CollectDataValues(form.getPDDoc());
+    NoteValuesLeftOut(document_, row, values, columns_);
+    for (const auto& [field, sent] : values) {
         const auto total = totals.values.find(field);
         const DataValue value{total == totals.values.end() ? sent.text : total->second, sent.field};
-        if (const auto column = columns_.find(MakeColumnKey(field)); column != columns_.end())
+        if (const auto column = columns_.find(FindColumnKey(field)); column != columns_.end())
             tryHost([&] { SetDataCell(row, column->first, column->second, value); });
     }
     if (!totals.replaced.empty())

@@ -331,6 +331,25 @@ TEST_F(DataSetsTest, AFormWithOtherFieldsIsAskedAbout)
     EXPECT_THAT(told, HasSubstr("was not added"));
 }
 
+TEST_F(DataSetsTest, ARowSaysHowManyValuesAFullTableHasNoRoomFor)
+{
+    const FormFile dataSet{buildDataSet()};
+    for (int i = 0; i < 2000; ++i)
+        AddColumn(dataSet.get(),
+            {MakeColumnKey(text("c" + std::to_string(i))), text("c"), "S"_atom, i, false});
+    answer = {.button = 1};
+    AddReturnedFormsToDataSet(dataSet.get(),
+        {returnForm("Ann", "1", "/FT /Tx /T (more) /V (x)"), returnForm("Bob", "2")});
+    const std::string table = "Sender Not shown here Has other fields name amount list Type \n"
+                              "id Ann: Ann 1 Yes Ann 1 a\\,b,c t\n"
+                              "id Bob: Bob  No Bob 2 a\\,b,c t";
+    EXPECT_EQ(tableOf(dataSet.get()), table);
+    const PDFileSpec ann = FindResponse(dataSet.get(), text("id Ann"));
+    const FormFile response{GetResponsePath(dataSet.get(), text("id Ann"))};
+    UpdateRow(dataSet.get(), ann, response.get());
+    EXPECT_EQ(tableOf(dataSet.get()), table);
+}
+
 TEST_F(DataSetsTest, AReturnedFormThatOpensIsOfferedToADataSetWhichThenShowsIt)
 {
     const CAS::Path path = buildDataSet();

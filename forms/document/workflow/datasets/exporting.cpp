@@ -192,8 +192,9 @@ private:
             CAS::Text label;
             SchemaField field{.label = label.handle()};
             field.key
-                = key.starts_with("@@") ? Core.atomFromString(key.c_str()) : MakeColumnKey(name);
-            if (name.isEmpty() || !IsDict(schema_) || !Portfolio.getSchemaField(schema_, &field)) {
+                = key.starts_with("@@") ? Core.atomFromString(key.c_str()) : FindColumnKey(name);
+            if (name.isEmpty() || field.key == Atom::none || !IsDict(schema_)
+                || !Portfolio.getSchemaField(schema_, &field)) {
                 others.push_back(name);
                 continue;
             }

@@ -30,6 +30,7 @@ namespace {
 using Kind = FieldAdaptor::Kind;
 
 constexpr std::string_view ownMark = "@@";
+constexpr std::size_t mostColumns = 2000; // more come with the form itself alone
 
 // Where each field stands among all annotations of the document, or in the order of an XFA form.
 class FieldPositions {
@@ -160,6 +161,12 @@ void clearCell(PDFileSpec response, Atom column)
         Cos.removeDictEntry(row, column);
 }
 
+std::string columnNameOf(const CAS::Text& dataName)
+{
+    const std::string name = dataName.utf8();
+    return name == "Type" ? "@@Type@@" : name;
+}
+
 FormString keyOf(const CAS::Text& name)
 {
     return FormString::fromText(name.handle()).as(FormString::utf16);
@@ -169,8 +176,12 @@ FormString keyOf(const CAS::Text& name)
 
 Atom MakeColumnKey(const CAS::Text& dataName)
 {
-    const std::string name = dataName.utf8();
-    return Core.atomFromString(name == "Type" ? "@@Type@@" : name.c_str());
+    return Core.atomFromString(columnNameOf(dataName).c_str());
+}
+
+Atom FindColumnKey(const CAS::Text& dataName)
+{
+    return Core.findAtom(columnNameOf(dataName).c_str());
 }
 
 CAS::Text GetDataNameOfColumn(Atom column)
@@ -231,13 +242,12 @@ std::unordered_map<Atom, Atom> GetColumnSubtypes(PDDoc dataSet)
 
 void AddColumnsOfRows(PDDoc dataSet, PDDoc form, std::unordered_map<Atom, Atom>& subtypes)
 {
-    constexpr std::size_t mostColumns = 2000; // the response has what the table has not
     const CosObj schema = Portfolio.getCollectionSchema(PDModel.getCollection(dataSet));
     std::int32_t order = 0;
     for (const FieldAdaptor& field : CollectDataObjects(form)) {
         const CAS::Text name = GetDataName(field);
-        SchemaField known{.key = MakeColumnKey(name)};
-        if (IsDict(schema) && Portfolio.getSchemaField(schema, &known)) {
+        SchemaField known{.key = FindColumnKey(name)};
+        if (known.key != Atom::none && IsDict(schema) && Portfolio.getSchemaField(schema, &known)) {
             order = known.order;
             continue;
         }
@@ -246,10 +256,10 @@ void AddColumnsOfRows(PDDoc dataSet, PDDoc form, std::unordered_map<Atom, Atom>&
         std::string label = labelOf(name.utf8());
         if (label.ends_with("[0]"))
             label.resize(label.size() - 3);
-        const Atom subtype = subtypeOf(field);
-        AddColumn(dataSet,
-            {known.key, CAS::Text::fromUTF8(label), subtype, order, true, /*isEditable=*/true});
-        subtypes.emplace(known.key, subtype);
+        const Atom key = MakeColumnKey(name), subtype = subtypeOf(field);
+        AddColumn(
+            dataSet, {key, CAS::Text::fromUTF8(label), subtype, order, true, /*isEditable=*/true});
+        subtypes.emplace(key, subtype);
     }
 }
 
@@ -412,15 +422,32 @@ void SetDataCell(PDFileSpec response, Atom column, Atom subtype, const DataValue
     }
 }
 
+void NoteValuesLeftOut(PDDoc dataSet, PDFileSpec response, const DataValues& values,
+    std::unordered_map<Atom, Atom>& subtypes)
+{
+    const Atom column = Core.atomFromString(leftOutColumn);
+    const auto count = std::ranges::count_if(values, [&](const auto& value) {
+        return !value.second.text.isEmpty() && !subtypes.contains(FindColumnKey(value.first));
+    });
+    if (count == 0 || subtypes.size() < mostColumns)
+        return clearCell(response, column);
+    if (subtypes.emplace(column, "N"_atom).second)
+        AddColumn(dataSet,
+            {column, MakeUIStringTextByKey("$$$/Dialogs/ResponseTable/LeftOut"), "N"_atom, -2});
+    Portfolio.setCollectionItemNumber(response, column, static_cast<double>(count));
+}
+
 void UpdateRow(PDDoc dataSet, PDFileSpec response, PDDoc form)
 {
     std::unordered_map<Atom, Atom> subtypes = GetColumnSubtypes(dataSet);
     if (HasXFAForm(form))
         AddColumnsOfRows(dataSet, form, subtypes);
     const bool isSigned = HasSignedField(form);
+    const DataValues sent = CollectDataValues(form);
+    NoteValuesLeftOut(dataSet, response, sent, subtypes);
     std::unordered_map<Atom, DataValue> values;
-    for (const auto& [field, value] : CollectDataValues(form))
-        values.emplace(MakeColumnKey(field), value);
+    for (const auto& [field, value] : sent)
+        values.emplace(FindColumnKey(field), value);
     for (const auto& [column, subtype] : subtypes) {
         if (GetDataNameOfColumn(column).isEmpty())
             continue;

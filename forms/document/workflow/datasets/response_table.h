@@ -15,11 +15,14 @@ inline constexpr const char* respondentNameColumn = "@@RespondentName@@";
 inline constexpr const char* respondentEmailColumn = "@@RespondentEmail@@";
 inline constexpr const char* answerColumn = "@@Answer@@"; // by which it is known again
 inline constexpr const char* hasOtherFieldsColumn = "@@HasDiffFld@@";
+inline constexpr const char* leftOutColumn = "@@LeftOut@@"; // a number; see NoteValuesLeftOut
 inline constexpr const char* accountingResultColumn = "@@QBResult@@";
 inline constexpr const char* accountingResultIdColumn = "@@QBResultID@@";
 
 // The key of a field's column, and back; schemas have an entry "Type" of their own.
 Atom MakeColumnKey(const CAS::Text& dataName);
+// None when there is no such column. A response may have more fields than there can be atoms.
+Atom FindColumnKey(const CAS::Text& dataName);
 CAS::Text GetDataNameOfColumn(Atom column); // empty for a column that is no field's
 
 struct NewColumn {
@@ -55,6 +58,10 @@ void SetTextCell(PDFileSpec response, const char* column, const CAS::Text& text)
 void SetDataCell(PDFileSpec response, Atom column, Atom subtype, const DataValue& value);
 // Has the row say what the response's fields hold, also those that it has got or lost since.
 void UpdateRow(PDDoc dataSet, PDFileSpec response, PDDoc form);
+// A table that is full has no column for some values, which are in the response alone. Its row says
+// how many these are.
+void NoteValuesLeftOut(PDDoc dataSet, PDFileSpec response, const DataValues& values,
+    std::unordered_map<Atom, Atom>& subtypes);
 CAS::Text GetTextCell(PDFileSpec response, const char* column); // empty where it has none
 
 // What people see of a cell, and type into it: a number as the field shows it, and the values of a

@@ -52,7 +52,7 @@ void TakeTotalsOfTable(PDDoc response)
     const auto columns = GetColumnSubtypes(CoreTool.getParentDocument(response));
     const KeptAnswers asInTable{response};
     for (const FieldAdaptor& field : CollectDataObjects(response)) {
-        const auto column = columns.find(MakeColumnKey(GetDataName(field)));
+        const auto column = columns.find(FindColumnKey(GetDataName(field)));
         if (!IsCalculatedText(field) || column == columns.end() || column->second == "D"_atom)
             continue;
         CAS::Text total;

@@ -242,9 +242,9 @@ void ResponseListener::OnResponseFieldChanged(FormsNotificationRecord* record, v
     const XFANode node = record->field->getXFANode(false);
     const FieldAdaptor field = node ? FieldAdaptor{node} : FieldAdaptor{*record->field};
     const std::optional<CAS::Text> text = GetDataText(field);
-    const Atom column = MakeColumnKey(GetDataName(field));
+    const Atom column = FindColumnKey(GetDataName(field));
     SchemaField schema{.key = column};
-    if (!text
+    if (!text || column == Atom::none
         || !Portfolio.getSchemaField(
             Portfolio.getCollectionSchema(PDModel.getCollection(document)), &schema))
         return;
