@@ -131,7 +131,8 @@ expect 0 '^total	text	120$' "$work/fees_responses.pdf" open 3 type note paid fie
 # Nor does it in XFA forms, whose scripts run whenever one is opened.
 cat >"$work/camp.xdp" <<'END'
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb"><pageSet><pageArea><contentArea w="190mm" h="270mm"/><medium stock="a4" short="210mm" long="297mm"/></pageArea></pageSet>
-<field name="count" w="90mm" h="8mm"><ui><textEdit/></ui></field><field name="note" w="90mm" h="8mm"><ui><textEdit/></ui></field>
+<field name="count" w="90mm" h="8mm"><ui><textEdit/></ui></field>
+<field name="sum" w="90mm" h="8mm"><ui><numericEdit/></ui><calculate><script contentType="application/x-javascript">10 * count.rawValue</script></calculate></field><field name="note" w="90mm" h="8mm"><ui><textEdit/></ui></field>
 <field name="price" w="90mm" h="8mm"><ui><textEdit/></ui><calculate><script contentType="application/x-javascript">count.rawValue + " at " + Date.now()</script></calculate></field>
 </subform></template></xfa>
 END
@@ -146,6 +147,16 @@ expect 0 "	$price$" "$work/camp_responses.pdf" open 1 fields
 expect 0 '4 at ' "$work/camp_responses.pdf" cell 1 count 4 rows
 expect 0 '	half$' "$work/camp_responses.pdf" cell 1 price half rows
 
+# Where the sender's viewer has run none, totals follow from what was filled in there.
+"$forms/xfa/to_pdf.py" "$work/camp.xdp" "$work/trip.pdf"
+expect 0 '' "$work/trip.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
+    set to ann@example.org click Distribute
+echo "<?xml version='1.0'?><xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='f[0]'><field name='count[0]'><value>4</value></field></field></fields></xfdf>" >"$work/trip.xfdf"
+TMPDIR=$work pdftk "$work/trip_distributed.pdf" fill_form "$work/trip.xfdf" output "$work/tom.pdf"
+expect 0 '	4	40	' "$work/trip_responses.pdf" menu 'Compile Returned Forms...' answer "$work/tom.pdf" click addf click OK rows
+expect 0 '	4	7	paid	' "$work/trip_responses.pdf" cell 1 sum 7 cell 1 note paid save "$work/trip_responses.pdf" rows
+expect 0 'sum.*	7$' "$work/trip_responses.pdf" open 1 fields
+
 # Answers to last year's collection of the same form are asked about, and come in with leave. Of two files from one person,
 # whose name or address is noted, the later one is the latest.
 expect 0 '' "$work/camp.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
@@ -158,7 +169,7 @@ year=$work/camp_responses_0001.pdf
 [ $? -eq 1 ] && grep -q "'mia.pdf' was not added: .*another collection" "$work/err" || fail "last year's answer comes in without a word"
 expect 0 '' "$year" menu 'Compile Returned Forms...' "${added[@]:0:4}" answer Yes click OK \
     cell 1 Sender 'Bob Day' cell 2 Sender bob@example.org rows
-[ "$(tail -n +2 "$work/out" | cut -f 4,7 | paste -sd ' ')" = '5	No 6	Yes 3	Yes' ] || fail 'another answer is the latest'
+[ "$(tail -n +2 "$work/out" | cut -f 4,8 | paste -sd ' ')" = '5	No 6	Yes 3	Yes' ] || fail 'another answer is the latest'
 
 # A response file that somebody has moved is found again. Of a protected answer, the question for its password tells whose it is.
 mkdir "$work/new"

@@ -197,6 +197,7 @@ void XFAFormLoading::takeOwnValues(XFAFormModelImpl& model)
         std::erase_if(values, &XFAOwnValue::isSigned);
     }
     const std::size_t taken = fillGaps(form_, values);
+    sentAnswers_.areTotalsOld |= taken > 0;
     // The pages that were written when the form was saved may hide a part that is wanted now, or
     // cut a text.
     if (XFAFormLayout* const layout = form_.rendering().getLayout();
@@ -323,6 +324,8 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
         ShowXFAPartsOnPages(form_.getDocument(), model);
     fields.collectChangedItemFields();
     model.state().pageMadeCallback = nullptr;
+    if (isOpening)
+        sentAnswers_.areTotalsOld = model.state().isAsSaved() == false;
     if (isOpening && !form_.usesZazoFormLayout())
         takeOwnValues(model);
     else if (const XFANode outdated = model.state().outdatedForm) // no page has them

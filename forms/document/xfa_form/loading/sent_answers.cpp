@@ -6,9 +6,22 @@
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/form/nodes/instance_manager.h"
 #include "forms/xfa/template/containers/excl_group.h"
+#include "pellumo/api/numeric_text.h"
 
 #include <algorithm>
 #include <set>
+
+namespace {
+
+// Dates and texts may be others today, and an empty form adds up to 0.
+bool isOtherTotal(XFANodeImpl& field, const xqString& sent)
+{
+    const auto now = readNumericText(GetXFARawValueText(field).view());
+    const auto before = readNumericText(sent.view());
+    return field.peekElement(XFATag::calculate) && now && before && *now != 0 && *now != *before;
+}
+
+}
 
 void XFASentAnswers::remember(XFAFormModelImpl& form)
 {
@@ -49,6 +62,7 @@ void XFASentAnswers::restore(bool fillsGaps)
     }
     for (const auto& [node, value] : values_)
         if (node->getModel() && !(fillsGaps && value.isEmpty())
+            && !(fillsGaps && areTotalsOld && isOtherTotal(*node, value))
             && GetXFARawValueText(*node).view() != value.view())
             SetXFARawValue(*node, value);
 }

@@ -16,6 +16,9 @@ public:
     void remember(XFAFormModelImpl& form); // before any script runs
     // With `fillsGaps`, what he has left empty may have a value now.
     void restore(bool fillsGaps);
+    // His viewer has run no scripts: totals are those of what the form said before, and are
+    // replaced.
+    bool areTotalsOld = false;
     bool has(const XFANodeImpl& field) const { return answered_.contains(&field); }
 
 private:
