@@ -1,9 +1,11 @@
 #include "pellumo/view/text_finder.h"
 
 #include "pellumo/api/page_text.h"
+#include "pellumo/api/shown_text.h"
 #include "pellumo/graphics/page_reader.h"
 #include "pellumo/model/model.h"
 #include "pellumo/support/support.h"
+#include "pellumo/text/text.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/printing.h"
 
@@ -282,6 +284,17 @@ void addFinderEntries(TableBuilder<CoreToolTable>& table)
         [](PageTextProvider provider, std::int32_t) { textProviders().push_back(provider); });
     table.set(CoreTool.getTextFinderOptions,
         [](TextFinder) -> const TextFinderOptions* { return nullptr; });
+    table.set(readShownTexts,
+        [](PDDoc document, std::int32_t page, const FixedRect* places, std::int32_t count,
+            HostText* texts) {
+            std::vector<std::vector<FixedRect>> each;
+            for (std::int32_t i = 0; i < count; ++i)
+                each.push_back({places[i]});
+            constexpr std::int32_t utf8 = 2;
+            for (const std::string& text : readTextAt(document, page, each))
+                *texts++ = text::newTextFromStringN(
+                    text.data(), static_cast<std::int32_t>(text.size()), utf8);
+        });
     table.set(CoreTool.getTextFinderTag, [](TextFinder) { return std::int32_t{0}; });
 }
 

@@ -172,8 +172,8 @@ expect 0 '' "$form" answer jane answer secret press 'f[0].signall[0]' click OK s
 expect 0 '' "$work/all.pdf" fields
 grep -q 'as it was signed' "$work/err" || fail 'what a form says as it opens is lost'
 
-# Certified pages keep the sentences that show what fields say. Whoever fills in the form hears that, and paper has them
-# as they are now, with the signature below them.
+# Certified pages keep the sentences that show what fields say. Whoever fills in the form hears that, and who opens it
+# afterwards; paper has them as they are now, with the signature below them.
 sentence="<draw name=\"oath\" w=\"200pt\"><value><exData contentType=\"text/html\"><body xmlns=\"http://www.w3.org/1999/xhtml\"
     xmlns:xfa=\"http://www.xfa.org/schema/xfa-data/1.0/\"><p>I, <span xfa:embed=\"who\" xfa:embedType=\"som\" xfa:embedMode=\"formatted\"/>, swear.</p>
     </body></exData></value></draw>"
@@ -185,11 +185,14 @@ cat >"$work/oath.xdp" <<END
 END
 for kind in --needs-rendering --written; do
     "$forms/xfa/to_pdf.py" "$work/oath.xdp" "$work/oath.pdf" $kind
-    sign "$work/oath.pdf" 'f[0].seal[0]' default
+    sign "$work/oath.pdf" 'f[0].seal[0]' default type 'f[0].who[0]' 'Ann Lee-Fitzgerald'
+    expect 0 '' "$work/oath.pdf" fields
+    [ ! -s "$work/err" ] || fail "$kind: its pages are said to be old"
     expect 0 '' "$work/oath.pdf" type 'f[0].who[0]' 'Maximiliane von und zu Hohenfels-Langenburg' save "$work/sworn.pdf"
     grep -q 'only when you print .*: oath (I, Maximiliane' "$work/err" || fail "$kind: nobody hears that a sentence stays as it is"
     valid "$work/sworn.pdf"
     expect 0 '' "$work/sworn.pdf" print "$work/paper.pdf"
+    [ "$(grep -c 'only when you print .*: oath (I, Maximiliane' "$work/err")" -eq 1 ] || fail "$kind: an old sentence is shown without a word"
     paper=$(pdftotext -layout "$work/paper.pdf" - | tr -s ' \n' ' ')
     [[ $paper == *'I, Maximiliane von und zu Hohenfels-Langenburg, swear.'*'signed by'* ]] || fail "$kind: $paper"
 done

@@ -275,7 +275,7 @@ void XFAFormRendering::requestRelayout(bool isFull, bool isForced)
         state_->fieldsUnlikePages = FindXFAFieldsUnlikePages(form_);
         state_->signaturesOutOfSight = FindXFASignaturesOutOfSight(form_);
         if (!form_.needsDynamicRender(true) && !HasOwnXFAPages(form_.getDocument()))
-            KeepXFATextsOfPages(form_);
+            KeepXFATextsOfPages(form_, XFAPageSource::file);
     }
     refreshAccessibility();
 }
@@ -354,6 +354,7 @@ void XFAFormRendering::regenerate(bool reportsErrors)
             }
             if (!form_.getDocument())
                 return;
+            TellOfOldXFATexts(form_);
             const bool changesPages = std::exchange(state_->layout->haveContentsChanged, false)
                 && !form_.needsDynamicRender(true);
             const bool writesAgain = changesPages && HasOwnXFAPages(form_.getDocument());

@@ -236,7 +236,7 @@ bool HasOwnXFAPages(PDDoc document)
 
 void KeepSignedXFAPages(piDocumentContext& form)
 {
-    KeepXFATextsOfPages(form);
+    KeepXFATextsOfPages(form, XFAPageSource::written);
     XFAFormAnalysis analysis = form.getAnalysis();
     if (!analysis.needsDynamicRender || analysis.usesZazoFormLayout)
         return;

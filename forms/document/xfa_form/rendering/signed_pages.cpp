@@ -1,5 +1,6 @@
 #include "forms/document/xfa_form/rendering/signed_pages.h"
 
+#include "forms/document/xfa_form/display/page_space.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
@@ -14,6 +15,7 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/util/pdf/held_page.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -23,7 +25,13 @@
 #include "forms/xfa/template/containers/draw.h"
 #include "forms/xfa/template/queries/captions.h"
 #include "forms/xfa/template/queries/field_visiting.h"
+#include "pellumo/api/ascii.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/shown_text.h"
 
+#include <algorithm>
+#include <iterator>
+#include <map>
 #include <unordered_map>
 #include <vector>
 
@@ -71,6 +79,11 @@ std::set<std::string> FindXFASignaturesOutOfSight(piDocumentContext& form)
 
 namespace {
 
+bool showsOthers(const XFALayoutNodeImpl& node)
+{
+    return node.getBoxModel() && node.getBoxModel()->hasResolvedReferences();
+}
+
 // A draw shows other objects in its laid-out text alone.
 xqString textBesideValue(XFANodeImpl& node, XFAFormLayout& layout)
 {
@@ -108,11 +121,27 @@ struct TextOnPage {
     XFANode node;
     xqString text;
 };
+struct TextsOfPages {
+    std::vector<TextOnPage> texts; // as the form had them when it got these pages
+    bool areOldKnown = false;
+};
 // Never destroyed: at exit the host may be gone.
-std::unordered_map<PDDoc, std::vector<TextOnPage>>& textsOfPages()
+std::unordered_map<PDDoc, TextsOfPages>& textsOfPages()
 {
-    static auto& all = *new std::unordered_map<PDDoc, std::vector<TextOnPage>>;
+    static auto& all = *new std::unordered_map<PDDoc, TextsOfPages>;
     return all;
+}
+
+// Pages divide words and lines in their own way, and fonts may have no name for a sign.
+bool isSameText(std::string_view one, std::string_view other)
+{
+    const auto lettersOf = [](std::string_view text) {
+        std::string letters;
+        std::ranges::copy_if(text, std::back_inserter(letters),
+            [](char each) { return isASCIILetterOrDigit(static_cast<unsigned char>(each)); });
+        return letters;
+    };
+    return lettersOf(one) == lettersOf(other);
 }
 
 XFAOwnValue nameText(XFANodeImpl& node, const xqString& text)
@@ -148,24 +177,71 @@ void TellOfXFASignaturesOutOfSight(piDocumentContext& form, std::set<std::string
     tellOfNew(form, "$$$/Forms/SignedPages/Signature", FindXFASignaturesOutOfSight(form), told);
 }
 
-void KeepXFATextsOfPages(piDocumentContext& form)
+void KeepXFATextsOfPages(piDocumentContext& form, XFAPageSource source)
 {
     const PDDoc document = form.getDocument();
     XFAFormModelImpl* const model = GetXFAFormModel(form.getAppModel());
     XFAFormLayout* const layout = form.rendering().getLayout();
     if (!model || !layout || !document || !ReadNotedFormPages(document))
         return;
-    std::vector<TextOnPage>& texts = textsOfPages()[document];
-    texts.clear();
+    TextsOfPages& pages = textsOfPages()[document];
+    pages = {.areOldKnown = source == XFAPageSource::written};
     visitDrawsAndFields(*model, [&](XFANodeImpl& node) {
         if (xqString text = textBesideValue(node, *layout); !text.isEmpty())
-            texts.push_back({&node, std::move(text)});
+            pages.texts.push_back({&node, std::move(text)});
     });
 }
 
 void ForgetXFATextsOfPages(PDDoc document)
 {
     textsOfPages().erase(document);
+}
+
+void TellOfOldXFATexts(piDocumentContext& form)
+{
+    const PDDoc document = form.getDocument();
+    const auto kept = textsOfPages().find(document);
+    XFAFormLayout* const layout = form.rendering().getLayout();
+    if (kept == textsOfPages().end() || kept->second.areOldKnown || !layout
+        || !form.loading().isWatched || !PeluView.findViewDoc(document))
+        return;
+    kept->second.areOldKnown = true;
+    struct Sentence {
+        const TextOnPage* text;
+        FixedRect place;
+    };
+    std::map<std::int32_t, std::vector<Sentence>> sentences; // by page
+    const std::vector<CosObj> pages = ListFormPages(document);
+    for (const TextOnPage& text : kept->second.texts) {
+        const XFALayoutNode shown = layout->getFirstLayoutNode(*text.node);
+        const auto index = shown ? layout->getPageIndex(*shown) : std::nullopt;
+        if (!index || *index >= pages.size() || shown->isSplit() || !showsOthers(*shown))
+            continue;
+        const std::int32_t number = PDModel.pageFromCosObj(pages[*index]);
+        const HeldPage page = HeldPage::own(PDModel.acquirePage(document, number));
+        const XFAPageSpace space(page.get());
+        const xqMeasureRect extent
+            = OffsetRect(shown->getNominalExtent(), shown->getAbsolutePosition());
+        const FixedPoint from = space.toPage(extent.getTopLeft()),
+                         to = space.toPage(extent.getBottomRight());
+        sentences[number].push_back({&text, {from.x, from.y, to.x, to.y}});
+    }
+    std::vector<XFAOwnValue> old;
+    for (const auto& [page, texts] : sentences) {
+        std::vector<FixedRect> places;
+        for (const Sentence& each : texts)
+            places.push_back(each.place);
+        std::vector<HostText> found(places.size());
+        tryHost([&] { // without the library that reads pages, nobody knows
+            readShownTexts(document, page, places.data(), static_cast<std::int32_t>(places.size()),
+                found.data());
+        });
+        for (std::size_t i = 0; i < found.size() && found[i]; ++i)
+            if (const TextOnPage& text = *texts[i].text;
+                !isSameText(CAS::Text::own(found[i]).utf8(), text.text.view()))
+                old.push_back(nameText(*text.node, text.text));
+    }
+    tellOfTexts(form, old);
 }
 
 void TellOfXFATextsUnlikePages(piDocumentContext& form)
@@ -175,7 +251,7 @@ void TellOfXFATextsUnlikePages(piDocumentContext& form)
     if (kept == textsOfPages().end() || !layout)
         return;
     std::vector<XFAOwnValue> changed;
-    std::erase_if(kept->second, [&](const TextOnPage& former) {
+    std::erase_if(kept->second.texts, [&](const TextOnPage& former) {
         const xqString now
             = former.node->getModel() ? textBesideValue(*former.node, *layout) : former.text;
         if (now == former.text)
@@ -197,7 +273,7 @@ void TellOfXFATextsOnPaper(piDocumentContext& form)
     std::vector<XFAOwnValue> texts;
     visitDrawsAndFields(*model, [&](XFANodeImpl& node) {
         const XFALayoutNode shown = layout->getFirstLayoutNode(node);
-        if (shown && shown->getBoxModel() && shown->getBoxModel()->hasResolvedReferences())
+        if (shown && showsOthers(*shown))
             texts.push_back(nameText(node, textBesideValue(node, *layout)));
     });
     tellOfTexts(form, texts);

@@ -21,8 +21,11 @@ void TellOfXFASignaturesOutOfSight(piDocumentContext& form, std::set<std::string
 
 // From now on the pages stay as they are. Texts that the form changes later are told: its draws,
 // which may show what fields say, and captions.
-void KeepXFATextsOfPages(piDocumentContext& form);
+enum class XFAPageSource : bool { written, file };
+void KeepXFATextsOfPages(piDocumentContext& form, XFAPageSource source);
 void ForgetXFATextsOfPages(PDDoc document);
+// Once the form is in a window: which texts its fields had left behind when the file was saved.
+void TellOfOldXFATexts(piDocumentContext& form);
 void TellOfXFATextsUnlikePages(piDocumentContext& form); // of each once
 // For a form that is about to be printed with such pages: which of their texts show what fields
 // say.

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "pellumo/api/core_tool.h"
+
+// What a page says in each of these places, as people see it, and on one line. The texts are the
+// caller's.
+inline constexpr TableEntry<CoreToolTable, 68,
+    void(PDDoc document, std::int32_t page, const FixedRect* places, std::int32_t count,
+        HostText* texts)>
+    readShownTexts;
