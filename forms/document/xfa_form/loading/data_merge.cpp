@@ -32,6 +32,7 @@
 #include "forms/xfa/form/calculation/replaced_values.h"
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/form/nodes/field_data.h"
 #include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/security/dsig/dom_signature.h"
