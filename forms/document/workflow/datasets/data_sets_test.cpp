@@ -460,4 +460,24 @@ TEST_F(DataSetsTest, AnAnswerThatGoesWhileItIsReadKeepsItsSender)
     EXPECT_GT(received.year, 1970);
 }
 
+// A date that fills itself in was that of the day on which somebody gathered the answers.
+TEST_F(DataSetsTest, AnAnswerThatWasSentHasTheValuesThatWereSent)
+{
+    const PDDoc form = newForm({"/FT /Tx /T (name)",
+        "/FT /Tx /T (day) /AA <</C <</S /JavaScript /JS (event.value = \"today\";)>>>>"});
+    const CosObj fields = GetAllFields(form, true)->getFormDict();
+    Cos.putDictEntry(fields, "CO"_atom, Cos.getDictEntry(fields, "Fields"_atom));
+    stateOf(form).setWorkflowState(WorkflowState::distributedForm);
+    CAS::Cab settings = CAS::Cab::create();
+    settings.putText("dataSetPath", MakeRecordPath(pathOf("days.pdf")));
+    const FormFile dataSet{BuildDataSetFile(stateOf(form), settings)};
+    PDModel.closeDoc(form);
+    std::ofstream{at("sent.xfdf")}
+        << "<xfdf xmlns='http://ns.adobe.com/xfdf/'><!--@@forms_metadata\nsubmissionId: 1\n-->"
+           "<fields><field name='name'><value>Ann</value></field>"
+           "<field name='day'><value>1 May</value></field></fields></xfdf>";
+    ImportArrivedResponses(stateOf(dataSet.get()), {{text("sent.xfdf"), pathOf("sent.xfdf")}});
+    EXPECT_THAT(tableOf(dataSet.get()), HasSubstr("Ann 1 May")) << told;
+}
+
 }
