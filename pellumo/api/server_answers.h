@@ -1,5 +1,6 @@
 #pragma once
 
+#include "pellumo/api/ascii.h"
 #include "pellumo/api/soap.h"
 
 // The status of a file that can't be kept here.
@@ -22,4 +23,13 @@ constexpr bool mayTakeLater(std::int32_t status)
     default:
         return status == 500 || (status >= 502 && status <= 504);
     }
+}
+
+// What systems and programs leave in every folder, beside the files of people: "Thumbs.db", or the
+// marks of files that are open.
+inline bool isLeftBySystem(std::string_view name)
+{
+    const std::string lower = toASCIILower(name);
+    return name.starts_with('.') || name.starts_with("~$") || lower == "thumbs.db"
+        || lower == "ehthumbs.db" || lower == "desktop.ini" || lower == "@eadir";
 }

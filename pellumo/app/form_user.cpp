@@ -95,9 +95,12 @@ ViewDoc openOnScreen(const std::string& file, std::optional<std::string> (*passw
     return opened;
 }
 
-// What goes on behind a progress bar while the viewer is idle, batch by batch.
+// What goes on behind a progress bar while the viewer is idle, batch by batch, and what it leaves
+// to be done on servers.
 void waitForProgress()
 {
+    if (!ui::shownProgress().running)
+        return;
     constexpr int longestRest = 20; // rounds without progress
     std::int32_t value = -1;
     for (int rest = 0; ui::shownProgress().running && !ui::modalWindow() && rest < longestRest;
@@ -106,6 +109,7 @@ void waitForProgress()
             rest = 0;
         view::runIdle(aSecond);
     }
+    sync::finishSynchronisation();
 }
 
 }

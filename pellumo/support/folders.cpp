@@ -185,13 +185,16 @@ FolderItems firstFolderItem(FileSystem, Path folder, FileInfo* info, Path* item)
     std::error_code error;
     auto items = std::make_unique<FolderItemsRecord>();
     if (folder && folder->remote) {
-        inRemoteFolders(folder, [&](const RemoteFolders& folders) {
+        const std::int32_t failure = inRemoteFolders(folder, [&](const RemoteFolders& folders) {
             for (const RemoteFolders::Item& each : folders.list(*folder)) {
                 items->items.push_back({folders.addressOf(*folder, each.name), folder->remote});
                 items->infos.push_back(each.info);
             }
             return 0;
         });
+        // Whoever takes the folder for empty may remove it.
+        if (failure)
+            raiseError(failure);
     } else if (folder) {
         for (fs::directory_iterator entry{folder->file, error}, end; !error && entry != end;
              entry.increment(error))

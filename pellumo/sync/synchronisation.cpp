@@ -394,7 +394,7 @@ private:
     {
         std::map<std::string, const WebItem*> present;
         for (const WebItem& item : items)
-            if (!item.isFolder && !item.name.empty() && !item.name.starts_with('.'))
+            if (!item.isFolder && !item.name.empty() && !isLeftBySystem(item.name))
                 present[net::makeItemAddress(folder.address, item.name)] = &item;
 
         NodeFile::Change change{nodes};

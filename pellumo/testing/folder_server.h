@@ -53,7 +53,9 @@ public:
         write("lighttpd.conf",
             "server.modules = (\"mod_webdav\", \"mod_accesslog\")\n"
             "server.document-root = \""
-                + (folder / "files").string() + "\"\nserver.bind = \"127.0.0.1\"\nserver.port = "
+                + (folder / "files").string()
+                + "\"\nserver.stat-cache-engine = \"disable\"\nserver.bind = "
+                  "\"127.0.0.1\"\nserver.port = "
                 + std::to_string(port_) + "\nserver.upload-dirs = (\"" + folder.string()
                 + "\")\nserver.errorlog = \"" + (folder / "errors").string()
                 + "\"\naccesslog.filename = \"" + (folder / "log").string()

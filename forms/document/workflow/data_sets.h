@@ -37,8 +37,7 @@ struct ArrivedResponse {
 };
 struct ImportedResponses {
     std::int32_t count = 0;
-    bool haveFailed = false; // some of them
-    std::vector<CAS::Text> waiting; // which may still come in, once he agrees or there is room
+    std::vector<CAS::Text> waiting; // they aren't in the data set, and have to stay where they are
     bool areSaved
         = false; // else the data set has changes of the person's own, which he may discard
 };

@@ -87,6 +87,11 @@ bool FolderWalker::next()
     return levels_.empty() ? nullptr : levels_.back().item;
 }
 
+const FileInfo& FolderWalker::currentInfo() const
+{
+    return levels_.back().info;
+}
+
 void FolderWalker::reset()
 {
     while (!levels_.empty())

@@ -4,6 +4,8 @@
 
 #include <vector>
 
+struct FileInfo;
+
 namespace CAS {
 
 // Walks over everything in a folder and its sub-folders; what a folder holds follows the folder.
@@ -22,6 +24,7 @@ public:
     bool start(FileSystem fileSystem, ::Path folder);
     bool next();
     ::Path currentItem() const; // lent until the next step
+    const FileInfo& currentInfo() const; // while there is an item
     void reset();
 
 private:

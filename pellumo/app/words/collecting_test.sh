@@ -275,7 +275,7 @@ cp "$sample" "$(echo "$work"/share/bills/*/Responses)/b.pdf"
 echo '%FDF-1.2' >"$(echo "$work"/share/bills/*/Responses)/c.fdf"
 for try in 1 2; do
     "$program" "$bills" rows >"$work/out" 2>"$work/err"
-    [ $? -eq 1 ] && grep -q "'b_.* waits" "$work/err" && grep -q 'c.fdf: ' "$work/err" ||
+    [ $? -eq 1 ] && grep -q "'b.pdf' waits" "$work/err" && grep -q 'c.fdf: ' "$work/err" ||
         fail "try $try: an answer that does not come in is not named"
 done
 rm "$work"/share/bills/*/Responses/c.fdf

@@ -5,8 +5,10 @@
 #include "forms/document/workflow/datasets/newer_file.h"
 #include "forms/document/workflow/datasets/removed_responses.h"
 #include "forms/document/workflow/datasets/response_table.h"
+#include "forms/document/workflow/datasets/taken_files.h"
 #include "forms/document/workflow/datasets/tracked_data_set.h"
 #include "forms/document/workflow/distribution/submit_buttons.h"
+#include "forms/document/workflow/manager/servers/servers.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/workflow_store.h"
 #include "forms/fields/access/form_permissions.h"
@@ -55,6 +57,7 @@ PDDoc createArchive(DocFormState& dataSet, const CAS::Path& path)
         Portfolio.removeNameTree(made.get(), "EmbeddedFiles"_atom);
         Cos.removeDictEntry(PDModel.getCollection(made.get()), "D"_atom);
         ForgetRemovedResponses(made.get());
+        ForgetTakenFiles(made.get());
         DocFormState* state = GetOpenDocuments().getDocStateForDocument(made.get());
         if (!state)
             raiseHostError(errGeneral);
@@ -135,7 +138,7 @@ private:
             recordArchiveFile(dataSet_, GetPathOfDocument(archive_.get()));
             progress_.report(static_cast<std::int32_t>(next_ + end), IDS_SHAREDWF_UPDATING_DATASET);
             for (const CAS::Text& name : copied) {
-                RememberRemovedAnswer(dataSet_.getPDDoc(), FindResponse(dataSet_.getPDDoc(), name));
+                RememberRemovedAnswer(dataSet_.getPDDoc(), name);
                 archived_
                     += RemoveEmbeddedFile(dataSet_.getPDDoc(), FormString::fromText(name.handle()));
             }
@@ -205,6 +208,7 @@ private:
                     PDModel.saveDoc(document, writeAnew, nullptr, nullptr);
                 }
             });
+        tryHost([&] { DeleteRemovedFromServer(dataSet_); });
         DocFormState& dataSet = dataSet_;
         const CAS::Path path = GetPathOfDocument(archive_.get());
         const CAS::Text name = GetFileName(path);

@@ -203,6 +203,7 @@ ResponseCompiler::ResponseCompiler(DocFormState& dataSet)
     , hadChanges_{HasUnsavedChanges(document_)}
     , columns_{GetColumnSubtypes(document_)}
     , removed_{ListRemovedResponses(document_)}
+    , takenFiles_{document_}
 {
     // Without a window, fields of an XFA form are known by their columns alone.
     if (HasXFAForm(document_)) {
@@ -217,48 +218,55 @@ ResponseCompiler::ResponseCompiler(DocFormState& dataSet)
 
 AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
 {
+    const CAS::Text file
+        = firstOf(response.shownName, GetFileName(GetPathOfDocument(form.getPDDoc())));
     const int kind = form.refreshState();
     // One that its sender has protected can't be filled in any more, which nobody wants here.
-    const bool isProtected = !form.canFillIn() && DocumentHasFormFields(form.getPDDoc());
+    const bool hasFields = DocumentHasFormFields(form.getPDDoc());
+    const bool isProtected = !form.canFillIn() && hasFields;
     if ((kind != FormKind::pdfForm && kind != FormKind::xfaForm && !isProtected)
         || IsPortfolio(form.getPDDoc())) {
-        reports.add(aboutForm(IDS_COMPILEDATA_INVALID_DATA, GetShortName(form.getPDDoc())));
+        reports.add(hasFields || IsPortfolio(form.getPDDoc())
+                ? aboutForm(IDS_COMPILEDATA_INVALID_DATA, file)
+                : aboutForm("HasNoFields", file));
         return AddResult::refused;
     }
+    const bool isFromFolder = response.file.has_value();
+    if (isFromFolder && takenFiles_.find(*response.file) != TakenFiles::State::isNew)
+        return AddResult::known;
     if (response.name.isEmpty())
         response.name = identify(form);
     if (const CAS::Text known = findSubmission(form); !known.isEmpty())
         response.name = known;
-    const CAS::Text file = GetFileName(GetPathOfDocument(form.getPDDoc()));
     const bool isKnown = PDModel.isEmbeddedFileValid(FindResponse(document_, response.name));
     const bool wasRemoved = !isKnown && removed_.contains(response.name.utf8());
-    if ((isKnown || wasRemoved) && response.silent && response.file.empty())
-        return AddResult::known;
-    Answer answer = digestAnswer(form, response.name);
-    if (!response.file.empty())
-        answer.identities.push_back(response.file);
-    if (!knownAnswers_)
-        knownAnswers_.emplace(document_);
-    const KnownAnswers::Match match = knownAnswers_->find(answer, !hasRefused_);
-    const bool mayBeNews = !IsAsSent(form) && !form.getWorkflowText("submissionId").isEmpty();
-    if (match == KnownAnswers::Match::present
-        || (isKnown && !mayBeNews && hasSameValues(form, response.name))) {
-        if (!response.file.empty() && knownAnswers_->haveRowsChanged())
-            RememberReadFile(document_, response.file);
-        reports.add(aboutForm(IDS_ERROR_DATA_ALREADY_IN_DATASET, file));
+    if ((isKnown || wasRemoved) && isFromFolder && !IsReturnedForm(response.file->name)) {
+        noteFile(response, IdOfResponse(response.name));
         return AddResult::known;
     }
-    const bool repeatsRemoved = match == KnownAnswers::Match::removed;
-    if (repeatsRemoved && response.silent) {
+    Answer answer = digestAnswer(form, response.name);
+    if (isFromFolder && !IsAsSent(form))
+        answer.replaced = takenFiles_.responsesOf(response.file->name);
+    if (!knownAnswers_)
+        knownAnswers_.emplace(document_);
+    const KnownAnswer* same = knownAnswers_->find(answer, !hasRefused_);
+    const bool mayBeNews = !IsAsSent(form) && !form.getWorkflowText("submissionId").isEmpty();
+    if ((same && same->row)
+        || (isKnown && !mayBeNews && answer.replaced.empty()
+            && hasSameValues(form, response.name))) {
+        noteFile(response, same ? same->id : IdOfResponse(response.name));
+        if (!isFromFolder)
+            reports.add(aboutForm(IDS_ERROR_DATA_ALREADY_IN_DATASET, file));
+        return AddResult::known;
+    }
+    if (same && isFromFolder) {
+        noteFile(response, same->id);
         reports.add(aboutForm("RepeatsRemoved", file));
         return AddResult::known;
     }
-    if ((isKnown || wasRemoved) && response.silent) {
-        response.name = NameLaterFile(response.name, response.file);
-        if (PDModel.isEmbeddedFileValid(FindResponse(document_, response.name))
-            || removed_.contains(response.name.utf8()))
-            return AddResult::known;
-    } else if (isKnown || wasRemoved || repeatsRemoved) {
+    if ((isKnown || wasRemoved) && isFromFolder) {
+        response.name = nameLaterFile(response);
+    } else if (isKnown || wasRemoved || same) {
         // One that is known is a corrected answer, or another person's who has filled in a copy of
         // the same file.
         constexpr int yes = 1;
@@ -271,7 +279,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         response.name = GetFreeResponseName(document_, response.name);
     }
     const ScopedPermissionGrant grant{document_, permissionDocument, modifyOperation};
-    if ((!response.silent && !acceptsCollectionOf(form)) || !acceptsFieldsOf(form, response))
+    if ((!isFromFolder && !acceptsCollectionOf(form)) || !acceptsFieldsOf(form, response))
         return AddResult::refused;
     if (hasOtherFields_)
         AddColumnsOfRows(document_, form.getPDDoc(), columns_);
@@ -279,7 +287,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     ReturnedTotals totals;
     if (const std::int32_t error
         = tryHost([&] { totals = storeForm(form, document_, response.name); })) {
-        reports.addFailure(GetFileName(GetPathOfDocument(form.getPDDoc())), error);
+        reports.addFailure(file, error);
         return AddResult::refused;
     }
 
@@ -301,7 +309,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     const HostTimeRec received = whenAnswered(form, response.received.value_or(now()));
     Portfolio.setCollectionItemDate(row, Core.atomFromString(receivedDateColumn), &received);
     SetTextCell(row, respondentEmailColumn, email);
-    knownAnswers_->add(row, answer, ToAnswerTime(received));
+    knownAnswers_->add(response.name, answer, ToAnswerTime(received));
     if (columns_.contains(Core.atomFromString(accountingResultColumn)))
         SetTextCell(row, accountingResultColumn, MakeUIStringText(IDS_QB_RESULT_NOT));
     const DataValues values = CollectDataValues(form.getPDDoc());
@@ -316,14 +324,27 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         reports.addNote(noteOldTotals(totals, file));
     if (knownNames_)
         knownNames_->append(response.name.utf8()).append("\n");
-    haveArrived_ = response.silent;
-    if (!response.file.empty())
-        files_[response.name.utf8()] = response.file;
+    haveArrived_ = isFromFolder;
+    noteFile(response, IdOfResponse(response.name), true);
     counted_.push_back(
         {.id = response.name, .name = name, .email = email, .date = MakeRecordDate(received)});
-    if (const CAS::Path path = GetPathOfDocument(form.getPDDoc()); IsCutOff(path))
-        reports.add(aboutForm("CutOff", GetFileName(path)));
+    if (IsCutOff(GetPathOfDocument(form.getPDDoc())))
+        reports.add(aboutForm("CutOff", file));
     return AddResult::added;
+}
+
+// For a file whose name another one has had before: the same in all programs that gather.
+CAS::Text ResponseCompiler::nameLaterFile(const AddedResponse& response) const
+{
+    constexpr std::size_t enough = 8;
+    const std::string start = response.name.utf8() + "[" + response.file->digest.substr(0, enough);
+    for (int time = 1;; ++time) {
+        const CAS::Text name = CAS::Text::fromUTF8(
+            start + (time > 1 ? "-" + std::to_string(time) : std::string{}) + "]");
+        if (!PDModel.isEmbeddedFileValid(FindResponse(document_, name))
+            && !removed_.contains(name.utf8()))
+            return name;
+    }
 }
 
 // Some programs leave a form the identifier that all have got. The file itself tells these apart:
@@ -469,7 +490,7 @@ bool ResponseCompiler::acceptsCollectionOf(const DocFormState& form)
     return accepted->second;
 }
 
-bool ResponseCompiler::acceptsFieldsOf(DocFormState& form, AddedResponse& response)
+bool ResponseCompiler::acceptsFieldsOf(DocFormState& form, const AddedResponse& response)
 {
     std::set<CAS::Text, TextOrder> names;
     for (const FieldAdaptor& field : CollectDataObjects(form.getPDDoc()))
@@ -482,7 +503,7 @@ bool ResponseCompiler::acceptsFieldsOf(DocFormState& form, AddedResponse& respon
     }
     if (!hasOtherFields_ || dataSet_.getWorkflowBool("allowMismatchedForms"))
         return true;
-    const CAS::Text shortName = GetShortName(form.getPDDoc());
+    const CAS::Text shortName = firstOf(response.shownName, GetShortName(form.getPDDoc()));
     if (dataSet_.copyWorkflowRecord().hasKey("allowMismatchedForms")) {
         reports.add(aboutForm(IDS_ERROR_FIELD_MISMATCH, shortName));
         return false;
@@ -493,8 +514,7 @@ bool ResponseCompiler::acceptsFieldsOf(DocFormState& form, AddedResponse& respon
     question.replaceCString("%1", NameInMessage(shortName));
     const int answer = AskWithTwoButtons(
         nullptr, question, IDS_YES, IDS_NO, questionIcon, &isForAll, IDS_DONT_ASK_AGAIN);
-    response.isUndecided = answer == closed;
-    if (response.isUndecided) {
+    if (answer == closed) {
         reports.add(aboutForm("Undecided", shortName));
         return false;
     }
@@ -535,10 +555,29 @@ void ResponseCompiler::addMissingColumns()
                 false});
 }
 
+void ResponseCompiler::noteFile(const AddedResponse& response, const std::string& id, bool isAdded)
+{
+    // Data is known by its name once it is in the table.
+    if (response.file && (!isAdded || IsReturnedForm(response.file->name)))
+        files_.push_back({*response.file, id, isAdded});
+}
+
+// But for those of responses that another program has been quicker to add.
+void ResponseCompiler::noteTakenFiles(const std::vector<CAS::Text>& added)
+{
+    std::set<std::string> ids;
+    for (const CAS::Text& name : added)
+        ids.insert(IdOfResponse(name));
+    for (const auto& [file, response, isAdded] : files_)
+        if (!isAdded || ids.contains(response))
+            NoteTakenFile(document_, file, response);
+}
+
 bool ResponseCompiler::save()
 {
     if (counted_.empty()) {
-        if (!hadChanges_ && knownAnswers_ && knownAnswers_->haveRowsChanged())
+        if (!hadChanges_
+            && (!files_.empty() || (knownAnswers_ && knownAnswers_->haveRowsChanged())))
             saveDoubles();
         return !hadChanges_;
     }
@@ -553,10 +592,7 @@ bool ResponseCompiler::save()
         const ScopedPermissionGrant grant{document_, permissionDocument, modifyOperation};
         PutRowsLast(document_, added);
         MarkLatestAnswers(document_);
-        // Another program may have been quicker with another file of that name.
-        for (const CAS::Text& name : added)
-            if (const auto file = files_.find(name.utf8()); file != files_.end())
-                RememberReadFile(document_, file->second);
+        noteTakenFiles(added);
     }
     if (!hadChanges_)
         PDModel.saveDoc(document_, isNewer ? writeAnew : appendChanges, nullptr, nullptr);
@@ -573,6 +609,7 @@ void ResponseCompiler::saveDoubles()
             const bool isNewer = TakeOverNewerFile(document_);
             const ScopedPermissionGrant grant{document_, permissionDocument, modifyOperation};
             MarkLatestAnswers(document_);
+            noteTakenFiles({});
             PDModel.saveDoc(document_, isNewer ? writeAnew : appendChanges, nullptr, nullptr);
         }))
         PDModel.clearDocFlags(document_, docModified | needsSaving);

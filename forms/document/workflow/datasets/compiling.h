@@ -3,6 +3,7 @@
 #include "forms/document/formdata/spreadsheet/input_reports.h"
 #include "forms/document/workflow/datasets/form_data.h"
 #include "forms/document/workflow/datasets/known_answers.h"
+#include "forms/document/workflow/datasets/taken_files.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 
 #include <map>
@@ -22,9 +23,9 @@ enum class AddResult {
 struct AddedResponse {
     CAS::Text name; // the submission id; the form's own unless it is given
     std::optional<HostTimeRec> received; // now, unless it is given
-    bool silent = false; // nobody is told of one that is known
-    std::string file; // as DigestReturnedFile has it, for one from a folder that people write to
-    bool isUndecided = false; // refused because nobody has answered the question about it
+    // Of one that lies in the collection's folder. Nobody is told when it is known.
+    std::optional<FolderFile> file;
+    CAS::Text shownName; // in messages; the name of the form's file unless it is given
 };
 
 // Adds responses to a data set. What comes of that outside of it waits until the data set is safe
@@ -51,8 +52,11 @@ private:
     bool hasSameValues(DocFormState& form, const CAS::Text& name) const;
     bool isSameForm(const DocFormState& form, const std::set<CAS::Text, TextOrder>& names) const;
     bool acceptsCollectionOf(const DocFormState& form);
-    bool acceptsFieldsOf(DocFormState& form, AddedResponse& response);
+    CAS::Text nameLaterFile(const AddedResponse& response) const;
+    bool acceptsFieldsOf(DocFormState& form, const AddedResponse& response);
     void addMissingColumns();
+    void noteFile(const AddedResponse& response, const std::string& id, bool isAdded = false);
+    void noteTakenFiles(const std::vector<CAS::Text>& added);
     void saveDoubles();
     void countResponses();
 
@@ -61,6 +65,7 @@ private:
     const bool hadChanges_;
     std::unordered_map<Atom, Atom> columns_; // their subtypes, by key
     const std::set<std::string> removed_;
+    const TakenFiles takenFiles_;
     std::set<CAS::Text, TextOrder> fieldNames_;
     bool hasOtherFields_ = false; // the form that is being added
     std::map<std::string, CAS::Text> blankIds_; // of forms that nobody has filled in, by workflow
@@ -70,7 +75,12 @@ private:
     bool hasRefused_ = false; // an answer that the person may yet want
 
     std::vector<RecordedResponse> counted_;
-    std::map<std::string, std::string> files_; // of those that have one, by name
+    struct NotedFile {
+        FolderFile file;
+        std::string response; // the id of the one that it is
+        bool isAdded = false; // here and now
+    };
+    std::vector<NotedFile> files_;
     bool haveArrived_ = false; // they have come from a server
 };
 

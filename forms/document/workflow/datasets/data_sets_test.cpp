@@ -290,9 +290,9 @@ TEST_F(DataSetsTest, OnlyWhatSomebodyHasSaidLastIsSaidAgain)
             continue;
         }
         if (what.starts_with("archived")) {
-            RememberRemovedAnswer(dataSet.get(), rowOf(sent));
-            RemoveEmbeddedFile(dataSet.get(),
-                FormString::fromText(text("submission at " + std::string{sent}).handle()));
+            const CAS::Text name = text("submission at " + std::string{sent});
+            RememberRemovedAnswer(dataSet.get(), name);
+            RemoveEmbeddedFile(dataSet.get(), FormString::fromText(name.handle()));
             MarkLatestAnswers(dataSet.get());
             continue;
         }

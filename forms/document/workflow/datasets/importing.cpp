@@ -5,7 +5,6 @@
 #include "forms/document/workflow/data_sets.h"
 #include "forms/document/workflow/datasets/compiling.h"
 #include "forms/document/workflow/datasets/form_file.h"
-#include "forms/document/workflow/datasets/removed_responses.h"
 #include "forms/document/workflow/datasets/response_data.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/fields/access/form_permissions.h"
@@ -37,11 +36,13 @@ HostTimeRec timeOfFile(const CAS::Path& path)
     return info.modificationTime;
 }
 
-// The response may be sound.
-bool isOfThisMachine(std::int32_t error)
+// Somebody may still be copying it to where it lies. After an hour nobody is.
+bool mayBeOnItsWay(const CAS::Path& copy, const HostTimeRec& since)
 {
-    return error == errFileDiskFull || error == errFileWrite || error == errFile
-        || error == errFileTooLarge || error == errOutOfMemory;
+    constexpr std::int32_t anHour = 60 * 60;
+    CAS::Time now;
+    now.setToNow();
+    return IsCutOff(copy) && CAS::TimeSpan::between(now, CAS::Time{since}).getValue() < anHour;
 }
 
 void removeAllBut(CosObj dictionary, std::initializer_list<Atom> kept)
@@ -153,6 +154,7 @@ public:
     {
     }
 
+    // False when it isn't in the data set afterwards, for a reason that is reported.
     bool add(const ArrivedResponse& response)
     {
         const std::string name = response.name.utf8();
@@ -165,24 +167,29 @@ public:
             received_ = timeOfFile(response.path);
             TempFilePath copy;
             copyTo(copy, response.path, CAS::Text::fromUTF8("response" + extension));
-            file_ = DigestReturnedFile(response.name, copy.path());
-            return isForm ? addForm(response.name, copy.path())
-                          : addData(response.name, copy.path());
+            file_ = {.name = response.name,
+                .digest = DigestFolderFile(response.name, copy.path()),
+                .seen = ToAnswerTime(received_)};
+            if (!isForm)
+                return addData(response.name, copy.path());
+            if (!mayBeOnItsWay(copy.path(), received_))
+                return addForm(response.name, copy.path());
+            CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/AddToDataSet/OnItsWay");
+            message.replaceCString("%1", NameInMessage(response.name));
+            reports().add(message);
+            return false;
         }
-        // It stays where it is, and is named until somebody takes it away.
         CAS::Text message = NameInMessage(response.name);
         message.append(CAS::Text::fromBytes(": "));
         message.append(MakeMessageWith(IDS_ERROR_UNSUPPORTED_DATA_FORMAT_IN_DATASET,
             CAS::Text::fromUTF8(extension.substr(extension.empty() ? 0 : 1))));
         reports().add(message);
-        waiting.push_back(response.name);
         return false;
     }
 
     bool save() { return compiler_.save(); }
     InputReports& reports() { return compiler_.reports; }
-
-    std::vector<CAS::Text> waiting;
+    std::int32_t count = 0; // of those that are new
 
 private:
     static void copyTo(TempFilePath& target, const CAS::Path& path, const CAS::Text& name)
@@ -207,7 +214,7 @@ private:
         }
         TempFilePath named;
         copyTo(named, path, nameArrivedFile(name, respondent));
-        return compile(named, name);
+        return compile(named, name, respondent.isEmpty() ? name : CAS::Text{});
     }
 
     bool addData(const CAS::Text& name, const CAS::Path& path)
@@ -229,15 +236,16 @@ private:
         return compile(filled, name);
     }
 
-    bool compile(const TempFilePath& file, const CAS::Text& name)
+    // The name of a file that its sender has chosen tells more than ours.
+    bool compile(const TempFilePath& file, const CAS::Text& name, const CAS::Text& shownName = {})
     {
         const FormFile form{file.path()};
         LoadReturnedForm(form.get());
-        AddedResponse added{.name = name, .received = received_, .silent = true, .file = file_};
+        AddedResponse added{
+            .name = name, .received = received_, .file = file_, .shownName = shownName};
         const AddResult result = compiler_.add(*stateOf(form.get()), added);
-        if (added.isUndecided)
-            waiting.push_back(name);
-        return result == AddResult::added;
+        count += result == AddResult::added;
+        return result != AddResult::refused;
     }
 
     static DocFormState* stateOf(PDDoc document)
@@ -251,7 +259,7 @@ private:
     DocFormState& dataSet_;
     ResponseCompiler compiler_;
     HostTimeRec received_; // of the response that is being added
-    std::string file_; // as DigestReturnedFile has it
+    FolderFile file_;
     std::unique_ptr<BlankForm> blank_; // null until there is data without its form
 };
 
@@ -295,16 +303,16 @@ ImportedResponses ImportArrivedResponses(
     Progress progress{static_cast<std::int32_t>(responses.size()), IDS_SHAREDWF_IMPORTING_DATA};
     for (std::int32_t i = 0; const ArrivedResponse& response : inOrderOfSending(responses)) {
         progress.report(i++, MakeMessageWith(IDS_SHAREDWF_IMPORTING_DATA, response.name));
-        const std::int32_t error = tryHost([&] { imported.count += importer.add(response); });
+        bool isThere = false;
+        const std::int32_t error = tryHost([&] { isThere = importer.add(response); });
         // One whose file has gone is in the data set: another program has been quicker.
-        if (error && response.path.isFile()) {
-            imported.haveFailed = true;
+        if (isThere || (error && !response.path.isFile()))
+            continue;
+        imported.waiting.push_back(response.name);
+        if (error)
             importer.reports().addFailure(response.name, error);
-            if (isOfThisMachine(error))
-                importer.waiting.push_back(response.name);
-        }
     }
-    imported.waiting = std::move(importer.waiting);
+    imported.count = importer.count;
     imported.areSaved = importer.save();
     importer.reports().tell(dataSet.getViewDoc());
     return imported;

@@ -2,6 +2,7 @@
 
 #include "forms/document/workflow/datasets/removed_responses.h"
 #include "forms/document/workflow/datasets/response_table.h"
+#include "forms/document/workflow/datasets/taken_files.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
@@ -19,7 +20,7 @@
 namespace {
 
 constexpr std::string_view senderWord = "by:", firstWord = "at:", lastWord = "again:",
-                           endWord = "until:";
+                           endWord = "until:", idWord = "was:";
 
 std::int32_t answerTimeNow()
 {
@@ -47,6 +48,8 @@ KnownAnswer readWords(const std::string& words)
         };
         if (word.starts_with(senderWord))
             entry.sender = word.substr(senderWord.size());
+        else if (word.starts_with(idWord))
+            entry.id = word.substr(idWord.size());
         else if (readNumber(firstWord, entry.first))
             entry.last = entry.first;
         else if (!readNumber(lastWord, entry.last) && !readNumber(endWord, entry.end))
@@ -55,11 +58,12 @@ KnownAnswer readWords(const std::string& words)
     return entry;
 }
 
-KnownAnswer readRow(PDFileSpec row)
+KnownAnswer readRow(PDFileSpec row, const CAS::Text& name = {})
 {
     const std::string words = GetTextCell(row, answerColumn).utf8();
     KnownAnswer entry = readWords(words);
     entry.row = row;
+    entry.id = IdOfResponse(name);
     if (const CAS::Text email = GetTextCell(row, respondentEmailColumn);
         entry.sender.empty() && !email.isEmpty())
         entry.sender = ToAnswerSender(email);
@@ -81,6 +85,8 @@ std::string wordsOf(const KnownAnswer& entry)
         words.append(" ").append(lastWord).append(std::to_string(entry.last));
     if (entry.end != KnownAnswer::never)
         words.append(" ").append(endWord).append(std::to_string(entry.end));
+    if (!entry.row && !entry.id.empty())
+        words.append(" ").append(idWord).append(entry.id);
     return words;
 }
 
@@ -109,6 +115,7 @@ std::string ToAnswerSender(const CAS::Text& email)
 }
 
 KnownAnswers::KnownAnswers(PDDoc dataSet)
+    : dataSet_{dataSet}
 {
     for (const std::string& words : ListRemovedWords(dataSet))
         addEntry(readWords(words));
@@ -117,7 +124,7 @@ KnownAnswers::KnownAnswers(PDDoc dataSet)
         const PDFileSpec row = FindResponse(dataSet, name);
         double number = 0;
         Portfolio.getCollectionItemNumber(row, Core.atomFromString(arrivalColumn), &number);
-        rows.emplace(number, readRow(row));
+        rows.emplace(number, readRow(row, name));
     }
     for (auto& [number, entry] : rows)
         addEntry(std::move(entry));
@@ -132,10 +139,12 @@ void KnownAnswers::addEntry(KnownAnswer entry)
     entries_.push_back(std::move(entry));
 }
 
-void KnownAnswers::add(PDFileSpec row, const Answer& answer, std::int32_t received)
+void KnownAnswers::add(const CAS::Text& name, const Answer& answer, std::int32_t received)
 {
+    const PDFileSpec row = FindResponse(dataSet_, name);
     const std::int32_t time = answer.time.value_or(received);
     KnownAnswer entry{.row = row,
+        .id = IdOfResponse(name),
         .digests = answer.identities,
         .sender = answer.sender,
         .first = time,
@@ -154,7 +163,7 @@ std::optional<std::size_t> KnownAnswers::findSame(const Answer& answer) const
     for (const std::string& identity : answer.identities)
         if (const auto same = index_.find(identity); same != index_.end())
             for (const std::size_t i : same->second)
-                if (!found || !entries_[*found].row)
+                if (!answer.replaced.contains(entries_[i].id) && (!found || !entries_[*found].row))
                     found = i;
     return found;
 }
@@ -196,18 +205,16 @@ std::optional<std::size_t> KnownAnswers::findRepeated(const Answer& answer) cons
     return isSame(after) ? after : std::nullopt;
 }
 
-KnownAnswers::Match KnownAnswers::find(const Answer& answer, bool remembersFiles)
+const KnownAnswer* KnownAnswers::find(const Answer& answer, bool remembersFiles)
 {
     std::optional<std::size_t> found = findSame(answer);
     if (!found)
         found = findRepeated(answer);
     if (!found)
-        return Match::none;
-    if (!entries_[*found].row)
-        return Match::removed;
-    if (answer.time || remembersFiles)
+        return nullptr;
+    if (entries_[*found].row && (answer.time || remembersFiles))
         note(*found, answer);
-    return Match::present;
+    return &entries_[*found];
 }
 
 void KnownAnswers::note(std::size_t index, const Answer& answer)
@@ -239,9 +246,10 @@ void NoteCorrectedAnswer(PDFileSpec row)
     SetTextCell(row, answerColumn, CAS::Text::fromUTF8(wordsOf(entry)));
 }
 
-void RememberRemovedAnswer(PDDoc dataSet, PDFileSpec row)
+void RememberRemovedAnswer(PDDoc dataSet, const CAS::Text& name)
 {
-    KnownAnswer entry = readRow(row);
+    KnownAnswer entry = readRow(FindResponse(dataSet, name), name);
+    entry.row = nullptr;
     entry.end = std::min(entry.end, answerTimeNow());
     RememberRemovedWords(dataSet, CAS::Text::fromUTF8(wordsOf(entry)));
 }

@@ -6,13 +6,15 @@
 #include <cstdint>
 #include <limits>
 #include <optional>
+#include <set>
 #include <string>
 #include <unordered_map>
 #include <vector>
 
 // Who says again what he has said last is counted once. Who has said something else since has
 // changed his mind back, and so has he whose answer was corrected or archived meanwhile: that is
-// news. When answers were sent decides it, not when they come in.
+// news. When answers were sent decides it, not when they come in. docs/collecting.md has the whole
+// picture.
 
 inline constexpr const char* latestColumn = "@@Latest@@"; // where somebody has answered twice
 
@@ -23,6 +25,7 @@ struct Answer {
     std::vector<std::string> contents; // the same whenever this person says the same
     std::string sender; // empty where the form doesn't say who has sent it
     std::optional<std::int32_t> time; // of the sending, as ToAnswerTime has it; not for saved files
+    std::set<std::string> replaced; // ids of the responses in whose place its file has been put
 };
 std::int32_t ToAnswerTime(const HostTimeRec& time);
 std::string ToAnswerSender(const CAS::Text& email);
@@ -32,6 +35,7 @@ struct KnownAnswer {
     static constexpr std::int32_t never = std::numeric_limits<std::int32_t>::max();
 
     PDFileSpec row = nullptr; // null for one that was removed
+    std::string id; // as IdOfResponse has it; older files don't know it of those that were removed
     std::vector<std::string> digests;
     std::string sender;
     std::int32_t first = 0, last = 0; // when it was said
@@ -43,15 +47,11 @@ class KnownAnswers {
 public:
     explicit KnownAnswers(PDDoc dataSet);
 
-    enum class Match {
-        none,
-        present,
-        removed, // for an archive or for good
-    };
-    // One that is known is remembered with the answer that it repeats, and known for ever. A file
-    // that doesn't say when it was sent may yet be news, where others wait for the person's leave.
-    Match find(const Answer& answer, bool remembersFiles = true);
-    void add(PDFileSpec row, const Answer& answer, std::int32_t received);
+    // The one that this is again; null for a new one, and lent until there is another one. It is
+    // remembered with that, and known for ever. A file that doesn't say when it was sent may yet be
+    // news, where others wait for the person's leave.
+    const KnownAnswer* find(const Answer& answer, bool remembersFiles = true);
+    void add(const CAS::Text& name, const Answer& answer, std::int32_t received);
     bool haveRowsChanged() const { return haveRowsChanged_; } // by what is remembered
 
 private:
@@ -60,6 +60,7 @@ private:
     std::optional<std::size_t> findRepeated(const Answer& answer) const;
     void note(std::size_t index, const Answer& answer);
 
+    const PDDoc dataSet_;
     std::vector<KnownAnswer> entries_; // in the order in which they have come in
     std::unordered_map<std::string, std::vector<std::size_t>> index_; // by digests and senders
     bool haveRowsChanged_ = false;
@@ -67,8 +68,8 @@ private:
 
 // What the row says now is no longer what its sender has sent.
 void NoteCorrectedAnswer(PDFileSpec row);
-// To be called before the row goes.
-void RememberRemovedAnswer(PDDoc dataSet, PDFileSpec row);
+// To be called before the response goes.
+void RememberRemovedAnswer(PDDoc dataSet, const CAS::Text& name);
 // Has a column of the table say which answers have newer ones of the same person. There is none
 // while everybody has answered once.
 void MarkLatestAnswers(PDDoc dataSet);

@@ -4,6 +4,7 @@
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/removed_responses.h"
 #include "forms/document/workflow/datasets/response_table.h"
+#include "forms/document/workflow/datasets/taken_files.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/host/tables/atoms.h"
@@ -33,6 +34,7 @@ void takeOver(PDDoc dataSet, PDDoc newer, const std::vector<CAS::Text>& addedHer
     const ScopedPermissionGrant grant{dataSet, permissionDocument, modifyOperation};
     AddMissingColumns(dataSet, newer);
     AddRemovedResponses(dataSet, newer);
+    CopyTakenFiles(dataSet, newer);
     for (const CAS::Text& name : ListResponses(dataSet))
         if (!isAddedHere(name) && !PDModel.isEmbeddedFileValid(FindResponse(newer, name)))
             RemoveEmbeddedFile(dataSet, FormString::fromText(name.handle()));

@@ -1,13 +1,10 @@
 #include "forms/document/workflow/datasets/removed_responses.h"
 
-#include "forms/host/files/file.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/util/pdf/pdf_objects.h"
-#include "forms/util/strings/identifiers.h"
-#include "forms/util/values/md5.h"
 #include "pellumo/api/pd_model.h"
 
-#include <strings.h>
+#include <algorithm>
 
 namespace {
 
@@ -24,13 +21,15 @@ const Atom& wordsKey()
     return key;
 }
 
-const Atom& filesKey()
+std::set<std::string> listEntry(PDDoc dataSet, Atom key)
 {
-    static const Atom key = "ZRVK_ReadFiles"_atom;
-    return key;
+    const std::vector<std::string> texts = ListRememberedTexts(dataSet, key);
+    return {texts.begin(), texts.end()};
 }
 
-void remember(PDDoc dataSet, Atom key, const CAS::Text& text)
+}
+
+void RememberText(PDDoc dataSet, Atom key, const CAS::Text& text)
 {
     const CosObj collection = PDModel.getCollection(dataSet);
     if (!IsDict(collection))
@@ -41,27 +40,28 @@ void remember(PDDoc dataSet, Atom key, const CAS::Text& text)
         texts = Cos.newArray(objects, true, 1);
         Cos.putDictEntry(collection, key, texts);
     }
-    const auto bytes = text.getBytes(CAS::TextFormat::markedUTF16);
+    // The whole list is written anew with each change of it.
+    const std::string plain = text.utf8();
+    const bool isASCII = std::ranges::all_of(plain, [](char c) { return c >= ' ' && c <= '~'; });
+    const std::string bytes = isASCII ? plain : text.getBytesCopy(CAS::TextFormat::markedUTF16);
     Cos.insertArrayItem(texts, Cos.getArrayLength(texts),
         Cos.newString(objects, false, bytes.data(), static_cast<std::int32_t>(bytes.size())));
 }
 
-std::set<std::string> listEntry(PDDoc dataSet, Atom key)
+std::vector<std::string> ListRememberedTexts(PDDoc dataSet, Atom key)
 {
-    std::set<std::string> removed;
+    std::vector<std::string> list;
     const CosObj collection = PDModel.getCollection(dataSet);
     const CosObj texts
         = IsDict(collection) ? Cos.getDictEntry(collection, key) : Cos.getNullObject();
     for (std::int32_t i = 0; IsArray(texts) && i < Cos.getArrayLength(texts); ++i)
-        removed.insert(CAS::Text::fromCosObject(Cos.getArrayItem(texts, i)).utf8());
-    return removed;
-}
-
+        list.push_back(CAS::Text::fromCosObject(Cos.getArrayItem(texts, i)).utf8());
+    return list;
 }
 
 void RememberRemovedResponse(PDDoc dataSet, const CAS::Text& name)
 {
-    remember(dataSet, namesKey(), name);
+    RememberText(dataSet, namesKey(), name);
 }
 
 std::set<std::string> ListRemovedResponses(PDDoc dataSet)
@@ -71,7 +71,7 @@ std::set<std::string> ListRemovedResponses(PDDoc dataSet)
 
 void RememberRemovedWords(PDDoc dataSet, const CAS::Text& words)
 {
-    remember(dataSet, wordsKey(), words);
+    RememberText(dataSet, wordsKey(), words);
 }
 
 std::set<std::string> ListRemovedWords(PDDoc dataSet)
@@ -79,50 +79,18 @@ std::set<std::string> ListRemovedWords(PDDoc dataSet)
     return listEntry(dataSet, wordsKey());
 }
 
-bool IsReturnedForm(const CAS::Text& name)
-{
-    const std::string whole = name.utf8();
-    return whole.size() >= 4 && strcasecmp(whole.c_str() + whole.size() - 4, ".pdf") == 0;
-}
-
-std::string DigestReturnedFile(const CAS::Text& name, const CAS::Path& path)
-{
-    constexpr std::uint32_t largestForm = 1u << 30;
-    if (!IsReturnedForm(name))
-        return {};
-    std::string bytes = name.utf8();
-    const auto file = CAS::File::readAll(path, largestForm);
-    bytes.append(1, '\0').append(file.data(), file.data() + file.size());
-    return BytesToHexText(ComputeMD5(bytes)).utf8();
-}
-
-void RememberReadFile(PDDoc dataSet, const std::string& digest)
-{
-    remember(dataSet, filesKey(), CAS::Text::fromUTF8(digest));
-}
-
-std::set<std::string> ListReadFiles(PDDoc dataSet)
-{
-    return listEntry(dataSet, filesKey());
-}
-
-CAS::Text NameLaterFile(const CAS::Text& name, const std::string& digest)
-{
-    return CAS::Text::fromUTF8(name.utf8() + "[" + digest.substr(0, 8) + "]");
-}
-
 void AddRemovedResponses(PDDoc dataSet, PDDoc source)
 {
-    for (const Atom key : {namesKey(), wordsKey(), filesKey()}) {
+    for (const Atom key : {namesKey(), wordsKey()}) {
         const std::set<std::string> known = listEntry(dataSet, key);
         for (const std::string& text : listEntry(source, key))
             if (!known.contains(text))
-                remember(dataSet, key, CAS::Text::fromUTF8(text));
+                RememberText(dataSet, key, CAS::Text::fromUTF8(text));
     }
 }
 
 void ForgetRemovedResponses(PDDoc dataSet)
 {
-    for (const Atom key : {namesKey(), wordsKey(), filesKey()})
+    for (const Atom key : {namesKey(), wordsKey()})
         Cos.removeDictEntry(PDModel.getCollection(dataSet), key);
 }

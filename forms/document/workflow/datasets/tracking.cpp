@@ -230,8 +230,10 @@ void ResponseListener::OnEmbeddedFileRemoved(PDNameTree files, CosObj name, void
         return;
     const CAS::Text response = CAS::Text::fromCosObject(name);
     RememberRemovedResponse(document, response);
-    if (const DocFormState* state = GetOpenDocuments().getDocStateForDocument(document))
-        RemoveResponseFromServer(*state, response);
+    // An archive takes many, and lets the server know at the end.
+    if (const DocFormState* state = GetOpenDocuments().getDocStateForDocument(document);
+        state && !(state->dataSet && state->dataSet->archiving))
+        DeleteRemovedFromServer(*state);
 }
 
 void ResponseListener::OnResponseFieldChanged(FormsNotificationRecord* record, void* dataSet)

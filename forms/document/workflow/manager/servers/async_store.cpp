@@ -1,14 +1,14 @@
 #include "forms/document/workflow/manager/servers/async_store.h"
 
 #include "forms/document/workflow/datasets/form_file.h"
-#include "forms/document/workflow/datasets/removed_responses.h"
-#include "forms/document/workflow/datasets/response_table.h"
+#include "forms/document/workflow/datasets/known_answers.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/support/server_places.h"
 #include "forms/document/workflow/support/uri.h"
 #include "forms/document/workflow/workflow_store.h"
 #include "forms/host/files/file.h"
+#include "forms/host/files/folder_walker.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
@@ -26,12 +26,15 @@
 #include "pellumo/api/workflow_names.h"
 
 #include <algorithm>
+#include <sstream>
 
 namespace {
 
 constexpr const char* responsesFolder = "Responses";
 constexpr const char* infoFolder = "WorkflowInfo";
 constexpr const char* infoFile = "workflowInfo.xml";
+constexpr const char* forgottenFiles = "forgottenFiles"; // their digests by name, in the record
+constexpr std::int32_t isFetched = 200;
 
 std::string withEndSlash(std::string url)
 {
@@ -63,9 +66,12 @@ CAS::Text nameOf(TrackerNode node)
     return CAS::Text::fromUTF8(URIUnescape(name).value_or(name));
 }
 
-bool hasResponse(PDDoc dataSet, const CAS::Text& name)
+std::int32_t statusOf(TrackerNode node)
 {
-    return PDModel.isEmbeddedFileValid(FindResponse(dataSet, name));
+    TrackerNodeInfo info;
+    const bool isKnown = SOAP.getTrackerNodeInfo(node, &info);
+    const HostMemory<TrackerNode> children{info.children};
+    return isKnown ? info.status : trackerNoAnswerYet;
 }
 
 // Whether it has been in the data set before. Who takes one out of there takes it off the server.
@@ -74,6 +80,16 @@ bool hasCounted(const CAS::Text& workflowId, const CAS::Text& name)
     const CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId);
     const CAS::Cab known = record.handle() ? record.getCab("syncdDataList") : CAS::Cab{};
     return known.handle() && known.hasKey(EncodeNameChars(name.utf8()));
+}
+
+// A file, or one in a folder of that kind.
+bool isOfSystem(const std::string& path)
+{
+    std::istringstream parts{path};
+    for (std::string part; std::getline(parts, part, '/');)
+        if (isLeftBySystem(part))
+            return true;
+    return false;
 }
 
 // In the person's own record of the form.
@@ -320,18 +336,30 @@ void CAsyncWFStore::close()
     endRefresh();
 }
 
-bool CAsyncWFStore::deleteResponse(const CAS::Text& name)
+FolderFile CAsyncWFStore::fileOf(TrackerNode node) const
 {
+    FolderFile file{.name = nameOf(node)};
+    const CAS::Path copy = copyOf(node);
+    if (FileInfo info; copy.getItemInfo(info) && info.exists)
+        file.seen = ToAnswerTime(info.modificationTime);
+    else if (IsReturnedForm(file.name)) {
+        const CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId_);
+        const CAS::Cab digests = record.handle() ? record.getCab(forgottenFiles) : CAS::Cab{};
+        if (digests.handle() && statusOf(node) == isFetched)
+            file.digest = digests.getText(EncodeNameChars(file.name.utf8())).utf8();
+        return file;
+    }
+    // Another program may just have taken it.
+    tryHost([&] { file.digest = DigestFolderFile(file.name, copy); });
+    return file;
+}
+
+void CAsyncWFStore::deleteRemoved(PDDoc dataSet)
+{
+    const TakenFiles taken{dataSet};
     for (const TrackerNode node : childrenOf(folder_))
-        if (nameOf(node).compare(name) == 0) {
-            // It has come since, and may be another one: the next scan finds out.
-            if (copyOf(node).isFile())
-                return true;
-            deleted_.insert(node);
-            SOAP.setTrackerNodeState(node, TrackerNodeState::deleted);
-            return true;
-        }
-    return false;
+        if (!deleted_.contains(node) && taken.find(fileOf(node)) == TakenFiles::State::hasLeft)
+            deleteFile(node);
 }
 
 void CAsyncWFStore::fetchAgain(TrackerNode node)
@@ -340,13 +368,9 @@ void CAsyncWFStore::fetchAgain(TrackerNode node)
         SOAP.setTrackerNodeFlag(node, 0);
 }
 
-void CAsyncWFStore::deleteAgain(TrackerNode node)
+void CAsyncWFStore::deleteFile(TrackerNode node)
 {
-    TrackerNodeInfo info;
-    const bool isKnown = SOAP.getTrackerNodeInfo(node, &info);
-    const HostMemory<TrackerNode> children{info.children};
-    constexpr std::int32_t isFetched = 200;
-    if (!isKnown || (info.status != isFetched && !mayTakeLater(info.status)))
+    if (const std::int32_t status = statusOf(node); status != isFetched && !mayTakeLater(status))
         return;
     deleted_.insert(node);
     SOAP.setTrackerNodeState(node, TrackerNodeState::forgotten); // or it would count as deleted
@@ -356,7 +380,7 @@ void CAsyncWFStore::deleteAgain(TrackerNode node)
 bool CAsyncWFStore::isToBeDeleted(TrackerNode node, PDDoc dataSet) const
 {
     return deleted_.contains(node)
-        || (dataSet && ListRemovedResponses(dataSet).contains(nameOf(node).utf8()));
+        || (dataSet && TakenFiles{dataSet}.find(fileOf(node)) == TakenFiles::State::hasLeft);
 }
 
 bool CAsyncWFStore::forgetDeleted(TrackerNode node)
@@ -437,106 +461,128 @@ std::vector<ArrivedResponse> CAsyncWFStore::scanResponsesFolder(PDDoc dataSet)
 {
     std::vector<ArrivedResponse> responses;
     scanned_.clear();
-    const std::set<std::string> removed = ListRemovedResponses(dataSet);
-    const std::set<std::string> readFiles = ListReadFiles(dataSet);
+    const TakenFiles taken{dataSet};
     for (const TrackerNode node : childrenOf(folder_)) {
-        if (deleted_.contains(node))
+        const FolderFile file = fileOf(node);
+        if (deleted_.contains(node) || isLeftBySystem(file.name.utf8()))
             continue;
-        const CAS::Text name = nameOf(node);
         const CAS::Path copy = copyOf(node);
-        const bool isHere = copy.isFile(), isForm = IsReturnedForm(name);
-        bool isKnown = hasResponse(dataSet, name);
-        bool wasRemoved = !isKnown && removed.contains(name.utf8());
-        // A form's name may have been that of another one.
-        if (isHere && isForm && (isKnown || wasRemoved)) {
-            std::string file;
-            if (tryHost([&] { file = DigestReturnedFile(name, copy); }))
-                continue; // another program has just taken it
-            const bool isRead = readFiles.contains(file);
-            isKnown = isRead && (isKnown || hasResponse(dataSet, NameLaterFile(name, file)));
-            wasRemoved = isRead && !isKnown;
-        }
-        if (wasRemoved && (isHere || !isForm)) {
-            deleteAgain(node);
-            continue;
-        }
-        if (!isHere) {
+        const TakenFiles::State state = taken.find(file);
+        if (state == TakenFiles::State::hasLeft) {
+            deleteFile(node);
+        } else if (copy.isFile()) {
+            if (file.digest.empty() || setAside_.contains({node, file.seen}))
+                continue;
+            SOAP.setTrackerNodeState(node, TrackerNodeState::taken);
+            scanned_.emplace_back(node, file);
+            if (state == TakenFiles::State::isNew)
+                responses.push_back({file.name, copy});
+        } else if (state == TakenFiles::State::isNew && statusOf(node) == isFetched) {
             // A backup of the data set was put back, which lacks what has come in since. Once is
             // enough for one that can't be had any more.
-            if (!isKnown && (wasRemoved || hasCounted(workflowId_, name)))
-                fetchAgain(node);
-            continue;
+            fetchAgain(node);
         }
-        scanned_.push_back(node);
-        if (isKnown)
-            continue;
-        SOAP.setTrackerNodeState(node, TrackerNodeState::taken);
-        responses.push_back({name, copy});
     }
     return responses;
 }
 
 void CAsyncWFStore::forgetCopies(const std::vector<CAS::Text>& kept)
 {
-    const auto isKept = [&](TrackerNode node) {
-        const CAS::Text name = kept.empty() ? CAS::Text{} : nameOf(node);
-        return std::ranges::any_of(
-            kept, [&](const CAS::Text& each) { return each.compare(name) == 0; });
-    };
-    for (const TrackerNode node : std::exchange(scanned_, {}))
-        if (!isKept(node))
+    std::erase_if(scanned_, [&](const auto& scanned) {
+        const auto& [node, file] = scanned;
+        const bool isKept = std::ranges::any_of(
+            kept, [&](const CAS::Text& each) { return each.compare(file.name) == 0; });
+        if (isKept)
+            setAside_.emplace(node, file.seen);
+        return isKept;
+    });
+    // What can't be noted, on a full disk, is kept until it can.
+    if (!scanned_.empty() && noteForgotten())
+        for (const auto& [node, file] : scanned_)
             SOAP.setTrackerNodeState(node, TrackerNodeState::forgotten);
+    scanned_.clear();
+}
+
+// What lies on the server is known without its copy, too: another state of the data set may lack
+// it, and an answer that leaves the data set takes with it the file that it was, and no other one.
+bool CAsyncWFStore::noteForgotten() const
+{
+    const std::int32_t error = tryHost([&] {
+        const WorkflowStoreLock lock;
+        CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId_);
+        if (!record.handle())
+            return;
+        CAS::Cab digests = GetOrCreateCab(record, forgottenFiles);
+        std::set<std::string> names;
+        for (const TrackerNode node : childrenOf(folder_))
+            names.insert(EncodeNameChars(nameOf(node).utf8()));
+        for (const std::string& name : CollectCabKeys(digests.handle()))
+            if (!names.contains(name))
+                digests.removeKey(name);
+        for (const auto& [node, file] : scanned_)
+            if (IsReturnedForm(file.name))
+                digests.putText(
+                    EncodeNameChars(file.name.utf8()), CAS::Text::fromUTF8(file.digest));
+        GetWorkflowStore().commitStore();
+    });
+    return !error;
 }
 
 void CAsyncWFStore::noteCounted()
 {
     const auto isWaiting = [](TrackerNode node) {
-        TrackerNodeInfo info;
-        const bool isKnown = SOAP.getTrackerNodeInfo(node, &info);
-        const HostMemory<TrackerNode> children{info.children};
-        return isKnown && (info.status == trackerNoAnswerYet || copyOf(node).isFile());
+        return statusOf(node) == trackerNoAnswerYet || copyOf(node).isFile();
     };
     for (const TrackerNode node : childrenOf(folder_))
         if (isWaiting(node) && hasCounted(workflowId_, nameOf(node)))
             SOAP.setTrackerNodeState(node, TrackerNodeState::taken);
 }
 
-std::optional<std::vector<ArrivedResponse>> CAsyncWFStore::fetchAll(
-    PDDoc dataSet, const CAS::Path& folder)
+bool CAsyncWFStore::fetchNew(PDDoc dataSet, const CAS::Path& folder, WorkspaceFiles& files)
 {
-    const CAS::Path source = PathOfServerURL(buildServerFolderUrl(responsesFolder));
-    FileInfo info;
-    if (!source.hasPath() || !source.getItemInfo(info) || !info.exists)
-        return std::nullopt;
-    const std::set<std::string> removed = ListRemovedResponses(dataSet);
-    const std::set<std::string> readFiles = ListReadFiles(dataSet);
-    std::vector<ArrivedResponse> responses;
-    Path item = nullptr;
-    const FolderItems items
-        = PeluSupport.firstFolderItem(source.fileSystem(), source.handle(), &info, &item);
-    for (bool more = items != nullptr; more;
-         more = PeluSupport.nextFolderItem(items, &info, &item)) {
-        const CAS::Path path = CAS::Path::own(item, source.fileSystem());
-        const std::string address = path.getNameAsText(CAS::PathName::text).utf8();
-        const std::string last = address.substr(address.rfind('/') + 1);
-        const bool isWeb = address.find("://") != address.npos;
-        const CAS::Text name = CAS::Text::fromUTF8(isWeb ? URIUnescape(last).value_or(last) : last);
-        const bool isKnown = hasResponse(dataSet, name) || removed.contains(name.utf8());
-        if (info.kind || (isKnown && !IsReturnedForm(name)))
+    files.arrived.clear();
+    // The online service has other things of its own in the workspace.
+    const bool isOnline
+        = WorkflowTypeFromDriver(server_->getSetting("driver")) == WorkflowType::onlineService;
+    const CAS::Path source
+        = PathOfServerURL(isOnline ? buildServerFolderUrl(responsesFolder)
+                                   : withEndSlash(server_->getSetting("workspaceURL").utf8()));
+    if (FileInfo info; !source.hasPath() || !source.getItemInfo(info) || !info.exists)
+        return false;
+    const std::string start = withEndSlash(source.getNameAsText(CAS::PathName::text).utf8());
+    const bool isWeb = start.find("://") != start.npos;
+    const std::string inResponses = isOnline ? "" : std::string{responsesFolder} + "/";
+    const std::string ownFiles[]
+        = {server_->getSetting("formFileName").utf8(), std::string{infoFolder} + "/" + infoFile};
+    const TakenFiles taken{dataSet};
+    CAS::FolderWalker walker;
+    for (bool more = walker.start(source.fileSystem(), source.handle()); more;
+         more = walker.next()) {
+        const FileInfo& info = walker.currentInfo();
+        const CAS::Path path{walker.currentItem(), source.fileSystem()};
+        std::string name = path.getNameAsText(CAS::PathName::text).utf8().substr(start.size());
+        if (isWeb)
+            name = URIUnescape(name).value_or(name);
+        const std::string time = CAS::Time{info.modificationTime}.toString();
+        if (info.kind || isOfSystem(name) || std::ranges::find(ownFiles, name) != std::end(ownFiles)
+            || !files.seen.insert(name + "/" + time + "/" + std::to_string(info.fileSize)).second)
             continue;
+        const CAS::Text whole = CAS::Text::fromUTF8(name);
+        if (!name.starts_with(inResponses) || name.find('/', inResponses.size()) != name.npos) {
+            files.others.push_back(whole);
+            continue;
+        }
+        FolderFile file{.name = CAS::Text::fromUTF8(name.substr(inResponses.size()))};
         CAS::Path copy = folder;
-        copy.fromFolderAndName(name.handle());
+        copy.fromFolderAndName(file.name.handle());
         bool isCopied = false;
         for (int tries = 0; tries < 3 && copy.hasPath() && !isCopied; ++tries)
             isCopied = CopyFileTo(path, copy);
-        if (!isCopied) {
-            PeluSupport.endFolderItems(items);
-            return std::nullopt;
-        }
-        if (!isKnown || !readFiles.contains(DigestReturnedFile(name, copy)))
-            responses.push_back({name, copy});
+        if (!isCopied)
+            return false;
+        file.digest = DigestFolderFile(file.name, copy);
+        if (taken.find(file) == TakenFiles::State::isNew)
+            files.arrived.push_back({file.name, copy});
     }
-    if (items)
-        PeluSupport.endFolderItems(items);
-    return responses;
+    return true;
 }

@@ -1,13 +1,21 @@
 #pragma once
 
 #include "forms/document/workflow/data_sets.h"
+#include "forms/document/workflow/datasets/taken_files.h"
 #include "forms/document/workflow/online/distribution_server.h"
 #include "forms/host/files/file.h"
 #include "pellumo/api/soap.h"
 
-#include <optional>
 #include <set>
+#include <utility>
 #include <vector>
+
+// What a collection has on its server when it ends, which goes with it.
+struct WorkspaceFiles {
+    std::set<std::string> seen; // the names, with times and sizes
+    std::vector<ArrivedResponse> arrived; // that weren't seen before, and aren't in the data set
+    std::vector<CAS::Text> others; // people have put them where no answers belong
+};
 
 // What a workflow has on its server, and the viewer's nodes for that: the folder of the responses,
 // or one response that is on its way there.
@@ -35,7 +43,7 @@ public:
     void openSubmission(TrackerNode file); // one of an earlier run
 
     bool removeFromServer(); // false when the folder is still there
-    bool deleteResponse(const CAS::Text& name); // on the server; false when it isn't there
+    void deleteRemoved(PDDoc dataSet); // the files of answers that have left it, on the server
     bool forgetDeleted(TrackerNode node); // whether it was one of those
     // Whether it is one of those, or one that has left the data set in an earlier run.
     bool isToBeDeleted(TrackerNode node, PDDoc dataSet) const;
@@ -57,13 +65,14 @@ public:
 
     // The responses that have come and aren't in the data set.
     std::vector<ArrivedResponse> scanResponsesFolder(PDDoc dataSet);
-    // Of those that the last scan has found, but for these.
+    // Of those that the last scan has found, but for these: they aren't in the data set, and are
+    // left in peace until the person asks for new ones.
     void forgetCopies(const std::vector<CAS::Text>& kept);
+    void tryAgain() { setAside_.clear(); }
     // What somebody else has brought into the data set, and the record has counted, is not new.
     void noteCounted();
-    // Everything that is on the server, now, into a folder of the caller's. Nothing when it can't
-    // be had.
-    std::optional<std::vector<ArrivedResponse>> fetchAll(PDDoc dataSet, const CAS::Path& folder);
+    // Copies what is new there into a folder of the caller's. False when it can't be had.
+    bool fetchNew(PDDoc dataSet, const CAS::Path& folder, WorkspaceFiles& files);
 
     bool isImporting = false;
     // The form is going out, and its workflow gets a record next. Another program may change the
@@ -77,14 +86,17 @@ private:
     bool addNodes(const char* rootUrn, const std::string& url, TrackerNode& node);
     void endRefresh();
     void fetchAgain(TrackerNode node); // once
-    void deleteAgain(TrackerNode node); // what the server has refused for good stays
+    void deleteFile(TrackerNode node); // what the server has refused for good stays
+    FolderFile fileOf(TrackerNode node) const; // without a digest where nobody knows its bytes
+    bool noteForgotten() const;
 
     const std::unique_ptr<DocCtrWorkflow> server_; // null for a returned form
     CAS::Text workflowId_;
     TrackerNode root_ = noTrackerNode, group_ = noTrackerNode;
     TrackerNode folder_ = noTrackerNode, info_ = noTrackerNode;
     std::set<TrackerNode> deleted_; // by this store, while the server has them
-    std::vector<TrackerNode> scanned_;
+    std::vector<std::pair<TrackerNode, FolderFile>> scanned_;
+    std::set<std::pair<TrackerNode, std::int32_t>> setAside_; // with the times of their copies
     std::set<TrackerNode> fetchedAgain_; // that the data set has lost
 
     std::int32_t baselineCount_ = -1, expectedNew_ = -1, arrived_ = 0;

@@ -1,6 +1,5 @@
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/newer_file.h"
-#include "forms/document/workflow/datasets/removed_responses.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/datasets/tracked_data_set.h"
 #include "forms/document/workflow/distribution/submit_buttons.h"
@@ -19,6 +18,7 @@
 #include "forms/util/files/temp_files.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/messages.h"
+#include "forms/util/screen/name_notes.h"
 #include "forms/util/strings/identifiers.h"
 #include "pellumo/api/as_extra.h"
 #include "pellumo/api/pelu_support.h"
@@ -28,7 +28,7 @@
 #include "pellumo/api/workflow_names.h"
 
 #include <algorithm>
-#include <set>
+#include <optional>
 
 namespace {
 
@@ -406,8 +406,11 @@ bool OfferToConnect(DocFormState& dataSet, bool asksAgain)
 
 void RefreshDataSet(DocFormState& dataSet, bool tellsOfNothingNew)
 {
-    if (const auto store = FindServerStore(dataSet.getWorkflowText("workflowId")))
-        store->beginRefresh(tellsOfNothingNew);
+    const auto store = FindServerStore(dataSet.getWorkflowText("workflowId"));
+    if (!store)
+        return;
+    store->tryAgain();
+    store->beginRefresh(tellsOfNothingNew);
 }
 
 void ConnectOpenDataSet(DocFormState& dataSet)
@@ -425,10 +428,10 @@ void ConnectOpenDataSet(DocFormState& dataSet)
     dataSet.dataSet->refresh.schedule(halfAnHour, [&dataSet] { ConnectOpenDataSet(dataSet); });
 }
 
-void RemoveResponseFromServer(const DocFormState& dataSet, const CAS::Text& name)
+void DeleteRemovedFromServer(const DocFormState& dataSet)
 {
     if (const auto store = FindServerStore(dataSet.getWorkflowText("workflowId")))
-        store->deleteResponse(name);
+        store->deleteRemoved(dataSet.getPDDoc());
 }
 
 // Ending
@@ -444,35 +447,42 @@ bool collectLastResponses(const CAS::Text& workflowId)
     if (!store || !record.handle() || isOfRecipient(workflowId))
         return true;
     bool isComplete = false;
+    std::vector<CAS::Text> left;
     const std::int32_t error = tryHost([&] {
         const FormFile file{ParseRecordPath(record.getText("dataSetPath"))};
         DocFormState* dataSet = GetOpenDocuments().getDocStateForDocument(file.get());
         TempFilePath folder;
         if (!dataSet || folder.createEmpty({}))
             return;
-        // More may come in meanwhile.
-        for (std::set<std::string> known; !isComplete;) {
-            auto arrived = store->fetchAll(file.get(), folder.path().parent());
-            if (!arrived)
+        WorkspaceFiles files;
+        // More may come in while they are read.
+        std::optional<std::size_t> before;
+        while (left.empty() && before != files.seen.size()) {
+            before = files.seen.size();
+            if (!store->fetchNew(file.get(), folder.path().parent(), files))
                 return;
-            std::erase_if(*arrived, [&](const ArrivedResponse& response) {
-                return !known
-                            .insert(response.name.utf8()
-                                + DigestReturnedFile(response.name, response.path))
-                            .second;
-            });
-            if (arrived->empty()) {
-                isComplete = true;
+            if (files.arrived.empty())
+                continue;
+            ImportedResponses imported = ImportArrivedResponses(*dataSet, files.arrived);
+            if (!imported.areSaved)
                 return;
-            }
-            const ImportedResponses imported = ImportArrivedResponses(*dataSet, *arrived);
-            if (!imported.areSaved || imported.haveFailed || !imported.waiting.empty())
-                return;
+            left = std::move(imported.waiting);
         }
+        left.insert(left.end(), files.others.begin(), files.others.end());
+        isComplete = left.empty();
     });
-    if (error || !isComplete)
+    if (!left.empty()) {
+        constexpr std::size_t mostNamed = 10;
+        CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/ServerStatus/NotEmpty");
+        message.replaceCString("%1", NameInMessage(record.getText("formFileName")));
+        message.replaceCString("%2",
+            CAS::Text::fromUTF8(ListInSentence(left.size(), mostNamed,
+                [&](std::size_t i) { return NameInMessage(left[i]).utf8(); })));
+        ShowAlertText(nullptr, message);
+    } else if (error || !isComplete) {
         ShowAlertText(nullptr,
             MakeMessageWith(IDS_ERROR_FAIL_DELETE_WORKFLOW, record.getText("formFileName")));
+    }
     return !error && isComplete;
 }
 

@@ -44,8 +44,8 @@ bool OfferToConnect(DocFormState& dataSet, bool asksAgain);
 void RefreshDataSet(DocFormState& dataSet, bool tellsOfNothingNew);
 void ScheduleDataSetUpdate(DocFormState& dataSet, std::int32_t delay);
 
-// One that was taken out of the data set goes from the server too, or it would come again.
-void RemoveResponseFromServer(const DocFormState& dataSet, const CAS::Text& name);
+// Those that were taken out of the data set go from the server too.
+void DeleteRemovedFromServer(const DocFormState& dataSet);
 
 // False when it could not be ended on its server. The record may stay.
 bool RemoveWorkflow(const CAS::Text& workflowId, bool deleteRecord);

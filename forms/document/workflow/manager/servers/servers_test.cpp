@@ -57,22 +57,71 @@ protected:
     AlertAnswer answer = yes;
 };
 
+// With its folder would go whatever lies there.
 TEST_F(ServersTest, WhatHasArrivedIsKeptWhenACollectionEnds)
 {
     ASSERT_FALSE(workspace.empty()) << told;
     bringResponse("first.pdf");
-    std::ofstream{workspace / "Responses/broken.pdf"} << "%PDF-1.4 of a kind";
-    EXPECT_FALSE(CloseOnlineServiceWorkflow(workflowId));
-    EXPECT_THAT(told, HasSubstr("broken.pdf"));
-    EXPECT_TRUE(fs::exists(workspace));
-
-    fs::remove(workspace / "Responses/broken.pdf");
+    std::ofstream{workspace / "Responses/Thumbs.db"} << "of a system";
+    fs::create_directory(workspace / "Responses/Eve");
+    for (const char* name : {"Responses/broken.pdf", "Responses/answer.odt",
+             "Responses/Eve/answer.pdf", "beside.pdf"}) {
+        std::ofstream{workspace / name} << "%PDF-1.4 of a kind";
+        told.clear();
+        EXPECT_FALSE(CloseOnlineServiceWorkflow(workflowId));
+        EXPECT_THAT(told, HasSubstr(fs::path{name}.filename().string() + ". Take"));
+        EXPECT_TRUE(fs::exists(workspace / name));
+        fs::remove(workspace / name);
+    }
     EXPECT_TRUE(CloseOnlineServiceWorkflow(workflowId)) << told;
     EXPECT_FALSE(fs::exists(workspace));
     EXPECT_TRUE(fs::exists(server.folder / "files/forms"));
     EXPECT_EQ(record().getInt("state", 0), CWorkflowInfo::ended);
     const ViewDoc dataSet = open(server.folder / "order_responses.pdf");
     EXPECT_EQ(responsesIn(PeluView.getPDFDocument(dataSet)), "first.pdf ");
+}
+
+// People put their answers there with any program, all with the same values here.
+TEST_F(ServersTest, WhatLiesUnderANameIsAnAnswerFromWhenItWasChanged)
+{
+    const fs::path table = server.folder / "order_responses.pdf", kept = server.folder / "kept.pdf";
+    const fs::path file = workspace / "Responses/Ann.pdf";
+    const PDDoc dataSet = PeluView.getPDFDocument(open(table));
+    const auto lookAgain = [&] {
+        EXPECT_TRUE(RefreshWorkflow(workflowId));
+        pellumo::sync::finishSynchronisation();
+        return ListResponses(dataSet).size();
+    };
+    int minutes = 0;
+    const auto put = [&](const char* mark) {
+        fs::copy_file(
+            workspace / "order_distributed.pdf", file, fs::copy_options::overwrite_existing);
+        std::ofstream{file, std::ios::app} << "%" << mark << "\n";
+        fs::last_write_time(
+            file, fs::file_time_type::clock::now() + std::chrono::minutes{++minutes});
+        return lookAgain();
+    };
+    EXPECT_EQ(put("two"), 1u);
+    EXPECT_EQ(put("two"), 1u); // as when a share is restored
+    fs::copy_file(table, kept);
+    EXPECT_EQ(put("four"), 2u);
+    EXPECT_EQ(put("two"), 3u); // changed back
+    EXPECT_EQ(put("four"), 4u);
+
+    // What counts is what the response file has taken in, also when it is one of yesterday.
+    fs::copy_file(kept, table, fs::copy_options::overwrite_existing);
+    EXPECT_EQ(lookAgain(), 2u);
+    EXPECT_EQ(lookAgain(), 2u);
+
+    // With an answer goes the file that it was, and no other one.
+    for (const bool isLast : {false, true}) {
+        EXPECT_TRUE(fs::exists(file));
+        const std::vector<CAS::Text> names = ListResponses(dataSet);
+        ASSERT_FALSE(names.empty());
+        EXPECT_TRUE(RemoveEmbeddedFile(dataSet, FormString::fromText(names.front().handle())));
+        pellumo::sync::finishSynchronisation();
+        EXPECT_EQ(fs::exists(file), !isLast) << names.front().utf8();
+    }
 }
 
 TEST_F(ServersTest, WhatHasArrivedIsKeptWhenACollectionIsRemoved)

@@ -1,0 +1,114 @@
+#include "forms/document/workflow/datasets/taken_files.h"
+
+#include "forms/document/workflow/datasets/removed_responses.h"
+#include "forms/document/workflow/datasets/response_table.h"
+#include "forms/host/files/file.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/util/strings/identifiers.h"
+#include "forms/util/values/md5.h"
+#include "pellumo/api/pd_model.h"
+
+#include <sstream>
+#include <strings.h>
+
+namespace {
+
+const Atom& takenFilesKey()
+{
+    static const Atom key = "ZRVK_TakenFiles"_atom;
+    return key;
+}
+
+// Of one file under each name, that is enough.
+std::string shortDigest(std::string_view bytes)
+{
+    constexpr std::size_t length = 16;
+    return BytesToHexText(ComputeMD5(bytes)).utf8().substr(0, length);
+}
+
+}
+
+bool IsReturnedForm(const CAS::Text& name)
+{
+    const std::string whole = name.utf8();
+    return whole.size() >= 4 && strcasecmp(whole.c_str() + whole.size() - 4, ".pdf") == 0;
+}
+
+std::string DigestFolderFile(const CAS::Text& name, const CAS::Path& path)
+{
+    constexpr std::uint32_t largestForm = 1u << 30;
+    if (!IsReturnedForm(name))
+        return shortDigest({});
+    const auto file = CAS::File::readAll(path, largestForm);
+    return shortDigest({reinterpret_cast<const char*>(file.data()), file.size()});
+}
+
+std::string IdOfResponse(const CAS::Text& name)
+{
+    return shortDigest(name.utf8());
+}
+
+TakenFiles::TakenFiles(PDDoc dataSet)
+    : removed_{ListRemovedResponses(dataSet)}
+{
+    for (const CAS::Text& name : ListResponses(dataSet))
+        present_.insert(IdOfResponse(name));
+    for (const std::string& line : ListRememberedTexts(dataSet, takenFilesKey())) {
+        std::istringstream words{line};
+        std::string name;
+        if (Entry entry; words >> name >> entry.digest >> entry.seen >> entry.response)
+            entries_[name].push_back(std::move(entry));
+    }
+}
+
+// The clocks of those who gather may differ, and a copy may have waited while others have taken in
+// what lay there later.
+TakenFiles::State TakenFiles::find(const FolderFile& file) const
+{
+    if (const auto found = entries_.find(IdOfResponse(file.name)); found != entries_.end()) {
+        const std::vector<Entry>& entries = found->second;
+        const Entry *before = nullptr, *after = nullptr;
+        for (const Entry& entry : entries)
+            if (entry.seen > file.seen)
+                after = after && after->seen <= entry.seen ? after : &entry;
+            else if (!before || entry.seen >= before->seen)
+                before = &entry;
+        for (const Entry* each : {before, after, &entries.back()})
+            if (each && each->digest == file.digest)
+                return present_.contains(each->response) ? State::isInTable : State::hasLeft;
+    }
+    if (IsReturnedForm(file.name))
+        return State::isNew;
+    return present_.contains(IdOfResponse(file.name)) ? State::isInTable
+        : removed_.contains(file.name.utf8())         ? State::hasLeft
+                                                      : State::isNew;
+}
+
+std::set<std::string> TakenFiles::responsesOf(const CAS::Text& name) const
+{
+    std::set<std::string> responses;
+    if (const auto found = entries_.find(IdOfResponse(name)); found != entries_.end())
+        for (const Entry& entry : found->second)
+            responses.insert(entry.response);
+    return responses;
+}
+
+void NoteTakenFile(PDDoc dataSet, const FolderFile& file, const std::string& response)
+{
+    std::ostringstream line;
+    line << IdOfResponse(file.name) << ' ' << file.digest << ' ' << file.seen << ' '
+         << (response.empty() ? "-" : response);
+    RememberText(dataSet, takenFilesKey(), CAS::Text::fromUTF8(line.str()));
+}
+
+void CopyTakenFiles(PDDoc dataSet, PDDoc source)
+{
+    ForgetTakenFiles(dataSet);
+    for (const std::string& line : ListRememberedTexts(source, takenFilesKey()))
+        RememberText(dataSet, takenFilesKey(), CAS::Text::fromUTF8(line));
+}
+
+void ForgetTakenFiles(PDDoc dataSet)
+{
+    Cos.removeDictEntry(PDModel.getCollection(dataSet), takenFilesKey());
+}

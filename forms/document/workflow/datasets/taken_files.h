@@ -1,0 +1,64 @@
+#pragma once
+
+#include "forms/host/files/path.h"
+#include "forms/host/values/text.h"
+#include "pellumo/api/types.h"
+
+#include <cstdint>
+#include <limits>
+#include <set>
+#include <string>
+#include <unordered_map>
+#include <vector>
+
+// Which files of its collection's folder a response file has taken in; docs/collecting.md tells
+// why.
+//
+// People put files there with any program, replace them, and several use one name. So an answer is
+// what lies under a name since it was changed last: the same bytes are that answer again, and other
+// ones are another answer, also where somebody puts back what he had there before.
+
+// Data without its form has a name that programs never use twice.
+bool IsReturnedForm(const CAS::Text& name);
+// By which files of one name are told apart. Data isn't read for it.
+std::string DigestFolderFile(const CAS::Text& name, const CAS::Path& path);
+// Stands for the response of that name where names would be too long.
+std::string IdOfResponse(const CAS::Text& name);
+
+struct FolderFile {
+    static constexpr std::int32_t now = std::numeric_limits<std::int32_t>::max();
+
+    CAS::Text name;
+    std::string digest;
+    std::int32_t seen = now; // when it lay there, as ToAnswerTime has it
+};
+
+class TakenFiles {
+public:
+    explicit TakenFiles(PDDoc dataSet);
+
+    enum class State {
+        isNew,
+        isInTable,
+        hasLeft, // with its response, for an archive or for good
+    };
+    State find(const FolderFile& file) const;
+    // The ids of all responses that files of this name are, or have been.
+    std::set<std::string> responsesOf(const CAS::Text& name) const;
+
+private:
+    struct Entry {
+        std::string digest;
+        std::int32_t seen = 0;
+        std::string response;
+    };
+    std::unordered_map<std::string, std::vector<Entry>> entries_; // as they have come, by name
+    std::set<std::string> present_; // ids of the responses that are in the table
+    std::set<std::string> removed_; // names of those that have left
+};
+
+// It is the response of that id.
+void NoteTakenFile(PDDoc dataSet, const FolderFile& file, const std::string& response);
+// Whoever takes over another state of the response file knows what that has taken in, and no more.
+void CopyTakenFiles(PDDoc dataSet, PDDoc source);
+void ForgetTakenFiles(PDDoc dataSet);
