@@ -2,6 +2,7 @@
 
 #include "pellumo/core/errors.h"
 #include "pellumo/core/notifications.h"
+#include "pellumo/model/attached_files.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/model/signed_saving.h"
@@ -162,9 +163,12 @@ std::vector<CosObj> widgetsOf(CosObj field)
 PDDoc beingSigned = nullptr; // while its listeners may still end that
 
 // What a plain form's script does when a field is signed is what its signer sees, so it is signed
-// too. An XFA form hears of a signature that is there.
-bool signsWhatScriptsDo(PDDoc document)
+// too. An XFA form hears of a signature that is there, unless that forbids all that its scripts
+// could do then.
+bool signsWhatScriptsDo(PDDoc document, Certification certification)
 {
+    if (certification == Certification::forbidsChanges)
+        return true;
     const CosObj form = entryOf(cos::getDocRoot(getCosDoc(document)), internAtom("AcroForm"));
     return isDictionary(form) && !cos::dictHasKey(form, internAtom("XFA"));
 }
@@ -195,11 +199,14 @@ bool signInto(Changes& changes, PDDoc document, CosObj field, const Identity& id
     const std::string signer = identity.certificate.holder();
     const CosObj signature = newSignature(objects, signer, details);
     changes.put(field, "V"_atom, signature);
-    for (const CosObj widget : widgetsOf(field))
+    for (const CosObj widget : widgetsOf(field)) {
         changes.put(widget, "AP"_atom,
             newSignatureLook(objects, rectOr(entryOf(widget, "Rect"_atom), {}),
                 {"Digitally signed by", signer, localTime("%Y-%m-%d %H:%M %z")}));
-    if (signsWhatScriptsDo(document))
+        if (widget != field) // where some viewers look for it
+            changes.put(widget, "V"_atom, signature);
+    }
+    if (signsWhatScriptsDo(document, certification))
         runScripts(document, annotFromCosObj(widgetsOf(field).front()));
     // From now on the field counts as signed: what it locks stays, and the file gets it.
     cos::putDictEntry(signature, "Contents"_atom, cos::newString(objects, false, "", 0));
@@ -293,7 +300,7 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
             if (isSigned)
                 changes.keep();
         });
-    const bool isTold = areFieldsLocked && signsWhatScriptsDo(document);
+    const bool isTold = areFieldsLocked && signsWhatScriptsDo(document, certification);
     if (areFieldsLocked && !isSigned)
         freeFields(document, field);
     if (isSigned) // what was signed can't be taken back
@@ -306,10 +313,16 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
             isSigned ? SignatureEvent::didSign : SignatureEvent::failedToSign, document, widget);
     if (areFieldsLocked)
         tellOfSignature(SignatureEvent::signingEnded, document, widget);
-    // What the form has filled in since then belongs to the file that somebody has signed.
-    if (isSigned && docFromCosDoc(objects) == document && (getDocFlags(document) & docModified))
-        tellIfAny(
-            catchError([&] { saveDoc(document, SaveParams::incremental, nullptr, nullptr); }));
+    if (isSigned && docFromCosDoc(objects) == document) {
+        // What an XFA form has filled in since then belongs to the file that somebody has signed.
+        if (getDocFlags(document) & docModified)
+            tellIfAny(
+                catchError([&] { saveDoc(document, SaveParams::incremental, nullptr, nullptr); }));
+        // It was opened from a file that holds several, such as one with the answers of many.
+        if (const PDDoc whole = getParentDocument(document))
+            tellIfAny(
+                catchError([&] { saveDoc(whole, SaveParams::incremental, nullptr, nullptr); }));
+    }
     return isSigned;
 }
 

@@ -104,6 +104,7 @@ public:
     CAS::Text radioGroupName; // which the next new radio button joins
 
     bool hasShownSaveWarning = false;
+    bool hasToldToReturn = false; // what he has filled in
 
     std::unique_ptr<TrackedDataSet> dataSet; // null unless data sets have something to remember
 

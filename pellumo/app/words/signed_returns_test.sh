@@ -51,4 +51,12 @@ expect 0 '' "$work/due_responses.pdf" menu 'Compile Returned Forms...' answer "$
 grep -q '^1	.*	Jane	.*82' "$work/out" && grep -q '"82"' "$work/due.csv" && grep -q '^sum	text	$' "$work/out" ||
     fail 'the table and its export have other totals of a signed form'
 
+# Who signs an answer in the response file finds it signed there.
+mkdir -p "$work/author/pellumo"
+cp -r "$work/pellumo/ids" "$work/author/pellumo"
+export XDG_DATA_HOME=$work/author
+sign "$work/leaseplain_responses.pdf" seal '' open 1
+expect 0 '' "$work/leaseplain_responses.pdf" open 1 save "$work/agreed.pdf"
+valid "$work/agreed.pdf"
+
 finish

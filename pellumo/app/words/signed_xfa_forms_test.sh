@@ -87,6 +87,11 @@ for kind in '' --written --dynamic; do
     [ "$(grep -ac '/FT /Sig' "$work/out")" -eq 1 ] && ! grep -aq '/Type /Pages' "$work/out" ||
         fail "$kind: a second signature changes the first"
 done
+"$forms/xfa/to_pdf.py" "$work/dated.xdp" "$work/dated.pdf" --written
+sign "$work/dated.pdf" 'f[0].stamp[0]' allowNone
+holds "$work/dated.pdf" 'f[0].date[0]	text	today'
+valid "$work/dated.pdf"
+grep -q 'Total document signed' "$work/out" || fail 'a certified form has changes behind its signature'
 
 # Other programs may write a signed file anew, and badly, with a comment on the notice that they show.
 # Both stay.

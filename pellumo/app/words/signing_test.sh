@@ -185,6 +185,12 @@ done
 grep -q '"/V": "/Yes"' "$work/noted.txt" && cmp "$work/initialled.txt" "$work/noted.txt" >"$work/out" ||
     fail 'boxes of a signed form are mended'
 ! grep -aq ZapfDingbats "$work/noted.pdf" || fail 'a signed form gets a font that nobody has typed in'
+# Initials that stand in two places are signed in both.
+sed 's|/Parent 6 0 R /V.*|/Parent 6 0 R >> endobj|; /^  .TransformMethod/d' "$work/initialled.pdf" >"$work/blank.pdf"
+qpdf "$work/blank.pdf" "$work/initials.pdf" 2>"$work/err"
+sign "$work/initials.pdf" initials ''
+valid "$work/initials.pdf"
+[ "$(grep -c 'Signature is Valid' "$work/out")" -eq 2 ] || fail 'one of two places counts as unsigned'
 # What was signed isn't taken back.
 cp "$work/form.pdf" "$work/undone.pdf"
 after=(menu Undo)

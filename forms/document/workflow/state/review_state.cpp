@@ -52,7 +52,8 @@ void DocFormState::onTrackedFormReopened()
     if (getWorkflowState() == WorkflowState::distributedForm && !workflowId.isEmpty()) {
         WorkflowStore& workflows = GetWorkflowStore();
         const CAS::Cab record = workflows.findWorkflowRecord(MakeRecipientWorkflowId(workflowId));
-        if (record.handle() && !record.hasKey("submitHistory"))
+        if (record.handle() && !record.hasKey("submitHistory")
+            && !std::exchange(hasToldToReturn, true))
             ShowNoteWithDontShowAgainById(getViewDoc(), IDS_SHAREDWF_FORM_NOT_SUBMITTED_BEFORE,
                 "PeluForm:formNotSubmittedBefore", noteIcon, false);
         workflows.noteReceivedFormOpened(*this);
