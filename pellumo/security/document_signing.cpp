@@ -35,7 +35,8 @@ namespace {
 // Entries that are put into the document, and taken back unless it is signed with them.
 class Changes {
 public:
-    ~Changes()
+    ~Changes() { takeBack(); }
+    void takeBack()
     {
         for (auto change = former_.rbegin(); change != former_.rend(); ++change) {
             if (isNull(change->value))
@@ -43,6 +44,7 @@ public:
             else
                 cos::putDictEntry(change->dictionary, change->key, change->value);
         }
+        former_.clear();
     }
     void put(CosObj dictionary, Atom key, CosObj value)
     {
@@ -162,26 +164,6 @@ std::vector<CosObj> widgetsOf(CosObj field)
 
 PDDoc beingSigned = nullptr; // while its listeners may still end that
 
-// What a plain form's script does when a field is signed is what its signer sees, so it is signed
-// too. An XFA form hears of a signature that is there, unless that forbids all that its scripts
-// could do then.
-bool signsWhatScriptsDo(PDDoc document, Certification certification)
-{
-    if (certification == Certification::forbidsChanges)
-        return true;
-    const CosObj form = entryOf(cos::getDocRoot(getCosDoc(document)), internAtom("AcroForm"));
-    return isDictionary(form) && !cos::dictHasKey(form, internAtom("XFA"));
-}
-
-void runScripts(PDDoc document, PDAnnot widget)
-{
-    tellOfSignature(SignatureEvent::didSign, document, widget);
-    SaveParams params{.flags = SaveParams::incremental};
-    if (const std::int32_t error
-        = hostNotifications().send(HostNotification::willWriteDoc, document, &params))
-        raiseError(error);
-}
-
 void tellIfAny(std::int32_t error)
 {
     char reason[256];
@@ -189,47 +171,110 @@ void tellIfAny(std::int32_t error)
         ui::showNote(text);
 }
 
-// Fills the document in, and has it signed.
-bool signInto(Changes& changes, PDDoc document, CosObj field, const Identity& identity,
-    const PrivateKey& own, Certification certification, const SigningDetails& details,
-    const EVP_MD* digest)
-{
-    const CosDoc objects = getCosDoc(document);
-    const CosObj catalog = cos::getDocRoot(objects);
-    const std::string signer = identity.certificate.holder();
-    const CosObj signature = newSignature(objects, signer, details);
-    changes.put(field, "V"_atom, signature);
-    for (const CosObj widget : widgetsOf(field)) {
-        changes.put(widget, "AP"_atom,
-            newSignatureLook(objects, rectOr(entryOf(widget, "Rect"_atom), {}),
-                {"Digitally signed by", signer, localTime("%Y-%m-%d %H:%M %z")}));
-        if (widget != field) // where some viewers look for it
-            changes.put(widget, "V"_atom, signature);
+// What the form's scripts do when a field is signed is what its signer sees, so it is signed too.
+// When one of them saves or sends the document, it is signed by then.
+class Signing {
+public:
+    Signing(PDDoc document, const Identity& identity, const PrivateKey& own,
+        Certification certification, const EVP_MD* digest)
+        : document_{document}
+        , identity_{identity}
+        , own_{own}
+        , certification_{certification}
+        , digest_{digest}
+    {
     }
-    if (signsWhatScriptsDo(document, certification))
-        runScripts(document, annotFromCosObj(widgetsOf(field).front()));
-    // From now on the field counts as signed: what it locks stays, and the file gets it.
-    cos::putDictEntry(signature, "Contents"_atom, cos::newString(objects, false, "", 0));
-    forgetLocks(document);
-    if (const CosObj form = entryOf(catalog, internAtom("AcroForm")); isDictionary(form)) {
-        constexpr std::int32_t hasSignatures = 1, onlyAppend = 2;
-        changes.put(form, internAtom("SigFlags"),
-            cos::newInteger(objects, false, hasSignatures | onlyAppend));
+
+    void run(CosObj field, const SigningDetails& details)
+    {
+        field_ = field;
+        const CosDoc objects = getCosDoc(document_);
+        const std::string signer = identity_.certificate.holder();
+        signature_ = newSignature(objects, signer, details);
+        changes_.put(field_, "V"_atom, signature_);
+        const std::vector<CosObj> widgets = widgetsOf(field_);
+        for (const CosObj widget : widgets) {
+            changes_.put(widget, "AP"_atom,
+                newSignatureLook(objects, rectOr(entryOf(widget, "Rect"_atom), {}),
+                    {"Digitally signed by", signer, localTime("%Y-%m-%d %H:%M %z")}));
+            if (widget != field_) // where some viewers look for it
+                changes_.put(widget, "V"_atom, signature_);
+        }
+        cos::setDocDirty(objects, false); // until a script changes something
+        const auto routine = reinterpret_cast<TableRoutine>(onSave);
+        hostNotifications().add(HostNotification::willSaveDoc, nullptr, routine, this);
+        tellOfSignature(SignatureEvent::didSign, document_, annotFromCosObj(widgets.front()));
+        hostNotifications().remove(HostNotification::willSaveDoc, nullptr, routine, this);
+        if (docFromCosDoc(objects) != document_) // one of them has closed it
+            return changes_.keep();
+        finish();
     }
-    if (certification != Certification::none) {
-        cos::putDictEntry(
-            signature, internAtom("Reference"), newCertificationReference(objects, certification));
-        const CosObj permissions = cos::newDictionary(objects, false, 1);
-        cos::putDictEntry(permissions, "DocMDP"_atom, signature);
-        changes.put(catalog, "Perms"_atom, permissions);
+    bool isSigned() const { return isSigned_; }
+
+private:
+    static void onSave(PDDoc document, void* signing)
+    {
+        if (auto& self = *static_cast<Signing*>(signing); document == self.document_)
+            self.finish();
     }
-    addFieldLock(document, field, signature);
-    constexpr std::size_t slack = 64; // signatures of some keys differ in length
-    const std::size_t room = signPieces(identity.certificate, own, digest, {}).size() + slack;
-    return saveSigned(document, signature, room, [&](std::span<const std::string_view> covered) {
-        return signPieces(identity.certificate, own, digest, covered);
-    });
-}
+
+    void finish()
+    {
+        if (std::exchange(isFinished_, true))
+            return;
+        const std::int32_t error = catchError([this] { sign(); });
+        isSigned_ ? changes_.keep() : changes_.takeBack();
+        if (error)
+            raiseError(error);
+    }
+
+    void sign()
+    {
+        const CosDoc objects = getCosDoc(document_);
+        const CosObj catalog = cos::getDocRoot(objects);
+        const bool isChanged = getDocFlags(document_) & docModified;
+        // From now on the field counts as signed: what it locks stays, and is read-only in the
+        // revision that the signature covers.
+        cos::putDictEntry(signature_, "Contents"_atom, cos::newString(objects, false, "", 0));
+        forgetLocks(document_);
+        lockFields(document_, field_);
+        SaveParams params{.flags = SaveParams::incremental};
+        if (const std::int32_t error = isChanged
+                ? hostNotifications().send(HostNotification::willWriteDoc, document_, &params)
+                : 0)
+            raiseError(error);
+        if (const CosObj form = entryOf(catalog, internAtom("AcroForm")); isDictionary(form)) {
+            constexpr std::int32_t hasSignatures = 1, onlyAppend = 2;
+            changes_.put(form, internAtom("SigFlags"),
+                cos::newInteger(objects, false, hasSignatures | onlyAppend));
+        }
+        if (certification_ != Certification::none) {
+            cos::putDictEntry(signature_, internAtom("Reference"),
+                newCertificationReference(objects, certification_));
+            const CosObj permissions = cos::newDictionary(objects, false, 1);
+            cos::putDictEntry(permissions, "DocMDP"_atom, signature_);
+            changes_.put(catalog, "Perms"_atom, permissions);
+        }
+        addFieldLock(document_, field_, signature_);
+        constexpr std::size_t slack = 64; // signatures of some keys differ in length
+        const std::size_t room
+            = signPieces(identity_.certificate, own_, digest_, {}).size() + slack;
+        isSigned_ = saveSigned(
+            document_, signature_, room, [this](std::span<const std::string_view> covered) {
+                return signPieces(identity_.certificate, own_, digest_, covered);
+            });
+    }
+
+    PDDoc document_;
+    CosObj field_ = nullptr;
+    const Identity& identity_;
+    const PrivateKey& own_;
+    Certification certification_;
+    const EVP_MD* digest_;
+    Changes changes_;
+    CosObj signature_ = nullptr;
+    bool isFinished_ = false, isSigned_ = false;
+};
 
 }
 
@@ -277,7 +322,8 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
     const std::string name = fullNameOf(field);
     beingSigned = document;
     tellOfSignature(SignatureEvent::willSign, document, widget);
-    bool isSigned = false, areFieldsLocked = false;
+    Signing signing{document, signer, own, certification, demands.digest};
+    bool hasBegun = false;
     std::int32_t error = 0;
     if (std::exchange(beingSigned, nullptr))
         error = catchError([&] {
@@ -291,38 +337,33 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
                 return ui::showNote("This was not signed: the form has taken its field away.");
             widget = annotFromCosObj(widgetsOf(field).front());
             tellOfSignature(SignatureEvent::signingStarted, document, widget);
-            // What the signature locks is read-only in the revision that it covers.
-            areFieldsLocked = true;
-            lockFields(document, field);
-            Changes changes;
-            isSigned = signInto(
-                changes, document, field, signer, own, certification, details, demands.digest);
-            if (isSigned)
-                changes.keep();
+            hasBegun = true;
+            signing.run(field, details);
         });
-    const bool isTold = areFieldsLocked && signsWhatScriptsDo(document, certification);
-    if (areFieldsLocked && !isSigned)
-        freeFields(document, field);
-    if (isSigned) // what was signed can't be taken back
-        view::clearUndoList(view::findViewDoc(document));
+    const bool isSigned = signing.isSigned();
     tellIfAny(error);
-    if (!isSigned && isTold)
-        tellOfSignature(SignatureEvent::didClear, document, widget);
-    if (!isSigned || !isTold)
-        tellOfSignature(
-            isSigned ? SignatureEvent::didSign : SignatureEvent::failedToSign, document, widget);
-    if (areFieldsLocked)
-        tellOfSignature(SignatureEvent::signingEnded, document, widget);
-    if (isSigned && docFromCosDoc(objects) == document) {
-        // What an XFA form has filled in since then belongs to the file that somebody has signed.
-        if (getDocFlags(document) & docModified)
-            tellIfAny(
-                catchError([&] { saveDoc(document, SaveParams::incremental, nullptr, nullptr); }));
-        // It was opened from a file that holds several, such as one with the answers of many.
-        if (const PDDoc whole = getParentDocument(document))
-            tellIfAny(
-                catchError([&] { saveDoc(whole, SaveParams::incremental, nullptr, nullptr); }));
+    if (docFromCosDoc(objects) != document)
+        return isSigned;
+    if (isSigned) { // what was signed can't be taken back
+        view::clearUndoList(view::findViewDoc(document));
+    } else {
+        if (hasBegun) {
+            freeFields(document, field);
+            tellOfSignature(SignatureEvent::didClear, document, widget);
+        }
+        tellOfSignature(SignatureEvent::failedToSign, document, widget);
     }
+    if (hasBegun)
+        tellOfSignature(SignatureEvent::signingEnded, document, widget);
+    // It may have been opened from a file that holds several, such as one with the answers of many,
+    // and the values in its table.
+    const PDDoc whole = isSigned ? getParentDocument(document) : nullptr;
+    // A script may have gone on when it had saved the form.
+    const bool isChanged = isSigned && (getDocFlags(document) & docModified);
+    for (const PDDoc saved : {isChanged || whole ? document : nullptr, whole})
+        if (saved)
+            tellIfAny(
+                catchError([&] { saveDoc(saved, SaveParams::incremental, nullptr, nullptr); }));
     return isSigned;
 }
 

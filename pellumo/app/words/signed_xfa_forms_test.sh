@@ -62,21 +62,20 @@ for kind in '' --written --dynamic; do
         || fail "$kind: there are other pages than were certified"
 done
 
-# What its scripts fill in as somebody signs is in the file that he has then: on the signed pages, or behind the
-# signature, whose field stays as it is.
+# What its scripts fill in as somebody signs is signed, also where the signature then locks it.
 event()
 {
     printf '<event activity="%s">%s</event>' "$1" "$(script "$2")"
 }
-sed "s|<field name=\"seal\"|$(text place)$(text date)<field name=\"stamp\" w=\"99pt\" h=\"20pt\"><ui><signature/></ui>$(
+sed "s|<field name=\"seal\"|$(text place)$(text date)<field name=\"stamp\" w=\"99pt\" h=\"20pt\"><ui><signature>\
+    <manifest action=\"include\"><ref>f.date</ref></manifest></signature></ui>$(
     event preSign 'place.rawValue = "Graz"')$(event postSign 'date.rawValue = "today"')</field>&|" "$work/lease.xdp" >"$work/dated.xdp"
 for kind in '' --written --dynamic; do
     "$forms/xfa/to_pdf.py" "$work/dated.xdp" "$work/dated.pdf" $kind
     sign "$work/dated.pdf" 'f[0].stamp[0]' ''
     valid "$work/dated.pdf"
+    grep -q 'Total document signed' "$work/out" || fail "$kind: the form has changes behind its signature"
     holds "$work/dated.pdf" 'f[0].place[0]	text	Graz' 'f[0].date[0]	text	today'
-    LC_ALL=C awk 'BEGIN { RS = "startxref" } { last = now; now = $0 } END { print last }' "$work/dated.pdf" >"$work/out"
-    ! grep -aq "/FT /Sig" "$work/out" || fail "$kind: who signs changes the signature afterwards"
     [ "$kind" = --dynamic ] || pdftotext "$work/dated.pdf" - | tr '\n' ' ' | grep -q 'today.*Graz\|Graz.*today' ||
         fail "$kind: the pages do not show what the scripts have filled in"
     # Nor does who signs next change it.
@@ -87,11 +86,6 @@ for kind in '' --written --dynamic; do
     [ "$(grep -ac '/FT /Sig' "$work/out")" -eq 1 ] && ! grep -aq '/Type /Pages' "$work/out" ||
         fail "$kind: a second signature changes the first"
 done
-"$forms/xfa/to_pdf.py" "$work/dated.xdp" "$work/dated.pdf" --written
-sign "$work/dated.pdf" 'f[0].stamp[0]' allowNone
-holds "$work/dated.pdf" 'f[0].date[0]	text	today'
-valid "$work/dated.pdf"
-grep -q 'Total document signed' "$work/out" || fail 'a certified form has changes behind its signature'
 
 # Other programs may write a signed file anew, and badly, with a comment on the notice that they show.
 # Both stay.

@@ -72,6 +72,19 @@ expect 0 '' "$work/form.pdf" pick seal menu Properties click Signed set rad2 on 
 sign "$work/acting.pdf" seal ''
 holds "$work/acting.pdf" 'notes	text	signed'
 expect 1 "'notes' is locked by a signature" "$work/acting.pdf" type notes later
+# A script that mails the form sends it signed.
+expect 0 '' "$work/form.pdf" script 'getField("seal").setAction("Format", "this.mailDoc({bUI: false, cTo: \"ann@example.org\"})"); 1' \
+    save "$work/acting.pdf"
+"$program" "$work/acting.pdf" answer Sign answer secret answer Send script "var ids = security.getHandler('Zorvik.Vantrel');
+    ids.login({oParams: {oEndUserSignCert: ids.digitalIDs.oEndUserSignCert}});
+    getField('seal').signatureSign(ids, {})" >"$work/out" 2>"$work/err"
+python3 - "$work" <<'END'
+import email, glob, sys
+with open(glob.glob(sys.argv[1] + "/pellumo/outbox/*")[0], "rb") as mail:
+    parts = [part for part in email.message_from_binary_file(mail).walk() if part.get_filename()]
+open(sys.argv[1] + "/mailed.pdf", "wb").write(parts[0].get_payload(decode=True))
+END
+valid "$work/mailed.pdf"
 
 # What a signature locks keeps its value, and other programs can see that it is to. The last argument changes the
 # form before it is signed, as sed changes a text.

@@ -55,10 +55,8 @@ void OnFormSignatureEvent(const SignatureEvent* event, void*)
         return;
     switch (event->number) {
     case SignatureEvent::signingStarted:
-        form->rendering().isSigning = form->needsDynamicRender(true);
-        return;
     case SignatureEvent::signingEnded:
-        form->rendering().isSigning = false;
+        form->rendering().isSigning = event->number == SignatureEvent::signingStarted;
         return;
     case SignatureEvent::didSign:
         if (std::exchange(form->permissions().isRefreshDeferred, false))

@@ -357,7 +357,8 @@ void XFAFormRendering::regenerate(bool reportsErrors)
             TellOfOldXFATexts(form_);
             const bool changesPages = std::exchange(state_->layout->haveContentsChanged, false)
                 && !form_.needsDynamicRender(true);
-            const bool writesAgain = changesPages && HasOwnXFAPages(form_.getDocument());
+            const bool writesAgain
+                = changesPages && !isSigning && HasOwnXFAPages(form_.getDocument());
             if (changesPages && !writesAgain) {
                 TellOfXFAFieldsUnlikePages(form_, state_->fieldsUnlikePages);
                 TellOfXFATextsUnlikePages(form_);
