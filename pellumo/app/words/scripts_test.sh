@@ -80,7 +80,7 @@ for case in 'ComboBox OnFocus' 'ComboBox Format' 'ListBox OnFocus'; do
 done
 expect 0 '' resources/letter.pdf draw Tx group.town 1 72,600 script "getField('group.town').value = 'Oslo';
     getField('group.town').setAction('Format', 'this.resetForm()')" save "$work/group.pdf"
-expect 1 "does not take 'Bergen'" "$work/group.pdf" type group.town Bergen
+expect 0 $'^group.town\ttext\t$' "$work/group.pdf" type group.town Bergen fields
 
 # A form without scripts doesn't load the engine, whatever is done with it.
 LD_DEBUG=files "$program" $sample type name Jane press agree press clear choose country Japan show name \
