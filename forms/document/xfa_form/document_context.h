@@ -112,8 +112,6 @@ public:
     // it.
     xqString pendingFocus;
 
-    bool hasClearedPasswords = false; // before a save
-
 private:
     PDDoc document_;
     std::unique_ptr<piXFAPellumoPKI> pki_; // outlives the pseudo models

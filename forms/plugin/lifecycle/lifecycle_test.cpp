@@ -233,7 +233,10 @@ TEST_F(LifecycleTest, NothingKeepsAPasswordInTheFile)
     type("pin", "1234");
     type("secret", "hunter2");
     EXPECT_EQ(save().find("hunter2"), std::string::npos);
+    EXPECT_EQ(valueOf("secret") + valueOf("pin"), "hunter21234") << "whoever types goes on";
+    openFile();
     EXPECT_EQ(valueOf("plain") + valueOf("secret") + valueOf("pin"), "public0000");
+    EXPECT_TRUE(isDrawn(find("secret")));
 
     CPDFieldTree* tree = GetAllFields(document, true);
     type("secret", "hunter2");
@@ -242,12 +245,10 @@ TEST_F(LifecycleTest, NothingKeepsAPasswordInTheFile)
         return false;
     });
 
-    type("secret", "hunter2");
     tree->setPendingError();
     EXPECT_EQ(save().find("hunter2"), std::string::npos) << "in a damaged form";
     EXPECT_NE(tryHost([&] { tree->load(); }), 0);
 
-    type("secret", "hunter2");
     const TestListener refusal{FormsNotification::FieldValueWillChange,
         [](FormsNotificationRecord& record) { record.result = 1; }};
     EXPECT_EQ(save().find("hunter2"), std::string::npos) << "when the field must have a value";

@@ -70,7 +70,7 @@ void SaveWithParamsHook(PDDoc document, SaveParams* params)
 }
 
 // 2. The document is about to be written. The first of two to hear of it: the save goes on whatever
-// happens here, so no step that fails may keep the passwords in.
+// happens here.
 void OnDocumentWillSaveForms(PDDoc document, SaveParams* params, void*)
 {
     if (!document)
@@ -88,11 +88,10 @@ void OnDocumentWillSaveForms(PDDoc document, SaveParams* params, void*)
         if (!Forms.hasZazoForm(document))
             return;
         tryHost([&] { SaveCalcOrderBeforeSave(document); });
-        // What is being typed would else come into the form when its passwords have gone.
         if (const xqRef form{FindDocumentContext(document, true)})
             form->rendering().endFieldEditing();
-        if (!PasswordsLeftOut::areThere(document))
-            ClearPasswordFields(document);
+        if (HoldsPassword(document))
+            PDModel.setDocFlags(document, docModified);
         MakeMissingAppearances(document, LockedWidgets::leftOut);
         if (PDModel.getDocFlags(document) & docModified)
             ListFieldsOfPages(document);
@@ -131,11 +130,15 @@ bool isLive(const piDocumentContext& form)
 
 void onWriting(CosDoc objects, std::uint16_t phase, void*, std::uint32_t flags)
 {
-    if (phase == afterWriting)
-        return BringTransientObjectsBack(objects);
+    if (phase == afterWriting) {
+        BringTransientObjectsBack(objects);
+        return PutPasswordsBack(objects);
+    }
     const PDDoc document = phase == beforeWriting && !(flags & SaveParams::automatic)
         ? PDModel.docFromCosDoc(objects)
         : nullptr;
+    if (document)
+        TakePasswordsOut(document);
     piDocumentContext* const form = document ? GetOrCreateDocumentContext(document) : nullptr;
     if (form && isLive(*form)
         && !ReportingEngineErrors([&] { PutTransientObjectsAside(objects, *form); }))

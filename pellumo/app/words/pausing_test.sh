@@ -48,4 +48,20 @@ for option in '' --needs-rendering --written --dynamic; do
     tells 'enter null exit 12345 = 123-45' "$work/price.pdf" key Tab write 12345 save "$work/a.pdf" write 6 key Escape
 done
 tells 'enter null exit 12345 exit null = ' "$work/price.pdf" key Tab write 12345 save "$work/a.pdf" menu Undo key Tab
+
+# A password stays in the window. The file has none, and shows an empty field.
+code="<field name='p' w='90pt' h='20pt'><ui><passwordEdit/></ui></field>"
+sed "s|<field name=\"p\".*|$code|; /<event/d" "$work/price.xdp" >"$work/code.xdp"
+for option in plain '' --needs-rendering --written --dynamic; do
+    cp "$sample" "$work/code.pdf"
+    name=password
+    [ "$option" = plain ] || name='f[0].p[0]'
+    [ "$option" = plain ] || resources/test-forms/xfa/to_pdf.py "$work/code.xdp" "$work/code.pdf" $option
+    "$program" "$work/code.pdf" edit "$name" hunter save "$work/a.pdf" save "$work/a.pdf" fields >"$work/out" 2>"$work/err"
+    grep -qxF "$name	text	********" "$work/out" || fail "$option: the password isn't there any more"
+    holds "$work/a.pdf" "$name	text	"
+    qpdf --qdf "$work/a.pdf" "$work/plain.pdf"
+    ! grep -q hunter "$work/plain.pdf" || fail "$option: a password is in the file"
+    ! pdftotext "$work/a.pdf" - | grep -qF '*' || fail "$option: the file shows a password"
+done
 finish

@@ -109,7 +109,7 @@ private:
 
 void saveAsSubmitted(const SubmitRequest& request, const CAS::Path& path)
 {
-    const PasswordsLeftOut withoutPasswords{request.pdDoc};
+    const HiddenPasswords withoutPasswords{request.pdDoc};
     piDocumentContext* context = FindDocumentContext(request.pdDoc, true);
     const bool isLinearized = !context || !context->needsDynamicRender(true);
     if (!context || !request.xfaSubmit || !request.xfaSubmit->hasEncryptedData())

@@ -1,53 +1,36 @@
 #include "forms/document/pageview/documents/password_fields.h"
 
 #include "forms/document/pageview/documents/damage_held_back.h"
-#include "forms/document/xfa_form/document_context.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
+#include "forms/fields/support/doc_flags_guard.h"
+#include "forms/host/tables/atoms.h"
 #include "forms/util/pdf/pdf_objects.h"
-#include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/form/nodes/form_field.h"
-#include "forms/xfa/template/queries/field_visiting.h"
+#include "pellumo/api/pd_model.h"
 
+#include <unordered_map>
 #include <vector>
 
 namespace {
 
-// These two tell whether there was a password.
+struct TypedPassword {
+    FormString name; // of its field
+    CosObj dictionary;
+    CosObj value, richValue;
+};
 
-bool clearPasswordsOfXFAForm(const piDocumentContext& context)
+std::unordered_map<CosDoc, std::vector<TypedPassword>>& typedPasswords()
 {
-    bool found = false;
-    // Unguarded, so that no password is saved from within another walk either.
-    VisitFormFields(context.getFormModel(), [&](XFANodeImpl& field) {
-        if (GetXFATag(PeekXFAChoice(&field, XFATag::ui)) == XFATag::passwordEdit
-            && field.isPropertySpecified(XFATag::value)) {
-            if (auto* const own = castObject<XFAFormFieldImpl>(&field))
-                own->resetToDefault(); // in the form's data, too
-            found = true;
-        }
-        return true;
-    });
-    return found;
-}
-
-void resetPassword(CPDField& field)
-{
-    const FieldGuard guard{field};
-    tryHost([&] { field.resetToDefault(false); });
-    // A validation script may refuse the default value, but it doesn't keep a secret in the file.
-    if (!guard
-        || CosObjectsEquivalent(Cos.getDictEntry(field.getDict(), "V"_atom), field.getDVKey()))
-        return;
-    for (const Atom key : {"V"_atom, "RV"_atom})
-        Cos.removeDictEntry(field.getDict(), key);
-    field.regenerateAppearances({}, false);
+    static auto& all = *new std::unordered_map<CosDoc, std::vector<TypedPassword>>;
+    return all;
 }
 
 // Whether the field says something else than an emptied one would. Saving a signed form must not
 // change fields for nothing.
 bool hasPassword(CPDField& field)
 {
+    if (field.getType() != "Tx"_atom || !(field.getFlags() & flagPassword))
+        return false;
     const CosObj value = Cos.getDictEntry(field.getDict(), "V"_atom), standard = field.getDVKey();
     return !IsNull(Cos.getDictEntry(field.getDict(), "RV"_atom))
         || !(CosObjectsEquivalent(value, standard)
@@ -55,33 +38,78 @@ bool hasPassword(CPDField& field)
 }
 
 // Not by forEachField, which does nothing when the document is saved from within another walk.
-bool clearPasswordsOfFields(CPDFieldTree& tree)
+std::vector<CPDField*> fieldsWithPassword(CPDFieldTree& tree)
 {
     const DamageHeldBack damage{tree};
-    std::vector<FormString> names;
+    std::vector<CPDField*> fields;
     for (std::uint32_t i = 0; i < tree.getTerminalFieldCount(); ++i)
-        if (CPDField* field = tree.getTerminalField(i); field->getType() == "Tx"_atom
-            && (field->getFlags() & flagPassword) && hasPassword(*field))
-            names.push_back(field->getFullName());
-    for (const FormString& name : names)
-        if (CPDField* field = FindFieldByName(&tree, name))
-            tryHost([&] { resetPassword(*field); });
-    return !names.empty();
+        if (CPDField* const field = tree.getTerminalField(i); hasPassword(*field))
+            fields.push_back(field);
+    return fields;
 }
 
-}
-
-void ClearPasswordFields(PDDoc document)
+CosObj take(CosObj dictionary, Atom key)
 {
-    piDocumentContext* context = FindDocumentContext(document, true);
-    // Its passwords are in its data alone, and are left out when those are written.
-    if (context && context->usesZazoFormLayout())
+    const CosObj value = Cos.getDictEntry(dictionary, key);
+    Cos.acquireObject(value);
+    Cos.removeDictEntry(dictionary, key);
+    return value;
+}
+
+void putBack(CosObj dictionary, Atom key, CosObj value)
+{
+    if (IsNull(value))
+        Cos.removeDictEntry(dictionary, key);
+    else
+        Cos.putDictEntry(dictionary, key, value);
+    Cos.releaseObject(value);
+}
+
+void redraw(PDDoc document, const std::vector<TypedPassword>& passwords)
+{
+    for (const TypedPassword& password : passwords)
+        if (CPDField* const field = FindFieldByName(GetAllFields(document, true), password.name))
+            tryHost([&] { field->regenerateAppearances({}, false); });
+}
+
+}
+
+bool HoldsPassword(PDDoc document)
+{
+    CPDFieldTree* const tree = GetAllFields(document, true);
+    return tree && !fieldsWithPassword(*tree).empty();
+}
+
+void TakePasswordsOut(PDDoc document)
+{
+    CPDFieldTree* const tree = GetAllFields(document, true);
+    const std::vector<CPDField*> fields
+        = tree ? fieldsWithPassword(*tree) : std::vector<CPDField*>();
+    if (fields.empty())
         return;
-    // The form's own, too, where other fields only show them: scripts may keep those from
-    // following.
-    bool found = context && clearPasswordsOfXFAForm(*context);
-    CPDFieldTree* tree = GetAllFields(document, true);
-    found |= tree && clearPasswordsOfFields(*tree);
-    if (context && found)
-        context->hasClearedPasswords = true;
+    const DocFlagsGuard flags{document};
+    const CosDoc objects = PDModel.getCosDoc(document);
+    std::vector<TypedPassword>& typed = typedPasswords()[objects];
+    for (CPDField* const field : fields) {
+        const CosObj dictionary = field->getDict();
+        typed.push_back({field->getFullName(), dictionary, take(dictionary, "V"_atom),
+            take(dictionary, "RV"_atom)});
+        if (const CosObj standard = field->getDVKey(); !IsNull(standard))
+            Cos.putDictEntry(dictionary, "V"_atom, Cos.copyObject(standard, objects, false));
+    }
+    redraw(document, typed);
+}
+
+void PutPasswordsBack(CosDoc objects)
+{
+    const auto typed = typedPasswords().extract(objects);
+    if (!typed)
+        return;
+    const PDDoc document = PDModel.docFromCosDoc(objects);
+    const DocFlagsGuard flags{document};
+    for (const auto& [name, dictionary, value, richValue] : typed.mapped()) {
+        tryHost([&] { putBack(dictionary, "V"_atom, value); });
+        tryHost([&] { putBack(dictionary, "RV"_atom, richValue); });
+    }
+    redraw(document, typed.mapped());
 }

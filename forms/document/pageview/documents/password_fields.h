@@ -2,5 +2,10 @@
 
 #include "pellumo/api/types.h"
 
-// Takes what was typed out of the document's password fields, so that no file gets it.
-void ClearPasswordFields(PDDoc document);
+// While a file is written, the document's password fields have their default values. What was typed
+// into them comes back afterwards: no file gets it, and the person goes on with it.
+void TakePasswordsOut(PDDoc document);
+void PutPasswordsBack(CosDoc objects);
+
+// Whether the file would get one. A document that nobody has changed is saved as it is.
+bool HoldsPassword(PDDoc document);

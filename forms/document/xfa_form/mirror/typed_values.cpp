@@ -58,7 +58,8 @@ void StoreTypedValues(piDocumentContext& form)
     CPDFieldTree* const tree = GetAllFields(form.getDocument(), true);
     bool isStored = false;
     for (const xqString& name : names)
-        if (CPDField* field = FindFieldByName(tree, NewFormStringFromXQString(name)))
+        if (CPDField* field = FindFieldByName(tree, NewFormStringFromXQString(name));
+            field && !(field->getFlags() & flagPassword))
             if (const XFANode node = FindXFAFieldNode(merged.get(), name))
                 isStored
                     |= piFieldValueBridge(*merged, *field, node)

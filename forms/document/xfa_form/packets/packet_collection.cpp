@@ -22,7 +22,7 @@ XFANode piCosDocument::makeEmbeddedPDF()
     if (DigSigPrivHFT && PDModel.getCryptHandlerName(document) != Atom::none)
         ThrowEngineError(IDS_VUV_SAVEXDP_EXCEPTION);
     // The data beside it have what a password field takes, and the person goes on with the form.
-    const PasswordsLeftOut withoutPasswords(document);
+    const HiddenPasswords withoutPasswords(document);
     embedXDPStream(true);
     const DocFlagsGuard flags(document);
     const Scoped saving(isSavingInternally, true);

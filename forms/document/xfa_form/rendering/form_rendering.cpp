@@ -19,7 +19,6 @@
 #include "forms/fields/appearance/fonts/document/font_services.h"
 #include "forms/fields/appearance/fonts/document/pelu_font_service.h"
 #include "forms/fields/base/field_edit_handler.h"
-#include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/support/self_heal_offers.h"
 #include "forms/fields/textedit/host_errors.h"
 #include "forms/fields/textedit/text/link_style.h"
@@ -368,7 +367,6 @@ void XFAFormRendering::regenerate(bool reportsErrors)
             if (writesAgain)
                 prepareWritingAgain();
             if (form_.getDocument() && needsRegeneration()) {
-                DocFlagsGuard flags(form_.getDocument());
                 if (const std::shared_ptr<piXFADisplay> display = state_->display)
                     display->renderDynamicPages();
                 else
@@ -378,8 +376,6 @@ void XFAFormRendering::regenerate(bool reportsErrors)
                     form_.fields().isSyncPending = true;
                     form_.fields().syncFields(XFAFieldSync::showAll);
                 }
-                if (!std::exchange(form_.hasClearedPasswords, false) || !form_.getDocument())
-                    flags.dismiss();
                 if (form_.getDocument())
                     form_.events().updatePointerAfterRender();
             }

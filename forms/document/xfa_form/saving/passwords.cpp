@@ -10,19 +10,18 @@
 #include "forms/xfa/template/queries/field_visiting.h"
 #include "pellumo/api/cos.h"
 
-#include <algorithm>
-
-namespace {
-
-std::vector<PDDoc>& documentsWithoutPasswords()
-{
-    static std::vector<PDDoc> documents;
-    return documents;
-}
-
-}
-
 HiddenPasswords::HiddenPasswords(const piDocumentContext& form)
+{
+    hide(form);
+}
+
+HiddenPasswords::HiddenPasswords(PDDoc document)
+{
+    if (const piDocumentContext* const form = FindDocumentContext(document, true))
+        hide(*form);
+}
+
+void HiddenPasswords::hide(const piDocumentContext& form)
 {
     if (!form.getFormModel())
         return;
@@ -55,27 +54,4 @@ void LeaveOutPasswordsOfFields(PDDoc document, bool areLeftOut)
         for (const Atom key : {"V"_atom, "RV"_atom, "AP"_atom})
             Cos.setDictKeyFlag(dictionary, key, areLeftOut);
     }
-}
-
-PasswordsLeftOut::PasswordsLeftOut(PDDoc document)
-    : document_(document)
-{
-    if (!areThere(document))
-        LeaveOutPasswordsOfFields(document, true);
-    if (const piDocumentContext* form = FindDocumentContext(document, true))
-        ofForm_.emplace(*form);
-    documentsWithoutPasswords().push_back(document);
-}
-
-PasswordsLeftOut::~PasswordsLeftOut()
-{
-    std::vector<PDDoc>& documents = documentsWithoutPasswords();
-    documents.erase(std::ranges::find(documents, document_));
-    if (!areThere(document_))
-        tryHost([&] { LeaveOutPasswordsOfFields(document_, false); });
-}
-
-bool PasswordsLeftOut::areThere(PDDoc document)
-{
-    return std::ranges::count(documentsWithoutPasswords(), document) > 0;
 }

@@ -3,7 +3,6 @@
 #include "forms/xfa/dom/node/node_ref.h"
 #include "pellumo/api/types.h"
 
-#include <optional>
 #include <vector>
 
 class piDocumentContext;
@@ -12,29 +11,18 @@ class piDocumentContext;
 class HiddenPasswords {
 public:
     explicit HiddenPasswords(const piDocumentContext& form);
+    explicit HiddenPasswords(PDDoc document); // which may have no such form
     ~HiddenPasswords();
     HiddenPasswords(const HiddenPasswords&) = delete;
 
     bool areThere() const { return !hidden_.empty(); }
 
 private:
+    void hide(const piDocumentContext& form);
+
     std::vector<XFANode> hidden_;
 };
 
-// While it stands, what is written of the document has no password, and its fields keep theirs: for
-// copies that nobody notices, as a save by the person himself empties the fields.
-class PasswordsLeftOut {
-public:
-    explicit PasswordsLeftOut(PDDoc document);
-    ~PasswordsLeftOut();
-    PasswordsLeftOut(const PasswordsLeftOut&) = delete;
-
-    static bool areThere(PDDoc document);
-
-private:
-    PDDoc document_;
-    std::optional<HiddenPasswords> ofForm_;
-};
-
-// The same for the fields alone, from one call to the next.
+// For a copy that the viewer makes by itself, from one call to the next: the fields are in it
+// without their values and their looks, and nothing on the screen changes.
 void LeaveOutPasswordsOfFields(PDDoc document, bool areLeftOut);

@@ -126,6 +126,9 @@ void CTextWidget::getXFADisplayText(FormString& value, bool rich)
     const XFANode node = field_.getXFANode(true);
     if (!node || field_.getXFABarcodeType())
         return;
+    // While it is saved, the field has no password, and the form has.
+    if ((field_.getFlags() & flagPassword) && field_.getValueKey(FormString::utf16).isEmpty())
+        return;
     const XFAFormOfFields* context = FindXFAFormOfFields(getDocument());
     if (context && context->needsDynamicRender(true)) {
         const XFABoxModel box = FindWidgetBoxModel(getDocument(), getLayoutId());
