@@ -39,6 +39,24 @@ std::string nameToText(Atom name)
     return isUTF8 ? bytes : encodeUnicode(decodeText(bytes, pdfDocEncoding), utf8);
 }
 
+// Of a string in a PDF file.
+std::string textStringToText(std::string bytes)
+{
+    constexpr std::int32_t utf8 = 2;
+    const auto units = decodeUnicodeTextString(
+        bytes, [](std::string_view text) { return decodeUnicode(text, utf8); });
+    if (units) {
+        bytes = "\xFE\xFF";
+        for (const char16_t unit : *units)
+            bytes.append({static_cast<char>(unit >> 8), static_cast<char>(unit)});
+    } else {
+        std::erase(bytes, '\0');
+    }
+    const std::unique_ptr<HostTextRecord, DestroyText> text{
+        text::newTextFromPlainStringN(bytes.data(), static_cast<std::int32_t>(bytes.size()))};
+    return ui::toUTF8(text.get());
+}
+
 }
 
 std::string toText(CosObj object)
@@ -63,19 +81,7 @@ std::string toText(CosObj object)
         const char* start = cos::getStringBytes(object, &length);
         bytes.assign(start, static_cast<std::size_t>(length));
     }
-    constexpr std::int32_t utf8 = 2;
-    const auto units = decodeUnicodeTextString(
-        bytes, [](std::string_view text) { return decodeUnicode(text, utf8); });
-    if (units) {
-        bytes = "\xFE\xFF";
-        for (const char16_t unit : *units)
-            bytes.append({static_cast<char>(unit >> 8), static_cast<char>(unit)});
-    } else {
-        std::erase(bytes, '\0');
-    }
-    const std::unique_ptr<HostTextRecord, DestroyText> text{
-        text::newTextFromPlainStringN(bytes.data(), static_cast<std::int32_t>(bytes.size()))};
-    return ui::toUTF8(text.get());
+    return textStringToText(bytes);
 }
 
 namespace {
@@ -221,6 +227,21 @@ std::string exportValue(CPDField* field, PDAnnot widget)
     const CosObj value = itemOf(
         inheritedEntry(Forms.getFieldCosObj(field), "Opt"_atom), static_cast<std::int32_t>(index));
     return isKind(value, CosKind::string) ? toText(value) : onState(widget);
+}
+
+std::string readableState(const std::string& name)
+{
+    if (!name.starts_with("\\376\\377"))
+        return name;
+    std::string bytes;
+    for (std::size_t i = 0; i < name.size(); ++i) {
+        const std::string code = name[i] == '\\' ? name.substr(i + 1, 3) : "";
+        const bool isOctal
+            = code.size() == 3 && code.find_first_not_of("01234567") == std::string::npos;
+        bytes += isOctal ? static_cast<char>(std::stoi(code, nullptr, 8)) : name[i];
+        i += isOctal ? code.size() : 0;
+    }
+    return textStringToText(bytes);
 }
 
 std::vector<Option> optionsOf(CPDField* field)

@@ -37,6 +37,9 @@ std::string onState(PDAnnot widget);
 std::string state(PDAnnot widget);
 // What the field has as its value then: the widget's item of Opt, or else its on-state.
 std::string exportValue(CPDField* field, PDAnnot widget);
+// What such a name means to people: LaTeX writes the octal codes of a text string into it, and
+// "\376\377\000S" is an S.
+std::string readableState(const std::string& name);
 
 struct Option {
     std::string value;

@@ -183,7 +183,7 @@ AccessibleItem describeWidget(
             item.role = told->role;
     }
     if (item.role == Desc::radioButton)
-        item.value = isNamed ? "" : exportValue(field, widget);
+        item.value = isNamed ? "" : readableState(exportValue(field, widget));
     else if (item.role != Desc::checkButton)
         item.value = shown;
     if (isList || item.role == Desc::comboBox)

@@ -186,7 +186,7 @@ void press(FormUser& user, Arguments arguments)
     if (widget == widgets.end()) {
         std::string states;
         for (PDAnnot candidate : widgets)
-            states += (states.empty() ? "" : ", ") + exportValue(field, candidate);
+            states += (states.empty() ? "" : ", ") + readableState(exportValue(field, candidate));
         throw Refusal{inQuotes(name) + " has the states " + onOneLine(states)};
     }
 

@@ -95,4 +95,10 @@ expect 0 '^colour	radio	green$' "$work/numbered.pdf" press colour:green fields
 expect 0 '^colour	radio	red$' "$work/numbered.pdf" press colour:0 fields
 expect 1 'the states red, green' "$work/numbered.pdf" press colour:pink
 
+# LaTeX names states by the octal codes of a text.
+sed 's|/Opt [^]]*]||; s|<</1 |<</\\376\\377\\000g |' "$work/numbered.pdf" >"$work/latex.pdf"
+for state in g '\376\377\000g' '\\376\\377\\000g'; do
+    expect 0 'radio button	colour	g	.*checked' "$work/latex.pdf" press "colour:$state" accessible
+done
+
 finish

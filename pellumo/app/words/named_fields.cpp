@@ -66,8 +66,16 @@ std::vector<PDAnnot> shownWidgets(ViewDoc document, CPDField* field, const std::
 std::vector<PDAnnot>::const_iterator findButton(
     CPDField* field, const std::vector<PDAnnot>& widgets, const std::string& wanted)
 {
-    const auto found = std::ranges::find(widgets, wanted, std::bind_front(exportValue, field));
-    return found != widgets.end() ? found : std::ranges::find(widgets, wanted, onState);
+    const auto find = [&](auto nameOf) { return std::ranges::find(widgets, wanted, nameOf); };
+    const auto value = std::bind_front(exportValue, field);
+    auto found = find(value);
+    if (found == widgets.end())
+        found = find(onState);
+    if (found == widgets.end())
+        found = find([&](PDAnnot widget) { return readableState(value(widget)); });
+    if (found == widgets.end()) // as `fields` tells it
+        found = find([&](PDAnnot widget) { return onOneLine(value(widget)); });
+    return found;
 }
 
 PDAnnot firstWidget(ViewDoc document, CPDField* field, const std::string& name)
