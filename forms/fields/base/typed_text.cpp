@@ -59,6 +59,8 @@ void ReadTypedText(CPDField& field, CAS::Text& text)
     if (format == TypedFormat::text)
         return;
     takeNarrowCharacters(text);
+    if (text.units().find_first_not_of(u' ') == text.units().npos) // nothing to a person
+        return text.setFromUnicode({});
     if (format == TypedFormat::number)
         return RemoveTypedGroups(field, text);
     if (const auto picture = ParseDatePicture(LoadFieldScripts(&field).format);

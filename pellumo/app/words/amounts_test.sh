@@ -13,6 +13,7 @@ for entry in 1.500:3000 12.345:24690 1.234.567:2469134 1,5:3 0.5:1 1.500,5:3001 
 done
 expect 0 '^double	text	161$' "$work/german.pdf" script 'getField("amount").value = "80,50"' fields
 expect 0 '^double	text	3000$' "$work/german.pdf" script 'getField("amount").value = "1.500 €"' fields
+expect 0 '^amount	text	$' "$work/german.pdf" edit amount ' ' key Tab fields
 
 # So with dates and times that are typed as digits.
 expect 0 '^seen	text	01.01.2026 10:30$' resources/letter.pdf draw Tx day 1 300,400 \
