@@ -331,12 +331,18 @@ expect 0 '' "$work/photo.pdf" answer "$work/photo.jpg" press 'form[0].photo[0]' 
 pdfimages -list "$work/paper.pdf" | grep -q ' image *24 *37 ' || fail "on its side: $(pdfimages -list "$work/paper.pdf")"
 
 # A text that goes on in a second widget is whole, also when the written pages are opened again.
-make parts "<draw w='170pt' h='200pt'/><field name='long' w='170pt' minH='20pt'>$font<ui><textEdit
-multiLine='1'><border><edge stroke='lowered'/></border><margin/></textEdit></ui><value><text>$(seq -s ' ' 99)
-</text></value></field>" --needs-rendering
-expect 0 '' "$work/parts.pdf" save "$work/written.pdf"
-expect 0 '' "$work/written.pdf" print "$work/paper.pdf"
-[ ! -s "$work/err" ] || fail "of a text in two parts: $(cat "$work/err")"
+for rich in 0 1; do
+    for words in "$(seq -s ' ' 99)" "$(printf 'مساءً %.0s' {1..60})"; do
+        make parts "<draw w='170pt' h='200pt'/><field name='long' w='170pt' minH='20pt'>$font<ui><textEdit
+multiLine='1' allowRichText='$rich'><border><edge stroke='lowered'/></border><margin/></textEdit></ui><value>
+<text>$words</text></value></field>" --needs-rendering
+        expect 0 '' "$work/parts.pdf" save "$work/written.pdf"
+        expect 0 '' "$work/written.pdf" print "$work/paper.pdf"
+        [ ! -s "$work/err" ] || fail "of a text in two parts: $(cat "$work/err")"
+        [ "$(pages "$work/paper.pdf" | tr '|' ' ' | wc -w)" = "$(wc -w <<<"$words")" ] \
+            || fail "rich $rich, in two parts: $(pages "$work/paper.pdf")"
+    done
+done
 
 # Barcodes of one value are each of their own type. One that can't hold it says so, and has no bars.
 code()

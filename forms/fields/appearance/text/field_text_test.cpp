@@ -100,11 +100,11 @@ TEST_F(FieldTextTest, OnlyTheBeginningOfAParagraphIsIndented)
         attrs.vAlign = TextEditAttrs::bottom;
         attrs.textIndent = 20 * fixedOne;
         FormString text(markup, FormString::pdfDocEncoding);
-        CopyLaidOutRichText(start, end, attrs, text, true, document);
+        CopyLaidOutRichText({start, end}, attrs, text, true, document);
         EXPECT_EQ(XQStringFromFormString(text).view().find("text-indent:20pt") != std::string::npos,
             isIndented)
             << XQStringFromFormString(text).view();
-        CopyLaidOutRichText(start, end, attrs, text, false, document);
+        CopyLaidOutRichText({start, end}, attrs, text, false, document);
         EXPECT_EQ(attrs.textIndent != 0, isIndented) << from;
         EXPECT_EQ(attrs.vAlign, align) << from;
     }

@@ -144,7 +144,7 @@ void takeFormField(CWidget& widget, const XFANode& formField, TextEditParams& pa
         return;
     const bool isRich = params.flags & Flags::richText;
     FormString text = NewFormStringFromXQString(box.getFormattedText(isRich ? "html" : "plain"));
-    CopyLaidOutRichText(start, end, params.attrs, text, isRich, document);
+    CopyLaidOutRichText({start, end}, params.attrs, text, isRich, document);
     params.value = OwnedText{text.toText().release()};
 }
 

@@ -325,18 +325,24 @@ bool GetXFAWidgetInsets(CWidget& widget, const XFANode& field, FixedRect& insets
     return laidOut.has_value();
 }
 
-void CopyLaidOutRichText(const xqTextPosn& start, const xqTextPosn& end, TextEditAttrs& attrs,
-    FormString& text, bool rich, PDDoc document)
+XFATextCuts::XFATextCuts(const xqTextPosn& start, const xqTextPosn& end)
 {
     const auto isWithinParagraph = [](TextItemKind neighbour) {
         return neighbour != TextItemKind::end && neighbour != TextItemKind::paragraph;
     };
-    const bool isContinued = isWithinParagraph(start.peekPrev()); // from another box
-    const bool goesOn = isWithinParagraph(end.peekNext());
-    if (isContinued || goesOn)
+    isContinued = isWithinParagraph(start.peekPrev());
+    goesOn = isWithinParagraph(end.peekNext());
+    isSpread
+        = end.getAttrAtOrDefault().getHorizontalAlign() == xqTextAttr::HorizontalAlign::justify;
+}
+
+void CopyLaidOutRichText(
+    const XFATextCuts& cuts, TextEditAttrs& attrs, FormString& text, bool rich, PDDoc document)
+{
+    if (cuts.isContinued || cuts.goesOn)
         attrs.vAlign = TextEditAttrs::top;
     if (!rich) {
-        if (!isContinued)
+        if (!cuts.isContinued)
             return;
         if (attrs.textIndent < 0)
             attrs.marginLeft -= attrs.textIndent;
@@ -349,7 +355,7 @@ void CopyLaidOutRichText(const xqTextPosn& start, const xqTextPosn& end, TextEdi
     xqTextStream* const stream = &handler.getStream();
     handler.applyStyle(attrs, true);
     handler.setText(XQStringFromFormString(text));
-    if (isContinued) {
+    if (cuts.isContinued) {
         xqTextRange first(stream, 0, 0);
         first.selectParagraph();
         xqTextAttr present;
@@ -365,8 +371,7 @@ void CopyLaidOutRichText(const xqTextPosn& start, const xqTextPosn& end, TextEdi
             going.setMeasure(xqTextAttr::MarginLeft, lengthOf(xqTextAttr::MarginLeft) - indent);
         first.setTextAttr(going);
     }
-    if (goesOn
-        && end.getAttrAtOrDefault().getHorizontalAlign() == xqTextAttr::HorizontalAlign::justify) {
+    if (cuts.goesOn && cuts.isSpread) {
         xqTextAttr spread;
         spread.setHorizontalAlign(xqTextAttr::HorizontalAlign::justifyAll);
         xqTextRange(stream, textEnd).setTextAttr(spread);

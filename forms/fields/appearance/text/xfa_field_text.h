@@ -30,6 +30,14 @@ bool GetXFAWidgetInsets(
 
 XFABoxModel FindWidgetBoxModel(PDDoc document, std::uint32_t layoutId);
 
+// What a part of a laid-out text has to do with its neighbours.
+struct XFATextCuts {
+    XFATextCuts(const xqTextPosn& start, const xqTextPosn& end);
+    bool isContinued; // its first paragraph begins in another box
+    bool goesOn; // its last one ends there
+    bool isSpread; // all lines of that reach both sides
+};
+
 // Prepares text that was taken out of a layout, and the attributes, for being laid out alone.
-void CopyLaidOutRichText(const xqTextPosn& start, const xqTextPosn& end, TextEditAttrs& attrs,
-    FormString& text, bool rich, PDDoc document);
+void CopyLaidOutRichText(
+    const XFATextCuts& cuts, TextEditAttrs& attrs, FormString& text, bool rich, PDDoc document);

@@ -80,11 +80,8 @@ public:
     bool isXFAFeatureFlagSet(XFACompatibilityFlag flag);
 
     // What each widget shows of a text that goes on from one to the next.
-    struct Parts {
-        std::u16string text;
-        std::vector<std::pair<std::size_t, std::size_t>> ranges; // of the first widgets
-    };
-    Parts parts;
+    struct Parts;
+    std::shared_ptr<Parts> parts;
 
 private:
     bool isRichText() { return getFlags() & flagRichText; }

@@ -17,11 +17,12 @@
 
 namespace {
 
-std::u16string withoutBreaks(const FormString& value)
+// Where a text goes on from one widget to the next, a layout gives each its part.
+bool isPart(const XFABoxModel& box)
 {
-    std::u16string text{value.toText().units()};
-    std::erase_if(text, [](char16_t unit) { return unit == u'\r' || unit == u'\n'; });
-    return text;
+    xqTextPosn start, end;
+    return box.getTextRange(start, end)
+        && (start.peekPrev() != TextItemKind::end || end.peekNext() != TextItemKind::end);
 }
 
 }
@@ -123,6 +124,7 @@ void CTextWidget::buildAppearance(const FormString& value, bool)
 
 void CTextWidget::getXFADisplayText(FormString& value, bool rich)
 {
+    cuts_.reset();
     const XFANode node = field_.getXFANode(true);
     if (!node || field_.getXFABarcodeType())
         return;
@@ -134,6 +136,8 @@ void CTextWidget::getXFADisplayText(FormString& value, bool rich)
         const XFABoxModel box = FindWidgetBoxModel(getDocument(), getLayoutId());
         if (box.hasText())
             value = NewFormStringFromXQString(box.getFormattedText(rich ? "html" : "plain"));
+        if (isPart(box))
+            return;
     } else if (IsXFAKindOf(node, classField)) {
         xqString text;
         if (const auto markup = rich ? GetRichTextValue(node) : std::nullopt)
@@ -145,10 +149,6 @@ void CTextWidget::getXFADisplayText(FormString& value, bool rich)
         }
         value = NewFormStringFromXQString(text);
     }
-    // The form's layout may have given each widget its part. Pages that aren't laid out anew have
-    // the whole text everywhere once it has changed.
-    if (isPartOfSeveral()
-        && withoutBreaks(value)
-            == withoutBreaks(NewFormStringFromXQString(AsXFAField(node)->getFormattedValue())))
-        value = takeOwnPart(value);
+    if (isPartOfSeveral())
+        takeOwnPart(value, rich);
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "forms/fields/appearance/text/text_edit_attrs.h"
+#include "forms/fields/appearance/text/xfa_field_text.h"
 #include "forms/fields/base/widget.h"
 
 class CTextField;
@@ -35,6 +37,7 @@ public:
 
     // Whether the field's text goes on from one widget to the next.
     bool isPartOfSeveral() const;
+    const std::optional<XFATextCuts>& getTextCuts() const { return cuts_; }
 
 private:
     // What an appearance with the mark was made for, and the appearance without the mark under it.
@@ -56,15 +59,19 @@ private:
     // Puts the text in the place of the value that the XFA form shows, where there is one.
     void getXFADisplayText(FormString& value, bool rich);
     // What the widget has of a text that goes on in the next one.
-    FormString takeOwnPart(const FormString& value);
-    std::size_t findEndOfPart(std::u16string_view text, std::size_t from);
-    bool canHold(std::u16string_view text);
+    void takeOwnPart(FormString& value, bool rich);
+    struct TextRoom {
+        TextEditAttrs attrs;
+        Fixed width = 0, height = 0;
+    };
+    TextRoom getTextRoom();
     CosObj buildStateAppearance(std::uint16_t mode, bool overflows);
     CosObj drawOverflowIndicator(CosObj form, Fixed size);
     void forgetOverflowAppearance();
 
     CTextField& field_;
     Overflow overflow_;
+    std::optional<XFATextCuts> cuts_; // of the part that it shows of a text
 };
 
 // Text widgets are shown anew when a preference changes how.

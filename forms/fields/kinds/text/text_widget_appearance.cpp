@@ -9,6 +9,7 @@
 #include "forms/fields/appearance/widget_appearance.h"
 #include "forms/fields/kinds/barcode/xfa_barcode.h"
 #include "forms/fields/kinds/text/text_field.h"
+#include "forms/host/resources/ui_language.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/pd_model.h"
@@ -58,6 +59,10 @@ public:
         appearance_.endVariableText();
         return isFramed && isLarger(extent, box);
     }
+
+    const TextEditAttrs& getAttrs() const { return attrs_; }
+    Fixed getWidth() const { return width_ - margins_.left - margins_.right; }
+    Fixed getHeight() const { return height_ - margins_.top - margins_.bottom; }
 
     void drawBarcode(const FormString& value)
     {
@@ -118,19 +123,43 @@ private:
 
     FixedRect drawText(FormString& text)
     {
-        if (xqTextPosn start, end; isLaidOut_ && getXFATextRange(start, end))
-            CopyLaidOutRichText(start, end, attrs_, text, isRichText(), widget_.getDocument());
+        std::optional<XFATextCuts> cuts = widget_.getTextCuts();
+        if (xqTextPosn start, end; !cuts && isLaidOut_ && getXFATextRange(start, end))
+            cuts.emplace(start, end);
+        if (cuts)
+            CopyLaidOutRichText(*cuts, attrs_, text, isRichText(), widget_.getDocument());
         if (!isMultiline() && !formField_)
             JoinLines(text);
 
+        const Fixed raise = cuts && cuts->isContinued ? findRaise(text) : 0;
+        margins_.top -= raise;
+        FixedRect extent = drawTextOn(appearance_, text);
+        extent.top -= raise;
+        return extent;
+    }
+
+    FixedRect drawTextOn(WidgetAppearanceContext& appearance, const FormString& text)
+    {
         FixedRect extent;
         if (isRichText())
-            appearance_.drawRichText(text, attrs_, margins_, isMultiline(), &extent);
+            appearance.drawRichText(text, attrs_, margins_, isMultiline(), &extent);
         else if (isMultiline())
-            appearance_.drawMultiLineText(margins_, attrs_, text, &extent);
+            appearance.drawMultiLineText(margins_, attrs_, text, &extent);
         else
-            appearance_.drawSingleLineText(margins_, attrs_, text, &extent);
+            appearance.drawSingleLineText(margins_, attrs_, text, &extent);
         return extent;
+    }
+
+    // The first line of a text is higher where its marks need that. In the middle, where this part
+    // comes from, it wasn't, and there is no room for it.
+    Fixed findRaise(const FormString& text)
+    {
+        const PDDoc document = widget_.getDocument();
+        const FixedRect rect = PDModel.getAnnotRect(widget_.getAnnot());
+        WidgetAppearanceContext trial{
+            &rect, widget_.getRotation(), GetFontScratchDoc(document), HasXFAForm(document)};
+        const Fixed excess = drawTextOn(trial, text).top - getHeight();
+        return excess > 0 && excess < attrs_.fontSize / 2 ? excess : 0;
     }
 
     bool getXFATextRange(xqTextPosn& start, xqTextPosn& end) const
@@ -159,6 +188,19 @@ private:
     bool isLaidOut_ = false; // by the XFA form
 };
 
+}
+
+CTextWidget::TextRoom CTextWidget::getTextRoom()
+{
+    const FixedRect rect = PDModel.getAnnotRect(getAnnot());
+    WidgetAppearanceContext appearance{
+        &rect, getRotation(), GetFontScratchDoc(getDocument()), true};
+    const XFANode formField = field_.getXFANode(true);
+    const TextPass pass{*this, field_, appearance, formField};
+    TextRoom room{pass.getAttrs(), pass.getWidth(), pass.getHeight()};
+    if (room.attrs.fontSize == 0)
+        room.attrs.fontSize = GetDefaultTextSizeForUILanguage();
+    return room;
 }
 
 CTextWidget::DrawnText CTextWidget::drawTextAppearance(

@@ -69,7 +69,7 @@ CTextWidget::OverflowState CTextWidget::computeOverflowState()
     const WidgetGuard guard{*this};
     FormString value = field_.getDisplayValue({});
     if (guard && isPartOfSeveral())
-        getXFADisplayText(value, false);
+        getXFADisplayText(value, field_.getFlags() & flagRichText);
     if (!guard || value.isEmpty())
         return OverflowState::fits;
     const DrawnText drawn = drawTextAppearance(std::move(value), true, false);

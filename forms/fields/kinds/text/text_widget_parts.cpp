@@ -1,38 +1,27 @@
+#include "forms/fields/appearance/fonts/font_scratch_docs.h"
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/fields/kinds/text/text_widget.h"
-#include "forms/util/pdf/pdf_objects.h"
+#include "forms/fields/textedit/services/layout_context.h"
+#include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-
-#include <algorithm>
+#include "forms/xfa/layout/box/captioned_box.h"
 
 // A long text of an XFA form may go on in another widget, on the next page. What one can't hold is
 // the next one's.
 
-namespace {
-
-bool isBreak(char16_t unit)
-{
-    return unit == u' ' || unit == u'\r' || unit == u'\n' || unit == u'\t';
-}
-
-// The last place up to there where a line may end; the place itself in the middle of a word that
-// fills everything.
-std::size_t lineEndBefore(std::u16string_view text, std::size_t from, std::size_t place)
-{
-    if (place >= text.size())
-        return text.size();
-    for (std::size_t end = place; end > from; --end)
-        if (isBreak(text[end]))
-            return end;
-    return std::max(place, from + 1);
-}
-
-}
+struct CTextField::Parts {
+    FormString text; // whole
+    std::vector<FixedRect> places; // of the widgets
+    struct Part {
+        FormString text;
+        XFATextCuts cuts;
+    };
+    std::vector<Part> all;
+};
 
 bool CTextWidget::isPartOfSeveral() const
 {
     const XFANode node = field_.getWidgetCount() > 1 && (field_.getFlags() & flagMultiline)
-            && !(field_.getFlags() & flagRichText)
         ? field_.getXFANode(true)
         : nullptr;
     if (!IsXFAKindOf(node, classField))
@@ -44,55 +33,31 @@ bool CTextWidget::isPartOfSeveral() const
     return true;
 }
 
-bool CTextWidget::canHold(std::u16string_view text)
+// What the widget has of a text that goes on in the next one.
+void CTextWidget::takeOwnPart(FormString& value, bool rich)
 {
-    CAS::Text part;
-    part.setFromUnicode(text);
-    const DrawnText drawn = drawTextAppearance(FormString::fromText(part.handle()), true, false);
-    Cos.destroyObject(drawn.appearance);
-    return !drawn.overflows;
-}
-
-// As much as the widget can hold from there on.
-std::size_t CTextWidget::findEndOfPart(std::u16string_view text, std::size_t from)
-{
-    std::size_t fitting = from, step = 64;
-    while (fitting + step < text.size() && canHold(text.substr(from, fitting + step - from))) {
-        fitting += step;
-        step *= 2;
+    std::vector<FixedRect> places;
+    for (std::uint32_t i = 0; i < field_.getWidgetCount(); ++i)
+        places.push_back(PDModel.getAnnotRect(field_.getWidget(i)->getAnnot()));
+    if (!field_.parts || value != field_.parts->text || places != field_.parts->places) {
+        auto parts = std::make_shared<CTextField::Parts>(value, places);
+        std::vector<Fixed> heights;
+        TextRoom room;
+        for (std::uint32_t i = field_.getWidgetCount(); i-- > 0;) {
+            room = static_cast<CTextWidget*>(field_.getWidget(i))->getTextRoom();
+            heights.insert(heights.begin(), room.height);
+        }
+        room.attrs.vAlign = TextEditAttrs::top;
+        PLTSLayoutContext layout(GetFontScratchDoc(getDocument()), true, false, false);
+        for (const auto& [start, end] :
+            layout.cutText(value.toText().handle(), rich, room.width, heights, room.attrs))
+            parts->all.push_back(
+                {NewFormStringFromXQString(ExportTextRange(rich ? "html" : "plain", start, end)),
+                    {start, end}});
+        field_.parts = std::move(parts);
     }
-    std::size_t tooMuch = std::min(fitting + step, text.size());
-    if (tooMuch == text.size() && canHold(text.substr(from)))
-        return text.size();
-    while (fitting + 1 < tooMuch) {
-        const std::size_t middle = fitting + (tooMuch - fitting) / 2;
-        (canHold(text.substr(from, middle - from)) ? fitting : tooMuch) = middle;
-    }
-    return lineEndBefore(text, from, fitting);
-}
-
-FormString CTextWidget::takeOwnPart(const FormString& value)
-{
-    CTextField::Parts& parts = field_.parts;
-    const CAS::Text whole = value.toText();
-    if (whole.units() != parts.text)
-        parts = {std::u16string(whole.units()), {}};
-    const std::u16string_view text = parts.text;
-    const std::size_t count = field_.getWidgetCount();
-    while (parts.ranges.size() <= getIndex()) {
-        std::size_t start = parts.ranges.empty() ? 0 : parts.ranges.back().second;
-        if (start > 0 && start < text.size() && isBreak(text[start])) // its line ends there anyway
-            start += text.substr(start).starts_with(u"\r\n") ? 2 : 1;
-        const std::size_t index = parts.ranges.size();
-        auto* const widget = index + 1 < count
-            ? static_cast<CTextWidget*>(field_.getWidget(static_cast<std::uint32_t>(index)))
-            : nullptr;
-        parts.ranges.emplace_back(start, widget ? widget->findEndOfPart(text, start) : text.size());
-    }
-    const auto [start, end] = parts.ranges[getIndex()];
-    if (start == end) // and not null, which would stand for the field's own value
-        return FormString::plain("");
-    CAS::Text part;
-    part.setFromUnicode(text.substr(start, end - start));
-    return FormString::fromText(part.handle());
+    const CTextField::Parts::Part& part = field_.parts->all[getIndex()];
+    // An empty one isn't null, which would stand for the field's own value.
+    value = part.text.isEmpty() ? FormString::plain("") : part.text;
+    cuts_ = part.cuts;
 }

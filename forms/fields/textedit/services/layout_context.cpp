@@ -209,6 +209,37 @@ auto PLTSLayoutContext::flowText(const TextStreamHolder& holder, const FixedRect
     return flow;
 }
 
+std::vector<std::pair<xqTextPosn, xqTextPosn>> PLTSLayoutContext::cutText(HostText text,
+    bool isRich, Fixed width, const std::vector<Fixed>& heights, const TextEditAttrs& style)
+{
+    if (isRich)
+        fillRich({0, 0, width, 0}, true, style, [&] { handler_.setText(XQStringFromText(text)); });
+    else
+        fillPlain(text, width, 0, true, &style);
+    const xqTextDisplay& display = handler_.createDisplay();
+    const xqMeasurement bottom = display.getTextRect(false).y1();
+    constexpr xqMeasurement tolerance(MeasureUnit::point, 500);
+    std::vector<std::pair<xqTextPosn, xqTextPosn>> parts;
+    xqTextPosnBase start(&handler_.getStream());
+    xqMeasurement top;
+    for (std::size_t i = 0; i < heights.size(); ++i) {
+        const xqMeasurement room
+            = top + MeasurementFromFixed(heights[i]) + baselineOffset(false) + tolerance;
+        xqTextPosnBase next(&handler_.getStream(), textEnd), end = next;
+        if (i + 1 < heights.size() && bottom > room) {
+            bool isAfterMark = false;
+            std::size_t line = 0;
+            top = display.findLineAtOffset(room, next, isAfterMark, true, line);
+            end = next;
+            if (isAfterMark && end.getIndex() > start.getIndex())
+                end.prev();
+        }
+        parts.emplace_back(start, end);
+        start = next;
+    }
+    return parts;
+}
+
 // Resources
 
 void PLTSLayoutContext::endBatch()

@@ -56,6 +56,11 @@ public:
     Flow flowText(const TextStreamHolder& holder, const FixedRect& rect, bool multiline,
         bool wholeLinesOnly, TextStreamHolder* rest);
 
+    // What each of several boxes has of a text that goes on from one to the next: whole lines, and
+    // the last box all that is left. Good until another text is laid out.
+    std::vector<std::pair<xqTextPosn, xqTextPosn>> cutText(HostText text, bool isRich, Fixed width,
+        const std::vector<Fixed>& heights, const TextEditAttrs& style);
+
     // Fonts are finished with the resources, or in a batch at its end. Each resource has its name
     // as its alias.
     void beginBatch() { isInBatch_ = true; }
