@@ -85,9 +85,9 @@ grep -q '	0711	*' "$work/out" || fail 'what only the newer form asks is not in t
 widget='/Type /Annot /Subtype /Widget /FT /Tx /DA (/Helv 9 Tf 0 g)'
 cat >"$work/fees.pdf" <<END
 %PDF-1.7
-1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R 6 0 R 7 0 R 8 0 R 9 0 R] /CO [5 0 R 7 0 R 8 0 R 9 0 R]>> >> endobj
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R 6 0 R 7 0 R 8 0 R 9 0 R 10 0 R 11 0 R] /CO [5 0 R 7 0 R 8 0 R 9 0 R 10 0 R 11 0 R]>> >> endobj
 2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
-3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 300 300] /Annots [4 0 R 5 0 R 6 0 R 7 0 R 8 0 R 9 0 R]>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 300 300] /Annots [4 0 R 5 0 R 6 0 R 7 0 R 8 0 R 9 0 R 10 0 R 11 0 R]>> endobj
 4 0 obj <<$widget /Rect [9 39 99 59] /T (count)>> endobj
 5 0 obj <<$widget /Rect [9 69 99 89] /T (total)
     /AA <</C <</S /JavaScript /JS (event.value = 10 * getField\("co" + "unt"\).value)>>
@@ -99,13 +99,16 @@ cat >"$work/fees.pdf" <<END
     /AA <</C <</S /JavaScript /JS (if \(event.value == ""\) event.value = "today")>> >> >> endobj
 9 0 obj <<$widget /Rect [9 189 99 209] /T (half)
     /AA <</C <</S /JavaScript /JS (event.value = getField\("total"\).value / 2)>> >> >> endobj
+10 0 obj <<$widget /Rect [9 219 99 239] /T (price) /AA <</C <</S /JavaScript /JS (event.value = 5)>> >> >> endobj
+11 0 obj <<$widget /Rect [9 249 99 269] /T (due) /Ff 1
+    /AA <</C <</S /JavaScript /JS (event.value = getField\("price"\).value * getField\("count"\).value)>> >> >> endobj
 trailer <</Root 1 0 R>>
 END
 expect 0 '' "$work/fees.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
     set to ann@example.org click Distribute
 added=()
 for sent in '3 ' '4 30' ' 120' '6 free'; do
-    printf '%%FDF-1.2\n1 0 obj <</FDF <</Fields [<</T (count) /V (%s)>> <</T (total) /V (%s)>> <</T (day) /V (1 May)>>]>> >> endobj\ntrailer <</Root 1 0 R>>\n' \
+    printf '%%FDF-1.2\n1 0 obj <</FDF <</Fields [<</T (count) /V (%s)>> <</T (total) /V (%s)>> <</T (day) /V (1 May)>> <</T (due) /V (99)>>]>> >> endobj\ntrailer <</Root 1 0 R>>\n' \
         "${sent% *}" "${sent#* }" >"$work/fee.fdf"
     TMPDIR=$work pdftk "$work/fees_distributed.pdf" fill_form "$work/fee.fdf" output "$work/fee $sent.pdf"
     added+=(answer "$work/fee $sent.pdf" click addf)
@@ -113,18 +116,20 @@ done
 expect 0 '' "$work/fees_responses.pdf" menu 'Compile Returned Forms...' "${added[@]}" click OK rows
 [ "$(tail -n +2 "$work/out" | cut -f 4,5 | paste -sd ' ')" = '3	30 4	40 	120 6	free' ] || fail 'totals are not what the form shows'
 grep -q "'fee 4 30.pdf' again.*total (30)" "$work/err" || fail 'nobody hears that a total was replaced'
+# What stays counts in other totals. Nobody writes into a locked one, which may become 0, and a price depends on no answer.
+[ "$(sed -n 2,4p "$work/out" | cut -f 9-11 | paste -sd ' ')" = '15	5	15 20	5	20 60	5	0' ] || fail 'totals do not follow from their row'
 expect 0 '^total	text	free$' "$work/fees_responses.pdf" open 4 fields
 
 # A spreadsheet of the same forms has the same totals.
 "$program" "$sample" menu PeluForm:Advanced_CreateSpreadsheet "${added[@]//addf/btn1}" \
     answer "$work/fees.csv" click OK click btn2 >"$work/out" 2>"$work/err" || fail 'the spreadsheet fails'
-[ "$(tr '\r' '\n' <"$work/fees.csv" | tail -n +2 | cut -d , -f 2,3 | sort | paste -sd ' ')" = '"","120" "3","30" "4","40" "6","free"' ] ||
+[ "$(tr '\r' '\n' <"$work/fees.csv" | tail -n +2 | cut -d , -f 2,3,7-9 | sort | head -n 3 | paste -sd ' ')" = '"","120","60","5","0" "3","30","15","5","15" "4","40","20","5","20"' ] ||
     fail 'the spreadsheet has other totals than the table'
 grep -q "'fee 4 30.pdf' again.*total (30)" "$work/err" || fail 'nobody hears that the spreadsheet has another total'
 
 # A correction changes what is calculated from it, and neither dates that fill themselves in nor other totals.
 expect 0 '' "$work/fees_responses.pdf" cell 1 total 7 cell 1 note paid cell 2 count 5 cell 3 note paid rows
-[ "$(tail -n +2 "$work/out" | cut -f 4- | head -n 2 | paste -sd '|')" = '3	7	paid	1 May		3.5|5	50		1 May		25' ] &&
+[ "$(tail -n +2 "$work/out" | cut -f 4-9 | head -n 2 | paste -sd '|')" = '3	7	paid	1 May		3.5|5	50		1 May		25' ] &&
     grep -q '		120	paid	1 May		' "$work/out" || fail 'a correction changes what does not depend on it'
 expect 0 '^total	text	120$' "$work/fees_responses.pdf" open 3 type note paid fields
 

@@ -54,8 +54,9 @@ public:
 // the document.
 class AnswerPass {
 public:
-    explicit AnswerPass(const CPDField* corrected)
-        : corrected_{corrected ? nameOf(*corrected) : std::u16string{}}
+    explicit AnswerPass(const CPDField* corrected, const ResultTest& replaces = {})
+        : replaces_{replaces}
+        , corrected_{corrected ? nameOf(*corrected) : std::u16string{}}
         , isForAll_{!corrected}
         , changed_{corrected_}
     {
@@ -79,6 +80,10 @@ public:
     }
     void noteChanged(const CPDField& field) { changed_.insert(nameOf(field)); }
     bool isDue() const { return isDue_; }
+    bool takes(CPDField& field, const FormString& result) const
+    {
+        return replaces_ ? replaces_(field, result, isDue_) : isDue_;
+    }
 
     static inline AnswerPass* current = nullptr;
 
@@ -88,6 +93,7 @@ private:
         return std::u16string{field.getFullName().units()};
     }
 
+    const ResultTest replaces_;
     const std::u16string corrected_;
     const bool isForAll_; // nothing is known to have changed: all that ask for other fields count
     std::set<std::u16string> changed_;
@@ -165,11 +171,13 @@ void calculate(PDDoc document, CPDField& field, const CalculationCause& cause)
         const AmountsForTotal amounts{field};
         event.run(script.text);
     }
-    if (!guard || !event.isAccepted() || !event.isModified() || !DoesCalculationCount())
+    if (!guard || !event.isAccepted() || !event.isModified())
         return;
 
     // The scripts of the commit can still reach this event.
     const FormString result = value.as(FormString::utf16);
+    if (AnswerPass::current && !AnswerPass::current->takes(field, result))
+        return;
     if (rich) {
         CAgg resultSpans = spans;
         if (result != before) {
@@ -229,6 +237,14 @@ CalculationCause causeFromCab(HostCab cabinet, ScriptContext context)
     return cause;
 }
 
+void runAll(PDDoc document, CPDField* changed)
+{
+    const StScriptContext context{document};
+    const ScriptObject source
+        = keptInContext(context.get(), GetFieldObject(context.get(), changed));
+    RunFieldCalcOrderLoop(document, {source, "Field"_atom, "Calculate"_atom}, true);
+}
+
 // With the groups that it belongs to, by which scripts may ask for all of their fields.
 void addNames(const FormString& fullName, std::set<std::u16string>& names)
 {
@@ -273,10 +289,15 @@ void RunCalculations(PDDoc document, CPDField* changed)
     std::optional<AnswerPass> pass;
     if (isAnswer(document))
         pass.emplace(changed);
-    const StScriptContext context{document};
-    const ScriptObject source
-        = keptInContext(context.get(), GetFieldObject(context.get(), changed));
-    RunFieldCalcOrderLoop(document, {source, "Field"_atom, "Calculate"_atom}, true);
+    runAll(document, changed);
+}
+
+void RunCalculationsOfAnswer(PDDoc answer, const ResultTest& replaces)
+{
+    if (!hasCalculations(answer) || FormWriting::isUnderWay(answer))
+        return;
+    const AnswerPass pass{nullptr, replaces};
+    runAll(answer, nullptr);
 }
 
 void RunOwnCalculation(CPDField& asked)

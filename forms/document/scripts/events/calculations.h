@@ -2,7 +2,10 @@
 
 #include "pellumo/api/types.h"
 
+#include <functional>
+
 class CPDField;
+class FormString;
 
 // Calculations for callers who say themselves what causes them. RunCalculations is the usual way.
 
@@ -11,6 +14,13 @@ struct CalculationCause {
     Atom type;
     Atom name;
 };
+
+// Whether a result takes the place of what the field holds; `asksForFields` says that the script
+// has read others.
+using ResultTest = std::function<bool(CPDField&, const FormString& result, bool asksForFields)>;
+// Calculates an answer whose sender's viewer may have run no scripts. What `replaces` refuses
+// stays, and the calculations behind it count with that.
+void RunCalculationsOfAnswer(PDDoc answer, const ResultTest& replaces);
 
 bool IsCalculating(); // a script's result may be on its way into its field
 

@@ -1,8 +1,8 @@
 #include "forms/document/workflow/datasets/returned_totals.h"
 
+#include "forms/document/scripts/events/calculations.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/xfa_form/mirror/own_value.h"
-#include "forms/fields/above/scripts.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/actions/trigger_actions.h"
@@ -27,12 +27,25 @@ std::optional<double> numberOf(CPDField& field, const CAS::Text& value)
         ValueForScripts(field, FormString::fromText(value.handle())).toText().utf8());
 }
 
-// People write a total by hand where nothing is there that it could be calculated of, and scripts
-// make dates and the like, which have changed since.
+// People write a total by hand where nothing is there that it could be calculated of, unless the
+// form keeps them from it. Scripts also make dates and the like, which have changed since.
 bool isOldTotal(CPDField& field, const CAS::Text& sent, const CAS::Text& calculated)
 {
-    const std::optional<double> before = numberOf(field, sent), now = numberOf(field, calculated);
-    return before && now && *now != 0 && std::abs(*before - *now) > 1e-9 * std::abs(*now);
+    const std::optional<double> before = numberOf(field, sent),
+                                now = calculated.isEmpty() ? 0 : numberOf(field, calculated);
+    const bool isByForm = field.getFlags() & flagReadOnly;
+    return before && now && (*now != 0 || isByForm)
+        && std::abs(*before - *now) > 1e-9 * std::abs(*now);
+}
+
+// A price may depend on no other field. A date that does is that of today.
+bool replacesSent(CPDField& field, const FormString& result, bool asksForFields)
+{
+    if (!IsCalculatedText(FieldAdaptor{field}))
+        return asksForFields;
+    const CAS::Text sent = field.getValueKey(FormString::utf16).toText();
+    return sent.isEmpty() ? asksForFields || numberOf(field, result.toText())
+                          : asksForFields && isOldTotal(field, sent, result.toText());
 }
 
 }
@@ -81,7 +94,7 @@ ReturnedTotals CalculateReturnedTotals(PDDoc form)
                 calculated.push_back({each.getPDField()->getFullName(), std::move(*value)});
     if (calculated.empty())
         return totals;
-    RunCalculations(form, nullptr);
+    RunCalculationsOfAnswer(form, replacesSent);
     const KeptAnswers asTheyWere{form};
     for (const auto& [name, sent] : calculated) {
         CPDField* field = FindFieldByName(GetAllFields(form, true), name);
