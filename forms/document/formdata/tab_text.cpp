@@ -9,6 +9,7 @@
 #include "forms/document/pageview/edit_pause.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/engine/base/char_sets.h"
+#include "forms/fields/above/scripts.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/written_numbers.h"
 #include "forms/fields/kinds/text/text_field.h"
@@ -191,6 +192,9 @@ std::size_t ImportTabTextRow(
             else if (!rows[row][column].isEmpty())
                 misfits.addLost(rows[0][column]);
         }
+        // An answer keeps a total that comes in behind its amounts, as if somebody had typed it.
+        if (misfits.haveTotals())
+            RunCalculations(document, nullptr);
     });
     return count;
 }

@@ -132,6 +132,8 @@ expect 0 '' "$work/fees_responses.pdf" cell 1 total 7 cell 1 note paid cell 2 co
 [ "$(tail -n +2 "$work/out" | cut -f 4-9 | head -n 2 | paste -sd '|')" = '3	7	paid	1 May		3.5|5	50		1 May		25' ] &&
     grep -q '		120	paid	1 May		' "$work/out" || fail 'a correction changes what does not depend on it'
 expect 0 '^total	text	120$' "$work/fees_responses.pdf" open 3 type note paid fields
+printf 'count\ttotal\n5\t30\n' >"$work/fee.txt"
+expect 0 '^total	text	50$' "$work/fees_responses.pdf" open 1 import "$work/fee.txt" fields
 
 # Nor does it in XFA forms, whose scripts run whenever one is opened.
 cat >"$work/camp.xdp" <<'END'
