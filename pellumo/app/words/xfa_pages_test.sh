@@ -162,6 +162,16 @@ contentType='text/xml'><order/></exData></variables></subform>" --dynamic
 expect 0 '^1	' "$work/cells.pdf" find short
 [ "$(wc -l <"$work/out")" = 1 ] || fail 'it is found again on the next pages'
 
+# So does a number, in written pages, too.
+make cells "<subform name='t' layout='table' columnWidths='80pt 80pt'><subform name='r' layout='row'><keep intact='none'/>\
+<field name='price'>$font<ui><numericEdit/></ui><value><integer>777</integer></value></field>\
+$(cell "$(seq 1 50)")</subform></subform>" --needs-rendering
+expect 0 '' "$work/cells.pdf" save "$work/written.pdf"
+expect 0 '' "$work/written.pdf" type 'form[0].t[0].r[0].price[0]' 888 print "$work/paper.pdf"
+for file in written paper; do
+    [ "$(pages "$work/$file.pdf" | grep -o '777\|888' | wc -l)" = 1 ] || fail "$file: $(pages "$work/$file.pdf")"
+done
+
 # Alphabets that the form's own font lacks are shown in one that is installed.
 make bengali "$(text বাংলা)" --dynamic
 expect 0 '' "$work/bengali.pdf" print "$work/paper.pdf"

@@ -5,6 +5,7 @@
 #include "forms/engine/locale/char_converter.h"
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/box/plain_boxes.h"
 #include "forms/xfa/layout/nodes/live_layout_node.h"
 #include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/content/value.h"
@@ -248,11 +249,13 @@ void DeviceDriver::drawLeafNode(
         rotationReference_ = box->getContentOrigin();
     contentRect_ = place(node.getContentExtent(), origin);
     box_ = XFADrawingBox::of(contentRect_);
+    const bool isContentAbove = IsXFAContentAbove(node);
     if (isLive) {
-        drawField(node, origin); // without looks, too: a live field is more than they are
+        if (!isContentAbove)
+            drawField(node, origin); // without looks, too: a live field is more than they are
         endField(node, origin);
     } else {
-        if (wantsAppearance())
+        if (wantsAppearance() && !isContentAbove)
             drawDrawNode(node, origin);
         endDraw(node, origin);
     }

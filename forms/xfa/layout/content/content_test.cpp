@@ -294,7 +294,7 @@ TEST_F(LaidOutContent, WhatGoesOnStaysBelowItsOwnPlace)
 }
 
 // A mark or a label beside a long text may not be cut, but needn't be. A list, a drop-down or a
-// signature is shown once.
+// signature is shown once. The frame of each cell goes on.
 TEST_F(LaidOutContent, WhatEndsAboveTheCutStaysThere)
 {
     const std::string cells = cut + "<field name='c'><ui><checkButton size='9pt'/></ui></field>"
@@ -306,7 +306,7 @@ TEST_F(LaidOutContent, WhatEndsAboveTheCutStaysThere)
         {}, {.root = "layout='tb'"});
     EXPECT_EQ(leavesOf(form),
         "a 10,10 10x230 c 10,240 20x50 l 30,240 40x50 p 73,240 9x9 t 90,240 50x50 "
-        "/ l 30,10 40x48 t 90,10 50x48 ");
+        "/ c 10,10 20x48 l 30,10 40x48 t 90,10 50x48 ");
     EXPECT_EQ(piecesOf(form, "$..l"), "50: Label|48: |");
 
     for (const std::string widget :
@@ -317,6 +317,6 @@ TEST_F(LaidOutContent, WhatEndsAboveTheCutStaysThere)
                               + "</ui><para vAlign='middle'/><items><text>x</text></items></field>"
                               + textField("name='t'", textOf(8))),
                           "columnWidths='20pt 50pt'")),
-            "a 10,10 10x230 w 10,240 20x50 t 30,240 50x50 / t 30,10 50x48 ")
+            "a 10,10 10x230 w 10,240 20x50 t 30,240 50x50 / w 10,10 20x48 t 30,10 50x48 ")
             << widget;
 }

@@ -2,6 +2,7 @@
 
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/box/content_box.h"
+#include "forms/xfa/layout/box/plain_boxes.h"
 #include "forms/xfa/layout/flow/flow_layout.h"
 #include "forms/xfa/layout/nodes/live_layout_node.h"
 #include "forms/xfa/layout/pass/layout_pass.h"
@@ -276,7 +277,13 @@ XFALayoutNode XFALayoutSplitter::splitRow(
             rest->setX(cell->getX());
             cell->linkNextPiece(*rest);
         } else {
-            resize(*cell, cell->getWidth(), distance);
+            const xqMeasurement cellWidth = cell->getWidth();
+            rest = layout_.createLayoutNodeWithBoxModel(
+                *cell->getFormNode(), new XFABoxModelCellRestImpl(*cell->getBoxModel()));
+            rest->setX(cell->getX());
+            cell->linkNextPiece(*rest);
+            resize(*rest, cellWidth, nothing);
+            resize(*cell, cellWidth, distance);
         }
         if (rest)
             next->appendChild(*rest);

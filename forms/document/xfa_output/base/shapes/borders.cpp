@@ -1,5 +1,6 @@
 #include "forms/document/xfa_output/base/device_driver.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/box/plain_boxes.h"
 
 namespace {
 
@@ -63,7 +64,10 @@ void DeviceDriver::drawWidgetBorder(XFALayoutNodeImpl& node, const xqMeasurePoin
         look = {.edges = {requiredEdge(requiredHighlightColour)},
             .fill = look.fill,
             .statesFill = look.statesFill};
-    contentRect_ = place(node.getWidgetExtent(), origin);
+    const xqMeasureRect extent = node.getWidgetExtent();
+    if (extent.isEmpty() && IsXFAContentAbove(node))
+        return;
+    contentRect_ = place(extent, origin);
     box_ = XFADrawingBox::of(contentRect_);
     const float opacity = opacity_;
     if (highlightsFields_)
