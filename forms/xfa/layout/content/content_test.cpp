@@ -126,6 +126,14 @@ TEST_F(LaidOutContent, ATableRepeatsItsHeaderOnEachPage)
         "h 10,10 60x20 a 10,30 60x100 b 10,130 60x100 "
         "/ h 10,10 60x20 c 10,30 60x100 "
         "/ h 10,10 60x20 d 10,30 60x170 ");
+    // One of two rows stays together at a page's end.
+    const std::string two = subform("table",
+        "<occur min='1' max='-1'/>" + row(cell("h", "h='20pt'")) + row(cell("i", "h='20pt'")),
+        "id='H' columnWidths='60pt'");
+    EXPECT_EQ(leavesOf(cell("f", "w='10pt' h='250pt'")
+                  + subform("table", "<overflow leader='#H'/>" + two + row(cell("a", "h='100pt'")),
+                      "columnWidths='60pt'")),
+        "f 10,10 10x250 / h 10,10 60x20 i 10,30 60x20 a 10,50 60x100 ");
 }
 
 TEST_F(LaidOutContent, TheLastRowIsCutAboveTheTrailer)

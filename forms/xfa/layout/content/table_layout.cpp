@@ -228,7 +228,7 @@ bool XFATableLayout::canSplit(XFANodeImpl& node)
 {
     if (node.getTag() != XFATag::subform || isInsertingLeader() || isInsertingTrailer())
         return XFAFlowLayout::canSplit(node);
-    return XFAKeepImpl::getIntact(node) == XFAKeepWith::none;
+    return XFAKeepImpl::getIntact(node) == XFAKeepWith::none && !isHeading(node);
 }
 
 XFALayoutReferences::Size XFATableLayout::measureNode(XFANodeImpl& node)

@@ -1,4 +1,5 @@
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/layout/content/splitter.h"
 #include "forms/xfa/layout/flow/flow_layout.h"
 #include "forms/xfa/layout/limits.h"
@@ -10,14 +11,23 @@
 // What becomes of a child that doesn't fit: it moves to the next content area, with those that are
 // kept together with it; it is cut; or it is placed here all the same, and hangs out.
 
-namespace {
-
-bool saysIntact(XFANodeImpl& container)
+bool XFAFlowLayout::isHeading(XFANodeImpl& node) const
 {
-    XFANodeImpl* const keep = container.peekElement(XFATag::keep);
-    return keep && keep->getText(XFATag::intact) == "contentArea"_xq;
+    XFANodeImpl* const design = GetXFATemplateNode(node);
+    XFANodeImpl* const container = node.getParent();
+    if (node.getTag() != XFATag::subform || !design || !container
+        || !design->isPropertySpecified(XFATag::id))
+        return false;
+    const auto leaders = getLayout().getReferences().getEntries(*container, XFATag::leader);
+    const xqString reference = xqString("#").append(design->getText(XFATag::id));
+    return leaders
+        && std::ranges::count(*leaders, reference, &XFALayoutReferenceList::Entry::reference) > 0;
 }
 
+bool XFAFlowLayout::staysIntact(XFANodeImpl& container) const
+{
+    XFANodeImpl* const keep = container.peekElement(XFATag::keep);
+    return (keep && keep->getText(XFATag::intact) == "contentArea"_xq) || isHeading(container);
 }
 
 bool XFAFlowLayout::isPlacedAsBefore() const
@@ -112,7 +122,7 @@ bool XFAFlowLayout::shouldLeaveArea(
         // Behind a repeated header, the next one may have no more room than this one.
         if (!roomAhead_ || height <= *roomAhead_ || shown < *roomAhead_)
             return true;
-    } else if ((IsXFARow(formNode) || saysIntact(formNode)) && isChained(formNode)
+    } else if ((IsXFARow(formNode) || staysIntact(formNode)) && isChained(formNode)
         && height + next.reserved - next.kept <= next.height) {
         // No content area holds all that are kept together: they part where this one ends. What
         // sticks out a little and can still be read stays, and isn't cut.
@@ -180,8 +190,8 @@ auto XFAFlowLayout::lookAhead(XFALayoutPageState& state, XFALayoutNodeImpl& node
 // the next can hold it.
 bool XFAFlowLayout::holdsTooMuch(XFALayoutPageState& state, XFALayoutNodeImpl& container)
 {
-    if (!saysIntact(*container.getFormNode()) || container.getPreviousPiece() || isInsertingLeader()
-        || isInsertingTrailer() || !checkOverflow(XFALayoutObj(&container)))
+    if (!staysIntact(*container.getFormNode()) || container.getPreviousPiece()
+        || isInsertingLeader() || isInsertingTrailer() || !checkOverflow(XFALayoutObj(&container)))
         return false;
     roomAhead_.reset();
     const NextArea next = lookAhead(state, container);
@@ -262,7 +272,8 @@ void XFAFlowLayout::noteForcedOverflow(XFANodeImpl& node)
 
 bool XFAFlowLayout::canSplit(XFANodeImpl& node)
 {
-    return !isInsertingLeader() && !isInsertingTrailer() && XFABaseLayout::canSplit(node);
+    return !isInsertingLeader() && !isInsertingTrailer() && XFABaseLayout::canSplit(node)
+        && !isHeading(node);
 }
 
 // "pageArea" counts as none: there is no such thing here.
@@ -274,7 +285,7 @@ bool XFAFlowLayout::keeps(XFANodeImpl& node, XFATag side)
 
 bool XFAFlowLayout::readKeepIntact() const
 {
-    return !isItselfRestricted(partsAnyway) && saysIntact(*getNode());
+    return !isItselfRestricted(partsAnyway) && staysIntact(*getNode());
 }
 
 bool XFAFlowLayout::isKeptWithNext(XFANodeImpl& node)

@@ -31,6 +31,10 @@ public:
     void noteForcedOverflow(XFANodeImpl& node) override;
     bool canSplit(XFANodeImpl& node) override;
 
+    // Whether the container around it repeats it in each content area. It is as whole where it
+    // stands by itself.
+    bool isHeading(XFANodeImpl& node) const;
+
     // For the splitter.
     bool isKeptTogether(XFANodeImpl* previous, XFANodeImpl& node);
     // What the next content area has for the object that is being placed, below a repeated header;
@@ -104,6 +108,7 @@ protected:
     void trackKeepChain(XFALayoutNodeImpl& node); // after it was placed
     void forgetPrevious(); // as before the first child
     bool readKeepIntact() const; // by a "contentArea"
+    bool staysIntact(XFANodeImpl& container) const;
     XFAKeepChain keepChain_;
     bool isKeptIntact_ = false;
     bool hasForcedOverflow_ = false; // of the child that is being placed
