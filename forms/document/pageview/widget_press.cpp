@@ -5,6 +5,8 @@
 #include "forms/document/pageview/widget_target.h"
 #include "forms/document/pageview/widget_triggers.h"
 #include "forms/document/pageview/xfa_events.h"
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/mirror/image_button.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/fields/above/page_view.h"
@@ -52,6 +54,7 @@ private:
     bool endOtherEdit(const CPDField& left);
     bool isAwaitedBy(const CPDField* left) const;
     bool isStillOpen();
+    void followField(const XFANode& field, const DeviceRect& place);
 
     bool firePress(bool reportErrors);
     bool takeFocus();
@@ -64,6 +67,7 @@ private:
     PageViewDestroyWatcher watcher_;
     WidgetTarget target_; // its field may be gone after the first step
     std::int32_t x_, y_;
+    bool hasMoved_ = false; // away from the pointer
     piDocumentContext* form_ = nullptr; // when it is an interactive XFA form
     XFANode node_;
 };
@@ -106,7 +110,8 @@ void WidgetPress::run(std::int16_t modifiers, std::int16_t clickCount, bool repo
     if (!pageView_)
         return;
     // Selecting text has followed the pointer, perhaps to somewhere else.
-    if (!hadFocus && (isText() || target_.type == "ComboBox"_atom) && !isPointerOnWidget())
+    if (!hadFocus && !hasMoved_ && (isText() || target_.type == "ComboBox"_atom)
+        && !isPointerOnWidget())
         return;
     fireRelease();
 }
@@ -126,18 +131,44 @@ bool WidgetPress::isAwaitedBy(const CPDField* left) const
 }
 
 // The scripts of the press are to find what was typed elsewhere. False when that is refused, or
-// takes this widget away.
+// takes this field away.
 bool WidgetPress::endOtherEdit(const CPDField& left)
 {
+    const XFANode pressed
+        = form_ ? form_->fields().findFormFieldForWidget(annotation_, true) : nullptr;
+    const DeviceRect place = PeluView.getAnnotRect(pageView_, annotation_);
     const PDAnnot edited = PeluView.getFocusAnnot(pageView_);
     const XFANode node = form_ ? FindXFANodeForAnnot(form_, edited) : nullptr;
     CommitFocusedListBox(target_.view);
     if (TakeXFARefusal(node) && pageView_)
         ScheduleShowAnnot(target_.view, edited);
-    if (!isAwaitedBy(&left))
+    if (!isAwaitedBy(&left)) {
+        followField(pressed, place);
         return isStillOpen();
+    }
     PeluView.clearFocusAnnot(pageView_); // it comes back to edit again
     return false;
+}
+
+// A text that has grown or shrunk may have the pages written anew, where another widget shows the
+// field that was pressed, and perhaps elsewhere.
+void WidgetPress::followField(const XFANode& field, const DeviceRect& place)
+{
+    if (!field || !pageView_ || isWidgetThere())
+        return;
+    const CWidget* widget = form_->fields().findWidgetForFormNode(field);
+    if (!widget)
+        return;
+    annotation_ = widget->getAnnot();
+    PeluView.scrollAnnotIntoView(pageView_, annotation_);
+    PeluView.setPageViewPageNum(pageView_, widget->getPageIndex());
+    const DeviceRect now = PeluView.getAnnotRect(pageView_, annotation_);
+    hasMoved_ = now.left != place.left || now.top != place.top;
+    if (!hasMoved_)
+        return;
+    x_ += now.left - place.left;
+    y_ += now.top - place.top;
+    PeluViewUserInterface.cancelTracking(); // or all between there and the pointer were selected
 }
 
 // Not when a script has just hidden or locked the widget.

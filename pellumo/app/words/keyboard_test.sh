@@ -268,6 +268,20 @@ for option in --needs-rendering --written; do
     expect 0 '^f.*z.0.	text	1$' "$work/listed.pdf" edit 'f[0].l[0]' A fields
 done
 
+# A click that leaves a growing or shrinking text edits the field that was clicked, wherever that has come to.
+long=$(printf 'It is a long remark. %.0s' {1..36})
+while read -r option name entry; do
+    form remark "$(field a)<field name='r' w='200pt' minH='20pt'><ui><textEdit multiLine='1'/></ui></field>$(field z)
+      <field name='d' w='90pt' h='20pt'>$date</field><field name='l' w='90pt' h='20pt'><ui><choiceList textEntry='1'/></ui>
+      <items><text>A</text></items></field>" "$option"
+    expect 0 "^f.0..$name.0.	[a-z]*	$entry\$" "$work/remark.pdf" edit 'f[0].r[0]' "$long" type "f[0].$name[0]" "$entry" fields
+done <<'END'
+--needs-rendering d 31.01.2027
+--needs-rendering l B
+--written a x
+END
+expect 0 '^f.0..z.0.	text	x$' "$work/remark.pdf" type 'f[0].r[0]' "$long" edit 'f[0].r[0]' short type 'f[0].z[0]' x fields
+
 # So does what is typed after a refusal, or where a script has sent the focus.
 refusal='getField("name").setAction("Validate", "event.rc = event.value != \"Joe\"")'
 expect 0 '^name	text	Jim$' "$sample" script "$refusal" type name Ann key Tab write Joe key Tab write Jim key Tab fields

@@ -102,7 +102,7 @@ public:
             refused = annotation;
         else if (isListShown_)
             ReopenComboList(PeluView.getPageViewDoc(pageView_), annotation);
-        else if (typed_ && form_.comboBoxEditing)
+        else if (selection_ && !form_.isCommittingEdit && form_.comboBoxEditing)
             BeginComboEditing(PeluView.getPageViewDoc(pageView_), annotation);
         if (PeluTextEditCtrl* const edit
             = selection_ ? FindInPlaceEdit(pageView_, annotation) : nullptr) {
