@@ -161,6 +161,9 @@ expect 0 '' "$work/trip.pdf" menu 'Distribute Form...' click Continue set name J
 echo "<?xml version='1.0'?><xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='f[0]'><field name='count[0]'><value>4</value></field></field></fields></xfdf>" >"$work/trip.xfdf"
 TMPDIR=$work pdftk "$work/trip_distributed.pdf" fill_form "$work/trip.xfdf" output "$work/tom.pdf"
 expect 0 '	4	40	' "$work/trip_responses.pdf" menu 'Compile Returned Forms...' answer "$work/tom.pdf" click addf click OK rows
+sed 's/count/sum/; s/>4</>60</' "$work/trip.xfdf" >"$work/sum.xfdf"
+TMPDIR=$work pdftk "$work/trip_distributed.pdf" fill_form "$work/sum.xfdf" output "$work/tim.pdf"
+expect 0 '		60	' "$work/trip_responses.pdf" menu 'Compile Returned Forms...' answer "$work/tim.pdf" click addf click OK rows
 expect 0 '	4	7	paid	' "$work/trip_responses.pdf" cell 1 sum 7 cell 1 note paid save "$work/trip_responses.pdf" rows
 expect 0 'sum.*	7$' "$work/trip_responses.pdf" open 1 fields
 

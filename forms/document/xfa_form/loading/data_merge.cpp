@@ -166,9 +166,14 @@ bool takeOwnValue(piDocumentContext& form, const XFAOwnValue& own)
     CPDField* const field = FindFieldByName(
         GetAllFields(form.getDocument(), true), FormString::fromText(own.field.handle()));
     const XFANode node = field ? form.fields().findFormNodeForField(*field) : nullptr;
-    return node
-        && piFieldValueBridge(form, *field, node).pushToXFA(xqString(own.value.utf8()), true)
-        && !TakeXFARefusal(node);
+    if (!node
+        || !piFieldValueBridge(form, *field, node).pushToXFA(xqString(own.value.utf8()), true))
+        return false;
+    // It is no correction where the form allows none, and lasts until there is a result.
+    if (XFANodeImpl* const calculate = node->peekElement(XFATag::calculate);
+        calculate && calculate->getEnum<XFAOverride>(XFATag::override) == XFAOverride::error)
+        node->getElement(XFATag::value)->setEnum(XFAFlag::off, XFATag::override);
+    return !TakeXFARefusal(node);
 }
 
 // Leaves the others.

@@ -102,15 +102,17 @@ bool isCalculated(XFANodeImpl& node)
     return PeekXFAPath(&node, {XFATag::calculate, XFATag::script}) != nullptr;
 }
 
-// People may correct what the form has calculated there, and another program has let them do so.
+// People may correct what the form has calculated there, and another program has let them do so. It
+// has also let them fill in what they may not, where it ran no calculation.
 bool isCorrected(XFANodeImpl& node, CPDField& field, const XFAFormModelImpl& form)
 {
     XFANodeImpl* const calculate = node.peekElement(XFATag::calculate);
     const auto mode = calculate->getEnum<XFAOverride>(XFATag::override);
-    return (mode == XFAOverride::warning || mode == XFAOverride::disabled)
-        && !(field.getFlags() & flagReadOnly) && !IsNull(field.CPDField::getEntry("V"_atom))
-        && (HasSavedXFAValue(field) ? !HoldsSavedXFAValue(field)
-                                    : form.state().isAsSaved() == true);
+    if (mode == XFAOverride::ignore || field.getFlags() & flagReadOnly
+        || IsNull(field.CPDField::getEntry("V"_atom)))
+        return false;
+    return HasSavedXFAValue(field) ? !HoldsSavedXFAValue(field)
+                                   : mode != XFAOverride::error && form.state().isAsSaved() == true;
 }
 
 std::string sortedDigits(std::string_view text)
