@@ -95,8 +95,10 @@ private:
                 element.isSpaceRun |= std::strstr(attributes[1], spaceRun.data()) != nullptr;
             }
         open_.push_back(std::move(element));
-        if (name == "p")
+        if (isParagraph(name))
             startParagraph();
+        else if ((name == "ul" || name == "ol") && (blankCounts_ || endsWithBlank_))
+            endParagraph(); // of the item that the list is in
         else if (name == "br")
             endLine();
     }
@@ -104,8 +106,14 @@ private:
     void endElement(std::string_view name)
     {
         open_.pop_back();
-        if (localName(name) != "p")
-            return;
+        if (isParagraph(localName(name)))
+            endParagraph();
+    }
+
+    static bool isParagraph(std::string_view name) { return name == "p" || name == "li"; }
+
+    void endParagraph()
+    {
         dropLastBlank();
         paragraphEnded_ = true;
     }

@@ -49,6 +49,10 @@ TEST_F(RichTextTest, ReadsWhatFilesHold)
                  "a{}b{font-weight:700} {}c{font-style:italic}"},
              {head + "\n  <p>one\n  line </p>\n <p/>\n <p>two<br/>lines</p>\n</body>",
                  "one line||two|lines{}"},
+             {head
+                     + "<p>a</p><ul><li>b</li> <li><p>c</p></li><li>d "
+                       "<ol><li>e</li></ol></li></ul></body>",
+                 "a|b|c|d|e{}"},
              {head + "<p>a <span style=\"xfa-spacerun:yes\">\xC2\xA0\xC2\xA0</span>b</p></body>",
                  "a   b{}"},
              {head + "<p>a<span style=\"xfa-spacerun:yes\">&#160; \né </span>b</p></body>",

@@ -42,6 +42,11 @@ xqString collapseEnds(const xqNodeImpl& xml)
         .append(spaceAfter ? " " : "");
 }
 
+bool isList(const xqNodeImpl& xml)
+{
+    return xml.getLocalName() == "ul"_xa || xml.getLocalName() == "ol"_xa;
+}
+
 // What a span stands for in place of its content.
 std::optional<xqString> spacingOf(const xqNodeImpl& span, bool isRaw)
 {
@@ -121,13 +126,15 @@ xqString GetXHTMLPlainText(const xqNodeImpl* root, bool isRaw)
     bool descends = true;
     for (const xqNodeImpl* xml = root; xml;
          xml = xml->getNextInTree(root, std::exchange(descends, true))) {
-        if (xml->isText())
+        if (xml->isText() && (isRaw || xml == root || !isList(*xml->getParentNode())))
             text.append(isRaw ? xml->getNodeValue() : collapseEnds(*xml));
         if (xml == root || !xml->isElement())
             continue;
         const xqAtom name = xml->getLocalName();
-        if (name == "br"_xa
-            || (name == "p"_xa && !haveParagraph.insert(xml->getParentNode()).second))
+        const bool isParagraph = name == "p"_xa || name == "li"_xa || isList(*xml);
+        const bool isInItem = isList(*xml) && xml->getParentNode()->getLocalName() == "li"_xa;
+        if (name == "br"_xa || (isParagraph && !haveParagraph.insert(xml->getParentNode()).second)
+            || (isInItem && xml->getPreviousSibling()))
             text.appendChar('\n');
         else if (const auto spacing = name == "span"_xa ? spacingOf(*xml, isRaw) : std::nullopt) {
             text.append(*spacing);

@@ -297,6 +297,11 @@ TEST(XFAField, RichTextListsAndImagesAreStored)
     EXPECT_EQ(rich.getValue(), "ab");
     load(std::string("<body xmlns='") + XFANamespace::xhtml + "'><p>new</p></body>");
     EXPECT_EQ(design.field().getRawValueText(), "new");
+    load(std::string("<body xmlns='") + XFANamespace::xhtml
+        + "'><p>a</p><ul> <li>b</li> "
+          "<li><p>c</p></li><li>d<ol><li>e</li></ol></li></ul><p>f</p></body>");
+    EXPECT_EQ(design.field().getRawValueText(), "a\nb\nc\nd\ne\nf");
+    load(std::string("<body xmlns='") + XFANamespace::xhtml + "'><p>new</p></body>");
     EXPECT_THAT(rich.getValueText({.asXML = true}).c_str(), HasSubstr("<p>new</p>"));
     design.field().setRawValue("plain");
     EXPECT_EQ(rich.getText(XFATag::contentType), "text/plain");
