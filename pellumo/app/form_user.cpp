@@ -228,6 +228,9 @@ void FormUser::waitForAnswers()
 
 void FormUser::save(const std::string& file)
 {
+    // A PDF under such a name would not be opened as one, least of all in place of the data.
+    if (namesFormData(file))
+        throw Refusal{file + ": the form is saved as a PDF, and \"export\" writes its data"};
     const OwnPath target{file};
     ViewDoc saved = nullptr;
     if (const std::int32_t code = catchError(

@@ -16,6 +16,7 @@ expect 0 '' "$work/private.pdf" save "$work/early.pdf" export "$work/private.fdf
 
 refuse 'names no file' save ''
 refuse 'names no file' save "$work"
+refuse 'the form is saved as a PDF' save "$work/mailed.xdp"
 "$program" "$sample" fields save "$work/full.pdf" >/dev/full 2>"$work/err" && fail 'a full disk is not told of'
 [ ! -e "$work/full.pdf" ] || fail 'a file was written although the list was not'
 expect 1 "$work/no/folder.pdf: The file was not found" "$sample" save "$work/no/folder.pdf"
