@@ -5,6 +5,24 @@
 #include "forms/util/strings/engine_strings.h"
 #include "pellumo/api/direction_marks.h"
 
+namespace {
+
+// In quotes where it could pass for the end of its entry, and for others behind that.
+std::string quoteIfNeeded(std::string_view value)
+{
+    if (value != "empty" && value.find_first_of("()\"") == value.npos)
+        return std::string{value};
+    std::string quoted{'"'};
+    for (const char c : value) {
+        if (c == '"' || c == '\\')
+            quoted += '\\';
+        quoted += c;
+    }
+    return quoted + '"';
+}
+
+}
+
 std::string ListXFAValues(const std::vector<XFAOwnValue>& values, XFAValueLength wanted)
 {
     const bool isShort = wanted == XFAValueLength::short_;
@@ -20,6 +38,6 @@ std::string ListXFAValues(const std::vector<XFAOwnValue>& values, XFAValueLength
             for (const char* lineEnd : {"\r\n", "\r", "\n"})
                 value.replaceAll(lineEnd, " ");
         return escapeDirectionMarks(values[i].field.utf8()) + " ("
-            + (value.isEmpty() ? "empty" : std::string(value.view())) + ")";
+            + (value.isEmpty() ? "empty" : quoteIfNeeded(value.view())) + ")";
     });
 }
