@@ -84,6 +84,10 @@ curl -s -f -T "$work/ben.pdf" "http://127.0.0.1:$port/$responses/from%20Ben.pdf"
 as jane
 expect 0 'Ann Lee' "$work/day_responses.pdf" rows
 grep -q 'Ben' "$work/out" || fail 'the answer of another client is missing'
+as kim
+expect 0 '' "$work/backup.pdf" rows
+grep -q "connect to its server, http://127.0.0.1:$port/forms/.*, and" "$work/err" || fail 'nobody hears which server a response file wants'
+as jane
 expect 0 'Ann Lee' "$work/day_responses.pdf" rows
 
 # While the server is away or busy, an answer waits, and leaves once, also when it is sent twice.

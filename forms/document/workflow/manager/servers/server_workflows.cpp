@@ -21,6 +21,7 @@
 #include "forms/util/screen/name_notes.h"
 #include "forms/util/strings/identifiers.h"
 #include "pellumo/api/as_extra.h"
+#include "pellumo/api/direction_marks.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/pelu_view_user_interface.h"
@@ -387,9 +388,10 @@ bool OfferToConnect(DocFormState& dataSet, bool asksAgain)
         return true;
     constexpr int yes = 1;
     bool isLastTime = false;
-    const int answer
-        = AskWithTwoButtonsByCode(dataSet.getViewDoc(), IDS_SHAREDWF_WF_NOT_CONNECTED_ASK, IDS_YES,
-            IDS_NO, questionIcon, &isLastTime, IDS_DONT_ASK_AGAIN);
+    CAS::Text message = MakeUIStringText(IDS_SHAREDWF_WF_NOT_CONNECTED_ASK);
+    message.replaceCString("%1", CAS::Text::fromUTF8(escapeDirectionMarks(url.utf8())));
+    const int answer = AskWithTwoButtons(dataSet.getViewDoc(), message, IDS_YES, IDS_NO,
+        questionIcon, &isLastTime, IDS_DONT_ASK_AGAIN);
     if (isLastTime)
         PeluView.setAlertChoice(question.c_str(), 1);
     if (answer != yes)
