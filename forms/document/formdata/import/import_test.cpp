@@ -334,6 +334,18 @@ TEST_F(Import, TheAskFormAnswerIsNeverWrittenToTheDisk)
     EXPECT_EQ(bench.read("victim"), "as it was");
 }
 
+TEST_F(Import, PagesOfAnotherFileNeedLeave)
+{
+    showForm({textField("a")});
+    writeTemplates();
+    button = 2;
+    const SharedFDF data = fdf("/Pages [<</Templates [<</TRef " + templateReference() + ">>]>>]");
+    EXPECT_EQ(tryHost([&] { SpawnFDFTemplatePages(document, data.get(), true); }),
+        FormDataErrorCode(FormDataError::formNotFound));
+    EXPECT_EQ(alerts.size(), 1u);
+    EXPECT_EQ(run("numPages"), "1");
+}
+
 TEST_F(Import, TemplatesBecomePagesWithFieldsOfTheirOwn)
 {
     showForm({textField("a")});

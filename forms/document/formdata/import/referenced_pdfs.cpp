@@ -133,8 +133,14 @@ ReferencedPDF OpenReferencedPDF(PDDoc document, CosDoc data, CosObj fileSpecific
     // What was inside an envelope, or has waited for the person, has no conversion.
     if (base.empty() && !conversion && PeluViewUserInterface.canSubmitToURL(origin.c_str()))
         base = origin;
-    if (!conversion && (!InetAxes || (base.empty() && !IsFetchableURL(name.utf8()))))
-        return {openFile(findLocalFile(document, fileSpecification, name, dataFile))};
+    if (!conversion && (!InetAxes || (base.empty() && !IsFetchableURL(name.utf8())))) {
+        const CAS::Path path = findLocalFile(document, fileSpecification, name, dataFile);
+        // Its pages are then in the document, which may be sent anywhere.
+        if (document && path.hasPath()
+            && !MayReadFile(document, path.getNameAsText(CAS::PathName::deviceIndependentText)))
+            RaiseFormDataError(FormDataError::formNotFound);
+        return {openFile(path)};
+    }
 
     if (!InetAxes)
         RaiseFormDataError(FormDataError::formNotFound);
