@@ -4,6 +4,7 @@
 #include "pellumo/app/refusal.h"
 #include "pellumo/app/script_watch.h"
 #include "pellumo/net/addresses.h"
+#include "pellumo/security/identities.h"
 #include "pellumo/ui/alert_text.h"
 #include "pellumo/ui/terminal.h"
 
@@ -147,7 +148,17 @@ void listenForQuestions()
             static_cast<std::int32_t>(button - alert.buttons.begin()) + 1, alert.checked};
     };
     person.answerQuestion = [usual = person.answerQuestion](const ui::Question& question) {
-        return answers().empty() ? usual(question) : takeAnswer(question.message);
+        if (answers().empty())
+            return usual(question);
+        // The form may ask in the program's own words, right before that does.
+        if (question.isOfForm && security::opensIdentity(answers().front())) {
+            takeAnswer(textOfQuestion(question));
+            refuseAfterScript(
+                "the form asks for what is the password of a digital ID of yours, and "
+                "does not get it");
+            return std::optional<std::string>{};
+        }
+        return std::optional{takeAnswer(textOfQuestion(question))};
     };
     person.givePassword = [usual = person.givePassword](const std::string& question) {
         return answers().empty() ? usual(question) : takeAnswer(question);

@@ -1,3 +1,4 @@
+#include "pellumo/core/atoms.h"
 #include "pellumo/script/engine.h"
 #include "pellumo/text/text_record.h"
 #include "pellumo/ui/dialogs.h"
@@ -30,6 +31,13 @@ std::vector<AlertButton> buttonsOf(std::int32_t type)
     }
 }
 
+// And not the person on the console, or the viewer itself.
+bool isCalledByForm(ScriptObject object)
+{
+    const ScriptCaller others[] = {{"Batch"_atom, "Exec"_atom}, {"Console"_atom, "Exec"_atom}, {}};
+    return !getCurrentContext() || !checkCallerRecord(object->context, others, 1);
+}
+
 bool alert(ScriptObject object, const char* name, ScriptObject arguments, ScriptValue result)
 {
     const char* message = "";
@@ -45,6 +53,7 @@ bool alert(ScriptObject object, const char* name, ScriptObject arguments, Script
     ui::Alert shown{title, message, icon, {}, {}, false, ui::Alert::ofScript};
     for (const AlertButton& button : buttons)
         shown.buttons.push_back(button.label);
+    shown.isOfForm = isCalledByForm(object);
     const auto index = static_cast<std::size_t>(ui::person().answerAlert(shown).button) - 1;
     setIntResult(result, (index < buttons.size() ? buttons[index] : buttons.back()).answer);
     return true;
@@ -62,7 +71,8 @@ bool response(ScriptObject object, const char* name, ScriptObject arguments, Scr
                 {"cDefault", ParameterType::string, false, true, &proposal},
                 {"bPassword", ParameterType::boolean, false, true, &isPassword}}))
         return false;
-    if (const auto answer = ui::person().answerQuestion({title, question, proposal, isPassword}))
+    if (const auto answer = ui::person().answerQuestion(
+            {title, question, proposal, isPassword, isCalledByForm(object)}))
         result->content = fromUTF8(answer->c_str());
     else
         result->content = nullptr;

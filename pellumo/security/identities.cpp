@@ -56,10 +56,15 @@ PrivateKey readKey(PKCS12& file, const std::string& password, const Identity& id
     return read;
 }
 
-PrivateKey askAndRead(const Identity& identity)
+Owned<PKCS12, PKCS12_free> openKeyFile(const Identity& identity)
 {
     const Owned<BIO, BIO_free> stream{BIO_new_file(identity.keyFile.c_str(), "rb")};
-    const Owned<PKCS12, PKCS12_free> file{stream ? d2i_PKCS12_bio(stream.get(), nullptr) : nullptr};
+    return Owned<PKCS12, PKCS12_free>{stream ? d2i_PKCS12_bio(stream.get(), nullptr) : nullptr};
+}
+
+PrivateKey askAndRead(const Identity& identity)
+{
+    const Owned<PKCS12, PKCS12_free> file = openKeyFile(identity);
     if (!file)
         return {.problem = "The digital ID \"" + identity.name() + "\" cannot be read."};
     if (isPassword(*file, ""))
@@ -109,6 +114,14 @@ std::vector<Identity> findIdentities()
             identities.push_back({file, found.front()});
     }
     return identities;
+}
+
+bool opensIdentity(const std::string& password)
+{
+    return std::ranges::any_of(findIdentities(), [&](const Identity& identity) {
+        const Owned<PKCS12, PKCS12_free> file = openKeyFile(identity);
+        return file && !isPassword(*file, "") && isPassword(*file, password);
+    });
 }
 
 std::vector<Certificate> findTrustedCertificates()

@@ -20,6 +20,9 @@ std::vector<Identity> findIdentities(); // by their names
 std::vector<Certificate> findTrustedCertificates();
 std::vector<Certificate> findKnownCertificates(); // of both kinds, each once
 
+// Whether any of them is locked with that password.
+bool opensIdentity(const std::string& password);
+
 struct PrivateKey {
     std::shared_ptr<EVP_PKEY> key; // null when the person gave up, or with a problem
     std::vector<Certificate> issuers; // that came with it

@@ -12,6 +12,8 @@ constexpr const char* buttonSets[][3]
     = {{}, {"OK"}, {"OK", "Cancel"}, {"Yes", "No"}, {"Yes", "No", "Cancel"}};
 constexpr const char* defaultCheckBox = "Do not show this message again";
 
+constexpr const char* asksForForm = "The form asks: ";
+
 std::string labelOf(const AlertRecord::Control& control, const char* fallback)
 {
     return control.label ? toUTF8(control.label) : fallback;
@@ -26,7 +28,12 @@ std::string textOfAlert(const Alert& alert)
     std::string buttons;
     for (const std::string& button : alert.buttons)
         buttons += (buttons.empty() ? "" : ", ") + button;
-    return alert.message + " [" + buttons + "]";
+    return (alert.isOfForm ? asksForForm : "") + alert.message + " [" + buttons + "]";
+}
+
+std::string textOfQuestion(const Question& question)
+{
+    return (question.isOfForm ? asksForForm : "") + question.message;
 }
 
 Person::Person()
@@ -35,7 +42,7 @@ Person::Person()
         return AlertAnswer{static_cast<std::int32_t>(alert.buttons.size()), alert.checked};
     })
     , answerQuestion([](const Question& question) {
-        tellPerson(question.message);
+        tellPerson(textOfQuestion(question));
         return std::optional<std::string>{};
     })
     , chooseFiles([](const FileDialog&) { return std::vector<std::string>{}; })

@@ -27,6 +27,7 @@ cat >"$work/lease.xdp" <<END
 $(button before "$(script 'var all = xfa.datasets.data.f, other = all.who.clone(1); other.value = &quot;Evil&quot;; all.nodes.insert(other, all.who);')")
 $(button rename "$(script 'xfa.datasets.data.f.terms.name = &quot;other&quot;;')")
 $(button hide "$(script 'terms.presence = &quot;invisible&quot;;')")
+$(button ask "$(script 'free.rawValue = xfa.host.response(&quot;What is the password of the digital ID?&quot;);')")
 $(button sign "$(printf "$data" sign '$record')")$(button lost "$(printf "$data" sign '$record.gone')")
 $(button verify "$(printf "$data" verify '$record')")
 $(button signall "$(printf "$all" sign)")$(button verifyall "$(printf "$all" verify)")
@@ -163,6 +164,15 @@ for place in after before inside; do
     expect 0 'does not cover the data' "$form" import "$work/$place.xdp" press 'f[0].verify[0]' dialog click OK
     expect 0 '^2$' "$form" import "$work/$place.xdp" script "$check"
 done
+
+"$forms/xfa/to_pdf.py" "$work/lease.xdp" "$form"
+
+# A form that asks for a password in the program's words gets none.
+expect 0 '' "$form" answer Ann press 'f[0].ask[0]'
+grep -q 'The form asks: What is the password' "$work/err" || fail 'the question of a form passes for one of the program'
+"$program" "$form" answer secret press 'f[0].ask[0]' export "$work/loot.xml" >"$work/out" 2>"$work/err" &&
+    fail 'a form gets the password of a digital ID'
+grep -q 'digital ID of yours, and does not get it' "$work/err" || fail 'nobody hears that a form wants his password'
 
 # A form that checks that as it opens is heard, although nobody looks at its dialog.
 sed "s|</pageSet>|&<event activity=\"ready\" ref=\"\$form\">$(printf "$all" verify)</event>|" "$work/lease.xdp" >"$work/checked.xdp"
