@@ -84,6 +84,13 @@ curl -s -f -T "$work/ben.pdf" "http://127.0.0.1:$port/$responses/from%20Ben.pdf"
 as jane
 expect 0 'Ann Lee' "$work/day_responses.pdf" rows
 grep -q 'Ben' "$work/out" || fail 'the answer of another client is missing'
+mkdir "$work/answers"
+pdfdetach -saveall -o "$work/answers" "$work/day_responses.pdf"
+qpdf --qdf --object-streams=disable "$(grep -la 'Ann Lee' "$work"/answers/*.pdf | head -1)" "$work/drawn.pdf" 2>"$work/err"
+sed -i 's/(Ann Lee) Tj/(Eve Lee) Tj/' "$work/drawn.pdf"
+pdftotext "$work/drawn.pdf" - | grep -q 'Eve Lee' || fail 'nothing else is drawn'
+expect 0 '' "$work/drawn.pdf" print "$work/paper.pdf"
+pdftotext "$work/paper.pdf" - | grep -q 'Ann Lee' || fail 'an answer shows what another program has drawn there'
 as kim
 expect 0 '' "$work/backup.pdf" rows
 grep -q "connect to its server, http://127.0.0.1:$port/forms/.*, and" "$work/err" || fail 'nobody hears which server a response file wants'

@@ -4,6 +4,10 @@
 #include "forms/document/workflow/manager/servers/servers.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/workflow_store.h"
+#include "forms/fields/access/edit_rights.h"
+#include "forms/fields/kinds/check_box/check_box_base.h"
+#include "forms/fields/support/doc_flags_guard.h"
+#include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "pellumo/api/comments.h"
@@ -27,6 +31,36 @@ private:
             PerformanceTimer.markEvent(name);
     }
 };
+
+// Also one that another program has sent, when it stands in a data set.
+bool isAnswer(const DocFormState& form)
+{
+    const std::uint32_t state = form.getWorkflowState();
+    if (state == WorkflowState::returnedForm || state == WorkflowState::keptResponse
+        || (state == WorkflowState::finished && !form.getWorkflowText("submissionId").isEmpty()))
+        return true;
+    const PDDoc container = CoreTool.getParentDocument(form.getPDDoc());
+    const DocFormState* const outer
+        = container ? GetOpenDocuments().getDocStateForDocument(container) : nullptr;
+    return outer && outer->getWorkflowState() == WorkflowState::dataSet;
+}
+
+// Another program may have drawn anything in the place of what was answered, and the table has
+// that.
+void drawAnswers(PDDoc document)
+{
+    const DocFlagsGuard openingIsNoChange{document};
+    GetAllFields(document, true)->forEachField(true, [](CPDField* field) {
+        const Atom type = field->getType();
+        if (type == "Button"_atom || type == "Sig"_atom)
+            return true;
+        if (auto* buttons = dynamic_cast<CChkBxBasedField*>(field))
+            buttons->refreshAppearanceStates();
+        // Its own script may remove it.
+        tryHost([&] { field->regenerateAppearances({}, false); });
+        return true;
+    });
+}
 
 }
 
@@ -69,6 +103,8 @@ void DocFormState::handleDocumentOpen()
     std::uint32_t workflow = getWorkflowState();
     if (workflow != WorkflowState::none)
         AttachWorkflowStores();
+    if (view && kind == FormKind::pdfForm && isAnswer(*this) && !HasSignedField(document_))
+        drawAnswers(document_);
     if (workflow == WorkflowState::distributedForm
         || (workflow == WorkflowState::returnedForm
             && getWorkflowText("version").utf8() == "1.0")) {
