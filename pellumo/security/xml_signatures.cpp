@@ -113,6 +113,8 @@ void tellScript(ScriptObject object, const Verdict& verdict)
     if (verdict.signer) {
         putText(info.get(), "signer", verdict.signer->holder());
         putBinary(info.get(), "certificate", verdict.signer->toDER());
+        text::putCabInt(info.get(), "isOwn",
+            std::ranges::count(findIdentities(), *verdict.signer, &Identity::certificate) > 0);
         verdict.signer->describe(info.get());
     }
     dropSignatureInfo(object);
@@ -144,8 +146,9 @@ SignatureOutcome beginXMLSignature(
 
     std::vector<std::string> names;
     std::ranges::transform(identities, std::back_inserter(names), &Identity::name);
-    const auto chosen
-        = askForOne("The form wants to sign data. With which digital ID do you sign?", names);
+    const auto chosen = askForOne("The form wants to sign data."
+            + textAt(info->seedValues, "summary") + " With which digital ID do you sign?",
+        names);
     const auto reason = chosen ? chooseReason(info->seedValues) : std::nullopt;
     if (!reason)
         return SignatureOutcome::declined;

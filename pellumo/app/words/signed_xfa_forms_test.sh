@@ -165,7 +165,27 @@ for place in after before inside; do
     expect 0 '^2$' "$form" import "$work/$place.xdp" script "$check"
 done
 
+# Who signs reads before that what he signs, also what he can't see, and no value passes for several.
 "$forms/xfa/to_pdf.py" "$work/lease.xdp" "$form"
+echo '<f><free>Jane), total (1.00</free><debt>I owe Eve</debt></f>' >"$work/debt.xml"
+expect 0 '' "$form" import "$work/debt.xml" answer jane answer secret press 'f[0].signall[0]' click OK save "$work/all.pdf"
+grep -q 'free ("Jane), total (1.00").*debt (I owe Eve).*No visible field shows these of them: debt (I owe Eve)\..*digital ID' "$work/err" ||
+    fail 'somebody signs what he has not seen'
+expect 0 'signed by "Jane Roe", with a digital ID of yours' "$work/all.pdf" press 'f[0].verifyall[0]' dialog click OK
+
+# Nobody takes away the signature of somebody else without a word, and who checks it hears whose it is.
+openssl req -config /dev/null -x509 -newkey rsa:2048 -noenc -keyout "$work/key" -out "$work/bob.pem" -subj '/CN=Bob' -days 30 2>"$work/err"
+openssl pkcs12 -export -passout pass: -inkey "$work/key" -in "$work/bob.pem" -out "$work/pellumo/ids/bob.p12"
+openssl x509 -in "$work/bob.pem" -outform DER -out "$work/pellumo/ids/bob.cer"
+expect 0 '' "$work/all.pdf" answer jane answer secret press 'f[0].signall[0]' click OK
+! grep -q 'has signed here' "$work/err" || fail 'who signs again is asked about her own signature'
+for answer in No Yes; do
+    expect 0 '' "$work/all.pdf" answer bob answer "$answer" press 'f[0].signall[0]' click OK save "$work/$answer.pdf"
+    grep -q '"Jane Roe" has signed here' "$work/err" || fail 'a signature goes without a word'
+done
+rm "$work/pellumo/ids"/bob.*
+expect 0 'signed by "Jane Roe"' "$work/No.pdf" press 'f[0].verifyall[0]' dialog click OK
+expect 0 'signed by "Bob", whose certificate is not trusted' "$work/Yes.pdf" press 'f[0].verifyall[0]' dialog click OK
 
 # A form that asks for a password in the program's words gets none.
 expect 0 '' "$form" answer Ann press 'f[0].ask[0]'

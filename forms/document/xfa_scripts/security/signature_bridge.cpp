@@ -8,10 +8,13 @@
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/script_engine/brackets.h"
+#include "forms/util/screen/alerts.h"
+#include "forms/util/screen/name_notes.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/kinds/text_node.h"
 #include "forms/xfa/form/events/signed_data.h"
 #include "forms/xfa/form/nodes/data_binding.h"
+#include "pellumo/api/direction_marks.h"
 #include "pellumo/api/pd_model.h"
 
 namespace {
@@ -24,13 +27,13 @@ void tellOutcome(bool hasSucceeded, std::uint32_t success, std::uint32_t failure
 
 // As the data have them, without the passwords. Who changes the form alone can't change these names
 // and values.
-std::string listSignedValues(const piDocumentContext& form, const XFASignedData& data)
+std::string listValues(const piDocumentContext& form, const std::vector<XFANode>& nodes)
 {
     const HiddenPasswords hidden(form);
     XFADataNodeImpl* const record
         = GetXFABoundData(GetXFAFormModel(form.getAppModel())->getFormRoot());
     std::vector<XFAOwnValue> values;
-    for (const XFANode& value : data.values) {
+    for (const XFANode& value : nodes) {
         const xqNodeImpl* xml = value->getXMLNode();
         if (!xml || !IsSaved(*xml))
             continue;
@@ -39,7 +42,51 @@ std::string listSignedValues(const piDocumentContext& form, const XFASignedData&
             values.push_back({NewASTextFromXQString(value->getSOMExpression(record, true)),
                 NewASTextFromXQString(text)});
     }
-    return values.empty() ? "none" : ListXFAValues(values);
+    return values.empty() ? "" : ListXFAValues(values);
+}
+
+// The sentence of that key, which may have a place for a text.
+CAS::Text makeSentence(const std::string& key, const std::string& text = {})
+{
+    CAS::Text sentence = MakeUIStringTextByKey("$$$/Forms/DataSignature/" + key);
+    sentence.replaceCString("%1", CAS::Text::fromUTF8(text));
+    return sentence;
+}
+
+CAS::Text describeValues(const piDocumentContext& form, const XFASignedData& data)
+{
+    const std::string all = listValues(form, data.values);
+    CAS::Text message = makeSentence("Values", all.empty() ? "none" : all);
+    if (const std::string hidden = listValues(form, data.hidden); !hidden.empty())
+        message.append(makeSentence("Hidden", hidden));
+    return message;
+}
+
+struct Signer {
+    std::string name;
+    std::string certificate;
+    bool isOwn = false;
+};
+
+// From what the host has learned of a signature; all empty when nothing names him.
+Signer readSigner(ScriptObject learned)
+{
+    const auto info
+        = learned ? static_cast<HostCab>(ESHFT.getPrivateData(learned, "signatureInfo")) : nullptr;
+    if (!info)
+        return {};
+    const CAS::Cab known = CAS::Cab::copyFrom(info);
+    const ASUtil::CMemBlob certificate = known.getBinary("certificate");
+    // Anybody may choose what his certificate calls him.
+    constexpr std::size_t longestName = 100;
+    xqString name(escapeDirectionMarks(known.getText("signer").utf8()));
+    for (const char* quote : {"\"", "\r", "\n"})
+        name.replaceAll(quote, "'");
+    if (const std::size_t length = name.countCodePoints(); length > longestName)
+        name.replaceCodePoints("...", longestName, length - longestName);
+    return {std::string(name.view()),
+        {reinterpret_cast<const char*>(certificate.data()), certificate.size()},
+        known.getInt("isOwn", 0) != 0};
 }
 
 }
@@ -79,15 +126,77 @@ void piSignaturePseudoModelImpl::notifySignatureHandlers(
         handler(document, operation, object, info);
 }
 
-XFADSigData piSignaturePseudoModelImpl::sign(
-    std::span<const XFANode> nodes, const xqString& place, const DSigOptions& options)
+// Nobody's signature goes without a word: neither one whose place is taken, nor those that were
+// made later and cover it.
+std::function<bool(std::string_view)> piSignaturePseudoModelImpl::guardFormerSigners(
+    const xqString& id)
 {
+    const XFADSigData former = findSignatureById(id);
+    if (!former)
+        return {};
+    const StScriptContext context(getDocument());
+    const auto findSigner = [&](XFADSigDataImpl& signature) -> std::optional<Signer> {
+        const ScriptObject learned
+            = ESHFT.newObjectOfClass(context.get(), true, "SigInfo", nullptr);
+        try {
+            if (XFASignaturePseudoModelImpl::verify(&signature, {.signatureInfo = learned}).status
+                <= SignatureStatus::blank)
+                return std::nullopt;
+        } catch (const xqExFull&) {
+            return Signer{}; // it can't be checked here, but somewhere else
+        }
+        return readSigner(learned);
+    };
+    const auto nameOf = [](const Signer& signer) {
+        return signer.name.empty() ? "Somebody" : '"' + signer.name + '"';
+    };
+    const std::optional<Signer> signer = findSigner(*former);
+    if (!signer)
+        return {};
+    std::vector<std::string> later;
+    bool isLater = false;
+    for (const XFATree& each : enumerateSignatures()->snapshot()) {
+        auto& signature = static_cast<XFADSigDataImpl&>(*each);
+        const bool standsBeside
+            = signature.getXMLNode()->getParentNode() == former->getXMLNode()->getParentNode();
+        if (const auto other = isLater && standsBeside ? findSigner(signature) : std::nullopt)
+            later.push_back(nameOf(*other));
+        isLater |= &signature == former.get();
+    }
+    return [=](std::string_view certificate) {
+        const bool isSame = !certificate.empty() && certificate == signer->certificate;
+        if (isSame && later.empty())
+            return true;
+        std::string question;
+        if (!isSame)
+            question = makeSentence("Replaced", nameOf(*signer)).utf8() + " ";
+        if (!later.empty()) {
+            const std::string names
+                = ListInSentence(later.size(), 20, [&](std::size_t i) { return later[i]; });
+            question += makeSentence("Later", names).utf8() + " ";
+        }
+        question += makeSentence("Ask").utf8();
+        return AskYesNo(nullptr, CAS::Text::fromUTF8(question), true) == 1;
+    };
+}
+
+XFADSigData piSignaturePseudoModelImpl::sign(
+    std::span<const XFANode> nodes, const xqString& place, const DSigOptions& given)
+{
+    DSigOptions options = given;
     XFADSigData signature;
     {
         // They are in no file, but in what is sent.
         std::optional<HiddenPasswords> hidden;
-        if (const piDocumentContext* form = getForm(); form && !form->isSigning)
+        const piDocumentContext* form = getForm();
+        if (form && !form->isSigning)
             hidden.emplace(*form);
+        if (form && !nodes.empty()) {
+            options.acceptsSigner = guardFormerSigners(options.signatureId);
+            if (XFAFormModelImpl* model = GetXFAFormModel(getModel()))
+                options.summary
+                    = xqString(describeValues(*form, FindDataToSign(*model, nodes)).utf8());
+        }
         signature = XFASignaturePseudoModelImpl::sign(nodes, place, options);
     }
     if (options.flags)
@@ -116,6 +225,9 @@ XFASignatureVerdict piSignaturePseudoModelImpl::verify(
         if (const auto asSent = XFASignaturePseudoModelImpl::verify(signature, options);
             asSent.status >= SignatureStatus::valid)
             verdict = asSent;
+    const Signer signer = readSigner(options.signatureInfo);
+    verdict.signer = xqString(signer.name);
+    verdict.isOwn = signer.isOwn;
     notifySignatureHandlers(Operation::verify, signature, options.signatureInfo);
     return verdict;
 }
@@ -130,23 +242,22 @@ XFASignedData piSignaturePseudoModelImpl::compareWithForm(
 
 void piSignaturePseudoModelImpl::tellVerdict(const XFASignatureVerdict& verdict)
 {
-    const auto& [status, data] = verdict;
-    const char* const found = data.extent == XFASignedData::others ? "Others"
-        : status == SignatureStatus::trusted                       ? "Trusted"
-        : status == SignatureStatus::valid                         ? "Valid"
-        : status == SignatureStatus::invalid                       ? "Invalid"
-        : status == SignatureStatus::unknown                       ? "Unknown"
-                                                                   : "None";
-    CAS::Text message = MakeUIStringTextByKey(std::string("$$$/Forms/DataSignature/") + found);
+    const SignatureStatus status = verdict.status;
+    const XFASignedData& data = verdict.data;
+    const char* const found = data.extent == XFASignedData::others     ? "Others"
+        : status == SignatureStatus::trusted                           ? "Trusted"
+        : status == SignatureStatus::valid && verdict.isOwn            ? "Own"
+        : status == SignatureStatus::valid && verdict.signer.isEmpty() ? "Nameless"
+        : status == SignatureStatus::valid                             ? "Valid"
+        : status == SignatureStatus::invalid                           ? "Invalid"
+        : status == SignatureStatus::unknown                           ? "Unknown"
+                                                                       : "None";
+    CAS::Text message = makeSentence(found, std::string(verdict.signer.view()));
     const bool isValid = status >= SignatureStatus::valid;
-    if (isValid && data.extent == XFASignedData::some) {
-        message.append(MakeUIStringTextByKey("$$$/Forms/DataSignature/Part"));
-        message.replaceCString("%1", NewASTextFromXQString(data.names));
-    }
-    if (const piDocumentContext* form = getForm(); form && isValid && !data.values.empty()) {
-        message.append(MakeUIStringTextByKey("$$$/Forms/DataSignature/Values"));
-        message.replaceCString("%1", CAS::Text::fromUTF8(listSignedValues(*form, data)));
-    }
+    if (isValid && data.extent == XFASignedData::some)
+        message.append(makeSentence("Part", std::string(data.names.view())));
+    if (const piDocumentContext* form = getForm(); form && isValid && !data.values.empty())
+        message.append(describeValues(*form, data));
     ShowSecurityInfoAlert(IDS_SIGNATURE_DIALOGTITLE, message,
         isValid ? "A_SecurityValid_32x32_N.png" : "C_Alert_Xl_N.png");
 }

@@ -24,6 +24,8 @@ public:
     bool canClear(XFANodeImpl* signature) override;
 
 private:
+    // For DSigOptions::acceptsSigner; empty when no signature has that identifier.
+    std::function<bool(std::string_view)> guardFormerSigners(const xqString& id);
     XFASignedData compareWithForm(XFADSigDataImpl& signature, const SignedNodes& nodes) override;
     piDocumentContext* getForm() const; // null once it has closed
     PDDoc getDocument() const; // so is this

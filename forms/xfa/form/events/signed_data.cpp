@@ -3,7 +3,12 @@
 #include "forms/util/screen/name_notes.h"
 #include "forms/xfa/form/events/security_dispatchers.h"
 #include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/queries/display_state.h"
+
+#include <algorithm>
+#include <unordered_set>
 
 namespace {
 
@@ -82,16 +87,38 @@ void collectSignedValues(
             collectSignedValues(*inner, nodes, values);
 }
 
-// Also those beside the record of the form, which its fields may show as well.
-std::vector<XFANode> findSignedValues(XFANodeImpl& formRoot, const SignedNodes& nodes)
+// What can be seen on the pages: the data of fields, with all that is in it.
+void collectShownData(
+    XFANodeImpl& node, XFAPresence ofParent, std::unordered_set<const XFANodeImpl*>& shown)
 {
-    std::vector<XFANode> values;
-    if (XFADataNodeImpl* data = GetXFABoundData(&formRoot)) {
-        while (XFADataNodeImpl* const outer = XFADataNodeImpl::of(data->getParent()))
-            data = outer;
-        collectSignedValues(*data, nodes, values);
-    }
-    return values;
+    auto* const container = castObject<XFAContainerImpl>(&node);
+    if (!container || container->getEffectivePresence(ofParent) != XFAPresence::visible
+        || GetPrintRelevance(&node) == XFAPrintRelevance::printedOnly)
+        return;
+    if (const XFANodeImpl* data = GetXFABoundData(&node);
+        data && (node.getTag() == XFATag::field || node.getTag() == XFATag::exclGroup))
+        shown.insert(data);
+    for (XFANodeImpl* child : node.children())
+        collectShownData(*child, XFAPresence::visible, shown);
+}
+
+// Also those beside the record of the form, which its fields may show as well.
+void findSignedValues(XFANodeImpl& formRoot, const SignedNodes& nodes, XFASignedData& found)
+{
+    XFADataNodeImpl* data = GetXFABoundData(&formRoot);
+    if (!data)
+        return;
+    while (XFADataNodeImpl* const outer = XFADataNodeImpl::of(data->getParent()))
+        data = outer;
+    collectSignedValues(*data, nodes, found.values);
+    std::unordered_set<const XFANodeImpl*> shown;
+    collectShownData(formRoot, XFAPresence::visible, shown);
+    std::ranges::copy_if(found.values, std::back_inserter(found.hidden), [&](const XFANode& value) {
+        const XFANodeImpl* node = value.get();
+        while (node && !shown.contains(node))
+            node = node->getParent();
+        return !node;
+    });
 }
 
 // What each "signData" that makes the signature has it cover.
@@ -144,9 +171,10 @@ XFASignedData FindSignedData(
     const SignedFields fields(*root, nodes);
     if (purposes.empty() ? fields.get().empty() : purpose == purposes.end())
         return {nodes.hasRemade() ? XFASignedData::unclear : XFASignedData::others};
-    const std::vector<XFANode> values = findSignedValues(*root, nodes);
+    XFASignedData found;
+    findSignedValues(*root, nodes, found);
     if (fields.areAll())
-        return {.values = values};
+        return found;
     std::vector<xqString> names;
     for (XFANodeImpl* field : fields.get())
         names.push_back(field->getSOMExpression(root.get(), true));
@@ -154,8 +182,20 @@ XFASignedData FindSignedData(
         for (const XFANode& node : *purpose)
             names.push_back(node->getName());
     constexpr std::size_t mostNamed = 20;
-    return {XFASignedData::some,
-        xqString(ListInSentence(
-            names.size(), mostNamed, [&](std::size_t i) { return std::string(names[i].view()); })),
-        values};
+    found.extent = XFASignedData::some;
+    found.names = xqString(ListInSentence(
+        names.size(), mostNamed, [&](std::size_t i) { return std::string(names[i].view()); }));
+    return found;
+}
+
+XFASignedData FindDataToSign(XFAFormModelImpl& form, std::span<const XFANode> nodes)
+{
+    SignedNodes signedNodes;
+    for (const XFANode& node : nodes)
+        if (node->getXMLNode())
+            signedNodes.add(NodeSet(node->getXMLNode()));
+    XFASignedData found;
+    if (const XFANode root = form.getFormRoot())
+        findSignedValues(*root, signedNodes, found);
+    return found;
 }

@@ -8,3 +8,5 @@
 // what it's for, it has to cover a field's data at least.
 XFASignedData FindSignedData(
     XFAFormModelImpl& form, const xqString& signatureId, const SignedNodes& nodes);
+// The values alone that a signature of these nodes would cover.
+XFASignedData FindDataToSign(XFAFormModelImpl& form, std::span<const XFANode> nodes);

@@ -17,6 +17,9 @@ struct DSigOptions {
     ScriptObject handlerArgument = nullptr; // for the host alone
     ScriptObject signatureInfo = nullptr; // receives what is known of the signature
     const SignatureSeedValue* seedValue = nullptr; // who may sign
+    xqString summary = xqString::getEmpty(); // what is signed, for the person who is asked to
+    // Asked about the certificate of who signs before anything changes. May be empty.
+    std::function<bool(std::string_view certificate)> acceptsSigner = {};
 };
 
 // All the cryptography that XML signatures and XML encryption need.

@@ -1,6 +1,7 @@
 #include "forms/xfa/security/pki/host_pki.h"
 
 #include "forms/engine/base/base64.h"
+#include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/security/base/elements.h"
 #include "forms/xfa/security/base/security_error_ids.h"
 #include "forms/xfa/security/pki/host_answers.h"
@@ -64,8 +65,9 @@ std::optional<PKI_Base::Context> piXFAPellumoPKI::begin(Mode mode, const DSigOpt
     if (mode == Mode::verifying)
         return 0;
 
-    const CAS::Cab seedValues
-        = options.seedValue ? MakeSeedValueCabinet(*options.seedValue) : CAS::Cab();
+    CAS::Cab seedValues
+        = options.seedValue ? MakeSeedValueCabinet(*options.seedValue) : CAS::Cab::create();
+    seedValues.putTextAdopt("summary", NewASTextFromXQString(options.summary));
     const bool requiresHandler = seedValues.getInt("flags", 0) & seedHandlerRequired;
     HandlerRecord record;
     const CAS::Text message;
@@ -87,6 +89,8 @@ std::optional<PKI_Base::Context> piXFAPellumoPKI::begin(Mode mode, const DSigOpt
         = DigSigPrivHFT.beginXMLSignature(&info, &handler.length, &handler.data);
     RaiseSignatureFailure(outcome, "sign", message);
     if (outcome != SignatureOutcome::done)
+        return std::nullopt;
+    if (options.acceptsSigner && !options.acceptsSigner(certificateAt(record.certificates, 0)))
         return std::nullopt;
     handlerData_.reset(std::exchange(handler.data, nullptr));
     handlerLength_ = handler.length;

@@ -12,11 +12,14 @@ struct XFASignedData {
     enum Extent { all, some, others, unclear } extent = all; // only with the first two is it valid
     xqString names; // of what is signed, when that isn't all
     std::vector<XFANode> values; // of the data, in their order
+    std::vector<XFANode> hidden; // those of them that no visible field shows
 };
 
 struct XFASignatureVerdict {
     SignatureStatus status = SignatureStatus::noSignature;
     XFASignedData data;
+    xqString signer = xqString::getEmpty(); // as the certificate names him; empty without one
+    bool isOwn = false; // it's a certificate of the person himself
 };
 
 // $signature. The viewer's subclass asks the person, and tells how it went. What saving leaves out
