@@ -126,6 +126,10 @@ as jane
 expect 0 'Received: 3, 1 new' "$sample" menu 'Track Forms...' set feed day_responses dialog
 ! grep -q 'No response yet' "$work/out" || fail 'a blank behind an address makes another person'
 expect 0 '	Carl	' "$work/day_responses.pdf" rows
+as ann
+return_form "$work/received.pdf" Carl 'Your answers have been sent'
+[ "$(ls "$work/files/$responses" | wc -l)" -eq 4 ] || fail 'an answer takes the place of an equal one that had waited'
+as jane
 
 # A backup that is put back gets what has come in since, but for what was taken out.
 cp "$work/day_responses.pdf" "$work/full.pdf"
@@ -146,7 +150,7 @@ expect 0 '^2	' "$work/elsewhere.pdf" answer Yes rows
 as jane
 
 stop_server
-[ "$(grep -c ^PUT "$work/log")" -eq 5 ] || fail 'something was sent twice'
+[ "$(grep -c ^PUT "$work/log")" -eq 6 ] || fail 'something was sent twice'
 
 # While the server is away, what was collected is there, and what may be missing is told.
 "$program" "$work/day_responses.pdf" rows >"$work/out" 2>"$work/err"

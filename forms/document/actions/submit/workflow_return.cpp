@@ -103,7 +103,7 @@ bool WorkflowReturn::resolveIdentity()
     if (goesToCollection()) {
         answer_ = digestAnswer();
         const CAS::Text former
-            = FindFailedSubmission(state_->getWorkflowText("workflowId"), answer_);
+            = FindUnsentSubmission(state_->getWorkflowText("workflowId"), answer_);
         if (!former.isEmpty())
             submissionId_ = former;
     }

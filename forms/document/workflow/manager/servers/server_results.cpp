@@ -321,8 +321,6 @@ Submission::Status OnSubmissionStatus(const TrackerNodeInfo& info, const CAS::Te
         if (record.handle()) {
             if (status == Submission::accepted)
                 clearErrors(record);
-            else
-                NoteSubmissionFailed(record, info.node);
             if (status != Submission::accepted && info.status != trackerNoConnection)
                 countError(record, message);
             PutSubmissionStatus(record, info.node, status);

@@ -87,13 +87,6 @@ void attachSubmission(const CAS::Text& recipientId, TrackerNode file)
     const std::shared_ptr<CAsyncWFStore> store = openQueued(recipientId, file);
     if (!store)
         return;
-    // The program that was to tell of it has ended: the person may send the same answer again.
-    {
-        const WorkflowStoreLock lock;
-        CAS::Cab record = GetWorkflowStore().findWorkflowRecord(recipientId);
-        NoteSubmissionFailed(record, file);
-        GetWorkflowStore().commitStore();
-    }
     TrackerNodeInfo info;
     if (!SOAP.getTrackerNodeInfo(file, &info)) {
         info.node = file; // the viewer has lost it

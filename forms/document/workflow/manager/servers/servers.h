@@ -20,9 +20,9 @@ void RefreshWorkflowStores(); // asks all servers for new responses
 bool ConnectServerWorkflow(CAS::Cab& distribution);
 // Leaves the data of a received form to the viewer, which sends it there when it can.
 bool QueueSubmission(const CAS::Text& workflowId, CAS::File& data, const CAS::Text& url);
-// An answer that is sent again since it has failed is the same one: the server may have stored it
-// all the same. The id that it had; empty when it is a new one.
-CAS::Text FindFailedSubmission(const CAS::Text& workflowId, const CAS::Text& answer);
+// An answer that is sent again while it waits here, or since it was refused, leaves once: the id
+// that it has. Empty for a new one, as everything is that follows one which has left.
+CAS::Text FindUnsentSubmission(const CAS::Text& workflowId, const CAS::Text& answer);
 // Says what the submission that was queued last holds, by which it is known again.
 void NoteSubmittedAnswer(
     const CAS::Text& workflowId, const CAS::Text& answer, const CAS::Text& submissionId);

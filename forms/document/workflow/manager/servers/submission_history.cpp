@@ -21,7 +21,6 @@ using Submission = CWorkflowInfo::CSubmissionInfo;
 // Further parts of an entry
 constexpr const char* answerPart = "answer"; // tells whether another one says the same
 constexpr const char* idPart = "id";
-constexpr const char* failurePart = "hasFailed";
 
 CAS::Text getPart(const CAS::Cab& record, TrackerNode file, const char* name)
 {
@@ -44,13 +43,14 @@ void putPart(CAS::Cab& record, TrackerNode file, const char* name, const CAS::Te
     history.putText(key, CAS::Text::fromUTF8(entry.serialize()));
 }
 
-// She sees that it has failed, and tries again; who sends the same on another day means it.
-bool isOfToday(const std::optional<HostTimeRec>& time)
+// Another program may have sent it, and not told of it yet.
+bool isStillHere(TrackerNode file)
 {
-    constexpr std::int32_t aDay = 24 * 60 * 60;
-    CAS::Time now;
-    now.setToNow();
-    return time && CAS::TimeSpan::between(now, CAS::Time{*time}).getValue() < aDay;
+    TrackerNodeInfo info;
+    if (!SOAP || !SOAP.getTrackerNodeInfo(file, &info))
+        return false;
+    const HostMemory<TrackerNode> children{info.children};
+    return info.status < 200 || info.status >= 300;
 }
 
 }
@@ -76,11 +76,6 @@ Submission::Status GetSubmissionStatus(const CAS::Cab& record, TrackerNode file)
 void PutSubmissionStatus(CAS::Cab& record, TrackerNode file, Submission::Status status)
 {
     putPart(record, file, "status", CAS::Text::fromInt(status));
-}
-
-void NoteSubmissionFailed(CAS::Cab& record, TrackerNode file)
-{
-    putPart(record, file, failurePart, CAS::Text::fromInt(1));
 }
 
 bool HasUnsentAnswers(const CAS::Cab& record)
@@ -120,23 +115,21 @@ void AdoptSubmissions(CAS::Cab& record, const CAS::Text& recipientId)
     }
 }
 
-CAS::Text FindFailedSubmission(const CAS::Text& workflowId, const CAS::Text& answer)
+CAS::Text FindUnsentSubmission(const CAS::Text& workflowId, const CAS::Text& answer)
 {
     const WorkflowStoreLock lock;
     const CAS::Cab record
         = GetWorkflowStore().findWorkflowRecord(MakeRecipientWorkflowId(workflowId));
     if (!record.handle())
         return {};
-    std::vector<TrackerNode> files = ListSubmissions(record);
-    std::ranges::reverse(files);
-    const auto last = std::ranges::find_if(files,
-        [&](TrackerNode file) { return getPart(record, file, answerPart).compare(answer) == 0; });
-    if (last == files.end())
-        return {};
-    const bool hasFailed = GetSubmissionStatus(record, *last) != Submission::accepted
-        || (!getPart(record, *last, failurePart).isEmpty()
-            && isOfToday(ParseRecordDate(getPart(record, *last, "time"))));
-    return hasFailed ? getPart(record, *last, idPart) : CAS::Text{};
+    const std::vector<TrackerNode> files = ListSubmissions(record);
+    // Who has said something else since has changed his mind back.
+    const bool isLast
+        = !files.empty() && getPart(record, files.back(), answerPart).compare(answer) == 0;
+    return isLast && GetSubmissionStatus(record, files.back()) != Submission::accepted
+            && isStillHere(files.back())
+        ? getPart(record, files.back(), idPart)
+        : CAS::Text{};
 }
 
 void NoteSubmittedAnswer(

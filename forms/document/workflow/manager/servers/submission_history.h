@@ -13,7 +13,6 @@ CWorkflowInfo::CSubmissionInfo::Status GetSubmissionStatus(
     const CAS::Cab& record, TrackerNode file);
 void PutSubmissionStatus(
     CAS::Cab& record, TrackerNode file, CWorkflowInfo::CSubmissionInfo::Status status);
-void NoteSubmissionFailed(CAS::Cab& record, TrackerNode file);
 // Whether some haven't reached their server. They outlive the record: it finds them again when the
 // form is opened, and gets a new one.
 bool HasUnsentAnswers(const CAS::Cab& record);
