@@ -36,6 +36,11 @@
     // "20,-" is a whole amount without cents, and has no minus.
     const noCents = /(?<=\d)[.,]\s?[-−–—]{1,2}(?=\D*$)/;
 
+    // "20 EUR", "Euro 20" and "20 Fr.". Small letters are none of a code, for "20 all" is no amount of lek.
+    const codes = Intl.supportedValuesOf("currency").join("|");
+    const names = "[Ee]uros?|[Ee]ur|[Dd]ollars?|[Ff]ranken|[Ff]rancs?|[Ss]?[Ff]r|[Pp]ounds?|[Pp]fund|[Yy]en|[Kk]r|zł|Kč|US\\$";
+    const currencies = new RegExp(`(?<!\\p{L})(${codes}|${names})(?!\\p{L})\\.?|\\p{Sc}\\.?`, "gu");
+
     // What people and spreadsheets write, as values are stored: without groups or currency, and with a
     // decimal point; null for what is no number. A lone point is the decimal point in every style, for
     // stored values have it; but these have no currency.
@@ -47,7 +52,7 @@
             return null;
         const [, before, digits, after] = parts;
         const around = (before + after).replace(/\s/g, "");
-        const unsigned = around.replace(textOf(currency).replace(/\s/g, ""), "").replace(/\p{Sc}/gu, "");
+        const unsigned = around.replace(textOf(currency).replace(/\s/g, ""), "").replace(currencies, "");
         const sign = signs[unsigned];
         if (sign === undefined)
             return null;

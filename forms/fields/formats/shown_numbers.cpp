@@ -13,8 +13,6 @@
 #include "forms/host/tables/atoms.h"
 #include "pellumo/api/eshft.h"
 
-#include <unicode/ucurr.h>
-
 #include <optional>
 #include <span>
 
@@ -91,20 +89,6 @@ FormString readAs(const BuiltInFormat& format, const FormString& value)
 
 std::optional<BuiltInFormat> formatOfTotal; // while one is calculated
 
-// Of "20 EUR" and "CHF 20.-"; empty where the text has other words, too.
-std::u16string_view findCurrencyCode(std::u16string_view text)
-{
-    constexpr std::size_t codeLength = 3;
-    const auto isLetter = [](char16_t unit) { return unit >= u'A' && unit <= u'Z'; };
-    const auto start = std::ranges::find_if(text, isLetter);
-    const std::u16string code{start, std::find_if_not(start, text.end(), isLetter)};
-    UErrorCode error = U_ZERO_ERROR;
-    if (code.size() != codeLength
-        || !ucurr_isAvailable(code.c_str(), U_DATE_MIN, U_DATE_MAX, &error) || U_FAILURE(error))
-        return {};
-    return text.substr(start - text.begin(), codeLength);
-}
-
 // Three digits behind a point are a group where the total shows a decimal comma, but not in what
 // a script has calculated.
 bool mayHaveGroup(CPDField& field, const FormString& value)
@@ -120,19 +104,15 @@ bool mayHaveGroup(CPDField& field, const FormString& value)
 
 FormString readForTotal(CPDField& field, const FormString& value)
 {
-    BuiltInFormat format = *formatOfTotal;
     if (ClassifyValueText(value.units()) != ValueTextKind::text) {
         if (!isNumber(value) || !mayHaveGroup(field, value))
             return value;
         // With a currency, no number is taken for one that a script has stored.
         FormString amount = value;
-        return readAs(
-            format, amount.append(FormString::fromText(CAS::Text::fromUTF8("\u00A4").handle())));
+        return readAs(*formatOfTotal,
+            amount.append(FormString::fromText(CAS::Text::fromUTF8("\u00A4").handle())));
     }
-    const std::u16string text = value.units();
-    if (const std::u16string_view code = findCurrencyCode(text); !code.empty())
-        format.number.currency.setFromUnicode(code);
-    return readAs(format, value);
+    return readAs(*formatOfTotal, value);
 }
 
 }

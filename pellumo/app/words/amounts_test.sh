@@ -231,7 +231,7 @@ END
 expect 0 '^1,799 €$' "$work/units.pdf" edit clip '1,799 €' select 0 7 menu Copy edit litre '' menu Paste key Tab show litre
 
 # Viewers that run no scripts store what was typed. "20,-" is a whole amount, and no minus.
-typed=(20,- '20.- €' 20,-- -20,– 1.200 1.200,- 12.50 '(20)' １２００ 'ca. 20')
+typed=(20,- '20.- €' 20,-- -20,– 1.200 1.200,- 12.50 '(20)' １２００ '1.200 EUR' 'Euro 20' '-20 Fr.' '20 all' '20 T€')
 words=()
 for i in "${!typed[@]}"; do words+=(draw Tx "t$i" 1 300,$((700 - 30 * i))); done
 expect 0 '' resources/letter.pdf "${words[@]}" script "[$(printf "'%s'," "${typed[@]}")].forEach((typed, i) => {
@@ -239,7 +239,8 @@ expect 0 '' resources/letter.pdf "${words[@]}" script "[$(printf "'%s'," "${type
     for (const event of ['Keystroke', 'Format'])
         getField('t' + i).setAction(event, 'AFNumber_' + event + '(2, 2, 0, 0, \"\", true)') })" save "$work/typed.pdf"
 expect 0 '' "$work/typed.pdf" $(printf 'show t%d ' "${!typed[@]}") type t0 30,- show t0 type t0 12,345 show t0
-printf '%s\n' 20,00 20,00 20,00 -20,00 1.200,00 1.200,00 12,50 -20,00 1.200,00 'ca. 20' 30,00 12,35 | diff - "$work/out" >"$work/err" ||
+printf '%s\n' 20,00 20,00 20,00 -20,00 1.200,00 1.200,00 12,50 -20,00 1.200,00 \
+    1.200,00 20,00 -20,00 '20 all' '20 T€' 30,00 12,35 | diff - "$work/out" >"$work/err" ||
     fail 'typed amounts are others on the page'
 
 # Scripts find in a text what its field says, and add amounts.
