@@ -189,7 +189,7 @@ std::size_t ImportTabTextRow(
             // Text would take the place of a signature.
             if (field && field->hasWidgets() && field->getType() != "Sig"_atom)
                 count += setFromCell(*field, rows[row][column], form, misfits);
-            else if (!rows[row][column].isEmpty())
+            else if (!rows[row][column].isEmpty() && !(column == 0 && rows[0][0].isEmpty()))
                 misfits.addLost(rows[0][column]);
         }
         // An answer keeps a total that comes in behind its amounts, as if somebody had typed it.

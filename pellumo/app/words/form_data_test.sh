@@ -48,6 +48,15 @@ printf 'name\tnotes\nBob\tb\nBob\tc\n' >"$work/twins.txt"
 refuse 'several entries' answer Bob import "$work/twins.txt"
 expect 0 '^notes	text	c' "$sample" answer '#2' import "$work/twins.txt" fields
 
+# A row of a German spreadsheet comes in without a word: its first column has no heading, and 96,5 is the 96.5 that the
+# form has calculated.
+expect 0 '' resources/letter.pdf draw Tx share 1 300,400 draw Tx total 1 300,350 script '
+    getField("total").setAction("Format", "AFNumber_Format(2, 2, 0, 0, \"\", true)");
+    getField("total").setAction("Calculate", "event.value = getField(\"share\").value + 1.5")' save "$work/total.pdf"
+printf '\tshare\ttotal\na.pdf\t95\t96,5\n' >"$work/total.txt"
+expect 0 '^total	text	96.5$' "$work/total.pdf" import "$work/total.txt" fields
+[ ! -s "$work/err" ] || fail "a row of a spreadsheet is told of: $(cat "$work/err")"
+
 # Data for which the form has no field are told of, and the rest comes in. Fields keep their answers where they
 # can't have what is given, which is named.
 for entry in 'none x 1 out:.none\.$' 'agree maybe 1 agree.(maybe)' 'country Atlantis 1 country.(Atlantis)'; do

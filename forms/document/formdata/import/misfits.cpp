@@ -4,6 +4,7 @@
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/support/accessibility.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/dialogkit/alert_boxes.h"
@@ -46,8 +47,8 @@ std::vector<XFAOwnValue> ImportMisfits::listRecalculated() const
 {
     std::vector<XFAOwnValue> list;
     for (const auto& [document, name, value] : totals_)
-        if (CPDField* field = FindFieldByName(GetAllFields(document, true), name);
-            field && !isSameTotal(value, field->getValueKey(FormString::utf16)))
+        if (CPDField* field = FindFieldByName(GetAllFields(document, true), name); field
+            && !isSameTotal(ValueForScripts(*field, value), field->getValueKey(FormString::utf16)))
             list.push_back({name.toText(), HidePassword(*field, value.toText())});
     return list;
 }
