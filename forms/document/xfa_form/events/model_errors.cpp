@@ -6,6 +6,7 @@
 #include "forms/engine/base/messages.h"
 #include "forms/fields/above/workflow.h"
 #include "forms/host/resources/ui_strings.h"
+#include "forms/util/files/file_names.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/error_reports.h"
 #include "forms/util/strings/engine_strings.h"
@@ -172,6 +173,11 @@ void XFAEventDispatch::reportModelErrors()
         xqString text = joinTexts(errors);
         if (refused)
             text.append("\n").append(nameNotValid(refused));
+        // Many may be read in a row, and none of them is on the screen.
+        if (form_.loading().keepsAnswers && form_.getDocument())
+            text
+                = xqString{NameInMessage(GetFileName(GetPathOfDocument(form_.getDocument()))).utf8()
+                    + ": " + std::string{text.view()}};
         // What the form says of other data doesn't undo their import.
         ShowEngineAlert(text,
             isNote                            ? EngineAlert::note
