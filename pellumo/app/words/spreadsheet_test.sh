@@ -4,13 +4,13 @@ export LC_ALL=C.UTF-8 TMPDIR=$work/tmp
 mkdir "$TMPDIR" "$work/in" "$work/in/other"
 in=$work/in
 
-# merge STATUS OUTPUT INPUT...: with a status of 1, the reasons are in "$work/err".
+# merge STATUS OUTPUT INPUT...: with a status of 1, the reasons are in "$work/err". `open` may name another open form.
 merge()
 {
     local status=$1 output=$2 words=() input
     shift 2
     for input; do words+=(answer "$input" click btn1); done
-    "$program" "$sample" menu PeluForm:Advanced_CreateSpreadsheet "${words[@]}" \
+    "$program" "${open:-$sample}" menu PeluForm:Advanced_CreateSpreadsheet "${words[@]}" \
         answer "$output" click OK click btn2 >"$work/out" 2>"$work/err"
     [ $? -eq "$status" ] || fail "$output: the exit status is not $status"
 }
@@ -155,7 +155,18 @@ tr '\r' '\n' <"$work/club.csv" | cut -d, -f 2-7,9 | cmp -s - <(printf '%s\n' \
     '"K17","1990-02-03","1","5","EUR",,' '"K18",,,"1","USD","2","CHF"' '"K17","1990-02-03","1","5","EUR",,'{,}) ||
     fail 'the attributes of a form are wrong'
 merge 1 "$work/club.csv" "$work"/{edited,club}.pdf
-tells 'edited.pdf: club\[0\].#pageSet\[0\].#pageArea\[0\].desk\[0\] = "left", club\[0\].number\[0\] = "K99"$'
+tells 'edited.pdf: club\[0\].number\[0\] = "K99"$'
+grep -q '"left"' "$work/club.csv" || fail 'a field that the data know nothing of is empty'
+
+# Where the data say nothing, it counts.
+sed '/^<club /d' "$work/club.xdp" >"$work/gap.xdp"
+python3 "$forms/xfa/to_pdf.py" "$work/gap.xdp" "$work/gap.pdf" --needs-rendering
+expect 0 '' "$work/gap.pdf" save "$work/saved.pdf"
+echo '<?xml version="1.0"?>' >"$work/gap.xfdf"
+xfdf "<field name='club[0]'><field name='number[0]'><value>K7</value></field><field name='born[0]'><value>03.02.1990</value></field></field>" >>"$work/gap.xfdf"
+TMPDIR=$work pdftk "$work/saved.pdf" fill_form "$work/gap.xfdf" output "$work/gap.pdf" need_appearances
+merge 0 "$work/gap.csv" "$work/gap.pdf"
+grep -q '"K7","1990-02-03"' "$work/gap.csv" || fail "a form that another program has filled in is empty"
 
 # XML of any shape; none of it gets at another file.
 echo -n 'my secret' >"$work/secret"
@@ -184,6 +195,22 @@ expect 0 '' resources/letter.pdf draw Tx amount 1 300,400 draw Tx code 1 300,350
     getField("amount").value = 234.555; getField("code").value = "1.5"' save "$work/amount.pdf"
 { LC_ALL=de_DE.UTF-8 merge 0 "$work/one.csv" "$work/amount.pdf"; } 2>/dev/null
 grep -q '"234,555"' "$work/one.csv" && grep -q '"1.5"' "$work/one.csv" || fail "a German file has other numbers"
+
+# Data are read as by their form, which is among the files or on the screen; and dates have one form.
+expect 0 '' resources/letter.pdf draw Tx amount 1 300,400 draw Tx day 1 300,350 draw Tx code 1 300,300 draw Tx sum 1 300,250 script '
+    for (const event of ["Keystroke", "Format"]) {
+        for (const name of ["amount", "sum"])
+            getField(name).setAction(event, "AFNumber_" + event + "(2, 2, 0, 0, \"\", true)");
+        getField("day").setAction(event, "AFDate_" + event + "Ex(\"dd.mm.yyyy\")") }' save "$work/blank.pdf"
+echo '<?xml version="1.0"?>' >"$work/typed.xfdf"
+xfdf "<field name='amount'><value>1.000</value></field><field name='day'><value>5.6.50</value></field>
+    <field name='code'><value>1.5</value></field><field name='sum'><value>30.299999999999997</value></field>" >>"$work/typed.xfdf"
+TMPDIR=$work pdftk "$work/blank.pdf" fill_form "$work/typed.xfdf" output "$work/filled.pdf" need_appearances
+for inputs in "$work/typed.xfdf" "$work/filled.pdf $work/typed.xfdf"; do
+    { LC_ALL=de_DE.UTF-8 open=$work/blank.pdf merge 0 "$work/typed.csv" $inputs; } 2>/dev/null
+    tr '\r' '\n' <"$work/typed.csv" | tail -n +2 | cut -d ';' -f 2- | sort -u | diff - <(echo '"1000";"1950-06-05";"1.5";"30,3"') >"$work/err" ||
+        fail "the data of $inputs are read otherwise"
+done
 
 # Other programs write FDF with the states of buttons; the form knows what these export.
 printf '%%%%FDF-1.2\n1 0 obj\n<</FDF<</Fields[<</T(colour)/V/2>>]>>>>\nendobj\ntrailer\n<</Root 1 0 R>>\n%%%%EOF\n' >"$work/other.fdf"

@@ -46,13 +46,16 @@ TEST_F(ManyForms, OpenDocumentsAreWrittenUnderTheCallersTitles)
     CollectDocumentDataRow(PeluView.getPDFDocument(view), "1", columns, rows, ColumnNames::ofForm);
     columns.add(textOf(""));
     columns.add(textOf("a_%%_\"A\""));
+    columns.add(textOf("row[0].x"));
+    columns.add(textOf("row[1].x"));
 
     CAS::File file;
     file.open(output, fileOpenWrite | fileOpenCreate);
     WriteCSVWithRowTitles(file, {textOf("Doe, J"), textOf("Ann")}, columns.texts(), rows);
     file.close();
-    EXPECT_EQ(
-        written(), ",\"a\",\"b\",\"\"\"A\"\"\"\r\"Doe, J\",\"x\"\"y\",\"2\",\"x\"\"y\"\rAnn,,,\r");
+    EXPECT_EQ(written(),
+        ",\"a\",\"b\",\"\"\"A\"\"\",\"row[0].x\",\"row[1].x\"\r"
+        "\"Doe, J\",\"x\"\"y\",\"2\",\"x\"\"y\",,\rAnn,,,,,\r");
 
     file.open(output, fileOpenRead);
     EXPECT_NE(tryHost([&] { ExportFormDataFiles(file, output, {output}, nullptr, false); }), 0);

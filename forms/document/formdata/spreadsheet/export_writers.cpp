@@ -2,8 +2,8 @@
 
 #include "forms/document/datafiles/text_files.h"
 #include "forms/document/formdata/import/xml_records.h"
-#include "forms/document/formdata/spreadsheet/decimal_commas.h"
 #include "forms/document/formdata/spreadsheet/input_files.h"
+#include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/above/responses.h"
@@ -151,10 +151,16 @@ void ExportFormDataAsCSV(CAS::File& output, const CAS::Path& outputPath,
     const std::vector<CAS::Path>& inputs, DialogItem progress)
 {
     CollectedFiles collected;
-    for (std::int32_t done = 0; const CAS::Path& input : inputs) {
+    // A form reads the data that are there before it.
+    std::vector<CAS::Path> ordered = inputs;
+    std::ranges::stable_partition(
+        ordered, [](const CAS::Path& input) { return GetInputKind(input) != InputKind::pdf; });
+    for (std::int32_t done = 0; const CAS::Path& input : ordered) {
         CollectFileDataRow(input, collected);
         showProgress(progress, ++done);
     }
+    if (collected.fieldOrder.texts().empty())
+        ReadDataByOpenForms(collected);
 
     joinLoneValues(collected);
     nameStates(collected);
@@ -166,8 +172,7 @@ void ExportFormDataAsCSV(CAS::File& output, const CAS::Path& outputPath,
         sheet.addHeading(u""); // the first separator is always there
     sheet.endHeadings();
     for (auto& [key, row] : collected.rows) {
-        if (HasDecimalComma())
-            WriteDecimalCommas(row, collected.numbers);
+        WriteNumberCells(row, collected.numbers);
         CAS::Text title = CAS::Text::fromUTF8(key);
         sheet.addRow(title, row, columns);
     }
@@ -332,13 +337,19 @@ void WriteCSVWithRowTitles(CAS::File& output, const std::vector<CAS::Text>& rowT
         return;
     Spreadsheet sheet;
     std::vector<CAS::Text> keys;
+    // Rows of an XFA form have the same fields, which only their whole names tell apart.
+    std::map<std::u16string_view, int> sameNames;
+    for (const CAS::Text& column : columns)
+        ++sameNames[LastSOMSegment(column.units())];
     for (const CAS::Text& column : columns) {
         if (column.isEmpty())
             continue;
         const std::u16string_view text = column.units();
         const std::size_t mark = text.find(beforeHeading);
-        sheet.addQuotedHeading(
-            mark == text.npos ? LastSOMSegment(text) : text.substr(mark + beforeHeading.size()));
+        const std::u16string_view name = LastSOMSegment(text);
+        sheet.addQuotedHeading(mark != text.npos ? text.substr(mark + beforeHeading.size())
+                : sameNames[name] > 1            ? text
+                                                 : name);
         keys.emplace_back().setFromUnicode(text.substr(0, mark));
     }
     sheet.endHeadings();

@@ -3,13 +3,15 @@
 #include "forms/document/datafiles/fdf_files.h"
 #include "forms/document/formdata/export/content_types.h"
 #include "forms/document/formdata/import/xml_records.h"
-#include "forms/document/formdata/spreadsheet/decimal_commas.h"
+#include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/fdf/field_data.h"
 #include "forms/document/xfa_form/fdf/xdp_data.h"
+#include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/shown_values.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
+#include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/engine/base/char_sets.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/memory_stream.h"
@@ -22,13 +24,19 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/dialogkit/dialog_base.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_callback.h"
 #include "forms/host/values/stream_data.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/nodes/data_binding.h"
+#include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/fields/field.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
+#include "pellumo/api/pelu_view.h"
 #include "pellumo/api/xfa.h"
 
 #include <strings.h>
@@ -109,6 +117,43 @@ void readShownCells(XFAFormModelImpl& form, ExportRow& row)
                     QuoteCell(NewASTextFromXQString(GetXFARawValueText(*field)).units()));
 }
 
+void setOwnValue(XFANodeImpl& node, const xqString& value)
+{
+    auto* const field = dynamic_cast<XFAFieldImpl*>(&node);
+    const XFATag widget = field ? GetXFATag(PeekXFAWidget(*field)) : XFATag::exclGroup;
+    if (widget == XFATag::exclGroup)
+        SetXFARawValue(node, value);
+    else if (widget == XFATag::checkButton)
+        SetXFARawValue(node, field->getOnValue().value_or(value));
+    else if (widget == XFATag::choiceList && !field->lookupDisplayText(value).isEmpty())
+        SetXFARawValue(node, value);
+    else
+        SetXFATypedValue(*field, value);
+}
+
+// What another program has filled in without the data counts where these say nothing, as when the
+// form is opened. The others are left.
+void fillGaps(XFAFormModelImpl& form, std::vector<XFAOwnValue>& values, const std::string& rowKey,
+    CollectedFiles& collected)
+{
+    const XFAFormNodes nodes{form};
+    std::erase_if(values, [&](const XFAOwnValue& own) {
+        const XFANode node = own.fillsGap ? nodes.find(own.field.utf8()) : nullptr;
+        XFANodeImpl* const data = node ? GetXFABoundData(node.get()) : nullptr;
+        if (!data)
+            return false;
+        setOwnValue(*node, xqString{own.value.utf8()});
+        if (TakeXFARefusal(node))
+            return false;
+        const CAS::Text column = CAS::Text::fromUTF8(
+            WithoutXFARoot(std::string{data->getSOMExpression().view()}, ColumnNames::ofData));
+        collected.columns.add(column);
+        collected.rows[rowKey][column].setFromUnicode(
+            QuoteCell(NewASTextFromXQString(GetXFARawValueText(*node)).units()));
+        return true;
+    });
+}
+
 void collectPacketsRow(PDDoc document, const std::string& rowKey, CollectedFiles& collected)
 {
     XFAStoredValues values{document};
@@ -118,9 +163,12 @@ void collectPacketsRow(PDDoc document, const std::string& rowKey, CollectedFiles
         CollectXFAFieldOrder(*form, collected.fieldOrder);
         CollectXFANumberColumns(*form, ColumnNames::ofData, collected.numbers);
     }
-    collected.reports.addOwnValues(CAS::Text::fromUTF8(rowKey), values.findOwnValues());
-    if (XFAFormModelImpl* form = values.merge())
+    std::vector<XFAOwnValue> ownValues = values.findOwnValues();
+    if (XFAFormModelImpl* form = values.merge()) {
         readShownCells(*form, collected.rows[rowKey]);
+        fillGaps(*form, ownValues, rowKey, collected);
+    }
+    collected.reports.addOwnValues(CAS::Text::fromUTF8(rowKey), ownValues);
 }
 
 CAS::Text quoted(const CAS::Text& text)
@@ -149,6 +197,44 @@ void noteExportValues(PDDoc form, CollectedFiles& collected)
     });
 }
 
+std::vector<ExportRow*> rowsOfData(CollectedFiles& collected)
+{
+    std::vector<ExportRow*> rows;
+    for (const std::string& key : collected.rowsOfData)
+        rows.push_back(&collected.rows[key]);
+    return rows;
+}
+
+// What a plain form says of its columns, and of the data that have come before it.
+void learnPlainForm(PDDoc form, CollectedFiles& collected)
+{
+    CollectZazoFormFieldOrder(form, collected.fieldOrder, collected.leftOut);
+    tryHost([&] { noteExportValues(form, collected); });
+    ReadDataCells(form, rowsOfData(collected), collected.readColumns, collected.numbers);
+}
+
+bool hasColumnsOf(PDDoc form, const ExportRow& row)
+{
+    OrderedTextSet fields, leftOut;
+    CollectZazoFormFieldOrder(form, fields, leftOut);
+    const auto isField = [&](const CAS::Text& column) {
+        return fields.contains(column) || leftOut.contains(column);
+    };
+    return !row.empty() && std::ranges::all_of(row, [&](const auto& cell) {
+        CAS::Text list;
+        if (const auto name = WithoutValue(cell.first.units()))
+            list.setFromUnicode(*name);
+        return isField(cell.first) || isField(list);
+    });
+}
+
+bool addDocument(ViewDoc view, void* documents)
+{
+    if (const PDDoc document = PeluView.getPDFDocument(view))
+        static_cast<std::vector<PDDoc>*>(documents)->push_back(document);
+    return true;
+}
+
 // The row of one of several forms in a file: "FILE/NAME".
 std::string addRowOfPart(
     const std::string& fileKey, const std::string& name, CollectedFiles& collected)
@@ -171,11 +257,10 @@ void readFormRow(PDDoc form, const std::string& rowKey, CollectedFiles& collecte
         if (CPDFieldTree* fields = GetAllFields(form, true))
             fields->load();
     });
-    CollectZazoFormFieldOrder(form, collected.fieldOrder, collected.leftOut);
-    tryHost([&] { noteExportValues(form, collected); });
+    learnPlainForm(form, collected);
     collectXMLRow(collected.stylesheet.apply(MakeXFDFOfFields(form, RichTextInXFDF::never)), rowKey,
         collected.columns, collected.rows, ColumnNames::ofData);
-    ReadNumberCells(form, collected.rows[rowKey], collected.numbers);
+    ReadTypedCells(form, collected.rows[rowKey], collected.numbers);
 }
 
 void readResponseRows(
@@ -203,6 +288,7 @@ void readXMLRow(const xqDocument& data, const std::string& rowKey, CollectedFile
             &collected.attributes);
     collectXMLRow(collected.stylesheet.apply(ConvertXDPToXFDF(*data, false)), rowKey,
         collected.columns, collected.rows, ColumnNames::ofData);
+    collected.rowsOfData.push_back(rowKey);
     noteLoneValues(collected.rows[rowKey], collected.loneValues);
 }
 
@@ -222,10 +308,12 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
     }
     case InputKind::fdf:
         collected.rowsOfFields.insert(rowKey);
+        collected.rowsOfData.push_back(rowKey);
         return collect(collected.stylesheet.apply(
             MakeXFDFOfFields(OpenFDFFile(path).get(), RichTextInXFDF::never)));
     case InputKind::xfdf:
         collected.rowsOfFields.insert(rowKey);
+        collected.rowsOfData.push_back(rowKey);
         return collect(collected.stylesheet.apply(loadFile(path)));
     case InputKind::xml: {
         const xqDocument data = loadFile(path);
@@ -355,6 +443,27 @@ void CollectFileDataRow(const CAS::Path& path, CollectedFiles& collected)
         collected.reports.addFailure(path.getNameAsText(CAS::PathName::display), error);
 }
 
+void ReadDataByOpenForms(CollectedFiles& collected)
+{
+    std::vector<PDDoc> forms;
+    PeluView.enumViewDocs(hostCallback<addDocument>(), &forms);
+    for (const PDDoc form : forms)
+        tryHost([&] {
+            if (!XFA.isXFADocument(form)) {
+                if (std::ranges::any_of(rowsOfData(collected),
+                        [&](const ExportRow* row) { return hasColumnsOf(form, *row); }))
+                    learnPlainForm(form, collected);
+                return;
+            }
+            const piDocumentContext* const context = FindDocumentContext(form, true);
+            XFAAppModelImpl* const appModel = context ? context->getAppModel() : nullptr;
+            if (XFAFormModelImpl* const model = appModel ? GetXFAFormModel(appModel) : nullptr) {
+                CollectXFAFieldOrder(*model, collected.fieldOrder);
+                CollectXFANumberColumns(*model, ColumnNames::ofData, collected.numbers);
+            }
+        });
+}
+
 void CollectDocumentDataRow(PDDoc document, const std::string& rowKey, OrderedTextSet& columns,
     ExportRowTable& rows, ColumnNames names)
 {
@@ -375,8 +484,7 @@ void CollectDocumentDataRow(PDDoc document, const std::string& rowKey, OrderedTe
         } catch (const xqExFull&) {
             // The row stays as it was.
         }
-        ReadNumberCells(document, rows[rowKey], numbers);
+        ReadTypedCells(document, rows[rowKey], numbers);
     }
-    if (HasDecimalComma())
-        WriteDecimalCommas(rows[rowKey], numbers);
+    WriteNumberCells(rows[rowKey], numbers);
 }

@@ -64,6 +64,8 @@ struct CollectedFiles {
     // states. By column and state, as cells have them.
     std::map<CAS::Text, std::map<CAS::Text, CAS::Text, TextOrder>, TextOrder> exportValues;
     std::set<std::string> rowsOfFields; // of FDF and XFDF
+    std::vector<std::string> rowsOfData; // these, and XML of plain forms
+    OrderedTextSet readColumns; // of these rows, as a form has read them
     std::set<std::string> exportedPaths;
     XFDFStylesheet stylesheet;
     InputReports reports;
@@ -72,6 +74,8 @@ struct CollectedFiles {
 // "list" for "list.value"; nothing for any other column.
 std::optional<std::u16string> WithoutValue(std::u16string_view column);
 
+// Forms on the screen tell of data whose form is in no file of the export what it would have told.
+void ReadDataByOpenForms(CollectedFiles& collected);
 // The row of a file that is damaged, locked or of another kind is empty, and reported.
 void CollectFileDataRow(const CAS::Path& path, CollectedFiles& collected);
 // The same for a document that is open. Host errors pass on.
