@@ -5,6 +5,7 @@
 #include "forms/document/formdata/export/required_fields.h"
 #include "forms/document/formdata/import/field_merge.h"
 #include "forms/document/formdata/import/given_values.h"
+#include "forms/document/formdata/spreadsheet/data_rows.h"
 #include "forms/document/formdata/tab_text_reader.h"
 #include "forms/document/pageview/edit_pause.h"
 #include "forms/document/xfa_form/document_context.h"
@@ -120,9 +121,16 @@ bool setFromCell(
     } else {
         const bool hasLines
             = field.getType() == "ListBox"_atom && field.getFlags() & flagMultiSelect;
-        const std::vector<FormString> texts
+        std::vector<FormString> texts
             = hasLines ? cell.split(FormString::plain("\r")) : std::vector{cell};
-        const std::vector<FormString> refused = SetGivenTexts(field, texts);
+        std::vector<FormString> refused = SetGivenTexts(field, texts);
+        // The spreadsheet of many forms has commas between them.
+        if (hasLines && texts.size() == 1 && !refused.empty() && guard) {
+            texts.clear();
+            for (const CAS::Text& choice : SplitChoices(cell.toText()))
+                texts.push_back(FormString::fromText(choice.handle()));
+            refused = SetGivenTexts(field, texts);
+        }
         isRefused = !refused.empty() && refused.size() == texts.size();
         for (const FormString& text : refused)
             if (guard)

@@ -52,10 +52,13 @@ expect 0 '^notes	text	c' "$sample" answer '#2' import "$work/twins.txt" fields
 # form has calculated.
 expect 0 '' resources/letter.pdf draw Tx share 1 300,400 draw Tx total 1 300,350 script '
     getField("total").setAction("Format", "AFNumber_Format(2, 2, 0, 0, \"\", true)");
+    getField("total").setAction("Keystroke", "AFNumber_Keystroke(2, 2, 0, 0, \"\", true)");
     getField("total").setAction("Calculate", "event.value = getField(\"share\").value + 1.5")' save "$work/total.pdf"
 printf '\tshare\ttotal\na.pdf\t95\t96,5\n' >"$work/total.txt"
 expect 0 '^total	text	96.5$' "$work/total.pdf" import "$work/total.txt" fields
 [ ! -s "$work/err" ] || fail "a row of a spreadsheet is told of: $(cat "$work/err")"
+printf '\tworkshops\na.pdf\tSewing a sail,Two-line flying\n' >"$work/list.txt"
+expect 0 '^workshops	list	Sewing a sail, Two-line flying$' "$sample" import "$work/list.txt" fields
 
 # Data for which the form has no field are told of, and the rest comes in. Fields keep their answers where they
 # can't have what is given, which is named.

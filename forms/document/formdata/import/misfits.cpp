@@ -48,7 +48,8 @@ std::vector<XFAOwnValue> ImportMisfits::listRecalculated() const
     std::vector<XFAOwnValue> list;
     for (const auto& [document, name, value] : totals_)
         if (CPDField* field = FindFieldByName(GetAllFields(document, true), name); field
-            && !isSameTotal(ValueForScripts(*field, value), field->getValueKey(FormString::utf16)))
+            && !isSameTotal(ValueForScripts(*field, value),
+                ValueForScripts(*field, field->getValueKey(FormString::utf16))))
             list.push_back({name.toText(), HidePassword(*field, value.toText())});
     return list;
 }

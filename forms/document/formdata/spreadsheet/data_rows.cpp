@@ -192,6 +192,24 @@ std::string EscapeChoice(std::string choice)
     return choice;
 }
 
+std::vector<CAS::Text> SplitChoices(const CAS::Text& list)
+{
+    std::vector<std::u16string> values(1);
+    const std::u16string_view units = list.units();
+    for (std::size_t i = 0; i < units.size(); ++i) {
+        if (units.substr(i).starts_with(u"\\,"))
+            values.back() += units[++i];
+        else if (units[i] == u',')
+            values.emplace_back();
+        else
+            values.back() += units[i];
+    }
+    std::vector<CAS::Text> texts(values.size());
+    for (std::size_t i = 0; i < values.size(); ++i)
+        texts[i].setFromUnicode(values[i]);
+    return texts;
+}
+
 void CollectZazoFormFieldOrder(PDDoc document, OrderedTextSet& fieldOrder, OrderedTextSet& leftOut)
 {
     for (std::int32_t index = 0, pages = PDModel.getPageCount(document); index < pages; ++index) {

@@ -53,6 +53,8 @@ std::string WithoutXFARoot(std::string expression, ColumnNames names);
 
 // One of several choices, as it stands between commas.
 std::string EscapeChoice(std::string choice);
+// At each comma that has no backslash in front of it, which goes.
+std::vector<CAS::Text> SplitChoices(const CAS::Text& list);
 
 // They append the names that the form's columns have, in the order of its pages or of its merged
 // model. Push buttons and barcodes are no columns.

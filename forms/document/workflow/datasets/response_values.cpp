@@ -1,6 +1,7 @@
 #include "forms/document/workflow/datasets/response_values.h"
 
 #include "forms/document/formdata/import/given_values.h"
+#include "forms/document/formdata/spreadsheet/data_rows.h"
 #include "forms/document/workflow/doc_form_state.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/xfa_form/field_adaptor.h"
@@ -55,31 +56,12 @@ bool breaksLine(const FieldAdaptor& field, const CAS::Text& value)
     return !field.isMultiline() && value.units().find(u'\n') != std::u16string_view::npos;
 }
 
-// At each comma that has no backslash in front of it, which goes.
-std::vector<CAS::Text> splitValues(const CAS::Text& list)
-{
-    std::vector<std::u16string> values(1);
-    const std::u16string_view units = list.units();
-    for (std::size_t i = 0; i < units.size(); ++i) {
-        if (units.substr(i).starts_with(u"\\,"))
-            values.back() += units[++i];
-        else if (units[i] == u',')
-            values.emplace_back();
-        else
-            values.back() += units[i];
-    }
-    std::vector<CAS::Text> texts(values.size());
-    for (std::size_t i = 0; i < values.size(); ++i)
-        texts[i].setFromUnicode(values[i]);
-    return texts;
-}
-
 // People type a list as its table shows it, where no comma has a backslash. The items tell then
 // which commas are theirs.
 template <class IsItem>
 std::vector<CAS::Text> splitIntoItems(const CAS::Text& list, const IsItem& isItem)
 {
-    const std::vector<CAS::Text> marked = splitValues(list);
+    const std::vector<CAS::Text> marked = SplitChoices(list);
     if (std::ranges::all_of(marked, isItem))
         return marked;
     CAS::Text plain = list;
