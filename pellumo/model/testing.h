@@ -72,7 +72,8 @@ protected:
     // Writes the document whole; the path of that file.
     std::string saveToNewFile(PDDoc document, const char* name)
     {
-        const std::string file = newFile(name);
+        // A document that is still open keeps its file.
+        const std::string file = newFile((std::to_string(++savedFiles_) + name).c_str());
         const OwnedPath path = pathOf(file);
         SaveParams params;
         params.flags = SaveParams::full;
@@ -92,6 +93,7 @@ protected:
 private:
     std::vector<PDDoc> documents_;
     std::string folder_;
+    int savedFiles_ = 0;
 };
 
 }

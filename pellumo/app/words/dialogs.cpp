@@ -11,22 +11,43 @@
 
 namespace pellumo {
 
-void actOnScreen(const std::function<void()>& action)
+namespace {
+
+void tellRefusals(const std::function<void()>& action)
 {
     try {
+        action();
+    } catch (const ui::Refused& refused) {
+        throw Refusal{refused.what()};
+    }
+}
+
+}
+
+void actOnScreen(const std::function<void()>& action)
+{
+    tellRefusals([&] {
         ui::refusingErrorAlerts([&] {
             action();
             view::runIdle(); // what it has put off counts too
         });
-    } catch (const ui::Refused& refused) {
-        throw Refusal{refused.what()};
-    }
+    });
 }
 
 namespace {
 
 void menu(FormUser& user, Arguments arguments)
 {
+    // These may bring back a value that the form refuses, as if it were typed again.
+    if (arguments[0] == "Undo" || arguments[0] == "Redo") {
+        const WarningWatch warnings;
+        tellRefusals([&] {
+            ui::chooseCommand(arguments[0]);
+            view::runIdle();
+        });
+        wasWarned() |= warnings.hasWarned;
+        return;
+    }
     const bool isPaste = arguments[0] == "Paste" && isEditingText(user.document());
     const int beeps = view::beepCount();
     actOnScreen([&] { ui::chooseCommand(arguments[0]); });

@@ -65,6 +65,9 @@ for option in '' --needs-rendering; do
     follow 'a Whichbike?Red z a' "$work/bikes.pdf" Tab 4
     expect 0 '^f\[0\].g\[0\]	radio	3$' "$work/bikes.pdf" key Tab key Tab key Space key Down fields
     expect 1 'did not change\|read-only' "$work/bikes.pdf" press 'f[0].g[0]:2'
+    # What Undo brings back may be refused, and the next words go on.
+    expect 1 'a needs a value' "$work/bikes.pdf" key Tab write A key Tab menu Undo key Tab key Tab write Z save "$work/z.pdf"
+    expect 0 '^f\[0\].z\[0\]	text	Z$' "$work/z.pdf" fields
 done
 
 # A button that takes itself away leaves people where it was, and the rows below keep their names.

@@ -54,8 +54,10 @@ struct XFASubmission : XFAWebTest {
     void openWith(const std::string& attributes, const std::string& content = {})
     {
         openUnsaved(attributes, content);
+        // The documents before it are still open, and keep their files.
+        const std::string name = std::to_string(++orders) + "-Order.pdf";
         CAS::Path path;
-        path.fromString((server.folder / "Order.pdf").c_str(), CAS::PathSyntax::platform);
+        path.fromString((server.folder / name).c_str(), CAS::PathSyntax::platform);
         PDModel.saveDoc(document, 1, path.handle(), path.fileSystem());
     }
 
@@ -83,6 +85,7 @@ struct XFASubmission : XFAWebTest {
 
     const pellumo::Workbench& bench = pellumo::keys();
     pellumo::KeyHolder person;
+    int orders = 0;
 };
 
 const std::string verify
