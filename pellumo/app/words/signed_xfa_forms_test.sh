@@ -108,6 +108,17 @@ holds "$work/after.pdf" 'f[0].who[0]	text	Jill' 'f[0].paid[0]	checkbox	1' 'f[0].
 tr -d '\n' <"$work/after.xml" | grep -q '<who>Jill<.*<paid>1<' || fail 'the data are others than were signed'
 pdftotext "$work/after.pdf" - | grep -q Jill || fail 'the page shows something else than was signed'
 
+# So it is with what a signature is over and doesn't lock. What somebody has changed since gives way, and is told.
+"$forms/xfa/to_pdf.py" "$work/lease.xdp" "$form"
+expect 0 '' "$form" type 'f[0].free[0]' Jane save "$work/mine.pdf"
+qpdf --qdf --object-streams=disable "$work/mine.pdf" - | sed -e 's,(Jane),(Jill),' \
+    -e 's,/FT /Sig,& /V <</Type /Sig /Contents <00> /ByteRange [ 0 0 0000000000 0 ]>>,' >"$work/theirs.pdf"
+sed -i "s,0 0 0000000000 0,0 0 $(printf %010d "$(stat -c %s "$work/theirs.pdf")") 0," "$work/theirs.pdf"
+expect 0 '^f.0..free.0.	text	Jill$' "$work/theirs.pdf" fields
+echo >>"$work/theirs.pdf"
+expect 0 '^f.0..free.0.	text	Jane$' "$work/theirs.pdf" fields
+grep -q 'type it again: f\[0\].free\[0\] (Jill)' "$work/err" || fail 'nobody hears of what was changed behind a signature'
+
 # Another program has put a signature field into a form whose pages are still to be written, or signed it there: then
 # its file gets none.
 "$forms/xfa/to_pdf.py" "$work/lease.xdp" "$form" --needs-rendering

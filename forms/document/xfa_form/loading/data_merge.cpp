@@ -21,6 +21,8 @@
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/ui_strings.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/error_reports.h"
 #include "forms/util/strings/engine_strings.h"
@@ -45,6 +47,8 @@
 #include "forms/xfa/template/queries/field_visiting.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/numeric_text.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
 #include "system/memory_limit.h"
 
 #include <algorithm>
@@ -176,6 +180,22 @@ bool takeOwnValue(piDocumentContext& form, const XFAOwnValue& own)
     return !TakeXFARefusal(node);
 }
 
+// The last signature is over the whole file, with all that its fields show.
+bool isSignedAsItIs(PDDoc document)
+{
+    const HostFile file = PDModel.getDocFile(document);
+    const std::int64_t size = file ? PeluSupport.getFileSize64(file) : 0;
+    return size > 0 && std::ranges::any_of(FindSignedFields(document), [&](CosObj field) {
+        const CosObj signature = Cos.getDictEntry(field, "V"_atom);
+        const CosObj range
+            = IsDict(signature) ? Cos.getDictEntry(signature, "ByteRange"_atom) : signature;
+        return IsArray(range) && Cos.getArrayLength(range) == 4
+            && std::int64_t{Cos.getInteger(Cos.getArrayItem(range, 2))}
+                + Cos.getInteger(Cos.getArrayItem(range, 3))
+            == size;
+    });
+}
+
 // Leaves the others.
 std::size_t fillGaps(piDocumentContext& form, std::vector<XFAOwnValue>& values)
 {
@@ -202,6 +222,10 @@ void XFAFormLoading::takeOwnValues(XFAFormModelImpl& model)
             document, model, XFAUnboundFields::included, lockedValues_.getNodes());
         std::erase_if(values, &XFAOwnValue::isSigned);
     }
+    // Nobody wants to sign other values than those that somebody has signed already.
+    if (!values.empty() && isSignedAsItIs(document))
+        for (XFAOwnValue& own : values)
+            own.fillsGap = true;
     const std::size_t taken = fillGaps(form_, values);
     sentAnswers_.areTotalsOld |= taken > 0;
     // The pages that were written when the form was saved may hide a part that is wanted now, or
