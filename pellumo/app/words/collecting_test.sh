@@ -347,4 +347,14 @@ as jane
 expect 0 'Received: 1	*$' "$work/day.pdf" menu 'Track Forms...' set feed shared_responses dialog
 grep -q '	ann@example.org	20.*	1$' "$work/out" || fail 'who has answered to a colleague counts as silent'
 
+# One name is one sender, also where nobody knows his address.
+for name in Zoe Amy; do
+    "$program" "$work/shared_copy.pdf" type name $name save "$work/$name.pdf"
+    cp "$work/$name.pdf" "$(echo "$work"/share/shared/*/Responses)"
+    sleep 1
+done
+expect 0 '^3	' "$work/shared_responses.pdf" rows
+expect 0 '^2	Kim	.*	No$' "$work/shared_responses.pdf" cell 2 Sender Kim cell 3 Sender Kim \
+    save "$work/shared_responses.pdf" rows
+
 finish

@@ -257,22 +257,28 @@ void RememberRemovedAnswer(PDDoc dataSet, const CAS::Text& name)
 namespace {
 
 // Who has sent the response in a row. People who share an address are told apart by their names;
-// an answer of which the address alone is known is of the one person who has it.
+// an answer of which the address alone is known is of the one person who has it, and so with names.
 class Senders {
 public:
     explicit Senders(const std::vector<PDFileSpec>& rows)
     {
         for (const PDFileSpec row : rows)
-            if (const std::string name = nameIn(row); !name.empty())
-                names_[addressIn(row)].insert(name);
+            if (const std::string name = nameIn(row), address = addressIn(row);
+                !name.empty() && !address.empty()) {
+                names_[address].insert(name);
+                addresses_[name].insert(address);
+            }
     }
 
     std::string of(PDFileSpec row) const // empty when nobody knows
     {
-        const std::string address = addressIn(row);
-        if (address.empty())
-            return {};
-        std::string name = nameIn(row);
+        std::string address = addressIn(row), name = nameIn(row);
+        if (address.empty()) {
+            const auto known = addresses_.find(name);
+            if (known == addresses_.end() || known->second.size() != 1)
+                return name;
+            address = *known->second.begin();
+        }
         if (const auto known = names_.find(address);
             name.empty() && known != names_.end() && known->second.size() == 1)
             name = *known->second.begin();
@@ -289,10 +295,12 @@ private:
     {
         const CAS::Text name = GetTextCell(row, respondentNameColumn);
         const bool isAddress = name.utf8().find('@') != std::string::npos;
-        return name.isEmpty() || isAddress ? std::string{} : RespondentKey(name);
+        const bool isNobody = name.compare(MakeUIStringText(IDS_SHAREDWF_ANONYMOUS_USER)) == 0;
+        return name.isEmpty() || isAddress || isNobody ? std::string{} : RespondentKey(name);
     }
 
     std::map<std::string, std::set<std::string>> names_; // by address
+    std::map<std::string, std::set<std::string>> addresses_; // by name
 };
 
 }
