@@ -353,8 +353,10 @@ for name in Zoe Amy; do
     cp "$work/$name.pdf" "$(echo "$work"/share/shared/*/Responses)"
     sleep 1
 done
-expect 0 '^3	' "$work/shared_responses.pdf" rows
-expect 0 '^2	Kim	.*	No$' "$work/shared_responses.pdf" cell 2 Sender Kim cell 3 Sender Kim \
-    save "$work/shared_responses.pdf" rows
+mv "$work/shared_responses.pdf" "$work/moved.pdf"
+expect 0 '^3	' "$work/moved.pdf" rows
+expect 0 '^2	Kim	.*	No$' "$work/moved.pdf" cell 2 Sender Kim cell 3 Sender Kim save "$work/moved.pdf" rows
+# Who has moved the response file can end the collection all the same.
+expect 0 '' "$work/moved.pdf" menu 'Track Forms...' set feed shared_responses answer Stop click 'Stop Collecting Data'
 
 finish

@@ -433,6 +433,20 @@ void DeleteRemovedFromServer(const DocFormState& dataSet)
 
 namespace {
 
+// People move it, and then open it where it is. None when nobody knows where.
+CAS::Path findDataSet(const CAS::Text& workflowId, const CAS::Cab& record)
+{
+    CAS::Path path = ParseRecordPath(record.getText("dataSetPath"));
+    if (path.hasPath() && path.isFile())
+        return path;
+    const DocFormState* open
+        = GetOpenDocuments().findOpenDocState(workflowId, WorkflowState::dataSet);
+    path = {};
+    if (open)
+        path.fromFile(PDModel.getDocFile(open->getPDDoc()));
+    return path;
+}
+
 // Adds everything that is on the server to the data set, before the workflow ends there. False,
 // after an alert, when something would be lost.
 bool collectLastResponses(const CAS::Text& workflowId)
@@ -441,10 +455,17 @@ bool collectLastResponses(const CAS::Text& workflowId)
     const CAS::Cab record = copyRecord(workflowId);
     if (!store || !record.handle() || isOfRecipient(workflowId))
         return true;
+    const CAS::Path path = findDataSet(workflowId, record);
+    if (!path.hasPath()) {
+        CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/ServerStatus/NoResponseFile");
+        message.replaceCString("%1", NameInMessage(record.getText("formFileName")));
+        ShowAlertText(nullptr, message);
+        return false;
+    }
     bool isComplete = false;
     std::vector<CAS::Text> left;
     const std::int32_t error = tryHost([&] {
-        const FormFile file{ParseRecordPath(record.getText("dataSetPath"))};
+        const FormFile file{path};
         DocFormState* dataSet = GetOpenDocuments().getDocStateForDocument(file.get());
         TempFilePath folder;
         if (!dataSet || folder.createEmpty({}))
