@@ -8,6 +8,7 @@
 #include <cerrno>
 #include <fstream>
 #include <strings.h>
+#include <sys/stat.h>
 
 namespace pellumo::sync {
 
@@ -129,6 +130,9 @@ std::vector<net::WebItem> listFolder(const fs::path& folder, std::int32_t& statu
         net::WebItem item{.name = entry->path().filename()};
         item.size = entry->file_size(gone);
         item.version = versionOfFile(entry->path());
+        // Many programs leave a copy the time of the file that it was made from.
+        if (struct stat status; stat(entry->path().c_str(), &status) == 0)
+            item.modified = status.st_ctim.tv_sec;
         if (!gone && !item.version.empty())
             items.push_back(std::move(item));
     }

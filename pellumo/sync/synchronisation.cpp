@@ -359,6 +359,14 @@ private:
             fs::rename(part, nodes.copyOf(id), error);
             status = isWritten && !error ? fetched : ownDiskIsFull;
         }
+        // The copy tells when the file was put there, and not only when somebody has fetched it.
+        if (const auto found = putTimes_.find(id); isGood(status) && found != putTimes_.end()) {
+            std::error_code error;
+            fs::last_write_time(nodes.copyOf(id),
+                std::chrono::file_clock::from_sys(
+                    std::chrono::sys_seconds{std::chrono::seconds{found->second}}),
+                error);
+        }
         setAside_.insert(id); // until the next run, unless it can be written that this is done
         record(id, [&] { recordEnd(id, status); });
     }
@@ -411,6 +419,7 @@ private:
                     change.remove(id);
                 continue;
             }
+            notePutTime(id, *found->second);
             const std::string& version = found->second->version;
             const bool hasFailed = !isGood(child.status) && child.status != tooLarge;
             const bool isOther = child.version != version;
@@ -428,12 +437,19 @@ private:
             present.erase(found);
         }
         for (const auto& [address, item] : present)
-            change.add({.parent = folder.id,
-                .kind = TrackerNodeKind::remote,
-                .task = ServerNode::fetch,
-                .version = item->version,
-                .address = address});
+            notePutTime(change.add({.parent = folder.id,
+                            .kind = TrackerNodeKind::remote,
+                            .task = ServerNode::fetch,
+                            .version = item->version,
+                            .address = address}),
+                *item);
         change.commit();
+    }
+
+    void notePutTime(TrackerNode id, const WebItem& item)
+    {
+        if (item.modified > 0)
+            putTimes_[id] = item.modified;
     }
 
 public:
@@ -449,6 +465,7 @@ private:
     std::deque<TrackerNode> wanted_; // folders and files that somebody here wants to see
     std::set<TrackerNode> setAside_; // whose servers can't be reached
     TrackerNode unchanged_ = noTrackerNode; // it may be removed at once
+    std::map<TrackerNode, std::int64_t> putTimes_; // of files, as far as folders were listed here
     std::optional<Turn> turn_;
     std::uint64_t toldCount_ = 0;
     std::shared_ptr<net::Transfer> running_;

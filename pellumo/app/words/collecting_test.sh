@@ -347,14 +347,15 @@ as jane
 expect 0 'Received: 1	*$' "$work/day.pdf" menu 'Track Forms...' set feed shared_responses dialog
 grep -q '	ann@example.org	20.*	1$' "$work/out" || fail 'who has answered to a colleague counts as silent'
 
-# One name is one sender, also where nobody knows his address.
+# Those of a look come in as they were put there. One name is one sender, also where nobody knows his address.
 for name in Zoe Amy; do
     "$program" "$work/shared_copy.pdf" type name $name save "$work/$name.pdf"
     cp "$work/$name.pdf" "$(echo "$work"/share/shared/*/Responses)"
     sleep 1
 done
 mv "$work/shared_responses.pdf" "$work/moved.pdf"
-expect 0 '^3	' "$work/moved.pdf" rows
+expect 0 '^2	.*	Zoe	' "$work/moved.pdf" rows
+grep -q '^3	.*	Amy	' "$work/out" || fail 'answers come in by the names of their files'
 expect 0 '^2	Kim	.*	No$' "$work/moved.pdf" cell 2 Sender Kim cell 3 Sender Kim save "$work/moved.pdf" rows
 # Who has moved the response file can end the collection all the same.
 expect 0 '' "$work/moved.pdf" menu 'Track Forms...' set feed shared_responses answer Stop click 'Stop Collecting Data'

@@ -29,12 +29,20 @@
 
 namespace {
 
-HostTimeRec timeOfFile(const CAS::Path& path)
-{
-    FileInfo info;
-    path.getItemInfo(info);
-    return info.modificationTime;
-}
+// The copy of a server's file is made when that is fetched, and has the time of the file itself.
+struct CopyTimes {
+    explicit CopyTimes(const CAS::Path& copy)
+    {
+        FileInfo info;
+        copy.getItemInfo(info);
+        fetched = info.hasCreationTime ? info.creationTime : info.modificationTime;
+        // The server's clock may be wrong, but not by what lies ahead.
+        const bool isAhead = ToAnswerTime(info.modificationTime) > ToAnswerTime(fetched);
+        put = isAhead ? fetched : info.modificationTime;
+    }
+
+    HostTimeRec fetched, put;
+};
 
 // Somebody may still be copying it to where it lies. After an hour nobody is.
 bool mayBeOnItsWay(const CAS::Path& copy, const HostTimeRec& since)
@@ -164,12 +172,13 @@ public:
             || extension == ".XML") {
             // Another program that gathers takes the file away at any time, once it has it in the
             // data set.
-            received_ = timeOfFile(response.path);
+            const CopyTimes times{response.path};
+            received_ = times.put;
             TempFilePath copy;
             copyTo(copy, response.path, CAS::Text::fromUTF8("response" + extension));
             file_ = {.name = response.name,
                 .digest = DigestFolderFile(response.name, copy.path()),
-                .seen = ToAnswerTime(received_)};
+                .seen = ToAnswerTime(times.fetched)};
             if (!isForm)
                 return addData(response.name, copy.path());
             if (!mayBeOnItsWay(copy.path(), received_))
@@ -263,13 +272,15 @@ private:
     std::unique_ptr<BlankForm> blank_; // null until there is data without its form
 };
 
-// Folders list them in any order.
+// Folders list them in any order. Forms from other programs don't say when they were sent, but
+// their files when they were put there.
 std::vector<ArrivedResponse> inOrderOfSending(const std::vector<ArrivedResponse>& responses)
 {
     std::vector<std::pair<std::int32_t, ArrivedResponse>> timed;
     for (const ArrivedResponse& response : responses) {
-        CAS::Time time;
+        std::int32_t time = 0;
         tryHost([&] {
+            time = ToAnswerTime(CopyTimes{response.path}.put);
             CAS::Text date;
             if (!IsReturnedForm(response.name))
                 date = ReadResponseProperties(response.path).getText("submissionDate");
@@ -278,9 +289,13 @@ std::vector<ArrivedResponse> inOrderOfSending(const std::vector<ArrivedResponse>
                      const DocFormState* state
                      = GetOpenDocuments().getDocStateForDocument(form.get()))
                 date = state->getWorkflowText("submissionDate");
-            time.setFromString(date.utf8().c_str());
+            if (date.isEmpty())
+                return;
+            CAS::Time sent;
+            sent.setFromString(date.utf8().c_str());
+            time = ToAnswerTime(sent.getRecord());
         });
-        timed.emplace_back(ToAnswerTime(time.getRecord()), response);
+        timed.emplace_back(time, response);
     }
     std::ranges::stable_sort(timed, {}, &std::pair<std::int32_t, ArrivedResponse>::first);
     std::vector<ArrivedResponse> sorted;

@@ -340,9 +340,10 @@ FolderFile CAsyncWFStore::fileOf(TrackerNode node) const
 {
     FolderFile file{.name = nameOf(node)};
     const CAS::Path copy = copyOf(node);
-    if (FileInfo info; copy.getItemInfo(info) && info.exists)
-        file.seen = ToAnswerTime(info.modificationTime);
-    else if (IsReturnedForm(file.name)) {
+    if (FileInfo info; copy.getItemInfo(info) && info.exists) {
+        // The copy has the time of the server's file.
+        file.seen = ToAnswerTime(info.hasCreationTime ? info.creationTime : info.modificationTime);
+    } else if (IsReturnedForm(file.name)) {
         const CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId_);
         const CAS::Cab digests = record.handle() ? record.getCab(forgottenFiles) : CAS::Cab{};
         if (digests.handle() && statusOf(node) == isFetched)
