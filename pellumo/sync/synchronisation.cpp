@@ -382,6 +382,8 @@ private:
         const bool waits = status == trackerNoConnection || (isSent && mayTakeLater(status));
         if (!waits)
             node.task = ServerNode::none;
+        if (known->task == ServerNode::remove && isGood(status))
+            node.version.clear(); // what is there later is another file
         node.status = status;
         ++node.transfers;
         change.put(node);

@@ -299,12 +299,20 @@ cp "$work/Eve.pdf" "$(echo "$work"/share/bills/*/Responses)/0.pdf"
 (trap '' XFSZ; ulimit -f 16; "$program" "$bills" rows; echo "exit $?") 2>&1 | cat >"$work/out"
 grep -q '^exit 1' "$work/out" || fail 'nobody hears that there is no room for an answer'
 expect 0 '^4	.*	Eve	' "$bills" rows
-# What was archived stays out, also where a server has not let go of it.
-expect 0 '' "$bills" rows 4 menu 'Archive Responses...' click OK
-cp "$work/Eve.pdf" "$(echo "$work"/share/bills/*/Responses)/0.pdf"
+# What was archived stays out, also where a server lets go of it later. Who puts it there again means it.
+mv "$work/share" "$work/away"
+mkdir "$work/share"
+"$program" "$bills" rows 4 menu 'Archive Responses...' click OK >"$work/out" 2>"$work/err"
+rmdir "$work/share"
+mv "$work/away" "$work/share"
 expect 0 '^3	' "$bills" rows
 ! grep -q Eve "$work/out" || fail 'an archived response is back from its server'
 [ ! -e "$(echo "$work"/share/bills/*/Responses)/0.pdf" ] || fail 'an archived response stays on its server'
+for name in 0 Eve; do
+    cp -p "$work/Eve.pdf" "$(echo "$work"/share/bills/*/Responses)/$name.pdf"
+    expect 0 '^4	.*	Eve	' "$bills" rows
+    expect 0 '' "$bills" rows 4 menu 'Archive Responses...' click OK
+done
 # People replace what they have put there, and several use one name: each file is an answer.
 for name in Gil Hal; do
     cp "$work/$name.pdf" "$(echo "$work"/share/bills/*/Responses)/0.pdf"

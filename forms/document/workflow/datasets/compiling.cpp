@@ -250,6 +250,11 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     if (!knownAnswers_)
         knownAnswers_.emplace(document_);
     const KnownAnswer* same = knownAnswers_->find(answer, !hasRefused_);
+    // What somebody has put there since it was archived, he means anew.
+    const bool isPutAgain = same && !same->row && isFromFolder
+        && IsReturnedForm(response.file->name) && response.file->seen >= same->end;
+    if (isPutAgain && !IsAsSent(form))
+        same = nullptr;
     const bool mayBeNews = !IsAsSent(form) && !form.getWorkflowText("submissionId").isEmpty();
     if ((same && same->row)
         || (isKnown && !mayBeNews && answer.replaced.empty()
@@ -260,7 +265,8 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         return AddResult::known;
     }
     if (same && isFromFolder) {
-        noteFile(response, same->id);
+        if (!isPutAgain) // or it would be deleted
+            noteFile(response, same->id);
         reports.add(aboutForm("RepeatsRemoved", file));
         return AddResult::known;
     }

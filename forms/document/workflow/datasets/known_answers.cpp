@@ -254,6 +254,15 @@ void RememberRemovedAnswer(PDDoc dataSet, const CAS::Text& name)
     RememberRemovedWords(dataSet, CAS::Text::fromUTF8(wordsOf(entry)));
 }
 
+std::map<std::string, std::int32_t> ListRemovalTimes(PDDoc dataSet)
+{
+    std::map<std::string, std::int32_t> times;
+    for (const std::string& words : ListRemovedWords(dataSet))
+        if (const KnownAnswer entry = readWords(words); !entry.id.empty())
+            times[entry.id] = entry.end;
+    return times;
+}
+
 namespace {
 
 // Who has sent the response in a row. People who share an address are told apart by their names;

@@ -5,6 +5,7 @@
 
 #include <cstdint>
 #include <limits>
+#include <map>
 #include <optional>
 #include <set>
 #include <string>
@@ -70,6 +71,8 @@ private:
 void NoteCorrectedAnswer(PDFileSpec row);
 // To be called before the response goes.
 void RememberRemovedAnswer(PDDoc dataSet, const CAS::Text& name);
+// Of those that were archived, by their ids.
+std::map<std::string, std::int32_t> ListRemovalTimes(PDDoc dataSet);
 // Has a column of the table say which answers have newer ones of the same person. There is none
 // while everybody has answered once.
 void MarkLatestAnswers(PDDoc dataSet);

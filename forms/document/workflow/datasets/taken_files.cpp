@@ -1,5 +1,6 @@
 #include "forms/document/workflow/datasets/taken_files.h"
 
+#include "forms/document/workflow/datasets/known_answers.h"
 #include "forms/document/workflow/datasets/removed_responses.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/host/files/file.h"
@@ -50,6 +51,7 @@ std::string IdOfResponse(const CAS::Text& name)
 
 TakenFiles::TakenFiles(PDDoc dataSet)
     : removed_{ListRemovedResponses(dataSet)}
+    , removalTimes_{ListRemovalTimes(dataSet)}
 {
     for (const CAS::Text& name : ListResponses(dataSet))
         present_.insert(IdOfResponse(name));
@@ -73,9 +75,16 @@ TakenFiles::State TakenFiles::find(const FolderFile& file) const
                 after = after && after->seen <= entry.seen ? after : &entry;
             else if (!before || entry.seen >= before->seen)
                 before = &entry;
-        for (const Entry* each : {before, after, &entries.back()})
-            if (each && each->digest == file.digest)
-                return present_.contains(each->response) ? State::isInTable : State::hasLeft;
+        for (const Entry* each : {before, after, &entries.back()}) {
+            if (!each || each->digest != file.digest)
+                continue;
+            if (present_.contains(each->response))
+                return State::isInTable;
+            const auto removal = removalTimes_.find(each->response);
+            const bool wasThere = removal != removalTimes_.end() && file.seen < removal->second;
+            if (file.hasStayed || wasThere || !IsReturnedForm(file.name))
+                return State::hasLeft;
+        }
     }
     if (IsReturnedForm(file.name))
         return State::isNew;

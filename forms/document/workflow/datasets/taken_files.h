@@ -6,6 +6,7 @@
 
 #include <cstdint>
 #include <limits>
+#include <map>
 #include <set>
 #include <string>
 #include <unordered_map>
@@ -16,7 +17,8 @@
 //
 // People put files there with any program, replace them, and several use one name. So an answer is
 // what lies under a name since it was changed last: the same bytes are that answer again, and other
-// ones are another answer, also where somebody puts back what he had there before.
+// ones are another answer, also where somebody puts back what he had there before. With an answer
+// goes its file: one that is there again was put there by somebody, and is a new answer, too.
 
 // Data without its form has a name that programs never use twice.
 bool IsReturnedForm(const CAS::Text& name);
@@ -31,6 +33,7 @@ struct FolderFile {
     CAS::Text name;
     std::string digest;
     std::int32_t seen = now; // when it lay there, as ToAnswerTime has it
+    bool hasStayed = false; // since it was taken in
 };
 
 class TakenFiles {
@@ -55,6 +58,7 @@ private:
     std::unordered_map<std::string, std::vector<Entry>> entries_; // as they have come, by name
     std::set<std::string> present_; // ids of the responses that are in the table
     std::set<std::string> removed_; // names of those that have left
+    std::map<std::string, std::int32_t> removalTimes_; // by their ids, as far as they are known
 };
 
 // It is the response of that id.

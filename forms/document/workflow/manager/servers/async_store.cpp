@@ -343,10 +343,12 @@ FolderFile CAsyncWFStore::fileOf(TrackerNode node) const
     if (FileInfo info; copy.getItemInfo(info) && info.exists) {
         // The copy has the time of the server's file.
         file.seen = ToAnswerTime(info.hasCreationTime ? info.creationTime : info.modificationTime);
+        file.hasStayed = taken_.contains({node, file.seen});
     } else if (IsReturnedForm(file.name)) {
+        file.hasStayed = statusOf(node) == isFetched;
         const CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId_);
         const CAS::Cab digests = record.handle() ? record.getCab(forgottenFiles) : CAS::Cab{};
-        if (digests.handle() && statusOf(node) == isFetched)
+        if (digests.handle() && file.hasStayed)
             file.digest = digests.getText(EncodeNameChars(file.name.utf8())).utf8();
         return file;
     }
@@ -476,6 +478,7 @@ std::vector<ArrivedResponse> CAsyncWFStore::scanResponsesFolder(PDDoc dataSet)
                 continue;
             SOAP.setTrackerNodeState(node, TrackerNodeState::taken);
             scanned_.emplace_back(node, file);
+            taken_.emplace(node, file.seen);
             if (state == TakenFiles::State::isNew)
                 responses.push_back({file.name, copy});
         } else if (state == TakenFiles::State::isNew && statusOf(node) == isFetched) {
@@ -556,6 +559,10 @@ bool CAsyncWFStore::fetchNew(PDDoc dataSet, const CAS::Path& folder, WorkspaceFi
     const std::string ownFiles[]
         = {server_->getSetting("formFileName").utf8(), std::string{infoFolder} + "/" + infoFile};
     const TakenFiles taken{dataSet};
+    std::set<std::string> stayed;
+    for (const TrackerNode node : childrenOf(folder_))
+        if (const FolderFile file = fileOf(node); file.hasStayed)
+            stayed.insert(file.name.utf8());
     CAS::FolderWalker walker;
     for (bool more = walker.start(source.fileSystem(), source.handle()); more;
          more = walker.next()) {
@@ -582,6 +589,7 @@ bool CAsyncWFStore::fetchNew(PDDoc dataSet, const CAS::Path& folder, WorkspaceFi
         if (!isCopied)
             return false;
         file.digest = DigestFolderFile(file.name, copy);
+        file.hasStayed = stayed.contains(file.name.utf8());
         if (taken.find(file) == TakenFiles::State::isNew)
             files.arrived.push_back({file.name, copy});
     }

@@ -97,6 +97,7 @@ private:
     std::set<TrackerNode> deleted_; // by this store, while the server has them
     std::vector<std::pair<TrackerNode, FolderFile>> scanned_;
     std::set<std::pair<TrackerNode, std::int32_t>> setAside_; // with the times of their copies
+    std::set<std::pair<TrackerNode, std::int32_t>> taken_; // with those, too
     std::set<TrackerNode> fetchedAgain_; // that the data set has lost
 
     std::int32_t baselineCount_ = -1, expectedNew_ = -1, arrived_ = 0;
