@@ -237,4 +237,23 @@ for kind in --needs-rendering --written; do
     [[ $paper == *'I, Maximiliane von und zu Hohenfels-Langenburg, swear.'*'signed by'* ]] || fail "$kind: $paper"
 done
 
+# What a form fills in whenever it is laid out, such as page numbers, stays as a signature has locked it, without a word.
+cat >"$work/numbered.xdp" <<END
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/"><subform name="f" layout="tb">
+<pageSet><pageArea name="P"><contentArea x="36pt" y="60pt" w="523pt" h="700pt"/><medium stock="a4" short="595pt" long="842pt"/>
+<field name="page" x="400pt" y="30pt" w="99pt" h="18pt" access="readOnly"><ui><textEdit/></ui><bind match="none"/>
+<event activity="ready" ref="\$layout">$(script 'this.rawValue = "Page " + xfa.layout.page(this);')</event></field></pageArea></pageSet>
+$(text more)<field name="seal" w="200pt" h="40pt"><ui><signature>
+<manifest action="exclude"><ref>f.more</ref></manifest></signature></ui></field>
+</subform></template></xfa>
+END
+for kind in --written --dynamic; do
+    "$forms/xfa/to_pdf.py" "$work/numbered.xdp" "$work/numbered.pdf" $kind
+    sign "$work/numbered.pdf" 'f[0].seal[0]' ''
+    ! grep -q 'permission' "$work/err" || fail "$kind: a signed page number is a fault of the script"
+    valid "$work/numbered.pdf"
+    expect 0 '' "$work/numbered.pdf" type 'f[0].more[0]' later save "$work/after.pdf"
+    ! grep -q 'permission' "$work/err" || fail "$kind: a signed page number is a fault of the script"
+done
+
 finish

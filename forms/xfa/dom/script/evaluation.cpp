@@ -90,6 +90,12 @@ bool IsXFAFormTakingShape()
     return std::ranges::find(shaping, runningActivity) != shaping.end();
 }
 
+bool IsXFAFormReadyScript()
+{
+    return runningActivity == XFAActivityCode::ready
+        || runningActivity == XFAActivityCode::docReady;
+}
+
 XFAScriptValue XFANodeImpl::evaluateScript(
     const xqString& script, const xqString& contentType, XFAActivityCode activity, XFAReport report)
 {

@@ -2,6 +2,7 @@
 #include "forms/xfa/dom/model/model.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
+#include "forms/xfa/dom/script/running_script.h"
 #include "forms/xfa/dom/script/script_class.h"
 
 namespace {
@@ -141,9 +142,12 @@ bool XFAObjectImpl::setScriptProperty(
         ThrowXFAError(XFAError::propertyNotSettable, {object->getClassName().view(), name});
     if (!XFAScript::canPass(value, property->type))
         ThrowEngineError(XFAError::wrongArgumentType);
-    if (property->mayWrite && !property->mayWrite(*object))
+    if (property->mayWrite && !property->mayWrite(*object)) {
+        if (IsXFAFormReadyScript()) // what is locked stays, and nobody has asked for a change
+            return true;
         ThrowXFAError(
             XFAError::noPermission, {name.isEmpty() ? object->getClassName().view() : name.view()});
+    }
 
     // What the model only logs for others is an error to the script that caused it.
     const auto* node = castObject<XFANodeImpl>(object.get());
