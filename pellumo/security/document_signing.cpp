@@ -311,7 +311,11 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
         return false;
     if (checkDocPermission(document, permissionSignature, fillInOperation, nullptr) != 0
         || isFieldLocked(field)) {
-        ui::reportError(errNotPermitted);
+        if (isLockedBySignature(document, field))
+            ui::showNote(
+                "This was not signed: \"" + fullNameOf(field) + "\" is locked by a signature.");
+        else
+            ui::reportError(errNotPermitted);
         return false;
     }
     const SeedValues demands{field, details.reason};

@@ -152,13 +152,17 @@ std::vector<CosObj> locksOf(CosObj signatureField)
     return locks;
 }
 
-bool isLockedByOthersSince(PDDoc document, CosObj signatureField)
+namespace {
+
+// Whether a signature that is later than that of the field, if it has one, locks the field.
+bool isLockedSince(PDDoc document, CosObj signatureField, bool byOthers)
 {
     struct Search {
         std::string name;
         std::int64_t end;
+        bool byOthers;
         bool isLocked = false;
-    } search{fullNameOf(signatureField), endOfSigned(signatureOf(signatureField))};
+    } search{fullNameOf(signatureField), endOfSigned(signatureOf(signatureField)), byOthers};
     enumSigFields(
         document,
         [](PDDoc owner, CosObj field, void* data) {
@@ -168,11 +172,23 @@ bool isLockedByOthersSince(PDDoc document, CosObj signatureField)
                 && endOfSigned(signature) > own.end
                 && std::ranges::any_of(
                     locksOf(field), [&](CosObj lock) { return covers(lock, own.name); })
-                && !isOwnSignature(signature);
+                && !(own.byOthers && isOwnSignature(signature));
             return !own.isLocked;
         },
         &search);
     return search.isLocked;
+}
+
+}
+
+bool isLockedByOthersSince(PDDoc document, CosObj signatureField)
+{
+    return isLockedSince(document, signatureField, true);
+}
+
+bool isLockedBySignature(PDDoc document, CosObj signatureField)
+{
+    return isLockedSince(document, signatureField, false);
 }
 
 std::string fullNameOf(CosObj field)

@@ -20,6 +20,8 @@ bool isFieldLocked(CosObj field); // or read-only
 std::vector<CosObj> locksOf(CosObj signatureField);
 // Whether somebody else has locked the person's signature with a later one.
 bool isLockedByOthersSince(PDDoc document, CosObj signatureField);
+// Whether a signature keeps people from signing this field, which nobody has signed.
+bool isLockedBySignature(PDDoc document, CosObj signatureField);
 std::string fullNameOf(CosObj field);
 
 // While a field is signed, nobody fills in what it locks.

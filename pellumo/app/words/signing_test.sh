@@ -113,6 +113,8 @@ lock 'All fields'
 expect 1 "'notes' is locked by a signature" "$work/locking.pdf" type notes after
 expect 1 "'agree' is locked by a signature" "$work/locking.pdf" press agree
 expect 1 'not allowed' "$work/locking.pdf" script 'getField("notes").value = "after"'
+signing "$work/locking.pdf" second '' && fail 'a second signer signs where the first has locked his field'
+grep -q 'not signed: "second" is locked by a signature' "$work/err" || fail 'a second signer does not hear what locks his field'
 # Data that say the same are no change.
 expect 0 '' "$work/locking.pdf" export "$work/same.fdf" import "$work/same.fdf"
 [ ! -s "$work/err" ] || fail 'a form refuses its own data'
