@@ -10,6 +10,7 @@
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/events/host_checks.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
+#include "forms/document/xfa_form/rendering/cut_texts.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/saving/passwords.h"
 #include "forms/document/xfa_form/saving/transient_objects.h"
@@ -113,6 +114,8 @@ void OnDocumentWillSave(PDDoc document, SaveParams*, void*)
         return;
     form->events().recalculate();
     form->checks().preSave(true);
+    if (form->getDocument() && (PDModel.getDocFlags(document) & docModified))
+        ReportingEngineErrors([&] { TellOfXFATextsCutBySignature(*form); });
     form->rendering().showPagesForSave();
 }
 

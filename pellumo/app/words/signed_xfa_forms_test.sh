@@ -238,13 +238,16 @@ for kind in --needs-rendering --written; do
 done
 
 # What a form fills in whenever it is laid out, such as page numbers, stays as a signature has locked it, without a word.
+# Signed pages don't grow: who signs or saves hears which texts they cut.
+long='Signed by both parties. The original is kept at the office of Meier and Partners, Graz, and each has a copy.'
+growing='<field name="%s" w="200pt" minH="20pt"><ui><textEdit multiLine="1"/></ui></field>'
 cat >"$work/numbered.xdp" <<END
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/"><subform name="f" layout="tb">
 <pageSet><pageArea name="P"><contentArea x="36pt" y="60pt" w="523pt" h="700pt"/><medium stock="a4" short="595pt" long="842pt"/>
 <field name="page" x="400pt" y="30pt" w="99pt" h="18pt" access="readOnly"><ui><textEdit/></ui><bind match="none"/>
 <event activity="ready" ref="\$layout">$(script 'this.rawValue = "Page " + xfa.layout.page(this);')</event></field></pageArea></pageSet>
-$(text more)<field name="seal" w="200pt" h="40pt"><ui><signature>
-<manifest action="exclude"><ref>f.more</ref></manifest></signature></ui></field>
+$(printf "$growing$growing" note more)<field name="seal" w="200pt" h="40pt"><ui><signature>
+<manifest action="exclude"><ref>f.note</ref><ref>f.more</ref></manifest></signature></ui>$(event postSign "note.rawValue = '$long'")</field>
 </subform></template></xfa>
 END
 for kind in --written --dynamic; do
@@ -252,8 +255,10 @@ for kind in --written --dynamic; do
     sign "$work/numbered.pdf" 'f[0].seal[0]' ''
     ! grep -q 'permission' "$work/err" || fail "$kind: a signed page number is a fault of the script"
     valid "$work/numbered.pdf"
-    expect 0 '' "$work/numbered.pdf" type 'f[0].more[0]' later save "$work/after.pdf"
+    [ "$kind" = --dynamic ] || grep -q 'no room for the whole text.*note' "$work/err" || fail 'who signs does not hear which text is cut'
+    expect 0 '' "$work/numbered.pdf" type 'f[0].more[0]' "$long" save "$work/after.pdf"
     ! grep -q 'permission' "$work/err" || fail "$kind: a signed page number is a fault of the script"
+    [ "$kind" = --dynamic ] || grep -q 'no room for the whole text.*more' "$work/err" || fail 'who saves does not hear which text is cut'
 done
 
 finish

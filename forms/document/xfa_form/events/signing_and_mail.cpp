@@ -4,6 +4,7 @@
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/events/host_checks.h"
 #include "forms/document/xfa_form/loading/permissions.h"
+#include "forms/document/xfa_form/rendering/cut_texts.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_callback.h"
@@ -57,6 +58,9 @@ void OnFormSignatureEvent(const SignatureEvent* event, void*)
     case SignatureEvent::signingStarted:
     case SignatureEvent::signingEnded:
         form->rendering().isSigning = event->number == SignatureEvent::signingStarted;
+        // What scripts have filled in since the pages were signed is in the file already.
+        if (!form->rendering().isSigning)
+            ReportingEngineErrors([&] { TellOfXFATextsCutBySignature(*form); });
         return;
     case SignatureEvent::didSign:
         if (std::exchange(form->permissions().isRefreshDeferred, false))

@@ -1,9 +1,11 @@
 #include "forms/document/xfa_form/rendering/cut_texts.h"
 
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/rendering/paper_pages.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/kinds/text/text_widget.h"
 #include "forms/fields/tree/field_tree.h"
@@ -17,6 +19,11 @@
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/queries/field_visiting.h"
+
+#include <set>
+#include <string>
+#include <unordered_map>
+#include <utility>
 
 namespace {
 
@@ -77,9 +84,8 @@ std::vector<XFAOwnValue> findCutAmounts(piDocumentContext& form)
 // made them, or somebody has signed them.
 void findCutTexts(piDocumentContext& form, std::vector<XFAOwnValue>& cut)
 {
-    CPDFieldTree* const tree = form.needsDynamicRender(true) || IsXFAPrintedAnew(form)
-        ? nullptr
-        : GetAllFields(form.getDocument(), true);
+    CPDFieldTree* const tree
+        = form.needsDynamicRender(true) ? nullptr : GetAllFields(form.getDocument(), true);
     if (!tree)
         return;
     tree->forEachField(true, [&](CPDField* field) {
@@ -92,15 +98,48 @@ void findCutTexts(piDocumentContext& form, std::vector<XFAOwnValue>& cut)
     });
 }
 
+// Never destroyed: at exit the host may be gone.
+std::unordered_map<PDDoc, std::set<std::string>>& cutTextsTold()
+{
+    static auto& all = *new std::unordered_map<PDDoc, std::set<std::string>>;
+    return all;
 }
 
-void TellOfCutXFATexts(piDocumentContext& form)
+void tellOfCut(piDocumentContext& form, const std::vector<XFAOwnValue>& cut)
 {
-    std::vector<XFAOwnValue> cut = findCutAmounts(form);
-    findCutTexts(form, cut);
     if (cut.empty())
         return;
     CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/Print/CutTexts");
     message.replaceCString("%1", CAS::Text::fromUTF8(ListXFAValues(cut)));
     ShowNoteText(PeluView.findViewDoc(form.getDocument()), message);
+}
+
+}
+
+void TellOfCutXFATexts(piDocumentContext& form)
+{
+    std::vector<XFAOwnValue> cut = findCutAmounts(form);
+    if (!IsXFAPrintedAnew(form))
+        findCutTexts(form, cut);
+    tellOfCut(form, cut);
+}
+
+void TellOfXFATextsCutBySignature(piDocumentContext& form)
+{
+    const PDDoc document = form.getDocument();
+    if (!document || !form.loading().isWatched || FindSignedFields(document).empty())
+        return;
+    std::vector<XFAOwnValue> cut;
+    findCutTexts(form, cut);
+    std::set<std::string> names;
+    for (const XFAOwnValue& each : cut)
+        names.insert(each.field.utf8());
+    const std::set<std::string> told = std::exchange(cutTextsTold()[document], std::move(names));
+    std::erase_if(cut, [&](const XFAOwnValue& each) { return told.contains(each.field.utf8()); });
+    tellOfCut(form, cut);
+}
+
+void ForgetXFATextsCutBySignature(PDDoc document)
+{
+    cutTextsTold().erase(document);
 }

@@ -7,6 +7,7 @@
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
+#include "forms/document/xfa_form/rendering/cut_texts.h"
 #include "forms/document/xfa_form/rendering/document_images.h"
 #include "forms/document/xfa_form/rendering/layout_fonts.h"
 #include "forms/document/xfa_form/rendering/page_writer.h"
@@ -136,6 +137,7 @@ void XFAFormRendering::close()
 {
     ForgetCommentsOnNotice(form_.getDocument());
     ForgetXFATextsOfPages(form_.getDocument());
+    ForgetXFATextsCutBySignature(form_.getDocument());
     if (std::exchange(state_->hasIdleProc, false))
         PeluView.unregisterIdleProc(hostCallback<regenerateWhenIdle>(), &form_);
     state_->tagger.reset();
