@@ -5,6 +5,7 @@
 #include <chrono>
 #include <cstdint>
 #include <cstdio>
+#include <ctime>
 #include <fstream>
 #include <map>
 #include <sstream>
@@ -130,7 +131,14 @@ private:
         const Owner& here = Owner::here();
         const bool isOfThisMachine = owner.system == here.system
             || (!owner.machine.empty() && owner.machine == here.machine);
-        return (isLocked && isOfThisMachine) || isLeftAlone(status, 60s);
+        return (isLocked && isOfThisMachine) || isOfAnotherDay(status) || isLeftAlone(status, 60s);
+    }
+
+    // No save takes that long, and no two clocks are that far apart.
+    static bool isOfAnotherDay(const struct stat& status)
+    {
+        constexpr std::time_t aDay = 24 * 60 * 60;
+        return std::time(nullptr) - status.st_mtim.tv_sec > aDay;
     }
 
     // Another machine's clock may tell another time, so only that it stands still counts.

@@ -292,6 +292,11 @@ TEST(SaveLock, NobodyWaitsForWhoCantHaveIt)
         EXPECT_TRUE(os::SaveLock{file});
         EXPECT_EQ(told, waitsFor) << left;
     }
+    told.clear();
+    std::ofstream{place} << "another\nanother\nJane on files\n";
+    fs::last_write_time(place, fs::file_time_type::clock::now() - std::chrono::hours{48});
+    EXPECT_TRUE(os::SaveLock{file});
+    EXPECT_EQ(told, "") << "her machine went down days ago";
     os::SaveLock::whenWaiting() = nullptr;
     fs::remove_all(folder);
 }
