@@ -254,7 +254,7 @@ void save(PDDoc document, SaveParams* params)
             ? 0
             : hostNotifications().send(HostNotification::willWriteDoc, document, params))
         raiseError(error);
-    const auto lock = lockFileOf(document, path);
+    auto lock = lockFileOf(document, path);
     if (lock && mustBeUnchanged)
         requireUnchanged(document, path);
     const bool isChanged = !isFinal(document)
@@ -265,6 +265,7 @@ void save(PDDoc document, SaveParams* params)
         adoptFile(document, target, path);
     else if (isFileOf(document, path))
         document->hashOfCopyInPlace = hashOfFile(path);
+    lock.reset(); // who listens may need a lock that others take before this one
     if (!isAutomatic)
         hostNotifications().send(HostNotification::didSaveDoc, document);
 }

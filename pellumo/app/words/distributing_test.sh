@@ -68,6 +68,15 @@ for cell in '/@@RespondentEmail@@ (ann@example.org)' '/@@RespondentName@@ (Ann)'
 done
 [ "$(pdfdetach -list "$work/day_responses.pdf" | head -1)" = '1 embedded files' ] || fail 'the form is not attached'
 
+# One that comes in beside a correction counts when the table is saved, and not before.
+as bob
+expect 0 '' "$work/received.pdf" type name Bob answer Allow menu 'Submit Form' \
+    set name Bob set emal bob@example.org answer Send click Submit
+deliver "$work/bob.pdf"
+as jane
+beside=(cell 1 name Anna menu 'Compile Returned Forms...' answer "$work/bob.pdf" click addf click OK)
+expect 0 '' "$work/day_responses.pdf" "${beside[@]}"
+
 # Both know of it in the next run, and a reminder goes to him who hasn't answered.
 track=(menu 'Track Forms...' set feed)
 expect 0 '^  Ann	ann@example.org	20.*	1$' "$work/day.pdf" "${track[@]}" day_responses dialog

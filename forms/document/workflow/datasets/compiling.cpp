@@ -6,6 +6,7 @@
 #include "forms/document/workflow/datasets/removed_responses.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/datasets/returned_totals.h"
+#include "forms/document/workflow/datasets/tracked_data_set.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/workflow_store.h"
@@ -624,8 +625,17 @@ void ResponseCompiler::saveDoubles()
 void ResponseCompiler::countResponses()
 {
     const std::vector<RecordedResponse> responses = std::exchange(counted_, {});
-    const CAS::Text workflowId = dataSet_.getWorkflowText("workflowId");
-    if (workflowId.isEmpty() || dataSet_.getWorkflowState() == WorkflowState::archive)
-        return;
-    GetWorkflowStore().recordResponses(workflowId, responses);
+    TrackedDataSet* const open = dataSet_.dataSet.get();
+    if (hadChanges_ && open && open->responses)
+        open->uncounted.insert(open->uncounted.end(), responses.begin(), responses.end());
+    else
+        CountSavedResponses(dataSet_, responses);
+}
+
+void CountSavedResponses(
+    const DocFormState& dataSet, const std::vector<RecordedResponse>& responses)
+{
+    const CAS::Text workflowId = dataSet.getWorkflowText("workflowId");
+    if (!workflowId.isEmpty() && dataSet.getWorkflowState() != WorkflowState::archive)
+        GetWorkflowStore().recordResponses(workflowId, responses);
 }

@@ -39,7 +39,7 @@ public:
     // One that is known but says something else now may come in beside the one that is there.
     AddResult add(DocFormState& form, AddedResponse& response);
     // False when the data set had changes of the person's own before, with which saving stays up to
-    // him. Raises what keeps it from being saved. The responses are counted in either case.
+    // him, and the responses are counted when he does. Raises what keeps it from being saved.
     bool save();
 
     InputReports reports; // of the forms that were refused, and of those that were added
@@ -83,6 +83,10 @@ private:
     std::vector<NotedFile> files_;
     bool haveArrived_ = false; // they have come from a server
 };
+
+// Puts responses that are safe in the data set's file into the record of its workflow.
+void CountSavedResponses(
+    const DocFormState& dataSet, const std::vector<RecordedResponse>& responses);
 
 // By which a response is known again; that of its file where the form has none.
 CAS::Text GetSubmissionId(const DocFormState& form);

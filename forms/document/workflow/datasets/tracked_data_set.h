@@ -1,9 +1,11 @@
 #pragma once
 
+#include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/state/idle_task.h"
 #include "forms/host/tables/notifications.h"
 
 #include <memory>
+#include <vector>
 
 class ResponseArchiving; // moves responses into an archive, a few at a time
 
@@ -32,4 +34,5 @@ struct TrackedDataSet {
     IdleTask refresh; // asks the server again
     std::unique_ptr<ResponseListener> responses; // of a data set that a window shows
     std::shared_ptr<ResponseArchiving> archiving; // null unless responses are being moved out of it
+    std::vector<RecordedResponse> uncounted; // in the table, and not in its file yet
 };

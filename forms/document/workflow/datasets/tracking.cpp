@@ -1,4 +1,5 @@
 #include "forms/document/workflow/data_sets.h"
+#include "forms/document/workflow/datasets/compiling.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/known_answers.h"
 #include "forms/document/workflow/datasets/newer_file.h"
@@ -185,6 +186,21 @@ void noteWorkflowState(DocFormState& dataSet)
         PDModel.clearDocFlags(dataSet.getPDDoc(), docModified | needsSaving);
 }
 
+// Responses that came in while the person had changes of his own. A copy counts, too, for it may be
+// about to replace the file.
+void countNewlySaved(PDDoc document)
+{
+    const DocFormState* dataSet = GetOpenDocuments().getDocStateForDocument(document);
+    if (!dataSet || !dataSet->dataSet || dataSet->dataSet->uncounted.empty())
+        return;
+    std::vector<RecordedResponse> responses = std::exchange(dataSet->dataSet->uncounted, {});
+    std::erase_if(responses, [&](const RecordedResponse& response) {
+        return !PDModel.isEmbeddedFileValid(FindResponse(document, response.id));
+    });
+    if (!responses.empty())
+        CountSavedResponses(*dataSet, responses);
+}
+
 }
 
 ResponseListener::ResponseListener(PDDoc dataSet)
@@ -213,6 +229,10 @@ ResponseListener::~ResponseListener()
 void ResponseListener::OnResponseSaved(PDDoc saved, void* dataSet)
 {
     const auto document = static_cast<PDDoc>(dataSet);
+    if (saved == document) {
+        tryHost([&] { countNewlySaved(document); });
+        return;
+    }
     if (CoreTool.getParentDocument(saved) != document || !PeluView.findViewDoc(saved))
         return;
     if (const PDFileSpec response = Portfolio.getParentFile(saved))
