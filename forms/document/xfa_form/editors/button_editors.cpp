@@ -140,17 +140,18 @@ std::vector<XFAClientEditor::LivePart> XFACheckEditor::getLiveParts() const
 namespace {
 
 // Off, on and off again; with a neutral state, that comes first. What it doesn't know turns it on.
+// A box may allow that state and have no value for it.
 xqString nextValue(XFAFieldImpl& field, bool isThreeState)
 {
     const xqString now = field.getItemValue();
     const xqString on = field.getOnValue().value_or(xqString::getEmpty());
     const xqString off = field.getOffValue().value_or(xqString::getEmpty());
-    const xqString neutral = field.getNeutralValue().value_or(xqString::getEmpty());
+    const std::optional<xqString> neutral = field.getNeutralValue();
     const auto is = [&](const xqString& value) { return now.compareNoCase(value) == 0; };
     if (is(on))
         return off;
-    if (isThreeState && (is(off) || (now.isEmpty() && is(neutral))))
-        return neutral;
+    if (isThreeState && neutral && is(off) && !is(*neutral))
+        return *neutral;
     return on;
 }
 

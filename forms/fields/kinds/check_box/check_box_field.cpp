@@ -141,9 +141,10 @@ void CChkBxWidget::forgetNeutralAppearance()
 
 bool CChkBxWidget::allowsNeutral()
 {
-
-    const XFANode button = PeekXFAChoice(field_.getXFANode(true), XFATag::ui);
-    return GetXFATag(button) == XFATag::checkButton && button->getFlag(XFATag::allowNeutral);
+    const XFANode node = field_.getXFANode(true);
+    const XFANode button = PeekXFAChoice(node, XFATag::ui);
+    return GetXFATag(button) == XFATag::checkButton && button->getFlag(XFATag::allowNeutral)
+        && neutralValueOf(node);
 }
 
 CChkBxBasedWidget::TriState CChkBxWidget::getTriState()
