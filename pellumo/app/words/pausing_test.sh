@@ -15,8 +15,8 @@ tells()
 
 day='f = getField("member"); f.setAction("Keystroke", "AFDate_KeystrokeEx(\"dd/mm/yyyy\")")
     f.setAction("Format", "AFDate_FormatEx(\"dd/mm/yyyy\")"); f.setAction("Validate", "console.println(event.value)")'
-for word in save print export; do
-    tells '01/02/1980 01/02/1981 = 01/02/1981' "$sample" script "$day" edit member 1/2/1980 "$word" "$work/a.fdf" \
+for word in "save $work/a.pdf" "print $work/a.pdf" "export $work/a.fdf"; do
+    tells '01/02/1980 01/02/1981 = 01/02/1981' "$sample" script "$day" edit member 1/2/1980 $word \
         key Backspace write 1 key Tab
 done
 for case in '01/02/1980|save b.pdf key Backspace write 0 key Tab' '01/02/1980|key Backspace key Escape' \
