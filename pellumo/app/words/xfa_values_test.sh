@@ -221,7 +221,7 @@ size="w='90pt' h='20pt'"
 note='log.rawValue += " " + xfa.event.prevText + "-" + xfa.event.newText;'
 clear='if (this.rawValue) { log.rawValue += " " + this.rawValue; this.rawValue = null; }'
 radio() { echo "<field name='$1' $size><ui><checkButton/></ui><items><text>$1</text></items>$(script change "$note")</field>"; }
-for kind in '' --needs-rendering --dynamic; do
+for kind in '' --needs-rendering --written --dynamic; do
     form entries "<field name='log' $size><ui><textEdit/></ui></field>
         <field name='name' $size><ui><textEdit/></ui>$(script exit 'this.rawValue = this.rawValue.toUpperCase()')</field>
         <field name='part' $size><ui><textEdit/></ui>$(script exit "$clear")</field>

@@ -1,5 +1,6 @@
 #include "forms/fields/above/xfa_field_edits.h"
 
+#include "forms/document/xfa_form/accessibility/event_reports.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/form_nodes.h"
@@ -12,6 +13,7 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/form_field.h"
+#include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/template/containers/container.h"
 
 namespace {
@@ -100,8 +102,13 @@ bool XFAFieldCommit::takesValue() const
 
 bool XFAFieldCommit::setValue(const CAS::Text& value)
 {
-    return form_->fields().confirmCalculateOverride(node_)
-        && form_->fields().applyValue(*field_, node_, xqString(value.utf8()));
+    if (!form_->fields().confirmCalculateOverride(node_)
+        || !form_->fields().applyValue(*field_, node_, xqString(value.utf8())))
+        return false;
+    if (XFAFormLayout* const layout = form_->rendering().getLayout())
+        RecordXFAFieldAction(
+            form_->getDocument(), layout->getFirstLayoutNode(*node_), XFAActivityCode::change);
+    return true;
 }
 
 bool IsXFAEditMoved(ViewDoc view)
