@@ -52,6 +52,9 @@ for kind in '' --written --dynamic; do
         pdftotext "$work/paper.pdf" - | tr -d " " >"$work/out"
         grep -q forever "$work/out" || fail "$kind: $button takes the locked text from the page"
     done
+    # Who only looks at the fields has changed nothing.
+    expect 0 '' "$form" fields save "$work/after.pdf"
+    cmp -s "$form" "$work/after.pdf" || fail "$kind: looking at a signed form changes it"
     # The form goes on to take its own shape.
     expect 0 '^hidden$' "$form" script 'xfa.form.f.late.presence'
     [ ! -s "$work/err" ] || fail "$kind: a signed form can't be opened in peace"

@@ -86,6 +86,7 @@ public:
 
 protected:
     CosObj newValueObject(const FormString& text) override;
+    CosObj newReadText(const FormString& value); // for who reads the field
 
 private:
     friend class CChkBxBasedWidget;

@@ -50,8 +50,7 @@ CosObj CChkBxField::getEntry(Atom key)
     if (const auto neutral = neutralValueOf(getXFANode(true)))
         if (CChkBxBasedWidget* first = getButton(0);
             first && first->getTriState() == CChkBxBasedWidget::TriState::neutral)
-            return NewStringObject(
-                Cos.getObjectDoc(getDict()), NewFormStringFromXQString(*neutral).bytes());
+            return newReadText(NewFormStringFromXQString(*neutral));
     return CChkBxBasedField::getEntry(key);
 }
 

@@ -122,7 +122,13 @@ CosObj CChkBxBasedField::orXFAOffValue(CosObj value)
         = IsXFAKindOf(node, classFormField) ? AsXFAField(node)->getOffValue() : std::nullopt;
     if (!off)
         return value;
-    return NewStringObject(Cos.getObjectDoc(getDict()), NewFormStringFromXQString(*off).bytes());
+    return newReadText(NewFormStringFromXQString(*off));
+}
+
+CosObj CChkBxBasedField::newReadText(const FormString& value)
+{
+    const DocFlagsGuard readingDoesNotCount{getDocument()};
+    return NewStringObject(Cos.getObjectDoc(getDict()), value.bytes());
 }
 
 CosObj CChkBxBasedField::getEntry(Atom)
