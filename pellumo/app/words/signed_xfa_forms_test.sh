@@ -241,7 +241,7 @@ for kind in --needs-rendering --written; do
 done
 
 # What a form fills in whenever it is laid out, such as page numbers, stays as a signature has locked it, without a word.
-# Signed pages don't grow: who signs or saves hears which texts they cut.
+# Signed pages don't grow: who signs or saves hears which texts they cut. Paper has them whole.
 long='Signed by both parties. The original is kept at the office of Meier and Partners, Graz, and each has a copy.'
 growing='<field name="%s" w="200pt" minH="20pt"><ui><textEdit multiLine="1"/></ui></field>'
 cat >"$work/numbered.xdp" <<END
@@ -262,6 +262,8 @@ for kind in --written --dynamic; do
     expect 0 '' "$work/numbered.pdf" type 'f[0].more[0]' "$long" save "$work/after.pdf"
     ! grep -q 'permission' "$work/err" || fail "$kind: a signed page number is a fault of the script"
     [ "$kind" = --dynamic ] || grep -q 'no room for the whole text.*more' "$work/err" || fail 'who saves does not hear which text is cut'
+    expect 0 '' "$work/after.pdf" print "$work/paper.pdf"
+    [ "$(pdftotext "$work/paper.pdf" - | tr -d ' \n' | grep -o eachhasacopy | wc -l)" -eq 2 ] || fail "$kind: a text is cut on paper, too"
 done
 
 finish

@@ -20,6 +20,8 @@
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/queries/field_visiting.h"
 
+#include <algorithm>
+#include <iterator>
 #include <set>
 #include <string>
 #include <unordered_map>
@@ -31,7 +33,7 @@ bool isCut(CPDField& field)
 {
     for (std::uint32_t i = 0; i < field.getWidgetCount(); ++i)
         if (auto* widget = dynamic_cast<CTextWidget*>(field.getWidget(i));
-            widget && widget->computeOverflowState() == CTextWidget::OverflowState::overflows)
+            widget && widget->isTextCut())
             return true;
     return false;
 }
@@ -80,24 +82,6 @@ std::vector<XFAOwnValue> findCutAmounts(piDocumentContext& form)
     return cut;
 }
 
-// Fields that would grow with their text, if the pages of the form weren't fixed: its author has
-// made them, or somebody has signed them.
-void findCutTexts(piDocumentContext& form, std::vector<XFAOwnValue>& cut)
-{
-    CPDFieldTree* const tree
-        = form.needsDynamicRender(true) ? nullptr : GetAllFields(form.getDocument(), true);
-    if (!tree)
-        return;
-    tree->forEachField(true, [&](CPDField* field) {
-        const XFANode node = field->getType() == "Tx"_atom ? field->getXFANode(true) : nullptr;
-        if (IsXFAKindOf(node, classField) && !node->isPropertySpecified(XFATag::h)
-            && !isMisreadWhenCut(*node) && isCut(*field))
-            cut.push_back(
-                {field->getFullName().toText(), field->getValueKey(FormString::utf16).toText()});
-        return true;
-    });
-}
-
 // Never destroyed: at exit the host may be gone.
 std::unordered_map<PDDoc, std::set<std::string>>& cutTextsTold()
 {
@@ -116,11 +100,30 @@ void tellOfCut(piDocumentContext& form, const std::vector<XFAOwnValue>& cut)
 
 }
 
+std::vector<XFAOwnValue> FindXFATextsCutByPages(piDocumentContext& form)
+{
+    std::vector<XFAOwnValue> cut;
+    CPDFieldTree* const tree
+        = form.needsDynamicRender(true) ? nullptr : GetAllFields(form.getDocument(), true);
+    if (!tree)
+        return cut;
+    tree->forEachField(true, [&](CPDField* field) {
+        const XFANode node = field->getType() == "Tx"_atom ? field->getXFANode(true) : nullptr;
+        if (IsXFAKindOf(node, classField) && !node->isPropertySpecified(XFATag::h)
+            && GetXFAEffectivePresence(*node) == XFAPresence::visible && !isMisreadWhenCut(*node)
+            && isCut(*field))
+            cut.push_back(
+                {field->getFullName().toText(), field->getValueKey(FormString::utf16).toText()});
+        return true;
+    });
+    return cut;
+}
+
 void TellOfCutXFATexts(piDocumentContext& form)
 {
     std::vector<XFAOwnValue> cut = findCutAmounts(form);
     if (!IsXFAPrintedAnew(form))
-        findCutTexts(form, cut);
+        std::ranges::move(FindXFATextsCutByPages(form), std::back_inserter(cut));
     tellOfCut(form, cut);
 }
 
@@ -129,8 +132,7 @@ void TellOfXFATextsCutBySignature(piDocumentContext& form)
     const PDDoc document = form.getDocument();
     if (!document || !form.loading().isWatched || FindSignedFields(document).empty())
         return;
-    std::vector<XFAOwnValue> cut;
-    findCutTexts(form, cut);
+    std::vector<XFAOwnValue> cut = FindXFATextsCutByPages(form);
     std::set<std::string> names;
     for (const XFAOwnValue& each : cut)
         names.insert(each.field.utf8());

@@ -1,6 +1,8 @@
 #include "forms/document/xfa_form/rendering/paper_pages.h"
 
 #include "forms/document/xfa_form/display/page_painting.h"
+#include "forms/document/xfa_form/mirror/value_list.h"
+#include "forms/document/xfa_form/rendering/cut_texts.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/rendering/page_writer.h"
 #include "forms/document/xfa_form/rendering/signed_pages.h"
@@ -78,7 +80,8 @@ bool IsXFAPrintedAnew(piDocumentContext& form)
     if (!noted || !noted->areAllThere || HasOwnXFAPages(document)
         || noted->pages.size() != layout->getPageCount())
         return false;
-    bool isOutOfDate = !FindXFAFieldsUnlikePages(form).empty();
+    bool isOutOfDate
+        = !FindXFAFieldsUnlikePages(form).empty() || !FindXFATextsCutByPages(form).empty();
     for (std::size_t i = 0; i < noted->pages.size(); ++i) {
         const HeldPage page
             = HeldPage::own(PDModel.acquirePage(document, PDModel.pageFromCosObj(noted->pages[i])));

@@ -9,8 +9,8 @@
 class TOQDriver;
 
 // The pages of a signed form stay as they are, and so do the texts on them that show what fields
-// say. Whether they are printed as the form is now: that needs as many pages as before, on which
-// nobody else has drawn. False for every other form.
+// say, and fields that would grow. Whether they are printed as the form is now: that needs as many
+// pages as before, on which nobody else has drawn. False for every other form.
 bool IsXFAPrintedAnew(piDocumentContext& form);
 
 // While it lives, such a form is printed so.

@@ -63,6 +63,7 @@ void CTextWidget::setProperties(const CAgg& properties)
     StateAppearanceCache::remove(*this);
     forgetOverflowAppearance();
     overflow_.state = OverflowState::unknown;
+    overflow_.isCut.reset();
 }
 
 void CTextWidget::setAnnotFlags(std::uint32_t bits, std::uint32_t operation)
@@ -117,6 +118,7 @@ void CTextWidget::buildAppearance(const FormString& value, bool)
     StateAppearanceCache::remove(*this);
     forgetOverflowAppearance();
     forgetHighlight();
+    overflow_.isCut = drawn.overflows;
     overflow_.state = drawn.overflows && !(field_.getFlags() & flagReadOnly)
         ? OverflowState::overflows
         : OverflowState::fits;

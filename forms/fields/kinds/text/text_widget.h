@@ -30,6 +30,7 @@ public:
     // Whether the text is larger than the widget; it counts as fitting in a field that nobody can
     // type into or scroll.
     OverflowState computeOverflowState();
+    bool isTextCut(); // also there
     // What is shown while the field is edited: the appearance with the mark, in these colours. The
     // null object when the text fits.
     CosObj getOverflowAppearance(
@@ -43,6 +44,7 @@ private:
     // What an appearance with the mark was made for, and the appearance without the mark under it.
     struct Overflow {
         OverflowState state = OverflowState::unknown;
+        std::optional<bool> isCut; // once it was drawn or measured
         Fixed markSize = 0;
         ColorSpec border{ColorSpec::transparent};
         ColorSpec fill{ColorSpec::transparent};

@@ -61,22 +61,26 @@ CTextWidget::OverflowState CTextWidget::computeOverflowState()
     overflow_.state = OverflowState::fits;
     // Without MK, only an XFA form says how much room there is for the text.
     const bool hasFrame = IsDict(getMK()) || IsXFAKindOf(field_.getXFANode(true), classField);
-    if (field_.getFlags() & (flagReadOnly | flagDoNotScroll) || !hasFrame
-        || field_.getXFABarcodeType())
-        return overflow_.state;
+    if (field_.getFlags() & (flagReadOnly | flagDoNotScroll) || !hasFrame || !isTextCut())
+        return OverflowState::fits;
+    return overflow_.state = OverflowState::overflows;
+}
 
+bool CTextWidget::isTextCut()
+{
+    if (overflow_.isCut || field_.getXFABarcodeType())
+        return overflow_.isCut.value_or(false);
     const DocFlagsGuard measuringDoesNotCount{getDocument()};
     const WidgetGuard guard{*this};
     FormString value = field_.getDisplayValue({});
     if (guard && isPartOfSeveral())
         getXFADisplayText(value, field_.getFlags() & flagRichText);
     if (!guard || value.isEmpty())
-        return OverflowState::fits;
+        return false;
     const DrawnText drawn = drawTextAppearance(std::move(value), true, false);
     Cos.destroyObject(drawn.appearance);
-    if (drawn.overflows)
-        overflow_.state = OverflowState::overflows;
-    return overflow_.state;
+    overflow_.isCut = drawn.overflows;
+    return drawn.overflows;
 }
 
 CosObj CTextWidget::getStateAppearance(std::uint16_t mode)
