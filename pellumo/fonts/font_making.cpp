@@ -308,6 +308,46 @@ std::string toUnicodeCMap(const GlyphTexts& texts)
     return writeCMap(map);
 }
 
+// TeX calls the glyphs of a bitmap font a0 to a255, by their codes. These are of its encoding T1;
+// the ligatures before 0x10 are of an older one, and stand in texts more often than what T1 has
+// there. 0 for an accent.
+char32_t texCharacter(std::uint8_t code)
+{
+    static constexpr std::pair<std::uint8_t, std::u32string_view> others[] = {
+        {0x0B, U"ﬀﬁﬂﬃﬄ“”„«»–—"},
+        {0x19, U"ıȷﬀﬁﬂﬃﬄ"},
+        {0x27, U"’"},
+        {0x60, U"‘"},
+        {0x7F, U"-"},
+        {0x80, U"ĂĄĆČĎĚĘĞĹĽŁŃŇŊŐŔŘŚŠŞŤŢŰŮŸŹŽŻĲİđ§"},
+        {0xA0, U"ăąćčďěęğĺľłńňŋőŕřśšşťţűůÿźžżĳ¡¿£"},
+        {0xD7, U"Œ"},
+        {0xDF, U"ẞ"},
+        {0xF7, U"œ"},
+        {0xFF, U"ß"},
+    };
+    for (const auto& [first, characters] : others)
+        if (code >= first && code < first + characters.size())
+            return characters[code - first];
+    return code < 0x20 ? 0 : code;
+}
+
+}
+
+std::string textMapOfType3(CosObj fontDictionary)
+{
+    CodeMap map{textSystem, "<00> <FF>\n", "bfchar", {}};
+    const std::vector<std::string_view> names = glyphNamesOf(fontDictionary);
+    for (std::size_t code = 0; code < names.size(); ++code) {
+        const char32_t character = names[code] == "a" + std::to_string(code)
+            ? texCharacter(static_cast<std::uint8_t>(code))
+            : glyphCharacter(names[code]);
+        char digits[8];
+        std::snprintf(digits, sizeof digits, "<%02zX>", code);
+        if (character)
+            map.lines.push_back(std::string{digits} + " <" + hexOfText({&character, 1}) + ">");
+    }
+    return writeCMap(map);
 }
 
 std::string_view SimpleEncoding::glyph(std::uint8_t code) const

@@ -3,6 +3,7 @@
 #include "pellumo/cos/document.h"
 #include "pellumo/cos/object_writer.h"
 #include "pellumo/cos/stream_data.h"
+#include "pellumo/fonts/font_making.h"
 #include "pellumo/fonts/font_program.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/optional_content.h"
@@ -202,10 +203,11 @@ private:
             const std::string data = cos::storedBytes(value.node()); // it may change the dictionary
             return streamText(entriesOf(stream->dictionary, document_.serial, waiting_), data);
         }
-        if (const std::string program = value.node() ? programEntry(value.node()) : "";
-            !program.empty())
+        if (const std::string more
+            = value.node() ? programEntry(value.node()) + textEntry(value.node()) : "";
+            !more.empty())
             return "<<" + entriesOf(*cos::dictionaryOf(value.node()), document_.serial, waiting_)
-                + program + ">>";
+                + more + ">>";
         if (const auto placed = content_.annotations.find(reference.referredNumber());
             placed != content_.annotations.end())
             return placed->second ? "<<"
@@ -235,6 +237,16 @@ private:
         if (!font || !font->isTrueType || !font->ordering.empty())
             return {};
         return " /FontFile2 " + add(streamText({}, fonts::fontProgram(*font, {})));
+    }
+
+    // What is painted has other names for the glyphs of a Type 3 font, which may be all that tells
+    // its text.
+    std::string textEntry(CosObj font)
+    {
+        if (model::nameOf(entryOf(font, internAtom("Subtype"))) != internAtom("Type3")
+            || !model::isNull(entryOf(font, internAtom("ToUnicode"))))
+            return {};
+        return " /ToUnicode " + add(streamText({}, fonts::textMapOfType3(font)));
     }
 
     CosDocRecord& document_;

@@ -254,6 +254,9 @@ std::vector<std::string> readTextAt(
     model::releasePage(page);
     for (std::size_t i = 0; i < read.front().characters.size(); ++i) {
         const char32_t character = read.front().characters[i];
+        constexpr char32_t unknown = 0xFFFD; // in a font that doesn't say what it shows
+        if (character == unknown)
+            continue;
         const bool isBlank = u_isUWhiteSpace(static_cast<UChar32>(character));
         const FixedRect box = placeOf(read.front().boxes[i], crop, rotation);
         const Fixed x = box.left / 2 + box.right / 2, y = box.top / 2 + box.bottom / 2;

@@ -123,6 +123,23 @@ expect 0 '^    button	Send		$' "$work/shown.pdf" accessible
 expect 0 '^    link	page two		focused$' "$work/shown.pdf" key Tab accessible
 expect 0 '^    text field	below		focused$' "$work/shown.pdf" key Tab key Return key Tab accessible
 
+# Bitmap fonts say what they show by the names of their glyphs, which TeX numbers.
+codes='32 46 83 97 101 103 110 111 112 116 119'
+{
+    sed '/^9 0 obj/d; /^trailer/d' "$work/shown.pdf"
+    cat <<END
+9 0 obj <</Type /Font /Subtype /Type3 /FontBBox [0 0 1 1] /FontMatrix [1 0 0 1 0 0]
+  /FirstChar 32 /LastChar 119 /Widths [$(printf '.5 %.0s' {32..119})]
+  /Encoding <</Differences [$(for code in $codes; do echo "$code /a$code"; done)]>>
+  /CharProcs <<$(printf '/a%s 13 0 R ' $codes)>> >> endobj
+13 0 obj <</Length 22>> stream
+.5 0 d0 0 0 .4 .6 re f
+endstream endobj
+trailer <</Root 1 0 R>>
+END
+} >"$work/bitmaps.pdf"
+expect 0 '^    link	page two		$' "$work/bitmaps.pdf" accessible
+
 # A drop-down tells what it offers now, also when it is filled as it opens.
 cat >"$work/fresh.xdp" <<'END'
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/"><subform name="f" layout="tb">
