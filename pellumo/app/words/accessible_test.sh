@@ -140,6 +140,20 @@ END
 } >"$work/bitmaps.pdf"
 expect 0 '^    link	page two		$' "$work/bitmaps.pdf" accessible
 
+# Each step in a list that has a value tells what is selected now, as the page shows it.
+cat >"$work/towns.xdp" <<'END'
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/"><subform name="f" layout="tb">
+  <pageSet><pageArea name="P"><contentArea w="300pt" h="300pt"/><medium short="300pt" long="300pt"/></pageArea></pageSet>
+  <field name="t" w="90pt" h="50pt"><ui><choiceList open="always"/></ui><items><text>Ulm</text><text>Bern</text></items>
+    <items save="1"><text>1</text><text>2</text></items><value><text>1</text></value></field>
+</subform></template></xfa>
+END
+for option in --dynamic --written; do
+    resources/test-forms/xfa/to_pdf.py "$work/towns.xdp" "$work/towns.pdf" $option
+    expect 0 '^    list	t	Bern	focused$' "$work/towns.pdf" accessible key Tab key Down accessible
+    grep -q '^      item		Bern	selected$' "$work/out" || fail 'the item is not told'
+done
+
 # A drop-down tells what it offers now, also when it is filled as it opens.
 cat >"$work/fresh.xdp" <<'END'
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/"><subform name="f" layout="tb">

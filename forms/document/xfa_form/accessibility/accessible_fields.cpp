@@ -22,21 +22,6 @@ using Desc = AccessibleObjectDesc;
 
 namespace {
 
-// Several are stored a line each.
-xqString shownItems(XFAFieldImpl& field)
-{
-    const xqString raw = field.getRawValueText();
-    if (!raw.findChar('\n'))
-        return field.getEditValue();
-    xqString items;
-    std::istringstream lines{std::string(raw.view())};
-    for (std::string line; std::getline(lines, line);) {
-        const xqString shown = field.lookupDisplayText(xqString(line));
-        items.append(items.isEmpty() ? "" : ", ").append(shown.isEmpty() ? xqString(line) : shown);
-    }
-    return items;
-}
-
 std::uint32_t roleOf(XFAFieldImpl& field, XFANodeImpl* widget)
 {
     switch (GetXFATag(widget)) {
@@ -163,7 +148,7 @@ void XFAAccessibleTree::describeWidget(
         break;
     case Desc::comboBox:
     case Desc::list: // people know entries by what they show
-        description.value = shownItems(field);
+        description.value = GetShownXFAItems(field);
         break;
     case Desc::dateEditor:
         description.value = field.getFormattedValue();
@@ -229,6 +214,21 @@ void XFAAccessibleTree::addChoices(
     record.selectedItems = selected.data();
     record.selectedItemCount = selected.size();
     Access.setObjectProperties(list, &record);
+}
+
+// Several are stored a line each.
+xqString GetShownXFAItems(XFAFieldImpl& field)
+{
+    const xqString raw = field.getRawValueText();
+    if (!raw.findChar('\n'))
+        return field.getEditValue();
+    xqString items;
+    std::istringstream lines{std::string(raw.view())};
+    for (std::string line; std::getline(lines, line);) {
+        const xqString shown = field.lookupDisplayText(xqString(line));
+        items.append(items.isEmpty() ? "" : ", ").append(shown.isEmpty() ? xqString(line) : shown);
+    }
+    return items;
 }
 
 xqString MaskXFAPassword(XFANodeImpl& passwordEdit, const xqString& password)

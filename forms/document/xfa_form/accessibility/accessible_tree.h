@@ -76,6 +76,9 @@ private:
 void DescribeSignatureWidget(
     PDDoc document, PDAnnot annotation, XFAAccessibleDescription& description);
 
+// What a list shows of its value; several items stand side by side.
+xqString GetShownXFAItems(XFAFieldImpl& field);
+
 // What is told of a password: its masking character for each byte.
 xqString MaskXFAPassword(XFANodeImpl& passwordEdit, const xqString& password);
 

@@ -14,6 +14,7 @@
 #include "pellumo/api/zrvk_automation.h"
 
 #include <algorithm>
+#include <span>
 #include <utility>
 
 using Desc = AccessibleObjectDesc;
@@ -78,6 +79,39 @@ xqString textAfterChange(const XFAEventInfo& event)
     const std::int32_t end = std::max({event.selStart, event.selEnd, 0});
     return text.replaceCodePoints(
         event.change, static_cast<std::size_t>(start), static_cast<std::size_t>(end - start));
+}
+
+void selectItems(const piXFAAccessibilityTagger& tagger, XFALayoutNodeImpl& node,
+    AccessibleObject list, std::span<const std::uint32_t> selection, const xqString& chosen)
+{
+    const std::uint32_t id = XFALiveLayoutNodeImpl::of(node).getNodeId();
+    std::vector<AccessibleObject> selected;
+    for (const std::uint32_t index : selection)
+        if (const AccessibleObject item = tagger.findObjectForItem(id, index))
+            selected.push_back(item);
+    if (!list)
+        return;
+    // Items that were selected before no longer are.
+    Desc record;
+    record.mask = Desc::selectedItemsField;
+    Access.getObjectProperties(list, &record);
+    const std::vector<AccessibleObject> before(
+        record.selectedItems, record.selectedItems + record.selectedItemCount);
+    if (selected.empty() && before.empty())
+        return;
+    for (const AccessibleObject item : before)
+        if (tagger.getNodeIdOfObject(item))
+            changeState(item, 0, Desc::selected);
+    for (const AccessibleObject item : selected)
+        changeState(item, Desc::selected, 0);
+
+    const std::string value = ToHostAccessText(chosen);
+    record.mask = Desc::valueField | Desc::selectedItemsField;
+    record.value = value.c_str();
+    record.selectedItems = selected.data();
+    record.selectedItemCount = selected.size();
+    Access.setObjectProperties(list, &record);
+    raise(AccessibilityEvent::selection, list);
 }
 
 // One event of a field, on its way to the field's objects.
@@ -211,43 +245,33 @@ void FieldReport::choiceChanged(bool hasLeft) const
 void FieldReport::select(
     AccessibleObject list, const xqListWidget& entries, const xqString& chosen) const
 {
-    const std::uint32_t id = XFALiveLayoutNodeImpl::of(node_).getNodeId();
-    std::vector<AccessibleObject> selected;
+    std::vector<std::uint32_t> selection;
     // A list that shows only what begins like the text has other rows than the field has items.
     const auto* combo = dynamic_cast<const piComboWidget*>(fields_.findWidget(node_));
-    for (const std::int32_t row : entries.getSelection()) {
-        const auto index = static_cast<std::size_t>(row);
-        if (const AccessibleObject item = tagger_.findObjectForItem(id,
-                combo && combo->shownEntries
-                    ? static_cast<std::size_t>(combo->shownEntries->at(index))
-                    : index))
-            selected.push_back(item);
-    }
-    if (!list)
-        return;
-    // Items that were selected before no longer are.
-    Desc record;
-    record.mask = Desc::selectedItemsField;
-    Access.getObjectProperties(list, &record);
-    const std::vector<AccessibleObject> before(
-        record.selectedItems, record.selectedItems + record.selectedItemCount);
-    if (selected.empty() && before.empty())
-        return;
-    for (const AccessibleObject item : before)
-        if (tagger_.getNodeIdOfObject(item))
-            changeState(item, 0, Desc::selected);
-    for (const AccessibleObject item : selected)
-        changeState(item, Desc::selected, 0);
-
-    const std::string value = ToHostAccessText(chosen);
-    record.mask = Desc::valueField | Desc::selectedItemsField;
-    record.value = value.c_str();
-    record.selectedItems = selected.data();
-    record.selectedItemCount = selected.size();
-    Access.setObjectProperties(list, &record);
-    raise(AccessibilityEvent::selection, list);
+    for (const std::int32_t row : entries.getSelection())
+        if (!combo || entries.getEntryText(row) == event_.fullText) // or else he types his own
+            selection.push_back(static_cast<std::uint32_t>(combo && combo->shownEntries
+                    ? combo->shownEntries->at(static_cast<std::size_t>(row))
+                    : row));
+    selectItems(tagger_, node_, list, selection, chosen);
 }
 
+}
+
+void TellSelectedItems(const piXFAAccessibilityTagger& tagger, XFALayoutNodeImpl& field,
+    std::span<const std::uint32_t> selection)
+{
+    const AccessibleObject part = tagger.findPart(&field, piXFAAccessibilityTagger::Part::list);
+    xqString chosen;
+    for (const std::uint32_t index : selection) {
+        Desc item;
+        item.mask = Desc::valueField;
+        if (const AccessibleObject object
+            = tagger.findObjectForItem(XFALiveLayoutNodeImpl::of(field).getNodeId(), index))
+            Access.getObjectProperties(object, &item);
+        chosen.append(chosen.isEmpty() ? "" : ", ").append(item.value ? item.value : "");
+    }
+    selectItems(tagger, field, part ? part : tagger.findObjectForNode(&field), selection, chosen);
 }
 
 // There is one in the whole program, as there is one focus.
@@ -282,8 +306,10 @@ void ReportXFAFieldEvent(piXFAAccessibilityTagger* tagger, XFAEditedFields& fiel
         node = fields.getLastFocusLayoutNode();
     auto* field = node ? castObject<XFAFieldImpl>(node->getFormNode().get()) : nullptr;
     if (field && hasMovedOn)
-        event.fullText = event.change = field->getRawValueText();
-    else if (activity == XFAActivity::change)
+        event.fullText = event.change = GetXFATag(PeekXFAWidget(*field)) == XFATag::choiceList
+            ? GetShownXFAItems(*field)
+            : field->getRawValueText();
+    else if (activity == XFAActivity::change && !(field && IsXFAListBox(PeekXFAWidget(*field))))
         event.fullText = textAfterChange(event);
     if (activity == XFAActivity::enter || activity == XFAActivity::exit)
         TellNoCurrentItem(tagger);

@@ -7,6 +7,7 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/pass/form_layout.h"
+#include "pellumo/api/pelu_support.h"
 
 namespace {
 
@@ -28,15 +29,20 @@ AccessibleObject FindAccessibleFormObject(CPDField& field)
     return findObject(FindDocumentContext(field.getDocument(), true), field);
 }
 
-void TellCurrentFormItem(CPDField& field, std::uint32_t index)
+void TellFormSelection(
+    CPDField& field, std::span<const std::uint32_t> selection, std::optional<std::uint32_t> current)
 {
     piDocumentContext* form = FindDocumentContext(field.getDocument(), true);
     const piXFAAccessibilityTagger* tagger = form ? form->rendering().getAccessibility() : nullptr;
     const XFANode node = tagger ? form->findNode(field) : nullptr;
     if (!IsXFAKindOf(node, classFormField))
         return;
-    if (const XFALayoutNode piece = form->rendering().getLayout()->getFirstLayoutNode(*node))
-        TellCurrentItem(tagger, *piece, static_cast<std::int32_t>(index));
+    const XFALayoutNode piece = form->rendering().getLayout()->getFirstLayoutNode(*node);
+    if (!piece || !PeluSupport.isTableAvailable(AccessTable::routines))
+        return;
+    TellSelectedItems(*tagger, *piece, selection);
+    if (current)
+        TellCurrentItem(tagger, *piece, static_cast<std::int32_t>(*current));
 }
 
 AccessibleObject FindAccessibleFormObject(PDAnnot widget)

@@ -54,11 +54,12 @@ void selectionChanged(PDAnnot annotation, const ListBoxEditControl::Change& chan
     record.selectionStart = change.byKey ? chosenByKey : chosenByPointer;
     ReportFieldValueToAccessibility(field, record.change);
     const FieldGuard guard{*field};
+    const std::vector<std::uint32_t> selection(change.selection.begin(), change.selection.end());
     const std::uint32_t current = change.currentIndex;
-    const bool takesSeveral = field->getFlags() & flagMultiSelect;
     BroadcastFormsNotification(FormsNotification::FieldValidateChange, record);
-    if (guard && takesSeveral)
-        TellCurrentFormItem(*field, current);
+    if (guard)
+        TellFormSelection(*field, selection,
+            field->getFlags() & flagMultiSelect ? std::optional(current) : std::nullopt);
 }
 
 void openControl(PDAnnot annotation, PageView pageView, CWidget& widget)
