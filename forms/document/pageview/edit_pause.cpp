@@ -11,6 +11,7 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_edit_handler.h"
 #include "forms/fields/base/in_place_edit.h"
+#include "forms/fields/kinds/combo_box/combo_drop_down.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/screen/error_reports.h"
@@ -31,6 +32,7 @@ struct PausedEdit {
     // In a form that lays out its own pages
     bool isLive = false;
     std::optional<XFAClientEditor::TypedText> typedLive;
+    std::optional<XFAClientEditor::ChoicePlace> choiceLive;
 
     // In any other
     PDAnnot annotation = nullptr;
@@ -39,6 +41,7 @@ struct PausedEdit {
     std::uint32_t index = 0;
     std::optional<PeluTextEditCtrl::TypedText> typed;
     FormString value; // that the field made of it
+    std::optional<DropDownPlace> dropDown;
 };
 
 std::unordered_map<ViewDoc, PausedEdit>& pausedEdits()
@@ -73,6 +76,7 @@ void endLiveEdit(ViewDoc view, const XFAClientManager& fields, PausedEdit& pause
         paused.focus = static_cast<std::uint32_t>(CountCharsBefore(selection.getFocus()));
     }
     paused.typedLive = editor->getTypedText();
+    paused.choiceLive = editor->getChoicePlace();
     const xqRef form{FindDocumentContextForView(view)};
     form->rendering().endFieldEditing();
 }
@@ -129,6 +133,7 @@ void endWidgetEdit(ViewDoc view, PausedEdit& paused)
         return;
     ending->getAnchorAndFocus(paused.anchor, paused.focus);
     paused.typed = {.text = ending->getText(), .isOffered = true};
+    paused.dropDown = FindDropDownPlace(pageView);
     PeluView.clearSelection(view, true);
     paused.value = valueOf(findAgain(view, paused));
 }
@@ -144,6 +149,10 @@ void goOnLive(XFAClientManager& fields, const PausedEdit& paused)
         text->setSelection(
             std::min<std::size_t>(paused.anchor, end), std::min<std::size_t>(paused.focus, end));
     }
+    if (paused.choiceLive)
+        fields.getActiveEditor()->goTo(*paused.choiceLive);
+    if (const xqTextWidgetBase* const text = findLiveText(fields))
+        fields.tellEdit(text->getText());
 }
 
 void goOnInWidget(ViewDoc view, const PausedEdit& paused)
@@ -168,6 +177,8 @@ void goOnInWidget(ViewDoc view, const PausedEdit& paused)
     // What the field has refused may become right by what comes next.
     if (edit() && valueOf(annotation) == paused.value)
         edit()->putBack(*paused.typed);
+    if (edit() && paused.dropDown)
+        ReopenDropDown(pageView, annotation, *paused.dropDown);
     if (edit()) {
         const std::uint32_t end = edit()->getTextLength();
         edit()->select(std::min(paused.anchor, end), std::min(paused.focus, end));

@@ -88,6 +88,13 @@ void xqListWidget::clearSelection()
     anchor_ = focus_ = noEntry;
 }
 
+void xqListWidget::setFocus(std::int32_t focus, std::int32_t anchor)
+{
+    focus_ = isEntry(focus) ? focus : noEntry;
+    anchor_ = isEntry(anchor) ? anchor : noEntry;
+    showFocus(true);
+}
+
 void xqListWidget::selectFocusAlone()
 {
     selection_ = {focus_};

@@ -28,6 +28,8 @@ public:
     // In the order in which they were selected.
     const std::vector<std::int32_t>& getSelection() const { return selection_; }
     std::int32_t getFocus() const { return focus_; }
+    std::int32_t getAnchor() const { return anchor_; } // from which ranges go
+    void setFocus(std::int32_t focus, std::int32_t anchor); // selects nothing
     // Selects the indexes that are entries; without multiple selection, the first of them.
     void addToSelection(std::span<const std::int32_t> indexes);
     void deselect(std::int32_t index) { std::erase(selection_, index); }

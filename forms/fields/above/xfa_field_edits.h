@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/engine/base/xq_string.h"
 #include "forms/xfa/dom/node/node_ref.h"
 #include "pellumo/api/types.h"
 
@@ -56,6 +57,9 @@ public:
     XFADatePicker& operator=(const XFADatePicker&) = delete;
 
     void toggle();
+    bool isShown() const;
+    xqString getDay() const; // of an open calendar: "2031-01-05"
+    void show(const xqString& day); // null for the one that the field has
     // True when the calendar has taken the key; Down opens it. An open one takes every key.
     bool keyDown(std::uint16_t key, std::int16_t modifiers);
 

@@ -49,6 +49,24 @@ for option in '' --needs-rendering --written --dynamic; do
 done
 tells 'enter null exit 12345 exit null = ' "$work/price.pdf" key Tab write 12345 save "$work/a.pdf" menu Undo key Tab
 
+# An open list or calendar is open again, on the same row or day, and a range in a list goes on.
+towns='<items><text>Ulm</text><text>Bern</text><text>Oslo</text></items>'
+cat >"$work/trip.xdp" <<END
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/"><subform name="f" layout="tb" locale="en_US">
+  <pageSet><pageArea name="P"><contentArea w="300pt" h="300pt"/><medium short="300pt" long="300pt"/></pageArea></pageSet>
+  <field name="a" w="90pt" h="20pt"><ui><choiceList/></ui>$towns</field>
+  <field name="b" w="90pt" h="50pt"><ui><choiceList open="multiSelect"/></ui>$towns</field>
+  <field name="c" w="90pt" h="20pt"><ui><dateTimeEdit/></ui><value><date>2031-01-05</date></value></field>
+</subform></template></xfa>
+END
+for option in '' --needs-rendering --written --dynamic; do
+    resources/test-forms/xfa/to_pdf.py "$work/trip.xdp" "$work/trip.pdf" $option
+    "$program" "$work/trip.pdf" key Tab key Down key Down save "$work/a.pdf" key Down \
+        key Tab key Down key Shift+Down print "$work/b.pdf" key Shift+Down \
+        key Tab key Down key Right save "$work/a.pdf" key Right key Return key Tab fields >"$work/out" 2>"$work/err"
+    [ "$(cut -f 3 "$work/out" | paste -sd ';')" = 'Bern;Ulm, Bern, Oslo;Jan 7, 2031' ] || fail "$option: a choice is lost"
+done
+
 # A password stays in the window. The file has none, and shows an empty field.
 code="<field name='p' w='90pt' h='20pt'><ui><passwordEdit/></ui></field>"
 sed "s|<field name=\"p\".*|$code|; /<event/d" "$work/price.xdp" >"$work/code.xdp"

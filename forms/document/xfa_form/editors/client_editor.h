@@ -56,6 +56,14 @@ public:
     };
     virtual std::optional<TypedText> getTypedText() const { return std::nullopt; }
     virtual void putBack(const TypedText&) { }
+    // What has dropped down opens again then, without a word to scripts.
+    struct ChoicePlace {
+        std::int32_t row = -1, anchor = -1; // of a list box; ranges go from the anchor
+        bool isNarrowed = false; // a list, to what begins like the text
+        xqString day; // that was reached in a calendar
+    };
+    virtual std::optional<ChoicePlace> getChoicePlace() const { return std::nullopt; }
+    virtual void goTo(const ChoicePlace&) { }
 
     virtual void onFocusDropped() { } // it ends soon, without a field
     bool isBusy() const { return isBusy_; } // an event of it runs, or a commit

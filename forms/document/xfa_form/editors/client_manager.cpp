@@ -190,6 +190,13 @@ bool XFAClientManager::goOn()
     return true;
 }
 
+void XFAClientManager::tellEdit(const xqString& shown)
+{
+    XFAEventInfo event = newEvent(XFAActivityCode::change, getFocusFormNode());
+    event.prevText = event.newText = event.fullText = event.change = shown;
+    ReportXFAFieldEvent(display_.getAccessibilityTagger(), *this, XFAActivity::change, event);
+}
+
 bool XFAClientManager::setFocusToFormNode(XFANode node, const xqWidgetActivation& activation)
 {
     if (GetXFATag(node) == XFATag::exclGroup) {

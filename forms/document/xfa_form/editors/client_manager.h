@@ -66,6 +66,8 @@ public:
     // The edit that ended last goes on, as if it had not: scripts don't hear of it, and hear that
     // the field is left only if it has another value by then. False when there is none.
     bool goOn();
+    // To assistive technology, which has heard of the text on the page meanwhile.
+    void tellEdit(const xqString& shown);
     bool setFocusToFormNode(XFANode node, const xqWidgetActivation& activation); // or a group's
     // For scripts, which may ask while another field is being edited: it gets the focus at once,
     // or as soon as that is possible. False for a null node.

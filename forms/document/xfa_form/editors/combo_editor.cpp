@@ -390,6 +390,21 @@ bool piXFAComboEditor::announceOpening()
     return true;
 }
 
+std::optional<XFAClientEditor::ChoicePlace> piXFAComboEditor::getChoicePlace() const
+{
+    if (!list_ || !getList().isActive())
+        return std::nullopt;
+    return ChoicePlace{.isNarrowed = getCombo().shownEntries.has_value()};
+}
+
+void piXFAComboEditor::goTo(const ChoicePlace& place)
+{
+    opening_ = Opening::done;
+    getCombo().openList({});
+    if (place.isNarrowed && getCombo().pickedEntry == xqListWidget::noEntry)
+        showEntriesLike(getShownText());
+}
+
 void piXFAComboEditor::onPrepareListEnd(xqWidget&)
 {
     if (opening_ != Opening::announced)

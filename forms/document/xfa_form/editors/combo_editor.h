@@ -26,6 +26,8 @@ public:
     void onCaretChange(bool isAllowed) override;
     bool isNavigatingList() const override { return isNavigating_; }
     bool isSelection() const override { return selection_.isOn(); }
+    std::optional<ChoicePlace> getChoicePlace() const override;
+    void goTo(const ChoicePlace& place) override;
     bool allowsReadOnlyPress() const override;
     bool mouseDoubleClick(const XFAPagePoint& at, const XFALayoutNode& node) override;
     bool mouseTripleClick(const XFAPagePoint& at, const XFALayoutNode& node) override;

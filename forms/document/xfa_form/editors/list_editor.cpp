@@ -203,11 +203,29 @@ bool piXFAListEditor::keyDown(WidgetKey key, WidgetModifiers modifiers)
     const AtEnd end([this] { isArrow_ = false; });
     isArrow_ = key >= WidgetKeys::left && key <= WidgetKeys::down;
     const bool isTaken = XFAClientEditor::keyDown(key, modifiers);
+    tellRow();
+    return isTaken;
+}
+
+// Which need not be selected, where several can be.
+void piXFAListEditor::tellRow() const
+{
     if (const XFALayoutNode& node = getManager().getFocusLayoutNode();
         node && isActiveEditor() && getList().isMultiple)
         TellCurrentItem(
             getManager().getDisplay().getAccessibilityTagger(), *node, getList().getFocus());
-    return isTaken;
+}
+
+std::optional<XFAClientEditor::ChoicePlace> piXFAListEditor::getChoicePlace() const
+{
+    return ChoicePlace{.row = getList().getFocus(), .anchor = getList().getAnchor()};
+}
+
+void piXFAListEditor::goTo(const ChoicePlace& place)
+{
+    if (getList().isMultiple)
+        getList().setFocus(place.row, place.anchor);
+    tellRow();
 }
 
 void piXFAListEditor::onViewChange(std::uint16_t changes)

@@ -14,6 +14,8 @@ public:
     bool isEnteredByArrow() const override { return true; }
     bool activate(const XFALayoutNode& node, const xqWidgetActivation& activation) override;
     bool deactivate(const xqWidgetActivation& activation, bool commits) override;
+    std::optional<ChoicePlace> getChoicePlace() const override;
+    void goTo(const ChoicePlace& place) override;
     void onViewChange(std::uint16_t changes) override;
     bool mouseDown(const XFAPagePoint& at, const XFALayoutNode& node) override;
     bool mouseMove(const XFAPagePoint& at, const XFALayoutNode& node) override;
@@ -33,6 +35,7 @@ private:
     xqListWidget& getList() const;
     bool isOpen() const; // to changes
     void release();
+    void tellRow() const;
 
     XFAChoiceEntries entries_;
     std::vector<std::int32_t> selectionBefore_;

@@ -57,7 +57,8 @@ public:
 
     bool isShown() const { return days_.isShown(); }
     void hide() { days_.hide(); }
-    void show();
+    void show(const xqString& day);
+    xqString getDay() const { return days_.getDay(); }
     void keyDown(std::uint16_t key, std::int16_t modifiers) { days_.keyDown(key, modifiers); }
 
 private:
@@ -145,10 +146,11 @@ LcDate XFADatePicker::Calendar::getPresentDay() const
     return day;
 }
 
-void XFADatePicker::Calendar::show()
+void XFADatePicker::Calendar::show(const xqString& wanted)
 {
     LcDate day = LcDate::today();
-    ReportingEngineErrors([&] { day = getPresentDay(); });
+    ReportingEngineErrors(
+        [&] { day = wanted.isNull() ? getPresentDay() : LcDate::parseISO(wanted).value_or(day); });
     const CurrentPage current{pageView_, page_};
     days_.show(PeluView.getAnnotRect(pageView_, annotation_), day);
 }
@@ -195,7 +197,23 @@ XFADatePicker::~XFADatePicker() = default;
 void XFADatePicker::toggle()
 {
     if (calendar_)
-        calendar_->isShown() ? calendar_->hide() : calendar_->show();
+        calendar_->isShown() ? calendar_->hide() : calendar_->show({});
+}
+
+bool XFADatePicker::isShown() const
+{
+    return calendar_ && calendar_->isShown();
+}
+
+xqString XFADatePicker::getDay() const
+{
+    return calendar_ ? calendar_->getDay() : xqString();
+}
+
+void XFADatePicker::show(const xqString& day)
+{
+    if (calendar_)
+        calendar_->show(day);
 }
 
 bool XFADatePicker::keyDown(std::uint16_t key, std::int16_t modifiers)
@@ -203,7 +221,7 @@ bool XFADatePicker::keyDown(std::uint16_t key, std::int16_t modifiers)
     if (!calendar_ || (!calendar_->isShown() && key != downKey))
         return false;
     if (!calendar_->isShown())
-        calendar_->show();
+        calendar_->show({});
     else
         calendar_->keyDown(key, modifiers);
     return true;

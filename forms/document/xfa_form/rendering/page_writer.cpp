@@ -53,7 +53,7 @@ public:
             form_.focusFromPageView = PDModel.isAnnotValid(focused_);
             form_.comboBoxEditing = FindComboDropDownState(pageView_);
         }
-        isListShown_ = IsComboListShown(pageView_);
+        dropDown_ = FindDropDownPlace(pageView_);
         if (PDModel.isAnnotValid(focused_) && !hasLostRow())
             node_ = form_.fields().findFormFieldForWidget(focused_, true);
         if (const PeluTextEditCtrl* const edit
@@ -88,7 +88,7 @@ public:
                 form_.focusFromPageView = false;
                 request = FocusRecord();
                 selection_.reset();
-                isListShown_ = false;
+                dropDown_.reset();
             }
         if (!node_ && focused_)
             PeluViewUserInterface.resetFocus(pageView_);
@@ -100,15 +100,15 @@ public:
         if ((!PDModel.isAnnotValid(now) || !PDModel.annotsEqual(annotation, now))
             && !PeluView.setFocusAnnot(pageView_, annotation, request ? &*request : nullptr))
             refused = annotation;
-        else if (isListShown_)
-            ReopenComboList(PeluView.getPageViewDoc(pageView_), annotation);
-        else if (selection_ && !form_.isCommittingEdit && form_.comboBoxEditing)
+        else if (dropDown_ || (selection_ && !form_.isCommittingEdit && form_.comboBoxEditing))
             BeginComboEditing(PeluView.getPageViewDoc(pageView_), annotation);
         if (PeluTextEditCtrl* const edit
             = selection_ ? FindInPlaceEdit(pageView_, annotation) : nullptr) {
             // Behind the "1.00" that was made of a 1, the next digits would make another amount.
             if (typed_)
                 edit->putBack(*typed_);
+            if (dropDown_)
+                ReopenDropDown(pageView_, annotation, *dropDown_);
             const std::uint32_t end = edit->getTextLength();
             selection_->isAll
                 ? edit->selectAll()
@@ -156,7 +156,7 @@ private:
     };
     std::optional<Selection> selection_; // in its text
     std::optional<PeluTextEditCtrl::TypedText> typed_; // that text, where somebody has typed it
-    bool isListShown_ = false; // that drops down from it
+    std::optional<DropDownPlace> dropDown_; // from it
 };
 
 XFAPageWriter::XFAPageWriter(piDocumentContext& form, std::unique_ptr<AFDriver> driver)

@@ -97,21 +97,31 @@ void OpenComboDropDown(ViewDoc view, PDAnnot annotation)
     FireXFAPostOpen(pageView, annotation);
 }
 
-bool IsComboListShown(PageView pageView)
+std::optional<DropDownPlace> FindDropDownPlace(PageView pageView)
 {
     const ComboDropDownState* state = FindComboDropDownState(pageView);
-    return state && state->list && state->list->isShown();
+    if (state && state->datePicker && state->datePicker->isShown())
+        return DropDownPlace{.day = state->datePicker->getDay()};
+    if (state && state->list && state->list->isShown())
+        return DropDownPlace{.rowCount = state->list->getRowCount()};
+    return std::nullopt;
 }
 
-void ReopenComboList(ViewDoc view, PDAnnot annotation)
+void ReopenDropDown(PageView pageView, PDAnnot annotation, const DropDownPlace& place)
 {
-    BeginComboEditing(view, annotation);
-    const PageView pageView = PeluView.getPageView(view);
     focusHasArrived = false;
     ComboDropDownState* state = FindComboDropDownState(pageView);
-    if (state && !state->datePicker && !IsComboListShown(pageView)
-        && FindInPlaceEdit(pageView, annotation))
-        openList(*state, pageView, annotation);
+    const PeluTextEditCtrl* edit = FindInPlaceEdit(pageView, annotation);
+    if (!state || !edit || FindDropDownPlace(pageView))
+        return;
+    if (state->datePicker)
+        return state->datePicker->show(place.day);
+    if (!makeList(*state, pageView, annotation))
+        return;
+    if (state->list->getRowCount() != place.rowCount && state->list->getChosenOption() < 0)
+        state->client->narrowList(
+            *GetFieldFromAnnot(annotation), std::u16string{edit->getText().units()});
+    state->list->setShown(state->list->getRowCount() > 0);
 }
 
 void NoteComboFocus()

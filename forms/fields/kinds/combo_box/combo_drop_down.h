@@ -4,6 +4,7 @@
 #include "forms/fields/kinds/choice/list_popup.h"
 
 #include <memory>
+#include <optional>
 
 class WComboEditClient;
 
@@ -24,10 +25,15 @@ std::unique_ptr<ComboDropDownState> TakeComboDropDownState(PageView pageView);
 // Gives the combo box the focus, edits it and opens what drops down, or closes it when it is open.
 void OpenComboDropDown(ViewDoc view, PDAnnot annotation);
 
-// For a form whose widgets are made anew while somebody goes through a list: it opens again where
-// he was, and no script hears of that.
-bool IsComboListShown(PageView pageView);
-void ReopenComboList(ViewDoc view, PDAnnot annotation);
+// What has dropped down closes with the edit, which may end only for a moment: while the form is
+// saved, or its widgets are made anew. Then it opens again where the person was, and no script
+// hears of that.
+struct DropDownPlace {
+    xqString day; // that was reached in the calendar; null for a list
+    std::uint32_t rowCount = 0; // of a list, which may be narrowed to what begins like the text
+};
+std::optional<DropDownPlace> FindDropDownPlace(PageView pageView); // nothing while it is closed
+void ReopenDropDown(PageView pageView, PDAnnot annotation, const DropDownPlace& place);
 
 // A combo box that gets the focus tells its XFA form before its list opens for the first time.
 void NoteComboFocus();

@@ -1,5 +1,6 @@
 #include "forms/fields/kinds/combo_box/combo_edit_client.h"
 
+#include "forms/fields/above/accessible_form.h"
 #include "forms/fields/above/refused_text.h"
 #include "forms/fields/above/xfa_field_edits.h"
 #include "forms/fields/appearance/text/field_text.h"
@@ -199,12 +200,14 @@ bool WComboEditClient::willChange(EditChangeRecord& change)
     }
     if (guard)
         ReportFieldValueToAccessibility(field, toFormString(text));
-    if (guard)
+    if (guard) {
+        const auto chosen = static_cast<std::uint32_t>(chosenOption_);
+        TellFormSelection(*field, {&chosen, mark ? 1u : 0u}, std::nullopt);
         narrowList(*field, text);
+    }
     return true;
 }
 
-// While somebody types, the list has the options that begin so. A sorted one stays whole.
 void WComboEditClient::narrowList(CPDField& field, const std::u16string& typed)
 {
     const ComboDropDownState* state = FindComboDropDownState(pageView_);

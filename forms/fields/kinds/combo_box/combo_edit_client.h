@@ -23,10 +23,11 @@ public:
     // Puts the option into the edited text. That may end the edit, and this client with it.
     void chooseFromList(const FormString& text, bool byKey);
     void fitTextArea(); // beside the button, at the present zoom
+    // While somebody types, the list has the options that begin so. A sorted one stays whole.
+    void narrowList(CPDField& field, const std::u16string& typed);
 
 private:
     bool passKeyToList(char16_t key, std::int16_t modifiers);
-    void narrowList(CPDField& field, const std::u16string& typed);
     void storeValue(ViewDoc view, const ComboDropDownState& dropDown);
 
     PageView pageView_;

@@ -171,12 +171,8 @@ void piXFADateTimeEditor::toggleCalendar()
 {
     if (takesAllKeys())
         return calendar_->hide();
-    const std::optional<Button> button = findButton();
-    if (!button)
+    if (!findButton())
         return;
-    if (!calendar_)
-        calendar_ = std::make_unique<FloatingCalendar>(
-            getManager().getDisplay().getPageView(), [this] { pick(); });
     LcDate day = LcDate::today();
     ReportingEngineErrors([&] {
         XFAFieldImpl& field = *getTextField();
@@ -186,7 +182,29 @@ void piXFADateTimeEditor::toggleCalendar()
             : field.getRawValueText();
         day = LcDate::parseISO(value).value_or(day);
     });
+    openCalendar(day);
+}
+
+void piXFADateTimeEditor::openCalendar(const LcDate& day)
+{
+    const std::optional<Button> button = findButton();
+    if (!button)
+        return;
+    if (!calendar_)
+        calendar_ = std::make_unique<FloatingCalendar>(
+            getManager().getDisplay().getPageView(), [this] { pick(); });
     calendar_->show(button->widget, day);
+}
+
+std::optional<XFAClientEditor::ChoicePlace> piXFADateTimeEditor::getChoicePlace() const
+{
+    return takesAllKeys() ? std::optional(ChoicePlace{.day = calendar_->getDay()}) : std::nullopt;
+}
+
+void piXFADateTimeEditor::goTo(const ChoicePlace& place)
+{
+    if (const auto day = LcDate::parseISO(place.day))
+        openCalendar(*day);
 }
 
 void piXFADateTimeEditor::pick()

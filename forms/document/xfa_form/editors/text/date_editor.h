@@ -3,6 +3,7 @@
 #include "forms/document/xfa_form/editors/text/text_editor.h"
 
 class FloatingCalendar;
+class LcDate;
 
 // Dates and times, as texts. A field with a date that the person may change has a button for a
 // calendar beside it.
@@ -16,6 +17,8 @@ public:
     bool activate(const XFALayoutNode& node, const xqWidgetActivation& activation) override;
     bool deactivate(const xqWidgetActivation& activation, bool commits) override;
     bool takesAllKeys() const override; // while the calendar is open
+    std::optional<ChoicePlace> getChoicePlace() const override;
+    void goTo(const ChoicePlace& place) override;
     void drawMarks(PageView pageView) override;
 
     bool mouseDown(const XFAPagePoint& at, const XFALayoutNode& node) override;
@@ -38,6 +41,7 @@ private:
     bool isOnButton(const XFAPagePoint& at) const;
     void redrawButton() const;
     void toggleCalendar();
+    void openCalendar(const LcDate& day);
     void pick();
     static void leaveAndReturn(void* self);
 
