@@ -50,6 +50,7 @@ done
 tells 'enter null exit 12345 exit null = ' "$work/price.pdf" key Tab write 12345 save "$work/a.pdf" menu Undo key Tab
 
 # An open list or calendar is open again, on the same row or day, and a range in a list goes on.
+# Undo leads back to the choice before.
 towns='<items><text>Ulm</text><text>Bern</text><text>Oslo</text></items>'
 cat >"$work/trip.xdp" <<END
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.6/"><subform name="f" layout="tb" locale="en_US">
@@ -61,7 +62,7 @@ cat >"$work/trip.xdp" <<END
 END
 for option in '' --needs-rendering --written --dynamic; do
     resources/test-forms/xfa/to_pdf.py "$work/trip.xdp" "$work/trip.pdf" $option
-    "$program" "$work/trip.pdf" key Tab key Down key Down save "$work/a.pdf" key Down \
+    "$program" "$work/trip.pdf" key Tab key Down key Down save "$work/a.pdf" key Down key Down menu Undo \
         key Tab key Down key Shift+Down print "$work/b.pdf" key Shift+Down \
         key Tab key Down key Right save "$work/a.pdf" key Right key Return key Tab fields >"$work/out" 2>"$work/err"
     [ "$(cut -f 3 "$work/out" | paste -sd ';')" = 'Bern;Ulm, Bern, Oslo;Jan 7, 2031' ] || fail "$option: a choice is lost"

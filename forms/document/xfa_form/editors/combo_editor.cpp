@@ -160,6 +160,7 @@ bool piXFAComboEditor::setUpText(
     driver_.allowCaret(isEditable);
     text.setMultiLine(false);
     text.takesBareText = true; // or "Green " would be none of the entries
+    text.onUndone = [this](auto&&...) { getManager().tellEdit(getShownText()); };
     text.setEditorFitMode(IsFontSizeZero(&field, XFAFontOf::object));
     text.setupScrolling(xqTextWidget::Orientation::horizontal, false);
     if (Spell && isEditable && !isMirrored && CommonPrefs().getSpellUnderline())

@@ -288,12 +288,18 @@ void WComboEditClient::storeValue(ViewDoc view, const ComboDropDownState& dropDo
     const ChoiceOption* option = index >= 0 && static_cast<std::size_t>(index) < list.options.size()
         ? &list.options[index]
         : nullptr;
-    if (option && edit.isEditable() && !isText(option->display))
-        option = nullptr;
-    if (!option
-        && (!edit.isEditable()
-            || isText(choice ? choice->getDisplayText(FormString::utf16)
-                             : field->getValueString(FormString::utf16))))
+    const auto isItsText = [&](const ChoiceOption& item) { return isText(item.display); };
+    const bool isValue = isText(choice ? choice->getDisplayText(FormString::utf16)
+                                       : field->getValueString(FormString::utf16));
+    if (option && !isItsText(*option)) {
+        // Undo leads back to what was chosen before, or to the value.
+        const auto former = std::ranges::find_if(list.options, isItsText);
+        if (edit.isEditable() || isValue)
+            option = nullptr;
+        else if (former != list.options.end())
+            option = &*former;
+    }
+    if (!option && (!edit.isEditable() || isValue))
         return;
 
     CAS::Text typed = text;
@@ -305,8 +311,9 @@ void WComboEditClient::storeValue(ViewDoc view, const ComboDropDownState& dropDo
         return RefuseLongNumber(view, annotation_, typed);
     FieldEditUndo undo{FieldEdit::valueChange, widget, view};
     const bool isStored = form.takesValue() ? form.setValue(option ? option->key().toText() : text)
-        : option ? choice->commitSelection({static_cast<std::uint32_t>(index)})
-                 : field->setValueFromText(typed.handle());
+        : option
+        ? choice->commitSelection({static_cast<std::uint32_t>(option - list.options.data())})
+        : field->setValueFromText(typed.handle());
     if (!isStored || !guard)
         return;
     edit.getContext().addFontsToForm(field->getDocument());

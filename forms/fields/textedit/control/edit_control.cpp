@@ -215,6 +215,7 @@ void PeluTextEditCtrl::reportUndone(EditChangeRecord change)
 {
     if (HasXFAForm(getDocument()))
         validateChange(change);
+    reportChange(change);
 }
 
 void PeluTextEditCtrl::reportChange(const EditChangeRecord& change)
