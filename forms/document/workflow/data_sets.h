@@ -20,6 +20,9 @@ bool HasFilledFields(DocFormState& form);
 
 // Asks into which data set a form goes that came back, and puts it there.
 void AddReturnedFormToDataSet(DocFormState& returnedForm);
+// Whether that data set doesn't know the form that was added to it: a backup may have been put
+// back.
+bool IsMissingInDataSet(DocFormState& returnedForm);
 
 // Keeps a data set or an archive in step with its responses while a window shows it.
 void TrackOpenDataSet(DocFormState& dataSet);

@@ -59,6 +59,7 @@ grep -qx 'jane@example.org None' "$work/out" || fail "the form returns elsewhere
 
 as jane
 compile=(menu 'Compile Returned Forms...' answer "$work/returned.pdf" click addf click OK)
+cp "$work/day_responses.pdf" "$work/empty.pdf"
 expect 0 'New responses added: 1' "$work/day_responses.pdf" "${compile[@]}" dialog
 "$program" "$work/day_responses.pdf" "${compile[@]}" >"$work/out" 2>"$work/err" && fail "a response comes in twice"
 grep -q already "$work/err" || fail "nothing is told of a response that is there"
@@ -67,6 +68,14 @@ for cell in '/@@RespondentEmail@@ (ann@example.org)' '/@@RespondentName@@ (Ann)'
     grep -qaF -- "$cell" "$work/plain.pdf" || fail "the row lacks $cell"
 done
 [ "$(pdfdetach -list "$work/day_responses.pdf" | head -1)" = '1 embedded files' ] || fail 'the form is not attached'
+
+# One that was added is offered again where a backup of the response file lacks it, and only there.
+cp "$work/day_responses.pdf" "$work/full.pdf"
+expect 1 'no dialog is open' "$work/returned.pdf" click OK
+cp "$work/empty.pdf" "$work/day_responses.pdf"
+expect 0 '' "$work/returned.pdf" click OK
+expect 0 '	Ann Lee	' "$work/day_responses.pdf" rows
+mv "$work/full.pdf" "$work/day_responses.pdf"
 
 # One that comes in beside a correction counts when the table is saved, and not before.
 as bob

@@ -9,6 +9,7 @@
 #include "forms/document/workflow/distribution/submit_buttons.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/open_documents.h"
+#include "forms/document/workflow/state/workflow_metadata.h"
 #include "forms/document/workflow/workflow_store.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/host/dialogkit/dialog_base.h"
@@ -279,6 +280,21 @@ void AddReturnedFormToDataSet(DocFormState& form)
     if (formView)
         trackedPart(form).task.schedule(
             whenIdle, [formView] { PeluView.closeViewDoc(formView, true); });
+}
+
+bool IsMissingInDataSet(DocFormState& form)
+{
+    const CAS::Path path = FindDataSetLocation(form);
+    bool isMissing = false;
+    if (path.hasPath() && path.isFile())
+        tryHost([&] {
+            const FormFile file{PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true)};
+            DocFormState* dataSet = GetOpenDocuments().getDocStateForDocument(file.get());
+            const FormAsSent sent{form, false};
+            isMissing = dataSet && dataSet->getWorkflowState() == WorkflowState::dataSet
+                && !ResponseCompiler{*dataSet}.knows(sent.state());
+        });
+    return isMissing;
 }
 
 CAS::Text AddReturnedFormsToDataSet(PDDoc document, const std::vector<CAS::Path>& chosen)

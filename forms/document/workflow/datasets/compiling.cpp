@@ -340,6 +340,12 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     return AddResult::added;
 }
 
+bool ResponseCompiler::knows(DocFormState& form)
+{
+    return !findSubmission(form).isEmpty()
+        || KnownAnswers{document_}.find(digestAnswer(form, GetSubmissionId(form)));
+}
+
 // For a file whose name another one has had before: the same in all programs that gather.
 CAS::Text ResponseCompiler::nameLaterFile(const AddedResponse& response) const
 {

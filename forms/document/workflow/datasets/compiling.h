@@ -38,6 +38,8 @@ public:
     // Puts a copy of the form into the data set, and fills its row.
     // One that is known but says something else now may come in beside the one that is there.
     AddResult add(DocFormState& form, AddedResponse& response);
+    // Whether the form is in the data set, or has left it.
+    bool knows(DocFormState& form);
     // False when the data set had changes of the person's own before, with which saving stays up to
     // him, and the responses are counted when he does. Raises what keeps it from being saved.
     bool save();

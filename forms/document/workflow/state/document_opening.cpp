@@ -32,12 +32,19 @@ private:
     }
 };
 
+// To a data set, in which it may be missing again.
+bool wasAdded(const DocFormState& form)
+{
+    return form.getWorkflowState() == WorkflowState::finished
+        && !form.getWorkflowText("submissionId").isEmpty();
+}
+
 // Also one that another program has sent, when it stands in a data set.
 bool isAnswer(const DocFormState& form)
 {
     const std::uint32_t state = form.getWorkflowState();
     if (state == WorkflowState::returnedForm || state == WorkflowState::keptResponse
-        || (state == WorkflowState::finished && !form.getWorkflowText("submissionId").isEmpty()))
+        || wasAdded(form))
         return true;
     const PDDoc container = CoreTool.getParentDocument(form.getPDDoc());
     const DocFormState* const outer
@@ -119,7 +126,7 @@ void DocFormState::handleDocumentOpen()
         }
     }
     if (mayTrackOpen()) {
-        if (workflow == WorkflowState::returnedForm)
+        if (workflow == WorkflowState::returnedForm || wasAdded(*this))
             offerToDataSet();
         else if (workflow == WorkflowState::dataSet || workflow == WorkflowState::archive)
             TrackOpenDataSet(*this);
@@ -149,7 +156,7 @@ void DocFormState::offerToDataSet()
     openTask_.schedule(delay, [this] {
         if (PeluViewUserInterface.isModalActive())
             offerToDataSet();
-        else
+        else if (!wasAdded(*this) || IsMissingInDataSet(*this))
             AddReturnedFormToDataSet(*this);
     });
 }

@@ -1,6 +1,7 @@
 #include "forms/document/workflow/state/workflow_metadata.h"
 
 #include "forms/document/workflow/manager/workflow_info.h"
+#include "forms/document/workflow/workflow_store.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_calls.h"
@@ -18,6 +19,13 @@ namespace {
 
 constexpr const char* addedButtonMark = "AUTO;";
 constexpr const char* noteName = "adhocFormState";
+constexpr const char* dataSetPlaces = "AdhocForms"; // of the preferences
+
+// A form that is sent out twice has one "dataSetLocId" for both mailings.
+std::string keyOfMailing(const CAS::Cab& record)
+{
+    return record.getText("dataSetLocId").utf8() + record.getText("workflowId").utf8();
+}
 
 HeldPage firstPage(PDDoc document)
 {
@@ -117,8 +125,32 @@ CAS::Text StoreDataSetLocation(DocFormState& form, const CAS::Path& dataSetPath)
     CAS::Text key = BytesToHexText({id, std::min<std::size_t>(length, sizeof id)});
     key.append(CAS::Text::fromBytes("dataSetLocId"));
     PeluViewUserInterface.setPrefText(
-        "AdhocForms", key.utf8().c_str(), MakeRecordPath(dataSetPath).handle());
+        dataSetPlaces, key.utf8().c_str(), MakeRecordPath(dataSetPath).handle());
     return key;
+}
+
+CAS::Path FindDataSetLocation(const DocFormState& returnedForm)
+{
+    const auto placeOf = [](const std::string& key) {
+        return ParseRecordPath(CAS::Text::own(PeluView.getPrefText(dataSetPlaces, key.c_str())));
+    };
+    const CAS::Cab record = returnedForm.copyWorkflowRecord();
+    const CAS::Text workflowId = record.getText("workflowId");
+    CAS::Path place = placeOf(keyOfMailing(record));
+    if (place.hasPath() || workflowId.isEmpty())
+        return place;
+    if (const CAS::Cab workflow = GetWorkflowStore().findWorkflowRecord(workflowId);
+        workflow.handle())
+        place = ParseRecordPath(workflow.getText("dataSetPath"));
+    return place.hasPath() ? place : placeOf(record.getText("dataSetLocId").utf8());
+}
+
+void RememberDataSetLocation(const DocFormState& returnedForm, const CAS::Path& chosen)
+{
+    const CAS::Cab record = returnedForm.copyWorkflowRecord();
+    if (!record.getText("dataSetLocId").isEmpty()) // forms without one have nothing in common
+        PeluViewUserInterface.setPrefText(
+            dataSetPlaces, keyOfMailing(record).c_str(), MakeRecordPath(chosen).handle());
 }
 
 CAS::Text GetSubmitButtonName(const DocFormState& state, bool addedOnly)

@@ -18,6 +18,10 @@ void MarkAsWorkflowEnvelope(PDDoc envelope);
 
 // The person's settings know where the form's data set lies, under the key that this answers.
 CAS::Text StoreDataSetLocation(DocFormState& form, const CAS::Path& dataSetPath);
+// Of a returned form: the data set that was chosen for the last answer to its mailing, or the file
+// that was made for it. No path when none is known.
+CAS::Path FindDataSetLocation(const DocFormState& returnedForm);
+void RememberDataSetLocation(const DocFormState& returnedForm, const CAS::Path& chosen);
 
 // The full name of the button that sends the form; empty when none is noted. With `addedOnly`, that
 // of a button that a distribution has added.

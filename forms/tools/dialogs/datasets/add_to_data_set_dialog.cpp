@@ -1,23 +1,16 @@
 #include "forms/tools/dialogs/datasets/add_to_data_set_dialog.h"
 
 #include "forms/document/workflow/open_documents.h"
-#include "forms/document/workflow/workflow_store.h"
+#include "forms/document/workflow/state/workflow_metadata.h"
 #include "forms/host/dialogkit/item_helpers.h"
 #include "forms/host/resources/ui_strings.h"
-#include "forms/host/values/cab.h"
 #include "forms/tools/dialogs/datasets/data_set_files.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/file_dialogs.h"
 #include "pellumo/api/pelu_view.h"
-#include "pellumo/api/pelu_view_user_interface.h"
 
-namespace {
-
-constexpr char dataSetPlaces[] = "AdhocForms";
-constexpr std::int32_t userScope = 0, documentsFolder = 4;
-
-}
+static constexpr std::int32_t userScope = 0, documentsFolder = 4;
 
 ItemId CAddToDataSetDialog::runModal()
 {
@@ -32,12 +25,8 @@ void CAddToDataSetDialog::initItems()
     if (!state)
         return;
     const CAS::Cab record = state->copyWorkflowRecord();
-    dataSetLocId_ = record.getText("dataSetLocId");
-    workflowId_ = record.getText("workflowId");
-    const CAS::Text stored = findStoredPlace();
-    if (stored.handle()) {
-        dataSetPath.fromText(stored.handle(), CAS::PathSyntax::deviceIndependent);
-        existingPath_ = dataSetPath;
+    existingPath_ = dataSetPath = FindDataSetLocation(*state);
+    if (dataSetPath.hasPath()) {
         SetItemTextFromText(pathItem(), dataSetPath.getNameAsText(CAS::PathName::text).handle());
     } else {
         dataSetName_ = record.getText("dataSetName");
@@ -112,37 +101,12 @@ bool CAddToDataSetDialog::onOK()
             folder.getNameAsText(CAS::PathName::text));
         return false;
     }
-    // Forms without an id have nothing in common.
-    if (!dataSetLocId_.isEmpty())
-        PeluViewUserInterface.setPrefText(dataSetPlaces, preferenceKey().c_str(),
-            dataSetPath.getNameAsText(CAS::PathName::display).handle());
+    if (const DocFormState* state = GetOpenDocuments().getDocStateForView(parentWindow))
+        RememberDataSetLocation(*state, dataSetPath);
     return true;
 }
 
 DialogItem CAddToDataSetDialog::pathItem() const
 {
     return item(mode == Mode::existing ? "exst"_id : "cnew"_id);
-}
-
-// What was chosen for the last answer to this mailing, or the file that was made for it.
-CAS::Text CAddToDataSetDialog::findStoredPlace() const
-{
-    const auto placeOf = [](const std::string& key) {
-        return CAS::Text::own(PeluView.getPrefText(dataSetPlaces, key.c_str()));
-    };
-    if (CAS::Text chosen = placeOf(preferenceKey()); chosen.handle() || workflowId_.isEmpty())
-        return chosen;
-    const CAS::Cab workflow = GetWorkflowStore().findWorkflowRecord(workflowId_);
-    if (CAS::Text made = workflow.handle() ? workflow.getText("dataSetPath") : CAS::Text{};
-        !made.isEmpty())
-        return made;
-    return placeOf(dataSetLocId_.getBytesCopy(CAS::TextFormat::userInterface));
-}
-
-// A form that is sent out twice has one "dataSetLocId" for both mailings.
-std::string CAddToDataSetDialog::preferenceKey() const
-{
-    CAS::Text key = dataSetLocId_;
-    key.append(workflowId_);
-    return key.getBytesCopy(CAS::TextFormat::userInterface);
 }

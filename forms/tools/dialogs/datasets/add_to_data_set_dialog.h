@@ -23,12 +23,8 @@ private:
     void select(Mode chosen);
     void browse(); // for the file of the chosen mode
     DialogItem pathItem() const; // of the chosen mode
-    CAS::Text findStoredPlace() const; // null when none is known
-    std::string preferenceKey() const;
 
     CAS::Path newPath_;
     CAS::Path existingPath_;
-    CAS::Text dataSetLocId_;
-    CAS::Text workflowId_;
     CAS::Text dataSetName_;
 };
