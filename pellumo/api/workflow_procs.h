@@ -23,8 +23,11 @@ struct WorkflowProcs {
     bool (*canDoExtraCommand)() = nullptr;
     bool (*getNavigatorFile)(FileSystem* fileSystem, Path* path) = nullptr;
     // Questions: 1 whether the workflow goes on, 2 whether the data set may be printed, 3 what its
-    // table shows of the text "value" in the column "column". The answer is the cabinet's "return";
-    // false where there is none.
+    // table shows of the text "value" in the column "column". Of the path "file": 4 whether this
+    // copy of the data set, which is about to take the place of its file, has what others have
+    // saved there meanwhile, and gets it now; 5 whether the document may take the place of that
+    // file, in which answers may be. The answer is the cabinet's "return"; false where there is
+    // none.
     bool (*query)(PDDoc document, std::int32_t question, HostCab answer) = nullptr;
     void* end = nullptr;
 };

@@ -19,6 +19,7 @@
 #include "pellumo/sync/synchronisation.h"
 #include "pellumo/ui/authoring/edit_mode.h"
 #include "pellumo/ui/controls/window.h"
+#include "pellumo/ui/data_sets.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/hands.h"
 #include "pellumo/view/annotations.h"
@@ -247,6 +248,8 @@ void refuseOpenFile(const std::string& file)
     const OwnPath path{file};
     if (view::findShownFile(path.get(), path.fileSystem()))
         throw Refusal{file + ": the document that is open is in this file"};
+    if (ui::wouldLoseAnswers(nullptr, file))
+        throw Refusal{file + ": " + messageOf(cos::errFileHasAnswers)};
 }
 
 void FormUser::write(
@@ -273,6 +276,21 @@ void FormUser::prepare(
     saved_.push_back({std::move(copy), formerSaves});
 }
 
+// Several people work on one response file.
+static void takeOverNewerFile(const os::Replacement& copy)
+{
+    const OwnPath target{copy.target()};
+    const ViewDoc shown = view::findShownFile(target.get(), target.fileSystem());
+    bool isTakenOver = false;
+    std::int32_t code = catchError([&] {
+        isTakenOver = shown && ui::takeOverNewerFile(view::getPDFDocument(shown), copy.path());
+    });
+    if (!code && !isTakenOver)
+        code = cos::errFileChanged;
+    if (code)
+        throw Refusal{copy.target().string() + ": " + messageOf(code)};
+}
+
 void FormUser::keepSavedFiles()
 {
     requireScriptsWentWell();
@@ -292,7 +310,7 @@ void FormUser::keepSavedFiles()
             throw Refusal{file.string() + ": " + messageOf(errFileInUse)};
     for (const auto& [copy, formerSaves] : saved_)
         if (model::isChangedByOthers(copy->target()))
-            throw Refusal{copy->target().string() + ": " + messageOf(cos::errFileChanged)};
+            takeOverNewerFile(*copy);
     for (const auto& [copy, formerSaves] : std::exchange(saved_, {}))
         if (!copy->commit()) {
             const std::int32_t code = saveErrorFrom(errno);

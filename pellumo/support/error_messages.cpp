@@ -30,6 +30,9 @@ std::map<std::int32_t, std::string>& messages()
         {errDecodesTooLarge, "The file holds packed data that is too large to unpack."},
         {cos::errFileChanged, "The file has been changed since it was opened"},
         {cos::errFileOfOpenDoc, "Another document that is open is in this file"},
+        {cos::errFileHasAnswers,
+            "This is a response file, and its answers would be lost. Choose another name, or move "
+            "it away first."},
         {errFileProtected,
             "The file or its folder is write-protected. Allow changes to it first, or save under "
             "another name."},

@@ -10,7 +10,9 @@
 #include "pellumo/view/view.h"
 
 #include <algorithm>
+#include <initializer_list>
 #include <memory>
+#include <string_view>
 #include <utility>
 
 namespace pellumo::ui {
@@ -22,6 +24,21 @@ struct Selection {
     PDDoc dataSet = nullptr;
     std::vector<std::string> names;
 } selection;
+
+using Cab = std::unique_ptr<HostCabRecord, decltype(&text::destroyCab)>;
+
+// What the plug-in answers, or null.
+Cab ask(PDDoc document, std::int32_t question,
+    std::initializer_list<std::pair<const char*, std::string_view>> details = {})
+{
+    Cab answer{text::newCab(), text::destroyCab};
+    for (const auto& [key, detail] : details)
+        text::putCabText(answer.get(), key,
+            text::newTextFromStringN(detail.data(), static_cast<std::int32_t>(detail.size()), 2));
+    if (!workflow || !workflow->query(document, question, answer.get()))
+        answer.reset();
+    return answer;
+}
 
 using Routine = void (*)(PDDoc, FileSystem, const Path*, std::int32_t);
 
@@ -83,17 +100,25 @@ std::string cellText(
     const bool isPlain = column.subtype != "N"_atom && value.find('\\') == value.npos;
     if (isPlain || value.empty() || !workflow || !workflow->isCollectingDoc(dataSet))
         return value;
-    const std::unique_ptr<HostCabRecord, decltype(&text::destroyCab)> answer{
-        text::newCab(), text::destroyCab};
-    const auto put = [&](const char* key, std::string_view entry) {
-        text::putCabText(answer.get(), key,
-            text::newTextFromStringN(entry.data(), static_cast<std::int32_t>(entry.size()), 2));
-    };
-    put("column", atomName(column.key));
-    put("value", value);
-    return workflow->query(dataSet, whatIsShown, answer.get())
-        ? utf8Of(text::getCabText(answer.get(), "return"))
-        : value;
+    const Cab answer
+        = ask(dataSet, whatIsShown, {{"column", atomName(column.key)}, {"value", value}});
+    return answer ? utf8Of(text::getCabText(answer.get(), "return")) : value;
+}
+
+bool takeOverNewerFile(PDDoc dataSet, const std::filesystem::path& copy)
+{
+    constexpr std::int32_t isCopyUpToDate = 4;
+    const Cab answer = ask(dataSet, isCopyUpToDate, {{"file", copy.native()}});
+    return answer && text::getCabBool(answer.get(), "return", false);
+}
+
+bool wouldLoseAnswers(PDDoc document, const std::filesystem::path& file)
+{
+    constexpr std::int32_t mayReplaceFile = 5;
+    if (std::error_code error; !std::filesystem::exists(file, error))
+        return false;
+    const Cab answer = ask(document, mayReplaceFile, {{"file", file.native()}});
+    return answer && !text::getCabBool(answer.get(), "return", true);
 }
 
 void addReturnedForms()
@@ -131,10 +156,8 @@ bool wantsToPrint(PDDoc document)
     constexpr std::int32_t mayPrint = 2;
     if (!workflow || !workflow->isCollectingDoc(document))
         return true;
-    const std::unique_ptr<HostCabRecord, decltype(&text::destroyCab)> answer{
-        text::newCab(), text::destroyCab};
-    return !workflow->query(document, mayPrint, answer.get())
-        || text::getCabBool(answer.get(), "return", true);
+    const Cab answer = ask(document, mayPrint);
+    return !answer || text::getCabBool(answer.get(), "return", true);
 }
 
 }

@@ -3,6 +3,7 @@
 #include "pellumo/api/workflow_procs.h"
 #include "pellumo/model/collections.h"
 
+#include <filesystem>
 #include <string>
 #include <vector>
 
@@ -22,6 +23,13 @@ void selectResponses(PDDoc dataSet, std::vector<std::string> names);
 // As people see it: numbers as the fields of the data set's form show them.
 std::string cellText(
     PDDoc dataSet, const model::PortfolioRow& row, const model::PortfolioColumn& column);
+
+// Somebody else has saved into the data set's file, and this copy is about to take its place. True
+// when it has got what is there; raises an error that tells what can't be brought together.
+bool takeOverNewerFile(PDDoc dataSet, const std::filesystem::path& copy);
+// Whether a response file or an archive is there, and its answers would be lost with it. The
+// document, which may be null, is to take its place.
+bool wouldLoseAnswers(PDDoc document, const std::filesystem::path& file);
 
 // On the data set in front
 void addReturnedForms();

@@ -5,9 +5,11 @@
 #include "pellumo/model/attached_files.h"
 #include "pellumo/model/model.h"
 #include "pellumo/script/script.h"
+#include "pellumo/support/path_record.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/text.h"
 #include "pellumo/ui/authoring/edit_mode.h"
+#include "pellumo/ui/data_sets.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/edit_pause.h"
@@ -47,6 +49,8 @@ ViewDoc settleInFile(ViewDoc document, FileSystem fileSystem, Path path)
 {
     const ViewDoc shown = findShownFile(path, fileSystem);
     const PDDoc own = getPDFDocument(document), there = getPDFDocument(shown);
+    if (!shown && ui::wouldLoseAnswers(own, path->file))
+        raiseError(cos::errFileHasAnswers);
     if (!shown || there == own)
         return document;
     if (model::getParentDocument(own) != there)

@@ -6,6 +6,7 @@
 #include "forms/document/pageview/drawing/missing_appearances.h"
 #include "forms/document/pageview/edit_pause.h"
 #include "forms/document/scripts/field_scripts.h"
+#include "forms/document/workflow/datasets/newer_file.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/events/host_checks.h"
@@ -22,6 +23,7 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
+#include "forms/util/files/file_names.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/error_reports.h"
 #include "forms/xfa/form/model/form_model.h"
@@ -59,6 +61,12 @@ void SaveWithParamsHook(PDDoc document, SaveParams* params)
         }
         params->flags &= ~SaveParams::linearized;
     }
+    const bool staysInFile = !(params->flags & SaveParams::copy)
+        && (!params->path
+            || CAS::Path{params->path, params->fileSystem}.isSame(GetPathOfDocument(document)));
+    const std::unique_ptr<DataSetLock> taken = staysInFile ? TakeOverBeforeSave(document) : nullptr;
+    if (taken)
+        params->flags = (params->flags & ~SaveParams::incremental) | SaveParams::full;
     // A save that fails is not announced when it ends.
     const AtEnd end([document] {
         if (const piDocumentContext* form = FindDocumentContext(document))

@@ -196,14 +196,37 @@ grep -q 'password of "locked.pdf" (' "$work/err" || fail 'nobody hears whose pas
 save_as='app.execMenuItem("SaveAs")'
 expect 0 '' "$table" open 1 type Name Ada answer "$table" script "$save_as"
 expect 0 '	Ada	' "$table" rows
-cp "$table" "$work/shared.pdf"
+
+# Who corrects an answer saves it into what others have put into the file meanwhile, unless it is that answer.
+shared=$work/shared.pdf
+cp "$table" "$shared"
+returned Ivy type Name Ivy
+returned Max type Name Max
 mkfifo "$work/words"
-"$program" "$work/shared.pdf" cell 1 Name Eve $(printf 'rows %.0s' {1..500}) answer "$work/shared.pdf" script "$save_as" \
-    >"$work/words" 2>"$work/err" &
-exec 4<"$work/words"
-read -r -u 4
-cp "$work/typed.pdf" "$work/shared.pdf"
-cat <&4 >/dev/null
-! wait $! && cmp -s "$work/typed.pdf" "$work/shared.pdf" || fail 'answers that came in meanwhile are gone'
+# meanwhile PATTERN OTHERS WORD...: somebody opens the table, others tell the program their words, and then come his.
+meanwhile()
+{
+    local pattern=$1 others=$2
+    shift 2
+    "$program" "$shared" "${@:1:4}" $(printf 'rows %.0s' {1..500}) "${@:5}" >"$work/words" 2>"$work/told" &
+    exec 4<"$work/words"
+    read -r -u 4
+    eval "expect 0 '' '$shared' $others"
+    cat <&4 >/dev/null
+    exec 4<&-
+    wait $!
+    expect 0 "$pattern" "$shared" rows
+}
+meanwhile '	Ivy	' "menu 'Compile Returned Forms...' answer '$work/Ivy.pdf' click addf click OK" \
+    cell 1 Name Eve answer "$shared" script "$save_as"
+meanwhile '	Max	' "menu 'Compile Returned Forms...' answer '$work/Max.pdf' click addf click OK" cell 2 Name Eva save "$shared"
+grep -q '^1	.*	Eve	' "$work/out" && grep -q '^2	.*	Eva	' "$work/out" || fail 'a correction is gone'
+meanwhile '^1	.*	Mia	' "cell 1 Name Mia save '$shared'" cell 1 Name Lea save "$shared"
+grep -q 'Somebody else has changed the answer' "$work/told" || fail 'nobody hears why a correction is not saved'
+
+# Another form doesn't take the place of answers, whose file need not be open.
+for word in save print; do
+    expect 1 'answers would be lost' "$work/Ivy.pdf" "$word" "$shared"
+done
 
 finish

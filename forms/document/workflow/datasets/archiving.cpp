@@ -14,7 +14,6 @@
 #include "forms/fields/access/form_permissions.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
-#include "forms/host/values/stream_data.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/files/host_process.h"
 #include "forms/util/files/temp_files.h"
@@ -165,7 +164,8 @@ private:
             raiseHostError(errBadParameter);
         // It may have come there before the disk was full, or the program killed.
         const PDFileSpec archived = FindResponse(archive_.get(), name);
-        if (PDModel.isEmbeddedFileValid(archived) && contentOf(archived) == contentOf(response))
+        if (PDModel.isEmbeddedFileValid(archived)
+            && ReadResponse(archived) == ReadResponse(response))
             return;
         const CAS::Text free = GetFreeResponseName(archive_.get(), name);
         // With its data and its cells.
@@ -175,12 +175,6 @@ private:
         if (!PutEmbeddedFile(archive_.get(), FormString::fromText(free.handle()), copy))
             raiseHostError(errGeneral);
         PutRowsLast(archive_.get(), {free});
-    }
-
-    static std::string contentOf(PDFileSpec response)
-    {
-        return ReadStreamData(Cos.getDictEntry(
-            Cos.getDictEntry(PDModel.getEmbeddedFileCosObj(response), "EF"_atom), "F"_atom));
     }
 
     // On a full disk, the archive may have been made and no response got into it.

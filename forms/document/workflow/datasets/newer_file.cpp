@@ -2,26 +2,41 @@
 
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/workflow/datasets/form_file.h"
+#include "forms/document/workflow/datasets/known_answers.h"
 #include "forms/document/workflow/datasets/removed_responses.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/datasets/taken_files.h"
+#include "forms/document/workflow/datasets/tracked_data_set.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/access/form_permissions.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/pdf/document_ids.h"
 #include "forms/util/pdf/embedded_files.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/strings/identifiers.h"
+#include "forms/util/values/md5.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
+#include "pellumo/api/pelu_view.h"
 
 #include <algorithm>
+#include <map>
 #include <memory>
+#include <set>
 
 namespace {
 
 bool isTakingOver = false;
+
+std::string posixPathOf(PDDoc document)
+{
+    return GetPathOfDocument(document).getNameAsText(CAS::PathName::posix).utf8();
+}
 
 void takeOver(PDDoc dataSet, PDDoc newer, const std::vector<CAS::Text>& addedHere)
 {
@@ -48,7 +63,30 @@ void takeOver(PDDoc dataSet, PDDoc newer, const std::vector<CAS::Text>& addedHer
     }
 }
 
-// Null when the file is as it was read here.
+// Null for what is neither a data set nor an archive.
+const DocFormState* collectionOf(PDDoc document)
+{
+    const DocFormState* const state = GetOpenDocuments().getDocStateForDocument(document);
+    const std::uint32_t kind = state ? state->getWorkflowState() : WorkflowState::none;
+    return kind == WorkflowState::dataSet || kind == WorkflowState::archive ? state : nullptr;
+}
+
+bool areOfOneWorkflow(PDDoc one, PDDoc other)
+{
+    const DocFormState *const own = collectionOf(one), *const state = collectionOf(other);
+    return own && state && own->getWorkflowState() == state->getWorkflowState()
+        && own->getWorkflowText("workflowId").compare(state->getWorkflowText("workflowId")) == 0;
+}
+
+[[noreturn]] void raiseChangedByOthers(PDFileSpec row)
+{
+    CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/ResponseCell/ChangedByOthers");
+    message.replaceCString("%1", NameInMessage(GetTextCell(row, respondentNameColumn)));
+    raiseHostError(PeluSupport.registerErrorString(
+        0, message.getBytesCopy(CAS::TextFormat::platform).c_str()));
+}
+
+// Null when the file is as it was read here, or somebody has put another document in its place.
 std::unique_ptr<FormFile> openNewerFile(PDDoc dataSet)
 {
     const CAS::Path path = GetPathOfDocument(dataSet);
@@ -58,13 +96,16 @@ std::unique_ptr<FormFile> openNewerFile(PDDoc dataSet)
         file = std::make_unique<FormFile>(
             PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true));
     });
-    return !error && file->get() && idOf(file->get()) != idOf(dataSet) ? std::move(file) : nullptr;
+    return !error && file->get() && idOf(file->get()) != idOf(dataSet)
+            && areOfOneWorkflow(dataSet, file->get())
+        ? std::move(file)
+        : nullptr;
 }
 
 }
 
 DataSetLock::DataSetLock(PDDoc dataSet)
-    : file_{GetPathOfDocument(dataSet).getNameAsText(CAS::PathName::posix).utf8()}
+    : file_{posixPathOf(dataSet)}
 {
     if (!file_)
         raiseHostError(errFileInUse);
@@ -95,6 +136,85 @@ bool TakeOverNewerFileWithArrived(PDDoc dataSet, std::vector<CAS::Text>& addedHe
     });
     takeOver(dataSet, newer->get(), addedHere);
     return true;
+}
+
+std::string DigestRow(PDFileSpec row)
+{
+    std::string text = ReadResponse(row);
+    for (const char* column : {respondentNameColumn, respondentEmailColumn})
+        text.append(1, '\0').append(GetTextCell(row, column).utf8());
+    if (HostTimeRec received{};
+        Portfolio.getCollectionItemDate(row, Core.atomFromString(receivedDateColumn), &received))
+        text.append(std::to_string(ToAnswerTime(received)));
+    return BytesToHexText(ComputeMD5(text)).utf8();
+}
+
+bool TakeOverBelowChanges(PDDoc dataSet, PDDoc saved)
+{
+    const DocFormState* const state = collectionOf(dataSet);
+    const std::unique_ptr<FormFile> newer
+        = state && state->dataSet ? openNewerFile(dataSet) : nullptr;
+    if (!newer)
+        return false;
+    const std::map<std::string, std::string>& corrected = state->dataSet->corrected;
+    const std::set<std::string> removed = ListRemovedResponses(newer->get());
+    const Atom place = Core.atomFromString(arrivalColumn);
+    std::map<std::string, double> places;
+    std::vector<CAS::Text> own;
+    for (const CAS::Text& name : ListResponses(saved)) {
+        const PDFileSpec row = FindResponse(saved, name), theirs = FindResponse(newer->get(), name);
+        const bool isThere = PDModel.isEmbeddedFileValid(theirs);
+        const bool isRemoved = !isThere && removed.contains(name.utf8());
+        const auto former = corrected.find(name.utf8());
+        const bool isCorrected = former != corrected.end() && DigestRow(row) != former->second;
+        if (isCorrected && (isRemoved || (isThere && DigestRow(theirs) != former->second)))
+            raiseChangedByOthers(row);
+        if (isCorrected || (!isThere && !isRemoved))
+            own.push_back(name);
+        if (double number = 0; Portfolio.getCollectionItemNumber(row, place, &number))
+            places.emplace(name.utf8(), number);
+    }
+    takeOver(saved, newer->get(), own);
+    const ScopedPermissionGrant grant{saved, permissionDocument, modifyOperation};
+    std::vector<CAS::Text> arrived;
+    for (const CAS::Text& name : ListResponses(saved))
+        if (const auto former = places.find(name.utf8()); former != places.end())
+            Portfolio.setCollectionItemNumber(FindResponse(saved, name), place, former->second);
+        else
+            arrived.push_back(name);
+    PutRowsLast(saved, arrived);
+    MarkLatestAnswers(saved);
+    return true;
+}
+
+std::unique_ptr<DataSetLock> TakeOverBeforeSave(PDDoc document)
+{
+    if (!PeluView.findViewDoc(document) || !HasUnsavedChanges(document) || !collectionOf(document)
+        || os::SaveLock::isHeldHere(posixPathOf(document))) // whoever has it has done this
+        return nullptr;
+    auto lock = std::make_unique<DataSetLock>(document);
+    return TakeOverBelowChanges(document, document) ? std::move(lock) : nullptr;
+}
+
+bool MayReplaceAnswers(PDDoc document, const CAS::Path& file)
+{
+    bool mayReplace = true;
+    tryHost([&] {
+        const FormFile old{PDModel.openDoc(file.handle(), file.fileSystem(), nullptr, true)};
+        const DocFormState* const collection = collectionOf(old.get());
+        if (!collection)
+            return;
+        const bool isArchive = collection->getWorkflowState() == WorkflowState::archive;
+        const std::vector<CAS::Text> answers = ListResponses(old.get());
+        // One workflow has several archives.
+        const auto isHere = [&](const CAS::Text& name) {
+            return PDModel.isEmbeddedFileValid(FindResponse(document, name));
+        };
+        mayReplace = answers.empty()
+            || (areOfOneWorkflow(document, old.get())
+                && (!isArchive || std::ranges::any_of(answers, isHere)));
+    });
+    return mayReplace;
 }
 
 void FollowNewerFile(PDDoc dataSet)

@@ -1,10 +1,13 @@
 #pragma once
 
 #include "forms/document/workflow/workflow_store.h"
+#include "forms/host/files/path.h"
 #include "forms/host/values/text.h"
 #include "pellumo/api/types.h"
 #include "system/save_lock.h"
 
+#include <memory>
+#include <string>
 #include <vector>
 
 // Keeps everybody else from a data set's file, from before a newer one is taken over until it is
@@ -27,6 +30,19 @@ bool TakeOverNewerFile(PDDoc dataSet, const std::vector<CAS::Text>& addedHere = 
 // The same for responses that have come from a server, under whose names each program adds them.
 // Those that the newer file has are no longer in the list: their rows there hold.
 bool TakeOverNewerFileWithArrived(PDDoc dataSet, std::vector<CAS::Text>& addedHere);
+// The same for an open data set with changes of the person's own: what he has corrected or added
+// comes on top, and his order of the rows stays. `saved` gets it, which is that data set or a copy
+// that is about to take the place of its file. Raises an error that names the answer where somebody
+// else has changed it, too, or taken it out.
+bool TakeOverBelowChanges(PDDoc dataSet, PDDoc saved);
+// To be called before a document is saved in its own file. When that was necessary, the document is
+// to be written anew while the lock lives; else there is none.
+std::unique_ptr<DataSetLock> TakeOverBeforeSave(PDDoc document);
+// Whether the document is a state of the data set or archive in that file. Without answers in it,
+// none is missed.
+bool MayReplaceAnswers(PDDoc document, const CAS::Path& file);
+// What people correct in a row.
+std::string DigestRow(PDFileSpec row);
 // Brings an open data set without changes of its own up to date, and saves it.
 void FollowNewerFile(PDDoc dataSet);
 // Responses go meanwhile that others have taken out, or that a backup has never had.

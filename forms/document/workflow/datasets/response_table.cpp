@@ -10,6 +10,7 @@
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_callback.h"
+#include "forms/host/values/stream_data.h"
 #include "forms/util/pdf/embedded_files.h"
 #include "forms/util/pdf/held_page.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -313,6 +314,12 @@ std::optional<std::vector<CAS::Path>> ListResponseFiles(PDDoc document)
 PDFileSpec FindResponse(PDDoc dataSet, const CAS::Text& name)
 {
     return FindEmbeddedFile(dataSet, keyOf(name));
+}
+
+std::string ReadResponse(PDFileSpec response)
+{
+    return ReadStreamData(Cos.getDictEntry(
+        Cos.getDictEntry(PDModel.getEmbeddedFileCosObj(response), "EF"_atom), "F"_atom));
 }
 
 void PutRowsLast(PDDoc dataSet, const std::vector<CAS::Text>& names)

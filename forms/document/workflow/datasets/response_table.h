@@ -4,6 +4,7 @@
 #include "forms/host/files/path.h"
 #include "pellumo/api/portfolios.h"
 
+#include <string>
 #include <unordered_map>
 
 // The table in a data set: a column for each field of its form and some of its own, a row for each
@@ -45,6 +46,7 @@ void AddMissingColumns(PDDoc dataSet, PDDoc source); // that another data set ha
 
 std::vector<CAS::Text> ListResponses(PDDoc dataSet); // their keys
 PDFileSpec FindResponse(PDDoc dataSet, const CAS::Text& name); // not valid when there is none
+std::string ReadResponse(PDFileSpec response); // the bytes of its file
 // A row keeps its number when others come in: these, which have just come, are the last ones, in
 // the order in which people have answered.
 void PutRowsLast(PDDoc dataSet, const std::vector<CAS::Text>& names);

@@ -4,7 +4,9 @@
 #include "forms/document/workflow/state/idle_task.h"
 #include "forms/host/tables/notifications.h"
 
+#include <map>
 #include <memory>
+#include <string>
 #include <vector>
 
 class ResponseArchiving; // moves responses into an archive, a few at a time
@@ -21,6 +23,7 @@ public:
 private:
     static void OnResponseFieldChanged(FormsNotificationRecord* record, void* dataSet);
     static void OnEmbeddedFileRemoved(PDNameTree files, CosObj name, void* dataSet);
+    static void OnResponseWillBeSaved(PDDoc saved, void* dataSet);
     static void OnResponseSaved(PDDoc saved, void* dataSet);
 
     const PDDoc dataSet_;
@@ -35,4 +38,7 @@ struct TrackedDataSet {
     std::unique_ptr<ResponseListener> responses; // of a data set that a window shows
     std::shared_ptr<ResponseArchiving> archiving; // null unless responses are being moved out of it
     std::vector<RecordedResponse> uncounted; // in the table, and not in its file yet
+    // Rows that the person has corrected, by their names, as DigestRow had them before. His file
+    // has them so as long as he doesn't save.
+    std::map<std::string, std::string> corrected;
 };

@@ -52,19 +52,29 @@ CosObj rowOf(PDFileSpec response)
     return Cos.getDictEntry(PDModel.getEmbeddedFileCosObj(response), "CI"_atom);
 }
 
-void OnDataSetCellWillChange(PDFileSpec response, Atom column, void*)
-{
-    const CosObj row = rowOf(response);
-    formerCell
-        = {response, column, IsDict(row) ? Cos.getDictEntry(row, column) : Cos.getNullObject()};
-}
-
 CAS::Text nameOfResponse(PDDoc dataSet, PDFileSpec response)
 {
     const std::vector<CAS::Text> names = ListResponses(dataSet);
     const auto found = std::ranges::find_if(
         names, [&](const CAS::Text& name) { return FindResponse(dataSet, name) == response; });
     return found == names.end() ? CAS::Text{} : *found;
+}
+
+// The first time, the row is as the file has it.
+void noteCorrectedRow(const DocFormState& dataSet, PDFileSpec response)
+{
+    const std::string name = nameOfResponse(dataSet.getPDDoc(), response).utf8();
+    if (dataSet.dataSet && !dataSet.dataSet->corrected.contains(name))
+        dataSet.dataSet->corrected.emplace(name, DigestRow(response));
+}
+
+void OnDataSetCellWillChange(PDFileSpec response, Atom column, void*)
+{
+    if (const DocFormState* dataSet = dataSetOf(response))
+        tryHost([&] { noteCorrectedRow(*dataSet, response); });
+    const CosObj row = rowOf(response);
+    formerCell
+        = {response, column, IsDict(row) ? Cos.getDictEntry(row, column) : Cos.getNullObject()};
 }
 
 // What the table alone says of a response.
@@ -211,6 +221,8 @@ ResponseListener::ResponseListener(PDDoc dataSet)
     PeluView.registerNotification(HostNotification::didRemoveName, extensionID,
         hostCallback<OnEmbeddedFileRemoved>(), dataSet);
     PeluView.registerNotification(
+        HostNotification::willSaveDoc, extensionID, hostCallback<OnResponseWillBeSaved>(), dataSet);
+    PeluView.registerNotification(
         HostNotification::didSaveDoc, extensionID, hostCallback<OnResponseSaved>(), dataSet);
 }
 
@@ -220,9 +232,20 @@ ResponseListener::~ResponseListener()
     tryHost([&] {
         PeluView.unregisterNotification(HostNotification::didRemoveName, extensionID,
             hostCallback<OnEmbeddedFileRemoved>(), dataSet_);
+        PeluView.unregisterNotification(HostNotification::willSaveDoc, extensionID,
+            hostCallback<OnResponseWillBeSaved>(), dataSet_);
         PeluView.unregisterNotification(
             HostNotification::didSaveDoc, extensionID, hostCallback<OnResponseSaved>(), dataSet_);
     });
+}
+
+void ResponseListener::OnResponseWillBeSaved(PDDoc saved, void* dataSet)
+{
+    const auto document = static_cast<PDDoc>(dataSet);
+    const PDFileSpec response
+        = CoreTool.getParentDocument(saved) == document ? Portfolio.getParentFile(saved) : nullptr;
+    if (const DocFormState* state = response ? dataSetOf(response) : nullptr)
+        tryHost([&] { noteCorrectedRow(*state, response); });
 }
 
 // A live form tells of no field of the document, and of no row that it gets or loses.
@@ -231,6 +254,9 @@ void ResponseListener::OnResponseSaved(PDDoc saved, void* dataSet)
     const auto document = static_cast<PDDoc>(dataSet);
     if (saved == document) {
         tryHost([&] { countNewlySaved(document); });
+        const DocFormState* state = GetOpenDocuments().getDocStateForDocument(document);
+        if (state && state->dataSet && !HasUnsavedChanges(document)) // or it was a copy
+            state->dataSet->corrected.clear();
         return;
     }
     if (CoreTool.getParentDocument(saved) != document || !PeluView.findViewDoc(saved))

@@ -2,6 +2,8 @@
 
 #include "forms/document/workflow/above/tools.h"
 #include "forms/document/workflow/data_sets.h"
+#include "forms/document/workflow/datasets/form_file.h"
+#include "forms/document/workflow/datasets/newer_file.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/manager/servers/servers.h"
 #include "forms/document/workflow/manager/workflow_info.h"
@@ -12,8 +14,11 @@
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/values/cab.h"
 #include "forms/util/screen/alerts.h"
+#include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/workflow_procs.h"
+
+#include <optional>
 
 namespace {
 
@@ -133,9 +138,32 @@ bool ConfirmPrintDataCollection(PDDoc dataSet, CAS::Cab answer)
     return true;
 }
 
+bool takeOverIntoCopy(PDDoc dataSet, const CAS::Path& copy)
+{
+    std::optional<FormFile> file;
+    if (tryHost([&] {
+            file.emplace(PDModel.openDoc(copy.handle(), copy.fileSystem(), nullptr, true));
+        }))
+        return false;
+    if (!TakeOverBelowChanges(dataSet, file->get()))
+        return false;
+    PDModel.saveDoc(file->get(), writeAnew, nullptr, nullptr);
+    return true;
+}
+
 bool WfProcQuery(PDDoc document, std::int32_t question, HostCab answer)
 {
-    constexpr std::int32_t isWorkflowActive = 1, mayPrintDataSet = 2, whatIsShown = 3;
+    constexpr std::int32_t isWorkflowActive = 1, mayPrintDataSet = 2, whatIsShown = 3,
+                           isCopyUpToDate = 4, mayReplaceFile = 5;
+    if (answer && (question == isCopyUpToDate || question == mayReplaceFile)) {
+        CAS::Cab file = CAS::Cab::borrow(answer);
+        CAS::Path path;
+        path.fromText(file.getText("file").handle(), CAS::PathSyntax::platform);
+        file.putBool("return",
+            question == mayReplaceFile ? MayReplaceAnswers(document, path)
+                                       : takeOverIntoCopy(document, path));
+        return true;
+    }
     if (document && answer && question == mayPrintDataSet)
         return ConfirmPrintDataCollection(document, CAS::Cab::borrow(answer));
     if (document && answer && question == whatIsShown) {
