@@ -69,6 +69,7 @@ private:
     void showAll();
     xqMeasureRect getShownRect() const; // of the text
     XFABoxModel splitAt(const Cut& cut);
+    xqMeasurement getHeightBelowText() const;
     void splitCaption(XFABoxModelContentImpl& lower, const xqMeasurement& height);
 
     xqRef<XFAOMRADisplayImpl> display_; // null while nobody needs it

@@ -28,7 +28,7 @@ std::string textField(const std::string& attributes, const std::string& placemen
     return "<field name='f' " + attributes + "><ui><textEdit multiLine='1'>" + insets(9, 10, 11, 12)
         + "</textEdit></ui>" + font + insets(1, 2, 3, 4) + "<caption placement='" + placement + "' "
         + reserve + ">" + font + insets(5, 6, 7, 8)
-        + "<value><text>Cap</text></value></caption><value><text>" + text
+        + "<para vAlign='middle'/><value><text>Cap</text></value></caption><value><text>" + text
         + "</text></value></field>";
 }
 
@@ -175,6 +175,7 @@ TEST_F(ContentBoxes, APieceShowsWhatTheOneBeforeLeaves)
         EXPECT_EQ(joined, text) << placement;
         EXPECT_EQ(sum, whole) << placement;
         EXPECT_EQ(captions, placement == "top" || placement == "bottom" ? 1 : count) << placement;
+        EXPECT_EQ(first->getCaptionText("plain"), placement == "bottom" ? "" : "Cap") << placement;
         EXPECT_TRUE(first->isSplitPiece());
         first->relayoutGrowable(true);
         EXPECT_EQ(form.print(first), form.print(form.make("f"))) << placement;

@@ -40,12 +40,12 @@ xqMeasureRect XFABoxModelContentImpl::getShownRect() const
 
 bool XFABoxModelContentImpl::isTextAbove(const xqMeasurement& height)
 {
-    const xqMeasurement top = getContentRect().y0();
-    if (isRotated() || height <= top)
+    const xqMeasurement offset = height - getContentRect().y0() - getHeightBelowText();
+    if (isRotated() || offset <= xqMeasurement())
         return false;
     ensureText();
     return display_
-        && endsAbove(display_->getDisplay(), positions_->end, height - top + getShownRect().y0());
+        && endsAbove(display_->getDisplay(), positions_->end, offset + getShownRect().y0());
 }
 
 xqMeasurement XFABoxModelContentImpl::getSplitHeight(const xqMeasurement& height)
@@ -95,10 +95,19 @@ XFABoxModel XFABoxModelContentImpl::split(const xqMeasurement& height, bool isFo
     return splitAt(cut);
 }
 
+// Of a caption that belongs to the text's end.
+xqMeasurement XFABoxModelContentImpl::getHeightBelowText() const
+{
+    return hasCaption_ && caption_->placement == XFAPlacement::bottom
+        ? captionRect_.getHeight() + settings().captionMargin.getHeight()
+        : xqMeasurement();
+}
+
 XFABoxModel XFABoxModelContentImpl::splitBelowText(const xqMeasurement& height)
 {
     const xqMeasureRect shown = getShownRect();
-    const xqMeasurement offset = height - getContentRect().y0() + shown.y0();
+    const xqMeasurement offset
+        = height - getContentRect().y0() - getHeightBelowText() + shown.y0();
     return splitAt({std::min(offset, shown.y1()), positions_->end});
 }
 
@@ -146,12 +155,14 @@ XFABoxModel XFABoxModelContentImpl::splitAt(const Cut& cut)
     return lower.get();
 }
 
-// One above stays there, one below goes down, and one beside it is cut at the same height.
+// One above stays there, one below is where the text ends, and one beside it stands in the first
+// part, as far as it has room there.
 void XFABoxModelContentImpl::splitCaption(
     XFABoxModelContentImpl& lower, const xqMeasurement& height)
 {
     const XFAPlacement placement = caption_->placement;
-    if (placement == XFAPlacement::top)
+    const bool hasTextEnded = lower.positions_->start.isAt(lower.positions_->end);
+    if (placement == XFAPlacement::top || (placement == XFAPlacement::bottom && hasTextEnded))
         return;
     lower.hasCaption_ = true;
     lower.caption_ = std::make_unique<XFABoxCaption>(*caption_);
@@ -159,6 +170,9 @@ void XFABoxModelContentImpl::splitCaption(
         hasCaption_ = false;
         return;
     }
+    if (const xqMeasurement room = height - captionRect_.y0(); !caption_->piece
+        && caption_->display->getDisplay().getTextRect(false).getHeight() <= room)
+        caption_->display->getRegion().setFixedSize(captionRect_.getWidth(), room);
     const xqMeasureRect shown = caption_->piece.value_or(
         xqMeasureRect({}, {}, captionRect_.getWidth(), captionRect_.getHeight()));
     const xqTextDisplay& display = caption_->display->getDisplay();
