@@ -157,3 +157,6 @@ private:
     XFANode node_;
     unsigned restrictions_ = 0;
 };
+
+// What the script of a "breakBefore" or "breakAfter" says: whether it applies. Nothing without one.
+std::optional<bool> EvaluateXFABreakCondition(XFANodeImpl& container, XFANodeImpl& element);

@@ -34,19 +34,7 @@ BreakTo kindOf(XFANodeImpl& element, XFATag attribute)
     return BreakTo::nothing;
 }
 
-// One without a script always applies. The script runs in the middle of the pass.
-bool applies(XFANodeImpl& container, XFANodeImpl& element)
-{
-    XFANodeImpl* script = element.peekElement(XFATag::script);
-    const xqString text = script ? GetXFANodeText(*script) : xqString();
-    if (text.isEmpty())
-        return true;
-    const auto result = container.evaluateScript(text, script->getText(XFATag::contentType));
-    // One that has failed says nothing, and the form is to be seen all the same.
-    return result.canConvertTo(XFAScriptValue::Kind::boolean) && result.getBoolean();
-}
-
-std::vector<PageBreak> collectBreaks(XFANodeImpl& node, bool isBefore)
+std::vector<PageBreak> collectBreaks(XFALayoutPass& layout, XFANodeImpl& node, bool isBefore)
 {
     std::vector<PageBreak> breaks;
     if (!node.getChildRelation(XFATag::break_) && !node.getChildRelation(XFATag::breakBefore))
@@ -59,8 +47,11 @@ std::vector<PageBreak> collectBreaks(XFANodeImpl& node, bool isBefore)
     const XFATag wanted = isBefore ? XFATag::breakBefore : XFATag::breakAfter;
     for (std::size_t i = 0; XFANodeImpl* element = GetTemplateProperty(node, wanted, i); ++i) {
         const XFANode held(element);
-        if (!applies(node, *element))
-            continue;
+        if (const auto holds = EvaluateXFABreakCondition(node, *element)) {
+            layout.noteBreakCondition(node, *element, *holds);
+            if (!*holds)
+                continue;
+        }
         breaks.push_back({.element = held,
             .kind = kindOf(*element, XFATag::targetType),
             .target = element->getText(XFATag::target),
@@ -72,6 +63,17 @@ std::vector<PageBreak> collectBreaks(XFANodeImpl& node, bool isBefore)
     return breaks;
 }
 
+}
+
+std::optional<bool> EvaluateXFABreakCondition(XFANodeImpl& container, XFANodeImpl& element)
+{
+    XFANodeImpl* script = element.peekElement(XFATag::script);
+    const xqString text = script ? GetXFANodeText(*script) : xqString();
+    if (text.isEmpty())
+        return std::nullopt;
+    const auto result = container.evaluateScript(text, script->getText(XFATag::contentType));
+    // One that has failed says nothing, and the form is to be seen all the same.
+    return result.canConvertTo(XFAScriptValue::Kind::boolean) && result.getBoolean();
 }
 
 void XFABaseLayout::applyBreaksBefore(XFALayoutPageState& state, XFANodeImpl& node, bool notifies)
@@ -97,7 +99,7 @@ void XFABaseLayout::applyBreaksAfter(XFALayoutPageState& state, XFANodeImpl& nod
 void XFABaseLayout::applyBreaks(XFALayoutPageState& state, XFANodeImpl& node, bool isBefore)
 {
     const bool isDone = isBefore && state.startedFor == &node;
-    for (const PageBreak& each : collectBreaks(node, isBefore)) {
+    for (const PageBreak& each : collectBreaks(layout_, node, isBefore)) {
         if (each.hasLeaders && !isDone)
             insertBreakLeader(state, *each.element, XFALeaderKind::trailer);
         if (!isDone && !isRestricted(noBreaks)) {

@@ -264,6 +264,12 @@ TEST_F(Flow, MindsWhatBreakScriptsSayAndDo)
         })
         EXPECT_EQ(flowOf(*layOut(script)->layout), expected) << script;
 
+    // Also when only a value has changed.
+    const auto typed = layOut("a.presence == \"visible\" and t == \"new\"");
+    typed->run("t = \"new\"");
+    typed->layout->runLayout(false);
+    EXPECT_EQ(flowOf(*typed->layout), " t10 // a10 // a10 // a10 ");
+
     const auto form = layOut("if (_Row.count lt 4) then _Row.addInstance(1) endif 0");
     EXPECT_TRUE(form->layout->hasDirtyNodes());
     form->layout->runLayout(false);

@@ -169,8 +169,21 @@ bool XFAFormLayout::repairPages()
     }
 }
 
+bool XFAFormLayout::haveBreaksChanged()
+{
+    const std::vector<BreakCondition> conditions = breakConditions_; // a script may run a pass
+    if (pseudoModel_ && !conditions.empty())
+        pseudoModel_->setReady(false); // as when they were asked before
+    return std::ranges::any_of(conditions, [](const BreakCondition& each) {
+        return IsNodeInModel(each.container)
+            && EvaluateXFABreakCondition(*each.container, *each.element) != each.holds;
+    });
+}
+
 bool XFAFormLayout::canRepairPages()
 {
+    if (!needsFullRelayout_ && haveBreaksChanged())
+        needsFullRelayout_ = haveContentsChanged = true;
     damageAlwaysMeasured();
     hasLayoutChanged |= hasRemovedNodes_ || !pendingInstances_.empty();
     // Only a full pass puts in what was hidden, and its container must not stay as it is.
@@ -207,6 +220,7 @@ void XFAFormLayout::resetLayout(bool isFull)
     });
     needsFullRelayout_ = hasRemovedNodes_ = false;
     pendingInstances_.clear();
+    breakConditions_.clear();
     haveContentsChanged |= hiddenObjects_->hasNodes();
     hiddenObjects_->clearNodes();
     subformSets_->hasChanged = false;

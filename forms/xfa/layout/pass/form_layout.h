@@ -92,6 +92,7 @@ public:
     void endContainer(XFANodeImpl& container) override;
     void noteHiddenNode(XFANodeImpl& node) override;
     void noteSkippedNode(XFANodeImpl& node) override;
+    void noteBreakCondition(XFANodeImpl& container, XFANodeImpl& element, bool holds) override;
     void noteNodePair(XFANodeImpl& host, XFANodeImpl& embedded) override;
     bool useRenderProxy(XFANodeImpl& node) override;
 
@@ -152,6 +153,14 @@ private:
     // What may grow with a text that has changed since the last pass, and its size before.
     void noteGrowth();
     std::unordered_map<const XFANodeImpl*, std::pair<XFANode, xqMeasurePoint>> textsChanged_;
+
+    // What the scripts of page breaks said when the pages were laid out.
+    struct BreakCondition {
+        XFANode container, element;
+        bool holds;
+    };
+    std::vector<BreakCondition> breakConditions_;
+    bool haveBreaksChanged();
 
     // From before the pass, by their form nodes.
     std::unordered_map<const XFANodeImpl*, XFALayoutNode> reusableNodes_;

@@ -147,6 +147,11 @@ void XFAFormLayout::noteSkippedNode(XFANodeImpl& node)
     managers_.emplace_back(manager);
 }
 
+void XFAFormLayout::noteBreakCondition(XFANodeImpl& container, XFANodeImpl& element, bool holds)
+{
+    breakConditions_.push_back({&container, &element, holds});
+}
+
 void XFAFormLayout::noteNodePair(XFANodeImpl& host, XFANodeImpl& embedded)
 {
     if (&host != &embedded && !isCompatibilityFlagSet(XFACompatibilityFlag::v29Layout))

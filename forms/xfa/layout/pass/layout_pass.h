@@ -48,6 +48,10 @@ public:
     virtual void endContainer(XFANodeImpl& /* container */) { }
     virtual void noteHiddenNode(XFANodeImpl& /* node */) { }
     virtual void noteSkippedNode(XFANodeImpl& /* node */) { }
+    virtual void noteBreakCondition(
+        XFANodeImpl& /* container */, XFANodeImpl& /* element */, bool /* holds */)
+    {
+    }
     // The first one shows the second in its text.
     virtual void noteNodePair(XFANodeImpl& /* host */, XFANodeImpl& /* embedded */) { }
 
