@@ -30,6 +30,7 @@ public:
     // The first object of a line can stand apart from where the line begins, unless it is aligned.
     void add(XFALayoutObj object, std::optional<XFAHAlign> alignment, xqMeasurement indent = {});
     void removeLast(); // there must be one
+    bool isLastBesideOthers() const { return lines_.back().count > 1; }
     void clear();
     // Gives all objects their final places.
     void layout();

@@ -86,14 +86,16 @@ void XFAFlowLayout::placeLaidOut(
 bool XFAFlowLayout::isChained(XFANodeImpl& node)
 {
     return !isRestricted(keepsSuspended) && !keepChain_.isEmpty()
-        && isKeptTogether(previousForm_.get(), node);
+        && (isBesideOthers_ || isKeptTogether(previousForm_.get(), node));
 }
 
 // Before the first child, and what is kept with that, stands what its container is kept with.
 xqMeasurement XFAFlowLayout::getHeightKeptWith(XFANodeImpl& child)
 {
     const bool chained = isChained(child);
-    const xqMeasurement height = chained ? keepChain_.getHeight() : xqMeasurement();
+    const xqMeasurement height = !chained ? xqMeasurement()
+        : isBesideOthers_                 ? keepChain_.getHeightAboveLastLine()
+                                          : keepChain_.getHeight();
     return container_.getCount() == (chained ? keepChain_.getVisibleCount() : 0) && getParent()
         ? height + getParent()->getHeightKeptWith(*getNode())
         : height;
@@ -101,9 +103,12 @@ xqMeasurement XFAFlowLayout::getHeightKeptWith(XFANodeImpl& child)
 
 void XFAFlowLayout::partFromKept(XFANodeImpl& child)
 {
-    if (isChained(child))
+    const bool chained = isChained(child);
+    if (chained && !isBesideOthers_)
         keepChain_.clear();
-    else if (container_.getCount() == 0 && getParent())
+    else if (chained && keepChain_.getHeightAboveLastLine() > xqMeasurement())
+        keepChain_.clearAboveLastLine();
+    else if (container_.getCount() == (chained ? keepChain_.getVisibleCount() : 0) && getParent())
         getParent()->partFromKept(*getNode());
 }
 
@@ -128,7 +133,7 @@ bool XFAFlowLayout::shouldLeaveArea(
         // sticks out a little and can still be read stays, and isn't cut.
         const bool isRow = IsXFARow(formNode);
         if (overflow * 4 > height || (!isRow && splitter.losesContent(node, shown))) {
-            keepChain_.clear();
+            partFromKept(formNode);
             *roomAhead_ += next.kept;
             return true;
         }
@@ -218,7 +223,7 @@ void XFAFlowLayout::splitOverAreas(XFALayoutPageState& state, XFALayoutObj objec
     const XFANode formNode = object.node->getFormNode();
     XFALayoutSplitter splitter(*this, getLayout());
     XFALayoutNode node = object.node;
-    bool chained = isChained(*formNode);
+    bool chained = !startsWithBreak && isChained(*formNode);
     xqMeasurement remaining = overflow;
     // A piece that nothing can be cut from gets one more content area, and is placed there.
     int failures = 0;
@@ -305,9 +310,12 @@ bool XFAFlowLayout::isKeptTogether(XFANodeImpl* previous, XFANodeImpl& node)
 
 void XFAFlowLayout::joinKeepChain(XFALayoutPageState& state, XFANodeImpl& child)
 {
+    isBesideOthers_ = false; // until it is tried
     if (isRestricted(keepsSuspended) || !takesPartInLayout(child) || !previousForm_)
         return;
-    if (!keepChain_.holds(*previousForm_) && isKeptTogether(previousForm_.get(), child))
+    if (!keepChain_.holds(*previousForm_)
+        && (container_.mode != FlowContainer::Mode::topToBottom
+            || isKeptTogether(previousForm_.get(), child)))
         keepChain_.append(previousNode_, isHidden(*previousForm_));
     // A break came between them: what stands before goes with the child.
     const XFALayoutNode top = state.getTopNode();
@@ -324,7 +332,7 @@ void XFAFlowLayout::trackKeepChain(XFALayoutNodeImpl& node)
     const bool isInserting = isInsertingLeader() || isInsertingTrailer();
     std::unique_ptr<XFAFlowLayout> nested = std::move(nestedLayout_);
     if (!isRestricted(keepsSuspended)) {
-        const bool isTogether = isKeptTogether(previousForm_.get(), formNode);
+        const bool isTogether = isBesideOthers_ || isKeptTogether(previousForm_.get(), formNode);
         if (!isInserting && !isTogether) {
             keepChain_.clear();
             chainLayouts_.clear();
@@ -332,7 +340,7 @@ void XFAFlowLayout::trackKeepChain(XFALayoutNodeImpl& node)
         if (nested && !isKeptIntact_)
             chainLayouts_.push_back(std::move(nested));
         if (isKeptWithNext(formNode) || (previousForm_ && isTogether))
-            keepChain_.append(&node, isHidden(formNode));
+            keepChain_.append(&node, isHidden(formNode), isBesideOthers_);
         if (!isHidden(formNode)
             || getLayout().isCompatibilityFlagSet(XFACompatibilityFlag::v27Layout)) {
             previousForm_ = &formNode;
@@ -408,7 +416,7 @@ void XFAFlowLayout::putKeepChainIn()
 bool XFAFlowLayout::isPreviousKeptWithNested()
 {
     return !keepChain_.isEmpty() && !isRestricted(keepsSuspended) && previousForm_
-        && (isKeptWithNext(*previousForm_)
+        && (isBesideOthers_ || isKeptWithNext(*previousForm_)
             || (nestedChild_ && isKeptTogether(previousForm_.get(), *nestedChild_)));
 }
 
@@ -432,6 +440,8 @@ void XFAFlowLayout::moveKeepChainOn(XFALayoutNodeImpl& lastPiece)
         && !getLayout().isCompatibilityFlagSet(XFACompatibilityFlag::v27Layout)) {
         // What is being cut has left a piece behind it: they are still together there.
         const XFALayoutNodeImpl* next = previousNode_->getNextSibling();
+        while (next && isHidden(*next->getFormNode()))
+            next = next->getNextSibling();
         moves = !(next && next->getNextPiece());
     }
     if (moves) {

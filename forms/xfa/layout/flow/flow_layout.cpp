@@ -284,6 +284,7 @@ xqMeasurement XFAFlowLayout::getPieceHeight() const
 
 std::optional<xqMeasurement> XFAFlowLayout::checkOverflow(const XFALayoutObj& object)
 {
+    isBesideOthers_ = false;
     if (isRestricted(positioned) || pieces_.empty() || object.height <= xqMeasurement()
         || (object.node && isHidden(*object.node->getFormNode())))
         return std::nullopt;
@@ -297,6 +298,7 @@ std::optional<xqMeasurement> XFAFlowLayout::checkOverflow(const XFALayoutObj& ob
         resizePiece(*piece, container_);
     };
     tryOn(object);
+    isBesideOthers_ = container_.isLastBesideOthers() && !isPlacedAsBefore();
     const bool hasTrailer = reservedTrailer_ && !isInsertingTrailer();
     if (hasTrailer)
         tryOn({nullptr, reservedTrailer_->width, reservedTrailer_->height});

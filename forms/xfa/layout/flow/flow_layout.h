@@ -110,6 +110,9 @@ protected:
     bool readKeepIntact() const; // by a "contentArea"
     bool staysIntact(XFANodeImpl& container) const;
     XFAKeepChain keepChain_;
+    // Whether the child that was tried last stands in one line with what is before it. They stay
+    // together, unless that child is cut.
+    bool isBesideOthers_ = false;
     bool isKeptIntact_ = false;
     bool hasForcedOverflow_ = false; // of the child that is being placed
     XFANode previousForm_;

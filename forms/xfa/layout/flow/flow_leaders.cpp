@@ -32,8 +32,10 @@ void XFAFlowLayout::insertLeader(
         bool& flag;
         ~AtEnd() { flag = false; }
     } const atEnd{isInserting};
+    const bool wasBesideOthers = isBesideOthers_;
     if (const XFANode node = findLeader(kind, owner, false))
         placeLeader(state, kind, *node, isForced);
+    isBesideOthers_ = wasBesideOthers; // the child that moves on meanwhile
     if (!isLeader && owner == XFALeaderOwner::overflow)
         renewTrailerReservation();
 }

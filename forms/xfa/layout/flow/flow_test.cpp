@@ -194,6 +194,34 @@ TEST_F(Flow, AHeadingStandsAboveWhatItIsKeptWith)
             << content;
 }
 
+// A label belongs to what stands beside it.
+TEST_F(Flow, WhatStandsInOneLineMovesTogether)
+{
+    const auto lines = [](const std::string& content) {
+        return "<subform layout='lr-tb' w='180pt'>" + content + "</subform>";
+    };
+    const std::string a = box("a", 200), l = box("l", 20), c = box("c", 100);
+    for (const auto& [content, expected] :
+        std::initializer_list<std::pair<std::string, std::string>>{
+            {a + lines(l + c + box("d", 10)), " a10 // l10 c10 d10 "},
+            {a + lines(l + box("m", 30) + group("", c)), " a10 // l10 m10 c10 "},
+            {a + lines(l + lines(c)), " a10 l210 // c10 "}, // below it
+            {a + lines(l + l + l + c), " a10 l210 l210 l210 // c10 "},
+            {a + lines(l + group("", box("b", 60) + c)), " a10 l210 b210 // c10 "},
+            {lines(a + l + l + box("b", 60) + group("", c)), " a10 l10 l10 // b10 c10 "},
+            {a + box("t", 20, "<keep next='contentArea'/>") + lines(l + group("", c)),
+                " a10 // t10 l30 c30 "},
+            {lead("H", 20) + group("<overflow leader='#H'/>", a + lines(l + group("", c))),
+                " a10 // H10 l30 c30 "},
+            // No content area holds the heading, too.
+            {a + box("t", 50, "<keep next='contentArea'/>") + lines(l + box("c", 250)),
+                " a10 t210 // l10 c10 "},
+        })
+        EXPECT_EQ(flowOf(*LaidOutForm(smallPages + content, {}, {.root = "layout='tb'"}).layout),
+            expected)
+            << content;
+}
+
 // The second text ends less than a line above the end of the third page.
 TEST_F(Flow, ARowOverSeveralPagesKeepsAllItsTexts)
 {

@@ -29,6 +29,8 @@ bool XFAFlowLayout::bringKeptEnd(
     for (;; holder = dynamic_cast<XFAFlowLayout*>(holder->getParent())) {
         if (!holder)
             return false;
+        if (holder->isBesideOthers_)
+            return false;
         const bool chained = holder->isChained(*child);
         if (chained && !holder->chainLayouts_.empty())
             break;
