@@ -32,8 +32,10 @@ public:
 
     // The highest place at which it can be cut, at or above that height; 0 for none.
     xqMeasurement getSplitHeight(const xqMeasurement& height);
-    // In a table's row, a cell with less text than the others needn't have any below the cut.
     bool isTextAbove(const xqMeasurement& height);
+    // In a table's row, a cell with less text than the others needn't have any below the cut. It is
+    // aligned in the part above then.
+    bool canTextEndAbove(const xqMeasurement& height);
     XFABoxModel splitBelowText(const xqMeasurement& height); // after that
     std::vector<xqMeasurement> getPageBreaks(); // from the top of the content
 

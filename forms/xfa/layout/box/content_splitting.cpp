@@ -95,6 +95,14 @@ XFABoxModel XFABoxModelContentImpl::split(const xqMeasurement& height, bool isFo
     return splitAt(cut);
 }
 
+bool XFABoxModelContentImpl::canTextEndAbove(const xqMeasurement& height)
+{
+    return isTextAbove(height)
+        || (!piece_ && display_ && !isRotated()
+            && display_->getDisplay().getTextRect(false).getHeight()
+                <= height - getContentRect().y0() - getHeightBelowText());
+}
+
 // Of a caption that belongs to the text's end.
 xqMeasurement XFABoxModelContentImpl::getHeightBelowText() const
 {
@@ -108,6 +116,8 @@ XFABoxModel XFABoxModelContentImpl::splitBelowText(const xqMeasurement& height)
     const xqMeasureRect shown = getShownRect();
     const xqMeasurement offset
         = height - getContentRect().y0() - getHeightBelowText() + shown.y0();
+    if (!piece_)
+        display_->getRegion().setFixedSize(shown.getWidth(), offset);
     return splitAt({std::min(offset, shown.y1()), positions_->end});
 }
 

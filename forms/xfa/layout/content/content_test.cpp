@@ -306,7 +306,7 @@ TEST_F(LaidOutContent, WhatGoesOnStaysBelowItsOwnPlace)
 TEST_F(LaidOutContent, WhatEndsAboveTheCutStaysThere)
 {
     const std::string cells = cut + "<field name='c'><ui><checkButton size='9pt'/></ui></field>"
-        + "<draw name='l'><value><text>Label</text></value></draw>"
+        + "<draw name='l'><para vAlign='middle'/><value><text>Label</text></value></draw>"
         + subform("position", cell("p", "x='3pt' w='9pt' h='9pt'"))
         + textField("name='t'", textOf(8));
     LaidOutForm form(smallPages + cell("a", "w='10pt' h='230pt'")

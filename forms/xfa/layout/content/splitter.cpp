@@ -43,7 +43,7 @@ bool endsAbove(XFALayoutNodeImpl& cell, const xqMeasurement& height)
     if (height <= nothing || !cell.getBoxModel())
         return false;
     if (XFABoxModelContentImpl* const content = contentOf(cell))
-        return content->isTextAbove(height);
+        return content->canTextEndAbove(height);
     if (cell.getFirstChild()) {
         const xqMeasurement room = height - cell.getContentExtent().y0();
         return std::ranges::all_of(cell.children(),
