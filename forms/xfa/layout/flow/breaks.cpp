@@ -5,7 +5,6 @@
 #include "forms/xfa/layout/pagination/page_iterator.h"
 #include "forms/xfa/layout/pass/layout_pass.h"
 #include "forms/xfa/template/containers/page_area.h"
-#include "forms/xfa/template/model/template_scripts.h"
 #include "forms/xfa/template/queries/display_state.h"
 
 // A container may ask for a new page or content area before it and behind it: by "breakBefore" and
@@ -45,7 +44,7 @@ std::vector<PageBreak> collectBreaks(XFALayoutPass& layout, XFANodeImpl& node, b
             .target = older->getText(isBefore ? XFATag::beforeTarget : XFATag::afterTarget),
             .startsNew = older->getFlag(XFATag::startNew)});
     const XFATag wanted = isBefore ? XFATag::breakBefore : XFATag::breakAfter;
-    for (std::size_t i = 0; XFANodeImpl* element = GetTemplateProperty(node, wanted, i); ++i) {
+    for (std::size_t i = 0; XFANodeImpl* element = node.getChildByTag(wanted, i); ++i) {
         const XFANode held(element);
         if (const auto holds = EvaluateXFABreakCondition(node, *element)) {
             layout.noteBreakCondition(node, *element, *holds);

@@ -430,7 +430,7 @@ XFAFlowLayout* XFAFlowLayout::findDivided()
     return divided;
 }
 
-void XFAFlowLayout::moveKeepChainOn(XFALayoutNodeImpl& lastPiece)
+void XFAFlowLayout::moveKeepChainOn()
 {
     const bool beginsAnew = std::exchange(nextBeginsAnew_, false);
     if (keepChain_.isEmpty() || isRestricted(keepsSuspended) || !previousForm_)

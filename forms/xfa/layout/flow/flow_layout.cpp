@@ -350,7 +350,7 @@ void XFAFlowLayout::startNewPiece(XFALayoutPageState& state, XFABaseLayout& orig
     if (const XFANode child = std::exchange(startingChild_, nullptr);
         child && wantsOverflowLeader(child.get()))
         insertLeader(state, XFALeaderKind::leader, XFALeaderOwner::overflow, false);
-    moveKeepChainOn(*last);
+    moveKeepChainOn();
 }
 
 void XFAFlowLayout::setActive(bool begins, bool flag)

@@ -297,6 +297,9 @@ TEST_F(Flow, MindsWhatBreakScriptsSayAndDo)
     typed->run("t = \"new\"");
     typed->layout->runLayout(false);
     EXPECT_EQ(flowOf(*typed->layout), " t10 // a10 // a10 // a10 ");
+    typed->run("Row[1].#breakBefore.targetType = \"auto\"");
+    typed->layout->runLayout(false);
+    EXPECT_EQ(flowOf(*typed->layout), " t10 // a10 a110 // a10 ");
 
     const auto form = layOut("if (_Row.count lt 4) then _Row.addInstance(1) endif 0");
     EXPECT_TRUE(form->layout->hasDirtyNodes());
