@@ -14,5 +14,6 @@ AccessibleObject FindAccessibleFormObject(CPDField& field);
 // on which of them the person is.
 void TellFormSelection(CPDField& field, std::span<const std::uint32_t> selection,
     std::optional<std::uint32_t> current);
+void TellFormListShown(CPDField& field, bool isShown); // that drops down
 // The one for a single widget: each radio button has its own.
 AccessibleObject FindAccessibleFormObject(PDAnnot widget);

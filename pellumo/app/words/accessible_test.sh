@@ -171,6 +171,12 @@ sed 's|<choiceList/>|<choiceList textEntry="1"/>|; s|<text>Old</text>|&<text>New
 resources/test-forms/xfa/to_pdf.py "$work/typed.xdp" "$work/typed.pdf" --dynamic
 expect 0 '^        item		New	selected$' "$work/typed.pdf" key Tab key Down write N key Down accessible
 
+# A list that is open isn't told as closed, also when the form was saved meanwhile.
+for option in --dynamic --written; do
+    resources/test-forms/xfa/to_pdf.py "$work/typed.xdp" "$work/typed.pdf" $option
+    expect 0 '^      list			$' "$work/typed.pdf" key Tab key Down save "$work/a.pdf" accessible
+done
+
 # A form that nobody may fill in says so.
 qpdf --encrypt '' owner 256 --form=n --annotate=n --modify-other=n --assemble=n -- "$sample" "$work/closed.pdf"
 expect 0 '^    text field	Your first and last name		read-only$' "$work/closed.pdf" accessible

@@ -6,6 +6,8 @@
 
 class piXFAAccessibilityTagger;
 
+// What drops down from a field.
+void TellListShown(const piXFAAccessibilityTagger& tagger, XFALayoutNodeImpl& field, bool isShown);
 // What is selected in the form's own list for a field that is edited in a widget.
 void TellSelectedItems(const piXFAAccessibilityTagger& tagger, XFALayoutNodeImpl& field,
     std::span<const std::uint32_t> selection);

@@ -131,10 +131,7 @@ public:
 
     void entered() const;
     void changed(bool hasLeft) const;
-    void listOpened() const
-    {
-        changeState(part(piXFAAccessibilityTagger::Part::list), 0, Desc::invisible);
-    }
+    void listOpened() const { TellListShown(tagger_, node_, true); }
 
 private:
     AccessibleObject part(piXFAAccessibilityTagger::Part part) const
@@ -256,6 +253,12 @@ void FieldReport::select(
     selectItems(tagger_, node_, list, selection, chosen);
 }
 
+}
+
+void TellListShown(const piXFAAccessibilityTagger& tagger, XFALayoutNodeImpl& field, bool isShown)
+{
+    const AccessibleObject list = tagger.findPart(&field, piXFAAccessibilityTagger::Part::list);
+    changeState(list, isShown ? Desc::noState : Desc::invisible, Desc::invisible);
 }
 
 void TellSelectedItems(const piXFAAccessibilityTagger& tagger, XFALayoutNodeImpl& field,

@@ -22,6 +22,17 @@ AccessibleObject findObject(piDocumentContext* form, FieldOrWidget&& shown)
     return tagger->findObjectForNode(piece.get());
 }
 
+template <class Tell> void tellOf(CPDField& field, Tell tell)
+{
+    piDocumentContext* form = FindDocumentContext(field.getDocument(), true);
+    const piXFAAccessibilityTagger* tagger = form ? form->rendering().getAccessibility() : nullptr;
+    const XFANode node = tagger ? form->findNode(field) : nullptr;
+    if (!IsXFAKindOf(node, classFormField) || !PeluSupport.isTableAvailable(AccessTable::routines))
+        return;
+    if (const XFALayoutNode piece = form->rendering().getLayout()->getFirstLayoutNode(*node))
+        tell(*tagger, *piece);
+}
+
 }
 
 AccessibleObject FindAccessibleFormObject(CPDField& field)
@@ -32,17 +43,18 @@ AccessibleObject FindAccessibleFormObject(CPDField& field)
 void TellFormSelection(
     CPDField& field, std::span<const std::uint32_t> selection, std::optional<std::uint32_t> current)
 {
-    piDocumentContext* form = FindDocumentContext(field.getDocument(), true);
-    const piXFAAccessibilityTagger* tagger = form ? form->rendering().getAccessibility() : nullptr;
-    const XFANode node = tagger ? form->findNode(field) : nullptr;
-    if (!IsXFAKindOf(node, classFormField))
-        return;
-    const XFALayoutNode piece = form->rendering().getLayout()->getFirstLayoutNode(*node);
-    if (!piece || !PeluSupport.isTableAvailable(AccessTable::routines))
-        return;
-    TellSelectedItems(*tagger, *piece, selection);
-    if (current)
-        TellCurrentItem(tagger, *piece, static_cast<std::int32_t>(*current));
+    tellOf(field, [&](const piXFAAccessibilityTagger& tagger, XFALayoutNodeImpl& piece) {
+        TellSelectedItems(tagger, piece, selection);
+        if (current)
+            TellCurrentItem(&tagger, piece, static_cast<std::int32_t>(*current));
+    });
+}
+
+void TellFormListShown(CPDField& field, bool isShown)
+{
+    tellOf(field, [&](const piXFAAccessibilityTagger& tagger, XFALayoutNodeImpl& piece) {
+        TellListShown(tagger, piece, isShown);
+    });
 }
 
 AccessibleObject FindAccessibleFormObject(PDAnnot widget)

@@ -194,7 +194,11 @@ void XFAClientManager::tellEdit(const xqString& shown)
 {
     XFAEventInfo event = newEvent(XFAActivityCode::change, getFocusFormNode());
     event.prevText = event.newText = event.fullText = event.change = shown;
-    ReportXFAFieldEvent(display_.getAccessibilityTagger(), *this, XFAActivity::change, event);
+    piXFAAccessibilityTagger* const tagger = display_.getAccessibilityTagger();
+    ReportXFAFieldEvent(tagger, *this, XFAActivity::change, event);
+    const auto* const combo = dynamic_cast<const xqComboWidget*>(activeEditor_->getWidget());
+    if (combo && combo->isListOpen())
+        ReportXFAFieldEvent(tagger, *this, XFAActivity::postOpen, event);
 }
 
 bool XFAClientManager::setFocusToFormNode(XFANode node, const xqWidgetActivation& activation)

@@ -1,8 +1,10 @@
 #include "forms/fields/kinds/choice/list_popup.h"
 
+#include "forms/fields/above/accessible_form.h"
 #include "forms/fields/appearance/content/geometry.h"
 #include "forms/fields/base/widget.h"
 #include "forms/fields/kinds/list_box/list_box_parts.h"
+#include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/screen/current_page.h"
@@ -215,6 +217,8 @@ void ListPopup::setShown(bool shown)
 {
     if (std::exchange(shown_, shown) == shown)
         return;
+    if (widget_ && *widget_)
+        tryHost([&] { TellFormListShown(*GetFieldFromAnnot(annotation_), shown); });
     if (!shown) {
         PeluView.unregisterClickProc(hostCallback<onClick>(), this);
         PeluView.unregisterCursorProc(hostCallback<onCursor>(), this);
