@@ -120,8 +120,8 @@ private:
         const std::int32_t error = tryHost([&] {
             // Other programs may be gathering, too.
             const DataSetLock archiveLock{archive_.get()}, lock{dataSet_.getPDDoc()};
-            const std::uint16_t howToSaveArchive = catchUp(archive_.get());
-            const std::uint16_t howToSave = catchUp(dataSet_.getPDDoc());
+            const std::uint16_t howToSaveArchive = CatchUpWithFile(archive_.get());
+            const std::uint16_t howToSave = CatchUpWithFile(dataSet_.getPDDoc());
             FollowSendersOfDataSet(dataSet_.getPDDoc(), dataSet_.getWorkflowText("workflowId"));
             std::vector<CAS::Text> copied;
             AddMissingColumns(archive_.get(), dataSet_.getPDDoc());
@@ -148,13 +148,6 @@ private:
         if (!error && next_ < responses_.size() && !CheckUserCancel())
             return scheduleBatch();
         finish(error);
-    }
-
-    // Changes of the person's own keep the file from being taken over, and then from being saved.
-    static std::uint16_t catchUp(PDDoc document)
-    {
-        return !HasUnsavedChanges(document) && TakeOverNewerFile(document) ? writeAnew
-                                                                           : appendChanges;
     }
 
     void copyIntoArchive(const CAS::Text& name)

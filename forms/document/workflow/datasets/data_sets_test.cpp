@@ -158,6 +158,18 @@ TEST_F(DataSetsTest, UnsavedChangesOfTheDataSetAreThePersonsToSave)
     EXPECT_EQ(stateOf(FormFile{form}.get()).getWorkflowState(), WorkflowState::returnedForm);
 }
 
+// Many pass a filled form on, and others change it, which keeps its id.
+TEST_F(DataSetsTest, TwoProgramsAddDifferentAnswersOfOneIdAtOnce)
+{
+    const CAS::Path path = buildDataSet();
+    const FormFile one{path}, other{path};
+    for (const auto& [dataSet, amount] : {std::pair{one.get(), "1"}, {other.get(), "2"}})
+        AddReturnedFormsToDataSet(dataSet, {returnForm("Ann", amount)});
+    EXPECT_THAT(tableOf(FormFile{path}.get()),
+        testing::AllOf(HasSubstr("id Ann: Ann Ann 2"), HasSubstr("id Ann[1]: Ann Ann 1")))
+        << told;
+}
+
 TEST_F(DataSetsTest, NewRowsComeLastInATableThatAnotherProgramHasSorted)
 {
     const FormFile dataSet{buildDataSet()};

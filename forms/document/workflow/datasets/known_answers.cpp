@@ -237,6 +237,13 @@ void KnownAnswers::note(std::size_t index, const Answer& answer)
     haveRowsChanged_ = true;
 }
 
+// In the files of older versions, nothing tells them apart.
+bool AreOfDifferentAnswers(PDFileSpec row, PDFileSpec other)
+{
+    const KnownAnswer one = readRow(row), two = readRow(other);
+    return !one.digests.empty() && !two.digests.empty() && !sharesDigest(one.digests, two.digests);
+}
+
 void NoteCorrectedAnswer(PDFileSpec row)
 {
     KnownAnswer entry = readRow(row);

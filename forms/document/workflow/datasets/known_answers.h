@@ -67,6 +67,8 @@ private:
     bool haveRowsChanged_ = false;
 };
 
+// Under one name in two copies of a data set: many pass a filled form on, and others change it.
+bool AreOfDifferentAnswers(PDFileSpec row, PDFileSpec other);
 // What the row says now is no longer what its sender has sent.
 void NoteCorrectedAnswer(PDFileSpec row);
 // To be called before the response goes.

@@ -53,14 +53,20 @@ void takeOver(PDDoc dataSet, PDDoc newer, const std::vector<CAS::Text>& addedHer
     for (const CAS::Text& name : ListResponses(dataSet))
         if (!isAddedHere(name) && !PDModel.isEmbeddedFileValid(FindResponse(newer, name)))
             RemoveEmbeddedFile(dataSet, FormString::fromText(name.handle()));
-    for (const CAS::Text& name : ListResponses(newer)) {
-        if (isAddedHere(name))
-            continue;
+    const auto copyRow = [&](const CAS::Text& name, const CAS::Text& newName) {
         const CosObj copy = Cos.copyObject(PDModel.getEmbeddedFileCosObj(FindResponse(newer, name)),
             PDModel.getCosDoc(dataSet), true);
-        if (!PutEmbeddedFile(dataSet, FormString::fromText(name.handle()), copy))
+        if (!PutEmbeddedFile(dataSet, FormString::fromText(newName.handle()), copy))
             raiseHostError(errGeneral);
-    }
+    };
+    std::vector<CAS::Text> others;
+    for (const CAS::Text& name : ListResponses(newer))
+        if (!isAddedHere(name))
+            copyRow(name, name);
+        else if (AreOfDifferentAnswers(FindResponse(dataSet, name), FindResponse(newer, name)))
+            others.push_back(name);
+    for (const CAS::Text& name : others)
+        copyRow(name, GetFreeResponseName(dataSet, name));
 }
 
 // Null for what is neither a data set nor an archive.
@@ -169,7 +175,7 @@ bool TakeOverBelowChanges(PDDoc dataSet, PDDoc saved)
         const bool isCorrected = former != corrected.end() && DigestRow(row) != former->second;
         if (isCorrected && (isRemoved || (isThere && DigestRow(theirs) != former->second)))
             raiseChangedByOthers(row);
-        if (isCorrected || (!isThere && !isRemoved))
+        if (isCorrected || (isThere ? AreOfDifferentAnswers(row, theirs) : !isRemoved))
             own.push_back(name);
         if (double number = 0; Portfolio.getCollectionItemNumber(row, place, &number))
             places.emplace(name.utf8(), number);
@@ -185,6 +191,13 @@ bool TakeOverBelowChanges(PDDoc dataSet, PDDoc saved)
     PutRowsLast(saved, arrived);
     MarkLatestAnswers(saved);
     return true;
+}
+
+std::uint16_t CatchUpWithFile(PDDoc dataSet)
+{
+    const bool isNewer = HasUnsavedChanges(dataSet) ? TakeOverBelowChanges(dataSet, dataSet)
+                                                    : TakeOverNewerFile(dataSet);
+    return isNewer ? writeAnew : appendChanges;
 }
 
 std::unique_ptr<DataSetLock> TakeOverBeforeSave(PDDoc document)

@@ -35,6 +35,8 @@ bool TakeOverNewerFileWithArrived(PDDoc dataSet, std::vector<CAS::Text>& addedHe
 // that is about to take the place of its file. Raises an error that names the answer where somebody
 // else has changed it, too, or taken it out.
 bool TakeOverBelowChanges(PDDoc dataSet, PDDoc saved);
+// Either of them, and how the data set is to be saved now.
+std::uint16_t CatchUpWithFile(PDDoc dataSet);
 // To be called before a document is saved in its own file. When that was necessary, the document is
 // to be written anew while the lock lives; else there is none.
 std::unique_ptr<DataSetLock> TakeOverBeforeSave(PDDoc document);

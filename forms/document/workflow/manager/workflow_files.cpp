@@ -14,13 +14,13 @@
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/error_reports.h"
 #include "forms/util/screen/file_dialogs.h"
+#include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 #include "pellumo/api/soap.h"
 #include "pellumo/api/web_link.h"
 
-#include <optional>
 #include <strings.h>
 
 // The files of workflows, which people move about. While somebody looks for one, the store is not
@@ -183,12 +183,11 @@ bool MoveWorkflowDataSet(const CAS::Text& workflowId)
     const std::int32_t error = tryHost([&] {
         if (!shown)
             document = openFile(old);
+        if (!MayReplaceAnswers(document, path))
+            raiseHostError(errFileExists);
         // What others have added meanwhile moves, too.
-        std::optional<DataSetLock> lock;
-        if (!HasUnsavedChanges(document)) {
-            lock.emplace(document);
-            TakeOverNewerFile(document);
-        }
+        const DataSetLock lock{document};
+        CatchUpWithFile(document);
         PDModel.saveDoc(document, writeAnew, path.handle(), path.fileSystem());
     });
     if (!shown && document)

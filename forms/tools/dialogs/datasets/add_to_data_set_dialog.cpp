@@ -101,6 +101,8 @@ bool CAddToDataSetDialog::onOK()
             folder.getNameAsText(CAS::PathName::text));
         return false;
     }
+    if (mode == Mode::create && !MayBeReplaced(dataSetPath))
+        return false;
     if (const DocFormState* state = GetOpenDocuments().getDocStateForView(parentWindow))
         RememberDataSetLocation(*state, dataSetPath);
     return true;

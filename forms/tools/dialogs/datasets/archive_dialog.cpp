@@ -159,15 +159,12 @@ void CArchiveDialog::takeTypedPath()
 bool CArchiveDialog::onOK()
 {
     if (newArchive) {
-        constexpr int yes = 1;
         takeTypedPath();
         if (!newPath_.hasPath()) {
             ShowAlertByCode(nullptr, IDS_ERROR_ARCHIVE_PATH_REQUIRED);
             return false;
         }
-        CAS::Text question = MakeUIStringTextByKey("$$$/Dialogs/Archive/Replace");
-        question.replaceCString("%1", nameOf(newPath_));
-        return !newPath_.isFile() || AskYesNo(nullptr, question, true) == yes;
+        return MayBeReplaced(newPath_);
     }
     if (oldPath_.hasPath() && oldPath_.isFile())
         return ValidateArchiveFile(oldPath_, &archiveInfo);

@@ -26,6 +26,14 @@ PDDoc OpenDataSet(const CAS::Path& path)
     return nullptr;
 }
 
+bool MayBeReplaced(const CAS::Path& path)
+{
+    constexpr int yes = 1;
+    CAS::Text question = MakeUIStringTextByKey("$$$/Dialogs/Archive/Replace");
+    question.replaceCString("%1", NameInMessage(path.getNameAsText(CAS::PathName::text)));
+    return !path.isFile() || AskYesNo(nullptr, question, true) == yes;
+}
+
 void ShowAlertAboutFile(
     ViewDoc owner, std::int32_t stringId, const char* placeholder, const CAS::Text& file)
 {
