@@ -144,8 +144,12 @@ ScriptContext contextOf(PDDoc document)
         ScriptsLoadedData data{.context = newContext(nullptr)};
         view::sendNamedNotification("Escript:ScriptsLoaded", &data);
     }
-    ScriptContext known = findContext(document);
-    return known ? known : newContext(document);
+    if (ScriptContext known = findContext(document))
+        return known;
+    ScriptContext made = newContext(document);
+    if (document && !view::findViewDoc(document))
+        defineDocumentFunctions(document);
+    return made;
 }
 
 bool beginForeignScript(PDDoc document)

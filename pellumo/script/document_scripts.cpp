@@ -50,7 +50,8 @@ void runInDocEvent(PDDoc document, Atom name, const Script& script)
     const Bracket bracket{context};
     const HeldObject event = newEvent(context, "Doc"_atom, name);
     setContextEvent(event, context->global);
-    runIn(context, event, script);
+    std::string untold; // of what only a window needs
+    runIn(context, event, script, ReadingOnly::isOn ? &untold : nullptr);
 }
 
 template <class Find> void performDocAction(ViewDoc view, Atom name, Find&& findIn)
@@ -100,6 +101,15 @@ void runDocumentScripts(PDDoc document)
     for (const std::u16string& script : scripts)
         if (!context->isClosed)
             runDocumentScript(document, script);
+}
+
+void defineDocumentFunctions(PDDoc document)
+{
+    const ReadingOnly guard;
+    runDocumentScripts(document);
+    const CosObj action = entryOf(cos::getDocRoot(model::getCosDoc(document)), "OpenAction"_atom);
+    if (isEngineEnabled())
+        runDocumentScript(document, scriptOf(action));
 }
 
 void resetDocObjects(PDDoc document, void*)

@@ -188,7 +188,8 @@ std::u16string unitsOf(const Value& value);
 // Contexts
 
 JSContextGroupRef engineGroup();
-ScriptContext contextOf(PDDoc document); // the work context for null
+// The work context for null. In a new one of a document that nobody sees, its scripts have run.
+ScriptContext contextOf(PDDoc document);
 
 // While one lives the context is entered.
 class Bracket {
@@ -225,6 +226,21 @@ JSValueRef callNative(JSContextRef engine, JSObjectRef function, JSObjectRef thi
     std::size_t count, const JSValueRef* arguments, JSValueRef* exception);
 // The innermost native member that is being called; null outside all.
 const NativeMember* runningNativeMember();
+
+// While one lives, scripts read documents and the viewer, and do nothing to them or to the person:
+// such calls have no effect, and no result.
+class ReadingOnly {
+public:
+    ReadingOnly() { isOn = true; }
+    ~ReadingOnly() { isOn = wasOn_; }
+    ReadingOnly(const ReadingOnly&) = delete;
+    ReadingOnly& operator=(const ReadingOnly&) = delete;
+
+    static inline bool isOn = false;
+
+private:
+    const bool wasOn_ = isOn;
+};
 
 // Calls
 
@@ -302,6 +318,8 @@ void addPluginMembers(ScriptObject object);
 void runGlobalInitializers(ScriptContext context);
 void forgetRegistrations();
 void runDocumentScript(PDDoc document, std::u16string_view script); // as opening does
+// Runs what opening would, for the functions that scripts of fields call.
+void defineDocumentFunctions(PDDoc document);
 // Opens the address in the browser, if the person allows that.
 bool launchAddress(ScriptObject object, const char* member, ScriptObject arguments, ScriptValue);
 

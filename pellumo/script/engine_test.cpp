@@ -125,6 +125,21 @@ TEST_F(EngineTest, OpeningRunsTheNamedScriptsInOrderAndThenTheOpenAction)
     view::closeDoc(shown);
 }
 
+TEST_F(EngineTest, ADocumentThatNobodySeesHasItsFunctionsAndIsLeftAsItIs)
+{
+    const CosObj root = Cos.getDocRoot(PDModel.getCosDoc(document));
+    Cos.putDictEntry(root, "Names"_atom, parse(document, R"(<</JavaScript <</Names [
+        (a) <</S /JavaScript /JS (info.Title = 'mine'; console.println(app.alert('Hello'));
+            app.launchURL('https://example.org'); var pages = numPages;
+            addScript('b', 'added = 1'); function price(n) { return n * 100; })>>]>>>>)"));
+    Cos.putDictEntry(root, "OpenAction"_atom,
+        parse(document, "<</S /JavaScript /JS (var rate = 7; missing())>>"));
+    EXPECT_EQ(run("[price(3), rate, pages, typeof added, info.Title]"), "300,7,3,undefined,");
+    EXPECT_THAT(console, ElementsAre());
+    EXPECT_THAT(alerts, ElementsAre());
+    EXPECT_EQ(run("info.Title = 'yours'; info.Title"), "yours") << "the next script is free";
+}
+
 TEST_F(EngineTest, SavingRunsTheDocumentsScriptForThatBeforeEachSave)
 {
     const CosObj root = Cos.getDocRoot(PDModel.getCosDoc(document));

@@ -35,6 +35,18 @@ bool callRoutine(const NativeMember& member, ScriptObject object, std::size_t co
         object, name, objectOf(context, list), &result);
 }
 
+bool isReading(const NativeMember& member, ScriptObject object)
+{
+    constexpr std::string_view readers[] = {"get", "is", "has", "resolve", "toString", "valueOf"};
+    constexpr std::string_view computingClasses[] = {"Util", "XMLData", "Stream", "Aggregate"};
+    const std::string_view name = member.name;
+    if (member.kind != NativeMember::method)
+        return member.kind == NativeMember::getter;
+    return (name != "getURL" // which opens it
+               && std::ranges::any_of(readers, [&](auto start) { return name.starts_with(start); }))
+        || (object->hostClass && std::ranges::count(computingClasses, object->hostClass->name) > 0);
+}
+
 // False leaves what the script is to get pending, if anything.
 bool callMember(const NativeMember& member, ScriptObject object, std::size_t count,
     const JSValueRef* arguments, Value& result)
@@ -44,6 +56,8 @@ bool callMember(const NativeMember& member, ScriptObject object, std::size_t cou
     };
     if (runningMembers.size() > deepestNativeCall)
         return fail(ScriptError::failed, "calls are nested too deeply");
+    if (ReadingOnly::isOn && !isReading(member, object))
+        return true;
     try {
         bool hasSucceeded = false;
         const std::int32_t code = catchError(
