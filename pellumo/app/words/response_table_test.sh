@@ -85,12 +85,13 @@ grep -q '	0711	*' "$work/out" || fail 'what only the newer form asks is not in t
 widget='/Type /Annot /Subtype /Widget /FT /Tx /DA (/Helv 9 Tf 0 g)'
 cat >"$work/fees.pdf" <<END
 %PDF-1.7
-1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R 6 0 R 7 0 R 8 0 R 9 0 R 10 0 R 11 0 R] /CO [5 0 R 7 0 R 8 0 R 9 0 R 10 0 R 11 0 R]>> >> endobj
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R 6 0 R 7 0 R 8 0 R 9 0 R 10 0 R 11 0 R] /CO [9 0 R 5 0 R 7 0 R 8 0 R 10 0 R 11 0 R]>>
+    /Names <</JavaScript <</Names [(fees) <</S /JavaScript /JS (function fee\(n\) { return 10 * n; })>>]>> >> >> endobj
 2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
 3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 300 300] /Annots [4 0 R 5 0 R 6 0 R 7 0 R 8 0 R 9 0 R 10 0 R 11 0 R]>> endobj
 4 0 obj <<$widget /Rect [9 39 99 59] /T (count)>> endobj
 5 0 obj <<$widget /Rect [9 69 99 89] /T (total)
-    /AA <</C <</S /JavaScript /JS (event.value = 10 * getField\("co" + "unt"\).value)>>
+    /AA <</C <</S /JavaScript /JS (event.value = fee\(getField\("co" + "unt"\).value\))>>
     /K <</S /JavaScript /JS (AFNumber_Keystroke\(0, 1, 0, 0, "", true\);)>> >> >> endobj
 6 0 obj <<$widget /Rect [9 99 99 119] /T (note)>> endobj
 7 0 obj <<$widget /Rect [9 129 99 149] /T (day)

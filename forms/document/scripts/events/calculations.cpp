@@ -31,6 +31,7 @@
 #include "pellumo/api/pelu_view.h"
 
 #include <cmath>
+#include <map>
 #include <optional>
 #include <set>
 #include <string>
@@ -58,7 +59,7 @@ public:
         : replaces_{replaces}
         , corrected_{corrected ? nameOf(*corrected) : std::u16string{}}
         , isForAll_{!corrected}
-        , changed_{corrected_}
+        , changes_{{corrected_, time_}}
     {
         current = this;
     }
@@ -66,19 +67,38 @@ public:
     AnswerPass(const AnswerPass&) = delete;
     AnswerPass& operator=(const AnswerPass&) = delete;
 
+    // A total may stand before its parts in the order: then it has asked for what has changed
+    // since, and counts in the next round. False when nothing does.
+    bool beginRound()
+    {
+        constexpr int mostRounds = 20;
+        asked_.clear();
+        return ++round_ == 1 || (std::exchange(isUnsettled_, false) && round_ <= mostRounds);
+    }
     // False for the field that the person has corrected himself.
     bool begin(const CPDField& field)
     {
         calculated_ = nameOf(field);
+        lastRun_ = std::exchange(runs_[calculated_], ++time_);
         isDue_ = field.getType() == "Barcode"_atom;
         return isForAll_ || calculated_ != corrected_;
     }
     void noteAsked(const CPDField& field)
     {
         const std::u16string name = nameOf(field);
-        isDue_ = isDue_ || (isForAll_ ? name != calculated_ : changed_.contains(name));
+        if (name == calculated_)
+            return;
+        asked_.insert(name);
+        const auto changed = changes_.find(name);
+        isDue_ = isDue_ || (isForAll_ && round_ == 1)
+            || (changed != changes_.end() && changed->second > lastRun_);
     }
-    void noteChanged(const CPDField& field) { changed_.insert(nameOf(field)); }
+    void noteChanged(const CPDField& field)
+    {
+        const std::u16string name = nameOf(field);
+        changes_[name] = time_;
+        isUnsettled_ = isUnsettled_ || asked_.contains(name);
+    }
     bool isDue() const { return isDue_; }
     bool takes(CPDField& field, const FormString& result) const
     {
@@ -96,9 +116,12 @@ private:
     const ResultTest replaces_;
     const std::u16string corrected_;
     const bool isForAll_; // nothing is known to have changed: all that ask for other fields count
-    std::set<std::u16string> changed_;
+    int round_ = 0, lastRun_ = 0;
+    int time_ = 1; // goes on with each calculation
+    std::map<std::u16string, int> changes_, runs_; // when each was last
+    std::set<std::u16string> asked_; // in this round
     std::u16string calculated_;
-    bool isDue_ = false;
+    bool isDue_ = false, isUnsettled_ = false;
 };
 
 bool isAnswer(PDDoc document)
@@ -286,18 +309,20 @@ void RunCalculations(PDDoc document, CPDField* changed)
         AnswerPass::current->noteChanged(*changed);
     if (!hasCalculations(document) || FormWriting::isUnderWay(document))
         return;
-    std::optional<AnswerPass> pass;
-    if (isAnswer(document))
-        pass.emplace(changed);
-    runAll(document, changed);
+    if (!isAnswer(document))
+        return runAll(document, changed);
+    AnswerPass pass{changed};
+    while (pass.beginRound())
+        runAll(document, changed);
 }
 
 void RunCalculationsOfAnswer(PDDoc answer, const ResultTest& replaces)
 {
     if (!hasCalculations(answer) || FormWriting::isUnderWay(answer))
         return;
-    const AnswerPass pass{nullptr, replaces};
-    runAll(answer, nullptr);
+    AnswerPass pass{nullptr, replaces};
+    while (pass.beginRound())
+        runAll(answer, nullptr);
 }
 
 void RunOwnCalculation(CPDField& asked)

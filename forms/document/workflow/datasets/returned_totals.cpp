@@ -18,6 +18,7 @@
 #include "pellumo/api/pelu_view.h"
 
 #include <cmath>
+#include <set>
 
 namespace {
 
@@ -94,7 +95,17 @@ ReturnedTotals CalculateReturnedTotals(PDDoc form)
                 calculated.push_back({each.getPDField()->getFullName(), std::move(*value)});
     if (calculated.empty())
         return totals;
-    RunCalculationsOfAnswer(form, replacesSent);
+    std::set<CAS::Text, TextOrder> taken; // nobody has sent these: they may go on changing
+    RunCalculationsOfAnswer(
+        form, [&](CPDField& field, const FormString& result, bool asksForFields) {
+            const CAS::Text name = field.getFullName().toText();
+            if (taken.contains(name))
+                return asksForFields;
+            const bool isTaken = replacesSent(field, result, asksForFields);
+            if (isTaken)
+                taken.insert(name);
+            return isTaken;
+        });
     const KeptAnswers asTheyWere{form};
     for (const auto& [name, sent] : calculated) {
         CPDField* field = FindFieldByName(GetAllFields(form, true), name);
