@@ -180,9 +180,10 @@ void XFABoxModelContentImpl::splitCaption(
         hasCaption_ = false;
         return;
     }
-    if (const xqMeasurement room = height - captionRect_.y0(); !caption_->piece
-        && caption_->display->getDisplay().getTextRect(false).getHeight() <= room)
-        caption_->display->getRegion().setFixedSize(captionRect_.getWidth(), room);
+    if (!caption_->piece)
+        caption_->display->getRegion().setFixedSize(captionRect_.getWidth(),
+            std::max(height - captionRect_.y0(),
+                caption_->display->getDisplay().getTextRect(false).getHeight()));
     const xqMeasureRect shown = caption_->piece.value_or(
         xqMeasureRect({}, {}, captionRect_.getWidth(), captionRect_.getHeight()));
     const xqTextDisplay& display = caption_->display->getDisplay();
