@@ -46,6 +46,8 @@ for kind in '' --written --dynamic; do
     done
     echo '<f><who>Evil</who></f>' >"$work/evil.xml"
     expect 1 'locked by a signature' "$form" import "$work/evil.xml"
+    expect 0 '' "$form" export "$work/same.xdp"
+    expect 0 'who.0.	text	Jane$' "$work/same.xdp" fields
     for button in before rename hide; do
         "$program" "$form" press "f[0].$button[0]" save "$work/after.pdf" print "$work/paper.pdf" >"$work/out" 2>"$work/err"
         holds "$work/after.pdf" 'f[0].who[0]	text	Jane' 'f[0].terms[0].clause[0]	text	forever'

@@ -6,6 +6,7 @@
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/loading/packet_imports.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
+#include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/saving/passwords.h"
 #include "forms/document/xfa_form/xdp/data_files.h"
 #include "forms/engine/base/exceptions.h"
@@ -13,14 +14,18 @@
 #include "forms/engine/base/messages.h"
 #include "forms/engine/fonts/font_error_ids.h"
 #include "forms/engine/text/text_error_ids.h"
+#include "forms/engine/xml/child_elements.h"
 #include "forms/fields/textedit/host_errors.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/screen/error_reports.h"
 #include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/dom/host/host_pseudo_model.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
+#include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/model/scoped.h"
+#include "forms/xfa/security/xml/xml_serializer.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 
@@ -111,6 +116,22 @@ void replaceData(
     form.applyDataChanges(false);
 }
 
+// An XDP may bring the signed form itself, beside its data.
+bool bringsNothingNew(piDocumentContext& form, const CAS::Path& path)
+{
+    XFAStoredValues brought(form.getDocument());
+    xqStreamFile file(xqFileId::fromHostPath(path.fileSystem(), path.handle()), {});
+    brought.importXFAData(file);
+    const HiddenPasswords ofForm(form.getFormModel()), ofFile(XFANode(brought.merge()));
+    const auto textOf = [](const XFADataModelImpl* data) {
+        constexpr bool showsHidden = false; // nor what forms make for fields without data
+        return XMLSerializer(
+            data ? FirstChildElementNamed(data->getXMLElement(), "data"_xa) : nullptr, showsHidden)
+            .serializeToBuffer(CanonicalMethod::exclusive);
+    };
+    return textOf(GetXFADataModel(*form.getAppModel())) == textOf(brought.getData());
+}
+
 bool importData(const CAS::Path& path, PDDoc document, bool asksNobody)
 {
     piDocumentContext* form = FindDocumentContext(document, true, nullptr, asksNobody);
@@ -119,8 +140,11 @@ bool importData(const CAS::Path& path, PDDoc document, bool asksNobody)
     try {
         auto* host
             = castObject<XFAHostPseudoModelImpl>(form->getAppModel()->getPseudoModel("$host"_xa));
-        if (!asksNobody && host && !host->importDataPermsCheck())
+        if (!asksNobody && host && !host->importDataPermsCheck()) {
+            if (bringsNothingNew(*form, path))
+                return true;
             RaiseLockedDataError();
+        }
         replaceData(*form, path, &piCosDocument::importXFAData);
         return true;
     } catch (const xqExFull& error) {

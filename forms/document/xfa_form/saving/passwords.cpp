@@ -11,21 +11,26 @@
 #include "pellumo/api/cos.h"
 
 HiddenPasswords::HiddenPasswords(const piDocumentContext& form)
+    : HiddenPasswords(form.getFormModel())
 {
-    hide(form);
+}
+
+HiddenPasswords::HiddenPasswords(const XFANode& formModel)
+{
+    hide(formModel);
 }
 
 HiddenPasswords::HiddenPasswords(PDDoc document)
 {
     if (const piDocumentContext* const form = FindDocumentContext(document, true))
-        hide(*form);
+        hide(form->getFormModel());
 }
 
-void HiddenPasswords::hide(const piDocumentContext& form)
+void HiddenPasswords::hide(const XFANode& formModel)
 {
-    if (!form.getFormModel())
+    if (!formModel)
         return;
-    VisitFormFields(form.getFormModel(), [&](XFANodeImpl& field) {
+    VisitFormFields(formModel, [&](XFANodeImpl& field) {
         if (GetXFATag(PeekXFAChoice(&field, XFATag::ui)) == XFATag::passwordEdit)
             if (XFANodeImpl* data = GetXFABoundData(&field); data && !data->isMarked()) {
                 data->setMarked(true);

@@ -11,6 +11,7 @@ class piDocumentContext;
 class HiddenPasswords {
 public:
     explicit HiddenPasswords(const piDocumentContext& form);
+    explicit HiddenPasswords(const XFANode& formModel); // may be null
     explicit HiddenPasswords(PDDoc document); // which may have no such form
     ~HiddenPasswords();
     HiddenPasswords(const HiddenPasswords&) = delete;
@@ -18,7 +19,7 @@ public:
     bool areThere() const { return !hidden_.empty(); }
 
 private:
-    void hide(const piDocumentContext& form);
+    void hide(const XFANode& formModel);
 
     std::vector<XFANode> hidden_;
 };
