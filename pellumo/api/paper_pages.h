@@ -6,8 +6,11 @@
 // would be now.
 struct PaperPages {
     PDDoc document;
-    // As PageContentProvider::draw. False for a page that is printed as it is.
-    bool (*draw)(PDPage page, TOQPortRecord* port, const FixedRect* part, void* clientData);
+    std::int32_t furtherPages; // behind the last one, of the same size
+    // As PageContentProvider::draw: the page, or the n-th of those behind it. False for a page that
+    // is printed as it is.
+    bool (*draw)(PDPage page, std::int32_t further, TOQPortRecord* port, const FixedRect* part,
+        void* clientData);
     // Where an annotation of a page that was drawn stands on paper, which may be where it is. False
     // for one that was drawn with the page.
     bool (*place)(PDAnnot annotation, FixedRect* rect, void* clientData);

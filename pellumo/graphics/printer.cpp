@@ -59,9 +59,9 @@ private:
         if (page.content)
             for (const Kept<Ink>& ink : *page.content)
                 inks_.paint(context, *ink);
-        if (medium_ == Medium::paper)
+        if (!page.hasContentAlone && medium_ == Medium::paper)
             poppler_page_render_for_printing(&own, context);
-        else
+        else if (!page.hasContentAlone)
             poppler_page_render(&own, context);
         cairo_show_page(context);
         cairo_destroy(context);

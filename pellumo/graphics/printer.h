@@ -17,6 +17,7 @@ struct PrintedPage {
     // In place of what the file has for the page, in points from its left top corner.
     std::optional<std::vector<Kept<Ink>>> content;
     PlacedAnnotations annotations; // that stand elsewhere than the file says
+    bool hasContentAlone = false; // it is of the page's size, and shows nothing else of that
 };
 
 // The bytes of a PDF file with what these pages show. Annotations are on top of them; these and the

@@ -28,17 +28,26 @@
 namespace pellumo::view {
 namespace {
 
-// With all that whoever has other pages for paper wants to stand there in place of the page's own.
-void prepareForPaper(const PaperPages& paper, PDPage page, graphics::PrintedPage& printed)
+bool drawForPaper(
+    const PaperPages& paper, PDPage page, std::int32_t further, graphics::PrintedPage& printed)
 {
     std::vector<graphics::Kept<graphics::Ink>> content;
     const PageFrame frame{{}, model::getCropBox(page), model::getPageRotate(page)};
     const fonts::Counted<graphics::PortRecord> port{new graphics::PortRecord{
         [&](graphics::Kept<graphics::Ink> ink) { content.push_back(std::move(ink)); },
         pageToPort(frame, 1)}};
-    if (!callOut([&] { return paper.draw(page, port.get(), &frame.crop, paper.clientData); }))
-        return;
+    if (!callOut(
+            [&] { return paper.draw(page, further, port.get(), &frame.crop, paper.clientData); }))
+        return false;
     printed.content = std::move(content);
+    return true;
+}
+
+// With all that whoever has other pages for paper wants to stand there in place of the page's own.
+void prepareForPaper(const PaperPages& paper, PDPage page, graphics::PrintedPage& printed)
+{
+    if (!drawForPaper(paper, page, 0, printed))
+        return;
     for (std::int32_t i = 0; i < model::getPageAnnotCount(page); ++i) {
         const PDAnnot annotation = model::getPageAnnot(page, i);
         const FixedRect own = model::getAnnotRect(annotation);
@@ -68,6 +77,21 @@ graphics::PrintedPage preparePage(PDDoc document, std::int32_t index, graphics::
     }
     model::releasePage(page);
     return printed;
+}
+
+void addFurtherPages(const PaperPages& paper, std::vector<graphics::PrintedPage>& pages)
+{
+    const std::int32_t last = model::getPageCount(paper.document) - 1;
+    if (pages.empty() || pages.back().index != last)
+        return;
+    const PDPage page = model::acquirePage(paper.document, last);
+    for (std::int32_t further = 1; further <= paper.furtherPages; ++further) {
+        graphics::PrintedPage printed{
+            .index = last, .unit = pages.back().unit, .hasContentAlone = true};
+        if (drawForPaper(paper, page, further, printed))
+            pages.push_back(std::move(printed));
+    }
+    model::releasePage(page);
 }
 
 // Empty when the person cancels.
@@ -114,6 +138,9 @@ std::string paintPages(PDDoc document, std::span<const std::int32_t> pages, grap
     std::vector<graphics::PrintedPage> prepared;
     for (const std::int32_t page : pages)
         prepared.push_back(preparePage(document, page, medium));
+    if (const PaperPages* const paper
+        = medium == graphics::Medium::paper ? findPaperPages(document) : nullptr)
+        addFurtherPages(*paper, prepared);
     return graphics::paintPDF(model::getCosDoc(document), prepared, medium);
 }
 

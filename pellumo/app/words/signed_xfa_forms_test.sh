@@ -243,16 +243,17 @@ for kind in --needs-rendering --written; do
 done
 
 # What a form fills in whenever it is laid out, such as page numbers, stays as a signature has locked it, without a word.
-# Signed pages don't grow: who signs or saves hears which texts they cut. Paper has them whole.
+# Signed pages don't grow: who signs or saves hears which texts they cut. Paper has them whole, on further pages where need be.
 long='Signed by both parties. The original is kept at the office of Meier and Partners, Graz, and each has a copy.'
 growing='<field name="%s" w="200pt" minH="20pt"><ui><textEdit multiLine="1"/></ui></field>'
 cat >"$work/numbered.xdp" <<END
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/"><subform name="f" layout="tb">
-<pageSet><pageArea name="P"><contentArea x="36pt" y="60pt" w="523pt" h="700pt"/><medium stock="a4" short="595pt" long="842pt"/>
+<pageSet><pageArea name="P"><contentArea x="36pt" y="60pt" w="523pt" h="130pt"/><medium stock="a4" short="595pt" long="842pt"/>
 <field name="page" x="400pt" y="30pt" w="99pt" h="18pt" access="readOnly"><ui><textEdit/></ui><bind match="none"/>
 <event activity="ready" ref="\$layout">$(script 'this.rawValue = "Page " + xfa.layout.page(this);')</event></field></pageArea></pageSet>
-$(printf "$growing$growing" note more)<field name="seal" w="200pt" h="40pt"><ui><signature>
+$(printf "$growing" note)<field name="seal" w="200pt" h="40pt"><ui><signature>
 <manifest action="exclude"><ref>f.note</ref><ref>f.more</ref></manifest></signature></ui>$(event postSign "note.rawValue = '$long'")</field>
+$(printf "$growing" more)
 </subform></template></xfa>
 END
 for kind in --written --dynamic; do
@@ -266,6 +267,7 @@ for kind in --written --dynamic; do
     [ "$kind" = --dynamic ] || grep -q 'no room for the whole text.*more' "$work/err" || fail 'who saves does not hear which text is cut'
     expect 0 '' "$work/after.pdf" print "$work/paper.pdf"
     [ "$(pdftotext "$work/paper.pdf" - | tr -d ' \n' | grep -o eachhasacopy | wc -l)" -eq 2 ] || fail "$kind: a text is cut on paper, too"
+    pdfinfo "$work/paper.pdf" | grep -q 'Pages: *2' || fail "$kind: there is no place for the text on paper"
 done
 
 finish

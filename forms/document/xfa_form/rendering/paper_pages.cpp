@@ -50,6 +50,19 @@ bool staysOnPage(const XFALayout& layout, PDPage page, std::size_t index)
     }).empty();
 }
 
+// Paper has further pages of the last one's size, and behind that.
+bool hasPlaceFor(const XFALayout& layout, PDDoc document, std::size_t pagesThere)
+{
+    const auto sizeOf = [&](std::size_t page) { return layout.getPage(page)->getNominalExtent(); };
+    const std::size_t count = layout.getPageCount();
+    if (count <= pagesThere)
+        return count == pagesThere;
+    for (std::size_t i = pagesThere; i < count; ++i)
+        if (sizeOf(i) != sizeOf(pagesThere - 1))
+            return false;
+    return static_cast<std::size_t>(PDModel.getPageCount(document)) == pagesThere;
+}
+
 std::unique_ptr<TOQDriver> newPaperDriver(piDocumentContext& form)
 {
     XFAAppModelImpl* const appModel = form.getAppModel();
@@ -77,8 +90,8 @@ bool IsXFAPrintedAnew(piDocumentContext& form)
     if (!document || !layout || form.needsDynamicRender(true))
         return false;
     const auto noted = ReadNotedFormPages(document);
-    if (!noted || !noted->areAllThere || HasOwnXFAPages(document)
-        || noted->pages.size() != layout->getPageCount())
+    if (!noted || !noted->areAllThere || noted->pages.empty() || HasOwnXFAPages(document)
+        || !hasPlaceFor(*layout, document, noted->pages.size()))
         return false;
     bool isOutOfDate
         = !FindXFAFieldsUnlikePages(form).empty() || !FindXFATextsCutByPages(form).empty();
@@ -100,7 +113,9 @@ XFAPaperPages::XFAPaperPages(const xqRef<piDocumentContext>& form)
             return;
         pages_ = ListFormPages(form_->getDocument());
         driver_ = newPaperDriver(*form_);
-        record_ = {form_->getDocument(), hostCallback<draw>(), hostCallback<place>(), this};
+        const std::size_t count = form_->rendering().getLayout()->getPageCount();
+        record_ = {form_->getDocument(), static_cast<std::int32_t>(count - pages_.size()),
+            hostCallback<draw>(), hostCallback<place>(), this};
         setPaperPages(&record_);
     });
 }
@@ -113,7 +128,8 @@ XFAPaperPages::~XFAPaperPages()
     driver_->closeDocument();
 }
 
-bool XFAPaperPages::draw(PDPage page, TOQPortRecord* port, const FixedRect* part, void* self)
+bool XFAPaperPages::draw(
+    PDPage page, std::int32_t further, TOQPortRecord* port, const FixedRect* part, void* self)
 {
     XFAPaperPages& paper = *static_cast<XFAPaperPages*>(self);
     XFAFormLayout* const layout = paper.form_->rendering().getLayout();
@@ -121,8 +137,8 @@ bool XFAPaperPages::draw(PDPage page, TOQPortRecord* port, const FixedRect* part
     return layout && found != paper.pages_.end() && ReportingEngineErrors([&] {
         const XFAPageSpace space(page);
         const XFAPagePainting painting(*paper.driver_, *layout, space, port);
-        paper.driver_->renderPageRect(
-            *layout, space.fromPage(*part), static_cast<std::size_t>(found - paper.pages_.begin()));
+        paper.driver_->renderPageRect(*layout, space.fromPage(*part),
+            static_cast<std::size_t>(found - paper.pages_.begin() + further));
     });
 }
 

@@ -9,8 +9,9 @@
 class TOQDriver;
 
 // The pages of a signed form stay as they are, and so do the texts on them that show what fields
-// say, and fields that would grow. Whether they are printed as the form is now: that needs as many
-// pages as before, on which nobody else has drawn. False for every other form.
+// say, and fields that would grow. Whether they are printed as the form is now, with further pages
+// where it needs them: nobody else may have drawn on those that are there, and what is signed stays
+// on its page. False for every other form.
 bool IsXFAPrintedAnew(piDocumentContext& form);
 
 // While it lives, such a form is printed so.
@@ -21,7 +22,8 @@ public:
     XFAPaperPages(const XFAPaperPages&) = delete;
 
 private:
-    static bool draw(PDPage page, TOQPortRecord* port, const FixedRect* part, void* self);
+    static bool draw(
+        PDPage page, std::int32_t further, TOQPortRecord* port, const FixedRect* part, void* self);
     static bool place(PDAnnot annotation, FixedRect* rect, void* self);
 
     xqRef<piDocumentContext> form_;
