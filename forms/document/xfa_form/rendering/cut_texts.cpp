@@ -5,6 +5,7 @@
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/rendering/paper_pages.h"
+#include "forms/document/xfa_form/rendering/signed_pages.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/kinds/text/text_widget.h"
@@ -24,7 +25,6 @@
 #include <iterator>
 #include <set>
 #include <string>
-#include <unordered_map>
 #include <utility>
 
 namespace {
@@ -82,13 +82,6 @@ std::vector<XFAOwnValue> findCutAmounts(piDocumentContext& form)
     return cut;
 }
 
-// Never destroyed: at exit the host may be gone.
-std::unordered_map<PDDoc, std::set<std::string>>& cutTextsTold()
-{
-    static auto& all = *new std::unordered_map<PDDoc, std::set<std::string>>;
-    return all;
-}
-
 void tellOfCut(piDocumentContext& form, const std::vector<XFAOwnValue>& cut)
 {
     if (cut.empty())
@@ -129,19 +122,15 @@ void TellOfCutXFATexts(piDocumentContext& form)
 
 void TellOfXFATextsCutBySignature(piDocumentContext& form)
 {
-    const PDDoc document = form.getDocument();
-    if (!document || !form.loading().isWatched || FindSignedFields(document).empty())
+    if (!form.getDocument() || !form.loading().isWatched
+        || FindSignedFields(form.getDocument()).empty())
         return;
     std::vector<XFAOwnValue> cut = FindXFATextsCutByPages(form);
     std::set<std::string> names;
     for (const XFAOwnValue& each : cut)
         names.insert(each.field.utf8());
-    const std::set<std::string> told = std::exchange(cutTextsTold()[document], std::move(names));
+    const std::set<std::string> told
+        = std::exchange(form.rendering().getKnownPages().cutTexts, std::move(names));
     std::erase_if(cut, [&](const XFAOwnValue& each) { return told.contains(each.field.utf8()); });
     tellOfCut(form, cut);
-}
-
-void ForgetXFATextsCutBySignature(PDDoc document)
-{
-    cutTextsTold().erase(document);
 }

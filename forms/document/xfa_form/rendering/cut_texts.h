@@ -1,7 +1,5 @@
 #pragma once
 
-#include "pellumo/api/types.h"
-
 #include <vector>
 
 class piDocumentContext;
@@ -18,4 +16,3 @@ void TellOfCutXFATexts(piDocumentContext& form);
 // Names the texts for which the pages of a signed form don't grow any more, each once as long as
 // the document is open.
 void TellOfXFATextsCutBySignature(piDocumentContext& form);
-void ForgetXFATextsCutBySignature(PDDoc document);

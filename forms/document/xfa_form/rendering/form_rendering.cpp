@@ -7,7 +7,6 @@
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
-#include "forms/document/xfa_form/rendering/cut_texts.h"
 #include "forms/document/xfa_form/rendering/document_images.h"
 #include "forms/document/xfa_form/rendering/layout_fonts.h"
 #include "forms/document/xfa_form/rendering/page_writer.h"
@@ -114,7 +113,7 @@ struct XFAFormRendering::State {
     std::shared_ptr<piXFADisplay> display; // of one whose pages are drawn live
     std::unique_ptr<piXFAAccessibilityTagger> tagger; // where no display has one
     std::unique_ptr<WidgetsOfForm> widgets; // its view
-    std::set<std::string> fieldsUnlikePages, signaturesOutOfSight; // that the person knows of
+    XFAKnownPages knownPages;
     bool hasIdleProc = false;
     bool isWritingAgain = false; // pages that were to be written once
     bool isRegenerating = false;
@@ -136,8 +135,7 @@ XFAFormRendering::~XFAFormRendering()
 void XFAFormRendering::close()
 {
     ForgetCommentsOnNotice(form_.getDocument());
-    ForgetXFATextsOfPages(form_.getDocument());
-    ForgetXFATextsCutBySignature(form_.getDocument());
+    state_->knownPages = {};
     if (std::exchange(state_->hasIdleProc, false))
         PeluView.unregisterIdleProc(hostCallback<regenerateWhenIdle>(), &form_);
     state_->tagger.reset();
@@ -155,6 +153,11 @@ void XFAFormRendering::close()
 XFAFormLayout* XFAFormRendering::getLayout() const
 {
     return state_->layout.get();
+}
+
+XFAKnownPages& XFAFormRendering::getKnownPages() const
+{
+    return state_->knownPages;
 }
 
 XFATraversalOrder* XFAFormRendering::getTraversalOrder() const
@@ -273,8 +276,8 @@ void XFAFormRendering::requestRelayout(bool isFull, bool isForced)
         fields.isSyncPending = true;
     }
     if (!form_.loading().wasLoadedOnce) { // nobody has changed anything yet
-        state_->fieldsUnlikePages = FindXFAFieldsUnlikePages(form_);
-        state_->signaturesOutOfSight = FindXFASignaturesOutOfSight(form_);
+        state_->knownPages.fieldsUnlikePages = FindXFAFieldsUnlikePages(form_);
+        state_->knownPages.signaturesOutOfSight = FindXFASignaturesOutOfSight(form_);
         if (!form_.needsDynamicRender(true) && !HasOwnXFAPages(form_.getDocument()))
             KeepXFATextsOfPages(form_, XFAPageSource::file);
     }
@@ -361,11 +364,11 @@ void XFAFormRendering::regenerate(bool reportsErrors)
             const bool writesAgain
                 = changesPages && !isSigning && HasOwnXFAPages(form_.getDocument());
             if (changesPages && !writesAgain) {
-                TellOfXFAFieldsUnlikePages(form_, state_->fieldsUnlikePages);
+                TellOfXFAFieldsUnlikePages(form_);
                 TellOfXFATextsUnlikePages(form_);
             }
             if ((changesPages && !writesAgain) || needsRegeneration())
-                TellOfXFASignaturesOutOfSight(form_, state_->signaturesOutOfSight);
+                TellOfXFASignaturesOutOfSight(form_);
             if (writesAgain)
                 prepareWritingAgain();
             if (form_.getDocument() && needsRegeneration()) {

@@ -16,6 +16,7 @@ class XFATraversalOrder;
 class piDocumentContext;
 class piXFAAccessibilityTagger;
 class xqExFull;
+struct XFAKnownPages;
 
 // Lays out the form, and shows the result: as pages and fields that are written into the document,
 // or live.
@@ -35,6 +36,7 @@ public:
     // Nothing without a layout.
     void requestRelayout(bool isFull, bool isForced);
     void renderIntoZazoForm();
+    XFAKnownPages& getKnownPages() const;
     // All that is due: merging, laying out, writing pages. Nothing inside another such pass.
     void regenerate(bool reportsErrors);
     bool needsRegeneration() const;

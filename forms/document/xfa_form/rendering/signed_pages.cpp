@@ -32,7 +32,6 @@
 #include <algorithm>
 #include <iterator>
 #include <map>
-#include <unordered_map>
 #include <vector>
 
 std::set<std::string> FindXFAFieldsUnlikePages(piDocumentContext& form)
@@ -117,21 +116,6 @@ void tellOfTexts(piDocumentContext& form, const std::vector<XFAOwnValue>& texts)
     ShowNoteText(view, message);
 }
 
-struct TextOnPage {
-    XFANode node;
-    xqString text;
-};
-struct TextsOfPages {
-    std::vector<TextOnPage> texts; // as the form had them when it got these pages
-    bool areOldKnown = false;
-};
-// Never destroyed: at exit the host may be gone.
-std::unordered_map<PDDoc, TextsOfPages>& textsOfPages()
-{
-    static auto& all = *new std::unordered_map<PDDoc, TextsOfPages>;
-    return all;
-}
-
 // Pages divide words and lines in their own way, and fonts may have no name for a sign.
 bool isSameText(std::string_view one, std::string_view other)
 {
@@ -167,14 +151,16 @@ void tellOfNew(piDocumentContext& form, const char* key, std::set<std::string> n
 
 }
 
-void TellOfXFAFieldsUnlikePages(piDocumentContext& form, std::set<std::string>& told)
+void TellOfXFAFieldsUnlikePages(piDocumentContext& form)
 {
-    tellOfNew(form, "$$$/Forms/SignedPages/Presence", FindXFAFieldsUnlikePages(form), told);
+    tellOfNew(form, "$$$/Forms/SignedPages/Presence", FindXFAFieldsUnlikePages(form),
+        form.rendering().getKnownPages().fieldsUnlikePages);
 }
 
-void TellOfXFASignaturesOutOfSight(piDocumentContext& form, std::set<std::string>& told)
+void TellOfXFASignaturesOutOfSight(piDocumentContext& form)
 {
-    tellOfNew(form, "$$$/Forms/SignedPages/Signature", FindXFASignaturesOutOfSight(form), told);
+    tellOfNew(form, "$$$/Forms/SignedPages/Signature", FindXFASignaturesOutOfSight(form),
+        form.rendering().getKnownPages().signaturesOutOfSight);
 }
 
 void KeepXFATextsOfPages(piDocumentContext& form, XFAPageSource source)
@@ -184,35 +170,31 @@ void KeepXFATextsOfPages(piDocumentContext& form, XFAPageSource source)
     XFAFormLayout* const layout = form.rendering().getLayout();
     if (!model || !layout || !document || !ReadNotedFormPages(document))
         return;
-    TextsOfPages& pages = textsOfPages()[document];
-    pages = {.areOldKnown = source == XFAPageSource::written};
+    XFAKnownPages& pages = form.rendering().getKnownPages();
+    pages.areOldTextsTold = source == XFAPageSource::written;
+    pages.texts.clear();
     visitDrawsAndFields(*model, [&](XFANodeImpl& node) {
         if (xqString text = textBesideValue(node, *layout); !text.isEmpty())
             pages.texts.push_back({&node, std::move(text)});
     });
 }
 
-void ForgetXFATextsOfPages(PDDoc document)
-{
-    textsOfPages().erase(document);
-}
-
 void TellOfOldXFATexts(piDocumentContext& form)
 {
     const PDDoc document = form.getDocument();
-    const auto kept = textsOfPages().find(document);
+    XFAKnownPages& known = form.rendering().getKnownPages();
     XFAFormLayout* const layout = form.rendering().getLayout();
-    if (kept == textsOfPages().end() || kept->second.areOldKnown || !layout
-        || !form.loading().isWatched || !PeluView.findViewDoc(document))
+    if (known.areOldTextsTold || !layout || !form.loading().isWatched
+        || !PeluView.findViewDoc(document))
         return;
-    kept->second.areOldKnown = true;
+    known.areOldTextsTold = true;
     struct Sentence {
-        const TextOnPage* text;
+        const XFAKnownPages::Text* text;
         FixedRect place;
     };
     std::map<std::int32_t, std::vector<Sentence>> sentences; // by page
     const std::vector<CosObj> pages = ListFormPages(document);
-    for (const TextOnPage& text : kept->second.texts) {
+    for (const XFAKnownPages::Text& text : known.texts) {
         const XFALayoutNode shown = layout->getFirstLayoutNode(*text.node);
         const auto index = shown ? layout->getPageIndex(*shown) : std::nullopt;
         if (!index || *index >= pages.size() || shown->isSplit() || !showsOthers(*shown))
@@ -237,7 +219,7 @@ void TellOfOldXFATexts(piDocumentContext& form)
                 found.data());
         });
         for (std::size_t i = 0; i < found.size() && found[i]; ++i)
-            if (const TextOnPage& text = *texts[i].text;
+            if (const XFAKnownPages::Text& text = *texts[i].text;
                 !isSameText(CAS::Text::own(found[i]).utf8(), text.text.view()))
                 old.push_back(nameText(*text.node, text.text));
     }
@@ -246,12 +228,11 @@ void TellOfOldXFATexts(piDocumentContext& form)
 
 void TellOfXFATextsUnlikePages(piDocumentContext& form)
 {
-    const auto kept = textsOfPages().find(form.getDocument());
     XFAFormLayout* const layout = form.rendering().getLayout();
-    if (kept == textsOfPages().end() || !layout)
+    if (!layout)
         return;
     std::vector<XFAOwnValue> changed;
-    std::erase_if(kept->second.texts, [&](const TextOnPage& former) {
+    std::erase_if(form.rendering().getKnownPages().texts, [&](const XFAKnownPages::Text& former) {
         const xqString now
             = former.node->getModel() ? textBesideValue(*former.node, *layout) : former.text;
         if (now == former.text)
