@@ -1,5 +1,6 @@
 #include "pellumo/app/form_fields.h"
 
+#include "pellumo/api/escaped_name.h"
 #include "pellumo/api/form_flags.h"
 #include "pellumo/api/forms.h"
 #include "pellumo/api/text_string.h"
@@ -231,17 +232,8 @@ std::string exportValue(CPDField* field, PDAnnot widget)
 
 std::string readableState(const std::string& name)
 {
-    if (!name.starts_with("\\376\\377"))
-        return name;
-    std::string bytes;
-    for (std::size_t i = 0; i < name.size(); ++i) {
-        const std::string code = name[i] == '\\' ? name.substr(i + 1, 3) : "";
-        const bool isOctal
-            = code.size() == 3 && code.find_first_not_of("01234567") == std::string::npos;
-        bytes += isOctal ? static_cast<char>(std::stoi(code, nullptr, 8)) : name[i];
-        i += isOctal ? code.size() : 0;
-    }
-    return textStringToText(bytes);
+    const auto bytes = readEscapedName(name);
+    return bytes ? textStringToText(*bytes) : name;
 }
 
 std::vector<Option> optionsOf(CPDField* field)

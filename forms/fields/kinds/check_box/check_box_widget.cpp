@@ -7,34 +7,16 @@
 #include "forms/util/pdf/own_entries.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/values/cagg.h"
+#include "pellumo/api/escaped_name.h"
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
-#include <string>
 #include <string_view>
 
 namespace {
 
 // By style index: check, circle, cross, diamond, square, star.
 constexpr std::string_view styleChars = "4l8unH";
-
-// LaTeX forms name their states by strings as these stand in a file.
-FormString readEscapes(const FormString& name)
-{
-    const std::string text = name.toText().utf8();
-    if (!text.starts_with("\\376\\377"))
-        return name;
-    std::string bytes;
-    for (std::size_t at = 0; at < text.size(); ++at) {
-        constexpr std::string_view octalDigits = "01234567";
-        const std::string code = text.substr(at + 1, 3);
-        const bool isCode = text[at] == '\\' && code.size() == 3
-            && code.find_first_not_of(octalDigits) == code.npos;
-        bytes += isCode ? static_cast<char>(std::stoi(code, nullptr, 8)) : text[at];
-        at += isCode ? code.size() : 0;
-    }
-    return {std::string_view{bytes}, FormString::utf16};
-}
 
 // The name of the first state other than "Off".
 Atom firstOnState(CosObj states)
@@ -119,7 +101,9 @@ FormString CChkBxBasedWidget::getTooltip(FormString::Kind kind, bool withGroup)
         ? GetArrayItems(Cos.getDictEntry(parent, "Kids"_atom))
         : std::vector<CosObj>{};
     FormString tooltip = getField()->getTooltip(FormString::utf16);
-    FormString answer = readEscapes(getExportValue());
+    FormString answer = getExportValue();
+    if (const auto text = readEscapedName(answer.toText().utf8()))
+        answer = {std::string_view{*text}, FormString::utf16};
     // Other programs may have named each button: by its answer, or by the question that all have.
     if (const auto own = GetDictValueOfType(getAnnotDict(), "TU"_atom, CosKind::string);
         own && getAnnotDict() != getField()->getDict()) {
