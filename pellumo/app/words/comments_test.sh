@@ -50,6 +50,14 @@ TZ=Asia/Tokyo XDG_DATA_HOME=$work/ann expect 0 '' "$work"/team/*/day_distributed
 TZ=UTC expect 0 "^1	Ann	\($started\|$(TZ=UTC date '+%Y-%m-%d %H')\)" "$work/day_responses.pdf" rows open 1 save "$work/again.pdf"
 notes "$work/again.pdf" >/dev/null
 grep -q 'Please sign' "$work/out" || fail 'the comments stay behind when a form returns'
+# So do the files that people attach, which say more than the same answer without them.
+qpdf "$work"/team/*/day_distributed.pdf --add-attachment "$work/notes.fdf" -- "$work/attached.pdf"
+for form in "$work"/team/*/day_distributed.pdf "$work/attached.pdf"; do
+    XDG_DATA_HOME=$work/bob expect 0 '' "$form" type name Bob answer Allow menu 'Submit Form' set name Bob \
+        set emal bob@example.org click Submit
+done
+expect 0 '^3	Bob' "$work/day_responses.pdf" rows open 3 save "$work/again.pdf"
+[ "$(qpdf --list-attachments "$work/again.pdf" | wc -l)" = 1 ] || fail 'an attached file stays behind'
 
 # Other viewers show a notice in place of a live form, and what people write there stays.
 "$forms/xfa/to_pdf.py" "$forms/xfa/bill.xdp" "$work/bill.pdf" --dynamic

@@ -10,6 +10,7 @@
 #include "forms/document/formdata/export/html_body.h"
 #include "forms/document/formdata/export/required_fields.h"
 #include "forms/document/pageview/edit_pause.h"
+#include "forms/document/workflow/datasets/form_additions.h"
 #include "forms/document/xfa_form/exports/data_exchange.h"
 #include "forms/document/xfa_services/submit/submit_service.h"
 #include "forms/fields/access/edit_rights.h"
@@ -339,10 +340,9 @@ void SubmitFormData(SubmitRequest& request)
         // The form says where that is, and it came from somebody else.
         if (!MaySubmitTo(request.pdDoc, workflow.getCollectionURL()))
             return;
-        // Data alone have neither comments nor signatures.
-        format = workflow.hasComments() || HasSignedField(request.pdDoc) ? Format::pdf
-            : workflow.isXFAForm()                                       ? Format::xml
-                                                                         : Format::xfdf;
+        format = !DigestAdditions(request.pdDoc).empty() ? Format::pdf
+            : workflow.isXFAForm()                       ? Format::xml
+                                                         : Format::xfdf;
     }
     if (!submission.workflow.isReturn())
         checkTarget(submission);

@@ -1,5 +1,6 @@
 #include "forms/document/actions/submit/workflow_return.h"
 
+#include "forms/document/workflow/datasets/form_additions.h"
 #include "forms/document/workflow/datasets/form_data.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/manager/servers/servers.h"
@@ -11,7 +12,6 @@
 #include "forms/host/values/cab.h"
 #include "forms/host/values/host_time.h"
 #include "forms/util/files/host_process.h"
-#include "forms/util/pdf/held_page.h"
 #include "forms/util/strings/identifiers.h"
 #include "forms/util/values/md5.h"
 #include "pellumo/api/pd_model.h"
@@ -67,25 +67,6 @@ bool WorkflowReturn::isXFAForm() const
     return state_->refreshState() == 3;
 }
 
-bool WorkflowReturn::hasComments() const
-{
-    for (std::int32_t i = 0, pages = PDModel.getPageCount(document_); i < pages; ++i) {
-        const HeldPage page = HeldPage::own(PDModel.acquirePage(document_, i));
-        for (std::int32_t k = 0, count = PDModel.getPageAnnotCount(page.get()); k < count; ++k) {
-            const PDAnnot annotation = PDModel.getPageAnnot(page.get(), k);
-            const Atom type = PDModel.getAnnotType(annotation);
-            // A hidden one tells older viewers that the form was sent out.
-            constexpr std::int32_t hidden = 2;
-            const CosObj flags = Cos.getDictEntry(PDModel.getAnnotCosObj(annotation), "F"_atom);
-            if (Cos.getObjectType(flags) == CosKind::integer && Cos.getInteger(flags) & hidden)
-                continue;
-            if (type != "Widget"_atom && type != "Link"_atom && type != "Popup"_atom)
-                return true;
-        }
-    }
-    return false;
-}
-
 bool WorkflowReturn::resolveIdentity()
 {
     if (hasIdentity_ || isFirstVersion_)
@@ -119,7 +100,7 @@ CAS::Text WorkflowReturn::digestAnswer() const
     for (const auto& [field, value] : CollectDataValues(document_))
         for (const CAS::Text& text : {field, value.text})
             answer.append(text.utf8()).append(1, '\0');
-    answer += DigestSignatures(document_);
+    answer += DigestAdditions(document_);
     return BytesToHexText(ComputeMD5(answer));
 }
 

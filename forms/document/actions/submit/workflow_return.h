@@ -19,7 +19,6 @@ public:
     CAS::Text getCollectionURL() const;
     bool isOwnWorkflow() const;
     bool isXFAForm() const;
-    bool hasComments() const;
 
     bool addMetadata(const CAS::Path& xmlData, const std::optional<std::string>& charset);
     void submitToCollection(CAS::File& data);

@@ -1,6 +1,7 @@
 #include "forms/document/workflow/datasets/compiling.h"
 
 #include "forms/document/pageview/documents/documents.h"
+#include "forms/document/workflow/datasets/form_additions.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/newer_file.h"
 #include "forms/document/workflow/datasets/removed_responses.h"
@@ -76,7 +77,7 @@ std::vector<std::string> textsOfValues(PDDoc document)
     std::vector<std::string> texts;
     for (const auto& [field, value] : CollectDataValues(document))
         texts.insert(texts.end(), {field.utf8(), value.text.utf8()});
-    texts.push_back(DigestSignatures(document));
+    texts.push_back(DigestAdditions(document));
     return texts;
 }
 
@@ -91,6 +92,14 @@ std::set<std::string> withoutPlaces(const std::set<CAS::Text, TextOrder>& names)
         plain.insert(std::move(name));
     }
     return plain;
+}
+
+// "P2.person.Name", as scripts name the fields of a page that they make from a template.
+bool isOnAddedPage(const CAS::Text& field)
+{
+    const std::string name = field.utf8();
+    const std::size_t end = name.find_first_not_of("0123456789", 1);
+    return name.starts_with('P') && end != name.npos && end > 1 && name[end] == '.';
 }
 
 CAS::Text firstOf(const CAS::Text& text, const CAS::Text& other)
@@ -435,7 +444,7 @@ Answer ResponseCompiler::digestAnswer(DocFormState& form, const CAS::Text& name)
             std::ranges::replace_copy(text, std::back_inserter(values), '\r', '\n');
             values.append(1, '\0');
         }
-    values += DigestSignatures(form.getPDDoc());
+    values += DigestAdditions(form.getPDDoc());
     const auto digestWith = [&](std::string whose) {
         return BytesToHexText(ComputeMD5(whose.append(1, '\0').append(values))).utf8();
     };
@@ -475,15 +484,18 @@ bool ResponseCompiler::hasSameValues(DocFormState& form, const CAS::Text& name) 
     });
 }
 
-// People add rows to an XFA form, and open and close parts of it.
+// People add rows to an XFA form, open and close parts of it, and add pages to others.
 bool ResponseCompiler::isSameForm(
     const DocFormState& form, const std::set<CAS::Text, TextOrder>& names) const
 {
-    if (!HasXFAForm(document_) || !HasXFAForm(form.getPDDoc()))
-        return false;
     const CAS::Text workflowId = dataSet_.getWorkflowText("workflowId");
-    return (!workflowId.isEmpty() && workflowId.compare(form.getWorkflowText("workflowId")) == 0)
-        || withoutPlaces(names) == withoutPlaces(fieldNames_);
+    const bool isOfWorkflow
+        = !workflowId.isEmpty() && workflowId.compare(form.getWorkflowText("workflowId")) == 0;
+    if (HasXFAForm(document_) && HasXFAForm(form.getPDDoc()))
+        return isOfWorkflow || withoutPlaces(names) == withoutPlaces(fieldNames_);
+    return isOfWorkflow && std::ranges::includes(names, fieldNames_, TextOrder{})
+        && std::ranges::all_of(names,
+            [&](const CAS::Text& name) { return fieldNames_.contains(name) || isOnAddedPage(name); });
 }
 
 // Many use the same form each year, and last year's answers lie in the same folder.

@@ -5,13 +5,10 @@
 #include "forms/document/workflow/doc_form_state.h"
 #include "forms/document/workflow/state/field_survey.h"
 #include "forms/fields/access/edit_rights.h"
-#include "forms/fields/access/signature_locks.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
-#include "forms/util/strings/identifiers.h"
-#include "forms/util/values/md5.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/fields/field.h"
 #include "pellumo/api/pd_model.h"
@@ -151,21 +148,6 @@ DataValues CollectDataValues(PDDoc document)
         if (std::optional<CAS::Text> text = GetDataText(field))
             values.insert_or_assign(GetDataName(field), DataValue{std::move(*text), field});
     return values;
-}
-
-std::string DigestSignatures(PDDoc document)
-{
-    std::string digests;
-    for (const CosObj field : FindSignedFields(document)) {
-        const CosObj contents = Cos.getDictEntry(GetSignature(field), "Contents"_atom);
-        std::int32_t length = 0;
-        const char* bytes = Cos.getObjectType(contents) == CosKind::string
-            ? Cos.getStringBytes(contents, &length)
-            : "";
-        digests += BytesToHexText(ComputeMD5({bytes, static_cast<std::size_t>(length)})).utf8();
-        digests += '\n';
-    }
-    return digests;
 }
 
 bool HasFilledFields(DocFormState& form)

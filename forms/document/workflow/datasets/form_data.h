@@ -19,7 +19,5 @@ struct DataValue {
 };
 using DataValues = std::map<CAS::Text, DataValue, TextOrder>; // by data name
 DataValues CollectDataValues(PDDoc document);
-// One line for each, and nothing where nobody has signed: who signs what was said before says more.
-std::string DigestSignatures(PDDoc document);
 // Nothing for a field whose value is no text.
 std::optional<CAS::Text> GetDataText(const FieldAdaptor& field);

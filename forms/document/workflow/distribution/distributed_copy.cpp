@@ -1,4 +1,5 @@
 #include "forms/document/pageview/documents/documents.h"
+#include "forms/document/workflow/datasets/form_additions.h"
 #include "forms/document/workflow/distribution/distribution.h"
 #include "forms/document/workflow/distribution/script_templates.h"
 #include "forms/document/workflow/manager/workflow_actions.h"
@@ -75,6 +76,7 @@ void PrepareDistributedCopy(
     settleSubmitButton(copy, addedSubmitButton, script);
     if (!script.isEmpty())
         SetDocumentScript(copy.getPDDoc(), "FormsWorkflowScript", script);
+    NoteOwnContent(copy);
 }
 
 void SetDocumentScript(PDDoc document, std::string_view name, const CAS::Text& script)

@@ -49,6 +49,7 @@ constexpr WorkflowProperty workflowProperties[] = {
     {"submissionVersion", CabType::text},
     {"certFieldName", CabType::text},
     {"workflowInfoUrl", CabType::text},
+    {"formContent", CabType::text},
 };
 
 const WorkflowProperty* findWorkflowProperty(std::string_view name)
