@@ -50,6 +50,7 @@ for option in --dynamic --written --needs-rendering; do
     resources/test-forms/xfa/to_pdf.py "$work/office.xdp" "$work/office.pdf" "$option"
     expect 0 '^    text field	code	AB	focused$' "$work/office.pdf" key Tab write ab accessible
     ! grep office "$work/out" || fail "what is for paper alone is told"
+    expect 0 '^    text field	code		focused$' "$work/office.pdf" accessible key Tab write ab key Escape key Left accessible
 done
 
 # Who tabs to a field with a tool tip hears its caption, too.

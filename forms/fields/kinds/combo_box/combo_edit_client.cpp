@@ -258,6 +258,11 @@ void WComboEditClient::commit()
     const bool goesOn = chosenOption_ < 0 && IsXFAEditMoved(view);
     if (dropDown && !PeluView.isViewDocDead(view) && !goesOn)
         tryHost([&] { storeValue(view, *dropDown); });
+    if (auto* choice
+        = cancelled_ ? dynamic_cast<CChoiceBasedField*>(GetFieldFromAnnot(annotation_)) : nullptr) {
+        ReportTypedTextToAccessibility(choice, choice->getDisplayText(FormString::utf16).toText());
+        TellFormSelection(*choice, choice->getListContent().selected, std::nullopt);
+    }
     SetLastEditKey(0);
     if (PDModel.isAnnotValid(annotation_))
         InvalidateAnnotInAllViews(view, annotation_);

@@ -118,6 +118,8 @@ bool focusChanged(PDAnnot annotation, PageView pageView, bool gained)
         openControl(annotation, pageView, *widget);
     if (ended && !ended.mapped()->isCancelled() && ended.mapped()->isModified())
         commit(*field, *widget, ended.key(), *ended.mapped());
+    else if (ended)
+        TellFormSelection(*field, field->getListContent().selected, std::nullopt);
     InvalidateAnnotFrame(pageView, annotation);
     return true;
 }

@@ -296,6 +296,8 @@ void WTextEditClient::commit()
     const ViewDoc view = PeluView.getPageViewDoc(pageView_);
     if (!PeluView.isViewDocDead(view) && (richText_ || !IsXFAEditMoved(view)))
         tryHost([&] { storeText(view); });
+    if (CTextField* const field = cancelled_ ? findTextField(annotation_) : nullptr)
+        ReportTypedTextToAccessibility(field, field->getValueString(FormString::utf16).toText());
     SetLastEditKey(0);
     if (PDModel.isAnnotValid(annotation_))
         InvalidateAnnotInAllViews(view, annotation_);
