@@ -264,7 +264,14 @@ void TellListShown(const piXFAAccessibilityTagger& tagger, XFALayoutNodeImpl& fi
 void TellSelectedItems(const piXFAAccessibilityTagger& tagger, XFALayoutNodeImpl& field,
     std::span<const std::uint32_t> selection)
 {
-    const AccessibleObject part = tagger.findPart(&field, piXFAAccessibilityTagger::Part::list);
+    using Part = piXFAAccessibilityTagger::Part;
+    const AccessibleObject whole = tagger.findObjectForNode(&field);
+    if (!whole)
+        return;
+    Desc told; // of the text that is in the field now, which its text box has, too
+    told.mask = Desc::valueField;
+    Access.getObjectProperties(whole, &told);
+    setValue(tagger.findPart(&field, Part::textEntry), xqString(told.value));
     xqString chosen;
     for (const std::uint32_t index : selection) {
         Desc item;
@@ -274,7 +281,8 @@ void TellSelectedItems(const piXFAAccessibilityTagger& tagger, XFALayoutNodeImpl
             Access.getObjectProperties(object, &item);
         chosen.append(chosen.isEmpty() ? "" : ", ").append(item.value ? item.value : "");
     }
-    selectItems(tagger, field, part ? part : tagger.findObjectForNode(&field), selection, chosen);
+    const AccessibleObject list = tagger.findPart(&field, Part::list);
+    selectItems(tagger, field, list ? list : whole, selection, chosen);
 }
 
 // There is one in the whole program, as there is one focus.

@@ -363,10 +363,13 @@ bool XFAClientManager::deactivateEditor(
     clearFocus(isRemembering(activation));
     if (!focus_.node)
         display_.focusPageView = nullptr;
-    if (left && firesEvents && (!heard || *heard != rawValueOf(left))) {
+    if (left && firesEvents) {
         XFAEventInfo event = newEvent(XFAActivityCode::exit, left);
         event.commitKey = commits ? commitKeyOf(activation) : 0;
-        fireEvent(event);
+        if (!heard || *heard != rawValueOf(left))
+            fireEvent(event);
+        else if (!hasEnded_) // who can't see hears it all the same
+            ReportXFAFieldEvent(display_.getAccessibilityTagger(), *this, XFAActivity::exit, event);
     }
     return true;
 }
