@@ -101,9 +101,11 @@ bool CChoiceBasedField::setValue(CosObj value, Atom)
 
 FormString CChoiceBasedField::getValueKey(FormString::Kind kind)
 {
-    if (IsArray(getEntry("V"_atom)))
-        return FormString::plain("").as(kind);
-    return CPDField::getValueKey(kind);
+    if (!IsArray(getEntry("V"_atom)))
+        return CPDField::getValueKey(kind);
+    // Other programs write a single choice as an array, too.
+    const std::vector<FormString> strings = getValueStrings(kind);
+    return strings.size() == 1 ? strings.front() : FormString::plain("").as(kind);
 }
 
 CChoiceBasedField::TextMatch CChoiceBasedField::selectByTexts(

@@ -55,7 +55,7 @@ void getValue(ScriptCall& call)
     NoteAskedField(*field);
     if (field->getType() == "ListBox"_atom)
         if (const CosObj items = field->getEntry("V"_atom);
-            IsArray(items) && Cos.getArrayLength(items) > 0)
+            IsArray(items) && Cos.getArrayLength(items) > 1)
             return call.answer(ValueStringsFromObject(items, FormString::utf16));
     call.answer(NewValueForScripts(call.context(), *field, valueTextOf(*field)));
 }
