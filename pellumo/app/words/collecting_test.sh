@@ -251,7 +251,8 @@ for form in "${going[@]}"; do wait "$form" || fail "two forms do not go out at o
 
 # The rows that people add to a form are no other fields, and have their cells. What its scripts change
 # whenever it opens is as people have sent it.
-sed 's|<validate nullTest="error"/>|&<event activity="initialize"><script>$ = Concat("Dear ", $)</script></event>|' \
+sed 's|<validate nullTest="error"/></field>|<event activity="initialize"><script>$ = Concat("Dear ", $)</script></event>&\
+<field name="at" w="99pt" h="24pt"><calculate><script>Concat("at ", Time())</script></calculate></field>|' \
     "$forms/xfa/bill.xdp" >"$work/bill.xdp"
 "$forms/xfa/to_pdf.py" "$work/bill.xdp" "$work/bill.pdf" --dynamic
 mkdir --mode 770 "$work/share/bills"
@@ -267,7 +268,7 @@ umask 022
 for name in Ben Eve Gil Hal Ida; do "$program" "$work/received.pdf" type 'bill[0].customer[0]' $name save "$work/$name.pdf"; done
 as jane
 bills="$work/bill_responses.pdf"
-sent=$(grep -ho 'Dear [^<]*' "$work"/share/bills/*/Responses/*.xml)
+sent=$(grep -ho 'Dear [^<]*\|at [0-9]*' "$work"/share/bills/*/Responses/*.xml | paste -s)
 expect 0 "^1	Ann	.*	$sent	.*	Pears	3.00	2	6	Plums	*16	0$" "$bills" rows
 expect 0 '^1	Ann Bell	.*	Cherries	*16	0$' "$bills" cell 1 'bill[0].row[2].item[0]' Cherries cell 1 Sender 'Ann Bell' rows
 # What follows from a corrected value is corrected, too, in the table and in the response.

@@ -6,6 +6,7 @@
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/kinds/choice/choice_field.h"
+#include "forms/fields/tree/kept_answers.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
@@ -47,8 +48,24 @@ bool setButtons(CChkBxBasedField& buttons, const FormString& text)
     });
 }
 
+// Scripts had filled the list of whoever has sent the answer.
+void offerAnswers(CChoiceBasedField& field, const std::vector<FormString>& texts)
+{
+    ChoiceOptionList list = field.buildOptionList(FormString::pdfText);
+    const std::size_t count = list.options.size();
+    for (const FormString& text : texts)
+        if (!text.isEmpty() && std::ranges::none_of(list.options, [&](const ChoiceOption& option) {
+                return option.key() == text || option.display == text;
+            }))
+            list.options.push_back({text, {}});
+    if (list.options.size() > count)
+        field.setOptionList(list);
+}
+
 std::vector<FormString> selectItems(CChoiceBasedField& field, const std::vector<FormString>& texts)
 {
+    if (KeptAnswers::areBeingSet() && !(field.getFlags() & flagEdit))
+        offerAnswers(field, texts);
     const std::vector<ChoiceOption> options = field.buildOptionList(FormString::pdfText).options;
     std::unordered_map<std::u16string, std::uint32_t> items;
     for (std::uint32_t i = 0; i < options.size(); ++i)

@@ -472,11 +472,17 @@ TEST_F(DataSetsTest, AnAnswerThatGoesWhileItIsReadKeepsItsSender)
     EXPECT_GT(received.year, 1970);
 }
 
-// A date that fills itself in was that of the day on which somebody gathered the answers.
+// Where people fill in the form, its scripts have run: they are not to change the answers again.
 TEST_F(DataSetsTest, AnAnswerThatWasSentHasTheValuesThatWereSent)
 {
-    const PDDoc form = newForm({"/FT /Tx /T (name)",
-        "/FT /Tx /T (day) /AA <</C <</S /JavaScript /JS (event.value = \"today\";)>>>>"});
+    const auto script = [](const char* trigger, const char* text) {
+        return std::string{" /AA <</"} + trigger + " <</S /JavaScript /JS (" + text + ")>>>>";
+    };
+    const PDDoc form = newForm(
+        {"/FT /Tx /T (name)", "/FT /Tx /T (day)" + script("C", "event.value = \"today\";"),
+            "/FT /Tx /T (trip)" + script("V", "getField\\(\"name\"\\).value = \"\";"),
+            "/FT /Tx /T (persons)" + script("V", "event.rc = false;"),
+            "/FT /Ch /Ff 131072 /T (bus) /Opt [(choose a trip)]"});
     const CosObj fields = GetAllFields(form, true)->getFormDict();
     Cos.putDictEntry(fields, "CO"_atom, Cos.getDictEntry(fields, "Fields"_atom));
     stateOf(form).setWorkflowState(WorkflowState::distributedForm);
@@ -487,9 +493,12 @@ TEST_F(DataSetsTest, AnAnswerThatWasSentHasTheValuesThatWereSent)
     std::ofstream{at("sent.xfdf")}
         << "<xfdf xmlns='http://ns.adobe.com/xfdf/'><!--@@forms_metadata\nsubmissionId: 1\n-->"
            "<fields><field name='name'><value>Ann</value></field>"
-           "<field name='day'><value>1 May</value></field></fields></xfdf>";
+           "<field name='day'><value>1 May</value></field>"
+           "<field name='trip'><value>Sea</value></field>"
+           "<field name='persons'><value>4</value></field>"
+           "<field name='bus'><value>at noon</value></field></fields></xfdf>";
     ImportArrivedResponses(stateOf(dataSet.get()), {{text("sent.xfdf"), pathOf("sent.xfdf")}});
-    EXPECT_THAT(tableOf(dataSet.get()), HasSubstr("Ann 1 May")) << told;
+    EXPECT_THAT(tableOf(dataSet.get()), HasSubstr("Ann 1 May Sea 4 at noon")) << told;
 }
 
 }

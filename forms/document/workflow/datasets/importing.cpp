@@ -8,7 +8,7 @@
 #include "forms/document/workflow/datasets/response_data.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/fields/access/form_permissions.h"
-#include "forms/fields/tree/calculation_pause.h"
+#include "forms/fields/tree/kept_answers.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/files/file_names.h"
@@ -112,7 +112,7 @@ public:
         Portfolio.removeNameTree(form_->get(), "EmbeddedFiles"_atom);
         Portfolio.removeDocCollection(form_->get());
         LoadReturnedForm(form_->get());
-        const CalculationPause pause{form_->get()};
+        const KeptAnswers none{form_->get()};
         ResetFormFields(form_->get(), Cos.getNullObject(), false);
         PDModel.saveDoc(form_->get(), writeAnew, nullptr, nullptr);
     }
@@ -137,7 +137,7 @@ public:
         const CosObj fdf = RequireFDFDict(values.get());
         removeAllBut(fdf, {"Fields"_atom});
         keepValuesAlone(Cos.getDictEntry(fdf, "Fields"_atom), 0);
-        const CalculationPause pause{form};
+        const KeptAnswers asSent{form};
         ImportFDFIntoDoc(nullptr, form, values, {.tellsOfRefusedValues = true});
     }
 

@@ -340,6 +340,7 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
     XFAFieldMirror& fields = form_.fields();
     const bool isOpening = form_.isLoading && !wasLoadedOnce;
     model.state().keepsPages = isOpening && !form_.needsDynamicRender(true);
+    model.state().hasAllRows = keepsAnswers && isImporting;
     model.doMerge({.createsData = form_.adjustsData,
         .runsInitialize = false,
         .restoresState = true,
@@ -362,7 +363,7 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
         KeepFormerXFAEntries(model, *outdated);
     if (isOpening)
         ReadXFAShownValues(model, lockedValues_.getNodes());
-    if (keepsAnswers)
+    if (keepsAnswers && isOpening) // otherwise the layout has calculated already
         sentAnswers_.remember(model); // with these
     fields.syncFields(form_.rendering().getLayout() ? XFAFieldSync::listen
             : wasLoadedOnce                         ? XFAFieldSync::exchange

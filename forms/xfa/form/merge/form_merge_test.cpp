@@ -1,6 +1,7 @@
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/form/merge/connection_data.h"
 #include "forms/xfa/form/merge/form_merge.h"
+#include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/form/testing.h"
 #include "forms/xfa/template/containers/page_area.h"
 #include "pellumo/testing/plugin_test.h"
@@ -416,6 +417,15 @@ TEST_F(XFAMerge, DataThatIsMadeOfADescriptionIsValid)
         expectValid("3\n");
         EXPECT_EQ(form.run("$record.Row[2].count.value"), "3");
     }
+}
+
+TEST_F(XFAMerge, DataThatHaveAllRowsGetNoOthers)
+{
+    const std::string rows = "min='0' initial='1' max='-1'";
+    Form form(Form::packetsOf(rowsOf(a, rows) + rowsOf(unbound + b, rows), "<x>1</x>"));
+    form.model().state().hasAllRows = true;
+    form.open();
+    EXPECT_EQ(form.outline(), "(Row(b=))");
 }
 
 TEST_F(XFAMerge, DataThatIsNotToBeMadeIsSavedOnceItIsFilled)

@@ -39,7 +39,8 @@ public:
     {
         const std::int32_t wanted
             = max_ == 0 ? 0 : merge_.getOccurValue(design_, count_ ? XFATag::min : XFATag::initial);
-        if (count_ < wanted && stayEmpty())
+        if (isEmpty() && wanted > 0 && place.manager
+            && merge_.form_.state().leaveEmpty(*place.manager))
             return;
         while (count_ < wanted)
             add(make);
@@ -393,7 +394,7 @@ void XFAFormMerge::instantiateChildren(XFANodeImpl& design, XFANodeImpl& node, X
 void XFAFormMerge::instantiateRows(
     XFANodeImpl& design, Place place, std::int32_t count, XFANodeImpl* scope)
 {
-    if (count > 0 && place.manager && form_.state().wasEmptied(*place.manager))
+    if (count > 0 && place.manager && form_.state().leaveEmpty(*place.manager))
         return;
     for (std::int32_t i = 0; i < count; ++i)
         makeInstance(i == 0, [&] { instantiateTemplate(design, place, scope); });

@@ -32,6 +32,8 @@ public:
     // For the next merge: the pages stay as they were saved, so what scripts have shown, locked or
     // asked for there does, too.
     bool keepsPages = false;
+    // And for that merge alone: the data come from such a form, and have each row of it.
+    bool hasAllRows = false;
 
     // Takes the "form" packet out of the document, and keeps it if it fits.
     void loadSavedForm(const XFAMergeOptions& options, XFANodeImpl& rootDesign);
@@ -43,6 +45,9 @@ public:
     XFANode outdatedForm;
     // While the form is merged with the data that it was saved with: nobody wants rows there.
     bool wasEmptied(XFAFormInstanceManagerImpl& rows);
+    // False where the merge is to make rows that no data ask for. Where the data have all rows,
+    // those that are bound to none may still have been there.
+    bool leaveEmpty(XFAFormInstanceManagerImpl& rows);
     // Restores the root, or what the layout has asked for. Nobody is told of the changes.
     void restoreInstance(XFANodeImpl& node);
     // The layout makes pages anew. Values on them that stand in no data are kept for these: from a

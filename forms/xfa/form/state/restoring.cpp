@@ -6,6 +6,7 @@
 #include "forms/xfa/dom/schema/schema.h"
 #include "forms/xfa/dom/tree/occurrences.h"
 #include "forms/xfa/form/events/form_events.h"
+#include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/nodes/field_data.h"
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/form/nodes/instance_manager.h"
@@ -242,6 +243,17 @@ bool XFAFormState::wasEmptied(XFAFormInstanceManagerImpl& rows)
         && countSavedRows(*saved, *rows.getTemplate()) == 0;
 }
 
+bool XFAFormState::leaveEmpty(XFAFormInstanceManagerImpl& rows)
+{
+    if (wasEmptied(rows))
+        return true;
+    if (!hasAllRows || rows.getMin() > 0
+        || form_.merge().getBindMatch(*rows.getTemplate()) == XFAMatch::none)
+        return false;
+    rows.makeNonDefault(); // so that the next file says it
+    return true;
+}
+
 XFANode XFAFormState::findCounterpart(XFANodeImpl& node)
 {
     XFANodeImpl* root = form_.getFormRoot();
@@ -284,7 +296,7 @@ void XFAFormState::restoreContent(
 
 void XFAFormState::restoreInstance(XFANodeImpl& node)
 {
-    isMerging_ = false;
+    isMerging_ = hasAllRows = false;
     restoreSaved(node);
     if (node.getTag() != XFATag::pageArea)
         return;
