@@ -14,3 +14,10 @@ std::optional<std::vector<CAS::Path>> ListResponseFiles(PDDoc document);
 // Gives a filled form the totals that its sender's viewer has left out, as a data set does when the
 // form comes in; only the open document changes. What to tell of those that were replaced, if any.
 CAS::Text CompleteReturnedForm(PDDoc form);
+
+// The same for answers that a data file has brought into the open form.
+struct CompletedTotals {
+    std::vector<std::pair<CAS::Text, CAS::Text>> values; // that were missing or old, by field
+    CAS::Text note;
+};
+CompletedTotals CompleteReturnedData(PDDoc form, const CAS::Text& file);

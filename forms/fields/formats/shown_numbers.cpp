@@ -136,6 +136,11 @@ AmountsForTotal::~AmountsForTotal()
     formatOfTotal.reset();
 }
 
+bool AmountsForTotal::areWanted()
+{
+    return formatOfTotal.has_value();
+}
+
 FormString ReadStoredNumber(CPDField& field, const FormString& value)
 {
     if (value.findChar(u'.') < 0)

@@ -27,6 +27,8 @@ public:
     ~AmountsForTotal();
     AmountsForTotal(const AmountsForTotal&) = delete;
     AmountsForTotal& operator=(const AmountsForTotal&) = delete;
+
+    static bool areWanted();
 };
 
 // A number as the field's built-in format shows it, with a minus where the field is red. Another

@@ -117,14 +117,16 @@ done
 expect 0 '' "$work/fees_responses.pdf" menu 'Compile Returned Forms...' "${added[@]}" click OK rows
 [ "$(tail -n +2 "$work/out" | cut -f 4,5 | paste -sd ' ')" = '3	30 4	40 	120 6	free' ] || fail 'totals are not what the form shows'
 grep -q "'fee 4 30.pdf' again.*total (30)" "$work/err" || fail 'nobody hears that a total was replaced'
+grep -q "'fee 6 free.pdf' has .* no numbers.*total (free)" "$work/err" || fail 'nobody hears what does not count in a total'
 # What stays counts in other totals. Nobody writes into a locked one, which may become 0, and a price depends on no answer.
 [ "$(sed -n 2,4p "$work/out" | cut -f 9-11 | paste -sd ' ')" = '15	5	15 20	5	20 60	5	0' ] || fail 'totals do not follow from their row'
 expect 0 '^total	text	free$' "$work/fees_responses.pdf" open 4 fields
 
-# A spreadsheet of the same forms has the same totals.
+# A spreadsheet of the same forms has the same totals, also where one has come as data.
+sed 's/(6)/(4)/; s/(free)/(30)/' "$work/fee.fdf" >"$work/four.fdf"
 "$program" "$sample" menu PeluForm:Advanced_CreateSpreadsheet "${added[@]//addf/btn1}" \
-    answer "$work/fees.csv" click OK click btn2 >"$work/out" 2>"$work/err" || fail 'the spreadsheet fails'
-[ "$(tr '\r' '\n' <"$work/fees.csv" | tail -n +2 | cut -d , -f 2,3,7-9 | sort | head -n 3 | paste -sd ' ')" = '"","120","60","5","0" "3","30","15","5","15" "4","40","20","5","20"' ] ||
+    answer "$work/four.fdf" click btn1 answer "$work/fees.csv" click OK click btn2 >"$work/out" 2>"$work/err" || fail 'the spreadsheet fails'
+[ "$(tr '\r' '\n' <"$work/fees.csv" | tail -n +2 | cut -d , -f 2,3,7-9 | sort | head -n 4 | paste -sd ' ')" = '"","120","60","5","0" "3","30","15","5","15" "4","40","20","5","20" "4","40","20","5","20"' ] ||
     fail 'the spreadsheet has other totals than the table'
 grep -q "'fee 4 30.pdf' again.*total (30)" "$work/err" || fail 'nobody hears that the spreadsheet has another total'
 

@@ -166,6 +166,16 @@ std::u16string QuoteCell(std::u16string_view text)
     return cell + u'"';
 }
 
+std::u16string UnquoteCell(std::u16string_view cell)
+{
+    std::u16string text;
+    for (std::size_t i = 1; i + 1 < cell.size(); ++i) {
+        text += cell[i];
+        i += cell[i] == u'"';
+    }
+    return text;
+}
+
 void CollectDataModelRow(XFADataModelImpl* dataModel, const std::string& rowKey,
     OrderedTextSet& columns, ExportRowTable& rows, ColumnNames names, OrderedTextSet* attributes)
 {

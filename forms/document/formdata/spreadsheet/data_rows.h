@@ -40,6 +40,7 @@ enum class ColumnNames : bool { ofForm, ofData };
 
 // Between double quotes, and with those inside doubled.
 std::u16string QuoteCell(std::u16string_view text);
+std::u16string UnquoteCell(std::u16string_view cell);
 
 // The current record becomes the row of that key. Without a model or a record nothing changes.
 // Attributes have columns where a field is bound to them. For data of which nobody knows that yet,

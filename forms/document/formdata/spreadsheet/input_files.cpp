@@ -3,6 +3,7 @@
 #include "forms/document/datafiles/fdf_files.h"
 #include "forms/document/formdata/export/content_types.h"
 #include "forms/document/formdata/import/xml_records.h"
+#include "forms/document/formdata/spreadsheet/data_totals.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/xfa_form/document_context.h"
@@ -205,27 +206,19 @@ std::vector<ExportRow*> rowsOfData(CollectedFiles& collected)
     return rows;
 }
 
+void addRowOfData(const std::string& rowKey, CollectedFiles& collected)
+{
+    collected.rowsOfData.push_back(rowKey);
+    collected.rowsWithoutTotals.push_back(rowKey);
+}
+
 // What a plain form says of its columns, and of the data that have come before it.
 void learnPlainForm(PDDoc form, CollectedFiles& collected)
 {
     CollectZazoFormFieldOrder(form, collected.fieldOrder, collected.leftOut);
     tryHost([&] { noteExportValues(form, collected); });
+    tryHost([&] { CompleteDataRows(form, collected); });
     ReadDataCells(form, rowsOfData(collected), collected.readColumns, collected.numbers);
-}
-
-bool hasColumnsOf(PDDoc form, const ExportRow& row)
-{
-    OrderedTextSet fields, leftOut;
-    CollectZazoFormFieldOrder(form, fields, leftOut);
-    const auto isField = [&](const CAS::Text& column) {
-        return fields.contains(column) || leftOut.contains(column);
-    };
-    return !row.empty() && std::ranges::all_of(row, [&](const auto& cell) {
-        CAS::Text list;
-        if (const auto name = WithoutValue(cell.first.units()))
-            list.setFromUnicode(*name);
-        return isField(cell.first) || isField(list);
-    });
 }
 
 bool addDocument(ViewDoc view, void* documents)
@@ -288,7 +281,7 @@ void readXMLRow(const xqDocument& data, const std::string& rowKey, CollectedFile
             &collected.attributes);
     collectXMLRow(collected.stylesheet.apply(ConvertXDPToXFDF(*data, false)), rowKey,
         collected.columns, collected.rows, ColumnNames::ofData);
-    collected.rowsOfData.push_back(rowKey);
+    addRowOfData(rowKey, collected);
     noteLoneValues(collected.rows[rowKey], collected.loneValues);
 }
 
@@ -308,12 +301,12 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
     }
     case InputKind::fdf:
         collected.rowsOfFields.insert(rowKey);
-        collected.rowsOfData.push_back(rowKey);
+        addRowOfData(rowKey, collected);
         return collect(collected.stylesheet.apply(
             MakeXFDFOfFields(OpenFDFFile(path).get(), RichTextInXFDF::never)));
     case InputKind::xfdf:
         collected.rowsOfFields.insert(rowKey);
-        collected.rowsOfData.push_back(rowKey);
+        addRowOfData(rowKey, collected);
         return collect(collected.stylesheet.apply(loadFile(path)));
     case InputKind::xml: {
         const xqDocument data = loadFile(path);
@@ -450,8 +443,9 @@ void ReadDataByOpenForms(CollectedFiles& collected)
     for (const PDDoc form : forms)
         tryHost([&] {
             if (!XFA.isXFADocument(form)) {
+                const FormColumns columns{form};
                 if (std::ranges::any_of(rowsOfData(collected),
-                        [&](const ExportRow* row) { return hasColumnsOf(form, *row); }))
+                        [&](const ExportRow* row) { return columns.haveAllOf(*row); }))
                     learnPlainForm(form, collected);
                 return;
             }

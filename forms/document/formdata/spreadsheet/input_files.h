@@ -65,6 +65,7 @@ struct CollectedFiles {
     std::map<CAS::Text, std::map<CAS::Text, CAS::Text, TextOrder>, TextOrder> exportValues;
     std::set<std::string> rowsOfFields; // of FDF and XFDF
     std::vector<std::string> rowsOfData; // these, and XML of plain forms
+    std::vector<std::string> rowsWithoutTotals; // of these, until a form has calculated them
     OrderedTextSet readColumns; // of these rows, as a form has read them
     std::set<std::string> exportedPaths;
     XFDFStylesheet stylesheet;

@@ -18,16 +18,6 @@
 
 namespace {
 
-std::u16string unquoted(std::u16string_view cell)
-{
-    std::u16string text;
-    for (std::size_t i = 1; i + 1 < cell.size(); ++i) {
-        text += cell[i];
-        i += cell[i] == u'"';
-    }
-    return text;
-}
-
 // The value itself where it is no date, or the field shows only a part of one.
 FormString dateInISO(CPDField& field, const FormString& value)
 {
@@ -109,7 +99,7 @@ void ReadDataCells(
         for (ExportRow* const row : rows)
             if (const auto cell = row->find(column); cell != row->end()) {
                 CAS::Text value;
-                value.setFromUnicode(unquoted(cell->second.units()));
+                value.setFromUnicode(UnquoteCell(cell->second.units()));
                 cell->second.setFromUnicode(QuoteCell(
                     readTyped(field, format, FormString::fromText(value.handle())).units()));
             }

@@ -10,6 +10,7 @@
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/actions/scripts_naming_fields.h"
+#include "forms/fields/base/typed_format.h"
 #include "forms/fields/dialogs/dialogs.h"
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/kinds/text/rich_text.h"
@@ -30,6 +31,7 @@
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
+#include <algorithm>
 #include <cmath>
 #include <map>
 #include <optional>
@@ -83,12 +85,14 @@ public:
         isDue_ = field.getType() == "Barcode"_atom;
         return isForAll_ || calculated_ != corrected_;
     }
-    void noteAsked(const CPDField& field)
+    void noteAsked(CPDField& field)
     {
         const std::u16string name = nameOf(field);
         if (name == calculated_)
             return;
         asked_.insert(name);
+        if (replaces_)
+            noteWords(field);
         const auto changed = changes_.find(name);
         isDue_ = isDue_ || (isForAll_ && round_ == 1)
             || (changed != changes_.end() && changed->second > lastRun_);
@@ -100,10 +104,13 @@ public:
         isUnsettled_ = isUnsettled_ || asked_.contains(name);
     }
     bool isDue() const { return isDue_; }
+    bool isCompleting() const { return static_cast<bool>(replaces_); }
     bool takes(CPDField& field, const FormString& result) const
     {
         return replaces_ ? replaces_(field, result, isDue_) : isDue_;
     }
+
+    std::vector<XFAOwnValue> takeWords() { return std::move(words_); }
 
     static inline AnswerPass* current = nullptr;
 
@@ -113,6 +120,21 @@ private:
         return std::u16string{field.getFullName().units()};
     }
 
+    // Of viewers without scripts: "3 pcs" in a field for numbers, which counts as nothing.
+    void noteWords(CPDField& field)
+    {
+        const FormString stored = field.getValueKey(FormString::utf16);
+        if (round_ > 1 || stored.isEmpty() || field.getType() != "Tx"_atom
+            || readNumericText(stored.toText().utf8())
+            || (!AmountsForTotal::areWanted() && GetTypedFormat(field) != TypedFormat::number)
+            || readNumericText(ValueForScripts(field, stored).toText().utf8()))
+            return;
+        const CAS::Text name = field.getFullName().toText();
+        if (std::ranges::none_of(
+                words_, [&](const XFAOwnValue& known) { return known.field.compare(name) == 0; }))
+            words_.push_back({name, stored.toText()});
+    }
+
     const ResultTest replaces_;
     const std::u16string corrected_;
     const bool isForAll_; // nothing is known to have changed: all that ask for other fields count
@@ -120,6 +142,7 @@ private:
     int time_ = 1; // goes on with each calculation
     std::map<std::u16string, int> changes_, runs_; // when each was last
     std::set<std::u16string> asked_; // in this round
+    std::vector<XFAOwnValue> words_;
     std::u16string calculated_;
     bool isDue_ = false, isUnsettled_ = false;
 };
@@ -287,12 +310,17 @@ bool RecalculateViewDoc(ViewDoc view, void*)
 
 }
 
+bool IsCompletingAnswer()
+{
+    return AnswerPass::current && AnswerPass::current->isCompleting();
+}
+
 bool IsCalculating()
 {
     return CalculationGuard::isSet;
 }
 
-void NoteAskedField(const CPDField& field)
+void NoteAskedField(CPDField& field)
 {
     if (AnswerPass::current)
         AnswerPass::current->noteAsked(field);
@@ -316,13 +344,14 @@ void RunCalculations(PDDoc document, CPDField* changed)
         runAll(document, changed);
 }
 
-void RunCalculationsOfAnswer(PDDoc answer, const ResultTest& replaces)
+std::vector<XFAOwnValue> RunCalculationsOfAnswer(PDDoc answer, const ResultTest& replaces)
 {
     if (!hasCalculations(answer) || FormWriting::isUnderWay(answer))
-        return;
+        return {};
     AnswerPass pass{nullptr, replaces};
     while (pass.beginRound())
         runAll(answer, nullptr);
+    return pass.takeWords();
 }
 
 void RunOwnCalculation(CPDField& asked)

@@ -1,8 +1,10 @@
 #pragma once
 
+#include "forms/document/xfa_form/mirror/own_value.h"
 #include "pellumo/api/types.h"
 
 #include <functional>
+#include <vector>
 
 class CPDField;
 class FormString;
@@ -19,13 +21,17 @@ struct CalculationCause {
 // has read others.
 using ResultTest = std::function<bool(CPDField&, const FormString& result, bool asksForFields)>;
 // Calculates an answer whose sender's viewer may have run no scripts. What `replaces` refuses
-// stays, and the calculations behind it count with that.
-void RunCalculationsOfAnswer(PDDoc answer, const ResultTest& replaces);
+// stays, and the calculations behind it count with that. Answers with what they have asked for as
+// numbers, and is none.
+std::vector<XFAOwnValue> RunCalculationsOfAnswer(PDDoc answer, const ResultTest& replaces);
+
+// While that goes on, nobody is to hear of each total that is no number. He hears why it is none.
+bool IsCompletingAnswer();
 
 bool IsCalculating(); // a script's result may be on its way into its field
 
 // A script reads what the field holds.
-void NoteAskedField(const CPDField& field);
+void NoteAskedField(CPDField& field);
 // False for a calculation that has asked for nothing that has changed, in an answer that was sent:
 // it changes no field there.
 bool DoesCalculationCount();

@@ -127,7 +127,7 @@ bool runCommitScript(FormsNotificationRecord& record, Atom trigger)
     lendValue(event, record);
     if (isKeystroke) {
         event.putBool("bWillCommit", true);
-        event.putBool("bSilenceErrors", false);
+        event.putBool("bSilenceErrors", IsCompletingAnswer());
         event.putInt("nCommitKey", getCommitKey());
     }
     event.setTarget(field, script.action);

@@ -128,11 +128,21 @@ HostTimeRec whenAnswered(const DocFormState& form, const HostTimeRec& received)
     return isPast ? *answered : received;
 }
 
-CAS::Text noteOldTotals(const ReturnedTotals& totals, const CAS::Text& file)
+// Empty where there is nothing to tell.
+CAS::Text noteTotals(const ReturnedTotals& totals, const CAS::Text& file)
 {
-    CAS::Text note = aboutForm("OldTotals", file);
-    note.replaceCString("%2", CAS::Text::fromUTF8(ListXFAValues(totals.replaced)));
-    return note;
+    CAS::Text notes;
+    for (const auto& [message, values] :
+        {std::pair{"OldTotals", &totals.replaced}, {"Words", &totals.words}}) {
+        if (values->empty())
+            continue;
+        CAS::Text note = aboutForm(message, file);
+        note.replaceCString("%2", CAS::Text::fromUTF8(ListXFAValues(*values)));
+        if (!notes.isEmpty())
+            notes.append(CAS::Text::fromChar('\n'));
+        notes.append(note);
+    }
+    return notes;
 }
 
 // Stores the form as a copy that begins with the bytes of its file, so that a signature stays good.
@@ -176,9 +186,13 @@ CAS::Text CompleteReturnedForm(PDDoc form)
         TakeTotalsOfTable(form);
     if (!state || IsAsSent(*state))
         return {};
+    return noteTotals(CalculateReturnedTotals(form), GetFileName(GetPathOfDocument(form)));
+}
+
+CompletedTotals CompleteReturnedData(PDDoc form, const CAS::Text& file)
+{
     const ReturnedTotals totals = CalculateReturnedTotals(form);
-    return totals.replaced.empty() ? CAS::Text{}
-                                   : noteOldTotals(totals, GetFileName(GetPathOfDocument(form)));
+    return {{totals.values.begin(), totals.values.end()}, noteTotals(totals, file)};
 }
 
 CAS::Text GetShortName(PDDoc form)
@@ -336,8 +350,8 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         if (const auto column = columns_.find(FindColumnKey(field)); column != columns_.end())
             tryHost([&] { SetDataCell(row, column->first, column->second, value); });
     }
-    if (!totals.replaced.empty())
-        reports.addNote(noteOldTotals(totals, file));
+    if (const CAS::Text note = noteTotals(totals, file); !note.isEmpty())
+        reports.addNote(note);
     if (knownNames_)
         knownNames_->append(response.name.utf8()).append("\n");
     haveArrived_ = isFromFolder;

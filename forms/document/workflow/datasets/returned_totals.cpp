@@ -96,7 +96,7 @@ ReturnedTotals CalculateReturnedTotals(PDDoc form)
     if (calculated.empty())
         return totals;
     std::set<CAS::Text, TextOrder> taken; // nobody has sent these: they may go on changing
-    RunCalculationsOfAnswer(
+    totals.words = RunCalculationsOfAnswer(
         form, [&](CPDField& field, const FormString& result, bool asksForFields) {
             const CAS::Text name = field.getFullName().toText();
             if (taken.contains(name))

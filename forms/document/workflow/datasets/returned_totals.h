@@ -10,6 +10,7 @@ struct ReturnedTotals {
     std::map<CAS::Text, CAS::Text, TextOrder>
         values; // those that were missing or old, by data name
     std::vector<XFAOwnValue> replaced; // what stood in their place
+    std::vector<XFAOwnValue> words; // in fields for numbers, which count as nothing
 };
 // Puts them into an open document, too. Fields of XFA forms are left as they are.
 ReturnedTotals CalculateReturnedTotals(PDDoc form);
