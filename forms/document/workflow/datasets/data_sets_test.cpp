@@ -272,9 +272,6 @@ TEST_F(DataSetsTest, AnAnswerIsKnownByItsSenderOrItsCopyAndNotByItsValues)
 TEST_F(DataSetsTest, OnlyWhatSomebodyHasSaidLastIsSaidAgain)
 {
     const FormFile dataSet{buildDataSet()};
-    const auto rowOf = [&](const char* sent) {
-        return FindResponse(dataSet.get(), text(std::string{"submission at "} + sent));
-    };
     struct Case {
         const char* amount;
         const char* sent; // on some day, which also names the submission; none for a saved file
@@ -290,29 +287,31 @@ TEST_F(DataSetsTest, OnlyWhatSomebodyHasSaidLastIsSaidAgain)
             {"2", "202601011005", "already", "202601011200"}, // all mails are added again
             {"4", "202601011130", "already", "202601011200"}, // was long on its way
             {"2", "202601011001", "already", "202601011200"}, {"corrected", "202601011200", "", ""},
-            {"2", "202601011300", "already", "202601011200"}, // is older than the correction
-            {"2", "204001011000", "added: 1", "204001011000"}, {"archived", "204001011000", "", ""},
-            {"2", "204001011000", "taken out", "202601011200"},
-            {"2", "204001010959", "taken out", "202601011200"}, // sent twice, too
-            {"2", "204001011200", "added: 1", "204001011200"}, // for the next time
+            {"2", "204001010900", "already", "202601011200"}, // nobody has told him of that
+            {"5", "204001011000", "added: 1", ""}, {"archived", "204001011000", "", ""},
+            {"5", "204001011000", "taken out", "202601011200"},
+            {"5", "204001010959", "taken out", "202601011200"}, // sent twice, too
+            {"5", "204001011200", "added: 1", ""}, // for the next time
         }) {
         const std::string what = std::string{amount} + " " + sent;
+        const CAS::Text submission = text("submission at " + std::string{sent});
         if (what.starts_with("corrected")) {
-            NoteCorrectedAnswer(rowOf(sent));
+            const FormFile response{GetResponsePath(dataSet.get(), submission)};
+            FindFieldByName(GetAllFields(response.get(), true), FormString::plain("amount"))
+                ->setValueText(FormString::plain("3"));
+            PDModel.saveDoc(response.get(), 1, nullptr, nullptr);
             continue;
         }
         if (what.starts_with("archived")) {
-            const CAS::Text name = text("submission at " + std::string{sent});
-            RememberRemovedAnswer(dataSet.get(), name);
-            RemoveEmbeddedFile(dataSet.get(), FormString::fromText(name.handle()));
+            RememberRemovedAnswer(dataSet.get(), submission);
+            RemoveEmbeddedFile(dataSet.get(), FormString::fromText(submission.handle()));
             MarkLatestAnswers(dataSet.get());
             continue;
         }
         const CAS::Path path = returnForm("Kim", amount);
         {
             const FormFile form{path};
-            stateOf(form.get())
-                .setWorkflowText("submissionId", text("submission at " + std::string{sent}));
+            stateOf(form.get()).setWorkflowText("submissionId", submission);
             stateOf(form.get())
                 .setWorkflowText("submissionDate", text("D:" + std::string{sent} + "00+00'00'"));
             PDModel.saveDoc(form.get(), 1, nullptr, nullptr);

@@ -63,6 +63,7 @@ KnownAnswer readRow(PDFileSpec row, const CAS::Text& name = {})
     const std::string words = GetTextCell(row, answerColumn).utf8();
     KnownAnswer entry = readWords(words);
     entry.row = row;
+    entry.end = KnownAnswer::never; // older versions have noted there when it was corrected
     entry.id = IdOfResponse(name);
     if (const CAS::Text email = GetTextCell(row, respondentEmailColumn);
         entry.sender.empty() && !email.isEmpty())
@@ -199,7 +200,7 @@ std::optional<std::size_t> KnownAnswers::findRepeated(const Answer& answer) cons
     };
     if (isSame(before)) {
         const KnownAnswer& entry = entries_[*before];
-        if (answer.time ? *answer.time < entry.end : entry.end == KnownAnswer::never || !entry.row)
+        if (!answer.time || *answer.time < entry.end)
             return before;
     }
     return isSame(after) ? after : std::nullopt;
@@ -244,20 +245,11 @@ bool AreOfDifferentAnswers(PDFileSpec row, PDFileSpec other)
     return !one.digests.empty() && !two.digests.empty() && !sharesDigest(one.digests, two.digests);
 }
 
-void NoteCorrectedAnswer(PDFileSpec row)
-{
-    KnownAnswer entry = readRow(row);
-    if (entry.end != KnownAnswer::never)
-        return;
-    entry.end = answerTimeNow();
-    SetTextCell(row, answerColumn, CAS::Text::fromUTF8(wordsOf(entry)));
-}
-
 void RememberRemovedAnswer(PDDoc dataSet, const CAS::Text& name)
 {
     KnownAnswer entry = readRow(FindResponse(dataSet, name), name);
     entry.row = nullptr;
-    entry.end = std::min(entry.end, answerTimeNow());
+    entry.end = answerTimeNow();
     RememberRemovedWords(dataSet, CAS::Text::fromUTF8(wordsOf(entry)));
 }
 

@@ -12,10 +12,10 @@
 #include <unordered_map>
 #include <vector>
 
-// Who says again what he has said last is counted once. Who has said something else since has
-// changed his mind back, and so has he whose answer was corrected or archived meanwhile: that is
-// news. When answers were sent decides it, not when they come in. docs/collecting.md has the whole
-// picture.
+// Who says again what he has said last is counted once, whatever others have corrected in his row.
+// Who has said something else since has changed his mind back, and so has he whose answer was
+// archived meanwhile: that is news. When answers were sent decides it, not when they come in.
+// docs/collecting.md has the whole picture.
 
 inline constexpr const char* latestColumn = "@@Latest@@"; // where somebody has answered twice
 
@@ -40,7 +40,7 @@ struct KnownAnswer {
     std::vector<std::string> digests;
     std::string sender;
     std::int32_t first = 0, last = 0; // when it was said
-    std::int32_t end = never; // when it was corrected or removed
+    std::int32_t end = never; // when it was removed
 };
 
 // All answers that have ever been in a data set.
@@ -69,8 +69,6 @@ private:
 
 // Under one name in two copies of a data set: many pass a filled form on, and others change it.
 bool AreOfDifferentAnswers(PDFileSpec row, PDFileSpec other);
-// What the row says now is no longer what its sender has sent.
-void NoteCorrectedAnswer(PDFileSpec row);
 // To be called before the response goes.
 void RememberRemovedAnswer(PDDoc dataSet, const CAS::Text& name);
 // Of those that were archived, by their ids.

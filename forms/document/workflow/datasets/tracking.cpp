@@ -148,7 +148,6 @@ bool storeCellInResponse(PDDoc dataSet, PDFileSpec response, Atom column)
         return false;
     RecalculateReturnedForm(form.get(), field);
     UpdateRow(dataSet, response, form.get());
-    NoteCorrectedAnswer(response);
     // The person saves what he has before him. Written anew, it holds no former values; a signed
     // one is appended to all the same.
     if (!form.view())
@@ -262,10 +261,7 @@ void ResponseListener::OnResponseSaved(PDDoc saved, void* dataSet)
     if (CoreTool.getParentDocument(saved) != document || !PeluView.findViewDoc(saved))
         return;
     if (const PDFileSpec response = Portfolio.getParentFile(saved))
-        tryHost([&] {
-            UpdateRow(document, response, saved);
-            NoteCorrectedAnswer(response);
-        });
+        tryHost([&] { UpdateRow(document, response, saved); });
 }
 
 // What the person doesn't want in his data set must not come back from the server.
