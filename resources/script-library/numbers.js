@@ -38,7 +38,8 @@
 
     // "20 EUR", "Euro 20" and "20 Fr.". Small letters are none of a code, for "20 all" is no amount of lek.
     const codes = Intl.supportedValuesOf("currency").join("|");
-    const names = "[Ee]uros?|[Ee]ur|[Dd]ollars?|[Ff]ranken|[Ff]rancs?|[Ss]?[Ff]r|[Pp]ounds?|[Pp]fund|[Yy]en|[Kk]r|zł|Kč|US\\$";
+    const names = "[Ee]uros?|EUROS?|[Ee]ur|(?:US-?)?[Dd]ollars?|(?:Schweizer)?[Ff]ranken|[Ff]rancs?|[Ss]?[Ff]r|[Kk]ronen"
+        + "|[Pp]ounds?|[Pp]fund|[Yy]en|[Kk]r|zł|Kč|US\\$";
     const currencies = new RegExp(`(?<!\\p{L})(${codes}|${names})(?!\\p{L})\\.?|\\p{Sc}\\.?`, "gu");
 
     // What people and spreadsheets write, as values are stored: without groups or currency, and with a
