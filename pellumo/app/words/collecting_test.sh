@@ -368,5 +368,11 @@ grep -q '^3	.*	Amy	' "$work/out" || fail 'answers come in by the names of their 
 expect 0 '^2	Kim	.*	No$' "$work/moved.pdf" cell 2 Sender Kim cell 3 Sender Kim save "$work/moved.pdf" rows
 # Who has moved the response file can end the collection all the same.
 expect 0 '' "$work/moved.pdf" menu 'Track Forms...' set feed shared_responses answer Stop click 'Stop Collecting Data'
+# Others who collect from it, too, hear that once.
+as bob
+expect 0 '^2	' "$work/moved.pdf" rows
+grep -q 'A colleague has stopped' "$work/err" || fail 'a colleague does not hear that a collection has ended'
+expect 0 '^2	' "$work/moved.pdf" rows
+[ ! -s "$work/err" ] || fail 'a collection that has ended worries colleagues'
 
 finish

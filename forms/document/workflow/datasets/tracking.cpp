@@ -179,13 +179,20 @@ void listenToCells()
     static_cast<void>(isListening);
 }
 
-// The data set itself says whether its workflow goes on, for those who have no record of it.
+// The data set itself says whether its workflow goes on, for those who have no record of it, and
+// those whose colleague has ended it.
 void noteWorkflowState(DocFormState& dataSet)
 {
     const CWorkflowInfo* workflow
         = GetWorkflowStore().getWorkflowInfo(dataSet.getWorkflowText("workflowId"));
-    if (!workflow || workflow->getState() == dataSet.getWorkflowInt("dataCollectionState"))
+    const std::int32_t noted = dataSet.getWorkflowInt("dataCollectionState");
+    if (!workflow || workflow->getState() == noted)
         return;
+    if (noted == CWorkflowInfo::ended) {
+        FollowEndOfWorkflow(dataSet.getWorkflowText("workflowId"));
+        return ShowNoteText(
+            dataSet.getViewDoc(), MakeUIStringTextByKey("$$$/Dialogs/ServerStatus/EndedByOthers"));
+    }
     const bool hadChanges = HasUnsavedChanges(dataSet.getPDDoc());
     dataSet.setWorkflowInt("dataCollectionState", workflow->getState());
     // On a full disk it is noted the next time, and is no change that the person has made.

@@ -585,5 +585,24 @@ bool CloseOnlineServiceWorkflow(const CAS::Text& workflowId)
     if (DocFormState* dataSet
         = GetOpenDocuments().findOpenDocState(workflowId, WorkflowState::dataSet))
         markAsEnded(*dataSet);
+    else if (const CAS::Path path = findDataSet(workflowId, record); path.hasPath())
+        tryHost([&] {
+            const FormFile file{path};
+            if (DocFormState* closed = GetOpenDocuments().getDocStateForDocument(file.get()))
+                markAsEnded(*closed);
+        });
     return true;
+}
+
+void FollowEndOfWorkflow(const CAS::Text& workflowId)
+{
+    if (const auto store = FindServerStore(workflowId))
+        store->close();
+    GetServerStores().connected.erase(workflowId.utf8());
+    WorkflowStore& workflows = GetWorkflowStore();
+    workflows.endWorkflow(workflowId, false);
+    const WorkflowStoreLock lock;
+    CAS::Cab record = workflows.findWorkflowRecord(workflowId);
+    record.putInt("state", CWorkflowInfo::ended);
+    workflows.commitStore();
 }

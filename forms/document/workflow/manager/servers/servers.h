@@ -54,3 +54,4 @@ bool RemoveWorkflow(const CAS::Text& workflowId, bool deleteRecord);
 // forget the collection all the same.
 bool RemoveCollection(const CAS::Text& workflowId);
 bool CloseOnlineServiceWorkflow(const CAS::Text& workflowId);
+void FollowEndOfWorkflow(const CAS::Text& workflowId); // that somebody else has ended
