@@ -300,8 +300,12 @@ std::optional<xqMeasurement> XFAFlowLayout::checkOverflow(const XFALayoutObj& ob
     tryOn(object);
     isBesideOthers_ = container_.isLastBesideOthers() && !isPlacedAsBefore();
     const bool hasTrailer = reservedTrailer_ && !isInsertingTrailer();
+    // Below other objects, it doesn't make their container wider, which would change its own line.
     if (hasTrailer)
-        tryOn({nullptr, reservedTrailer_->width, reservedTrailer_->height});
+        tryOn({nullptr,
+            container_.mode == FlowContainer::Mode::topToBottom ? xqMeasurement()
+                                                                : reservedTrailer_->width,
+            reservedTrailer_->height});
 
     std::optional<xqMeasurement> overflow;
     const xqMeasurement height = getPieceHeight();

@@ -213,6 +213,9 @@ TEST_F(Flow, WhatStandsInOneLineMovesTogether)
                 " a10 // t10 l30 c30 "},
             {lead("H", 20) + group("<overflow leader='#H'/>", a + lines(l + group("", c))),
                 " a10 // H10 l30 c30 "},
+            {repeated("F", "tb", "<field name='F' w='180pt' h='20pt'/>")
+                    + group("<overflow trailer='#F'/>", a + lines(l + group("", c))),
+                " a10 F210 // l10 c10 "},
             // No content area holds the heading, too.
             {a + box("t", 50, "<keep next='contentArea'/>") + lines(l + box("c", 250)),
                 " a10 t210 // l10 c10 "},
