@@ -190,11 +190,12 @@ merge 1 "$work/xml.csv" "${inputs[@]}" "$work/entity.xfdf"
 
 { LC_ALL=de_DE.UTF-8 merge 0 "$work/one.csv" "$work/a--b.xml"; } 2>/dev/null # it need not be installed
 printf '\xef\xbb\xbf;f[0].n[0];f[0].g[0].n[0]\r%s;"Grün";"1.5"\r' "$work/a--b.xml" | cmp - "$work/one.csv" || fail "one.csv"
-expect 0 '' resources/letter.pdf draw Tx amount 1 300,400 draw Tx code 1 300,350 script '
+expect 0 '' resources/letter.pdf draw Tx amount 1 300,400 draw Tx code 1 300,350 draw Tx half 1 300,300 script '
+    getField("half").setAction("Calculate", "event.value = getField(\"amount\").value / 2");
     getField("amount").setAction("Keystroke", "AFNumber_Keystroke(2, 2, 0, 0, \"\", true)");
     getField("amount").value = 234.555; getField("code").value = "1.5"' save "$work/amount.pdf"
 { LC_ALL=de_DE.UTF-8 merge 0 "$work/one.csv" "$work/amount.pdf"; } 2>/dev/null
-grep -q '"234,555"' "$work/one.csv" && grep -q '"1.5"' "$work/one.csv" || fail "a German file has other numbers"
+grep -q '"234,555";"1.5";"117,2775"' "$work/one.csv" || fail "a German file has other numbers"
 
 # Data are read as by their form, which is among the files or on the screen; and dates have one form.
 expect 0 '' resources/letter.pdf draw Tx amount 1 300,400 draw Tx day 1 300,350 draw Tx code 1 300,300 draw Tx sum 1 300,250 script '

@@ -1,6 +1,7 @@
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 
 #include "forms/document/xfa_form/mirror/form_nodes.h"
+#include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/typed_format.h"
 #include "forms/fields/base/written_numbers.h"
@@ -8,13 +9,16 @@
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/util/strings/numbers.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/template/content/numbers.h"
 #include "forms/xfa/template/content/value.h"
+#include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
 #include <algorithm>
+#include <charconv>
 
 namespace {
 
@@ -41,6 +45,20 @@ FormString readTyped(CPDField& field, TypedFormat format, const FormString& valu
                                          : dateInISO(field, value);
 }
 
+bool isCalculated(CPDField& field)
+{
+    return PDModel.isActionValid(GetTriggerAction(field.getDict(), "C"_atom, false));
+}
+
+// Scripts write neither leading nor trailing zeros, and most codes with a point have some.
+bool isScriptNumber(std::string_view text)
+{
+    char digits[32];
+    const auto end = std::to_chars(
+        digits, std::end(digits), ParseDouble(text), std::chars_format::fixed);
+    return text.find('.') != text.npos && text == std::string_view(digits, end.ptr);
+}
+
 // A damaged field costs the others nothing.
 template <class Read> void forEachTypedField(PDDoc document, const Read& read)
 {
@@ -49,7 +67,8 @@ template <class Read> void forEachTypedField(PDDoc document, const Read& read)
         return;
     fields->forEachField(true, [&](CPDField* field) {
         tryHost([&] {
-            if (const TypedFormat format = GetTypedFormat(*field); format != TypedFormat::text)
+            if (const TypedFormat format = GetTypedFormat(*field);
+                format != TypedFormat::text || isCalculated(*field))
                 read(*field, format, field->getFullName().toText());
         });
         return true;
@@ -76,10 +95,11 @@ bool HasDecimalComma()
 void ReadTypedCells(PDDoc document, ExportRow& row, OrderedTextSet& numbers)
 {
     forEachTypedField(document, [&](CPDField& field, TypedFormat format, const CAS::Text& column) {
-        if (format == TypedFormat::number)
-            numbers.add(column);
         const auto cell = row.find(column);
         const FormString stored = field.getValueKey(FormString::utf16);
+        if (format == TypedFormat::number
+            || (format == TypedFormat::text && isScriptNumber(stored.toText().utf8())))
+            numbers.add(column);
         if (cell != row.end() && cell->second.units() == QuoteCell(stored.units()))
             cell->second.setFromUnicode(QuoteCell(readTyped(field, format, stored).units()));
     });
@@ -100,6 +120,8 @@ void ReadDataCells(
             if (const auto cell = row->find(column); cell != row->end()) {
                 CAS::Text value;
                 value.setFromUnicode(UnquoteCell(cell->second.units()));
+                if (format == TypedFormat::text && isScriptNumber(value.utf8()))
+                    numbers.add(column);
                 cell->second.setFromUnicode(QuoteCell(
                     readTyped(field, format, FormString::fromText(value.handle())).units()));
             }
@@ -111,7 +133,10 @@ void CollectXFANumberColumns(XFAFormModelImpl& form, ColumnNames names, OrderedT
     const XFAFormNodes nodes{form};
     for (const XFANode& node : nodes.getFields()) {
         auto* const field = dynamic_cast<XFAFormFieldImpl*>(node.get());
-        if (!field || !IsXFANumeric(PeekXFAValueContent(*field)))
+        if (!field
+            || !(IsXFANumeric(PeekXFAValueContent(*field))
+                || (PeekXFAPath(node, {XFATag::calculate, XFATag::script})
+                    && isScriptNumber(field->getRawValueText()))))
             continue;
         XFANodeImpl* const named = names == ColumnNames::ofData ? field->getDataNode()
                                                                 : static_cast<XFANodeImpl*>(field);
