@@ -123,7 +123,7 @@ grep -q "'fee 6 free.pdf' has .* no numbers.*total (free)" "$work/err" || fail '
 expect 0 '^total	text	free$' "$work/fees_responses.pdf" open 4 fields
 
 # A spreadsheet of the same forms has the same totals, also where one has come as data.
-sed 's/(6)/(4)/; s/(free)/(30)/' "$work/fee.fdf" >"$work/four.fdf"
+sed 's/(6)/(4)/; s/(free)/(0)/; s/(99)/(0)/' "$work/fee.fdf" >"$work/four.fdf"
 "$program" "$sample" menu PeluForm:Advanced_CreateSpreadsheet "${added[@]//addf/btn1}" \
     answer "$work/four.fdf" click btn1 answer "$work/fees.csv" click OK click btn2 >"$work/out" 2>"$work/err" || fail 'the spreadsheet fails'
 [ "$(tr '\r' '\n' <"$work/fees.csv" | tail -n +2 | cut -d , -f 2,3,7-9 | sort | head -n 4 | paste -sd ' ')" = '"","120","60","5","0" "3","30","15","5","15" "4","40","20","5","20" "4","40","20","5","20"' ] ||

@@ -191,7 +191,12 @@ CAS::Text CompleteReturnedForm(PDDoc form)
 
 CompletedTotals CompleteReturnedData(PDDoc form, const CAS::Text& file)
 {
-    const ReturnedTotals totals = CalculateReturnedTotals(form);
+    ReturnedTotals totals = CalculateReturnedTotals(form, SentAs::data);
+    // Where everything is 0, the data have none of what the form calculates with.
+    if (std::ranges::none_of(totals.values, [](const auto& total) {
+            return total.second.units().find_first_of(u"123456789") != std::u16string_view::npos;
+        }))
+        totals.values.clear();
     return {{totals.values.begin(), totals.values.end()}, noteTotals(totals, file)};
 }
 
@@ -508,8 +513,9 @@ bool ResponseCompiler::isSameForm(
     if (HasXFAForm(document_) && HasXFAForm(form.getPDDoc()))
         return isOfWorkflow || withoutPlaces(names) == withoutPlaces(fieldNames_);
     return isOfWorkflow && std::ranges::includes(names, fieldNames_, TextOrder{})
-        && std::ranges::all_of(names,
-            [&](const CAS::Text& name) { return fieldNames_.contains(name) || isOnAddedPage(name); });
+        && std::ranges::all_of(names, [&](const CAS::Text& name) {
+               return fieldNames_.contains(name) || isOnAddedPage(name);
+           });
 }
 
 // Many use the same form each year, and last year's answers lie in the same folder.

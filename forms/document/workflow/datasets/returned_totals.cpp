@@ -79,7 +79,7 @@ void TakeTotalsOfTable(PDDoc response)
     }
 }
 
-ReturnedTotals CalculateReturnedTotals(PDDoc form)
+ReturnedTotals CalculateReturnedTotals(PDDoc form, SentAs sentAs)
 {
     ReturnedTotals totals;
     if (HasXFAForm(form))
@@ -101,7 +101,9 @@ ReturnedTotals CalculateReturnedTotals(PDDoc form)
             const CAS::Text name = field.getFullName().toText();
             if (taken.contains(name))
                 return asksForFields;
-            const bool isTaken = replacesSent(field, result, asksForFields);
+            const CAS::Text sent = field.getValueKey(FormString::utf16).toText();
+            const bool isKept = sentAs == SentAs::data && numberOf(field, sent).value_or(0) != 0;
+            const bool isTaken = !isKept && replacesSent(field, result, asksForFields);
             if (isTaken)
                 taken.insert(name);
             return isTaken;

@@ -12,8 +12,11 @@ struct ReturnedTotals {
     std::vector<XFAOwnValue> replaced; // what stood in their place
     std::vector<XFAOwnValue> words; // in fields for numbers, which count as nothing
 };
+// Data may hold some of a form's answers alone: amounts that they say stay, since what these were
+// calculated of may be missing.
+enum class SentAs : bool { form, data };
 // Puts them into an open document, too. Fields of XFA forms are left as they are.
-ReturnedTotals CalculateReturnedTotals(PDDoc form);
+ReturnedTotals CalculateReturnedTotals(PDDoc form, SentAs sentAs = SentAs::form);
 
 // What a signed form calculates is in the table alone, since it stays as it was signed. Who reads
 // the response gets that, too: it is put into the open document, which nobody saves.
