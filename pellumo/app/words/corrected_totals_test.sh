@@ -71,5 +71,9 @@ for copy in qpdf:count+1:total+1 pdftk:1.count:1.total; do
 done
 expect 0 '^total	text	30$' "$work/pdfunite.pdf" type count 3 fields
 [ ! -s "$work/err" ] || fail 'pdfunite: something is told'
+expect 0 '' "$form" type count 3 save "$work/three.pdf"
+pdfunite "$work/two.pdf" "$work/three.pdf" "$work/pdfunite.pdf"
+expect 0 '^total	text	40$' "$work/pdfunite.pdf" type count 4 fields
+grep -q '^total_2	text	30$' "$work/out" || fail 'pdfunite: two answers are taken for one'
 
 finish

@@ -19,6 +19,7 @@
 #include "forms/util/pdf/held_page.h"
 #include "pellumo/api/pd_model.h"
 
+#include <optional>
 #include <unordered_map>
 #include <unordered_set>
 #include <vector>
@@ -126,19 +127,47 @@ FormString partialName(CosObj field)
     return FormString::fromCosObj(Cos.getDictEntry(field, "T"_atom));
 }
 
-// The page of its first widget; the null object where the file doesn't tell.
-CosObj pageOfField(CosObj field)
-{
-    for (int level = 0; IsDict(field) && level < maxFieldLevels; ++level) {
-        if (const CosObj page = Cos.getDictEntry(field, "P"_atom); IsDict(page))
-            return page;
-        const CosObj kids = Cos.getDictEntry(field, "Kids"_atom);
-        if (!IsArray(kids) || Cos.getArrayLength(kids) == 0)
-            break;
-        field = Cos.getArrayItem(kids, 0);
+// Many programs that join files don't say in a widget where it is: then the pages do.
+class PagesOfFields {
+public:
+    explicit PagesOfFields(PDDoc document)
+        : document_(document)
+    {
     }
-    return Cos.getNullObject();
-}
+
+    // That of its first widget; the null object where the file doesn't tell.
+    CosObj find(CosObj field)
+    {
+        for (int level = 0; IsDict(field) && level < maxFieldLevels; ++level) {
+            if (const CosObj page = Cos.getDictEntry(field, "P"_atom); IsDict(page))
+                return page;
+            const CosObj kids = Cos.getDictEntry(field, "Kids"_atom);
+            if (!IsArray(kids) || Cos.getArrayLength(kids) == 0)
+                break;
+            field = Cos.getArrayItem(kids, 0);
+        }
+        if (!pages_)
+            readPages();
+        const auto found = pages_->find(field);
+        return found == pages_->end() ? Cos.getNullObject() : found->second;
+    }
+
+private:
+    void readPages()
+    {
+        pages_.emplace();
+        for (std::int32_t i = 0; i < PDModel.getPageCount(document_); ++i)
+            tryHost([&] {
+                const HeldPage held = HeldPage::own(PDModel.acquirePage(document_, i));
+                const CosObj page = PDModel.getPageCosObj(held.get());
+                for (const CosObj widget : GetArrayItems(Cos.getDictEntry(page, "Annots"_atom)))
+                    pages_->emplace(widget, page);
+            });
+    }
+
+    PDDoc document_;
+    std::optional<std::unordered_map<CosObj, CosObj>> pages_;
+};
 
 // Whether the two fields, or two of one name below them, were answered, and not in the same way.
 bool areAnsweredOtherwise(CosObj one, CosObj other)
@@ -214,12 +243,13 @@ void NameCopiesApart(PDDoc document)
         return;
     std::unordered_map<std::u16string, CosObj> byName;
     std::vector<CosObj> later;
+    PagesOfFields pages{document};
     bool areCopies = false;
     for (const CosObj field : GetArrayItems(Cos.getDictEntry(form, "Fields"_atom)))
         if (hasPartialName(field))
             if (const auto [first, isNew] = byName.emplace(partialName(field).units(), field);
                 !isNew) {
-                const CosObj page = pageOfField(field), firstPage = pageOfField(first->second);
+                const CosObj page = pages.find(field), firstPage = pages.find(first->second);
                 if (page == firstPage || IsNull(page) || IsNull(firstPage))
                     continue;
                 later.push_back(field);
@@ -230,7 +260,7 @@ void NameCopiesApart(PDDoc document)
     const DocFlagsGuard openingIsNoChange{document};
     CopyNames names;
     for (const CosObj field : later)
-        names.give(field, pageOfField(field),
+        names.give(field, pages.find(field),
             [&](const FormString& name) { return !byName.emplace(name.units(), field).second; });
     tryHost([&] { names.follow(form); });
 }
