@@ -253,7 +253,7 @@ cat >"$work/numbered.xdp" <<END
 <event activity="ready" ref="\$layout">$(script 'this.rawValue = "Page " + xfa.layout.page(this);')</event></field></pageArea></pageSet>
 $(printf "$growing" note)<field name="seal" w="200pt" h="40pt"><ui><signature>
 <manifest action="exclude"><ref>f.note</ref><ref>f.more</ref></manifest></signature></ui>$(event postSign "note.rawValue = '$long'")</field>
-$(printf "$growing" more)
+$(printf "$growing" more)<field name="stamp" w="200pt" h="20pt"><ui><signature/></ui></field>
 </subform></template></xfa>
 END
 for kind in --written --dynamic; do

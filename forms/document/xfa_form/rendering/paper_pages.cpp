@@ -9,6 +9,7 @@
 #include "forms/document/xfa_output/formfields/records/drawing_of_others.h"
 #include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/document/xfa_output/formfields/records/page_reset.h"
+#include "forms/fields/access/signature_locks.h"
 #include "forms/fields/appearance/fonts/document/font_services.h"
 #include "forms/fields/appearance/fonts/document/pelu_font_service.h"
 #include "forms/fields/base/field.h"
@@ -34,10 +35,15 @@ bool showsOtherObjects(XFALayoutNodeImpl& node)
             node.children(), [](XFALayoutNodeImpl* child) { return showsOtherObjects(*child); });
 }
 
+bool isSigned(CPDField& field)
+{
+    return field.getType() == "Sig"_atom && !IsNull(GetSignature(field.getDict()));
+}
+
 // Null for a field that the form doesn't lay out.
 XFALayoutNode findSignaturePlace(const XFALayout& layout, CPDField& field)
 {
-    const XFANode node = field.getType() == "Sig"_atom ? field.getXFANode(true) : nullptr;
+    const XFANode node = isSigned(field) ? field.getXFANode(true) : nullptr;
     return node ? layout.getFirstLayoutNode(*node) : nullptr;
 }
 
@@ -150,7 +156,7 @@ bool XFAPaperPages::place(PDAnnot annotation, FixedRect* rect, void* self)
         : nullptr;
     if (!field || IsFieldOfOthers(*field, form.getAppModel()))
         return true;
-    if (field->getType() != "Sig"_atom)
+    if (!isSigned(*field))
         return false;
     const XFALayoutNode place = findSignaturePlace(*form.rendering().getLayout(), *field);
     if (!place)
