@@ -34,9 +34,13 @@ protected:
     }
 
     void writeTemplates() { bench.write("templates.pdf", templatesPDF(textField("qty"))); }
+    std::string templateFile() const
+    {
+        return "(" + (bench.folder / "templates.pdf").string() + ")";
+    }
     std::string templateReference() const
     {
-        return "<</Name (order) /F (" + (bench.folder / "templates.pdf").string() + ")>>";
+        return "<</Name (order) /F " + templateFile() + ">>";
     }
 };
 
@@ -339,11 +343,18 @@ TEST_F(Import, PagesOfAnotherFileNeedLeave)
     showForm({textField("a")});
     writeTemplates();
     button = 2;
-    const SharedFDF data = fdf("/Pages [<</Templates [<</TRef " + templateReference() + ">>]>>]");
-    EXPECT_EQ(tryHost([&] { SpawnFDFTemplatePages(document, data.get(), true); }),
-        FormDataErrorCode(FormDataError::formNotFound));
-    EXPECT_EQ(alerts.size(), 1u);
+    const std::string pages = "/Pages [<</Templates [<</TRef " + templateReference() + ">>]>>]";
+    const SharedFDF data = fdf(pages);
+    for (const PDDoc target : {document, PDDoc{}})
+        EXPECT_EQ(tryHost([&] { SpawnFDFTemplatePages(target, data.get(), target != nullptr); }),
+            FormDataErrorCode(FormDataError::formNotFound));
+    EXPECT_EQ(alerts.size(), 2u);
     EXPECT_EQ(run("numPages"), "1");
+
+    const SharedFDF ofItsForm = fdf("/F " + templateFile() + pages);
+    const OwnedPDDoc opened{SpawnFDFTemplatePages(nullptr, ofItsForm.get(), false).document};
+    EXPECT_TRUE(opened);
+    EXPECT_EQ(alerts.size(), 2u);
 }
 
 TEST_F(Import, TemplatesBecomePagesWithFieldsOfTheirOwn)

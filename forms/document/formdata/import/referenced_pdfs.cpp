@@ -2,6 +2,7 @@
 
 #include "forms/document/datafiles/data_errors.h"
 #include "forms/document/datafiles/data_file_names.h"
+#include "forms/document/datafiles/fdf_files.h"
 #include "forms/document/formdata/above/actions.h"
 #include "forms/document/net/internet_session.h"
 #include "forms/host/tables/atoms.h"
@@ -135,8 +136,11 @@ ReferencedPDF OpenReferencedPDF(PDDoc document, CosDoc data, CosObj fileSpecific
         base = origin;
     if (!conversion && (!InetAxes || (base.empty() && !IsFetchableURL(name.utf8())))) {
         const CAS::Path path = findLocalFile(document, fileSpecification, name, dataFile);
-        // Its pages are then in the document, which may be sent anywhere.
-        if (document && path.hasPath()
+        // Its pages are then in the document, which may be sent anywhere. Whoever opens an FDF by
+        // itself wants the form that it names.
+        const bool isOwnForm
+            = !document && name.compare(GetFDFTargetText(RequireFDFDict(data))) == 0;
+        if (!isOwnForm && path.hasPath()
             && !MayReadFile(document, path.getNameAsText(CAS::PathName::deviceIndependentText)))
             RaiseFormDataError(FormDataError::formNotFound);
         return {openFile(path)};
