@@ -25,19 +25,22 @@ const textOf = node => {
     return data && data.className === 'dataValue' ? data.value : node.rawValue;
 };
 // Radio buttons are one field, whose name is that of their group.
-const locate = name => {
-    const field = getField(name);
-    let node = field && xfa.form.resolveNode(name);
-    if (!node)
-        return null;
-    const type = node.className === 'exclGroup' ? 'radiobutton' : field.type; // none is chosen yet
-    if (type === 'radiobutton' && node.className === 'field')
+const withType = node => {
+    if (node.parent.className === 'exclGroup')
         node = node.parent;
-    return {node, type, path: node.somExpression};
+    const path = node.somExpression;
+    if (node.className === 'exclGroup')
+        return {node, path, type: 'radiobutton', widget: ''};
+    const ui = node.ui.oneOfChild, widget = ui.className;
+    const isList = widget === 'choiceList' && ui.open !== 'userControl' && ui.open !== 'onEntry';
+    return {node, path, type: isList ? 'listbox' : widget, widget};
 };
-const describe = ({node, type, path}) => {
-    const widget = node.className === 'field' ? node.ui.oneOfChild.className : '';
-    return {node, type, widget, items: [path, type || widget, textOf(node),
+const locate = name => {
+    const node = getField(name) && xfa.form.resolveNode(name);
+    return node && withType(node);
+};
+const describe = ({node, path, type, widget}) => {
+    return {node, type, widget, items: [path, type, textOf(node),
         node.className === 'field' ? node.formattedValue : node.rawValue,
         widget === 'passwordEdit' ? 1 : '']};
 };
@@ -45,11 +48,13 @@ const read = name => {
     const node = globalThis.xfa && xfa.form.resolveNode(name);
     return node && node.className === 'field' ? record([textOf(node), node.editValue]) : '';
 };
+// Without getField, which lays out again what has changed: for each field, where a script changes
+// something after each layout.
 const list = () => {
     const records = [];
     for (let i = 0, before = ''; i < numFields; ++i) {
         const name = getNthFieldName(i);
-        const field = name.startsWith('xfa[0].') ? locate(name) : null;
+        const field = name.startsWith('xfa[0].') ? withType(xfa.form.resolveNode(name)) : null;
         if (field && field.path !== before) // a group looks at all its buttons for its value
             records.push(record(describe(field).items));
         before = field ? field.path : '';
@@ -67,7 +72,7 @@ const find = name => {
     const found = describe(located);
     const field = getField(found.items[0]);
     const options = [];
-    if (found.type === 'combobox' || found.type === 'listbox')
+    if (found.widget === 'choiceList')
         for (let i = 0; i < field.numItems; ++i)
             options.push(...(found.node.getSaveItem // which old forms don't have
                 ? [found.node.getSaveItem(i), found.node.getDisplayItem(i)]
@@ -139,14 +144,12 @@ bool isLive(ViewDoc document)
 FieldType typeNamed(const std::string& name)
 {
     static constexpr std::pair<const char*, FieldType> types[]
-        = {{"text", FieldType::text}, {"barcode", FieldType::text},
-            {"checkbox", FieldType::checkBox}, {"radiobutton", FieldType::radioButtons},
-            {"button", FieldType::button}, {"imageEdit", FieldType::button},
-            // Of a row that is not laid out yet.
-            {"textEdit", FieldType::text}, {"numericEdit", FieldType::text},
+        = {{"textEdit", FieldType::text}, {"numericEdit", FieldType::text},
             {"dateTimeEdit", FieldType::text}, {"passwordEdit", FieldType::text},
-            {"checkButton", FieldType::checkBox}, {"choiceList", FieldType::dropDown},
-            {"listbox", FieldType::list}, {"combobox", FieldType::dropDown}};
+            {"barcode", FieldType::text}, {"checkButton", FieldType::checkBox},
+            {"radiobutton", FieldType::radioButtons}, {"choiceList", FieldType::dropDown},
+            {"listbox", FieldType::list}, {"button", FieldType::button},
+            {"imageEdit", FieldType::button}};
     const auto* const found
         = std::ranges::find(types, name, &std::pair<const char*, FieldType>::first);
     return found == std::end(types) ? FieldType::unknown : found->second;
