@@ -112,6 +112,10 @@ private:
 
     PopplerPage* pageOf(const DrawCall& call)
     {
+        // Each holds its fonts: those of thousands of fields would take all memory.
+        constexpr std::size_t mostPages = 100;
+        if (pages_.size() >= mostPages && !pages_.contains(call.content.get()))
+            pages_.clear();
         const auto [known, isNew] = pages_.try_emplace(call.content.get(), nullptr, g_object_unref);
         if (const std::string file = isNew ? writeAsFile(*call.content, call.rotation) : "";
             !file.empty()) {
