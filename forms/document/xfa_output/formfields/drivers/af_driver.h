@@ -122,6 +122,7 @@ private:
         bool movedFields = false;
         bool onlyDamaged = false;
         bool isReusedPage = false;
+        xqString chosen; // in a group of radio buttons
     };
 
     std::size_t firstPage_ = 0, endOfPages_ = 0;

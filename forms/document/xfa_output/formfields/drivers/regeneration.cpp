@@ -1,8 +1,12 @@
 #include "forms/document/xfa_output/formfields/drivers/af_driver.h"
 #include "forms/engine/base/at_end.h"
+#include "forms/fields/kinds/check_box/states_batch.h"
 #include "forms/fields/support/form_writing.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/pass/form_layout.h"
+#include "forms/xfa/template/containers/excl_group.h"
+
+#include <optional>
 
 // What a pass writes again. The walk goes over all of a damaged page, since the tree of tags is
 // made anew for it, but there is output only where the layout has left damage.
@@ -80,6 +84,12 @@ void AFDriver::renderPageContent(XFALayoutNodeImpl& layoutNode)
 void AFDriver::renderChildren(XFALayoutNodeImpl& parent)
 {
     const bool hasOutput = wantsSpeakText(), drawsLooks = wantsAppearance();
+    // Each button of a group would go through all others.
+    std::optional<ButtonStatesBatch> buttons;
+    if (auto* const group = castObject<XFAExclGroupImpl>(parent.getFormNode().get())) {
+        buttons.emplace();
+        scope_.chosen = group->getItemValue();
+    }
     PDFRDriverBase::renderChildren(parent);
     setAppearanceFlags(hasOutput, drawsLooks);
 }

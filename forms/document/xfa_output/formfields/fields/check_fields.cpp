@@ -6,7 +6,6 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
-#include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/fields/field.h"
 
 namespace {
@@ -86,7 +85,7 @@ bool AFDriver::FieldWriter::writeCheckField()
         else
             on = XQStringFromFormString(button->getExportValue()); // the form has no name for it
     }
-    const xqString value = group ? static_cast<XFAExclGroupImpl*>(group)->getItemValue()
+    const xqString value = group ? driver_.scope_.chosen
         : formField.isOn()       ? on
                                  : formField.getOffValue().value_or(xqString());
     field->setValueText(NewFormStringFromXQString(value));
