@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <charconv>
+#include <map>
 #include <optional>
 #include <sstream>
 #include <string_view>
@@ -35,6 +36,15 @@ bool isAboutOne(const std::string& answer)
                 || (subject.find(' ') == subject.npos && net::hasScheme(subject));
         }
     return false;
+}
+
+using Login = std::pair<std::string, std::string>;
+
+// By server. A form's own questions take any other answer.
+std::map<std::string, Login>& logins()
+{
+    static std::map<std::string, Login> given;
+    return given;
 }
 
 std::optional<ui::AlertAnswer> takeAnswerAbout(const ui::Alert& alert)
@@ -105,6 +115,8 @@ void lineUpAnswer(const std::string& answer)
 {
     if (isAboutOne(answer))
         answersAboutOne().push_back(answer);
+    else if (const std::optional<Login> login = net::loginIn(answer))
+        logins()[net::originOf(answer)] = *login;
     else
         answers().push_back(answer);
 }
@@ -162,6 +174,10 @@ void listenForQuestions()
     };
     person.givePassword = [usual = person.givePassword](const std::string& question) {
         return answers().empty() ? usual(question) : takeAnswer(question);
+    };
+    person.findLogin = [](const std::string& server) {
+        const auto found = logins().find(server);
+        return found == logins().end() ? std::nullopt : std::optional{found->second};
     };
     person.chooseFiles = [](const ui::FileDialog& dialog) {
         const std::string question = dialog.title.empty() ? "Choose a file" : dialog.title;

@@ -9,7 +9,7 @@ namespace pellumo {
 std::deque<std::string>& answers();
 
 // Puts another one behind them. "Allow https://example.org" waits beside them, for the question
-// about that server, file or address alone.
+// about that server, file or address alone, and "https://ann:secret@example.org" for its login.
 void lineUpAnswer(const std::string& answer);
 
 // Whether the person was told that a part of what he wanted has not been done. The words that

@@ -93,4 +93,14 @@ std::string originOf(const std::string& address)
         + (port.empty() ? "" : ":" + port);
 }
 
+std::optional<std::pair<std::string, std::string>> loginIn(const std::string& address)
+{
+    ParsedAddress parsed;
+    if (!isWebAddress(address) || !parsed.set(address))
+        return std::nullopt;
+    std::pair login{parsed.get(CURLUPART_USER, CURLU_URLDECODE),
+        parsed.get(CURLUPART_PASSWORD, CURLU_URLDECODE)};
+    return login.second.empty() ? std::nullopt : std::optional{std::move(login)};
+}
+
 }

@@ -2,6 +2,7 @@
 
 #include <optional>
 #include <string>
+#include <utility>
 
 // Addresses are read by the library that goes on to fetch them, so that what the person is asked
 // about is where the request goes.
@@ -18,5 +19,8 @@ std::optional<std::string> resolveAddress(const std::string& base, const std::st
 // "https://example.org:8443", in small letters and without the usual port. Empty for what is no web
 // address.
 std::string originOf(const std::string& address);
+
+// The user name and password of "https://ann:secret@example.org".
+std::optional<std::pair<std::string, std::string>> loginIn(const std::string& address);
 
 }

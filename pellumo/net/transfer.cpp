@@ -3,6 +3,7 @@
 #include "pellumo/net/addresses.h"
 #include "pellumo/net/curl_library.h"
 #include "pellumo/net/trust.h"
+#include "pellumo/ui/dialogs.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/view.h"
 #include "system/memory_limit.h"
@@ -393,7 +394,11 @@ bool Transfer::logIn(Credentials& credentials, bool toProxy)
     const std::string realm
         = realmOf(headerOf(easy_, toProxy ? "Proxy-Authenticate" : "WWW-Authenticate"));
     credentials.login.reset();
-    catchError([&] { credentials.login = ask(server, realm); });
+    if (const auto given = ui::person().findLogin(server);
+        given && !toProxy && credentials.tries == 1)
+        credentials.login = Login{given->first, given->second};
+    else
+        catchError([&] { credentials.login = ask(server, realm); });
     return credentials.login && !isAnswered_; // it may have been aborted meanwhile
 }
 

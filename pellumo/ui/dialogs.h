@@ -67,6 +67,9 @@ struct Person {
     std::function<void(const std::string& word)> lookUp; // empty while he has no reference work
     std::function<std::vector<std::size_t>(const Choice&)> choose; // from 0; none cancels
     std::function<std::optional<std::string>(const std::string& question)> givePassword;
+    // The user name and password that he has given for a server before it wants them.
+    std::function<std::optional<std::pair<std::string, std::string>>(const std::string& server)>
+        findLogin = [](const std::string&) { return std::nullopt; };
     // A modal dialog has opened; then he is asked to do one thing after the other in it, with
     // hands.h, until it ends or he answers false. Neither may throw.
     std::function<void()> beginDialog = [] {};

@@ -346,6 +346,8 @@ class Submitting(unittest.TestCase):
         self.assertIn("Lima", self.send("/login/answer.fdf", replies=("Allow", "ann", "no", "ann", "sésame")))
         self.assertEqual(len({request.body for request in self.server.requests}), 1)
         self.assertNotIn("sésame", self.errors)
+        login = self.server.url.replace("//", "//ann:sésame@")
+        self.assertIn("Lima", self.send("/login/answer.fdf", replies=(login, "Allow")))
         self.send("/login/answer.fdf", replies=("Allow", *("ann", "no") * 3), status=1, says="not authorized")
         self.send("/login/answer.fdf", status=1)
 
