@@ -18,6 +18,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <ctime>
 #include <map>
 #include <memory>
 #include <set>
@@ -130,20 +131,34 @@ void performOne(ViewDoc document, CosObj object)
     }
 }
 
-void performChain(ViewDoc document, CosObj action, std::set<CosObj>& done)
+void performChain(ViewDoc document, CosObj first)
 {
-    while (done.insert(action).second) {
-        // What follows is read first: the action may change the form it stands in.
-        const CosObj next = entryOf(action, "Next"_atom);
-        performOne(document, action);
-        if (isKind(next, CosKind::array)) {
-            for (std::int32_t i = 0; i < cos::getArrayLength(next); ++i)
-                performChain(document, cos::getArrayItem(next, i), done);
+    // A thousand resets of a large form take no more than some bytes each.
+    constexpr std::clock_t longest = std::clock_t{20} * CLOCKS_PER_SEC;
+    const std::clock_t start = std::clock();
+    std::set<CosObj> done;
+    std::vector ahead{first};
+    while (!ahead.empty()) {
+        const CosObj action = ahead.back();
+        ahead.pop_back();
+        if (!done.insert(action).second)
+            continue;
+        if (std::clock() - start > longest) {
+            constexpr std::int32_t warningIcon = 2;
+            ui::person().answerAlert(
+                {.message = "What this form does takes too long. The rest of it was left out.",
+                    .icon = warningIcon,
+                    .buttons = {"OK"}});
             return;
         }
-        if (!isKind(next, CosKind::dictionary))
-            return;
-        action = next;
+        // What follows is read first: the action may change the form it stands in.
+        const CosObj next = entryOf(action, "Next"_atom);
+        if (isKind(next, CosKind::dictionary))
+            ahead.push_back(next);
+        else if (isKind(next, CosKind::array))
+            for (std::int32_t i = cos::getArrayLength(next); i-- > 0;)
+                ahead.push_back(cos::getArrayItem(next, i));
+        performOne(document, action);
     }
 }
 
@@ -229,8 +244,7 @@ void performAction(ViewDoc document, PDAction action)
     if (!document || !model::isActionValid(action))
         return;
     CallScope scope;
-    std::set<CosObj> done;
-    performChain(document, model::getActionCosObj(action), done);
+    performChain(document, model::getActionCosObj(action));
 }
 
 void registerOwnActions()

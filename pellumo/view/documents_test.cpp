@@ -132,6 +132,17 @@ TEST_F(DocumentsTest, ActionsRunAsAChainEachOnce)
     cos::putDictEntry(last, internAtom("Next"), first); // and round again
     PeluView.performAction(shown, model::actionFromCosObj(first));
     EXPECT_EQ(done, "abcde");
+
+    done.clear();
+    CosObj deep = nullptr;
+    for (int level = 0; level < 50'000; ++level) {
+        const CosObj inner = cos::newArray(cosDoc, false, 1);
+        if (deep)
+            cos::putArrayItem(inner, 0, deep);
+        deep = mark("x", inner);
+    }
+    PeluView.performAction(shown, model::actionFromCosObj(deep));
+    EXPECT_EQ(done.size(), 50'000u);
 }
 
 TEST_F(DocumentsTest, ScriptsOfActionsRunInTheirDocument)
