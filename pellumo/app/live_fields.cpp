@@ -143,13 +143,12 @@ bool isLive(ViewDoc document)
 
 FieldType typeNamed(const std::string& name)
 {
-    static constexpr std::pair<const char*, FieldType> types[]
-        = {{"textEdit", FieldType::text}, {"numericEdit", FieldType::text},
-            {"dateTimeEdit", FieldType::text}, {"passwordEdit", FieldType::text},
-            {"barcode", FieldType::text}, {"checkButton", FieldType::checkBox},
-            {"radiobutton", FieldType::radioButtons}, {"choiceList", FieldType::dropDown},
-            {"listbox", FieldType::list}, {"button", FieldType::button},
-            {"imageEdit", FieldType::button}};
+    static constexpr std::pair<const char*, FieldType> types[] = {{"textEdit", FieldType::text},
+        {"numericEdit", FieldType::text}, {"dateTimeEdit", FieldType::text},
+        {"passwordEdit", FieldType::text}, {"barcode", FieldType::text},
+        {"checkButton", FieldType::checkBox}, {"radiobutton", FieldType::radioButtons},
+        {"choiceList", FieldType::dropDown}, {"listbox", FieldType::list},
+        {"button", FieldType::button}, {"imageEdit", FieldType::button}};
     const auto* const found
         = std::ranges::find(types, name, &std::pair<const char*, FieldType>::first);
     return found == std::end(types) ? FieldType::unknown : found->second;

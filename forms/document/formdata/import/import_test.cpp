@@ -38,10 +38,7 @@ protected:
     {
         return "(" + (bench.folder / "templates.pdf").string() + ")";
     }
-    std::string templateReference() const
-    {
-        return "<</Name (order) /F " + templateFile() + ">>";
-    }
+    std::string templateReference() const { return "<</Name (order) /F " + templateFile() + ">>"; }
 };
 
 TEST_F(Import, ValuesFindTheirFields)

@@ -1,6 +1,7 @@
 #include "forms/document/formdata/import/template_pages.h"
 
 #include "forms/document/datafiles/data_errors.h"
+#include "forms/document/datafiles/data_file_names.h"
 #include "forms/document/formdata/export/fdf_export.h"
 #include "forms/document/formdata/form_reset.h"
 #include "forms/document/formdata/import/fdf_import.h"
@@ -69,9 +70,8 @@ struct Spawning {
             = !renames || Cos.getBoolean(*renames) ? renamePrefix(page, name, index) : FormString{};
 
         const CosObj file = Cos.getDictEntry(reference, "F"_atom);
-        const ReferencedPDF opened
-            = IsNull(file) ? ReferencedPDF{} : OpenReferencedPDF(document, data, file, dataFile);
-        wasFetched |= opened.wasFetched;
+        if (!IsNull(file))
+            open(file);
         const PDDoc source = IsNull(file) ? document : opened.document.get();
         if (!source)
             raiseHostError(errNoTemplate);
@@ -79,13 +79,24 @@ struct Spawning {
         if (!SpawnPageFromTemplate(source, target, name, firstPage + page - isNewPage,
                 spawnContent | spawnAnnots | (isNewPage ? spawnNewPage : spawnOverPage), prefix))
             return false;
-        if (opened.document)
+        if (!IsNull(file))
             CopyDocumentScripts(source, target);
 
         ImportMisfits misfits;
         FieldMerge merge{target, document, data, budget, misfits, prefix};
         merge.apply(merge.listEntries(fields));
         return true;
+    }
+
+    // Thousands of pages may come from one large file.
+    void open(CosObj file)
+    {
+        const CAS::Text name = GetFileSpecNameText(file, true, false);
+        if (opened.document && name.compare(openedName) == 0)
+            return;
+        opened = OpenReferencedPDF(document, data, file, dataFile);
+        openedName = name;
+        wasFetched |= opened.wasFetched;
     }
 
     PDDoc document;
@@ -95,6 +106,8 @@ struct Spawning {
     ImportBudget budget;
     int count = 0;
     bool wasFetched = false;
+    ReferencedPDF opened;
+    CAS::Text openedName;
 };
 
 void setLongOperation(bool running)
