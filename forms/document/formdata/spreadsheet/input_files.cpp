@@ -24,10 +24,12 @@
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/dialogkit/dialog_base.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/values/stream_data.h"
 #include "forms/util/files/file_names.h"
+#include "forms/util/pdf/cut_off.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/nodes/data_binding.h"
@@ -285,6 +287,13 @@ void readXMLRow(const xqDocument& data, const std::string& rowKey, CollectedFile
     noteLoneValues(collected.rows[rowKey], collected.loneValues);
 }
 
+CAS::Text aboutFile(const char* message, const CAS::Path& path)
+{
+    CAS::Text text = MakeUIStringTextByKey(std::string{"$$$/Dialogs/AddToDataSet/"} + message);
+    text.replaceCString("%1", NameInMessage(path.getNameAsText(CAS::PathName::display)));
+    return text;
+}
+
 void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFiles& collected)
 {
     const auto collect = [&](const xqDocument& data, OrderedTextSet* attributes = nullptr) {
@@ -297,7 +306,12 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
         if (const auto responses = ListResponseFiles(input.form()))
             return readResponseRows(*responses, rowKey, collected);
         input.completeTotals(collected.reports);
-        return readFormRow(input.form(), rowKey, collected);
+        readFormRow(input.form(), rowKey, collected);
+        if (!XFA.isXFADocument(input.form()) && !DocumentHasFormFields(input.form()))
+            collected.reports.add(aboutFile("HasNoFields", path));
+        else if (IsCutOff(path))
+            collected.reports.add(aboutFile("CutOff", path));
+        return;
     }
     case InputKind::fdf:
         collected.rowsOfFields.insert(rowKey);

@@ -22,6 +22,7 @@
 #include "forms/host/values/host_time.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/files/temp_files.h"
+#include "forms/util/pdf/cut_off.h"
 #include "forms/util/pdf/embedded_files.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/alerts.h"

@@ -7,7 +7,6 @@
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/engine/base/at_end.h"
-#include "forms/host/files/file.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/pdf/document_ids.h"
 #include "forms/util/screen/error_reports.h"
@@ -68,19 +67,6 @@ FormFile::~FormFile()
 PDDoc FormFile::release()
 {
     return std::exchange(document_, nullptr);
-}
-
-bool IsCutOff(const CAS::Path& path)
-{
-    constexpr std::uint32_t longestEnd = 1024;
-    std::string end(longestEnd, '\0');
-    const std::int32_t error = tryHost([&] {
-        CAS::File file;
-        file.open(path, fileOpenRead);
-        file.seek(std::max(file.size(), longestEnd) - longestEnd);
-        end.resize(file.read(end.data(), longestEnd));
-    });
-    return !error && end.find("%%EOF") == end.npos;
 }
 
 void LoadFormWithoutWindow(PDDoc document)

@@ -30,9 +30,6 @@ private:
     ViewDoc view_ = nullptr;
 };
 
-// Whether the end is missing, with which every PDF file ends.
-bool IsCutOff(const CAS::Path& path);
-
 // XFA forms come to life with their windows. This one gets none.
 void LoadFormWithoutWindow(PDDoc document);
 // The same for a form that is read for what somebody has sent with it: its scripts don't change

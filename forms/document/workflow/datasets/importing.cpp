@@ -13,6 +13,7 @@
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/files/temp_files.h"
+#include "forms/util/pdf/cut_off.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/messages.h"

@@ -1,0 +1,6 @@
+#pragma once
+
+#include "forms/host/files/path.h"
+
+// Whether the end is missing, with which every PDF file ends.
+bool IsCutOff(const CAS::Path& path);
