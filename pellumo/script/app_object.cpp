@@ -1,5 +1,6 @@
 #include "pellumo/core/atoms.h"
 #include "pellumo/script/engine.h"
+#include "pellumo/text/text.h"
 #include "pellumo/text/text_record.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/ui.h"
@@ -38,6 +39,16 @@ bool isCalledByForm(ScriptObject object)
     return !getCurrentContext() || !checkCallerRecord(object->context, others, 1);
 }
 
+// What a calculation says is for whoever fills in the form, and not for somebody who gathers many.
+bool isUnseenCalculation()
+{
+    ScriptObject event = getCurrentContext();
+    const PDDoc document = event ? event->context->document : nullptr;
+    const auto cabinet = static_cast<HostCab>(event ? getPrivateData(event, "Event") : nullptr);
+    return document && cabinet && !view::findViewDoc(document)
+        && text::getCabAtom(cabinet, "asName", Atom::none) == "Calculate"_atom;
+}
+
 bool alert(ScriptObject object, const char* name, ScriptObject arguments, ScriptValue result)
 {
     const char* message = "";
@@ -50,6 +61,10 @@ bool alert(ScriptObject object, const char* name, ScriptObject arguments, Script
                 {"cTitle", ParameterType::string, false, true, &title}}))
         return false;
     const std::vector<AlertButton> buttons = buttonsOf(type);
+    if (isUnseenCalculation()) {
+        setIntResult(result, buttons.back().answer);
+        return true;
+    }
     ui::Alert shown{title, message, icon, {}, {}, false, ui::Alert::ofScript};
     for (const AlertButton& button : buttons)
         shown.buttons.push_back(button.label);
@@ -71,11 +86,12 @@ bool response(ScriptObject object, const char* name, ScriptObject arguments, Scr
                 {"cDefault", ParameterType::string, false, true, &proposal},
                 {"bPassword", ParameterType::boolean, false, true, &isPassword}}))
         return false;
+    result->content = nullptr;
+    if (isUnseenCalculation())
+        return true;
     if (const auto answer = ui::person().answerQuestion(
             {title, question, proposal, isPassword, isCalledByForm(object)}))
         result->content = fromUTF8(answer->c_str());
-    else
-        result->content = nullptr;
     return true;
 }
 

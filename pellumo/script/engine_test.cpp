@@ -138,6 +138,17 @@ TEST_F(EngineTest, ADocumentThatNobodySeesHasItsFunctionsAndIsLeftAsItIs)
     EXPECT_THAT(console, ElementsAre());
     EXPECT_THAT(alerts, ElementsAre());
     EXPECT_EQ(run("info.Title = 'yours'; info.Title"), "yours") << "the next script is free";
+
+    const auto calculate = [&] {
+        return runInEvent(
+            document, "[app.alert('?', 2, 2), app.response('?')]", "Field", "Calculate")
+            .text;
+    };
+    EXPECT_EQ(calculate(), "3,");
+    EXPECT_THAT(alerts, ElementsAre());
+    view::openDocWindow(document, nullptr);
+    calculate();
+    EXPECT_THAT(alerts, ::testing::Contains("?"));
 }
 
 TEST_F(EngineTest, SavingRunsTheDocumentsScriptForThatBeforeEachSave)
