@@ -147,8 +147,9 @@ bool XFAFlowLayout::shouldLeaveArea(
                 && splitter.findSplitHeight(node, *roomAhead_) > xqMeasurement())))
         return true;
     if (next.kept == xqMeasurement())
-        return !canSplit(formNode)
-            && (shown <= xqMeasurement() || (!isEmpty && splitter.losesLines(node, shown)));
+        return canSplit(formNode)
+            ? !isEmpty && shown <= xqMeasurement()
+            : shown <= xqMeasurement() || (!isEmpty && splitter.losesLines(node, shown));
     return leavesKeptBehind(state, node, shown, next);
 }
 

@@ -97,7 +97,8 @@ TEST_F(Flow, GoesOnInTheNextContentAreaWithWhatIsKeptTogether)
             {smallPages + box("a", 200, "<keep next='contentArea'/>") + "<subform layout='tb'>"
                     + box("b", 150) + "</subform>",
                 " a10 // b10 "},
-            // No content area is high enough: it may as well begin here.
+            // No content area is high enough: it may as well begin here, if any of it has room.
+            {smallPages + box("a", 280) + box("b", 500), " a10 // b10 "},
             {smallPages + box("a", 100) + box("b", 500) + box("c", 100), " a10 b110 // c10 "},
             {smallPages + box("a", 100)
                     + group("<breakBefore targetType='pageArea' startNew='1'/>", box("b", 10))
