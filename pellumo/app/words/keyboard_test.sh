@@ -317,6 +317,10 @@ for option in '' --dynamic; do
     done
 done
 
+# The item that was chosen counts, whatever the list's script writes into the field.
+expect 0 '^country	dropdown	Brazil$' "$sample" script 'getField("country").setAction("Keystroke",
+    "if (event.changeEx) event.change = \"Australia\"")' key Tab key Tab key Down key Down key Tab fields
+
 # A list goes on where it was while its script changes the pages, and the choice stays.
 for widget in "<choiceList/>" "<choiceList open='always'/>"; do
     form other "<field name='t' w='90pt' h='40pt'><ui>$widget</ui><items><text>Ulm</text><text>Bern</text><text>Other</text>

@@ -185,6 +185,8 @@ bool WComboEditClient::willChange(EditChangeRecord& change)
         chosenOption_ = state->list->getChosenOption();
 
     text.replace(from, to - from, record.change.units());
+    if (mark)
+        chosenText_ = text;
     if (record.changed) {
         change.replaced = 1;
         if (record.change != proposed) {
@@ -296,7 +298,7 @@ void WComboEditClient::storeValue(ViewDoc view, const ComboDropDownState& dropDo
     const auto isItsText = [&](const ChoiceOption& item) { return isText(item.display); };
     const bool isValue = isText(choice ? choice->getDisplayText(FormString::utf16)
                                        : field->getValueString(FormString::utf16));
-    if (option && !isItsText(*option)) {
+    if (option && (edit.isEditable() ? !isItsText(*option) : text.units() != chosenText_)) {
         // Undo leads back to what was chosen before, or to the value.
         const auto former = std::ranges::find_if(list.options, isItsText);
         if (edit.isEditable() || isValue)

@@ -36,5 +36,6 @@ private:
     bool cancelled_ = false;
     std::int32_t choiceMark_ = 0; // while a choice from the list is put into the text: how it came
     std::int32_t chosenOption_ = -1; // the last one that was let into the text
+    std::u16string chosenText_; // which scripts may have made another
     Fixed buttonWidth_ = 0; // for which the text area has room
 };
