@@ -282,6 +282,8 @@ void TellSelectedItems(const piXFAAccessibilityTagger& tagger, XFALayoutNodeImpl
         chosen.append(chosen.isEmpty() ? "" : ", ").append(item.value ? item.value : "");
     }
     const AccessibleObject list = tagger.findPart(&field, Part::list);
+    if (!list) // the field has been told to have the row that the person is on
+        setValue(whole, chosen);
     selectItems(tagger, field, list ? list : whole, selection, chosen);
 }
 
