@@ -3,7 +3,27 @@
 ((scope, library, locale) => {
     "use strict";
     const { refuseValue, textOf } = library;
-    const { util } = scope;
+    const { Date, util } = scope;
+    const { construct } = Reflect;
+
+    // What a form makes of the present time would be something else tomorrow. The viewer asks by this
+    // whether a script has read the clock.
+    let clockReads = 0;
+    scope.AFClockReads = () => clockReads;
+    scope.Date = Date.prototype.constructor = new Proxy(Date, {
+        apply(date) {
+            ++clockReads;
+            return date();
+        },
+        construct(date, given, made) {
+            clockReads += given.length === 0;
+            return construct(date, given, made);
+        },
+        get(date, name) {
+            clockReads += name === "now";
+            return date[name];
+        },
+    });
 
     const datePictures = ["m/d", "m/d/yy", "mm/dd/yy", "mm/yy", "d-mmm", "d-mmm-yy", "dd-mmm-yy", "yy-mm-dd",
         "mmm-yy", "mmmm-yy", "mmm d, yyyy", "mmmm d, yyyy", "m/d/yy h:MM tt", "m/d/yy HH:MM"];

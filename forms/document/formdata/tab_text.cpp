@@ -10,11 +10,11 @@
 #include "forms/document/pageview/edit_pause.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/engine/base/char_sets.h"
-#include "forms/fields/above/scripts.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/written_numbers.h"
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/fields/support/form_objects.h"
+#include "forms/fields/tree/calculation_pause.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/resources/cursors.h"
 #include "forms/host/tables/host_calls.h"
@@ -191,18 +191,17 @@ std::size_t ImportTabTextRow(
     piDocumentContext* form = FindDocumentContext(document);
     std::size_t count = 0;
     tryHost([&] {
-        for (std::size_t column = 0; column < std::min(rows[0].size(), rows[row].size());
-             ++column) {
-            CPDField* field = FindFieldByName(GetAllFields(document, true), rows[0][column]);
-            // Text would take the place of a signature.
-            if (field && field->hasWidgets() && field->getType() != "Sig"_atom)
-                count += setFromCell(*field, rows[row][column], form, misfits);
-            else if (!rows[row][column].isEmpty() && !(column == 0 && rows[0][0].isEmpty()))
-                misfits.addLost(rows[0][column]);
-        }
-        // An answer keeps a total that comes in behind its amounts, as if somebody had typed it.
-        if (misfits.haveTotals())
-            RunCalculations(document, nullptr);
+        WithoutCalculations(document, [&] {
+            for (std::size_t column = 0; column < std::min(rows[0].size(), rows[row].size());
+                 ++column) {
+                CPDField* field = FindFieldByName(GetAllFields(document, true), rows[0][column]);
+                // Text would take the place of a signature.
+                if (field && field->hasWidgets() && field->getType() != "Sig"_atom)
+                    count += setFromCell(*field, rows[row][column], form, misfits);
+                else if (!rows[row][column].isEmpty() && !(column == 0 && rows[0][0].isEmpty()))
+                    misfits.addLost(rows[0][column]);
+            }
+        });
     });
     return count;
 }

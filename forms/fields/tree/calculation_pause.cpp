@@ -20,10 +20,11 @@ CalculationPause::~CalculationPause()
 void WithoutCalculations(PDDoc document, const std::function<void()>& change)
 {
     const std::int32_t error = [&] {
+        GetDocScriptState(document, true)->changedMeanwhile.clear();
         const CalculationPause pause{document};
         return tryHost([&] { guardCallback(change); });
     }();
-    RunCalculations(document, nullptr);
+    RunCalculationsAfterPause(document);
     if (error)
         raiseHostError(error);
 }

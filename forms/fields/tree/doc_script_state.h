@@ -4,6 +4,8 @@
 #include "pellumo/api/types.h"
 
 #include <optional>
+#include <set>
+#include <string>
 
 class CPDField;
 
@@ -14,6 +16,7 @@ struct DocScriptState {
     std::optional<CalcOrderList> calcOrder;
     bool calculate = true; // as the Doc object's switches of these names say
     bool delay = false;
+    std::set<std::u16string> changedMeanwhile; // names of fields, while it calculated nothing
 };
 
 // Without `create` null for a document that has none yet.

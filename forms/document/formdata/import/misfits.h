@@ -20,7 +20,6 @@ public:
     void addLost(const FormString& name) { lost_.push_back(name.toText()); }
     // To be called before the value is set: the field may be calculated again once all are.
     void addGiven(CPDField& field, const FormString& value);
-    bool haveTotals() const { return !totals_.empty(); }
 
     // Names what was refused or left out, and what the form has calculated anew. Silent where
     // everything has found its place. The view may be null.

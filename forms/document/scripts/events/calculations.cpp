@@ -5,6 +5,7 @@
 #include "forms/document/scripts/objects/field/field_object.h"
 #include "forms/document/scripts/objects/script_aggregates.h"
 #include "forms/document/scripts/objects/script_members.h"
+#include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/above/workflow.h"
 #include "forms/fields/access/form_permissions.h"
@@ -21,6 +22,7 @@
 #include "forms/fields/undo/value_steps.h"
 #include "forms/host/resources/cursors.h"
 #include "forms/host/resources/ui_strings.h"
+#include "forms/host/script_engine/clock_reads.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/screen/alerts.h"
@@ -51,18 +53,33 @@ public:
     static inline bool isSet = false;
 };
 
+// Nothing counts as 0, as in the calculations. Texts and dates have no number.
+std::optional<double> numberIn(const FormString& value)
+{
+    const std::string text = value.toText().utf8();
+    return text.empty() ? std::optional(0.0) : readNumericText(text);
+}
+
+std::u16string nameOf(const CPDField& field)
+{
+    return std::u16string{field.getFullName().units()};
+}
+
 // In an answer that was sent, only those calculations count that ask for a field that has changed:
-// others would put today's date there, or 0 for a total that somebody has written by hand. What has
-// run tells that; the text of a script doesn't where it adds up in a loop, or calls a function of
-// the document.
+// others would put 0 there for a total that somebody has written by hand. None counts that asks for
+// the date, which would be today's. What has run tells that; the text of a script doesn't where it
+// adds up in a loop, or calls a function of the document.
 class AnswerPass {
 public:
-    explicit AnswerPass(const CPDField* corrected, const ResultTest& replaces = {})
-        : replaces_{replaces}
-        , corrected_{corrected ? nameOf(*corrected) : std::u16string{}}
-        , isForAll_{!corrected}
-        , changes_{{corrected_, time_}}
+    using Names = std::set<std::u16string>;
+    // Where nobody knows what has changed, all count that ask for other fields.
+    AnswerPass(PDDoc answer, const std::optional<Names>& changed, const ResultTest& replaces = {})
+        : context_{answer}
+        , replaces_{replaces}
+        , isForAll_{!changed}
     {
+        for (const std::u16string& name : changed.value_or(Names{}))
+            changes_[name] = time_;
         current = this;
     }
     ~AnswerPass() { current = nullptr; }
@@ -77,13 +94,16 @@ public:
         asked_.clear();
         return ++round_ == 1 || (std::exchange(isUnsettled_, false) && round_ <= mostRounds);
     }
-    // False for the field that the person has corrected himself.
-    bool begin(const CPDField& field)
+
+    std::u16string corrected; // the field that the person has corrected himself
+
+    bool begin(const CPDField& field) // false for that one
     {
         calculated_ = nameOf(field);
         lastRun_ = std::exchange(runs_[calculated_], ++time_);
         isDue_ = field.getType() == "Barcode"_atom;
-        return isForAll_ || calculated_ != corrected_;
+        clockReads_ = CountClockReads(context_.get());
+        return isForAll_ || calculated_ != corrected;
     }
     void noteAsked(CPDField& field)
     {
@@ -103,48 +123,59 @@ public:
         changes_[name] = time_;
         isUnsettled_ = isUnsettled_ || asked_.contains(name);
     }
-    bool isDue() const { return isDue_; }
+    bool isDue() const { return isDue_ && !isOfToday(); }
     bool isCompleting() const { return static_cast<bool>(replaces_); }
-    bool takes(CPDField& field, const FormString& result) const
+    bool takes(CPDField& field, const FormString& result)
     {
-        return replaces_ ? replaces_(field, result, isDue_) : isDue_;
+        const bool isWanted = replaces_ ? replaces_(field, result, isDue_) : isDue_;
+        if (isWanted && isOfToday())
+            noteKept(field, result);
+        return isWanted && !isOfToday();
     }
 
-    std::vector<XFAOwnValue> takeWords() { return std::move(words_); }
+    UncalculatedValues left;
 
     static inline AnswerPass* current = nullptr;
 
 private:
-    static std::u16string nameOf(const CPDField& field)
+    bool isOfToday() const { return CountClockReads(context_.get()) != clockReads_; }
+    // An amount that came with the answer is that of its own day.
+    void noteKept(CPDField& field, const FormString& result)
     {
-        return std::u16string{field.getFullName().units()};
+        const FormString present = field.getValueKey(FormString::utf16);
+        const bool isMissing = numberIn(present) == 0.0 && numberIn(result) != 0.0;
+        if (isForAll_ ? isMissing : result != present)
+            addOnce(left.ofItsDay, field, present);
     }
 
     // Of viewers without scripts: "3 pcs" in a field for numbers, which counts as nothing.
     void noteWords(CPDField& field)
     {
         const FormString stored = field.getValueKey(FormString::utf16);
-        if (round_ > 1 || stored.isEmpty() || field.getType() != "Tx"_atom
-            || readNumericText(stored.toText().utf8())
-            || (!AmountsForTotal::areWanted() && GetTypedFormat(field) != TypedFormat::number)
-            || readNumericText(ValueForScripts(field, stored).toText().utf8()))
-            return;
+        if (round_ == 1 && !stored.isEmpty() && field.getType() == "Tx"_atom
+            && !readNumericText(stored.toText().utf8())
+            && (AmountsForTotal::areWanted() || GetTypedFormat(field) == TypedFormat::number)
+            && !readNumericText(ValueForScripts(field, stored).toText().utf8()))
+            addOnce(left.words, field, stored);
+    }
+    static void addOnce(std::vector<XFAOwnValue>& list, CPDField& field, const FormString& value)
+    {
         const CAS::Text name = field.getFullName().toText();
         if (std::ranges::none_of(
-                words_, [&](const XFAOwnValue& known) { return known.field.compare(name) == 0; }))
-            words_.push_back({name, stored.toText()});
+                list, [&](const XFAOwnValue& known) { return known.field.compare(name) == 0; }))
+            list.push_back({name, value.toText()});
     }
 
+    const StScriptContext context_;
     const ResultTest replaces_;
-    const std::u16string corrected_;
-    const bool isForAll_; // nothing is known to have changed: all that ask for other fields count
+    const bool isForAll_;
     int round_ = 0, lastRun_ = 0;
     int time_ = 1; // goes on with each calculation
     std::map<std::u16string, int> changes_, runs_; // when each was last
     std::set<std::u16string> asked_; // in this round
-    std::vector<XFAOwnValue> words_;
     std::u16string calculated_;
     bool isDue_ = false, isUnsettled_ = false;
+    std::int32_t clockReads_ = 0; // before the script
 };
 
 bool isAnswer(PDDoc document)
@@ -163,13 +194,6 @@ bool mayCalculate(PDDoc document)
 bool hasCalculations(PDDoc document)
 {
     return mayCalculate(document) && GetCalcOrderList(document).count() > 0;
-}
-
-// Nothing counts as 0, as in the calculations. Texts and dates have no number.
-std::optional<double> numberIn(const FormString& value)
-{
-    const std::string text = value.toText().utf8();
-    return text.empty() ? std::optional(0.0) : readNumericText(text);
 }
 
 // Once for each open document.
@@ -291,6 +315,13 @@ void runAll(PDDoc document, CPDField* changed)
     RunFieldCalcOrderLoop(document, {source, "Field"_atom, "Calculate"_atom}, true);
 }
 
+void runInAnswer(PDDoc answer, AnswerPass& pass, CPDField* changed)
+{
+    while (pass.beginRound())
+        runAll(answer, changed);
+    TellXFAValues(answer, pass.left.ofItsDay, "$$$/Dialogs/ResponseCell/OfItsDay");
+}
+
 // With the groups that it belongs to, by which scripts may ask for all of their fields.
 void addNames(const FormString& fullName, std::set<std::u16string>& names)
 {
@@ -335,23 +366,35 @@ void RunCalculations(PDDoc document, CPDField* changed)
 {
     if (AnswerPass::current && changed)
         AnswerPass::current->noteChanged(*changed);
+    if (changed && !GetDocCalculateFlag(document))
+        GetDocScriptState(document, true)->changedMeanwhile.insert(nameOf(*changed));
     if (!hasCalculations(document) || FormWriting::isUnderWay(document))
         return;
     if (!isAnswer(document))
         return runAll(document, changed);
-    AnswerPass pass{changed};
-    while (pass.beginRound())
-        runAll(document, changed);
+    AnswerPass pass{
+        document, changed ? std::optional{AnswerPass::Names{nameOf(*changed)}} : std::nullopt};
+    if (changed)
+        pass.corrected = nameOf(*changed);
+    runInAnswer(document, pass, changed);
 }
 
-std::vector<XFAOwnValue> RunCalculationsOfAnswer(PDDoc answer, const ResultTest& replaces)
+void RunCalculationsAfterPause(PDDoc document)
+{
+    if (!isAnswer(document) || !hasCalculations(document) || FormWriting::isUnderWay(document))
+        return RunCalculations(document, nullptr);
+    AnswerPass pass{document, GetDocScriptState(document, true)->changedMeanwhile};
+    runInAnswer(document, pass, nullptr);
+}
+
+UncalculatedValues RunCalculationsOfAnswer(PDDoc answer, const ResultTest& replaces)
 {
     if (!hasCalculations(answer) || FormWriting::isUnderWay(answer))
         return {};
-    AnswerPass pass{nullptr, replaces};
+    AnswerPass pass{answer, std::nullopt, replaces};
     while (pass.beginRound())
         runAll(answer, nullptr);
-    return pass.takeWords();
+    return std::move(pass.left);
 }
 
 void RunOwnCalculation(CPDField& asked)

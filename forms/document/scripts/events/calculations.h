@@ -20,10 +20,14 @@ struct CalculationCause {
 // Whether a result takes the place of what the field holds; `asksForFields` says that the script
 // has read others.
 using ResultTest = std::function<bool(CPDField&, const FormString& result, bool asksForFields)>;
+struct UncalculatedValues {
+    std::vector<XFAOwnValue> words; // what was asked for as a number, and is none
+    std::vector<XFAOwnValue> ofItsDay; // what lacks an amount that depends on the day
+};
 // Calculates an answer whose sender's viewer may have run no scripts. What `replaces` refuses
-// stays, and the calculations behind it count with that. Answers with what they have asked for as
-// numbers, and is none.
-std::vector<XFAOwnValue> RunCalculationsOfAnswer(PDDoc answer, const ResultTest& replaces);
+// stays, and the calculations behind it count with that. So does what depends on the day, which is
+// another one now.
+UncalculatedValues RunCalculationsOfAnswer(PDDoc answer, const ResultTest& replaces);
 
 // While that goes on, nobody is to hear of each total that is no number. He hears why it is none.
 bool IsCompletingAnswer();
@@ -32,8 +36,8 @@ bool IsCalculating(); // a script's result may be on its way into its field
 
 // A script reads what the field holds.
 void NoteAskedField(CPDField& field);
-// False for a calculation that has asked for nothing that has changed, in an answer that was sent:
-// it changes no field there.
+// False for a calculation that has asked for nothing that has changed, or for today's date, in an
+// answer that was sent: it changes no field there.
 bool DoesCalculationCount();
 
 void RunFieldCalcOrderLoop(PDDoc document, const CalculationCause& cause, bool showWaitCursor);

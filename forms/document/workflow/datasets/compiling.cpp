@@ -11,6 +11,7 @@
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/workflow_store.h"
+#include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/fields/above/responses.h"
 #include "forms/fields/above/xfa_form.h"
@@ -32,6 +33,7 @@
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/api/xfa.h"
 
 #include <algorithm>
 #include <iterator>
@@ -133,8 +135,8 @@ HostTimeRec whenAnswered(const DocFormState& form, const HostTimeRec& received)
 CAS::Text noteTotals(const ReturnedTotals& totals, const CAS::Text& file)
 {
     CAS::Text notes;
-    for (const auto& [message, values] :
-        {std::pair{"OldTotals", &totals.replaced}, {"Words", &totals.words}}) {
+    for (const auto& [message, values] : {std::pair{"OldTotals", &totals.replaced},
+             {"Words", &totals.left.words}, {"OfItsDay", &totals.left.ofItsDay}}) {
         if (values->empty())
             continue;
         CAS::Text note = aboutForm(message, file);
@@ -166,22 +168,26 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& nam
     state->storeWorkflowRecord(record, true);
     // Where it was sent with this program, scripts have run.
     const bool isCalculated = IsAsSent(form), isSigned = HasSignedField(stored.get());
+    // XFA forms are calculated when they come to life.
+    const PDDoc live = HasXFAForm(form.getPDDoc()) ? form.getPDDoc() : stored.get();
     ReturnedTotals totals;
     if (!isCalculated && !isSigned)
-        totals = CalculateReturnedTotals(stored.get());
+        totals = CalculateReturnedTotals(live);
     PDModel.saveDoc(stored.get(), appendChanges, nullptr, nullptr);
     const PDFileSpec file = PDModel.newEmbeddedFile(
         PDModel.getCosDoc(dataSet), PDModel.getDocFile(stored.get()), Atom::none);
     if (!PutEmbeddedFile(
             dataSet, FormString::fromText(name.handle()), PDModel.getEmbeddedFileCosObj(file)))
         raiseHostError(errGeneral);
-    return !isCalculated && isSigned ? CalculateReturnedTotals(stored.get()) : totals;
+    return !isCalculated && isSigned ? CalculateReturnedTotals(live) : totals;
 }
 
 }
 
 CAS::Text CompleteReturnedForm(PDDoc form)
 {
+    if (XFA.isXFADocument(form) && XFAStoredValues{form}.wereFilledInElsewhere())
+        LoadReturnedForm(form);
     const DocFormState* state = GetOpenDocuments().getDocStateForDocument(form);
     if (state && state->getWorkflowState() == WorkflowState::keptResponse)
         TakeTotalsOfTable(form);

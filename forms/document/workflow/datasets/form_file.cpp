@@ -86,6 +86,7 @@ void RecalculateReturnedForm(PDDoc document, const FieldAdaptor& changed)
     if (!form || !form->loading().keepsAnswers)
         return;
     form->loading().keepsAnswers = false;
+    form->loading().takeValuesOfItsDay(); // the person has heard of those
     const AtEnd end([&] { form->loading().keepsAnswers = true; });
     ReportingEngineErrors([&] {
         if (const XFAFormModel model = GetXFAFormModel(form->getAppModel()))

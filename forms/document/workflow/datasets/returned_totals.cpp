@@ -2,7 +2,8 @@
 
 #include "forms/document/scripts/events/calculations.h"
 #include "forms/document/workflow/datasets/response_table.h"
-#include "forms/document/xfa_form/mirror/own_value.h"
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/actions/trigger_actions.h"
@@ -82,8 +83,11 @@ void TakeTotalsOfTable(PDDoc response)
 ReturnedTotals CalculateReturnedTotals(PDDoc form, SentAs sentAs)
 {
     ReturnedTotals totals;
-    if (HasXFAForm(form))
+    if (HasXFAForm(form)) {
+        if (const xqRef context{FindDocumentContext(form, true)})
+            totals.left.ofItsDay = context->loading().takeValuesOfItsDay();
         return totals;
+    }
     struct Sent {
         FormString field;
         CAS::Text value;
@@ -96,7 +100,7 @@ ReturnedTotals CalculateReturnedTotals(PDDoc form, SentAs sentAs)
     if (calculated.empty())
         return totals;
     std::set<CAS::Text, TextOrder> taken; // nobody has sent these: they may go on changing
-    totals.words = RunCalculationsOfAnswer(
+    totals.left = RunCalculationsOfAnswer(
         form, [&](CPDField& field, const FormString& result, bool asksForFields) {
             const CAS::Text name = field.getFullName().toText();
             if (taken.contains(name))

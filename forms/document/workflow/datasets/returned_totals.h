@@ -1,8 +1,7 @@
 #pragma once
 
+#include "forms/document/scripts/events/calculations.h"
 #include "forms/document/workflow/datasets/form_data.h"
-
-struct XFAOwnValue;
 
 // What a form calculates of the answers in it. Viewers without scripts leave it empty, or as it was
 // before somebody has changed the answers.
@@ -10,7 +9,7 @@ struct ReturnedTotals {
     std::map<CAS::Text, CAS::Text, TextOrder>
         values; // those that were missing or old, by data name
     std::vector<XFAOwnValue> replaced; // what stood in their place
-    std::vector<XFAOwnValue> words; // in fields for numbers, which count as nothing
+    UncalculatedValues left;
 };
 // Data may hold some of a form's answers alone: amounts that they say stay, since what these were
 // calculated of may be missing.

@@ -5,6 +5,7 @@
 #include "forms/document/xfa_form/events/validation_messages.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
+#include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/util/screen/error_reports.h"
@@ -89,6 +90,8 @@ void XFAEventDispatch::recalculate(XFAValidateService* validation)
     }
     form_.fields().syncFields(XFAFieldSync::showAll); // where that is due
     reportModelErrors();
+    TellXFAValues(form_.getDocument(), form_.loading().takeValuesOfItsDay(),
+        "$$$/Dialogs/ResponseCell/OfItsDay");
 }
 
 void XFAEventDispatch::recalculateWithScriptTests()

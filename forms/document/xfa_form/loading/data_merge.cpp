@@ -15,6 +15,7 @@
 #include "forms/document/xfa_form/rendering/page_writer.h"
 #include "forms/document/xfa_form/rendering/shown_parts.h"
 #include "forms/engine/base/at_end.h"
+#include "forms/fields/above/workflow.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
@@ -42,9 +43,11 @@
 #include "forms/xfa/template/barcodes/barcode_attributes.h"
 #include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/content/content.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/queries/captions.h"
 #include "forms/xfa/template/queries/field_visiting.h"
+#include "forms/xfa/template/queries/known_name.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pd_model.h"
@@ -305,6 +308,7 @@ void XFAFormLoading::prepareMerge(XFAFormModelImpl& model)
                 NewASTextFromXQString(caption.isEmpty() ? field.getText(XFATag::name) : caption));
             ShowNoteText(view, message);
         };
+    model.queues().keepsFromToday = std::bind_front(&XFAFormLoading::keepsFromToday, this);
     model.settings.stateAppliedCallback = [this] {
         form_.permissions().refresh();
         lockedValues_.remember(form_);
@@ -314,6 +318,24 @@ void XFAFormLoading::prepareMerge(XFAFormModelImpl& model)
     if (XFADataModelImpl* data = model.getDataModel())
         data->setIgnoreDataDescription(
             PeluView.getBoolPref("FormsPrefs", "IgnoreDataSchema", false));
+}
+
+// An amount that came with an answer is that of its own day.
+bool XFAFormLoading::keepsFromToday(XFANodeImpl& field, const xqString& result)
+{
+    const FormInWorkflow* const state = GetFormInWorkflow(form_.getDocument());
+    if (!keepsAnswers && !(state && state->getWorkflowState() == WorkflowState::keptResponse))
+        return false;
+    const xqString present = GetXFARawValueText(field);
+    const auto amountIn
+        = [](const xqString& text) { return readNumericText(text.isEmpty() ? "0" : text.view()); };
+    const bool isMissing = amountIn(present) == 0.0 && amountIn(result).value_or(0) != 0;
+    const CAS::Text name = NewASTextFromXQString(GetXFAKnownName(&field));
+    const bool isNoted = std::ranges::any_of(
+        valuesOfItsDay_, [&](const XFAOwnValue& known) { return known.field.compare(name) == 0; });
+    if (!isNoted && (keepsAnswers ? isMissing && !isWatched : !IsSameXFAText(present, result)))
+        valuesOfItsDay_.push_back({name, NewASTextFromXQString(present)});
+    return true;
 }
 
 // Where fields stand on the pages, this comes when they have their values.

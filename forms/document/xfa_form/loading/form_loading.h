@@ -5,6 +5,7 @@
 #include "forms/document/xfa_form/mirror/own_value.h"
 #include "forms/engine/base/xq_string.h"
 
+#include <utility>
 #include <vector>
 
 class XFAFormModelImpl;
@@ -42,6 +43,9 @@ public:
     // Somebody has sent the form, and it is read for his answers: its scripts don't change them.
     bool keepsAnswers = false;
     void keepSentAnswers(); // once more, after other scripts have run
+    // What depends on the day isn't calculated there; those that lack an amount by that, or would
+    // have another one. They are given once.
+    std::vector<XFAOwnValue> takeValuesOfItsDay() { return std::exchange(valuesOfItsDay_, {}); }
     bool wasModifiedByLoading = false; // which the document's own flag doesn't tell
     bool isImporting = false; // other data, which takes the place of the form's
     // The file keeps its data until somebody has changed a value of the form.
@@ -71,11 +75,12 @@ private:
     void mergeWithoutData(XFAFormModelImpl& model);
     void recalculateMerged(XFAFormModelImpl& model, bool all, bool tests);
     void giveUp(bool hasFailed = true);
+    bool keepsFromToday(XFANodeImpl& field, const xqString& result);
     void tellOfValuesGivenUp(); // to the form's data, when it was opened
     void tellRowsWithoutPlace();
 
     piDocumentContext& form_;
-    std::vector<XFAOwnValue> valuesGivenUp_;
+    std::vector<XFAOwnValue> valuesGivenUp_, valuesOfItsDay_;
     XFALockedValues lockedValues_;
     XFASentAnswers sentAnswers_;
 };

@@ -6,8 +6,6 @@
 #include "forms/document/xfa_form/mirror/shown_values.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
-#include "forms/host/resources/ui_strings.h"
-#include "forms/util/screen/alerts.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -90,16 +88,6 @@ std::vector<xqString> findUnlistedValues(XFANodeImpl& node)
     return values;
 }
 
-void tellOf(PDDoc document, const std::vector<XFAOwnValue>& values, const char* key, bool isWarning)
-{
-    if (values.empty())
-        return;
-    CAS::Text message = MakeUIStringTextByKey(key);
-    message.replaceCString("%1", CAS::Text::fromUTF8(ListXFAValues(values)));
-    const ViewDoc view = PeluView.findViewDoc(document);
-    isWarning ? ShowAlertWithType(view, message, true) : ShowNoteText(view, message);
-}
-
 // Texts in fields for numbers, dates and times, and what no box, button or item stands for.
 class UnreadValues {
 public:
@@ -132,10 +120,10 @@ public:
 
     void tell(PDDoc document) const
     {
-        tellOf(document, numbers_, "$$$/Dialogs/ImportData/UnreadNumbers", false);
-        tellOf(document, dates_, "$$$/Dialogs/ImportData/UnreadDates", false);
-        tellOf(document, states_, "$$$/Dialogs/ImportData/UnknownStates", false);
-        tellOf(document, items_, "$$$/Dialogs/ImportData/UnknownItems", false);
+        TellXFAValues(document, numbers_, "$$$/Dialogs/ImportData/UnreadNumbers");
+        TellXFAValues(document, dates_, "$$$/Dialogs/ImportData/UnreadDates");
+        TellXFAValues(document, states_, "$$$/Dialogs/ImportData/UnknownStates");
+        TellXFAValues(document, items_, "$$$/Dialogs/ImportData/UnknownItems");
     }
 
 private:
@@ -198,7 +186,7 @@ void TellOfRecalculatedXFAValues(
     std::vector<XFAOwnValue> values;
     for (const auto& [field, text] : replaced)
         values.push_back(describe(*field, text));
-    tellOf(document, values, "$$$/Dialogs/ImportData/Recalculated", false);
+    TellXFAValues(document, values, "$$$/Dialogs/ImportData/Recalculated");
 }
 
 void TellOfUnreadXFAValues(PDDoc document)
@@ -263,6 +251,6 @@ void XFAImportReport::tell() const
         [&](const auto& value) { return value.field->getModel() != form || !value.isLost(); });
     TellOfRecalculatedXFAValues(document_, recalculated);
     unread.tell(document_);
-    tellOf(document_, emptied, "$$$/Dialogs/ImportData/Emptied", false);
-    tellOf(document_, tooLong, "$$$/Dialogs/ImportData/TooLong", true);
+    TellXFAValues(document_, emptied, "$$$/Dialogs/ImportData/Emptied");
+    TellXFAValues(document_, tooLong, "$$$/Dialogs/ImportData/TooLong", true);
 }

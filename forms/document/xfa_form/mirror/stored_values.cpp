@@ -237,6 +237,14 @@ std::vector<XFAOwnValue> XFAStoredValues::findOwnValues()
     return FindXFAOwnValues(document_, *form);
 }
 
+bool XFAStoredValues::wereFilledInElsewhere()
+{
+    const XFAFormModelImpl* const form = merge();
+    return form
+        && (form->state().isAsSaved() == false
+            || std::ranges::any_of(findOwnValues(), &XFAOwnValue::fillsGap));
+}
+
 // Those that the document's fields stand on. Nothing is laid out.
 void XFAStoredValues::makePages(XFAFormModelImpl& form)
 {

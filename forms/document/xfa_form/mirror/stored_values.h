@@ -49,6 +49,7 @@ public:
     XFAFormModelImpl* merge();
 
     std::vector<XFAOwnValue> findOwnValues(); // FindXFAOwnValues, on its pages too
+    bool wereFilledInElsewhere(); // by a program that has run none of the form's scripts
 
 private:
     void resetModels() override;

@@ -1,9 +1,12 @@
 #include "forms/document/xfa_form/mirror/value_list.h"
 
 #include "forms/fields/kinds/text/rich_text.h"
+#include "forms/host/resources/ui_strings.h"
+#include "forms/util/screen/alerts.h"
 #include "forms/util/screen/name_notes.h"
 #include "forms/util/strings/engine_strings.h"
 #include "pellumo/api/direction_marks.h"
+#include "pellumo/api/pelu_view.h"
 
 namespace {
 
@@ -40,4 +43,15 @@ std::string ListXFAValues(const std::vector<XFAOwnValue>& values, XFAValueLength
         return escapeDirectionMarks(values[i].field.utf8()) + " ("
             + (value.isEmpty() ? "empty" : quoteIfNeeded(value.view())) + ")";
     });
+}
+
+void TellXFAValues(
+    PDDoc document, const std::vector<XFAOwnValue>& values, const char* messageKey, bool isWarning)
+{
+    if (values.empty())
+        return;
+    CAS::Text message = MakeUIStringTextByKey(messageKey);
+    message.replaceCString("%1", CAS::Text::fromUTF8(ListXFAValues(values)));
+    const ViewDoc view = PeluView.findViewDoc(document);
+    isWarning ? ShowAlertWithType(view, message, true) : ShowNoteText(view, message);
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/document/xfa_form/mirror/own_value.h"
+#include "pellumo/api/types.h"
 
 #include <string>
 #include <vector>
@@ -10,3 +11,7 @@
 enum class XFAValueLength { short_, full };
 std::string ListXFAValues(
     const std::vector<XFAOwnValue>& values, XFAValueLength length = XFAValueLength::short_);
+
+// The message has them in place of its "%1". Without any there is none.
+void TellXFAValues(PDDoc document, const std::vector<XFAOwnValue>& values, const char* messageKey,
+    bool isWarning = false);

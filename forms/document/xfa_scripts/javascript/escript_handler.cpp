@@ -4,6 +4,8 @@
 #include "forms/document/xfa_scripts/events/script_events.h"
 #include "forms/document/xfa_scripts/javascript/wrapper_members.h"
 #include "forms/document/xfa_scripts/javascript/wrappers.h"
+#include "forms/engine/locale/clock_reads.h"
+#include "forms/host/script_engine/clock_reads.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/form/model/form_model.h"
 
@@ -47,6 +49,8 @@ XFAScriptValue piEScriptHandler::execute(
         const ScriptObject scope
             = GetXFAScriptObject(context.get(), *node, appModel_, XFAWrapperUse::run);
         const ScriptValue value = ESHFT.newUndefinedValue(context.get(), true);
+        const bool isCalculation = activity == XFAActivityCode::calculate;
+        const std::int32_t clockReads = isCalculation ? CountClockReads(context.get()) : 0;
         if (ESHFT.runScript(form_.getDocument(), scope, NewFormStringFromXQString(script).data(),
                 event, value, true, true)) {
             result = ConvertScriptValueToXFA(value);
@@ -55,6 +59,8 @@ XFAScriptValue piEScriptHandler::execute(
             if (getMonitor())
                 getMonitor()->scriptEnded(id, result);
         }
+        if (isCalculation)
+            xfaClockReads += CountClockReads(context.get()) - clockReads;
     }
     form_.applyDataChanges(true);
     return result;

@@ -1,6 +1,7 @@
 #include "forms/engine/formcalc/functions/functions.h"
 
 #include "forms/engine/formcalc/functions/arguments.h"
+#include "forms/engine/locale/clock_reads.h"
 #include "forms/engine/locale/lc_date.h"
 #include "forms/engine/locale/lc_time.h"
 #include "forms/engine/locale/plain_digits.h"
@@ -63,6 +64,7 @@ namespace calc_functions {
 
 CalcValue Date(ParserImpl&, CalcArguments)
 {
+    ++xfaClockReads;
     return CalcValue::makeNumber(LcDate::today().getDayNumber());
 }
 
@@ -127,6 +129,7 @@ CalcValue Num2Time(ParserImpl& engine, CalcArguments arguments)
 
 CalcValue Time(ParserImpl&, CalcArguments)
 {
+    ++xfaClockReads;
     return numberOf(LcTime::now());
 }
 

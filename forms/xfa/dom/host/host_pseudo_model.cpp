@@ -1,5 +1,6 @@
 #include "forms/xfa/dom/host/host_pseudo_model.h"
 
+#include "forms/engine/locale/clock_reads.h"
 #include "forms/engine/locale/lc_date_time.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
@@ -122,6 +123,7 @@ void XFAHostPseudoModelImpl::noMethod(const char* name)
 
 xqString XFAHostPseudoModelImpl::getCurrentDateTime()
 {
+    ++xfaClockReads;
     return LcDateTime::now().format("YYYYMMDDTHHMMSS"_xq);
 }
 

@@ -1,5 +1,6 @@
 #include "forms/xfa/form/calculation/script_dispatchers.h"
 
+#include "forms/engine/locale/clock_reads.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -183,6 +184,7 @@ XFAScriptValue CalculateDispatcher::calculate(XFANodeImpl& node)
     if (!isProperty && isOverridden(node))
         return {};
     const Tracker tracker(*this, node, isProperty);
+    const std::int32_t clockReads = xfaClockReads;
     XFAScriptValue result = node.evaluateScript(getScriptText(), getContentType(),
         isProperty ? XFAActivityCode::calcProperty : XFAActivityCode::calculate);
     if (result.isEmpty() || result.isError() || !node.getModel())
@@ -190,8 +192,12 @@ XFAScriptValue CalculateDispatcher::calculate(XFANodeImpl& node)
     if (isProperty)
         SetPropertyByPath(
             node, getProperty(), result.isNull() ? xqString::getEmpty() : result.toString());
-    else if (node.getTag() != XFATag::subform)
-        storeResult(node, result.isNull() ? xqString() : result.toString());
+    else if (node.getTag() != XFATag::subform) {
+        const xqString text = result.isNull() ? xqString() : result.toString();
+        const auto& keeps = XFAFormModelImpl::require(node).queues().keepsFromToday;
+        if (xfaClockReads == clockReads || !keeps || !keeps(node, text))
+            storeResult(node, text);
+    }
     return result;
 }
 

@@ -1,0 +1,7 @@
+#pragma once
+
+#include <cstdint>
+
+// How often the scripts of XFA forms have asked for the present date or time: what they have made
+// of that would be something else tomorrow.
+inline std::int32_t xfaClockReads = 0;

@@ -1,0 +1,9 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+#include <cstdint>
+
+// How often scripts in this context have asked for the present date or time: what they have made of
+// that would be something else tomorrow.
+std::int32_t CountClockReads(ScriptContext context);
