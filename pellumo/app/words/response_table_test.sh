@@ -85,10 +85,10 @@ grep -q '	0711	*' "$work/out" || fail 'what only the newer form asks is not in t
 widget='/Type /Annot /Subtype /Widget /FT /Tx /DA (/Helv 9 Tf 0 g)'
 cat >"$work/fees.pdf" <<END
 %PDF-1.7
-1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R 6 0 R 7 0 R 8 0 R 9 0 R 10 0 R 11 0 R] /CO [9 0 R 5 0 R 7 0 R 8 0 R 10 0 R 11 0 R]>>
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R 6 0 R 7 0 R 8 0 R 9 0 R 10 0 R 11 0 R 12 0 R] /CO [9 0 R 5 0 R 7 0 R 8 0 R 10 0 R 11 0 R 12 0 R]>>
     /Names <</JavaScript <</Names [(fees) <</S /JavaScript /JS (function fee\(n\) { return 10 * n; })>>]>> >> >> endobj
 2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
-3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 300 300] /Annots [4 0 R 5 0 R 6 0 R 7 0 R 8 0 R 9 0 R 10 0 R 11 0 R]>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 300 300] /Annots [4 0 R 5 0 R 6 0 R 7 0 R 8 0 R 9 0 R 10 0 R 11 0 R 12 0 R]>> endobj
 4 0 obj <<$widget /Rect [9 39 99 59] /T (count)>> endobj
 5 0 obj <<$widget /Rect [9 69 99 89] /T (total)
     /AA <</C <</S /JavaScript /JS (event.value = fee\(getField\("co" + "unt"\).value\))>>
@@ -103,14 +103,16 @@ cat >"$work/fees.pdf" <<END
 10 0 obj <<$widget /Rect [9 219 99 239] /T (price) /AA <</C <</S /JavaScript /JS (event.value = 5)>> >> >> endobj
 11 0 obj <<$widget /Rect [9 249 99 269] /T (due) /Ff 1
     /AA <</C <</S /JavaScript /JS (event.value = getField\("price"\).value * getField\("count"\).value)>> >> >> endobj
+12 0 obj <<$widget /Rect [9 279 99 299] /T (early)
+    /AA <</C <</S /JavaScript /JS (event.value = getField\("count"\).value * \(new Date % 1e6 + 1\))>> >> >> endobj
 trailer <</Root 1 0 R>>
 END
 expect 0 '' "$work/fees.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
     set to ann@example.org click Distribute
 added=()
 for sent in '3 ' '4 30' ' 120' '6 free'; do
-    printf '%%FDF-1.2\n1 0 obj <</FDF <</Fields [<</T (count) /V (%s)>> <</T (total) /V (%s)>> <</T (day) /V (1 May)>> <</T (due) /V (99)>>]>> >> endobj\ntrailer <</Root 1 0 R>>\n' \
-        "${sent% *}" "${sent#* }" >"$work/fee.fdf"
+    printf '%%FDF-1.2\n1 0 obj <</FDF <</Fields [<</T (count) /V (%s)>> <</T (total) /V (%s)>> <</T (day) /V (1 May)>> <</T (due) /V (99)>> <</T (early) /V (%s)>>]>> >> endobj\ntrailer <</Root 1 0 R>>\n' \
+        "${sent% *}" "${sent#* }" "${sent#* }" >"$work/fee.fdf"
     TMPDIR=$work pdftk "$work/fees_distributed.pdf" fill_form "$work/fee.fdf" output "$work/fee $sent.pdf"
     added+=(answer "$work/fee $sent.pdf" click addf)
 done
@@ -120,6 +122,9 @@ grep -q "'fee 4 30.pdf' again.*total (30)" "$work/err" || fail 'nobody hears tha
 grep -q "'fee 6 free.pdf' has .* no numbers.*total (free)" "$work/err" || fail 'nobody hears what does not count in a total'
 # What stays counts in other totals. Nobody writes into a locked one, which may become 0, and a price depends on no answer.
 [ "$(sed -n 2,4p "$work/out" | cut -f 9-11 | paste -sd ' ')" = '15	5	15 20	5	20 60	5	0' ] || fail 'totals do not follow from their row'
+# Nor does an amount take today's price.
+[ "$(tail -n +2 "$work/out" | cut -f 12 | paste -sd ' ')" = ' 30 120 free' ] &&
+    grep -q "'fee 3 .pdf' were not calculated.*: early (empty)" "$work/err" || fail 'an answer has the price of another day'
 expect 0 '^total	text	free$' "$work/fees_responses.pdf" open 4 fields
 
 # A spreadsheet of the same forms has the same totals, also where one has come as data.
@@ -134,9 +139,13 @@ grep -q "'fee 4 30.pdf' again.*total (30)" "$work/err" || fail 'nobody hears tha
 expect 0 '' "$work/fees_responses.pdf" cell 1 total 7 cell 1 note paid cell 2 count 5 cell 3 note paid rows
 [ "$(tail -n +2 "$work/out" | cut -f 4-9 | head -n 2 | paste -sd '|')" = '3	7	paid	1 May		3.5|5	50		1 May		25' ] &&
     grep -q '		120	paid	1 May		' "$work/out" || fail 'a correction changes what does not depend on it'
+[ "$(sed -n 3p "$work/out" | cut -f 12)" = 30 ] && grep -q 'depend on the day.*: early (30)' "$work/err" ||
+    fail 'a correction brings the price of another day'
 expect 0 '^total	text	120$' "$work/fees_responses.pdf" open 3 type note paid fields
 printf 'count\ttotal\n5\t30\n' >"$work/fee.txt"
 expect 0 '^total	text	50$' "$work/fees_responses.pdf" open 1 import "$work/fee.txt" fields
+printf '%%FDF-1.2\n1 0 obj <</FDF <</Fields [<</T (note) /V (paid)>>]>> >> endobj\ntrailer <</Root 1 0 R>>\n' >"$work/fee.fdf"
+expect 0 '^total	text	120$' "$work/fees_responses.pdf" open 3 import "$work/fee.fdf" fields
 
 # Nor does it in XFA forms, whose scripts run whenever one is opened.
 cat >"$work/camp.xdp" <<'END'
@@ -154,7 +163,8 @@ price=$(grep -o '3 at .*' "$work/out")
 expect 0 "	paid	$price$" "$work/camp_responses.pdf" menu 'Compile Returned Forms...' answer "$work/mia.pdf" click addf click OK \
     cell 1 note paid save "$work/camp_responses.pdf" rows
 expect 0 "	$price$" "$work/camp_responses.pdf" open 1 fields
-expect 0 '4 at ' "$work/camp_responses.pdf" cell 1 count 4 rows
+expect 0 "	4	40	paid	$price$" "$work/camp_responses.pdf" cell 1 count 4 rows
+grep -q "depend on the day.*$price" "$work/err" || fail 'nobody hears that an XFA form keeps a value of its day'
 expect 0 '	half$' "$work/camp_responses.pdf" cell 1 price half rows
 
 # Where the sender's viewer has run none, totals follow from what was filled in there.
@@ -164,6 +174,8 @@ expect 0 '' "$work/trip.pdf" menu 'Distribute Form...' click Continue set name J
 echo "<?xml version='1.0'?><xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='f[0]'><field name='count[0]'><value>4</value></field></field></fields></xfdf>" >"$work/trip.xfdf"
 TMPDIR=$work pdftk "$work/trip_distributed.pdf" fill_form "$work/trip.xfdf" output "$work/tom.pdf"
 expect 0 '	4	40	' "$work/trip_responses.pdf" menu 'Compile Returned Forms...' answer "$work/tom.pdf" click addf click OK rows
+expect 0 '' "$sample" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/tom.pdf" click btn1 answer "$work/tom.csv" click OK click btn2
+grep -q '"4","40' "$work/tom.csv" || fail 'the spreadsheet of an XFA form lacks its total'
 sed 's/count/sum/; s/>4</>60</' "$work/trip.xfdf" >"$work/sum.xfdf"
 TMPDIR=$work pdftk "$work/trip_distributed.pdf" fill_form "$work/sum.xfdf" output "$work/tim.pdf"
 expect 0 '		60	' "$work/trip_responses.pdf" menu 'Compile Returned Forms...' answer "$work/tim.pdf" click addf click OK rows

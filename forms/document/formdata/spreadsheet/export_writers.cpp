@@ -255,7 +255,7 @@ void writeXMLOfResponses(CAS::File& output, const std::vector<CAS::Path>& respon
         CAS::Text part = name;
         if (!error) {
             part = nameOfPart(name, GetFileName(GetPathOfDocument(response->form())));
-            response->completeTotals(reports);
+            CompleteTotals(response->form(), reports);
             error = WritePDFDataAsXMLWithComment(output, response->form(), part);
         }
         if (error)
@@ -278,7 +278,7 @@ std::int32_t writeXMLOfInput(CAS::File& output, const CAS::Path& path, InputRepo
         writeXMLOfResponses(output, *responses, name, reports);
         return 0;
     }
-    input->completeTotals(reports);
+    CompleteTotals(input->form(), reports);
     return WritePDFDataAsXMLWithComment(output, input->form(), name);
 }
 

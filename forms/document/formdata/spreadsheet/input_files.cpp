@@ -31,6 +31,7 @@
 #include "forms/util/files/file_names.h"
 #include "forms/util/pdf/cut_off.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/template/content/value.h"
@@ -108,16 +109,47 @@ void collectXMLRow(const xqDocument& data, const std::string& rowKey, OrderedTex
         CollectDataModelRow(GetXFADataModel(*appModel), rowKey, columns, rows, names, attributes);
 }
 
+CAS::Text columnOf(XFANodeImpl& data)
+{
+    return CAS::Text::fromUTF8(
+        WithoutXFARoot(std::string{data.getSOMExpression().view()}, ColumnNames::ofData));
+}
+
+CAS::Text quoted(const CAS::Text& text)
+{
+    CAS::Text cell;
+    cell.setFromUnicode(QuoteCell(text.units()));
+    return cell;
+}
+
+CAS::Text cellOf(XFANodeImpl& field)
+{
+    return quoted(NewASTextFromXQString(GetXFARawValueText(field)));
+}
+
 // Other programs write amounts and dates into the data as people have typed them.
 void readShownCells(XFAFormModelImpl& form, ExportRow& row)
 {
     for (const XFANode& field : ReadXFAShownValues(form))
         if (XFANodeImpl* const data = GetXFABoundData(field.get()))
-            if (const auto cell = row.find(CAS::Text::fromUTF8(WithoutXFARoot(
-                    std::string{data->getSOMExpression().view()}, ColumnNames::ofData)));
-                cell != row.end())
-                cell->second.setFromUnicode(
-                    QuoteCell(NewASTextFromXQString(GetXFARawValueText(*field)).units()));
+            if (const auto cell = row.find(columnOf(*data)); cell != row.end())
+                cell->second = cellOf(*field);
+}
+
+// Where the form has come to life for them.
+void readTotals(PDDoc document, ExportRow& row, OrderedTextSet& columns)
+{
+    const piDocumentContext* const live = FindDocumentContext(document, true);
+    XFAFormModelImpl* const form = live ? GetXFAFormModel(live->getAppModel()) : nullptr;
+    if (!form)
+        return;
+    const XFAFormNodes nodes{*form};
+    for (const XFANode& field : nodes.getFields())
+        if (XFANodeImpl* const data = GetXFABoundData(field.get());
+            data && PeekXFAPath(field, {XFATag::calculate, XFATag::script})) {
+            columns.add(columnOf(*data));
+            row.insert_or_assign(columnOf(*data), cellOf(*field));
+        }
 }
 
 void setOwnValue(XFANodeImpl& node, const xqString& value)
@@ -142,17 +174,22 @@ void fillGaps(XFAFormModelImpl& form, std::vector<XFAOwnValue>& values, const st
     const XFAFormNodes nodes{form};
     std::erase_if(values, [&](const XFAOwnValue& own) {
         const XFANode node = own.fillsGap ? nodes.find(own.field.utf8()) : nullptr;
-        XFANodeImpl* const data = node ? GetXFABoundData(node.get()) : nullptr;
-        if (!data)
+        if (!node || !GetXFABoundData(node.get()))
             return false;
         setOwnValue(*node, xqString{own.value.utf8()});
         if (TakeXFARefusal(node))
             return false;
-        const CAS::Text column = CAS::Text::fromUTF8(
-            WithoutXFARoot(std::string{data->getSOMExpression().view()}, ColumnNames::ofData));
-        collected.columns.add(column);
-        collected.rows[rowKey][column].setFromUnicode(
-            QuoteCell(NewASTextFromXQString(GetXFARawValueText(*node)).units()));
+        const auto put = [&](XFANodeImpl& data, CAS::Text cell) {
+            collected.columns.add(columnOf(data));
+            collected.rows[rowKey][columnOf(data)] = std::move(cell);
+        };
+        XFANodeImpl* const data = GetXFABoundData(node.get());
+        if (data->getTag() != XFATag::dataGroup)
+            put(*data, cellOf(*node));
+        else // a list, in which several items can be chosen
+            for (XFANodeImpl* const item : data->children())
+                if (auto* const value = castObject<XFADataValueImpl>(item))
+                    put(*item, quoted(NewASTextFromXQString(value->getValue())));
         return true;
     });
 }
@@ -171,14 +208,9 @@ void collectPacketsRow(PDDoc document, const std::string& rowKey, CollectedFiles
         readShownCells(*form, collected.rows[rowKey]);
         fillGaps(*form, ownValues, rowKey, collected);
     }
+    CompleteTotals(document, collected.reports); // its fields then show what the form's data say
+    readTotals(document, collected.rows[rowKey], collected.columns);
     collected.reports.addOwnValues(CAS::Text::fromUTF8(rowKey), ownValues);
-}
-
-CAS::Text quoted(const CAS::Text& text)
-{
-    CAS::Text cell;
-    cell.setFromUnicode(QuoteCell(text.units()));
-    return cell;
 }
 
 void noteExportValues(PDDoc form, CollectedFiles& collected)
@@ -247,6 +279,7 @@ void readFormRow(PDDoc form, const std::string& rowKey, CollectedFiles& collecte
         raiseHostError(errNotPermitted);
     if (XFA.isXFADocument(form))
         return collectPacketsRow(form, rowKey, collected);
+    CompleteTotals(form, collected.reports);
     // Damaged fields are told of once, by an error. The others can be had after it.
     tryHost([&] {
         if (CPDFieldTree* fields = GetAllFields(form, true))
@@ -268,7 +301,6 @@ void readResponseRows(
             const InputDocument response{path};
             const CAS::Path file = GetPathOfDocument(response.form());
             key = addRowOfPart(fileKey, GetFileName(file).utf8(), collected);
-            response.completeTotals(collected.reports);
             readFormRow(response.form(), key, collected);
         });
         if (error)
@@ -305,7 +337,6 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
         const InputDocument input{path};
         if (const auto responses = ListResponseFiles(input.form()))
             return readResponseRows(*responses, rowKey, collected);
-        input.completeTotals(collected.reports);
         readFormRow(input.form(), rowKey, collected);
         if (!XFA.isXFADocument(input.form()) && !DocumentHasFormFields(input.form()))
             collected.reports.add(aboutFile("HasNoFields", path));
@@ -381,19 +412,19 @@ InputDocument::InputDocument(const CAS::Path& path)
     inner_.reset(OpenEnvelopeForm(outer_.get()));
 }
 
-void InputDocument::completeTotals(InputReports& reports) const
-{
-    if (!MayModifyDocForms(form()))
-        return;
-    tryHost([&] {
-        if (const CAS::Text note = CompleteReturnedForm(form()); !note.isEmpty())
-            reports.addNote(note);
-    });
-}
-
 void InputDocument::Close::operator()(PDDoc document) const
 {
     tryHost([&] { PDModel.closeDoc(document); });
+}
+
+void CompleteTotals(PDDoc form, InputReports& reports)
+{
+    if (!MayModifyDocForms(form))
+        return;
+    StopErrors([&] {
+        if (const CAS::Text note = CompleteReturnedForm(form); !note.isEmpty())
+            reports.addNote(note);
+    });
 }
 
 xqDocument LoadInputXML(CAS::File& file)

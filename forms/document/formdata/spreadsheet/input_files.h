@@ -25,7 +25,6 @@ public:
     explicit InputDocument(const CAS::Path& path);
     // The document; of a secure envelope, the form inside.
     PDDoc form() const { return inner_ ? inner_.get() : outer_.get(); }
-    void completeTotals(InputReports& reports) const; // what its sender's viewer has left out
 
 private:
     struct Close {
@@ -33,6 +32,9 @@ private:
     };
     std::unique_ptr<std::remove_pointer_t<PDDoc>, Close> outer_, inner_;
 };
+
+// What the viewer of a form's sender has left out.
+void CompleteTotals(PDDoc form, InputReports& reports);
 
 // What can't be read raises a host error, and what is malformed an error of the engine.
 xqDocument LoadInputXML(CAS::File& file);
