@@ -194,26 +194,25 @@ CPDField* FieldMerge::findField(const FormString& fullName) const
 
 void FieldMerge::apply(const std::vector<FDFFieldEntry>& entries)
 {
+    std::vector<const FDFFieldEntry*> found;
+    std::vector<FormString> names;
     for (const FDFFieldEntry& entry : entries)
-        if (CPDField* field = findField(entry.fullName))
-            MergeFDFField(*field, entry);
-        else if (hasValue(entry.dictionary))
+        if (CPDField* field = findField(entry.fullName)) {
+            found.push_back(&entry);
+            names.push_back(entry.fullName);
+            applyAttributes(*field, entry);
+        } else if (hasValue(entry.dictionary)) {
             misfits_.addLost(entry.fullName);
+        }
+    SetGivenFields(document_, names, [&](CPDField& field, std::size_t place, bool isFinal) {
+        MergeFDFField(field, *found[place], isFinal);
+    });
 }
 
-void FieldMerge::MergeFDFField(CPDField& field, const FDFFieldEntry& entry)
+void FieldMerge::applyAttributes(CPDField& field, const FDFFieldEntry& entry)
 {
-    if (IsLockedBySignature(field)) {
-        const CosObj given = Cos.getDictEntry(entry.dictionary, "V"_atom);
-        const auto lettersIn = [](const FormString& text) {
-            return text == FormString::plain("Off") ? lettersOf({}) : lettersOf(text);
-        };
-        const FormString text
-            = IsNull(given) ? FormString{} : FormString::fromCosObj(importValue(given));
-        if (!IsNull(given) && lettersIn(text) != lettersIn(field.getValueKey(FormString::utf16)))
-            misfits_.addRefused(field, text);
+    if (IsLockedBySignature(field))
         return;
-    }
     const FieldGuard guard{field};
     Entries attributes;
     Cos.enumerateEntries(entry.dictionary, hostCallback<collectEntry>(), &attributes);
@@ -222,7 +221,24 @@ void FieldMerge::MergeFDFField(CPDField& field, const FDFFieldEntry& entry)
             ApplyFDFFieldAttributes(field, guard, entry.dictionary, key, value);
     if (removesAskForm)
         Cos.removeDictEntry(entry.dictionary, "AskForm"_atom);
-    if (!guard || field.getType() == "Sig"_atom)
+}
+
+void FieldMerge::MergeFDFField(CPDField& field, const FDFFieldEntry& entry, bool tellsRefused)
+{
+    if (IsLockedBySignature(field)) {
+        const CosObj given = Cos.getDictEntry(entry.dictionary, "V"_atom);
+        const auto lettersIn = [](const FormString& text) {
+            return text == FormString::plain("Off") ? lettersOf({}) : lettersOf(text);
+        };
+        const FormString text
+            = IsNull(given) ? FormString{} : FormString::fromCosObj(importValue(given));
+        if (tellsRefused && !IsNull(given)
+            && lettersIn(text) != lettersIn(field.getValueKey(FormString::utf16)))
+            misfits_.addRefused(field, text);
+        return;
+    }
+    const FieldGuard guard{field};
+    if (field.getType() == "Sig"_atom)
         return;
 
     const bool takesRichValue
@@ -235,12 +251,12 @@ void FieldMerge::MergeFDFField(CPDField& field, const FDFFieldEntry& entry)
         misfits_.addLost(entry.fullName);
     else if (const CosObj value = Cos.getDictEntry(entry.dictionary, key);
              !isGroup && !IsNull(value))
-        setValue(field, guard, value);
+        setValue(field, guard, value, tellsRefused);
     if (guard)
         field.regenerateAppearances({}, false);
 }
 
-void FieldMerge::setValue(CPDField& field, const FieldGuard& guard, CosObj given)
+void FieldMerge::setValue(CPDField& field, const FieldGuard& guard, CosObj given, bool tellsRefused)
 {
     CosObj value = importValue(given);
     const AtEnd copyGoes{[&] {
@@ -251,7 +267,7 @@ void FieldMerge::setValue(CPDField& field, const FieldGuard& guard, CosObj given
     if (!textField) {
         const std::vector<FormString> refused = SetGivenValue(field, value);
         for (const FormString& text : refused)
-            if (guard)
+            if (guard && tellsRefused)
                 misfits_.addRefused(field, text);
         return;
     }

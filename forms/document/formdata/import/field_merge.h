@@ -52,7 +52,8 @@ private:
         CosObj kids, const FormString& parent, int level, std::vector<FDFFieldEntry>& entries);
     void addEntry(FDFFieldEntry entry, std::vector<FDFFieldEntry>& entries);
     CPDField* findField(const FormString& fullName) const;
-    void MergeFDFField(CPDField& field, const FDFFieldEntry& entry);
+    void applyAttributes(CPDField& field, const FDFFieldEntry& entry);
+    void MergeFDFField(CPDField& field, const FDFFieldEntry& entry, bool tellsRefused);
     void ApplyFDFFieldAttributes(
         CPDField& field, const FieldGuard& guard, CosObj entry, Atom key, CosObj value);
     void applyActions(CPDField& field, CosObj triggers);
@@ -61,7 +62,7 @@ private:
     void ImportButtonIcons(
         CPDField& field, const FieldGuard& guard, CosObj icons, bool areReferences);
     CosObj ResolveFDFPageReference(CosObj reference);
-    void setValue(CPDField& field, const FieldGuard& guard, CosObj given);
+    void setValue(CPDField& field, const FieldGuard& guard, CosObj given, bool tellsRefused);
     CosObj importValue(CosObj value) const;
     CosObj DecodeFDFStringArray(CosObj array) const;
 

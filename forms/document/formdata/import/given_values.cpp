@@ -1,17 +1,22 @@
 #include "forms/document/formdata/import/given_values.h"
 
 #include "forms/fields/above/xfa_form.h"
+#include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/base/written_numbers.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/kinds/choice/choice_field.h"
+#include "forms/fields/kinds/text/rich_text.h"
+#include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/kept_answers.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
+#include "pellumo/api/pd_model.h"
 
 #include <algorithm>
+#include <map>
 #include <unordered_map>
 
 namespace {
@@ -101,6 +106,13 @@ std::vector<FormString> selectItems(CChoiceBasedField& field, const std::vector<
                                                                     : texts;
 }
 
+std::vector<FormString> textsIn(CPDField& field)
+{
+    auto* const choice = dynamic_cast<CChoiceBasedField*>(&field);
+    return choice ? choice->getValueStrings(FormString::pdfText)
+                  : std::vector{field.getValueKey(FormString::utf16)};
+}
+
 }
 
 std::optional<FormString> FindButtonValue(CChkBxBasedField& buttons, const FormString& text)
@@ -146,4 +158,46 @@ std::vector<FormString> SetGivenValue(CPDField& field, CosObj value)
         return SetGivenTexts(field, ValueStringsFromObject(value, FormString::pdfText));
     field.setValue(value, "V"_atom);
     return {};
+}
+
+void SetGivenFields(PDDoc document, const std::vector<FormString>& names,
+    const std::function<void(CPDField&, std::size_t place, bool isFinal)>& set)
+{
+    enum Turn { any, checked, list }; // a list is tried first, and again once it has its items
+    const auto find = [&](std::size_t place) {
+        return FindFieldByName(GetAllFields(document, true), names[place]);
+    };
+    std::vector<Turn> turns;
+    for (std::size_t i = 0; i < names.size(); ++i) {
+        CPDField* const field = find(i);
+        const bool isChecked = field && !HasXFAForm(document)
+            && PDModel.isActionValid(GetTriggerAction(field->getDict(), "V"_atom, true));
+        const bool isList = dynamic_cast<CChoiceBasedField*>(field);
+        turns.push_back(isChecked ? checked : isList ? list : any);
+    }
+    const bool areChecked = std::ranges::find(turns, checked) != turns.end();
+    std::map<std::size_t, std::vector<FormString>> taken;
+    const auto setThose = [&](std::initializer_list<Turn> due, bool isFinal) {
+        for (std::size_t i = 0; i < names.size(); ++i) {
+            CPDField* field = std::ranges::find(due, turns[i]) != due.end() ? find(i) : nullptr;
+            if (!field)
+                continue;
+            set(*field, i, isFinal || turns[i] != list);
+            field = areChecked ? find(i) : nullptr;
+            if (field && !IsRichTextField(*field) && !(field->getFlags() & flagFileSelect))
+                taken[i] = textsIn(*field);
+        }
+    };
+    setThose({any, list}, !areChecked);
+    if (!areChecked)
+        return;
+    setThose({checked}, true);
+    setThose({list}, true);
+
+    const KeptAnswers asGiven{document};
+    for (const auto& [place, texts] : taken)
+        if (CPDField* field = find(place); field && textsIn(*field) != texts) {
+            SetGivenTexts(*field, texts);
+            field->regenerateAppearances({}, false);
+        }
 }

@@ -1,7 +1,9 @@
 #pragma once
 
 #include "forms/util/strings/form_string.h"
+#include "pellumo/api/types.h"
 
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -19,3 +21,9 @@ std::optional<FormString> FindButtonValue(CChkBxBasedField& buttons, const FormS
 // the field has refused; several are items of one list.
 std::vector<FormString> SetGivenTexts(CPDField& field, const std::vector<FormString>& texts);
 std::vector<FormString> SetGivenValue(CPDField& field, CosObj value);
+
+// Sets the values of many fields, in an order in which a script that checks one finds the others.
+// What such scripts change of the values that were given is taken back. `set` gets the place of the
+// name, and may come twice for a list whose items a script fills: only the last time is final.
+void SetGivenFields(PDDoc document, const std::vector<FormString>& names,
+    const std::function<void(CPDField&, std::size_t place, bool isFinal)>& set);

@@ -86,6 +86,28 @@ TEST_F(Import, AFieldKeepsItsAnswerWhereItCantHaveAnother)
     }
 }
 
+// Which their scripts would change while somebody fills in the form.
+TEST_F(Import, ValuesStandThereInAnyOrderOfTheFields)
+{
+    const std::string drop = "/FT /Ch /Ff 131072 /Opt [(-)] /V (-)";
+    showForm({textField("city"), widget("box", "/FT /Btn /AP <</N <</Yes <<>> >> >>"),
+        textField("persons",
+            actions({{"V", "event.rc = getField('trip').value != '-' || !event.value"}})),
+        widget("day", drop), widget("trip", "/FT /Ch /Ff 131072 /Opt [(-) (Sea)] /V (-)"),
+        textField("country",
+            actions({{"V",
+                "getField('city').value = ''; getField('box').value = 'Off'; "
+                "getField('day').setItems(['1 May', '2 May'])"}}))});
+    ImportFDFIntoDoc(view, document,
+        fdf("/Fields [<</T (city) /V (Graz)>> <</T (box) /V /Yes>> <</T (persons) /V (4)>> <</T "
+            "(day) /V (2 May)>> <</T (trip) /V (Sea)>> <</T (country) /V (Austria)>>]"),
+        {.tellsOfRefusedValues = true});
+    expect({{"['city', 'box', 'persons', 'day', 'trip', 'country'].map(n => "
+             "getField(n).value).join('|')",
+        "Graz|Yes|4|2 May|Sea|Austria"}});
+    EXPECT_THAT(alerts, testing::IsEmpty());
+}
+
 TEST_F(Import, NamesValuesAndOptionsAreDecoded)
 {
     showScriptedForm({textField("p.z"), widget("list", "/FT /Ch /Opt [(A)]")});
