@@ -191,16 +191,25 @@ std::size_t ImportTabTextRow(
     piDocumentContext* form = FindDocumentContext(document);
     std::size_t count = 0;
     tryHost([&] {
-        WithoutCalculations(document, [&] {
-            for (std::size_t column = 0; column < std::min(rows[0].size(), rows[row].size());
-                 ++column) {
-                CPDField* field = FindFieldByName(GetAllFields(document, true), rows[0][column]);
-                // Text would take the place of a signature.
-                if (field && field->hasWidgets() && field->getType() != "Sig"_atom)
-                    count += setFromCell(*field, rows[row][column], form, misfits);
-                else if (!rows[row][column].isEmpty() && !(column == 0 && rows[0][0].isEmpty()))
-                    misfits.addLost(rows[0][column]);
+        std::vector<FormString> names, cells;
+        for (std::size_t column = 0; column < std::min(rows[0].size(), rows[row].size());
+             ++column) {
+            CPDField* field = FindFieldByName(GetAllFields(document, true), rows[0][column]);
+            // Text would take the place of a signature.
+            if (field && field->hasWidgets() && field->getType() != "Sig"_atom) {
+                names.push_back(rows[0][column]);
+                cells.push_back(rows[row][column]);
+            } else if (!rows[row][column].isEmpty() && !(column == 0 && rows[0][0].isEmpty())) {
+                misfits.addLost(rows[0][column]);
             }
+        }
+        WithoutCalculations(document, [&] {
+            SetGivenFields(document, names, [&](CPDField& field, std::size_t place, bool isFinal) {
+                ImportMisfits ofTrial;
+                const bool isTaken
+                    = setFromCell(field, cells[place], form, isFinal ? misfits : ofTrial);
+                count += isFinal && isTaken;
+            });
         });
     });
     return count;

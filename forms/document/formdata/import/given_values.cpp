@@ -194,9 +194,13 @@ void SetGivenFields(PDDoc document, const std::vector<FormString>& names,
     setThose({checked}, true);
     setThose({list}, true);
 
+    std::erase_if(taken, [&](const auto& value) {
+        CPDField* const field = find(value.first);
+        return !field || textsIn(*field) == value.second;
+    });
     const KeptAnswers asGiven{document};
     for (const auto& [place, texts] : taken)
-        if (CPDField* field = find(place); field && textsIn(*field) != texts) {
+        if (CPDField* field = find(place)) {
             SetGivenTexts(*field, texts);
             field->regenerateAppearances({}, false);
         }

@@ -73,13 +73,18 @@ void ImportMisfits::tell(ViewDoc view, ImportedBy by) const
         message.append(CAS::Text::fromUTF8(" "));
         message.append(names);
     }
-    if (!refused_.empty()) {
-        CAS::Text refused = MakeUIStringTextByKey("$$$/Dialogs/ImportData/Refused");
-        refused.replaceCString("%1", CAS::Text::fromUTF8(ListXFAValues(refused_)));
-        if (tellsOfLost)
-            message.append(CAS::Text::fromUTF8(" "));
-        message.append(refused);
-    }
+    if (tellsOfLost && !refused_.empty())
+        message.append(CAS::Text::fromUTF8(" "));
+    message.append(describeRefused());
     if (!message.isEmpty())
         CAVAlert{view}.run(CAVAlert::warning, AlertRecord::ok, message.handle());
+}
+
+CAS::Text ImportMisfits::describeRefused() const
+{
+    if (refused_.empty())
+        return {};
+    CAS::Text refused = MakeUIStringTextByKey("$$$/Dialogs/ImportData/Refused");
+    refused.replaceCString("%1", CAS::Text::fromUTF8(ListXFAValues(refused_)));
+    return refused;
 }

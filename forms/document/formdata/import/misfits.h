@@ -24,6 +24,7 @@ public:
     // Names what was refused or left out, and what the form has calculated anew. Silent where
     // everything has found its place. The view may be null.
     void tell(ViewDoc view, ImportedBy by) const;
+    CAS::Text describeRefused() const; // empty where there is nothing
 
 private:
     struct GivenTotal {

@@ -120,7 +120,8 @@ public:
 
     // Opened anew for each response, which would otherwise carry along traces of those before it.
     // It has the values that were sent: dates that fill themselves in would be those of today.
-    void fillIn(const CAS::Path& data)
+    // Answers with what is said of those that it can't hold, as a text that is too long.
+    CAS::Text fillIn(const CAS::Path& data)
     {
         form_.reset();
         open();
@@ -129,7 +130,7 @@ public:
         if (XFA.isXFADocument(form)) {
             if (!ImportXMLDataIntoDoc(nullptr, form, data))
                 raiseHostError(errGeneral);
-            return;
+            return {};
         }
         const SharedFDF values
             = OwnedFDF{XFA.convertXMLFileToPDFTree(data.fileSystem(), data.handle())};
@@ -139,7 +140,9 @@ public:
         removeAllBut(fdf, {"Fields"_atom});
         keepValuesAlone(Cos.getDictEntry(fdf, "Fields"_atom), 0);
         const KeptAnswers asSent{form};
-        ImportFDFIntoDoc(nullptr, form, values, {.tellsOfRefusedValues = true});
+        ImportMisfits misfits;
+        ImportFDFIntoDoc(nullptr, form, values, {.misfits = &misfits});
+        return misfits.describeRefused();
     }
 
     PDDoc get() const { return form_->get(); }
@@ -231,7 +234,12 @@ private:
     {
         if (!blank_)
             blank_ = std::make_unique<BlankForm>(dataSet_.getPDDoc());
-        blank_->fillIn(path);
+        if (const CAS::Text refused = blank_->fillIn(path); !refused.isEmpty()) {
+            CAS::Text message = NameInMessage(name);
+            message.append(CAS::Text::fromBytes(": "));
+            message.append(refused);
+            reports().add(message);
+        }
         const CAS::Cab properties = ReadResponseProperties(path);
         CAS::Cab record = stateOf(blank_->get())->copyWorkflowRecord();
         record.putInt("state", WorkflowState::keptResponse);
