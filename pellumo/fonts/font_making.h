@@ -48,9 +48,6 @@ std::set<std::uint32_t> describeCharacters(
 // The data of a ToUnicode entry for a Type 3 font, by the names of its glyphs.
 std::string textMapOfType3(CosObj fontDictionary);
 
-// The data of a ToUnicode entry for a Type 3 font, by the names of its glyphs.
-std::string textMapOfType3(CosObj fontDictionary);
-
 // Puts the program where the descriptor of the font has it. It is made when somebody reads it.
 void putProgram(CosObj fontDictionary, std::function<std::string()> makeProgram, bool isTrueType);
 

@@ -18,8 +18,8 @@ class Text;
 // Calculates every field of the document's calculation order. `changed` is what the calculations
 // are told as their cause. Nothing happens during such a pass or where scripts are off.
 void RunCalculations(PDDoc document, CPDField* changed);
-// After several fields have changed, of which an answer that was sent has nothing calculated but what
-// asks for them.
+// After several fields have changed, of which an answer that was sent has nothing calculated but
+// what asks for them.
 void RunCalculationsAfterPause(PDDoc document);
 // Calculates this field, and then those whose scripts name what has changed. All others keep their
 // values, which somebody may have corrected.

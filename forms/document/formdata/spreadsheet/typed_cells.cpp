@@ -54,8 +54,8 @@ bool isCalculated(CPDField& field)
 bool isScriptNumber(std::string_view text)
 {
     char digits[32];
-    const auto end = std::to_chars(
-        digits, std::end(digits), ParseDouble(text), std::chars_format::fixed);
+    const auto end
+        = std::to_chars(digits, std::end(digits), ParseDouble(text), std::chars_format::fixed);
     return text.find('.') != text.npos && text == std::string_view(digits, end.ptr);
 }
 

@@ -6,8 +6,8 @@
 
 class DocFormState;
 
-// What people add to a form and its data can't hold: signatures, comments, pages, attached files and
-// pictures on buttons.
+// What people add to a form and its data can't hold: signatures, comments, pages, attached files
+// and pictures on buttons.
 
 // To be called when a form goes out: the author's own pages, files and pictures are no additions.
 void NoteOwnContent(DocFormState& form);

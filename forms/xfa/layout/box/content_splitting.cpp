@@ -114,8 +114,7 @@ xqMeasurement XFABoxModelContentImpl::getHeightBelowText() const
 XFABoxModel XFABoxModelContentImpl::splitBelowText(const xqMeasurement& height)
 {
     const xqMeasureRect shown = getShownRect();
-    const xqMeasurement offset
-        = height - getContentRect().y0() - getHeightBelowText() + shown.y0();
+    const xqMeasurement offset = height - getContentRect().y0() - getHeightBelowText() + shown.y0();
     if (!piece_)
         display_->getRegion().setFixedSize(shown.getWidth(), offset);
     return splitAt({std::min(offset, shown.y1()), positions_->end});
