@@ -284,10 +284,12 @@ std::int32_t xqListWidget::findTyped(WidgetKey key)
     const std::int32_t selected = selection_.empty() ? noEntry : std::ranges::max(selection_);
     return typeAhead_.find(
         key, getEntryCount(), selected, [this](std::int32_t index, const std::u16string& typed) {
-            xqString text;
-            for (const char16_t character : typed)
-                text.appendCodePoint(character);
-            return entries_[index].compareNoCase(text, text.length()) == 0;
+            const xqString& entry = entries_[index];
+            std::size_t position = 0;
+            return std::ranges::all_of(typed, [&](char16_t letter) {
+                return position < entry.length()
+                    && u_tolower(static_cast<UChar32>(entry.nextCodePoint(position))) == letter;
+            });
         });
 }
 

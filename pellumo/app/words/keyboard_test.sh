@@ -308,10 +308,10 @@ done
 
 # Letters that are typed quickly are one word, and the same one again leads on.
 towns="<field name='t' w='90pt' h='20pt'><ui><choiceList/></ui><items><text>Bern</text><text>Basel</text>
-  <text>Bad Zug</text></items></field>$(field z)"
+  <text>Bad Zug</text><text>Öhringen</text></items></field>$(field z)"
 for option in '' --dynamic; do
     form towns "$towns" $option
-    for typed in bas:Basel 'bad z:Bad Zug' "bb:Bad Zug"; do
+    for typed in bas:Basel 'bad z:Bad Zug' "bb:Bad Zug" Öh:Öhringen; do
         expect 0 "^f\[0\].t\[0\]	dropdown	${typed#*:}\$" "$work/towns.pdf" key Tab key Down key Home write "${typed%:*}" \
             key Tab fields
     done
