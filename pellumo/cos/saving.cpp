@@ -241,7 +241,9 @@ std::string_view originalBytes(const CosDocRecord& document)
 
 bool canBeAppendedTo(const CosDocRecord& document)
 {
-    return document.saved.crossReference != 0 && !(document.file && document.file->isRepaired());
+    // Once a damaged file was written anew, what stands there is whole.
+    const bool isDamaged = document.saved.startsWithOriginal && document.file->isRepaired();
+    return document.saved.crossReference != 0 && !isDamaged;
 }
 
 FileWriter updateWriter(CosDocRecord& document)
