@@ -13,16 +13,6 @@
 
 namespace pellumo::cos {
 
-// Where a file keeps an object.
-struct FileEntry {
-    enum class Kind : std::uint8_t { absent, free, plain, compressed };
-
-    Kind kind = Kind::absent;
-    std::uint16_t generation = 0;
-    std::uint32_t index = 0; // in the object stream
-    std::size_t position = 0; // an offset, or the number of the object stream
-};
-
 // False for numbers that no file of this size can have earned: they would only cost memory.
 bool isObjectNumber(std::int64_t number, std::string_view file);
 

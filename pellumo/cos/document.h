@@ -60,13 +60,24 @@ struct IndirectObject {
     bool isSaved = false; // the document's file lists it, if only as it was before a change
 };
 
+// Where a file keeps an object.
+struct FileEntry {
+    enum class Kind : std::uint8_t { absent, free, plain, compressed };
+
+    Kind kind = Kind::absent;
+    std::uint16_t generation = 0;
+    std::uint32_t index = 0; // in the object stream
+    std::size_t position = 0; // an offset, or the number of the object stream
+};
+
 // The document's file as it was last opened or written, for the next save to append to.
 struct SavedFile {
     bool startsWithOriginal = false; // with the bytes of the PdfFile
     std::string bytes; // what follows those
     std::size_t objectCount = 0; // one more than the highest number that is listed
-    std::size_t crossReference = 0; // its newest section; 0 when nothing can be appended
+    std::size_t crossReference = 0; // its newest section; 0 when that is damaged, or none is there
     bool isStream = false; // that section is a stream, not a table
+    std::vector<FileEntry> updated; // what was written since it was opened, by number
 };
 
 }

@@ -119,6 +119,14 @@ void FileWriter::markFree(std::uint32_t number)
     add(number, {FileEntry::Kind::free, 0xFFFF, 0, 0});
 }
 
+void FileWriter::listKept(const std::vector<FileEntry>& entries)
+{
+    entries_.resize(std::max(entries_.size(), entries.size()));
+    for (std::size_t number = 0; number < entries.size(); ++number)
+        if (entries_[number].kind == FileEntry::Kind::absent)
+            entries_[number] = entries[number];
+}
+
 void FileWriter::addMember(CosObj node)
 {
     std::string text;

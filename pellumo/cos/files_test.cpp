@@ -304,17 +304,30 @@ TEST_F(PdfFiles, KeepTheBytesThatWereSigned)
     std::string signedFile = hybridFile();
     const std::string_view nothing = "/Nothing(refers here)";
     signedFile.replace(signedFile.find(nothing), nothing.size(), "/ByteRange[0 9 10 20]");
-    const std::string source = write("signed.pdf", signedFile), saved = path("saved.pdf");
-    const CosDoc document = openFile(source);
-    saveCopy(document, saved);
-    EXPECT_EQ(readWholeFile(saved), signedFile);
-    for (const Save save : {saveCopy, saveCopy, saveWhole, saveCopy}) {
-        const std::string value = std::to_string(readWholeFile(saved)->size());
-        putDictEntry(field(document, 0), key("V"), string(document, value));
-        save(document, saved);
-        EXPECT_TRUE(isSound(saved));
-        EXPECT_TRUE(readWholeFile(saved)->starts_with(signedFile));
-        EXPECT_EQ(bytes(getDictEntry(field(openFile(saved), 0), key("V"))), value);
+    std::string lostTable = signedFile, wrongOffset = signedFile;
+    lostTable.insert(lostTable.rfind("startxref") + 10, "1");
+    char pages[16]; // which nobody asks for before the first save
+    std::snprintf(pages, sizeof pages, "%010zu", signedFile.find("2 0 obj"));
+    wrongOffset.replace(wrongOffset.rfind(pages), 10, "0000000020");
+    for (const std::string& original : {signedFile, lostTable, wrongOffset}) {
+        const std::string source = write("signed.pdf", original), saved = path("saved.pdf");
+        const CosDoc document = openFile(source);
+        saveCopy(document, saved);
+        EXPECT_EQ(readWholeFile(saved), original);
+        const CosObj added = newDictionary(document, true, 0);
+        putDictEntry(field(document, 0), key("Added"), added);
+        saveIncrementally(document, saved);
+        EXPECT_TRUE(dictHasKey(getDocRoot(document), key("Pages")));
+        for (const Save save : {saveCopy, saveCopy, saveWhole, saveCopy}) {
+            const std::string value = std::to_string(readWholeFile(saved)->size());
+            putDictEntry(field(document, 0), key("V"), string(document, value));
+            save(document, saved);
+            EXPECT_TRUE(isSound(saved));
+            EXPECT_TRUE(readWholeFile(saved)->starts_with(original));
+            const CosObj written = field(openFile(saved), 0);
+            EXPECT_EQ(bytes(getDictEntry(written, key("V"))), value);
+            EXPECT_EQ(text(getDictEntry(written, key("Added"))), text(added));
+        }
     }
 }
 

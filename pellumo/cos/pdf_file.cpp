@@ -153,6 +153,9 @@ OpenResult PdfFile::decrypt(CosDocRecord& document, const AskPassword& ask)
 OpenResult PdfFile::repair(CosDocRecord& document, const AskPassword& ask)
 {
     isRepaired_ = true;
+    crossReference_.start = 0;
+    if (document.saved.startsWithOriginal)
+        document.saved.crossReference = 0;
     document.reusableNumbers.clear();
     document.droppedNumbers.clear();
     std::erase_if(objectStreams_, [](const auto& stream) { return stream.second.members.empty(); });

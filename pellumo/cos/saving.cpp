@@ -193,10 +193,11 @@ private:
     const Value own_;
 };
 
-// What was changed since the last save. False when nothing was.
+// What was changed since the last save. False when nothing was, and the file has its end.
 bool writeChanges(CosDocRecord& document, FileWriter& writer)
 {
-    bool isChanged = isChangedSince(document.trailer, document.revision);
+    bool isChanged = isChangedSince(document.trailer, document.revision)
+        || (document.saved.crossReference == 0 && isFileIncomplete(&document));
     Reachable reachable{document};
     reachable.addFrom(document.trailer);
     std::vector<CosObj> changed;
@@ -241,9 +242,7 @@ std::string_view originalBytes(const CosDocRecord& document)
 
 bool canBeAppendedTo(const CosDocRecord& document)
 {
-    // Once a damaged file was written anew, what stands there is whole.
-    const bool isDamaged = document.saved.startsWithOriginal && document.file->isRepaired();
-    return document.saved.crossReference != 0 && !isDamaged;
+    return document.saved.crossReference != 0 || isSigned(document);
 }
 
 FileWriter updateWriter(CosDocRecord& document)
@@ -251,6 +250,20 @@ FileWriter updateWriter(CosDocRecord& document)
     const std::size_t header
         = document.saved.startsWithOriginal ? document.file->headerOffset() : 0;
     return {document, originalBytes(document).size() + document.saved.bytes.size() - header};
+}
+
+// Where the file's own sections are damaged, the new one lists everything.
+void writeUpdatedReference(CosDocRecord& document, FileWriter& writer)
+{
+    SavedFile& saved = document.saved;
+    if (saved.crossReference != 0)
+        return writer.writeCrossReference(saved.isStream, &saved);
+    writer.markFree(0);
+    writer.listKept(saved.updated);
+    writer.listKept(document.file->crossReference().entries);
+    saved.isStream |= std::ranges::any_of(writer.entries(),
+        [](const FileEntry& entry) { return entry.kind == FileEntry::Kind::compressed; });
+    writer.writeCrossReference(saved.isStream, nullptr);
 }
 
 // Both come first in the dictionary, so that no text in it can be taken for them.
@@ -277,9 +290,13 @@ void setSignatureValue(
 void finishSave(CosDocRecord& document, const FileWriter& writer)
 {
     const std::vector<FileEntry>& entries = writer.entries();
+    std::vector<FileEntry>& updated = document.saved.updated;
+    updated.resize(std::max(updated.size(), entries.size()));
     for (std::size_t number = 0; number < entries.size(); ++number)
-        if (entries[number].kind != FileEntry::Kind::absent)
+        if (entries[number].kind != FileEntry::Kind::absent) {
+            updated[number] = entries[number];
             document.objects[number].isSaved = entries[number].kind != FileEntry::Kind::free;
+        }
     // Those that something still refers to are free for good in this file.
     std::erase_if(document.droppedNumbers, [&](std::uint32_t number) {
         return number < entries.size() && entries[number].kind == FileEntry::Kind::free
@@ -303,7 +320,7 @@ void finishSave(CosDocRecord& document, const FileWriter& writer)
 bool isSigned(const CosDocRecord& document)
 {
     constexpr std::string_view range = "/ByteRange";
-    return canBeAppendedTo(document) && !document.hasLostSignatures
+    return !document.hasLostSignatures
         && (originalBytes(document).find(range) != std::string_view::npos
             || document.saved.bytes.find(range) != std::string::npos);
 }
@@ -328,13 +345,13 @@ void saveCopy(CosDoc document, const std::string& path)
         FileWriter writer{*document, 0};
         return put(path, {wholeFile(*document, writer, usesStreams(*document))});
     }
-    const SavedFile& saved = document->saved;
     FileWriter writer = updateWriter(*document);
     writer.startUpdate();
     const bool isChanged = writeChanges(*document, writer);
     if (isChanged)
-        writer.writeCrossReference(saved.isStream, &saved);
-    put(path, {originalBytes(*document), saved.bytes, isChanged ? writer.takeBytes() : ""});
+        writeUpdatedReference(*document, writer);
+    put(path,
+        {originalBytes(*document), document->saved.bytes, isChanged ? writer.takeBytes() : ""});
 }
 
 void saveCosDoc(CosDoc document, HostFile file, std::uint32_t, const char* header)
@@ -387,7 +404,7 @@ void saveIncrementally(CosDoc document, const std::string& path)
         return;
     }
     renewDocumentId(document);
-    writer.writeCrossReference(saved.isStream, &saved);
+    writeUpdatedReference(*document, writer);
     const std::string changes = writer.takeBytes();
     put(path, {original, saved.bytes, changes});
     saved.bytes += changes;
@@ -430,7 +447,7 @@ bool saveSigned(CosDoc document, const std::string& path, CosObj signature, std:
     writer.startUpdate();
     writeChanges(*document, writer);
     renewDocumentId(document);
-    writer.writeCrossReference(saved.isStream, &saved);
+    writeUpdatedReference(*document, writer);
     std::string changes = writer.takeBytes();
     const std::size_t object = writer.entries()[signature->number].position + header - before;
     const std::size_t range = changes.find(rangeKey, object) + rangeKey.size();

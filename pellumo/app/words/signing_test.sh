@@ -53,10 +53,13 @@ qpdf --qdf --object-streams=disable "$work/default.pdf" - | LC_ALL=C sed 's|^ *"
 expect 0 '' "$work/unfinished.pdf" type name Ann save "$work/filled.pdf"
 qpdf --json "$work/filled.pdf" | grep -q NeedAppearances || fail 'a signed form is finished as an unsigned one'
 
-# A file with a damaged table is written anew before it is signed.
+# A file with a damaged table is written anew before it is signed, and only appended to from then on.
 qpdf --qdf --object-streams=disable "$work/form.pdf" - | LC_ALL=C sed '/^xref$/{n;s/^0 /1 /}' >"$work/damaged.pdf"
 sign "$work/damaged.pdf" seal ''
+printf 'startxref\n7\n%%%%EOF\n' >>"$work/damaged.pdf"
+sign "$work/damaged.pdf" second ''
 valid "$work/damaged.pdf"
+[ "$(grep -c 'Signature is Valid' "$work/out")" = 2 ] || fail 'who signs a damaged file breaks the signature in it'
 
 # A copy that was made before the form was signed doesn't take its place.
 cp "$work/form.pdf" "$work/early.pdf"
