@@ -269,11 +269,16 @@ void FormUser::prepare(
         throw Refusal{file + ": " + messageOf(saveErrorFrom(errno))};
     if (const std::int32_t code = fill(*copy))
         throw Refusal{file + ": " + messageOf(code)};
-    // Of two copies under one name the later one counts.
-    std::erase_if(
-        saved_, [&](const SavedFile& each) { return each.copy->target() == copy->target(); });
     const int formerSaves = model::timesSavedInto(copy->target());
-    saved_.push_back({std::move(copy), formerSaves});
+    std::size_t formerContent = model::hashOfFile(copy->target());
+    // Of two copies under one name the later one counts, and may replace what the first one may.
+    std::erase_if(saved_, [&](const SavedFile& each) {
+        const bool isSame = each.copy->target() == copy->target();
+        if (isSame && each.formerSaves == formerSaves)
+            formerContent = each.formerContent;
+        return isSame;
+    });
+    saved_.push_back({std::move(copy), formerSaves, formerContent});
 }
 
 // Several people work on one response file.
@@ -308,10 +313,16 @@ void FormUser::keepSavedFiles()
     for (const std::filesystem::path& file : replaced)
         if (!locks.emplace_back(file))
             throw Refusal{file.string() + ": " + messageOf(errFileInUse)};
-    for (const auto& [copy, formerSaves] : saved_)
-        if (model::isChangedByOthers(copy->target()))
-            takeOverNewerFile(*copy);
-    for (const auto& [copy, formerSaves] : std::exchange(saved_, {}))
+    for (const SavedFile& each : saved_) {
+        const OwnPath target{each.copy->target()};
+        if (model::isChangedByOthers(each.copy->target()))
+            takeOverNewerFile(*each.copy);
+        else if (!view::findShownFile(target.get(), target.fileSystem())
+            && model::hashOfFile(each.copy->target()) != each.formerContent)
+            throw Refusal{
+                each.copy->target().string() + ": somebody else has saved this file meanwhile"};
+    }
+    for (const auto& [copy, formerSaves, formerContent] : std::exchange(saved_, {}))
         if (!copy->commit()) {
             const std::int32_t code = saveErrorFrom(errno);
             throw Refusal{copy->target().string() + ": " + messageOf(code)};

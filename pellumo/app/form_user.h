@@ -79,6 +79,7 @@ private:
     struct SavedFile {
         std::unique_ptr<os::Replacement> copy;
         int formerSaves; // of documents into the file that it is to replace
+        std::size_t formerContent; // of that file, as its hash
     };
     std::vector<SavedFile> saved_;
 };

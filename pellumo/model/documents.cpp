@@ -145,12 +145,6 @@ bool isFileOf(PDDoc document, const std::filesystem::path& path)
         && std::filesystem::equivalent(document->file->path.file, path, error);
 }
 
-std::size_t hashOfFile(const std::filesystem::path& path)
-{
-    std::ifstream file{path, std::ios::binary};
-    return std::hash<std::string>{}({std::istreambuf_iterator<char>{file}, {}});
-}
-
 bool isChangedSince(PDDoc document, const std::filesystem::path& path)
 {
     return cos::isFileChanged(document->cosDocument, path)
@@ -270,6 +264,12 @@ void save(PDDoc document, SaveParams* params)
         hostNotifications().send(HostNotification::didSaveDoc, document);
 }
 
+}
+
+std::size_t hashOfFile(const std::filesystem::path& path)
+{
+    std::ifstream file{path, std::ios::binary};
+    return std::hash<std::string>{}({std::istreambuf_iterator<char>{file}, {}});
 }
 
 bool isChangedByOthers(const std::filesystem::path& file)

@@ -12,6 +12,7 @@
 #include "pellumo/security/security.h"
 #include "pellumo/security/seed_values.h"
 #include "pellumo/security/signature_look.h"
+#include "pellumo/support/file_record.h"
 #include "pellumo/support/path_record.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/text_record.h"
@@ -22,6 +23,7 @@
 
 #include <algorithm>
 #include <ctime>
+#include <filesystem>
 #include <openssl/cms.h>
 
 // Signatures of PDF documents, as ISO 32000-1, 12.8 has them.
@@ -160,6 +162,18 @@ std::vector<CosObj> widgetsOf(CosObj field)
     if (widgets.empty())
         widgets.push_back(field);
     return widgets;
+}
+
+// Whether the signed document may take the place of what stands at this path.
+bool mayReplace(PDDoc document, const std::filesystem::path& file)
+{
+    std::error_code error;
+    if (!std::filesystem::exists(file, error)
+        || std::filesystem::equivalent(file, getDocFile(document)->path.file, error))
+        return true;
+    const ui::Alert question{"", file.string() + " exists already. Do you want to replace it?", 2,
+        {"Replace", "Cancel"}, {}, false, ui::Alert::other};
+    return ui::person().answerAlert(question).button == 1;
 }
 
 PDDoc beingSigned = nullptr; // while its listeners may still end that
@@ -323,6 +337,8 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
         ui::showNote("This was not signed: " + demands.refusal + ".");
         return false;
     }
+    if (!details.file.empty() && !mayReplace(document, details.file))
+        return false;
     const std::string name = fullNameOf(field);
     beingSigned = document;
     tellOfSignature(SignatureEvent::willSign, document, widget);

@@ -42,13 +42,15 @@ done >"$work/told"
 # file that is gone or was only touched.
 "$program" "$sample" type name Bob save "$work/bob.pdf"
 mkfifo "$work/words"
-# meanwhile CHANGE WORD...: somebody opens the shared file, CHANGE happens, and then come his words.
+# meanwhile CHANGE WORD...: somebody opens the shared file, CHANGE happens, and then come his words; those in `first`
+# come before it.
+first=()
 meanwhile()
 {
     local change=$1
     shift
     cp "$sample" "$work/shared.pdf"
-    "$program" "$work/shared.pdf" type name Ann $(printf 'fields %.0s' {1..500}) "$@" >"$work/words" 2>"$work/err" &
+    "$program" "$work/shared.pdf" type name Ann "${first[@]}" $(printf 'fields %.0s' {1..500}) "$@" >"$work/words" 2>"$work/err" &
     exec 4<"$work/words"
     read -r -u 4
     eval "$change"
@@ -64,6 +66,9 @@ for change in 'touch "$work/shared.pdf"' 'rm "$work/shared.pdf"'; do
     meanwhile "$change" save "$work/shared.pdf" || fail "$change: the file is not saved"
     holds "$work/shared.pdf" 'name	text	Ann'
 done
+first=(save "$work/both.pdf")
+meanwhile 'cp "$work/bob.pdf" "$work/both.pdf"' && fail 'a copy replaces what somebody else has saved meanwhile'
+cmp -s "$work/bob.pdf" "$work/both.pdf" || fail 'what Bob saved beside it is gone'
 
 # Who waits for somebody on another machine hears for whom.
 lock=$work/.pellumo-lock-a27e24b56b97e31c # of "a.pdf"

@@ -265,12 +265,13 @@ identity 'Žižka Иван 山田' RSA 30
 qpdf --qdf --object-streams=disable "$work/form.pdf" - |
     LC_ALL=C sed 's|/T (seal)|& /SV << /Ff 72 /Reasons [(Agreed)] /DigestMethod [/SHA512] >>|' | fix-qdf >"$work/asking.pdf"
 cp "$work/asking.pdf" "$work/untouched.pdf"
-for reason in '' Agreed; do
+for reason in '' Agreed Agreed; do
     XDG_DATA_HOME=$work/more "$program" "$work/asking.pdf" answer Sign script "var ids = security.getHandler('Zorvik.Vantrel');
         ids.login({oParams: {oEndUserSignCert: ids.digitalIDs.oEndUserSignCert}});
         getField('seal').signatureSign(ids, {reason: '$reason', location: 'Graz'}, '$work/copy.pdf')" >"$work/out" 2>"$work/err"
     [ -n "$reason" ] || grep -q 'asks for one of these reasons: "Agreed"' "$work/err" || fail 'nobody hears that a reason is missing'
 done
+grep -q 'exists already. Do you want to replace it' "$work/err" || fail 'another file is replaced unasked'
 cmp "$work/asking.pdf" "$work/untouched.pdf" >"$work/out" 2>&1 || fail 'the original is signed in place of the copy'
 valid "$work/copy.pdf"
 grep -q SHA-512 "$work/out" || fail 'the signature has another digest than the field asks for'
