@@ -335,4 +335,11 @@ done <<END
 --plain 3.*except for 1
 END
 
+# What stood on pages that are gone is no row.
+head="<subform name='foot'><field name='page'><calculate><script>xfa.layout.page(\$)</script></calculate></field></subform>"
+form feet "<field name='note' w='180pt' minH='20pt'><ui><textEdit multiLine='1'/></ui></field>" '' --dynamic
+expect 0 '' "$work/feet.pdf" type 'f[0].note[0]' "$(seq 1 70)" type 'f[0].note[0]' short save "$work/short.pdf"
+expect 0 '' "$work/short.pdf" fields
+[ ! -s "$work/err" ] || fail "reopened with fewer pages: $(cat "$work/err")"
+
 finish
