@@ -388,4 +388,11 @@ expect 0 '' "$work/gone.pdf" press 'form[0].row[39].go[0]' picture "$work/gone.p
 shows blank ''
 cmp -s "$work/gone.png" "$work/blank.png" && fail 'the window is empty'
 
+# A caption may stand in one line with the answer.
+make inline "<field name='town' w='170pt' h='20pt'>$font<ui><choiceList/></ui><caption placement='inline'>\
+<value><text>Town: </text></value></caption><items><text>Graz</text><text>Linz</text></items></field>" --needs-rendering
+expect 0 '' "$work/inline.pdf" save "$work/empty.pdf" choose 'form[0].town[0]' Linz save "$work/linz.pdf"
+[ "$(pages "$work/empty.pdf"), $(pages "$work/linz.pdf")" = 'Town:, Town: Linz' ] \
+    || fail "inline: $(pages "$work/empty.pdf"), $(pages "$work/linz.pdf")"
+
 finish

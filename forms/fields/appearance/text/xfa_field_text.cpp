@@ -15,6 +15,8 @@
 #include "forms/xfa/dom/queries/node_lengths.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/box/room_for_lines.h"
+#include "forms/xfa/layout/nodes/hidden_object_peer.h"
+#include "forms/xfa/template/queries/captions.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 
@@ -297,6 +299,15 @@ XFABoxModel FindWidgetBoxModel(PDDoc document, std::uint32_t layoutId)
 {
     const XFAFormOfFields* form = FindXFAFormOfFields(document);
     return form && form->needsDynamicRender(true) ? form->findLayoutBox(layoutId) : XFABoxModel{};
+}
+
+FormString GetXFAInlineCaption(const XFANode& field)
+{
+    const XFANode caption = PeekXFAPath(field, {XFATag::caption});
+    if (!caption || caption->getEnum<XFAPlacement>(XFATag::placement) != XFAPlacement::inline_
+        || !TakesUpXFARoom(*caption))
+        return {};
+    return NewFormStringFromXQString(GetNodeCaptionText(field));
 }
 
 bool GetXFAWidgetInsets(CWidget& widget, const XFANode& field, FixedRect& insets, XFATextEnds ends)

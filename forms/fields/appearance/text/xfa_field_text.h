@@ -30,6 +30,9 @@ bool GetXFAWidgetInsets(
 
 XFABoxModel FindWidgetBoxModel(PDDoc document, std::uint32_t layoutId);
 
+// The caption that stands in one line with the field's text, before it; null for none.
+FormString GetXFAInlineCaption(const XFANode& field);
+
 // What a part of a laid-out text has to do with its neighbours.
 struct XFATextCuts {
     XFATextCuts(const xqTextPosn& start, const xqTextPosn& end);

@@ -57,7 +57,8 @@ void CComboWidget::buildAppearance(const FormString& value, bool keepExisting)
 void CComboWidget::drawContent(
     WidgetAppearanceContext& appearance, const FormString& given, const Look& look)
 {
-    const FormString text = given ? given : field_.getDisplayText(FormString::pdfText);
+    FormString text = GetXFAInlineCaption(field_.getXFANode(true));
+    text.append(given ? given : field_.getDisplayText(FormString::pdfText));
     if (text.isEmpty())
         return;
     BorderStyle border;

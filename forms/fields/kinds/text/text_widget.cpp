@@ -149,7 +149,8 @@ void CTextWidget::getXFADisplayText(FormString& value, bool rich)
             if (rich && !text.isEmpty())
                 text = PlainTextToXHTML(text, false);
         }
-        value = NewFormStringFromXQString(text);
+        value = rich ? FormString() : GetXFAInlineCaption(node);
+        value.append(NewFormStringFromXQString(text));
     }
     if (isPartOfSeveral())
         takeOwnPart(value, rich);
