@@ -50,12 +50,12 @@ void XFABaseLayout::advanceTo(XFALayoutPageState& state, XFALayoutPagePath path,
             requireIterator().setContentAreaIndex(index);
             openContentArea(state, index);
         }
-        if (!step.isOnlyCandidate && !step.isLastCandidate)
+        if (!step.isCandidate)
             continue;
-        if (step.isOnlyCandidate && layout_.getPageCount() == 0)
+        if (step.isDroppable && layout_.getPageCount() == 0)
             continue;
         const bool isFolded = foldPreviousPage(state);
-        if (step.isOnlyCandidate && !isFolded) {
+        if (step.isDroppable && !isFolded) {
             if (state.getPage())
                 layout_.discardPageArea(*state.getPage()->getFormNode());
             state.reset();

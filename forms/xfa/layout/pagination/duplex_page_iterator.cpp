@@ -2,6 +2,7 @@
 
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
+#include "forms/xfa/form/model/scoped.h"
 
 using DuplexIterator = XFALayoutSimplexDuplexPageIterator;
 
@@ -67,15 +68,37 @@ bool DuplexIterator::select(Path& path, XFAPagePosition position, XFABlankOrNotB
     return false;
 }
 
+bool DuplexIterator::selectOther(Path& path)
+{
+    using enum XFAPagePosition;
+    const auto side = isFront_ ? XFAOddOrEven::even : XFAOddOrEven::odd;
+    for (const bool isAnySide : {false, true})
+        for (const XFAPagePosition position : {any, rest, first, last, only})
+            for (std::size_t place = pageSet_ + 1; place < entries_[pageSet_].partner; ++place) {
+                XFAPageAreaImpl& pageArea = *entries_[place].getPageArea();
+                if (pageArea.getEnum<XFAPagePosition>(XFATag::pagePosition) != position
+                    || pageArea.getEnum<XFABlankOrNotBlank>(XFATag::blankOrNotBlank)
+                        == XFABlankOrNotBlank::blank
+                    || (!isAnySide && pageArea.getEnum<XFAOddOrEven>(XFATag::oddOrEven) == side)
+                    || pageArea.getContentAreaCount() == 0)
+                    continue;
+                emit(path, place);
+                return true;
+            }
+    return false;
+}
+
 void DuplexIterator::emit(Path& path, std::size_t pageArea, bool isBlank, XFAPagePosition candidate)
 {
     if (isExhausted_)
         return;
+    const bool isCandidate
+        = candidate == XFAPagePosition::only || candidate == XFAPagePosition::last;
     path.entries.push_back({.node = entries_[pageArea].node,
         .isOddPage = isFront_,
         .isBlank = isBlank,
-        .isOnlyCandidate = candidate == XFAPagePosition::only,
-        .isLastCandidate = candidate == XFAPagePosition::last});
+        .isCandidate = isCandidate,
+        .isDroppable = isCandidate && pending_.isInPlace});
     const bool isInDuplex = isDuplex(pageSet_);
     frontPageSet_ = isFront_ && isInDuplex ? std::optional(pageSet_) : std::nullopt;
     frontPageArea_ = frontPageSet_ ? entries_[pageArea].getPageArea() : nullptr;
@@ -89,20 +112,26 @@ void DuplexIterator::selectContentPage(Path& path)
 {
     for (std::size_t tries = 1;
          !path.isEmpty() && path.entries.back().isPageAreaWithoutContentArea(); ++tries) {
-        const std::size_t before = pageArea_;
-        if (tries >= entries_.size() || !select(path, XFAPagePosition::any, XFABlankOrNotBlank::any)
-            || pageArea_ == before) {
+        const DuplexIterator before(*this);
+        if (tries < entries_.size()
+            && select(path, XFAPagePosition::any, XFABlankOrNotBlank::any)) {
+            if (pageArea_ != before.pageArea_)
+                continue;
+            path.entries.pop_back();
+            *this = before;
+        }
+        if (!selectOther(path)) {
             isExhausted_ = true;
             path.entries.pop_back();
-            return;
         }
+        return;
     }
 }
 
 void DuplexIterator::insertBlankPage(Path& path)
 {
     const std::size_t current = std::exchange(pageSet_, frontPageSet_.value_or(pageSet_));
-    if (!select(path, XFAPagePosition::any, XFABlankOrNotBlank::blank))
+    if (!select(path, XFAPagePosition::any, XFABlankOrNotBlank::blank) && !selectOther(path))
         isExhausted_ = true;
     pageSet_ = current;
 }
@@ -154,7 +183,8 @@ DuplexIterator::Path DuplexIterator::nextPage()
     const bool hasPage = start(path);
     if (isExhausted_)
         return path;
-    if (!hasPage && !select(path, XFAPagePosition::any, XFABlankOrNotBlank::notBlank))
+    if (!hasPage && !select(path, XFAPagePosition::any, XFABlankOrNotBlank::notBlank)
+        && !selectOther(path))
         isExhausted_ = true;
     selectContentPage(path);
     return path;
@@ -194,20 +224,26 @@ DuplexIterator::Path DuplexIterator::peekNextPage() const
 
 void DuplexIterator::leave(Path& path)
 {
-    if (pagesInSet_ == 1) {
-        const bool isFront = isFront_;
-        isFront_ = isFront_ != isDuplex(pageSet_); // it is to stand where that page stands
-        if (select(path, XFAPagePosition::only, XFABlankOrNotBlank::any)) {
-            pending_.candidate = XFAPagePosition::only;
-            return;
-        }
-        isFront_ = isFront;
-    }
-    offerLast(path);
+    if (pagesInSet_ != 1 || !offerInPlace(path, XFAPagePosition::only))
+        offerLast(path);
+}
+
+bool DuplexIterator::offerInPlace(Path& path, XFAPagePosition position)
+{
+    const Scoped side(isFront_, isFront_ != isDuplex(pageSet_));
+    pending_.isInPlace = true;
+    pending_.isInPlace = select(path, position, XFABlankOrNotBlank::any);
+    pending_.candidate = pending_.isInPlace ? position : XFAPagePosition::any;
+    return pending_.isInPlace;
 }
 
 bool DuplexIterator::offerLast(Path& path)
 {
+    // On the other side of a sheet, no page takes the place of the one before.
+    const bool wasInPlace = pending_.isInPlace && pending_.candidate == XFAPagePosition::last;
+    if (isDuplex(pageSet_) && !wasInPlace && offerInPlace(path, XFAPagePosition::last))
+        return true;
+    pending_.isInPlace = false;
     const bool isFound = select(path, XFAPagePosition::last, XFABlankOrNotBlank::any);
     pending_.candidate = isFound ? XFAPagePosition::last : XFAPagePosition::any;
     return isFound;
@@ -309,14 +345,7 @@ DuplexIterator::Path DuplexIterator::resolvePendingPage(bool isFolded)
     Path path;
     if (pending_.candidate == XFAPagePosition::any)
         return path;
-    if (pending_.candidate == XFAPagePosition::last && isFolded && isDuplex(pageSet_)) {
-        isFront_ = !isFront_; // there is one page less
-        if (isFront_) {
-            frontPageSet_.reset();
-            frontPageArea_ = nullptr;
-        }
-    }
-    if (pending_.candidate == XFAPagePosition::only && !isFolded && offerLast(path))
+    if (pending_.isInPlace && !isFolded && offerLast(path))
         return path;
     const Pending next = std::exchange(pending_, {});
     if (next.nextSet)

@@ -38,6 +38,9 @@ private:
     // The next page, from the current page set. False when no page area is meant for it.
     bool select(Path& path, XFAPagePosition position, XFABlankOrNotBlank blankness);
     bool isMeantFor(XFAPageAreaImpl& pageArea, XFAPagePosition, XFABlankOrNotBlank) const;
+    // Where the author has planned none for it, a page that is meant for others takes the content:
+    // one for this side, if there is one. False when none can hold any.
+    bool selectOther(Path& path);
     void emit(Path& path, std::size_t pageArea, bool isBlank = false,
         XFAPagePosition candidate = XFAPagePosition::any);
     void selectContentPage(Path& path); // in place of one at the end that can't hold content
@@ -50,6 +53,8 @@ private:
     bool start(Path& path); // whether that has made a page; later ones do nothing
     bool openPageSet(Path& path, std::size_t pageSet); // likewise
     void leave(Path& path); // the current one, maybe with a candidate
+    // One that is dropped unless it takes the place, and so the side, of the page before.
+    bool offerInPlace(Path& path, XFAPagePosition position);
     bool offerLast(Path& path);
     void moveTo(Path& path, std::size_t place);
     void emitTarget(Path& path, std::size_t pageArea, XFAOddOrEven side);
@@ -67,6 +72,7 @@ private:
     // What waits for the verdict on a candidate.
     struct Pending {
         XFAPagePosition candidate = XFAPagePosition::any; // none
+        bool isInPlace = false;
         std::optional<std::size_t> nextSet;
         std::optional<std::size_t> target;
         XFAOddOrEven side = XFAOddOrEven::any;

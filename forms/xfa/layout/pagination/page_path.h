@@ -15,8 +15,8 @@ struct XFALayoutPagePath {
         bool isBlank = false;
         // It may take the place of the page before, as the only one or the last one of its page
         // set. The layout tries that, and tells the iterator by resolvePendingPage.
-        bool isOnlyCandidate = false;
-        bool isLastCandidate = false;
+        bool isCandidate = false;
+        bool isDroppable = false; // a candidate that is no page of its own
 
         XFAPageAreaImpl* getPageArea() const; // null for a page set
         bool isPageAreaWithoutContentArea() const;

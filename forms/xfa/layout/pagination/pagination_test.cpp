@@ -18,8 +18,7 @@ std::string show(const XFALayoutPagePath& path)
         const std::string name(entry.node->getName().view());
         text += entry.getPageArea() ? name : "[" + name + "]";
         text += std::string(entry.getPageArea() && !entry.isOddPage ? "'" : "")
-            + (entry.isBlank ? "_" : "")
-            + (entry.isOnlyCandidate || entry.isLastCandidate ? "?" : "") + " ";
+            + (entry.isBlank ? "_" : "") + (entry.isCandidate ? "?" : "") + " ";
     }
     return text;
 }
@@ -139,7 +138,12 @@ TEST_F(PageIterators, PageAreasAreForTheirPages)
     const std::string rest = area("R", "pagePosition='rest'");
     const std::string any = area("A");
     EXPECT_EQ(Pages(first + rest, "simplexPaginated").next(3), "[S] F R R ");
-    EXPECT_EQ(Pages(rest, "simplexPaginated").next(2), "[S] ");
+    // No content is lost for the lack of a page that is meant for it.
+    const std::string last = area("L", "pagePosition='last'");
+    EXPECT_EQ(Pages(last + rest, "simplexPaginated").next(2), "[S] R R ");
+    EXPECT_EQ(Pages(first + last, "duplexPaginated").next(3), "[S] F F' F ");
+    EXPECT_EQ(Pages(emptyArea("E", "") + last, "simplexPaginated").next(2), "[S] E L E L ");
+    EXPECT_EQ(Pages(emptyArea("E", ""), "simplexPaginated").next(2), "[S] ");
     EXPECT_EQ(Pages(any, "simplexPaginated").next(2), "[S] A A ");
     EXPECT_EQ(Pages(area("O", "oddOrEven='odd'") + area("E", "oddOrEven='even'"), "duplexPaginated")
                   .next(3),
@@ -186,10 +190,13 @@ TEST_F(PageIterators, TheLastPageOfASetIsKnownWhenItIsLeft)
     only.iterator->nextPageTo("#B"_xq);
     EXPECT_EQ(show(only.iterator->resolvePendingPage(false)), "[T] B ");
 
-    Pages duplex(area("A") + area("L", "pagePosition='last'"), "duplexPaginated");
-    duplex.next(2);
-    EXPECT_EQ(show(duplex.iterator->finishPages()), "L? ");
-    EXPECT_EQ(show(duplex.iterator->resolvePendingPage(true)), "");
+    // First on the side of the page before, then on the next one.
+    for (const bool isFolded : {true, false}) {
+        Pages duplex(area("A") + area("L", "pagePosition='last'"), "duplexPaginated");
+        duplex.next(2);
+        EXPECT_EQ(show(duplex.iterator->finishPages()), "L'? ");
+        EXPECT_EQ(show(duplex.iterator->resolvePendingPage(isFolded)), isFolded ? "" : "L? ");
+    }
 }
 
 TEST_F(PageIterators, EachPageSetHasItsOwnUnlessItIsOfAnotherKind)

@@ -125,7 +125,8 @@ void XFAFormLayout::runLayout(bool isFull)
             return (takesPartInLayout(*child) || isSubformSet(*child)) && self(self, *child);
         });
     };
-    if (isTruncated && !wasTruncated && getPageCount() > 0 && lacksContent(lacksContent, *root))
+    if (isTruncated && !wasTruncated && takesPartInLayout(*root)
+        && lacksContent(lacksContent, *root))
         getFormModel()->addError(MakeXFAError(XFAError::fitsNoPage, {}, xfaWarning));
     references_.release();
     for (std::size_t i = 0; const XFALayoutNode page = getPage(i); ++i)
