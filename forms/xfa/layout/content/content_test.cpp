@@ -134,6 +134,17 @@ TEST_F(LaidOutContent, ATableRepeatsItsHeaderOnEachPage)
                   + subform("table", "<overflow leader='#H'/>" + two + row(cell("a", "h='100pt'")),
                       "columnWidths='60pt'")),
         "f 10,10 10x250 / h 10,10 60x20 i 10,30 60x20 a 10,50 60x100 ");
+    // It stands above the leader of a group that goes on.
+    const std::string columns = "columnWidths='60pt'", rows = row(cell("a", "h='150pt'"));
+    const std::string more
+        = subform("row", "<occur min='0' max='-1'/>" + cell("m", "h='9pt'"), "name='M'");
+    EXPECT_EQ(
+        leavesOf(subform("table",
+            "<overflow leader='H'/>" + header
+                + subform("table", "<overflow leader='M'/>" + more + rows + rows + rows, columns),
+            columns)),
+        "h 10,10 60x20 a 10,30 60x150 / h 10,10 60x20 m 10,30 60x9 a 10,39 60x150 "
+        "/ h 10,10 60x20 m 10,30 60x9 a 10,39 60x150 ");
 }
 
 TEST_F(LaidOutContent, TheLastRowIsCutAboveTheTrailer)
@@ -270,9 +281,11 @@ TEST_F(LaidOutContent, EachPageIsMadeFromThePageAreaThatIsMeantForIt)
     const std::string places = area("First", "pagePosition='first'")
         + area("Rest", "pagePosition='rest'") + area("Last", "pagePosition='last'")
         + area("Only", "pagePosition='only'");
-    EXPECT_EQ(pagesOf("simplex", places, one), "Only ");
-    EXPECT_EQ(pagesOf("simplex", places, one + one), "First Last ");
-    EXPECT_EQ(pagesOf("simplex", places, one + one + one + one), "First Rest Rest Last ");
+    for (const char* relation : {"simplex", "duplex"}) {
+        EXPECT_EQ(pagesOf(relation, places, one), "Only ");
+        EXPECT_EQ(pagesOf(relation, places, one + one), "First Last ");
+        EXPECT_EQ(pagesOf(relation, places, one + one + one + one), "First Rest Rest Last ");
+    }
 
     // Chapters begin on the front of a sheet.
     const std::string sides = area("Front", "oddOrEven='odd' blankOrNotBlank='notBlank'")

@@ -1,10 +1,13 @@
 #include "forms/xfa/layout/content/table_layout.h"
 
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/layout/content/layouts.h"
 #include "forms/xfa/layout/content/slave_layout.h"
 #include "forms/xfa/layout/flow/anonymous_layout.h"
 #include "forms/xfa/layout/limits.h"
 #include "forms/xfa/layout/pass/layout_pass.h"
+#include "forms/xfa/template/containers/occur.h"
 #include "forms/xfa/template/model/template_model.h"
 #include "forms/xfa/template/properties/caption.h"
 #include "forms/xfa/template/queries/display_state.h"
@@ -229,6 +232,33 @@ bool XFATableLayout::canSplit(XFANodeImpl& node)
     if (node.getTag() != XFATag::subform || isInsertingLeader() || isInsertingTrailer())
         return XFAFlowLayout::canSplit(node);
     return XFAKeepImpl::getIntact(node) == XFAKeepWith::none && !isHeading(node);
+}
+
+// The leader that is one of the table's rows from its beginning.
+XFANode XFATableLayout::findHeading(XFANodeImpl& leader)
+{
+    const XFANode heading
+        = leaders_ ? findLeader(XFALeaderKind::leader, XFALeaderOwner::overflow, true) : nullptr;
+    XFANodeImpl* const design = heading ? GetXFATemplateNode(*heading) : nullptr;
+    if (!design || design->getParent() != GetXFATemplateNode(*getNode())
+        || design == GetXFATemplateNode(leader))
+        return nullptr;
+    auto* const occur = castObject<XFAOccurImpl>(design->peekElement(XFATag::occur));
+    return occur && occur->getMin() == 0 ? nullptr : heading;
+}
+
+xqMeasurement XFATableLayout::measureHeadings(XFANodeImpl& leader)
+{
+    const XFANode heading = findHeading(leader);
+    return XFAFlowLayout::measureHeadings(leader)
+        + (heading ? measureNode(*heading).height : xqMeasurement());
+}
+
+void XFATableLayout::repeatHeadings(XFANodeImpl& part, XFANodeImpl& leader)
+{
+    if (findHeading(leader))
+        startingChild_ = &part;
+    XFAFlowLayout::repeatHeadings(part, leader);
 }
 
 XFALayoutReferences::Size XFATableLayout::measureNode(XFANodeImpl& node)

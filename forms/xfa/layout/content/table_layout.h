@@ -11,6 +11,8 @@ public:
     std::optional<xqMeasurement> checkOverflow(const XFALayoutObj& object) override;
     void layoutChild(XFALayoutPageState& state, XFANodeImpl& child) override;
     bool canSplit(XFANodeImpl& node) override;
+    xqMeasurement measureHeadings(XFANodeImpl& leader) override;
+    void repeatHeadings(XFANodeImpl& part, XFANodeImpl& leader) override;
 
 protected:
     void layoutContainer(XFALayoutPageState& state) override;
@@ -24,6 +26,7 @@ private:
     void resolveColumnWidths();
     void placeItems(XFALayoutPageState& state);
     void placeRow(XFALayoutPageState& state, const XFALayoutNode& row, bool isForced);
+    XFANode findHeading(XFANodeImpl& leader); // another one than that; or null
 
     bool isCollecting_ = false;
     // In the order of the form: rows that are laid out, and what isn't a row.

@@ -107,6 +107,17 @@ public:
     // The instance to lay out; null when there is none. A peeked one is only to be asked and
     // measured, and the same is peeked again.
     virtual XFANode findLeader(XFALeaderKind kind, XFALeaderOwner owner, bool peeks);
+    // A part of a table may go on with a leader of its own. The column headings of the tables
+    // around it still come first: how high they are, and that the next piece is to have them.
+    virtual xqMeasurement measureHeadings(XFANodeImpl& leader)
+    {
+        return parent_ ? parent_->measureHeadings(leader) : xqMeasurement();
+    }
+    virtual void repeatHeadings(XFANodeImpl& /* part */, XFANodeImpl& leader)
+    {
+        if (parent_)
+            parent_->repeatHeadings(*node_, leader);
+    }
     virtual xqString getOverflowTarget(); // empty for the next content area
     virtual void noteForcedOverflow(XFANodeImpl& /* node */) { }
 

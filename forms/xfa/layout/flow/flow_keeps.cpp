@@ -185,10 +185,12 @@ auto XFAFlowLayout::lookAhead(XFALayoutPageState& state, XFALayoutNodeImpl& node
         next.reserved += reservedTrailer_->height;
     next.hasRoom = node.getHeight() + next.reserved <= next.height;
     roomAhead_ = next.height - next.reserved;
-    if (wantsOverflowLeader(node.getFormNode().get()))
-        if (const XFANode leader
-            = findLeader(XFALeaderKind::leader, XFALeaderOwner::overflow, true))
-            *roomAhead_ -= measureNode(*leader).height;
+    if (!wantsOverflowLeader(node.getFormNode().get()))
+        return next;
+    if (const XFANode leader = findLeader(XFALeaderKind::leader, XFALeaderOwner::overflow, true))
+        *roomAhead_ -= measureNode(*leader).height;
+    if (const XFANode leader = findOwnLeaderRow())
+        *roomAhead_ -= getParent()->measureHeadings(*leader);
     return next;
 }
 

@@ -120,6 +120,7 @@ protected:
 
     std::vector<XFALayoutNode> pieces_;
     FlowContainer container_; // of the last piece
+    XFANode startingChild_; // with which the next piece begins, below the overflow leader
 
 private:
     void placeChild(XFALayoutPageState& state, XFANodeImpl& child, bool isForced);
@@ -157,6 +158,7 @@ private:
     // In this flow, with what stands behind the list.
     void partChain(XFALayoutPageState& state, XFAFlowLayout& flow);
     bool isOverflowLeader(XFANodeImpl& content);
+    XFANode findOwnLeaderRow(); // for an overflow; null where the containers around have it
     void addTo(FlowContainer& container, const XFALayoutObj& object, bool isAligned = true);
     void resizePiece(XFALayoutNodeImpl& node, const FlowContainer& container);
     xqMeasurement getPieceHeight() const;
@@ -170,7 +172,6 @@ private:
     XFANode bookendLeader_; // stays with the first child
     bool nextBeginsAnew_ = false; // in the next content area, with what is kept before it
     XFANode nestedChild_; // that is being laid out
-    XFANode startingChild_; // of this container: the one that begins in the next content area
     XFANode reservedTrailerNode_;
     bool isInsertingLeader_ = false;
     bool isInsertingTrailer_ = false;

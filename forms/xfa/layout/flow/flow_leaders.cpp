@@ -147,11 +147,21 @@ void XFAFlowLayout::breakToNextArea(XFALayoutPageState& state, XFANodeImpl* node
         || (isWanted && divided)) {
         insertLeader(state, XFALeaderKind::trailer, XFALeaderOwner::overflow, true);
     }
+    if (const XFANode leader = isWanted && divided == this ? findOwnLeaderRow() : nullptr)
+        getParent()->repeatHeadings(*getNode(), *leader);
     breakToOverflowTarget(state, getOverflowTarget());
     state.hasPlaced = true;
     startNewPiece(state, *this);
     if (divided == this && wantsOverflowLeader(node))
         insertLeader(state, XFALeaderKind::leader, XFALeaderOwner::overflow, false);
+}
+
+XFANode XFAFlowLayout::findOwnLeaderRow()
+{
+    const XFANode leader = leaders_ && getParent()
+        ? findLeader(XFALeaderKind::leader, XFALeaderOwner::overflow, true)
+        : nullptr;
+    return leader && IsXFARow(*leader) ? leader : nullptr; // a set of rows has its own headings
 }
 
 // Behind what moves on: the piece of a container further in that holds nothing, and the pieces
