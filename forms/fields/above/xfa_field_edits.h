@@ -60,7 +60,8 @@ public:
     bool isShown() const;
     xqString getDay() const; // of an open calendar: "2031-01-05"
     void show(const xqString& day); // null for the one that the field has
-    // True when the calendar has taken the key; Down opens it. An open one takes every key.
+    // True when the calendar has taken the key; Down opens it. One that it has no use for closes
+    // it, and is for the text.
     bool keyDown(std::uint16_t key, std::int16_t modifiers);
 
 private:

@@ -75,7 +75,8 @@ public:
     // again.
     virtual bool isSelection() const { return false; }
 
-    virtual bool takesAllKeys() const { return false; } // Tab and Escape, too
+    // What has opened beside the field gets the keys first, Return and Escape too.
+    virtual bool offerKeyToChoices(WidgetKey, WidgetModifiers) { return false; }
     // On the page view, over what is drawn of the field.
     virtual void drawMarks(PageView) { }
 

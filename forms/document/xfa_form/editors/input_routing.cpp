@@ -282,10 +282,8 @@ bool XFAClientManager::keyDown(WidgetKey key, WidgetModifiers modifiers)
         return false;
     if (activeEditor_ && !hasLiveFocus())
         return false;
-    if (activeEditor_ && activeEditor_->takesAllKeys()) {
-        activeEditor_->keyDown(key, modifiers);
+    if (activeEditor_ && activeEditor_->offerKeyToChoices(key, modifiers))
         return true;
-    }
     switch (key) {
     case WidgetKeys::enter:
     case WidgetKeys::returnKey:

@@ -59,7 +59,10 @@ public:
     void hide() { days_.hide(); }
     void show(const xqString& day);
     xqString getDay() const { return days_.getDay(); }
-    void keyDown(std::uint16_t key, std::int16_t modifiers) { days_.keyDown(key, modifiers); }
+    bool keyDown(std::uint16_t key, std::int16_t modifiers)
+    {
+        return days_.keyDown(key, modifiers);
+    }
 
 private:
     DeviceRect getButton() const; // empty when the widget has gone
@@ -179,8 +182,9 @@ void XFADatePicker::Calendar::leaveAndReturn(void* calendar)
     if (!PDModel.isAnnotValid(focus))
         return;
     PeluView.clearFocusAnnot(pageView);
+    const FocusRecord byKey{.origin = FocusRecord::tab}; // the next letter replaces the day
     if (pageView && PDModel.isAnnotValid(focus))
-        PeluView.setFocusAnnot(pageView, focus, nullptr);
+        PeluView.setFocusAnnot(pageView, focus, &byKey);
 }
 
 XFADatePicker::XFADatePicker(PageView pageView, PDAnnot annotation)
@@ -218,11 +222,10 @@ void XFADatePicker::show(const xqString& day)
 
 bool XFADatePicker::keyDown(std::uint16_t key, std::int16_t modifiers)
 {
-    if (!calendar_ || (!calendar_->isShown() && key != downKey))
+    if (isShown())
+        return calendar_->keyDown(key, modifiers);
+    if (!calendar_ || key != downKey)
         return false;
-    if (!calendar_->isShown())
-        calendar_->show({});
-    else
-        calendar_->keyDown(key, modifiers);
+    calendar_->show({});
     return true;
 }

@@ -42,9 +42,15 @@ void FloatingCalendar::show(const DeviceRect& widget, const LcDate& day)
     container_.setVisible(true);
 }
 
-void FloatingCalendar::keyDown(std::uint16_t key, std::int16_t modifiers)
+bool FloatingCalendar::keyDown(std::uint16_t key, std::int16_t modifiers)
 {
-    key == escapeKey ? hide() : days_.keyDown(key, modifiers);
+    const bool isItsOwn = (key >= leftKey && key <= downKey) || key == pageUpKey
+        || key == pageDownKey || key == returnKey || key == enterKey;
+    if (isItsOwn)
+        days_.keyDown(key, modifiers);
+    else
+        hide();
+    return isItsOwn || key == escapeKey;
 }
 
 void FloatingCalendar::onNotify(std::int16_t code, void* calendar)

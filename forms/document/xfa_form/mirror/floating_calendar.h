@@ -22,7 +22,8 @@ public:
     // The calendar itself stays visible inside its hidden container.
     bool isShown() const { return container_.isVisible(); }
     void hide() { container_.setVisible(false); }
-    void keyDown(std::uint16_t key, std::int16_t modifiers); // Escape hides it
+    // Escape hides it. So does a key that it has no use for: false, and it is for the field.
+    bool keyDown(std::uint16_t key, std::int16_t modifiers);
     xqString getDay() const; // that was picked: "2031-01-05"
 
 private:

@@ -314,8 +314,8 @@ TEST_F(XFATyping, AnOpenCalendarHasTheKeys)
         + dateField("time", dateEdit, "<time>10:00:00</time>")
         + dateField("fixed", "access='readOnly'" + dateEdit));
     openCalendar("a");
-    for (const char16_t key : std::initializer_list<char16_t>{
-             rightKey, downKey, leftKey, upKey, pageUpKey, u'7', rightKey})
+    for (const char16_t key :
+        std::initializer_list<char16_t>{rightKey, downKey, leftKey, upKey, pageUpKey, rightKey})
         pressKey(pageView(), key);
     EXPECT_EQ(shownDay(), "2024-01-29");
     pressKey(pageView(), escapeKey);
@@ -327,9 +327,7 @@ TEST_F(XFATyping, AnOpenCalendarHasTheKeys)
     pressKey(pageView(), returnKey);
     pellumo::view::runIdle();
     EXPECT_EQ(inForm("a"), "2024-02-29") << "stored at once";
-    // The field is being edited again.
-    pellumo::view::typeText(
-        pageView(), std::u16string(1, endKey) + std::u16string(12, backspaceKey));
+    // The field is being edited again, and what is typed replaces the day.
     pellumo::view::typeText(pageView(), u"2025-06-07");
     leave();
     EXPECT_EQ(inForm("a"), "2025-06-07");

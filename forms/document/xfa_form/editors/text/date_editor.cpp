@@ -151,25 +151,27 @@ bool piXFADateTimeEditor::adjustCursor(const XFAPagePoint& at, const XFALayoutNo
 
 // The calendar
 
-bool piXFADateTimeEditor::takesAllKeys() const
+bool piXFADateTimeEditor::isCalendarOpen() const
 {
     return calendar_ && calendar_->isShown();
 }
 
+bool piXFADateTimeEditor::offerKeyToChoices(WidgetKey key, WidgetModifiers modifiers)
+{
+    return isCalendarOpen() && calendar_->keyDown(key, static_cast<std::int16_t>(modifiers));
+}
+
 bool piXFADateTimeEditor::keyDown(WidgetKey key, WidgetModifiers modifiers)
 {
-    if (takesAllKeys())
-        calendar_->keyDown(key, static_cast<std::int16_t>(modifiers));
-    else if (key == WidgetKeys::down && findButton())
-        toggleCalendar();
-    else
+    if (key != WidgetKeys::down || !findButton())
         return XFATextEditor::keyDown(key, modifiers);
+    toggleCalendar();
     return true;
 }
 
 void piXFADateTimeEditor::toggleCalendar()
 {
-    if (takesAllKeys())
+    if (isCalendarOpen())
         return calendar_->hide();
     if (!findButton())
         return;
@@ -198,7 +200,7 @@ void piXFADateTimeEditor::openCalendar(const LcDate& day)
 
 std::optional<XFAClientEditor::ChoicePlace> piXFADateTimeEditor::getChoicePlace() const
 {
-    return takesAllKeys() ? std::optional(ChoicePlace{.day = calendar_->getDay()}) : std::nullopt;
+    return isCalendarOpen() ? std::optional(ChoicePlace{.day = calendar_->getDay()}) : std::nullopt;
 }
 
 void piXFADateTimeEditor::goTo(const ChoicePlace& place)

@@ -16,7 +16,7 @@ public:
     bool isEnteredByArrow() const override { return true; }
     bool activate(const XFALayoutNode& node, const xqWidgetActivation& activation) override;
     bool deactivate(const xqWidgetActivation& activation, bool commits) override;
-    bool takesAllKeys() const override; // while the calendar is open
+    bool offerKeyToChoices(WidgetKey key, WidgetModifiers modifiers) override;
     std::optional<ChoicePlace> getChoicePlace() const override;
     void goTo(const ChoicePlace& place) override;
     void drawMarks(PageView pageView) override;
@@ -40,6 +40,7 @@ private:
     std::optional<Button> findButton() const; // nothing for a field without one
     bool isOnButton(const XFAPagePoint& at) const;
     void redrawButton() const;
+    bool isCalendarOpen() const;
     void toggleCalendar();
     void openCalendar(const LcDate& day);
     void pick();
