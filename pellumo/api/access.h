@@ -55,6 +55,7 @@ struct AccessibleObjectDesc {
         checked = 0x10,
         mixed = 0x20,
         readOnly = 0x40,
+        expanded = 0x200, // a drop-down list that is open
         busy = 0x800,
         invisible = 0x8000,
         focusable = 0x100000,

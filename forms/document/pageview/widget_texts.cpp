@@ -11,6 +11,7 @@
 #include "forms/fields/base/field_edit_handler.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/choice/choice_field.h"
+#include "forms/fields/kinds/combo_box/combo_drop_down.h"
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/fields/support/accessibility.h"
 #include "forms/fields/textedit/services/interactive_context.h"
@@ -103,13 +104,17 @@ CAS::Text signatureInfo(CPDField* field, PDAnnot annotation, WidgetInfo kind)
     return text;
 }
 
-// What stands in the open edit of the widget, if there is one.
-std::optional<CAS::Text> editedText(CPDField* field, CWidget* widget)
+// Where the widget is being edited; null while it isn't.
+ViewDoc viewOfEdit(CPDField* field, CWidget* widget)
 {
     const ViewDoc view = PeluView.findViewDoc(field->getDocument());
-    PLTSInteractiveContext* edit = view && IsAnnotInActiveEdit(view, widget->getAnnot())
-        ? FindActiveTextContext(view)
-        : nullptr;
+    return view && IsAnnotInActiveEdit(view, widget->getAnnot()) ? view : nullptr;
+}
+
+std::optional<CAS::Text> editedText(CPDField* field, CWidget* widget)
+{
+    const ViewDoc view = viewOfEdit(field, widget);
+    PLTSInteractiveContext* edit = view ? FindActiveTextContext(view) : nullptr;
     return edit ? std::optional(edit->getText()) : std::nullopt;
 }
 
@@ -170,6 +175,9 @@ std::uint32_t statesOf(CPDField* field, CWidget* widget)
         states |= Desc::required;
     if (type == "Tx"_atom && flags & flagPassword)
         states |= Desc::protectedText;
+    if (const ViewDoc view = type == "ComboBox"_atom ? viewOfEdit(field, widget) : nullptr;
+        view && FindDropDownPlace(PeluView.getPageView(view)))
+        states |= Desc::expanded;
     if (auto* button = dynamic_cast<CChkBxBasedWidget*>(widget)) {
         using TriState = CChkBxBasedWidget::TriState;
         const TriState state = button->getTriState();

@@ -80,6 +80,7 @@ std::string namesOfStates(std::uint32_t state)
              {Desc::readOnly, "read-only"},
              {Desc::required, "required"},
              {Desc::protectedText, "password"},
+             {Desc::expanded, "open"},
              {Desc::invisible, "closed"},
              {Desc::busy, "busy"},
          })

@@ -179,6 +179,8 @@ for option in --dynamic --written; do
     resources/test-forms/xfa/to_pdf.py "$work/typed.xdp" "$work/typed.pdf" $option
     expect 0 '^      list			$' "$work/typed.pdf" key Tab key Down save "$work/a.pdf" accessible
 done
+expect 0 '^    dropdown	.*	focused, open$' "$sample" key Tab key Tab key Down accessible
+expect 0 '^    dropdown	.*	focused$' "$sample" key Tab key Tab key Down key Tab key Shift+Tab accessible
 
 # A form that nobody may fill in says so.
 qpdf --encrypt '' owner 256 --form=n --annotate=n --modify-other=n --assemble=n -- "$sample" "$work/closed.pdf"
