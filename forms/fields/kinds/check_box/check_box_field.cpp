@@ -171,7 +171,12 @@ void CChkBxWidget::toggleXFA(const XFANode& node)
 {
     const TriState present = getTriState();
     const WidgetGuard guard{*this};
-    if (present == TriState::neutral || (present == TriState::off && !allowsNeutral())) {
+    // A box that nobody has answered is checked first.
+    XFAFieldImpl* const formField = AsXFAField(node);
+    const bool isAnsweredOff = formField
+        && formField->getItemValue() == formField->getOffValue().value_or(xqString::getEmpty());
+    if (present == TriState::neutral
+        || (present == TriState::off && !(isAnsweredOff && allowsNeutral()))) {
         // The form's own script may have turned it off again.
         if (field_.CPDField::setValue(field_.newState(onState_), "V"_atom) && guard
             && IsWidgetStateCurrentValue(*this)) {
@@ -182,9 +187,10 @@ void CChkBxWidget::toggleXFA(const XFANode& node)
     }
     const TriState next = present == TriState::off ? TriState::neutral : TriState::off;
     xqString value;
-    if (XFAFieldImpl* button = AsXFAField(node))
-        value = (next == TriState::neutral ? button->getNeutralValue() : button->getOffValue())
-                    .value_or(value);
+    if (formField)
+        value
+            = (next == TriState::neutral ? formField->getNeutralValue() : formField->getOffValue())
+                  .value_or(value);
     field_.changeValue(NewFormStringFromXQString(value), [&] {
         triState_ = next;
         setAppearanceState("Off"_atom);
