@@ -302,11 +302,8 @@ void xqTextWidget::moveByKey(WidgetKey key, bool extends, bool isAlternate)
             editor_->moveByLine(forward, extends);
     } else if (isAlternate) {
         editor_->moveByWord(forward, extends, false, false);
-    } else if (const xqTextRange& selection = getSelection(); !selection.isEmpty() && !extends) {
-        editor_->applyCaretMove(forward ? selection.getEnd() : selection.getStart(), false,
-            xqTextEditor::Atomic::never);
     } else {
-        editor_->moveByCluster(forward, extends, false);
+        editor_->moveByArrow(forward, extends);
     }
 }
 

@@ -342,6 +342,17 @@ bool xqTextEditor::moveByWord(
     });
 }
 
+bool xqTextEditor::moveByArrow(bool toRight, bool extend)
+{
+    if (selection_.isEmpty() || extend)
+        return moveByCluster(toRight, extend, false);
+    const xqTextPosn start = selection_.getStart();
+    const xqTextDisplay* const display = getStream()->getDisplay();
+    const bool isStart = display && display->isParagraphRightToLeft(start) == toRight;
+    applyCaretMove(isStart ? start : selection_.getEnd(), false, Atomic::never);
+    return true;
+}
+
 bool xqTextEditor::moveByLine(bool down, bool extend, Atomic atomic)
 {
     return moveFocus(extend, atomic, [&](xqTextPosnBase& focus) {

@@ -84,6 +84,8 @@ public:
     bool moveByCluster(bool forward, bool extend, bool logical, Atomic = Atomic::never);
     bool moveByWord(
         bool forward, bool extend, bool logical, bool useBreaks, Atomic = Atomic::never);
+    // To what stands beside the caret on the display, or out of the selection.
+    bool moveByArrow(bool toRight, bool extend);
     bool moveByLine(bool down, bool extend, Atomic = Atomic::never);
     bool moveByParagraph(bool forward, bool extend, Atomic = Atomic::never);
     bool moveToBoundary(

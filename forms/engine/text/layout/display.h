@@ -106,6 +106,7 @@ public:
     bool collectPageBreaks(std::vector<xqMeasurement>* offsets) const;
     bool getSelectionRects(const xqTextRange& range, std::vector<xqMeasureRect>& rects) const;
 
+    bool isParagraphRightToLeft(const xqTextPosnBase& position) const;
     // The direction of the attribute, or without one of the first paragraph.
     bool isRightToLeft(const xqTextAttr* attr = nullptr) const;
     bool isCJK(const xqTextAttr* attr = nullptr) const;

@@ -157,6 +157,12 @@ bool xqTextDisplay::moveLine(const xqTextPosnBase& position, bool up,
     return hasMoved;
 }
 
+bool xqTextDisplay::isParagraphRightToLeft(const xqTextPosnBase& position) const
+{
+    xqTextFrameCaretRect caret(*stream_, position);
+    return caret.find() ? caret.getCurrentLine()->flags.isRightToLeft : isRightToLeft();
+}
+
 bool xqTextDisplay::stepCluster(
     const xqTextPosnBase& position, bool forward, xqTextPosnBase& out, char32_t* passed) const
 {

@@ -191,16 +191,10 @@ void PeluTextEditCtrl::moveCaret(char16_t key, std::int16_t modifiers)
             editor_->moveByParagraph(key == downKey, true);
         else
             editor_->moveByLine(key == downKey, extend);
+    } else if (isFar) {
+        editor_->moveByWord(key == rightKey, extend, false, false);
     } else {
-        xqTextAttr attr;
-        editor_->getSelectionAttr(attr);
-        const bool isRightToLeft
-            = attr.getEnum(xqTextAttr::ParagraphDirection) == xqTextAttr::rightToLeft;
-        const bool forward = (key == rightKey) != isRightToLeft;
-        if (isFar)
-            editor_->moveByWord(forward, extend);
-        else
-            editor_->moveByChar(forward, extend);
+        editor_->moveByArrow(key == rightKey, extend);
     }
 }
 

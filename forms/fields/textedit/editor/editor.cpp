@@ -89,19 +89,6 @@ void PeluTextEditor::updateCaret()
     environment->showCaret();
 }
 
-bool PeluTextEditor::moveByChar(bool forward, bool extend)
-{
-    if (selection_.isEmpty() || extend)
-        return moveByCluster(forward, extend, true);
-    applyCaretMove(forward ? selection_.getEnd() : selection_.getStart(), false, Atomic::never);
-    return true;
-}
-
-bool PeluTextEditor::moveByWord(bool forward, bool extend)
-{
-    return xqTextEditor::moveByWord(forward, extend, true, false);
-}
-
 bool PeluTextEditor::moveToEdge(bool wholeText, bool toEnd, bool extend)
 {
     return moveToBoundary(wholeText, toEnd, extend, true);

@@ -65,9 +65,7 @@ public:
     void notifyChanged(bool flag) override;
     void updateCaret() override;
 
-    // These answer whether the focus has moved. Those by lines and paragraphs are the engine's.
-    bool moveByChar(bool forward, bool extend);
-    bool moveByWord(bool forward, bool extend);
+    // Whether the focus has moved. The other moves are the engine's.
     bool moveToEdge(bool wholeText, bool toEnd, bool extend);
     void selectRange(std::uint32_t anchor, std::uint32_t focus);
     void placeCaretAt(const xqTextPosnBase& position); // may be of another text; scrolls there
