@@ -282,15 +282,11 @@ std::int32_t xqListWidget::findTyped(WidgetKey key)
     if (GetTypedText(key).isEmpty())
         return noEntry;
     const std::int32_t selected = selection_.empty() ? noEntry : std::ranges::max(selection_);
-    return typeAhead_.find(
-        key, getEntryCount(), selected, [this](std::int32_t index, const std::u16string& typed) {
-            const xqString& entry = entries_[index];
-            std::size_t position = 0;
-            return std::ranges::all_of(typed, [&](char16_t letter) {
-                return position < entry.length()
-                    && u_tolower(static_cast<UChar32>(entry.nextCodePoint(position))) == letter;
-            });
-        });
+    return typeAhead_.find(key, getEntryCount(), selected, [this](std::int32_t index) {
+        return [&entry = entries_[index], position = std::size_t{}]() mutable {
+            return entry.nextCodePoint(position);
+        };
+    });
 }
 
 bool xqListWidget::handleKey(WidgetKey key, WidgetModifiers modifiers)
@@ -324,11 +320,14 @@ bool xqListWidget::handleKey(WidgetKey key, WidgetModifiers modifiers)
         } else if (isMultiple) {
             focus_ = std::max(focus_, 0);
             movesAlone ? toggleFocus() : selectFocusAlone();
+            anchor_ = focus_;
         }
         break;
     default:
         target = findTyped(key);
         movesAlone = false;
+        if (target == noEntry)
+            return false;
     }
     if (!isEntry(target))
         return true;

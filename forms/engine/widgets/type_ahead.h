@@ -2,6 +2,7 @@
 
 #include "system/clock.h"
 
+#include <algorithm>
 #include <cstdint>
 #include <string>
 #include <unicode/uchar.h>
@@ -15,12 +16,17 @@ public:
 
     void end() { typed_.clear(); } // by a key that isn't a letter
 
-    // The entry to go to, or -1. `beginsWith` gets the index of an entry and a text in lower
-    // case; none is selected where `selected` is -1.
-    template <class Test>
-    std::int32_t find(
-        char16_t letter, std::int32_t count, std::int32_t selected, const Test& beginsWith)
+    // The entry to go to, or -1, whatever the case of the letters. `read` gets the index of an
+    // entry and returns what reads its characters one by one; none is selected where `selected` is
+    // -1.
+    template <class Read>
+    std::int32_t find(char16_t letter, std::int32_t count, std::int32_t selected, const Read& read)
     {
+        const auto beginsWith = [&](std::int32_t index, const std::u16string& text) {
+            auto next = read(index);
+            return std::ranges::all_of(text,
+                [&](char16_t typed) { return u_tolower(static_cast<UChar32>(next())) == typed; });
+        };
         letter = static_cast<char16_t>(u_tolower(letter));
         if (!isTyping())
             typed_.clear();

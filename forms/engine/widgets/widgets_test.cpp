@@ -164,7 +164,7 @@ TEST_F(Widgets, ListsSelectByMouseAndKeys)
     show(list, 100, 5 * row);
     for (const auto& [key, expected] : {std::pair<WidgetKey, int>{up, 0}, {up, 0}, {'b', 1},
              {'b', 2}, {'B', 1}, {'z', 1}, {space, 1}, {end, 19}, {down, 19}, {'a', 0}}) {
-        EXPECT_TRUE(list.onKeyDown(key, 0));
+        EXPECT_EQ(list.onKeyDown(key, 0), key != 'z') << "only what begins an entry is taken";
         EXPECT_EQ(list.getSelection(), Indexes{expected}) << key;
     }
 
@@ -180,6 +180,7 @@ TEST_F(Widgets, ListsSelectByMouseAndKeys)
     list.onKeyDown(end, alternate);
     list.onKeyDown(space, alternate);
     EXPECT_EQ(list.getSelection(), (Indexes{0, 3, 19}));
+    EXPECT_EQ(list.getAnchor(), 19);
 
     list.setEntries({"a", "b"});
     EXPECT_EQ(list.getSelection(), Indexes{0});

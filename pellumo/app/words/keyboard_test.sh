@@ -315,6 +315,13 @@ for option in '' --dynamic; do
         expect 0 "^f\[0\].t\[0\]	dropdown	${typed#*:}\$" "$work/towns.pdf" key Tab key Down key Home write "${typed%:*}" \
             key Tab fields
     done
+    expect 1 'Not all of what was typed' "$work/towns.pdf" key Tab key Down write Genf
+done
+
+# Left and Right lead to what stands there, whatever the direction of the text.
+for option in '' --dynamic; do
+    form hebrew "$(field a)" $option
+    expect 0 '^    text field	a	שלוXם' "$work/hebrew.pdf" key Tab write שלום key Right write X accessible
 done
 
 # The item that was chosen counts, whatever the list's script writes into the field.

@@ -16,7 +16,6 @@
 #include "pellumo/api/pelu_view.h"
 
 #include <algorithm>
-#include <unicode/uchar.h>
 
 namespace {
 
@@ -298,18 +297,17 @@ void ListBoxEditControl::moveTo(std::uint32_t index, std::int32_t modifiers)
         selectOnly(index);
 }
 
-// Whatever the case of the letters.
 void ListBoxEditControl::typeAhead(std::uint16_t key, std::int32_t modifiers)
 {
     const std::int32_t selected
         = selection_.empty() ? -1 : static_cast<std::int32_t>(*selection_.rbegin());
-    const std::int32_t found = typeAhead_.find(key, static_cast<std::int32_t>(getRowCount()),
-        selected, [this](std::int32_t index, const std::u16string& typed) {
-            const std::u16string_view row = texts_[static_cast<std::size_t>(index)].units();
-            return row.size() >= typed.size()
-                && std::equal(typed.begin(), typed.end(), row.begin(),
-                    [](char16_t one, char16_t other) { return one == u_tolower(other); });
+    const std::int32_t found = typeAhead_.find(
+        key, static_cast<std::int32_t>(getRowCount()), selected, [this](std::int32_t index) {
+            return [row = texts_[static_cast<std::size_t>(index)].units(),
+                       i = std::size_t{}]() mutable { return i < row.size() ? row[i++] : u'\0'; };
         });
+    if (found < 0 && key > spaceKey && key != deleteKey)
+        PeluView.beep(0);
     if (found >= 0 && found != selected)
         moveTo(static_cast<std::uint32_t>(found), modifiers & rangeKey);
 }
