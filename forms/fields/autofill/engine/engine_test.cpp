@@ -80,7 +80,8 @@ TEST_F(EngineTest, GoesByNamesAndByWhatCameBefore)
     EXPECT_EQ(offered({{"City", {}}}), "Rome;Oslo;");
     EXPECT_EQ(offered({{"Who", "Jane"}, {"City", {}}}), "Oslo;Rome;");
     EXPECT_EQ(offered({{"Who", "Oslo"}, {"Q", {}}}), "N-1;");
-    EXPECT_EQ(offered({{"Zip", {}}}), "") << "too short a name to go by";
+    EXPECT_EQ(offered({{"Who", {}}, {"Zip", {}}}), "N-1;");
+    EXPECT_EQ(offered({{"Zip2", {}}}), "") << "too short for a name that is merely similar";
     EXPECT_EQ(offered({{"Card", {}}}), "");
     learn({{"Employer", "Kites"}});
     EXPECT_EQ(offered({{"Employer.Street", {}}}), "Kites;");

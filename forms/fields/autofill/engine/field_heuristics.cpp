@@ -120,12 +120,12 @@ void AFFieldSimilarNamesHeuristic::rankFields(
 {
     const std::string& wanted = query.field.name();
     const std::string normalised = normalize(wanted);
-    if (normalised.size() < minimumLength)
-        return out.add(&query.field, AFAddMode::KeepFirst, 1);
     const Category category = chooseCategory(wanted, normalised);
     const std::string compared
         = query.hierarchicalNames ? normalize(lastComponent(wanted)) : normalised;
 
+    // The same name may follow others in each form, and in one form when its pages are filled in
+    // another order.
     const auto scoreField = [&](const std::string& given) -> float {
         if (given == wanted)
             return 1;
