@@ -238,6 +238,11 @@ meanwhile '	Max	' "menu 'Compile Returned Forms...' answer '$work/Max.pdf' click
 grep -q '^1	.*	Eve	' "$work/out" && grep -q '^2	.*	Eva	' "$work/out" || fail 'a correction is gone'
 meanwhile '^1	.*	Mia	' "cell 1 Name Mia save '$shared'" cell 1 Name Lea save "$shared"
 grep -q 'Somebody else has changed the answer' "$work/told" || fail 'nobody hears why a correction is not saved'
+in_order() { "$program" "$shared" "$@" rows | cut -f 5; }
+sorted=$(in_order sort Name)
+[ "$sorted" != "$(in_order)" ] || fail 'the table is in order already'
+meanwhile '' "sort Name save '$shared'" cell 2 Number 8 save "$shared"
+[ "$(in_order)" = "$sorted" ] || fail 'who corrects a value undoes the order that somebody else has made'
 
 # Another form doesn't take the place of answers, whose file need not be open.
 for word in save print; do

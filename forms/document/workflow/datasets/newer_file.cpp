@@ -164,8 +164,13 @@ bool TakeOverBelowChanges(PDDoc dataSet, PDDoc saved)
         return false;
     const std::map<std::string, std::string>& corrected = state->dataSet->corrected;
     const std::set<std::string> removed = ListRemovedResponses(newer->get());
-    const Atom place = Core.atomFromString(arrivalColumn);
-    std::map<std::string, double> places;
+    std::map<std::string, double> places = GetRowPlaces(saved);
+    const bool isSortedHere = std::ranges::any_of(state->dataSet->places, [&](const auto& former) {
+        const auto row = places.find(former.first);
+        return row != places.end() && row->second != former.second;
+    });
+    if (!isSortedHere)
+        places = GetRowPlaces(newer->get());
     std::vector<CAS::Text> own;
     for (const CAS::Text& name : ListResponses(saved)) {
         const PDFileSpec row = FindResponse(saved, name), theirs = FindResponse(newer->get(), name);
@@ -177,15 +182,14 @@ bool TakeOverBelowChanges(PDDoc dataSet, PDDoc saved)
             raiseChangedByOthers(row);
         if (isCorrected || (isThere ? AreOfDifferentAnswers(row, theirs) : !isRemoved))
             own.push_back(name);
-        if (double number = 0; Portfolio.getCollectionItemNumber(row, place, &number))
-            places.emplace(name.utf8(), number);
     }
     takeOver(saved, newer->get(), own);
     const ScopedPermissionGrant grant{saved, permissionDocument, modifyOperation};
+    const Atom column = Core.atomFromString(arrivalColumn);
     std::vector<CAS::Text> arrived;
     for (const CAS::Text& name : ListResponses(saved))
-        if (const auto former = places.find(name.utf8()); former != places.end())
-            Portfolio.setCollectionItemNumber(FindResponse(saved, name), place, former->second);
+        if (const auto place = places.find(name.utf8()); place != places.end())
+            Portfolio.setCollectionItemNumber(FindResponse(saved, name), column, place->second);
         else
             arrived.push_back(name);
     PutRowsLast(saved, arrived);

@@ -31,9 +31,9 @@ bool TakeOverNewerFile(PDDoc dataSet, const std::vector<CAS::Text>& addedHere = 
 // Those that the newer file has are no longer in the list: their rows there hold.
 bool TakeOverNewerFileWithArrived(PDDoc dataSet, std::vector<CAS::Text>& addedHere);
 // The same for an open data set with changes of the person's own: what he has corrected or added
-// comes on top, and his order of the rows stays. `saved` gets it, which is that data set or a copy
-// that is about to take the place of its file. Raises an error that names the answer where somebody
-// else has changed it, too, or taken it out.
+// comes on top, and so does his order of the rows where he has sorted them. `saved` gets it, which
+// is that data set or a copy that is about to take the place of its file. Raises an error that names
+// the answer where somebody else has changed it, too, or taken it out.
 bool TakeOverBelowChanges(PDDoc dataSet, PDDoc saved);
 // Either of them, and how the data set is to be saved now.
 std::uint16_t CatchUpWithFile(PDDoc dataSet);

@@ -322,6 +322,17 @@ std::string ReadResponse(PDFileSpec response)
         Cos.getDictEntry(PDModel.getEmbeddedFileCosObj(response), "EF"_atom), "F"_atom));
 }
 
+std::map<std::string, double> GetRowPlaces(PDDoc dataSet)
+{
+    const Atom column = Core.atomFromString(arrivalColumn);
+    std::map<std::string, double> places;
+    for (const CAS::Text& name : ListResponses(dataSet))
+        if (double place = 0;
+            Portfolio.getCollectionItemNumber(FindResponse(dataSet, name), column, &place))
+            places.emplace(name.utf8(), place);
+    return places;
+}
+
 void PutRowsLast(PDDoc dataSet, const std::vector<CAS::Text>& names)
 {
     const Atom column = Core.atomFromString(arrivalColumn);
@@ -348,10 +359,8 @@ void PutRowsLast(PDDoc dataSet, const std::vector<CAS::Text>& names)
     }
     std::ranges::stable_sort(added, {}, &std::pair<std::string, CAS::Text>::first);
     double last = 0;
-    for (const CAS::Text& name : ListResponses(dataSet))
-        if (double number = 0;
-            Portfolio.getCollectionItemNumber(FindResponse(dataSet, name), column, &number))
-            last = std::max(last, number);
+    for (const auto& [name, place] : GetRowPlaces(dataSet))
+        last = std::max(last, place);
     for (const auto& [time, name] : added)
         Portfolio.setCollectionItemNumber(FindResponse(dataSet, name), column, ++last);
 }

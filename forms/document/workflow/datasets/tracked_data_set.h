@@ -41,4 +41,5 @@ struct TrackedDataSet {
     // Rows that the person has corrected, by their names, as DigestRow had them before. His file
     // has them so as long as he doesn't save.
     std::map<std::string, std::string> corrected;
+    std::map<std::string, double> places; // of the rows, as they were when nothing was changed
 };

@@ -261,8 +261,10 @@ void ResponseListener::OnResponseSaved(PDDoc saved, void* dataSet)
     if (saved == document) {
         tryHost([&] { countNewlySaved(document); });
         const DocFormState* state = GetOpenDocuments().getDocStateForDocument(document);
-        if (state && state->dataSet && !HasUnsavedChanges(document)) // or it was a copy
+        if (state && state->dataSet && !HasUnsavedChanges(document)) { // or it was a copy
             state->dataSet->corrected.clear();
+            tryHost([&] { state->dataSet->places = GetRowPlaces(document); });
+        }
         return;
     }
     if (CoreTool.getParentDocument(saved) != document || !PeluView.findViewDoc(saved))
@@ -308,8 +310,10 @@ void TrackOpenDataSet(DocFormState& dataSet)
     listenToCells();
     if (!dataSet.dataSet)
         dataSet.dataSet = std::make_unique<TrackedDataSet>();
-    if (!dataSet.dataSet->responses)
+    if (!dataSet.dataSet->responses) {
         dataSet.dataSet->responses = std::make_unique<ResponseListener>(dataSet.getPDDoc());
+        tryHost([&] { dataSet.dataSet->places = GetRowPlaces(dataSet.getPDDoc()); });
+    }
     if (dataSet.getWorkflowState() == WorkflowState::dataSet) {
         noteWorkflowState(dataSet);
         tryHost([&] { // on a full disk the table can be read all the same
