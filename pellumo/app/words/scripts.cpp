@@ -6,6 +6,7 @@
 #include "pellumo/app/live_fields.h"
 #include "pellumo/app/script_watch.h"
 #include "pellumo/app/words/named_fields.h"
+#include "pellumo/app/words/typing.h"
 #include "pellumo/app/words/words.h"
 #include "pellumo/script/console.h"
 #include "pellumo/ui/terminal.h"
@@ -42,6 +43,9 @@ void show(FormUser& user, Arguments arguments)
 
 void runScript(FormUser& user, Arguments arguments)
 {
+    // The console is elsewhere: it is reached by a click, as a button is.
+    if (isEditingText(user.document()))
+        user.leaveField();
     const FailureWatch watch;
     const script::Outcome outcome
         = script::runInConsole(view::getPDFDocument(user.document()), arguments[0]);

@@ -37,4 +37,12 @@ sed -i 's/ presence="visible"/                   /' "$work/plain.pdf"
 expect 0 '' "$work/plain.pdf" press 'f[0].add[0]' accessible
 tells 'text field	n	2	required'
 
+# A row that a script moves takes with it what stands in no data, and what is being typed.
+form rows "<subform name='row'><occur min='1' max='9'/><field name='note' $size><ui><textEdit/></ui><bind match='none'/></field></subform>" \
+    '<row/><row/>' --needs-rendering
+expect 0 '' "$work/rows.pdf" type 'f[0].row[0].note[0]' one type 'f[0].row[1].note[0]' two save "$work/saved.pdf"
+for words in 'two' "three edit f[0].row[1].note[0] three"; do
+    expect 0 "row.0..note.0.	text	${words%% *}$" "$work/saved.pdf" ${words#"${words%% *}"} script 'xfa.form.f._row.removeInstance(0)' fields
+done
+
 finish

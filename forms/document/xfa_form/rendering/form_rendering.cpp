@@ -354,6 +354,10 @@ void XFAFormRendering::regenerate(bool reportsErrors)
                 form_.loading().mergeFormData(true);
                 requestRelayout(true, false);
             } else if (state_->layout && state_->layout->hasDirtyNodes()) {
+                // A script that ran outside the form's events may have moved rows: the fields are
+                // to show those before the form takes any value from them.
+                if (!form_.needsDynamicRender(true))
+                    form_.fields().syncFields(XFAFieldSync::showAll);
                 requestRelayout(false, false);
             }
             if (!form_.getDocument())
