@@ -124,6 +124,12 @@ void rememberServer(const std::string& address)
     setPrefText("FormsPrefs", "LastUsedDistSeverURL", url.get());
 }
 
+std::u16string describeWrongInvitee(const std::string& people) // empty when there is none
+{
+    const std::string wrong = findWrongInvitee(people);
+    return wrong.empty() ? std::u16string{} : u"This is not one email address: " + widen(wrong);
+}
+
 class Wizard {
 public:
     explicit Wizard(const std::filesystem::path& form)
@@ -186,9 +192,11 @@ private:
     {
         if (valueOf("mail"_id).find('@') == std::string::npos)
             return u"Enter your email address. All responses go there.";
-        if (const std::string wrong = findWrongInvitee(valueOf("to"_id)); !wrong.empty())
-            return u"This is not one email address: " + widen(wrong);
+        if (std::u16string problem = describeWrongInvitee(valueOf("to"_id)); !problem.empty())
+            return problem;
         server_ = valueOf("serv"_id);
+        if (server_.starts_with("//"))
+            server_ = net::resolveAddress({}, "smb:" + server_).value_or(std::string{});
         if ((server_.empty() && !needsServer_) || net::isWebAddress(server_)
             || server_.starts_with("smb://"))
             return {};
@@ -224,8 +232,16 @@ std::int32_t runInvitationDialog(HostCab settings)
     const auto item = [&](ItemId id) -> Control& { return *dialog->root->find(id); };
     item("subj"_id).setText(widen(toUTF8(text::getCabText(settings, "subject"))));
     item("mess"_id).setText(widen(toUTF8(text::getCabText(settings, "body"))));
-    const bool isSent = runModal(*dialog) == okItemId;
     const auto valueOf = [&](ItemId id) { return narrow(item(id).text()); };
+    dialog->listener = [&](const Control& changed, Notifier notifier) {
+        if (notifier->type != userChangedNotifier || changed.id != okItemId)
+            return true;
+        const std::u16string problem = describeWrongInvitee(valueOf("to"_id));
+        if (!problem.empty())
+            showNote(narrow(problem));
+        return problem.empty();
+    };
+    const bool isSent = runModal(*dialog) == okItemId;
     const auto give = [&](const char* key, const std::string& value) {
         text::putCabText(settings, key, text::newTextFromString(value.c_str(), 2));
     };

@@ -47,6 +47,8 @@ qpdf --no-warn --warning-exit-0 "$work/raw.pdf" "$work/two.pdf"
 [ $? -eq 1 ] && grep -q 'to different places' "$work/err" || fail 'a form that submits to two places goes out'
 expect 0 '' "$work/day.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
     set to 'mailto:ann@example.org, Roe, Bob <bob@example.org>' click Distribute
+expect 1 'not one email address' "$sample" menu 'Track Forms...' set feed day_responses \
+    click 'Add Recipients' set to 'garbage' click Send dialog
 deliver "$work/received.pdf"
 grep -qx 'None ann@example.org, "Roe, Bob" <bob@example.org>' "$work/out" || fail "the invitation goes elsewhere"
 
