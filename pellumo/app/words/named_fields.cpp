@@ -47,7 +47,8 @@ void requireFillingIn(ViewDoc document)
         return;
     if (model::isDocCertified(view::getPDFDocument(document)))
         throw Refusal{"the document is certified, and may not be changed"};
-    throw Refusal{"the security of the document forbids filling it in"};
+    throw Refusal{
+        "the security of the document forbids filling it in without its owner's password"};
 }
 
 std::vector<PDAnnot> shownWidgets(ViewDoc document, CPDField* field, const std::string& name)

@@ -46,7 +46,9 @@ void InputReports::addFailure(const CAS::Text& file, std::int32_t error)
 {
     // What the reader of a data file finds wrong in it has no better name.
     CAS::Text reason;
-    if (error == errGeneral || !PeluSupport.getErrorText(error, reason.handle()))
+    if (error == errNotPermitted)
+        reason = labelOf("Protected");
+    else if (error == errGeneral || !PeluSupport.getErrorText(error, reason.handle()))
         reason = labelOf("Damaged");
     failures_ += u'\n';
     failures_ += NameInMessage(file).units();

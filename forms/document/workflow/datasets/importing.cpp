@@ -179,7 +179,9 @@ public:
             const CopyTimes times{response.path};
             received_ = times.put;
             TempFilePath copy;
-            copyTo(copy, response.path, CAS::Text::fromUTF8("response" + extension));
+            CAS::Text own = response.name; // by which the person is asked for its password
+            CheckFileNameChars(own, true);
+            copyTo(copy, response.path, own);
             file_ = {.name = response.name,
                 .digest = DigestFolderFile(response.name, copy.path()),
                 .seen = ToAnswerTime(times.fetched)};

@@ -20,7 +20,6 @@
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/error_reports.h"
 #include "pellumo/api/core_tool.h"
-#include "pellumo/api/errors.h"
 #include "pellumo/api/notifications.h"
 #include "pellumo/api/pelu_view.h"
 
@@ -136,7 +135,7 @@ bool storeCellInResponse(PDDoc dataSet, PDFileSpec response, Atom column)
     const FormFile form{GetResponsePath(dataSet, nameOfResponse(dataSet, response))};
     LoadReturnedForm(form.get());
     if (!CanFillInForm(form.get(), nullptr)) {
-        ShowHostErrorAlert(errNotPermitted);
+        ShowAlertText(nullptr, MakeUIStringTextByKey("$$$/Dialogs/ResponseCell/Protected"));
         return false;
     }
     const FieldAdaptor field = FindFieldAdaptor(form.get(), name);
