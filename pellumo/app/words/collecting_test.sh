@@ -217,6 +217,8 @@ mv "$responses" "$work/away"
 fails 'fair.pdf: .*no longer collects.*"Try Again"' "$work/fair.pdf" type name Dora answer Allow \
     menu 'Submit Form' set name Dora set emal dora@example.org click Submit fields
 mv "$work/away" "$responses"
+return_form "$work/fair.pdf" Dana 'Your answers have been sent'
+expect 0 'Try Again' "$sample" menu 'Track Forms...' set feed fair dialog
 expect 0 '' "$sample" menu 'Track Forms...' set feed fair answer Yes click 'Remove Form from Tracker...'
 expect 0 '' "$work/fair.pdf" fields
 expect 0 '' "$sample" menu 'Track Forms...' set feed fair click 'Try Again'

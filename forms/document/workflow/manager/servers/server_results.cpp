@@ -319,11 +319,11 @@ Submission::Status OnSubmissionStatus(const TrackerNodeInfo& info, const CAS::Te
             : status == Submission::queued ? tellWaiting(info.status)
                                            : tellRefused(info, record);
         if (record.handle()) {
-            if (status == Submission::accepted)
+            PutSubmissionStatus(record, info.node, status);
+            if (status == Submission::accepted && !HasRefusedAnswers(record))
                 clearErrors(record);
             if (status != Submission::accepted && info.status != trackerNoConnection)
                 countError(record, message);
-            PutSubmissionStatus(record, info.node, status);
             std::vector<TrackerNode> waiting = ListSubmissions(record);
             std::erase_if(waiting, [&](TrackerNode file) {
                 return GetSubmissionStatus(record, file) != Submission::queued;

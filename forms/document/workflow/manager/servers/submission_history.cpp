@@ -85,6 +85,13 @@ bool HasUnsentAnswers(const CAS::Cab& record)
     });
 }
 
+bool HasRefusedAnswers(const CAS::Cab& record)
+{
+    return std::ranges::any_of(ListSubmissions(record), [&](TrackerNode file) {
+        return GetSubmissionStatus(record, file) == Submission::refused && isStillHere(file);
+    });
+}
+
 void AdoptSubmissions(CAS::Cab& record, const CAS::Text& recipientId)
 {
     const std::string group = std::string{WorkflowGroup::submit} + "/" + recipientId.utf8();

@@ -16,4 +16,5 @@ void PutSubmissionStatus(
 // Whether some haven't reached their server. They outlive the record: it finds them again when the
 // form is opened, and gets a new one.
 bool HasUnsentAnswers(const CAS::Cab& record);
+bool HasRefusedAnswers(const CAS::Cab& record); // which the person can send again
 void AdoptSubmissions(CAS::Cab& record, const CAS::Text& recipientId);
