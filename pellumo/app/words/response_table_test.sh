@@ -78,6 +78,7 @@ expect 0 '' "$work/typed.pdf" answer "$work/typed.csv" menu 'Export Responses...
 
 # A field that only another version of the form has gets a column.
 returned other draw Tx Phone 1 300,150 type Phone 0711
+grep -q '"Submit Form" is gone' "$work/err" || fail 'nobody hears that an edited form no longer returns'
 expect 0 '	Phone.*' "$table" menu 'Compile Returned Forms...' "${added[@]: -4}" answer Yes click OK rows
 grep -q '	0711	*' "$work/out" || fail 'what only the newer form asks is not in the table'
 

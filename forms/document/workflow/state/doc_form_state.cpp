@@ -5,9 +5,11 @@
 #include "forms/document/workflow/datasets/tracked_data_set.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/preferences/forms_preferences.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/notifications.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/screen/alerts.h"
 #include "forms/util/web/mailto.h"
 #include "pellumo/api/dig_sig.h"
 #include "pellumo/api/pelu_view.h"
@@ -64,10 +66,14 @@ void DocFormState::onFieldAdded(FormsNotificationRecord* record, void* state)
     if (record->document != self.document_ || !record->field)
         return;
     const Atom type = record->field->getType();
+    const std::uint32_t before = self.getWorkflowState();
     // Who changes a form's fields makes it another form.
-    if (GetFormEditMode(self.getViewDoc()).active && type != "Button"_atom && type != "Barcode"_atom
-        && type != "Sig"_atom && self.getWorkflowState() != WorkflowState::finished)
-        self.setWorkflowState(WorkflowState::finished);
+    if (!GetFormEditMode(self.getViewDoc()).active || type == "Button"_atom
+        || type == "Barcode"_atom || type == "Sig"_atom || before == WorkflowState::finished)
+        return;
+    self.setWorkflowState(WorkflowState::finished);
+    if (before == WorkflowState::distributedForm)
+        ShowNoteText(self.getViewDoc(), MakeUIStringTextByKey("$$$/Forms/EditDistributed"));
 }
 
 void DocFormState::onSignatureEvent(const SignatureEvent* event, void* state)
