@@ -193,6 +193,19 @@ added=(answer "$work/mia.pdf" click addf answer "$work/b.pdf" click addf answer 
 year=$work/camp_responses_0001.pdf
 "$program" "$year" menu 'Compile Returned Forms...' "${added[@]}" click OK save "$year" >"$work/out" 2>"$work/err"
 [ $? -eq 1 ] && grep -q "'mia.pdf' was not added: .*another collection" "$work/err" || fail "last year's answer comes in without a word"
+# A field that the empty form hides has its column once somebody has seen it.
+sed 's|</subform></template>|<field name="why" presence="hidden" w="90mm" h="8mm"><event activity="initialize"><script>if (count > 2) then $.presence = "visible" endif</script></event></field>&|' \
+    "$work/camp.xdp" >"$work/why.xdp"
+"$forms/xfa/to_pdf.py" "$work/why.xdp" "$work/why.pdf" --dynamic
+expect 0 '' "$work/why.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
+    set to ann@example.org click Distribute
+for count in 1 3; do
+    expect 0 '' "$work/why_distributed.pdf" type 'f[0].count[0]' $count save "$work/because.pdf"
+    [ $count = 1 ] || expect 0 '' "$work/because.pdf" type 'f[0].why[0]' rain save "$work/because.pdf"
+    expect 0 '' "$work/why_responses.pdf" menu 'Compile Returned Forms...' answer "$work/because.pdf" click addf click OK rows
+    [ "$(grep -c '	why\|	rain' "$work/out")" = $((count - 1)) ] || fail "the table of $count does not show what people have seen"
+done
+
 expect 0 '' "$year" menu 'Compile Returned Forms...' "${added[@]:0:4}" answer Yes click OK \
     cell 1 Sender 'Bob Day' cell 2 Sender bob@example.org rows
 [ "$(tail -n +2 "$work/out" | cut -f 4,8 | paste -sd ' ')" = '5	No 6	Yes 3	Yes' ] || fail 'another answer is the latest'

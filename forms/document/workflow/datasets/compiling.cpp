@@ -323,7 +323,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     const ScopedPermissionGrant grant{document_, permissionDocument, modifyOperation};
     if ((!isFromFolder && !acceptsCollectionOf(form)) || !acceptsFieldsOf(form, response))
         return AddResult::refused;
-    if (hasOtherFields_)
+    if (hasOtherFields_ || HasXFAForm(form.getPDDoc()))
         AddColumnsOfRows(document_, form.getPDDoc(), columns_);
     addMissingColumns();
     ReturnedTotals totals;

@@ -17,6 +17,7 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/util/strings/numbers.h"
 #include "forms/xfa/layout/traversal/traversal_service.h"
+#include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/typed_values.h"
 #include "forms/xfa/template/queries/field_visiting.h"
@@ -111,6 +112,14 @@ Atom subtypeOf(const FieldAdaptor& field)
     if (kind == Kind::numeric)
         return "N"_atom;
     return kind == Kind::dateTime && field.getDetailedKind() != Kind::time ? "D"_atom : "S"_atom;
+}
+
+// Also by the parts of the form around it.
+bool isHiddenNow(const FieldAdaptor& field)
+{
+    const XFAPresence presence
+        = field.getXFANode() ? GetXFAEffectivePresence(*field.getXFANode()) : XFAPresence::visible;
+    return presence == XFAPresence::hidden || presence == XFAPresence::inactive;
 }
 
 // "row[0].item[0]" for "row[2].item[0]": a form that nobody has filled in has no other rows.
@@ -248,11 +257,17 @@ void AddColumnsOfRows(PDDoc dataSet, PDDoc form, std::unordered_map<Atom, Atom>&
     for (const FieldAdaptor& field : CollectDataObjects(form)) {
         const CAS::Text name = GetDataName(field);
         SchemaField known{.key = FindColumnKey(name)};
-        if (known.key != Atom::none && IsDict(schema) && Portfolio.getSchemaField(schema, &known)) {
+        const bool isKnown
+            = known.key != Atom::none && IsDict(schema) && Portfolio.getSchemaField(schema, &known);
+        if (isKnown) {
             order = known.order;
+            if (!known.isVisible && !isHiddenNow(field)) {
+                known.isVisible = true;
+                Portfolio.setSchemaField(schema, &known);
+            }
             continue;
         }
-        if (field.isHidden() || subtypes.size() >= mostColumns)
+        if (isHiddenNow(field) || subtypes.size() >= mostColumns)
             continue;
         std::string label = labelOf(name.utf8());
         if (label.ends_with("[0]"))

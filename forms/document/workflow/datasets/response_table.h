@@ -39,7 +39,8 @@ void AddColumn(PDDoc dataSet, const NewColumn& column);
 void AddFormColumns(PDDoc dataSet, PDDoc form);
 std::unordered_map<Atom, Atom> GetColumnSubtypes(PDDoc dataSet); // of all columns, by their keys
 // Columns for the fields that a response has in rows of its own, behind those of the fields before
-// them. They are put into the subtypes, too.
+// them. They are put into the subtypes, too. Fields that the empty form hides are shown from now on
+// if the response shows them.
 void AddColumnsOfRows(PDDoc dataSet, PDDoc form, std::unordered_map<Atom, Atom>& subtypes);
 void AddMissingColumns(PDDoc dataSet, PDDoc source); // that another data set has
 
