@@ -235,10 +235,14 @@ done
 as ann
 "$program" "$work/fair.pdf" type name Gus save "$work/gus.pdf"
 expect 0 '' "$work/gus.pdf" answer Allow menu 'Submit Form' set name Gus set emal gus@example.org click Submit fields
+expect 0 '' "$work/fair.pdf" type name Hugo answer Allow menu 'Submit Form' set name Hugo set emal hugo@example.org click Submit \
+    save "$work/hugo.pdf"
 as jane
 expect 0 '	Gus	' "$work/summer fair_responses.pdf" rows
-fails 'gus.pdf" already' "$work/summer fair_responses.pdf" menu 'Compile Returned Forms...' answer "$work/gus.pdf" \
-    click addf click OK
+for name in gus hugo; do
+    fails "$name.pdf\" already" "$work/summer fair_responses.pdf" menu 'Compile Returned Forms...' answer "$work/$name.pdf" \
+        click addf click OK
+done
 
 expect 0 '^1	[^	]*	2020-02-29	' "$work/summer fair_responses.pdf" cell 2 Received 2020-02-29 sort Received rows
 

@@ -8,6 +8,8 @@
 #include "forms/document/workflow/respondents.h"
 #include "forms/document/workflow/workflow_store.h"
 #include "forms/document/xfa_form/xdp/data_files.h"
+#include "forms/fields/access/edit_rights.h"
+#include "forms/fields/support/doc_flags_guard.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/values/cab.h"
 #include "forms/host/values/host_time.h"
@@ -122,6 +124,12 @@ void WorkflowReturn::submitToCollection(CAS::File& data)
     if (!resolveIdentity())
         return;
     state_->submitToCollection(data, submissionId_);
+    // Who saves the form now, and also mails that, has still answered once.
+    if (!HasSignedField(document_)) {
+        const DocFlagsGuard isNoChange{document_};
+        if (markAsReturned())
+            markAsBeingFilledIn();
+    }
     NoteSubmittedAnswer(state_->getWorkflowText("workflowId"), answer_, submissionId_);
 }
 

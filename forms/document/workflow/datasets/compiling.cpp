@@ -79,7 +79,10 @@ std::vector<std::string> textsOfValues(PDDoc document)
 {
     std::vector<std::string> texts;
     for (const auto& [field, value] : CollectDataValues(document))
-        texts.insert(texts.end(), {field.utf8(), value.text.utf8()});
+        if (std::string text = value.text.utf8(); !text.empty() && text != "Off") {
+            std::ranges::replace(text, '\r', '\n');
+            texts.insert(texts.end(), {field.utf8(), std::move(text)});
+        }
     texts.push_back(DigestAdditions(document));
     return texts;
 }
@@ -464,13 +467,9 @@ CAS::Text ResponseCompiler::findSubmission(const DocFormState& form)
 Answer ResponseCompiler::digestAnswer(DocFormState& form, const CAS::Text& name)
 {
     std::string values;
-    for (const auto& [field, value] : CollectDataValues(form.getPDDoc()))
-        if (const std::string text = value.text.utf8(); !text.empty() && text != "Off") {
-            values.append(field.utf8()).append(1, '\0');
-            std::ranges::replace_copy(text, std::back_inserter(values), '\r', '\n');
-            values.append(1, '\0');
-        }
-    values += DigestAdditions(form.getPDDoc());
+    for (const std::string& text : textsOfValues(form.getPDDoc()))
+        values.append(text).append(1, '\0');
+    values.pop_back();
     const auto digestWith = [&](std::string whose) {
         return BytesToHexText(ComputeMD5(whose.append(1, '\0').append(values))).utf8();
     };
