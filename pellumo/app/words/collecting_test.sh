@@ -246,6 +246,17 @@ done
 
 expect 0 '^1	[^	]*	2020-02-29	' "$work/summer fair_responses.pdf" cell 2 Received 2020-02-29 sort Received rows
 
+# Who has switched scripts off sends no totals. The response file calculates them.
+expect 0 '' resources/letter.pdf draw Tx count 1 300,400 draw Tx total 1 300,350 \
+    script 'getField("total").setAction("Calculate", "event.value = 2 * getField(\"count\").value")' save "$work/sum.pdf"
+expect 0 '' "$work/sum.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
+    set to ann@example.org set 'Collect responses in' //files/team click Distribute
+as ann
+expect 0 '' --no-scripts "$work/sum_distributed.pdf" type count 4 answer Allow menu 'Submit Form' \
+    set name Ann set emal ann@example.org click Submit
+as jane
+expect 0 '	4	8$' "$work/sum_responses.pdf" rows
+
 # Several forms can go out at once.
 for name in left right; do
     cp "$sample" "$work/$name.pdf"

@@ -148,6 +148,14 @@ expect 0 '^total	text	50$' "$work/fees_responses.pdf" open 1 import "$work/fee.t
 printf '%%FDF-1.2\n1 0 obj <</FDF <</Fields [<</T (note) /V (paid)>>]>> >> endobj\ntrailer <</Root 1 0 R>>\n' >"$work/fee.fdf"
 expect 0 '^total	text	120$' "$work/fees_responses.pdf" open 3 import "$work/fee.fdf" fields
 
+# Some viewers leave out the scripts when they save. The response file has them.
+qpdf --qdf --object-streams=disable "$work/fee 4 30.pdf" - 2>"$work/err" |
+    LC_ALL=C sed 's,/AA ,/XX ,; s,/CO ,/XX ,' >"$work/bare.pdf"
+expect 0 '^5	.*	4	40	.*	20	5	20	' "$work/fees_responses.pdf" menu 'Compile Returned Forms...' \
+    answer "$work/bare.pdf" click addf click OK save "$work/fees_responses.pdf" rows
+grep -q "'bare.pdf' again.*total (30)" "$work/err" || fail 'nobody hears that a total without its script was replaced'
+expect 0 '^total	text	40$' "$work/fees_responses.pdf" open 5 fields
+
 # Nor does it in XFA forms, whose scripts run whenever one is opened.
 cat >"$work/camp.xdp" <<'END'
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb"><pageSet><pageArea><contentArea w="190mm" h="270mm"/><medium stock="a4" short="210mm" long="297mm"/></pageArea></pageSet>
@@ -174,7 +182,9 @@ expect 0 '' "$work/trip.pdf" menu 'Distribute Form...' click Continue set name J
     set to ann@example.org click Distribute
 echo "<?xml version='1.0'?><xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='f[0]'><field name='count[0]'><value>4</value></field></field></fields></xfdf>" >"$work/trip.xfdf"
 TMPDIR=$work pdftk "$work/trip_distributed.pdf" fill_form "$work/trip.xfdf" output "$work/tom.pdf"
-expect 0 '	4	40	' "$work/trip_responses.pdf" menu 'Compile Returned Forms...' answer "$work/tom.pdf" click addf click OK rows
+TMPDIR=$work pdftk "$work/trip_distributed.pdf" fill_form "$work/trip.xfdf" output "$work/ted.pdf" drop_xfa
+expect 0 '' "$work/trip_responses.pdf" menu 'Compile Returned Forms...' answer "$work/tom.pdf" click addf answer "$work/ted.pdf" click addf click OK rows
+[ "$(grep -c '	4	40	' "$work/out")" = 2 ] || fail 'an XFA form lacks its total'
 expect 0 '' "$sample" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/tom.pdf" click btn1 answer "$work/tom.csv" click OK click btn2
 grep -q '"4","40' "$work/tom.csv" || fail 'the spreadsheet of an XFA form lacks its total'
 sed 's/count/sum/; s/>4</>60</' "$work/trip.xfdf" >"$work/sum.xfdf"
@@ -183,16 +193,6 @@ expect 0 '		60	' "$work/trip_responses.pdf" menu 'Compile Returned Forms...' ans
 expect 0 '	4	7	paid	' "$work/trip_responses.pdf" cell 1 sum 7 cell 1 note paid save "$work/trip_responses.pdf" rows
 expect 0 'sum.*	7$' "$work/trip_responses.pdf" open 1 fields
 
-# Answers to last year's collection of the same form are asked about, and come in with leave. Of two files from one person,
-# whose name or address is noted, the later one is the latest.
-expect 0 '' "$work/camp.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
-    set to 'Bob Day <bob@example.org>' click Distribute
-expect 0 '' "$work/camp_distributed_0001.pdf" type 'f[0].count[0]' 5 save "$work/z.pdf" type 'f[0].count[0]' 6 save "$work/b.pdf"
-touch -d 2026-01-01 "$work/z.pdf"
-added=(answer "$work/mia.pdf" click addf answer "$work/b.pdf" click addf answer "$work/z.pdf" click addf)
-year=$work/camp_responses_0001.pdf
-"$program" "$year" menu 'Compile Returned Forms...' "${added[@]}" click OK save "$year" >"$work/out" 2>"$work/err"
-[ $? -eq 1 ] && grep -q "'mia.pdf' was not added: .*another collection" "$work/err" || fail "last year's answer comes in without a word"
 # A field that the empty form hides has its column once somebody has seen it.
 sed 's|</subform></template>|<field name="why" presence="hidden" w="90mm" h="8mm"><event activity="initialize"><script>if (count > 2) then $.presence = "visible" endif</script></event></field>&|' \
     "$work/camp.xdp" >"$work/why.xdp"
@@ -206,6 +206,16 @@ for count in 1 3; do
     [ "$(grep -c '	why\|	rain' "$work/out")" = $((count - 1)) ] || fail "the table of $count does not show what people have seen"
 done
 
+# Answers to last year's collection of the same form are asked about, and come in with leave. Of two files from one person,
+# whose name or address is noted, the later one is the latest.
+expect 0 '' "$work/camp.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
+    set to 'Bob Day <bob@example.org>' click Distribute
+expect 0 '' "$work/camp_distributed_0001.pdf" type 'f[0].count[0]' 5 save "$work/z.pdf" type 'f[0].count[0]' 6 save "$work/b.pdf"
+touch -d 2026-01-01 "$work/z.pdf"
+added=(answer "$work/mia.pdf" click addf answer "$work/b.pdf" click addf answer "$work/z.pdf" click addf)
+year=$work/camp_responses_0001.pdf
+"$program" "$year" menu 'Compile Returned Forms...' "${added[@]}" click OK save "$year" >"$work/out" 2>"$work/err"
+[ $? -eq 1 ] && grep -q "'mia.pdf' was not added: .*another collection" "$work/err" || fail "last year's answer comes in without a word"
 expect 0 '' "$year" menu 'Compile Returned Forms...' "${added[@]:0:4}" answer Yes click OK \
     cell 1 Sender 'Bob Day' cell 2 Sender bob@example.org rows
 [ "$(tail -n +2 "$work/out" | cut -f 4,8 | paste -sd ' ')" = '5	No 6	Yes 3	Yes' ] || fail 'another answer is the latest'

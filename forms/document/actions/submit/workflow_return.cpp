@@ -16,6 +16,7 @@
 #include "forms/util/files/host_process.h"
 #include "forms/util/strings/identifiers.h"
 #include "forms/util/values/md5.h"
+#include "pellumo/api/eshft.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/uitcore.h"
@@ -123,13 +124,13 @@ void WorkflowReturn::submitToCollection(CAS::File& data)
 {
     if (!resolveIdentity())
         return;
-    state_->submitToCollection(data, submissionId_);
     // Who saves the form now, and also mails that, has still answered once.
     if (!HasSignedField(document_)) {
         const DocFlagsGuard isNoChange{document_};
         if (markAsReturned())
             markAsBeingFilledIn();
     }
+    state_->submitToCollection(data, submissionId_);
     NoteSubmittedAnswer(state_->getWorkflowText("workflowId"), answer_, submissionId_);
 }
 
@@ -151,6 +152,7 @@ bool WorkflowReturn::markAsReturned()
         record.putText("submissionId", submissionId_);
         record.putText("documentId", documentId_);
         record.putText("identityId", identityId_);
+        record.putBool("withoutScripts", !ESHFT || !ESHFT.isEngineEnabled());
         record.putText("submissionVersion", CAS::Text::fromBytes(GetHostVersionText().c_str()));
     }
     state_->storeWorkflowRecord(record, false);

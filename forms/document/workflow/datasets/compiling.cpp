@@ -74,7 +74,7 @@ CAS::Text idOfFile(PDDoc document)
         {bytes, static_cast<std::size_t>(std::clamp<std::int32_t>(length, 0, sizeof bytes))});
 }
 
-// The names and values of all fields.
+// The names and values of all fields that somebody has filled in, and what else is in the form.
 std::vector<std::string> textsOfValues(PDDoc document)
 {
     std::vector<std::string> texts;
@@ -153,7 +153,8 @@ CAS::Text noteTotals(const ReturnedTotals& totals, const CAS::Text& file)
 
 // Stores the form as a copy that begins with the bytes of its file, so that a signature stays good.
 // What a signed form calculates is in the table alone.
-ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& name)
+ReturnedTotals storeForm(
+    DocFormState& form, PDDoc dataSet, const CAS::Text& name, std::unique_ptr<BlankForm>& blank)
 {
     TempFilePath copy;
     if (const std::int32_t error
@@ -166,23 +167,31 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& nam
     // It is known again when somebody saves it as a file of its own.
     CAS::Cab record = CAS::Cab::create();
     record.putInt("state", WorkflowState::keptResponse);
+    record.putBool("withoutScripts", false); // from now on it has its totals
     if (state->getWorkflowText("submissionId").isEmpty())
         record.putText("submissionId", name);
     state->storeWorkflowRecord(record, true);
-    // Where it was sent with this program, scripts have run.
-    const bool isCalculated = IsAsSent(form), isSigned = HasSignedField(stored.get());
-    // XFA forms are calculated when they come to life.
-    const PDDoc live = HasXFAForm(form.getPDDoc()) ? form.getPDDoc() : stored.get();
+    const bool isCalculated = IsCalculatedAsSent(form), isSigned = HasSignedField(stored.get());
+    const auto calculate = [&] {
+        if (LacksCalculationsOf(dataSet, stored.get())) {
+            if (!blank)
+                blank = std::make_unique<BlankForm>(dataSet);
+            return CalculateTotalsIn(*blank, stored.get());
+        }
+        // XFA forms are calculated when they come to life.
+        return CalculateReturnedTotals(
+            HasXFAForm(form.getPDDoc()) ? form.getPDDoc() : stored.get());
+    };
     ReturnedTotals totals;
     if (!isCalculated && !isSigned)
-        totals = CalculateReturnedTotals(live);
+        totals = calculate();
     PDModel.saveDoc(stored.get(), appendChanges, nullptr, nullptr);
     const PDFileSpec file = PDModel.newEmbeddedFile(
         PDModel.getCosDoc(dataSet), PDModel.getDocFile(stored.get()), Atom::none);
     if (!PutEmbeddedFile(
             dataSet, FormString::fromText(name.handle()), PDModel.getEmbeddedFileCosObj(file)))
         raiseHostError(errGeneral);
-    return !isCalculated && isSigned ? CalculateReturnedTotals(live) : totals;
+    return !isCalculated && isSigned ? calculate() : totals;
 }
 
 }
@@ -194,7 +203,7 @@ CAS::Text CompleteReturnedForm(PDDoc form)
     const DocFormState* state = GetOpenDocuments().getDocStateForDocument(form);
     if (state && state->getWorkflowState() == WorkflowState::keptResponse)
         TakeTotalsOfTable(form);
-    if (!state || IsAsSent(*state))
+    if (!state || IsCalculatedAsSent(*state))
         return {};
     return noteTotals(CalculateReturnedTotals(form), GetFileName(GetPathOfDocument(form)));
 }
@@ -331,7 +340,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     addMissingColumns();
     ReturnedTotals totals;
     if (const std::int32_t error
-        = tryHost([&] { totals = storeForm(form, document_, response.name); })) {
+        = tryHost([&] { totals = storeForm(form, document_, response.name, blank_); })) {
         reports.addFailure(file, error);
         return AddResult::refused;
     }

@@ -1,12 +1,14 @@
 #pragma once
 
 #include "forms/document/formdata/spreadsheet/input_reports.h"
+#include "forms/document/workflow/datasets/blank_form.h"
 #include "forms/document/workflow/datasets/form_data.h"
 #include "forms/document/workflow/datasets/known_answers.h"
 #include "forms/document/workflow/datasets/taken_files.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 
 #include <map>
+#include <memory>
 #include <optional>
 #include <set>
 #include <unordered_map>
@@ -75,6 +77,7 @@ private:
     std::optional<KnownAnswers> knownAnswers_;
     std::map<std::string, bool> otherCollections_; // whose answers he wants, by workflow
     bool hasRefused_ = false; // an answer that the person may yet want
+    std::unique_ptr<BlankForm> blank_; // null until an answer lacks its calculations
 
     std::vector<RecordedResponse> counted_;
     struct NotedFile {

@@ -81,17 +81,6 @@ CAS::Text textOfXFAValue(const FieldAdaptor& adaptor)
     return CAS::Text::fromUTF8(list);
 }
 
-bool isCalculated(const FieldAdaptor& field)
-{
-    if (CPDField* own = field.getPDField())
-        return PDModel.isActionValid(GetTriggerAction(own->getDict(), "C"_atom, false));
-    const XFANode& node = field.getXFANode();
-    const XFANode group{node->getParent()};
-    return PeekXFAPath(node, {XFATag::calculate, XFATag::script})
-        || (field.getKind() == Kind::radioButton
-            && PeekXFAPath(group, {XFATag::calculate, XFATag::script}));
-}
-
 // Beyond what its author has put there.
 bool isFilled(const FieldAdaptor& field)
 {
@@ -110,6 +99,17 @@ bool isFilled(const FieldAdaptor& field)
     return node->isSpecified(XFATag::value, XFAInherit::no) && !GetXFARawValueText(*node).isEmpty();
 }
 
+}
+
+bool IsCalculated(const FieldAdaptor& field)
+{
+    if (CPDField* own = field.getPDField())
+        return PDModel.isActionValid(GetTriggerAction(own->getDict(), "C"_atom, false));
+    const XFANode& node = field.getXFANode();
+    const XFANode group{node->getParent()};
+    return PeekXFAPath(node, {XFATag::calculate, XFATag::script})
+        || (field.getKind() == Kind::radioButton
+            && PeekXFAPath(group, {XFATag::calculate, XFATag::script}));
 }
 
 std::vector<FieldAdaptor> CollectDataObjects(PDDoc document)
@@ -156,7 +156,7 @@ bool HasFilledFields(DocFormState& form)
         const Kind kind = field.getKind();
         const bool isForPeople = kind != Kind::pushButton && kind != Kind::signature
             && kind != Kind::barcode && !field.isReadOnly() && field.isVisible(form.getPDDoc())
-            && !isCalculated(field);
+            && !IsCalculated(field);
         return !isForPeople || !isFilled(field);
     });
 }

@@ -13,6 +13,8 @@ std::vector<FieldAdaptor> CollectDataObjects(PDDoc document);
 // has come to life.
 CAS::Text GetDataName(const FieldAdaptor& field);
 
+bool IsCalculated(const FieldAdaptor& field);
+
 struct DataValue {
     CAS::Text text; // of several, with commas between them; those inside a value are written "\,"
     FieldAdaptor field;

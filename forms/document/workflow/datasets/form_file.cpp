@@ -102,6 +102,11 @@ bool IsAsSent(const DocFormState& form)
         && !form.getWorkflowText("submissionId").isEmpty();
 }
 
+bool IsCalculatedAsSent(const DocFormState& form)
+{
+    return IsAsSent(form) && !form.getWorkflowBool("withoutScripts");
+}
+
 bool HasUnsavedChanges(PDDoc document)
 {
     constexpr std::uint32_t needsSaving = 2;

@@ -41,6 +41,8 @@ void RecalculateReturnedForm(PDDoc document, const FieldAdaptor& changed);
 // Whether it says what its sender has sent with it. What people go on with after they have returned
 // it still has the marks of that, and may say something else now.
 bool IsAsSent(const DocFormState& form);
+// Whether that has the form's totals. Where its sender has switched scripts off, it lacks them.
+bool IsCalculatedAsSent(const DocFormState& form);
 
 bool HasUnsavedChanges(PDDoc document);
 

@@ -1,20 +1,15 @@
-#include "forms/document/datafiles/fdf_files.h"
-#include "forms/document/formdata/form_reset.h"
-#include "forms/document/formdata/import/fdf_import.h"
-#include "forms/document/formdata/import/xml_data_import.h"
 #include "forms/document/workflow/data_sets.h"
+#include "forms/document/workflow/datasets/blank_form.h"
 #include "forms/document/workflow/datasets/compiling.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/response_data.h"
 #include "forms/document/workflow/open_documents.h"
-#include "forms/fields/access/form_permissions.h"
-#include "forms/fields/tree/kept_answers.h"
+#include "forms/host/files/file.h"
 #include "forms/host/resources/ui_strings.h"
-#include "forms/host/tables/host_callback.h"
+#include "forms/host/tables/host_calls.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/files/temp_files.h"
 #include "forms/util/pdf/cut_off.h"
-#include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/messages.h"
 #include "forms/util/screen/progress.h"
@@ -54,33 +49,6 @@ bool mayBeOnItsWay(const CAS::Path& copy, const HostTimeRec& since)
     return IsCutOff(copy) && CAS::TimeSpan::between(now, CAS::Time{since}).getValue() < anHour;
 }
 
-void removeAllBut(CosObj dictionary, std::initializer_list<Atom> kept)
-{
-    std::vector<Atom> others;
-    Cos.enumerateEntries(dictionary, hostCallback<[](CosObj key, CosObj, void* list) {
-        static_cast<std::vector<Atom>*>(list)->push_back(Cos.getNameAtom(key));
-        return true;
-    }>(),
-        &others);
-    for (const Atom key : others)
-        if (std::ranges::find(kept, key) == kept.end())
-            Cos.removeDictEntry(dictionary, key);
-}
-
-void keepValuesAlone(CosObj fields, int depth)
-{
-    constexpr int deepestField = 100;
-    if (depth > deepestField)
-        raiseHostError(errBadForm);
-    for (std::int32_t i = 0; IsArray(fields) && i < Cos.getArrayLength(fields); ++i) {
-        const CosObj field = Cos.getArrayItem(fields, i);
-        if (!IsDict(field))
-            continue;
-        removeAllBut(field, {"T"_atom, "V"_atom, "RV"_atom, "Kids"_atom});
-        keepValuesAlone(Cos.getDictEntry(field, "Kids"_atom), depth + 1);
-    }
-}
-
 // "day_distributed_Ann.pdf", of a file that its sender's viewer has named after the submission.
 CAS::Text nameArrivedFile(const CAS::Text& dataName, const CAS::Text& respondent)
 {
@@ -99,64 +67,6 @@ CAS::Text nameArrivedFile(const CAS::Text& dataName, const CAS::Text& respondent
     whole.setFromUTF8(bytes + ".pdf");
     return whole;
 }
-
-// The data set's form, with nothing but one person's answers.
-class BlankForm {
-public:
-    explicit BlankForm(PDDoc dataSet)
-    {
-        if (const std::int32_t error
-            = copy_.saveDoc(dataSet, GetFileName(GetPathOfDocument(dataSet))))
-            raiseHostError(error);
-        open();
-        const ScopedPermissionGrant grant{form_->get(), permissionDocument, modifyOperation};
-        Portfolio.removeNameTree(form_->get(), "EmbeddedFiles"_atom);
-        Portfolio.removeDocCollection(form_->get());
-        LoadReturnedForm(form_->get());
-        const KeptAnswers none{form_->get()};
-        ResetFormFields(form_->get(), Cos.getNullObject(), false);
-        PDModel.saveDoc(form_->get(), writeAnew, nullptr, nullptr);
-    }
-
-    // Opened anew for each response, which would otherwise carry along traces of those before it.
-    // It has the values that were sent: dates that fill themselves in would be those of today.
-    // Answers with what is said of those that it can't hold, as a text that is too long.
-    CAS::Text fillIn(const CAS::Path& data)
-    {
-        form_.reset();
-        open();
-        const PDDoc form = form_->get();
-        LoadReturnedForm(form);
-        if (XFA.isXFADocument(form)) {
-            if (!ImportXMLDataIntoDoc(nullptr, form, data))
-                raiseHostError(errGeneral);
-            return {};
-        }
-        const SharedFDF values
-            = OwnedFDF{XFA.convertXMLFileToPDFTree(data.fileSystem(), data.handle())};
-        if (!values)
-            raiseHostError(errGeneral);
-        const CosObj fdf = RequireFDFDict(values.get());
-        removeAllBut(fdf, {"Fields"_atom});
-        keepValuesAlone(Cos.getDictEntry(fdf, "Fields"_atom), 0);
-        const KeptAnswers asSent{form};
-        ImportMisfits misfits;
-        ImportFDFIntoDoc(nullptr, form, values, {.misfits = &misfits});
-        return misfits.describeRefused();
-    }
-
-    PDDoc get() const { return form_->get(); }
-
-private:
-    void open()
-    {
-        form_.emplace(
-            PDModel.openDoc(copy_.path().handle(), copy_.path().fileSystem(), nullptr, true));
-    }
-
-    TempFilePath copy_;
-    std::optional<FormFile> form_; // closed before its file goes
-};
 
 class Importer {
 public:
@@ -236,18 +146,20 @@ private:
     {
         if (!blank_)
             blank_ = std::make_unique<BlankForm>(dataSet_.getPDDoc());
-        if (const CAS::Text refused = blank_->fillIn(path); !refused.isEmpty()) {
+        const CAS::Cab properties = ReadResponseProperties(path);
+        const bool lacksScripts = properties.getText("withoutScripts").utf8() == "true";
+        if (const CAS::Text refused = blank_->fillIn(path, lacksScripts); !refused.isEmpty()) {
             CAS::Text message = NameInMessage(name);
             message.append(CAS::Text::fromBytes(": "));
             message.append(refused);
             reports().add(message);
         }
-        const CAS::Cab properties = ReadResponseProperties(path);
         CAS::Cab record = stateOf(blank_->get())->copyWorkflowRecord();
         record.putInt("state", WorkflowState::keptResponse);
         for (const char* key : {"respondent", "respondentName", "submissionId", "submissionTime",
                  "submissionDate", "documentId"})
             record.putText(key, properties.getText(key));
+        record.putBool("withoutScripts", lacksScripts);
         stateOf(blank_->get())->storeWorkflowRecord(record, false);
         TempFilePath filled;
         if (const std::int32_t error = filled.saveDoc(

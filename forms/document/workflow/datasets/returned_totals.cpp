@@ -1,6 +1,7 @@
 #include "forms/document/workflow/datasets/returned_totals.h"
 
 #include "forms/document/scripts/events/calculations.h"
+#include "forms/document/workflow/datasets/blank_form.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
@@ -18,6 +19,7 @@
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
+#include <algorithm>
 #include <cmath>
 #include <set>
 
@@ -57,6 +59,51 @@ bool IsCalculatedText(const FieldAdaptor& field)
     CPDField* const own = field.getPDField();
     return own && own->getType() == "Tx"_atom
         && PDModel.isActionValid(GetTriggerAction(own->getDict(), "C"_atom, true));
+}
+
+bool LacksCalculationsOf(PDDoc whole, PDDoc answer)
+{
+    if (HasXFAForm(whole) || HasXFAForm(answer))
+        return HasXFAForm(whole) && !HasXFAForm(answer);
+    CPDFieldTree* const fields = GetAllFields(answer, true);
+    return std::ranges::any_of(CollectDataObjects(whole), [&](const FieldAdaptor& each) {
+        CPDField* const field = IsCalculatedText(each)
+            ? FindFieldByName(fields, each.getPDField()->getFullName())
+            : nullptr;
+        return field && !IsCalculatedText(FieldAdaptor{*field});
+    });
+}
+
+ReturnedTotals CalculateTotalsIn(BlankForm& whole, PDDoc answer)
+{
+    whole.fillInAs(answer);
+    ReturnedTotals totals = CalculateReturnedTotals(whole.get());
+    totals.values.clear();
+    totals.replaced.clear();
+    const bool isSigned = HasSignedField(answer);
+    const KeptAnswers asCalculated{answer};
+    for (const FieldAdaptor& each : CollectDataObjects(whole.get())) {
+        if (!IsCalculated(each))
+            continue;
+        const CAS::Text dataName = GetDataName(each);
+        const FormString name = FormString::fromText(dataName.handle());
+        CPDField* const calculated = FindFieldByName(GetAllFields(whole.get(), true), name);
+        CPDField* const field = FindFieldByName(GetAllFields(answer, true), name);
+        if (!calculated || !field)
+            continue;
+        const FormString sent = field->getValueKey(FormString::utf16),
+                         now = calculated->getValueKey(FormString::utf16);
+        if (now == sent)
+            continue;
+        if (!sent.isEmpty())
+            totals.replaced.push_back({dataName, sent.toText()});
+        totals.values.emplace(dataName, GetDataText(each).value_or(now.toText()));
+        if (isSigned)
+            continue;
+        field->setValueText(now);
+        field->regenerateAppearances({}, false);
+    }
+    return totals;
 }
 
 void TakeTotalsOfTable(PDDoc response)

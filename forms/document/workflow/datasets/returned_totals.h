@@ -3,6 +3,8 @@
 #include "forms/document/scripts/events/calculations.h"
 #include "forms/document/workflow/datasets/form_data.h"
 
+class BlankForm;
+
 // What a form calculates of the answers in it. Viewers without scripts leave it empty, or as it was
 // before somebody has changed the answers.
 struct ReturnedTotals {
@@ -16,6 +18,12 @@ struct ReturnedTotals {
 enum class SentAs : bool { form, data };
 // Puts them into an open document, too. Fields of XFA forms are left as they are.
 ReturnedTotals CalculateReturnedTotals(PDDoc form, SentAs sentAs = SentAs::form);
+
+// Some viewers leave out what they don't know when they save: the scripts of a form, or its XFA
+// part. `whole` is the same form with its calculations.
+bool LacksCalculationsOf(PDDoc whole, PDDoc answer);
+// Calculates there what such a form lacks, and puts it into the answer unless that is signed.
+ReturnedTotals CalculateTotalsIn(BlankForm& whole, PDDoc answer);
 
 // What a signed form calculates is in the table alone, since it stays as it was signed. Who reads
 // the response gets that, too: it is put into the open document, which nobody saves.

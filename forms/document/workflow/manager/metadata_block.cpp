@@ -5,6 +5,7 @@
 #include "forms/util/files/host_process.h"
 #include "forms/util/values/cab_entries.h"
 #include "forms/util/web/header_cab.h"
+#include "pellumo/api/eshft.h"
 
 #include <charconv>
 
@@ -62,6 +63,8 @@ CAS::Text BuildFormsMetadataBlock(PDDoc document, const CAS::Text& respondentNam
     add("identityId", identityId.utf8());
     add("submissionId", submissionId.utf8());
     add("documentId", documentId.utf8());
+    if (!ESHFT || !ESHFT.isEngineEnabled())
+        add("withoutScripts", "true");
     if (const DocFormState* state = GetOpenDocuments().getDocStateForDocument(document)) {
         add("workflowId", state->getWorkflowText("workflowId").utf8());
         HeaderCab others{"\n"};

@@ -50,6 +50,7 @@ constexpr WorkflowProperty workflowProperties[] = {
     {"certFieldName", CabType::text},
     {"workflowInfoUrl", CabType::text},
     {"formContent", CabType::text},
+    {"withoutScripts", CabType::boolean},
 };
 
 const WorkflowProperty* findWorkflowProperty(std::string_view name)

@@ -43,6 +43,7 @@ public:
     // Somebody has sent the form, and it is read for his answers: its scripts don't change them.
     bool keepsAnswers = false;
     void keepSentAnswers(); // once more, after other scripts have run
+    void replaceSentTotals() { sentAnswers_.areTotalsOld = true; } // no script has calculated them
     // What depends on the day isn't calculated there; those that lack an amount by that, or would
     // have another one. They are given once.
     std::vector<XFAOwnValue> takeValuesOfItsDay() { return std::exchange(valuesOfItsDay_, {}); }

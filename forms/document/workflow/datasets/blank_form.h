@@ -1,0 +1,29 @@
+#pragma once
+
+#include "forms/document/workflow/datasets/form_file.h"
+#include "forms/host/values/text.h"
+#include "forms/util/files/temp_files.h"
+
+#include <optional>
+
+// The data set's form, with nothing but one person's answers.
+class BlankForm {
+public:
+    explicit BlankForm(PDDoc dataSet);
+
+    // Opened anew for each response, which would otherwise carry along traces of those before it.
+    // It has the values that were sent: dates that fill themselves in would be those of today.
+    // With `hasOldTotals`, an XFA form calculates its own again; others do when they are added.
+    // Answers with what is said of those that it can't hold, as a text that is too long.
+    CAS::Text fillIn(const CAS::Path& data, bool hasOldTotals);
+    // With what the fields of the same form hold that somebody has sent.
+    void fillInAs(PDDoc sent);
+
+    PDDoc get() const { return form_->get(); }
+
+private:
+    void open();
+
+    TempFilePath copy_;
+    std::optional<FormFile> form_; // closed before its file goes
+};
