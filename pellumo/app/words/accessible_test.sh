@@ -79,9 +79,10 @@ for option in --dynamic --written --needs-rendering --static; do
     resources/test-forms/xfa/to_pdf.py "$work/day.xdp" "$work/day.pdf" "$option"
     expect 0 '^      calendar	Monday	2031-01-06	focused$' "$work/day.pdf" key Tab key Down key Right accessible
     expect 0 '^f.0..day.0.	text	Jan 6, 2031$' "$work/day.pdf" key Tab key Down key Right key Return accessible fields
+    expect 0 '^f.0..day.0.	text	Jan 6, 2031$' "$work/day.pdf" key Tab key Down key Right key Space accessible fields
     ! grep calendar "$work/out" || fail "the calendar is told when it has closed"
     expect 0 '^f.0..day.0.	text	Feb 3, 2031$' "$work/day.pdf" key Tab key Down write 2/3/2031 key Return fields
-    expect 0 '^f.0..day.0.	text	Feb 3, 2031$' "$work/day.pdf" key Tab key Down key Return write 2/3/2031 key Return fields
+    expect 0 '^f.0..day.0.	text	Feb 3, 2031$' "$work/day.pdf" key Tab key Down key Space write 2/3/2031 key Return fields
 done
 
 # A link says its text, and not only where it leads.

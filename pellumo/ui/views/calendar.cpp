@@ -119,6 +119,7 @@ bool Calendar::pressKey(char16_t key, std::int32_t)
     case pageDownKey:
         move(day_ + months{1});
         return true;
+    case spaceKey:
     case returnKey:
     case enterKey:
         pick();

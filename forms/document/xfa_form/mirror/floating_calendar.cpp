@@ -44,13 +44,12 @@ void FloatingCalendar::show(const DeviceRect& widget, const LcDate& day)
 
 bool FloatingCalendar::keyDown(std::uint16_t key, std::int16_t modifiers)
 {
-    const bool isItsOwn = (key >= leftKey && key <= downKey) || key == pageUpKey
-        || key == pageDownKey || key == returnKey || key == enterKey;
-    if (isItsOwn)
-        days_.keyDown(key, modifiers);
-    else
+    const bool isForField = key > spaceKey || key == tabKey || key == backspaceKey;
+    if (isForField || key == escapeKey)
         hide();
-    return isItsOwn || key == escapeKey;
+    else
+        days_.keyDown(key, modifiers);
+    return !isForField;
 }
 
 void FloatingCalendar::onNotify(std::int16_t code, void* calendar)

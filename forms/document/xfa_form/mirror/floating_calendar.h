@@ -22,7 +22,7 @@ public:
     // The calendar itself stays visible inside its hidden container.
     bool isShown() const { return container_.isVisible(); }
     void hide() { container_.setVisible(false); }
-    // Escape hides it. So does a key that it has no use for: false, and it is for the field.
+    // Escape hides it. So do letters, Tab and the like: false, and they are for the field.
     bool keyDown(std::uint16_t key, std::int16_t modifiers);
     xqString getDay() const; // that was picked: "2031-01-05"
 
