@@ -223,4 +223,10 @@ TEST_F(PageIterators, EachPageSetHasItsOwnUnlessItIsOfAnotherKind)
     pages->leavePageSet();
     pages->leavePageSet();
     EXPECT_TRUE(pages->peekNextPage().isEmpty());
+
+    // Without pages of its own, an ordered one leaves them to those.
+    Pages others("<pageSet name='D' relation='duplexPaginated'>" + area("A")
+        + "</pageSet><pageSet name='E' relation='simplexPaginated'>" + area("B") + "</pageSet>");
+    EXPECT_EQ(others.next(2), "[D] A A' ");
+    EXPECT_EQ(show(others.iterator->nextPageTo("#B"_xq)), "[E] B ");
 }

@@ -12,6 +12,22 @@ XFAPageSetRelation relationOf(XFANodeImpl& pageSet)
     return pageSet.getEnum<XFAPageSetRelation>(XFATag::relation);
 }
 
+// Those of the other family that an ordered page set has in place of pages of its own. They say
+// then which page comes next.
+std::vector<XFANodeImpl*> findPaginatedSets(XFANodeImpl& ordered)
+{
+    std::vector<XFANodeImpl*> sets;
+    for (XFANodeImpl* child : ordered.children()) {
+        const bool isPageSet = child->getTag() == XFATag::pageSet;
+        if (child->getTag() == XFATag::pageArea
+            || (isPageSet && relationOf(*child) == XFAPageSetRelation::orderedOccurrence))
+            return {};
+        if (isPageSet)
+            sets.push_back(child);
+    }
+    return sets;
+}
+
 // Has an iterator for each page set that was entered, and asks the innermost. Questions about the
 // current page go to the one that has made it, even if its page set has been left since.
 class ScopedPageIterator final : public XFALayoutPageIterator {
@@ -147,6 +163,12 @@ std::unique_ptr<XFALayoutPageIterator> CreatePageIterator(XFANodeImpl& pageSet)
     std::unique_ptr<XFALayoutPageIterator> iterator;
     switch (relationOf(pageSet)) {
     case XFAPageSetRelation::orderedOccurrence:
+        if (const auto sets = findPaginatedSets(pageSet); !sets.empty()) {
+            iterator = std::make_unique<XFALayoutSimplexDuplexPageIterator>();
+            for (XFANodeImpl* set : sets)
+                iterator->enterPageSet(*set);
+            return iterator;
+        }
         iterator = std::make_unique<XFALayoutOccurrencePageIterator>();
         break;
     case XFAPageSetRelation::simplexPaginated:
