@@ -388,11 +388,16 @@ expect 0 '' "$work/gone.pdf" press 'form[0].row[39].go[0]' picture "$work/gone.p
 shows blank ''
 cmp -s "$work/gone.png" "$work/blank.png" && fail 'the window is empty'
 
-# A caption may stand in one line with the answer.
-make inline "<field name='town' w='170pt' h='20pt'>$font<ui><choiceList/></ui><caption placement='inline'>\
-<value><text>Town: </text></value></caption><items><text>Graz</text><text>Linz</text></items></field>" --needs-rendering
-expect 0 '' "$work/inline.pdf" save "$work/empty.pdf" choose 'form[0].town[0]' Linz save "$work/linz.pdf"
-[ "$(pages "$work/empty.pdf"), $(pages "$work/linz.pdf")" = 'Town:, Town: Linz' ] \
-    || fail "inline: $(pages "$work/empty.pdf"), $(pages "$work/linz.pdf")"
+# A caption may stand in one line with the answer. In a drop-down, both stand as high as in a text field.
+caption="<caption placement='inline'><value><text>Town: </text></value></caption>"
+make inline "<subform name='line' layout='lr-tb' w='180pt'><field name='town' w='90pt' h='20pt'>$font<ui><choiceList/></ui>$caption
+<items><text>Graz</text><text>Linz</text></items></field><field name='text' w='90pt' h='20pt'>$font$caption</field>
+</subform>" --needs-rendering
+expect 0 '' "$work/inline.pdf" save "$work/empty.pdf" choose 'form[0].line[0].town[0]' Linz type 'form[0].line[0].text[0]' Graz \
+    save "$work/filled.pdf"
+[ "$(pages "$work/empty.pdf"), $(pages "$work/filled.pdf")" = 'Town: Town:, Town: Linz Town: Graz' ] \
+    || fail "inline: $(pages "$work/empty.pdf"), $(pages "$work/filled.pdf")"
+[ "$(pdftotext -bbox "$work/filled.pdf" - | grep -o ' yMin="[0-9]*' | uniq | wc -l)" = 1 ] \
+    || fail "not in one line: $(pdftotext -bbox "$work/filled.pdf" -)"
 
 finish

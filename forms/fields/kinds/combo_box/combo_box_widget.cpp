@@ -75,6 +75,8 @@ void CComboWidget::drawContent(
     if (attrs.hasLineMetrics) {
         attrs.boxHeight = box.top;
         attrs.borderInset = inset;
+    } else if (node) { // the text begins where that of other fields does
+        GetXFAWidgetInsets(*this, node, margins);
     }
 
     appearance.beginVariableText();
