@@ -140,7 +140,8 @@ CosObj newNamed(CosDoc document, Atom type)
 // Clearing a form is done in a moment, and takes with it what others rely on.
 bool agreesToTakeBack()
 {
-    const ui::Alert question{"", "You have signed this form. Do you want to take that back?", 2,
+    const ui::Alert question{"",
+        "You have signed this form. Do you want to take that back? It can't be undone.", 2,
         {"Take Back", "Keep"}, {}, false, ui::Alert::other};
     return ui::person().answerAlert(question).button == 1;
 }
