@@ -83,10 +83,7 @@ bool IsMultiLineTextEdit(const XFALayoutNode& node)
 
 bool IsExportableSignatureField(const XFALayoutNode& node)
 {
-    if (!node || node->isPageAreaContent() || !IsSignatureField(node->getFormNode()))
-        return false;
-    XFANodeImpl* parent = node->getFormNode()->getParent();
-    return parent && !IsInRepeatableContainer(parent);
+    return node && !node->isPageAreaContent() && IsSignatureField(node->getFormNode());
 }
 
 xqString GetCaptionText(const XFALayoutNode& node, XFACaptionSource source)

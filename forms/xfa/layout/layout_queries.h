@@ -24,8 +24,7 @@ bool IsFormFieldLayoutNode(const XFALayoutNode& node);
 XFANodeImpl* GetUIWidget(const XFALayoutNode& node);
 bool IsRichTextEdit(const XFALayoutNode& node);
 bool IsMultiLineTextEdit(const XFALayoutNode& node);
-// Whether it is a signature field that the document has exactly once, so that it can be a signature
-// field of the PDF.
+// Whether it is a signature field that no other page repeats, so that it can be one of the PDF.
 bool IsExportableSignatureField(const XFALayoutNode& node);
 
 enum class XFACaptionSource : bool { box, node }; // the box has only what this piece shows

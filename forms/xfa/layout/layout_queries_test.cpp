@@ -36,7 +36,7 @@ TEST_F(LayoutQueries, PiecesAreFoundAndJudgedByWhereTheyStand)
     EXPECT_FALSE(FindLayoutNodeInTree(page, &design.at("rows.one")));
 
     EXPECT_TRUE(IsExportableSignatureField(first));
-    EXPECT_FALSE(IsExportableSignatureField(repeated));
+    EXPECT_TRUE(IsExportableSignatureField(repeated));
     EXPECT_FALSE(IsExportableSignatureField(place(design.at("$..page.f"), page)));
 
     EXPECT_TRUE(IsLayoutNodeLive(second));

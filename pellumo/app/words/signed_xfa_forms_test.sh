@@ -270,4 +270,25 @@ for kind in --written --dynamic; do
     pdfinfo "$work/paper.pdf" | grep -q 'Pages: *2' || fail "$kind: there is no place for the text on paper"
 done
 
+# The signature field of a row comes and goes with it. A file that has such fields for other programs keeps them.
+cat >"$work/rows.xdp" <<END
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/"><subform name="f" layout="tb">
+<pageSet><pageArea name="P"><contentArea x="36pt" y="36pt" w="523pt" h="720pt"/><medium stock="a4" short="595pt" long="842pt"/>
+</pageArea></pageSet><subform name="row" layout="tb"><occur max="-1"/>$(text what)
+<field name="ok" w="99pt" h="20pt"><ui><signature/></ui></field></subform>
+$(button insert "$(script '_row.insertInstance(0)')")$(button remove "$(script '_row.removeInstance(0)')")</subform></template></xfa>
+END
+for kind in --needs-rendering --dynamic; do
+    "$forms/xfa/to_pdf.py" "$work/rows.xdp" "$work/rows.pdf" $kind
+    sign "$work/rows.pdf" 'f[0].row[0].ok[0]' ''
+    expect 0 '' "$work/rows.pdf" press 'f[0].remove[0]' save "$work/more.pdf"
+    valid "$work/more.pdf"
+    qpdf --qdf --object-streams=disable "$work/rows.pdf" - | LC_ALL=C sed '/^ *\/V [0-9]* 0 R$/d' | fix-qdf >"$work/open.pdf"
+    qpdf "$work/open.pdf" "$work/empty.pdf"
+    expect 0 'row\[1].ok' "$work/empty.pdf" press 'f[0].insert[0]' fields save "$work/more.pdf"
+    pdfsig "$work/more.pdf" 2>&1 | grep -q 'row\[1].ok' || fail "$kind: the file has no place for a signature in a new row"
+    expect 0 '' "$work/more.pdf" press 'f[0].remove[0]' fields
+    ! grep -q 'row\[1].ok' "$work/out" || fail "$kind: the signature field of a row stays without it"
+done
+
 finish

@@ -1,6 +1,7 @@
 #pragma once
 
 #include <cstdint>
+#include <optional>
 
 class piDocumentContext;
 
@@ -21,6 +22,9 @@ public:
 
     // Until the document is signed: what a signature allows is not known before.
     bool isRefreshDeferred = false;
+
+    // As the document was opened; found when it is first asked for.
+    std::optional<bool> isSignedByOthers;
 
 private:
     piDocumentContext& form_;

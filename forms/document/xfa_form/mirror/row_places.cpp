@@ -1,6 +1,7 @@
 #include "forms/document/xfa_form/mirror/row_places.h"
 
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/loading/permissions.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/rendering/page_writer.h"
@@ -19,6 +20,7 @@
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
+#include <optional>
 #include <set>
 #include <unordered_set>
 #include <vector>
@@ -121,12 +123,27 @@ DataUse countSurplusRows(const XFAFormMerge& merge, XFADataNodeImpl& data, std::
     return use;
 }
 
-// Whoever signs a file says so in its form's dictionary, which spares looking at all fields.
-std::vector<CPDField*> findSignedFields(PDDoc document)
+// Who signs a file here says so in its form's dictionary, which spares looking at all fields for
+// each row. Of other programs, some don't.
+bool isSignedAnywhere(piDocumentContext& form)
 {
+    const PDDoc document = form.getDocument();
     const CosObj entries = document ? GetFormDict(PDModel.getCosDoc(document)) : nullptr;
+    if (!entries || !IsDict(entries))
+        return false;
+    if (Cos.dictHasKey(entries, "SigFlags"_atom))
+        return true;
+    std::optional<bool>& isSigned = form.permissions().isSignedByOthers;
+    if (!isSigned)
+        isSigned = !FindSignedFields(document).empty();
+    return *isSigned;
+}
+
+std::vector<CPDField*> findSignedFields(piDocumentContext& form)
+{
+    const PDDoc document = form.getDocument();
     std::vector<CPDField*> fields;
-    if (entries && IsDict(entries) && Cos.dictHasKey(entries, "SigFlags"_atom))
+    if (isSignedAnywhere(form))
         for (const CosObj dictionary : FindSignedFields(document))
             if (CPDField* const field
                 = GetOrCreateFieldForDict(GetAllFields(document, true), dictionary, false))
@@ -134,11 +151,10 @@ std::vector<CPDField*> findSignedFields(PDDoc document)
     return fields;
 }
 
-bool hasSignedPages(const piDocumentContext& form)
+bool hasSignedPages(piDocumentContext& form)
 {
-    const PDDoc document = form.getDocument();
-    return !form.usesZazoFormLayout() && !findSignedFields(document).empty()
-        && ReadNotedFormPages(document);
+    return !form.usesZazoFormLayout() && !findSignedFields(form).empty()
+        && ReadNotedFormPages(form.getDocument());
 }
 
 std::set<std::string> namesOfFields(PDDoc document)
@@ -233,7 +249,7 @@ void RequireXFARowPlaces(
 void RequireXFARowsUnsigned(
     piDocumentContext& form, XFAFormInstanceManagerImpl& manager, std::size_t from, std::size_t end)
 {
-    for (CPDField* const field : findSignedFields(form.getDocument()))
+    for (CPDField* const field : findSignedFields(form))
         for (XFANode node = field->getXFANode(true); node; node = node->getParent())
             if (const XFAInstance* const row = XFAInstance::of(node.get()); row
                 && row->getManager() == &manager && row->getPlace() >= from
@@ -244,7 +260,7 @@ void RequireXFARowsUnsigned(
 void RequireXFADataPlaces(
     piDocumentContext& form, const std::function<void(piCosDocument&)>& takeData)
 {
-    const std::vector<CPDField*> signedFields = findSignedFields(form.getDocument());
+    const std::vector<CPDField*> signedFields = findSignedFields(form);
     if (signedFields.empty())
         return;
     XFAStoredValues trial(form.getDocument());

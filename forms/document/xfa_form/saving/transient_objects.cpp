@@ -237,7 +237,7 @@ private:
     void keepEssential(CosObj field)
     {
         const Atom kept[] = {"Rect"_atom, "Parent"_atom, "P"_atom, "Subtype"_atom, "T"_atom,
-            "FT"_atom, "Type"_atom, "V"_atom, "AP"_atom, "Kids"_atom};
+            "FT"_atom, "Type"_atom, "V"_atom, "AP"_atom, "Kids"_atom, "Lock"_atom, "SV"_atom};
         for (const Atom key : ListKeys(field))
             if (std::ranges::find(kept, key) == std::end(kept))
                 exchange_.leaveOut(field, key);
@@ -263,13 +263,16 @@ private:
 };
 
 // Fields of other programs have no parent: those of the form are below its root.
-std::vector<CosObj> findFieldsOfOthers(PDDoc document)
+struct SignatureFields {
+    std::vector<CosObj> ofForm, ofOthers;
+};
+SignatureFields findSignatureFields(PDDoc document)
 {
-    std::vector<CosObj> fields;
+    SignatureFields fields;
     if (DigSigHFT)
         DigSigHFT.enumSigFields(document, hostCallback<[](PDDoc, CosObj each, void* found) {
-            if (!IsDict(Cos.getDictEntry(each, "Parent"_atom)))
-                static_cast<std::vector<CosObj>*>(found)->push_back(each);
+            auto& [ofForm, ofOthers] = *static_cast<SignatureFields*>(found);
+            (IsDict(Cos.getDictEntry(each, "Parent"_atom)) ? ofForm : ofOthers).push_back(each);
             return true;
         }>(),
             &fields);
@@ -305,6 +308,7 @@ struct KeptOfNotice {
     std::vector<CosObj> comments; // and the fields that stand beside them
     CosObj contents = nullptr, resources = nullptr; // null where nobody has written on the page
     CosObj layers = nullptr; // OCProperties; null without any
+    bool hasSignatureFields = false; // of the form, for other programs to sign in
 };
 std::unordered_map<PDDoc, KeptOfNotice>& keptOfNotices()
 {
@@ -444,8 +448,11 @@ void PutTransientObjectsAside(CosDoc objects, piDocumentContext& context)
         content.reset(); // from now on the file has another notice
     }
     const auto kept = keptOfNotices().find(document);
-    const std::vector<CosObj> signedFields = findSignaturesForFile(document);
-    const std::vector<CosObj> ofOthers = findFieldsOfOthers(document);
+    const auto [ofForm, ofOthers] = findSignatureFields(document);
+    const std::vector<CosObj> signatures
+        = kept != keptOfNotices().end() && kept->second.hasSignatureFields
+        ? ofForm
+        : findSignaturesForFile(document);
     const CosObj notice = getNotice(document, context.rendering().notice);
 
     const CosObj pages = Cos.getDictEntry(notice, "Pages"_atom);
@@ -455,12 +462,12 @@ void PutTransientObjectsAside(CosDoc objects, piDocumentContext& context)
     const std::vector<CosObj> otherPages = ListPagesOfOthers(document);
     putPagesAround(page, pages, otherPages,
         static_cast<std::size_t>(CountPagesBeforeForm(document)), *exchange);
-    SignaturesInFile signatures(*exchange, fields, page, otherPages);
+    SignaturesInFile inFile(*exchange, fields, page, otherPages);
     for (const CosObj field : ofOthers)
-        signatures.addOfOthers(field);
-    for (const CosObj field : signedFields)
+        inFile.addOfOthers(field);
+    for (const CosObj field : signatures)
         if (std::ranges::find(ofOthers, field) == ofOthers.end())
-            signatures.add(field);
+            inFile.add(field);
     if (kept != keptOfNotices().end()) {
         for (const CosObj comment : kept->second.comments) {
             Cos.putDictEntry(comment, "P"_atom, page);
@@ -499,6 +506,7 @@ void KeepCommentsOnNotice(PDDoc document)
     if (keptOfNotices().contains(document))
         return;
     KeptOfNotice& kept = keptOfNotices()[document];
+    kept.hasSignatureFields = !findSignatureFields(document).ofForm.empty();
     const DocFlagsGuard flags(document);
     const CosDoc objects = PDModel.getCosDoc(document);
     const CosObj all = Cos.newArray(objects, false, 0);

@@ -353,6 +353,21 @@ bool ReconDriver::suppressWidget(XFALayoutNodeImpl&)
         && (writesContent() || !isMedia(widget, getOptions().targetVersion));
 }
 
+// Where rows have come or gone before that of a signature field, another field has its name now.
+void ReconDriver::forgetFormerName(Node& node)
+{
+    const auto known = placed_.find(node.getNodeId());
+    if (known == placed_.end() || known->second.media)
+        return;
+    XFANodeImpl& formNode = *node.getFormNode();
+    CPDField* const former = GetFieldFromAnnot(known->second.annotation);
+    if (!former || former == findField(formNode))
+        return;
+    if (former->getXFANode(false) == &formNode)
+        former->bindXFANode({});
+    placed_.erase(known);
+}
+
 PDAnnot ReconDriver::addWidgetAnnot(XFALayoutNodeImpl& layoutNode, const xqMeasurePoint& origin)
 {
     Node& node = requireNode(layoutNode);
@@ -363,6 +378,7 @@ PDAnnot ReconDriver::addWidgetAnnot(XFALayoutNodeImpl& layoutNode, const xqMeasu
     if (GetXFATag(getWidget()) == XFATag::exObject && getOptions().imageService)
         media = getOptions().imageService->getRichMediaDescription(&formNode);
 
+    forgetFormerName(node);
     auto known = placed_.find(node.getNodeId());
     if (known != placed_.end() && known->second.media
         && !(media && *media == *known->second.media)) {

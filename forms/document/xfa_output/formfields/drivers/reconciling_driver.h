@@ -60,6 +60,7 @@ private:
     bool isRendered(XFANodeImpl& formNode);
     void removeSignature(XFANodeImpl& formNode);
     void forgetPlace(PDAnnot annotation);
+    void forgetFormerName(Node& node);
     void addEmptyPage(XFALayout& layout);
     void updateTransparency(CosObj page);
     void removeStrayAnnots();
