@@ -5,6 +5,7 @@
 #include "forms/document/pageview/documents/form_conversion.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
+#include "forms/document/xfa_form/loading/former_state.h"
 #include "forms/document/xfa_form/xfa_entries.h"
 #include "forms/document/xfa_form/xfa_reset.h"
 #include "forms/fields/access/signature_locks.h"
@@ -141,10 +142,12 @@ void ResetFormFields(PDDoc document, CosObj fields, bool include)
     const WaitCursor cursor;
     if (const ViewDoc view = PeluView.findViewDoc(document))
         CommitFocusedListBox(view);
+    XFAFormStep step(document);
     WithoutCalculations(document, [&] { resetFields(document, fields, include); });
     if (piDocumentContext* form = FindDocumentContext(document, true)) {
         // Nobody has had the chance to fill in what is empty now.
         form->events().recalculateWithScriptTests();
         form->recalculate();
     }
+    step.record();
 }

@@ -342,4 +342,14 @@ expect 0 '' "$work/feet.pdf" type 'f[0].note[0]' "$(seq 1 70)" type 'f[0].note[0
 expect 0 '' "$work/short.pdf" fields
 [ ! -s "$work/err" ] || fail "reopened with fewer pages: $(cat "$work/err")"
 
+# What was put in the place of a whole form goes in one step, and that brings back the rows.
+echo '<bill><customer>Zoe</customer></bill>' >"$work/zoe.xml"
+for kind in '' --needs-rendering --dynamic; do
+    python3 "$xfa/to_pdf.py" "$xfa/bill.xdp" "$work/bill.pdf" $kind
+    for words in "import $work/zoe.xml" 'menu PeluForm:Forms_ClearForm'; do
+        expect 0 'customer.0.	text	Ann$' "$work/bill.pdf" type 'bill[0].customer[0]' Ann $words menu Undo fields
+        grep -q 'row.1..item.0.	text	Pears$' "$work/out" || fail "$kind $words: a row does not come back"
+    done
+done
+
 finish

@@ -10,6 +10,7 @@
 #include "forms/document/formdata/import/waiting_imports.h"
 #include "forms/document/pageview/annot_focus.h"
 #include "forms/document/xfa_form/above/form_data.h"
+#include "forms/document/xfa_form/loading/former_state.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/calculation_pause.h"
 #include "forms/host/resources/cursors.h"
@@ -173,7 +174,11 @@ Outcome importData(ViewDoc view, PDDoc document, CosDoc data, SharedFDF whole,
         raiseHostError(errBadParameter);
     if (options.keptFile)
         options.keptFile->reset();
-    return FDFImport{view, document, data, std::move(whole), options}.run(budget);
+    XFAFormStep step(document);
+    const Outcome outcome = FDFImport{view, document, data, std::move(whole), options}.run(budget);
+    if (outcome != Outcome::declined)
+        step.record();
+    return outcome;
 }
 
 }

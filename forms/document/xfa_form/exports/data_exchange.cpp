@@ -4,6 +4,7 @@
 #include "forms/document/net/host_protocol.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
+#include "forms/document/xfa_form/loading/former_state.h"
 #include "forms/document/xfa_form/loading/packet_imports.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
@@ -104,16 +105,10 @@ void replaceData(
         (taker.*load)(file);
     };
     RequireXFADataPlaces(form, takeData);
+    XFAFormStep step(form.getDocument());
     takeData(form);
-    // The form's own notes of changes tell only the first, which may have been one of its loading.
-    PDModel.setDocFlags(form.getDocument(), docModified);
-    form.loading().keepsStoredData = false;
-    form.loading().isMergePending = true;
-    form.loading().postLoad(false);
-    if (!form.getDocument())
-        return;
-    form.fields().syncUnwrittenFields();
-    form.applyDataChanges(false);
+    form.loading().followNewData();
+    step.record();
 }
 
 // An XDP may bring the signed form itself, beside its data.

@@ -388,7 +388,7 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
     if (keepsAnswers && isOpening) // otherwise the layout has calculated already
         sentAnswers_.remember(model); // with these
     fields.syncFields(form_.rendering().getLayout() ? XFAFieldSync::listen
-            : wasLoadedOnce                         ? XFAFieldSync::exchange
+            : wasLoadedOnce && !isRestoring         ? XFAFieldSync::exchange
                                                     : XFAFieldSync::showAll);
     if (isOpening)
         drawSignedData();
@@ -478,6 +478,19 @@ void XFAFormLoading::keepSentAnswers()
     restore();
     model->runCalculations(false, validation.get());
     restore();
+}
+
+void XFAFormLoading::followNewData()
+{
+    // The form's own notes of changes tell only the first, which may have been one of its loading.
+    PDModel.setDocFlags(form_.getDocument(), docModified);
+    keepsStoredData = false;
+    isMergePending = true;
+    postLoad(false);
+    if (!form_.getDocument())
+        return;
+    form_.fields().syncUnwrittenFields();
+    form_.applyDataChanges(false);
 }
 
 void XFAFormLoading::followMerge()

@@ -36,6 +36,7 @@ public:
     // Builds the form of template and data, and brings the document's fields in step. Data that
     // can't be merged is left out of the form, but stays in the file.
     void mergeFormData(bool recalculatesAll);
+    void followNewData(); // that has come in place of the former
     void followMerge(); // that a script or a server's answer has begun
     bool isMergePending = false; // the data is another one
     bool wasLoadedOnce = false;
@@ -49,6 +50,7 @@ public:
     std::vector<XFAOwnValue> takeValuesOfItsDay() { return std::exchange(valuesOfItsDay_, {}); }
     bool wasModifiedByLoading = false; // which the document's own flag doesn't tell
     bool isImporting = false; // other data, which takes the place of the form's
+    bool isRestoring = false; // a state that it has had, to which its fields have nothing to add
     // The file keeps its data until somebody has changed a value of the form.
     bool keepsStoredData = false;
     // What the form changes by itself, when it opens or is saved, is no such change.

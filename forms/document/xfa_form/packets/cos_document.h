@@ -54,6 +54,10 @@ public:
     void importXFAData(xqStreamFile& file);
     // The same without a stylesheet. An XDP with a template replaces all packets.
     void loadPacketsFromFile(xqStreamFile& file);
+    // All that has been filled in, with the rows, for the same form later. Passwords that stand in
+    // no data are left out. What is loaded has to be merged anew, too.
+    std::string writeState();
+    void loadState(std::string_view state);
     // A file that stores no data gets them from the document's fields, also without any XFA form.
     void loadDataForExport(bool withPasswords = false);
 
@@ -103,6 +107,7 @@ private:
     std::optional<std::string> buildPacketReport(const XDPPacketNames& names);
 
     void replaceData(xqDocumentImpl& source);
+    void takeData(xqElementImpl& packet);
     void takePacket(const XFAPacketImpl& packet);
     void readConfig(const xqElementImpl& config);
     void readConfigDataOptions(const xqElementImpl& data);

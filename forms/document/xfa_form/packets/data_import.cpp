@@ -5,10 +5,12 @@
 #include "forms/document/xfa_form/packets/known_data.h"
 #include "forms/engine/base/engine_error_ids.h"
 #include "forms/engine/base/exceptions.h"
+#include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/base/messages.h"
 #include "forms/engine/xml/child_elements.h"
 #include "forms/engine/xml/io/xml_loader.h"
 #include "forms/xfa/data/nodes/data_xml.h"
+#include "forms/xfa/dom/storage/packet.h"
 #include "forms/xfa/dom/storage/xdp_pieces.h"
 #include "forms/xfa/dom/storage/xml_storage.h"
 #include "forms/xfa/form/model/form_model.h"
@@ -90,13 +92,41 @@ void piCosDocument::replaceData(xqDocumentImpl& source)
     xqElementImpl* packet = findData(source, *dataFactory_);
     if (!packet || !isMeantFor(*appModel_, *packet))
         ThrowEngineText("The file holds no data for the form's fields.");
+    takeData(*packet);
+}
+
+void piCosDocument::takeData(xqElementImpl& packet)
+{
     XFADataModelImpl& data
         = *GetXFADataModel(*appModel_, XFADataModelCreation::inApplicationDocument);
-    data.mergePacket(*packet, {});
+    data.mergePacket(packet, {});
     if (XFAFormModelImpl* form = GetXFAFormModel(appModel_.get()))
         form->reset();
     ReleaseXFAScripting(*appModel_, true);
     data.getDataWindow().reset();
+}
+
+std::string piCosDocument::writeState()
+{
+    std::string state;
+    for (const XDPPiece& piece : WriteXDPPieces(*appModel_, [](XFANodeImpl& packet) {
+             return packet.getTag() == XFATag::dataModel || packet.getTag() == XFATag::form;
+         }))
+        state += piece.xml;
+    return state + "</" + std::string(appModel_->getXMLElement()->getNodeName().view()) + ">";
+}
+
+void piCosDocument::loadState(std::string_view state)
+{
+    xqFixedMemoryStreamFile stream(state);
+    const xqDocument source = LoadXML(stream, {.refusesReferences = true});
+    const xqElementImpl* const root = source->getDocumentElement();
+    xqElementImpl* const datasets = FirstChildElementNamed(root, "datasets"_xa);
+    if (xqElementImpl* const data
+        = datasets ? FirstChildElementNamed(datasets, "data"_xa) : nullptr)
+        takeData(*data);
+    if (xqElementImpl* const form = FirstChildElementNamed(root, "form"_xa))
+        CreatePacketNode(*appModel_, *form);
 }
 
 void piCosDocument::loadDataForExport(bool withPasswords)

@@ -269,8 +269,9 @@ void XFAFormRendering::requestRelayout(bool isFull, bool isForced)
         return;
     XFAFieldMirror& fields = form_.fields();
     if (!form_.needsDynamicRender(true)) {
-        fields.syncFields(
-            form_.loading().wasLoadedOnce ? XFAFieldSync::exchange : XFAFieldSync::showAll);
+        fields.syncFields(form_.loading().wasLoadedOnce && !form_.loading().isRestoring
+                ? XFAFieldSync::exchange
+                : XFAFieldSync::showAll);
     } else if (form_.loading().wasLoadedOnce) {
         fields.syncFields(XFAFieldSync::takeUnbound);
         fields.isSyncPending = true;

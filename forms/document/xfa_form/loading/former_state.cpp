@@ -1,0 +1,103 @@
+#include "forms/document/xfa_form/loading/former_state.h"
+
+#include "forms/document/xfa_form/loading/form_loading.h"
+#include "forms/document/xfa_form/rendering/form_rendering.h"
+#include "forms/host/tables/host_callback.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/screen/error_reports.h"
+#include "forms/xfa/dom/host/host_pseudo_model.h"
+#include "forms/xfa/form/model/scoped.h"
+#include "pellumo/api/pelu_view.h"
+#include "pellumo/api/undo.h"
+
+namespace {
+
+struct Replacement {
+    ViewDoc view;
+    std::string other; // the state that the next step leads to
+    std::string after; // of a live form: what is typed into that later is in no other step
+};
+
+Replacement& of(UndoRecord undo)
+{
+    return *static_cast<Replacement*>(PeluView.getUndoData(undo));
+}
+
+piDocumentContext* formOf(const Replacement& step)
+{
+    return FindDocumentContext(PeluView.getPDFDocument(step.view), true);
+}
+
+bool canSwap(UndoRecord undo)
+{
+    bool isPossible = false;
+    tryHost([&] {
+        const Replacement& step = of(undo);
+        piDocumentContext* const form = formOf(step);
+        auto* const host = form ? castObject<XFAHostPseudoModelImpl>(
+                               form->getAppModel()->getPseudoModel("$host"_xa))
+                                : nullptr;
+        isPossible = form && (!host || host->importDataPermsCheck())
+            && (!form->usesZazoFormLayout() || form->writeState() == step.after);
+    });
+    return isPossible;
+}
+
+bool swap(UndoRecord undo)
+{
+    bool isDone = false;
+    tryHost([&] {
+        Replacement& step = of(undo);
+        const xqRef<piDocumentContext> form(formOf(step));
+        if (!form)
+            return;
+        ReportingEngineErrors([&] {
+            std::string present = form->writeState();
+            const Scoped restoring(form->loading().isRestoring, true);
+            form->loadState(step.other);
+            form->loading().followNewData();
+            step.other = std::move(present);
+            isDone = true;
+        });
+        if (isDone && form->getDocument() && form->usesZazoFormLayout())
+            step.after = form->writeState();
+    });
+    return isDone;
+}
+
+void destroy(UndoRecord undo)
+{
+    delete &of(undo);
+}
+
+}
+
+XFAFormStep::XFAFormStep(PDDoc document)
+    : form_(FindDocumentContext(document, true))
+    , view_(form_ ? PeluView.findViewDoc(document) : nullptr)
+{
+    if (view_)
+        before_ = form_->writeState();
+}
+
+void XFAFormStep::record()
+{
+    static const UndoHandler handler{
+        .type = "PeluFormsData",
+        .canUndo = hostCallback<canSwap>(),
+        .undo = hostCallback<swap>(),
+        .canRedo = hostCallback<canSwap>(),
+        .redo = hostCallback<swap>(),
+        .free = hostCallback<destroy>(),
+    };
+    if (!view_ || !form_->getDocument())
+        return;
+    // The host's list is emptied when pages are written anew.
+    form_->rendering().regenerate(false);
+    if (!form_->getDocument())
+        return;
+    auto step = std::make_unique<Replacement>(Replacement{view_, std::move(before_), {}});
+    if (form_->usesZazoFormLayout())
+        step->after = form_->writeState();
+    PeluView.addUndo(view_, &handler, step.release());
+}
