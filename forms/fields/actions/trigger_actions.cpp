@@ -96,6 +96,11 @@ PDAction GetTriggerAction(CosObj dictionary, Atom trigger, bool isWidget)
     return action;
 }
 
+bool HasCalculation(CosObj field)
+{
+    return PDModel.isActionValid(GetTriggerAction(field, "C"_atom, false));
+}
+
 PDAction GetAnnotTriggerAction(PDAnnot annotation, Atom trigger)
 {
     return GetTriggerAction(PDModel.getAnnotCosObj(annotation), trigger, true);

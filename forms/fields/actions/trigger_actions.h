@@ -34,6 +34,7 @@ void InitFieldActions();
 
 // The null action when there is none. `isWidget` tells that U stands in A or Dest.
 PDAction GetTriggerAction(CosObj dictionary, Atom trigger, bool isWidget);
+bool HasCalculation(CosObj field); // of its own
 PDAction GetAnnotTriggerAction(PDAnnot annotation, Atom trigger);
 void SetTriggerAction(CosObj dictionary, Atom trigger, PDAction action, bool isWidget);
 

@@ -4,7 +4,6 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
-#include "pellumo/api/pd_model.h"
 
 #include <algorithm>
 #include <unordered_map>
@@ -59,7 +58,7 @@ CalcOrderList& GetCalcOrderList(PDDoc document)
 
 void AddFieldToCalcOrder(CPDField* field)
 {
-    if (!PDModel.isActionValid(GetTriggerAction(field->getDict(), "C"_atom, true)))
+    if (!HasCalculation(field->getDict()))
         return;
     CalcOrderList& order = GetCalcOrderList(field->getDocument());
     if (order.indexOfName(field->getFullName()) < 0)

@@ -12,7 +12,6 @@
 #include "forms/host/values/text.h"
 #include "forms/util/pdf/own_entries.h"
 #include "forms/util/pdf/pdf_objects.h"
-#include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
 // A field and its only widget share one dictionary; several widgets have one each, below the
@@ -113,7 +112,7 @@ CPDField* CPDField::rename(const FormString& newName, PDAnnot widget, bool undoa
         return this;
     CPDField* target = FindFieldByName(&tree, newName);
     std::int32_t calcPlace = -1;
-    if (!target && PDModel.isActionValid(GetTriggerAction(dictionary_, "C"_atom, true)))
+    if (!target && HasCalculation(dictionary_))
         calcPlace = GetCalcOrderList(getDocument()).indexOfName(fullName_);
 
     // An answer goes along into a field that has none, which gets its own state back by undo.

@@ -388,7 +388,7 @@ void CPDFieldTree::removeWidget(CPDField* field, PDAnnot widget, bool merge)
     broadcast(FormsNotification::FieldWillBeRemoved, field, widget);
     field = lookUpDict(fieldDict); // a listener may have deleted it
     if (field && count < 2) {
-        if (PDModel.isActionValid(GetTriggerAction(fieldDict, "C"_atom, true)))
+        if (HasCalculation(fieldDict))
             RemoveFieldFromCalcOrder(field);
         deleteField(fieldDict);
     } else if (field) {

@@ -10,7 +10,6 @@
 #include "forms/document/formdata/export/html_body.h"
 #include "forms/document/formdata/export/required_fields.h"
 #include "forms/document/pageview/edit_pause.h"
-#include "forms/document/workflow/datasets/form_additions.h"
 #include "forms/document/xfa_form/exports/data_exchange.h"
 #include "forms/document/xfa_services/submit/submit_service.h"
 #include "forms/fields/access/edit_rights.h"
@@ -334,15 +333,15 @@ void SubmitFormData(SubmitRequest& request)
     Format format = isReady ? Format::ready : formatOf(request.flags);
 
     Submission submission{request};
-    if (const WorkflowReturn& workflow = submission.workflow; workflow.goesToCollection()) {
+    if (WorkflowReturn& workflow = submission.workflow; workflow.goesToCollection()) {
         if (workflow.isOwnWorkflow())
             return ShowAlertByCode(request.viewDoc, IDS_ERROR_NO_SUB_ALLOWED);
         // The form says where that is, and it came from somebody else.
         if (!MaySubmitTo(request.pdDoc, workflow.getCollectionURL()))
             return;
-        format = !DigestAdditions(request.pdDoc).empty() ? Format::pdf
-            : workflow.isXFAForm()                       ? Format::xml
-                                                         : Format::xfdf;
+        format = !workflow.getAdditions().empty() ? Format::pdf
+            : workflow.isXFAForm()                ? Format::xml
+                                                  : Format::xfdf;
     }
     if (!submission.workflow.isReturn())
         checkTarget(submission);

@@ -70,6 +70,13 @@ bool WorkflowReturn::isXFAForm() const
     return state_->refreshState() == 3;
 }
 
+const std::string& WorkflowReturn::getAdditions()
+{
+    if (!additions_)
+        additions_ = DigestAdditions(document_);
+    return *additions_;
+}
+
 bool WorkflowReturn::resolveIdentity()
 {
     if (hasIdentity_ || isFirstVersion_)
@@ -95,7 +102,7 @@ bool WorkflowReturn::resolveIdentity()
 }
 
 // Of what this person says in the form.
-CAS::Text WorkflowReturn::digestAnswer() const
+CAS::Text WorkflowReturn::digestAnswer()
 {
     std::string answer;
     for (const CAS::Text& text : {respondent_, respondentName_})
@@ -103,7 +110,7 @@ CAS::Text WorkflowReturn::digestAnswer() const
     for (const auto& [field, value] : CollectDataValues(document_))
         for (const CAS::Text& text : {field, value.text})
             answer.append(text.utf8()).append(1, '\0');
-    answer += DigestAdditions(document_);
+    answer += getAdditions();
     return BytesToHexText(ComputeMD5(answer));
 }
 

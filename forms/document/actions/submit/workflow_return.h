@@ -19,6 +19,7 @@ public:
     CAS::Text getCollectionURL() const;
     bool isOwnWorkflow() const;
     bool isXFAForm() const;
+    const std::string& getAdditions(); // to the form, beside its values; empty for none
 
     bool addMetadata(const CAS::Path& xmlData, const std::optional<std::string>& charset);
     void submitToCollection(CAS::File& data);
@@ -29,7 +30,7 @@ public:
 
 private:
     bool resolveIdentity();
-    CAS::Text digestAnswer() const;
+    CAS::Text digestAnswer();
 
     ViewDoc view_;
     PDDoc document_;
@@ -40,6 +41,7 @@ private:
     CAS::Text submissionId_; // that of an earlier try, if that has failed
     CAS::Text documentId_; // of the file that says the same, if there is one
     CAS::Text answer_;
+    std::optional<std::string> additions_;
     bool hasIdentity_ = false;
     CAS::Text identityId_;
     CAS::Text respondent_;

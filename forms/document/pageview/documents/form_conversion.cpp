@@ -277,8 +277,7 @@ void CompleteCalcOrder(PDDoc document)
         const CosObj field = todo[i];
         if (!IsDict(field) || !Cos.isIndirect(field) || !seen.insert(field).second)
             continue;
-        if (IsDict(Cos.getDictEntry(field, "AA"_atom))
-            && PDModel.isActionValid(GetTriggerAction(field, "C"_atom, true)))
+        if (IsDict(Cos.getDictEntry(field, "AA"_atom)) && HasCalculation(field))
             calculated.push_back(field);
         for (const CosObj kid : GetArrayItems(Cos.getDictEntry(field, "Kids"_atom)))
             todo.push_back(kid);

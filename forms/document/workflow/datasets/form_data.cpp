@@ -11,7 +11,6 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/fields/field.h"
-#include "pellumo/api/pd_model.h"
 
 #include <set>
 
@@ -104,7 +103,7 @@ bool isFilled(const FieldAdaptor& field)
 bool IsCalculated(const FieldAdaptor& field)
 {
     if (CPDField* own = field.getPDField())
-        return PDModel.isActionValid(GetTriggerAction(own->getDict(), "C"_atom, false));
+        return HasCalculation(own->getDict());
     const XFANode& node = field.getXFANode();
     const XFANode group{node->getParent()};
     return PeekXFAPath(node, {XFATag::calculate, XFATag::script})

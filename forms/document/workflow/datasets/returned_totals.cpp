@@ -16,7 +16,6 @@
 #include "forms/util/strings/numbers.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/numeric_text.h"
-#include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
 #include <algorithm>
@@ -57,8 +56,7 @@ bool replacesSent(CPDField& field, const FormString& result, bool asksForFields)
 bool IsCalculatedText(const FieldAdaptor& field)
 {
     CPDField* const own = field.getPDField();
-    return own && own->getType() == "Tx"_atom
-        && PDModel.isActionValid(GetTriggerAction(own->getDict(), "C"_atom, true));
+    return own && own->getType() == "Tx"_atom && HasCalculation(own->getDict());
 }
 
 bool LacksCalculationsOf(PDDoc whole, PDDoc answer)

@@ -6,7 +6,6 @@
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/util/pdf/pdf_objects.h"
-#include "pellumo/api/pd_model.h"
 
 #include <string>
 #include <unordered_map>
@@ -35,8 +34,7 @@ bool isAnswered(CPDField& field)
     return !IsBlankValue(GetInheritedEntry(field.getDict(), "V"_atom))
         && !CosObjectsEquivalent(GetInheritedEntry(field.getDict(), "V"_atom),
             GetInheritedEntry(field.getDict(), "DV"_atom))
-        && !(field.getFlags() & flagReadOnly)
-        && !PDModel.isActionValid(GetTriggerAction(field.getDict(), "C"_atom, true));
+        && !(field.getFlags() & flagReadOnly) && !HasCalculation(field.getDict());
 }
 
 bool isFilled(CPDFieldTree& tree)
