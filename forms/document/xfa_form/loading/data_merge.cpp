@@ -180,7 +180,7 @@ bool takeOwnValue(piDocumentContext& form, const XFAOwnValue& own)
     if (XFANodeImpl* const calculate = node->peekElement(XFATag::calculate);
         calculate && calculate->getEnum<XFAOverride>(XFATag::override) == XFAOverride::error)
         node->getElement(XFATag::value)->setEnum(XFAFlag::off, XFATag::override);
-    return !TakeXFARefusal(node);
+    return !TakeXFARefusal(node) || KeepXFAWords(*node, xqString(own.value.utf8()));
 }
 
 // The last signature is over the whole file, with all that its fields show.

@@ -11,10 +11,12 @@
 #include "forms/fields/kinds/push_button/button_field.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/dom/model/model.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/form/nodes/form_excl_group.h"
 #include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/content/value.h"
@@ -135,6 +137,16 @@ void SetXFARichText(XFANodeImpl& value, const xqString& text)
 bool TakeXFARefusal(const XFANode& field)
 {
     return field && std::exchange(refusingField, nullptr) == field.get();
+}
+
+bool KeepXFAWords(XFANodeImpl& field, const xqString& text)
+{
+    auto* const data = castObject<XFADataValueImpl>(GetXFABoundData(&field));
+    if (!data)
+        return false;
+    field.requireModel().removeLastError();
+    data->setValue(text);
+    return true;
 }
 
 void RefuseXFANumber(XFAFieldImpl& field, const xqString& text)

@@ -51,3 +51,6 @@ void RefuseXFANumber(XFAFieldImpl& field, const xqString& text);
 // Whether the last text that was typed into any field was for this one, and no number that it
 // takes. Answered once.
 bool TakeXFARefusal(const XFANode& field);
+// After such a refusal, the field's data get the text all the same, as when they are imported: what
+// somebody has written for a number or date in another program is his answer. False without data.
+bool KeepXFAWords(XFANodeImpl& field, const xqString& text);
