@@ -404,9 +404,7 @@ std::string cellText(const PortfolioRow& row, const PortfolioColumn& column)
 bool editCell(const PortfolioRow& row, const PortfolioColumn& column, std::string_view text)
 {
     HostTimeRec date;
-    const bool isDate = column.subtype == "D"_atom;
-    if (isDate && !text.empty() && !readDate(text, date))
-        return false;
+    const bool isDate = column.subtype == "D"_atom && readDate(text, date);
     const CosObj former
         = entryOf(entryOf(reinterpret_cast<CosObj>(row.file), "CI"_atom), column.key);
     coreToolNotifications().send(CoreToolNotification::willChangeCell, row.file, column.key);
@@ -422,10 +420,12 @@ bool editCell(const PortfolioRow& row, const PortfolioColumn& column, std::strin
     }
     const CosObj typed = cellOf(row.file, column.key);
     coreToolNotifications().send(CoreToolNotification::didChangeCell, row.file, column.key);
-    if (column.subtype != "N"_atom || !isKind(typed, CosKind::string)
+    // A plug-in may know what a text means, and put that into its place.
+    if (column.subtype == "S"_atom || !isKind(typed, CosKind::string) || isDate
         || cellOf(row.file, column.key) != typed)
         return true;
-    const std::optional<double> number = readNumericText(text);
+    const std::optional<double> number
+        = column.subtype == "N"_atom ? readNumericText(text) : std::nullopt;
     if (number)
         setCollectionItemNumber(row.file, column.key, *number);
     else

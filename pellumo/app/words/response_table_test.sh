@@ -45,6 +45,11 @@ expect 0 '' "$sorted" rows
 [ "$(cut -f 4 "$work/out" | paste -sd ' ')" = 'Name Zz Özil Zoe Abe' ] && grep -q '^1	.*	Zz	.*	7	' "$work/out" ||
     fail 'a row of a sorted table has moved'
 
+# An answer on an English copy of the form is corrected as the table shows it.
+returned Amy type Name Amy script 'for (const event of ["Keystroke", "Format"])
+    getField("Fee").setAction(event, "AFNumber_" + event + "(2, 0, 0, 0, \"$\", true)")' type Fee 9
+expect 0 '	Amy	.*	€ 1.250,00	' "$sorted" menu 'Compile Returned Forms...' "${added[@]: -4}" click OK cell 5 Fee 1.250 rows
+
 # Forms that come by mail don't say whose they are. Who is named in the table has answered, and gets no reminder.
 expect 0 '' "$table" cell 1 Sender 'ann lee' cell 2 Sender bob@example.org cell 3 Sender dan@example.org save "$table"
 expect 0 '' "$table" cell 3 Sender Eve save "$table"

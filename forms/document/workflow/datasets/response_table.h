@@ -73,3 +73,5 @@ CAS::Text GetTextCell(PDFileSpec response, const char* column); // empty where i
 // What people see of a cell, and type into it: a number as the field shows it, and the values of a
 // list without the marks of their commas.
 CAS::Text ShowCell(PDDoc dataSet, Atom column, const CAS::Text& value);
+// What is typed there, for a field of a response that may have come in another language.
+CAS::Text ReadTypedCell(PDDoc dataSet, Atom column, const CAS::Text& typed, CPDField& target);

@@ -143,6 +143,8 @@ bool storeCellInResponse(PDDoc dataSet, PDFileSpec response, Atom column)
         ShowAlertText(nullptr, MakeUIStringTextByKey("$$$/Dialogs/ResponseCell/NotInResponse"));
         return false;
     }
+    if (CPDField* own = field.getPDField())
+        value = ReadTypedCell(dataSet, column, value, *own);
     if (!SetFieldValueFromText(form.get(), name, value))
         return false;
     RecalculateReturnedForm(form.get(), field);

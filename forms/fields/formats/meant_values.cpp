@@ -1,0 +1,96 @@
+#include "forms/fields/formats/meant_values.h"
+
+#include "forms/fields/base/field.h"
+#include "forms/fields/base/field_value.h"
+#include "forms/fields/base/script_record.h"
+#include "forms/fields/base/written_numbers.h"
+#include "forms/fields/formats/date_formats.h"
+#include "forms/fields/formats/format_settings.h"
+#include "forms/fields/formats/shown_numbers.h"
+#include "forms/host/tables/atoms.h"
+
+#include <algorithm>
+#include <cstdio>
+
+namespace {
+
+// The value itself where it is no date, or the field shows only a part of one.
+FormString dateInISO(CPDField& field, const FormString& value)
+{
+    const auto picture = GetFieldDatePicture(field);
+    if (!picture || picture->units().find_first_of(u"dD") == std::u16string_view::npos
+        || picture->units().find_first_of(u"yY") == std::u16string_view::npos)
+        return value;
+    const std::string date
+        = ParseFieldDateToPDFDate(field, value).toText().utf8(); // "D:202606051430"
+    if (date.size() < 10)
+        return value;
+    std::string iso = date.substr(2, 4) + "-" + date.substr(6, 2) + "-" + date.substr(8, 2);
+    if (date.size() >= 12)
+        iso += " " + date.substr(10, 2) + ":" + (date.size() >= 14 ? date.substr(12, 2) : "00");
+    return FormString::plain(iso);
+}
+
+// Three digits behind the decimal mark of a field that shows fewer: others have them as thousands.
+bool mayBeThousands(CPDField& field, std::string_view text)
+{
+    constexpr std::string_view digits = "0123456789";
+    constexpr std::size_t digitsOfGroup = 3;
+    const std::size_t start = std::min(text.find_first_of(digits), text.size());
+    const std::string_view number
+        = text.substr(start, text.find_last_of(digits) + 1 - start); // without sign and currency
+    const std::size_t mark = std::min(number.find_first_not_of(digits), number.size());
+    if (mark == 0 || mark > digitsOfGroup || mark + 1 + digitsOfGroup != number.size()
+        || number.find_first_not_of(digits, mark + 1) != number.npos || number[0] == '0'
+        || number[mark] != (ShowsDecimalComma(field) ? ',' : '.'))
+        return false;
+    const FieldScripts scripts = LoadFieldScripts(&field);
+    return scripts.category == "Number"_atom && scripts.calculate.isEmpty()
+        && ParseNumberFormatScript(scripts).decimals < static_cast<int>(digitsOfGroup);
+}
+
+// A day up to the 12th, with other marks than the field writes.
+bool mayBeInAnotherMonth(CPDField& field, const std::string& text)
+{
+    constexpr int months = 12;
+    int first = 0, second = 0, year = 0;
+    char mark = 0, sameMark = 0;
+    if (std::sscanf(text.c_str(), "%2d%c%2d%c%4d", &first, &mark, &second, &sameMark, &year) != 5
+        || mark != sameMark || first == second || first > months || second > months)
+        return false;
+    const auto picture = GetFieldDatePicture(field);
+    return picture && picture->utf8().find(mark) == std::string::npos;
+}
+
+}
+
+FormString GetMeantValue(CPDField& field, TypedFormat format, const FormString& value)
+{
+    return format == TypedFormat::dateOrTime
+        ? dateInISO(field, value)
+        : RemoveDecimalsMark(field, ValueForScripts(field, value));
+}
+
+FormString RewriteValue(CPDField& field, CPDField& source, const FormString& value)
+{
+    const TypedFormat format = GetTypedFormat(field);
+    if (format == TypedFormat::text || GetTypedFormat(source) != format
+        || LoadFieldScripts(&source).format.compare(LoadFieldScripts(&field).format) == 0)
+        return value;
+    const FormString meant = GetMeantValue(source, format, value);
+    return format == TypedFormat::number ? MarkDecimals(field, meant) : meant;
+}
+
+bool MayMeanAnotherValue(CPDField& field, const FormString& value)
+{
+    const std::string text = value.toText().utf8();
+    switch (GetTypedFormat(field)) {
+    case TypedFormat::number:
+        return mayBeThousands(field, text);
+    case TypedFormat::dateOrTime:
+        return mayBeInAnotherMonth(field, text);
+    case TypedFormat::text:
+        break;
+    }
+    return false;
+}

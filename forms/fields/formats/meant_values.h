@@ -1,0 +1,18 @@
+#pragma once
+
+#include "forms/fields/base/typed_format.h"
+#include "forms/util/strings/form_string.h"
+
+// Numbers and dates whose text leaves open what they are until one knows the form: "1,250" may be
+// 1250, and "10/11/2029" may be in October.
+
+// What the field means by a value: 1200 for "1.200,- €", and 1950-06-05 for "5. Juni 1950". Any
+// other value is its own answer.
+FormString GetMeantValue(CPDField& field, TypedFormat format, const FormString& value);
+
+// A value that was written for `source`, so that `field` means the same by it.
+FormString RewriteValue(CPDField& field, CPDField& source, const FormString& value);
+
+// Whether the value is written otherwise than the field writes them, and would be another one in a
+// form of another language.
+bool MayMeanAnotherValue(CPDField& field, const FormString& value);
