@@ -148,7 +148,7 @@ void ImportFDFFile(ViewDoc view, PDDoc document, const CAS::Path& path, Imported
     const ValueStep step{view, ValueStep::command};
     ImportMisfits misfits;
     if (document)
-        ImportReceivedFDF(view, document, data, {.misfits = &misfits});
+        ImportReceivedFDF(view, document, data, {.file = &path, .misfits = &misfits});
     misfits.tell(view, by);
 }
 
@@ -161,7 +161,7 @@ void ImportXFDFFile(ViewDoc view, PDDoc document, const CAS::Path& path, Importe
     EndEditBeforeImport(view);
     const ValueStep step{view, ValueStep::command};
     ImportMisfits misfits;
-    ImportXMLAsFDF(view, document, path, {.misfits = &misfits});
+    ImportXMLAsFDF(view, document, path, {.file = &path, .misfits = &misfits});
     misfits.tell(view, by);
 }
 
@@ -195,7 +195,7 @@ void ImportXMLDataFile(ViewDoc view, PDDoc document, const CAS::Path& path, Impo
     const ValueStep step{view, ValueStep::command};
     const XFAImportReport report(document);
     ImportMisfits misfits;
-    ImportXMLDataIntoDoc(view, document, **record, {.misfits = &misfits});
+    ImportXMLDataIntoDoc(view, document, **record, {.file = &path, .misfits = &misfits});
     report.keepUnbound();
     report.readShownValues();
     misfits.tell(view, by);

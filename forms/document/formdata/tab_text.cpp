@@ -12,6 +12,7 @@
 #include "forms/engine/base/char_sets.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/written_numbers.h"
+#include "forms/fields/formats/meant_values.h"
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/calculation_pause.h"
@@ -100,6 +101,8 @@ bool setFromCell(
     const bool isText = dynamic_cast<CTextField*>(&field);
     const FormString cell
         = isText ? ReadWrittenNumber(field, given) : given; // items go by their names
+    if (isText && MayMeanAnotherValue(field, given))
+        misfits.addUncertain(field, given);
     const FieldGuard guard{field};
     const bool isDynamic = form && form->needsDynamicRender(true);
     const bool isButton

@@ -167,6 +167,11 @@ xfdf "<field name='club[0]'><field name='number[0]'><value>K7</value></field><fi
 TMPDIR=$work pdftk "$work/saved.pdf" fill_form "$work/gap.xfdf" output "$work/gap.pdf" need_appearances
 merge 0 "$work/gap.csv" "$work/gap.pdf"
 grep -q '"K7","1990-02-03"' "$work/gap.csv" || fail "a form that another program has filled in is empty"
+sed -i 's/03.02.1990/May 1990/' "$work/gap.xfdf" # which that program takes, too
+TMPDIR=$work pdftk "$work/saved.pdf" fill_form "$work/gap.xfdf" output "$work/gap.pdf" need_appearances
+merge 0 "$work/gap.csv" "$work/gap.pdf"
+grep -q '"K7","May 1990"' "$work/gap.csv" || fail "what is no date isn't there in its writer's words"
+expect 0 'born\[0\]	text	May 1990$' "$work/gap.pdf" fields
 
 # XML of any shape; none of it gets at another file.
 echo -n 'my secret' >"$work/secret"
@@ -216,6 +221,25 @@ for inputs in "$work/typed.xfdf" "$work/filled.pdf $work/typed.xfdf"; do
     { LC_ALL=de_DE.UTF-8 open=$work/blank.pdf merge 0 "$work/typed.csv" $inputs; } 2>/dev/null
     tr '\r' '\n' <"$work/typed.csv" | tail -n +2 | cut -d ';' -f 2- | sort -u | diff - <(echo '"1000";"1950-06-05";"1.5";"30,3"') >"$work/err" ||
         fail "the data of $inputs are read otherwise"
+done
+
+# Those that name their form are read as by that one: here it is the same form in English.
+expect 0 '' "$work/blank.pdf" script '
+    for (const event of ["Keystroke", "Format"]) {
+        getField("amount").setAction(event, "AFNumber_" + event + "(2, 0, 0, 0, \"\", true)");
+        getField("day").setAction(event, "AFDate_" + event + "Ex(\"mm/dd/yyyy\")") }' save "$work/english.pdf"
+printf '%%%%FDF-1.2\n1 0 obj\n<</FDF<</F(english.pdf)/Fields[<</T(amount)/V(1,250)>><</T(day)/V(10/11/2029)>>]>>>>\nendobj\ntrailer\n<</Root 1 0 R>>\n%%%%EOF\n' >"$work/named.fdf"
+for inputs in "$work/blank.pdf" "$work/blank.pdf $work/english.pdf"; do
+    merge 0 "$work/named.csv" "$work/named.fdf" $inputs
+    grep -q 'named.fdf,"1250","2029-10-11"' "$work/named.csv" || fail "data beside $inputs are read as by another form"
+done
+expect 0 '^day	text	11.10.2029$' "$work/blank.pdf" import "$work/named.fdf" fields
+grep -qx 'amount	text	1250' "$work/out" || fail 'English data mean something else in a German form'
+rm "$work/english.pdf"
+for do in import merge; do
+    if [ $do = import ]; then expect 0 '' "$work/blank.pdf" import "$work/named.fdf"
+    else merge 0 "$work/named.csv" "$work/named.fdf" "$work/blank.pdf"; fi
+    tells 'something else: amount (1,250), day (10/11/2029)'
 done
 
 # Other programs write FDF with the states of buttons; the form knows what these export.

@@ -4,6 +4,7 @@
 #include "forms/document/formdata/above/actions.h"
 #include "forms/document/formdata/export/fdf_export.h"
 #include "forms/document/formdata/export/field_selection.h"
+#include "forms/document/formdata/form_of_data.h"
 #include "forms/document/formdata/import/embedded_fdfs.h"
 #include "forms/document/formdata/import/fdf_scripts.h"
 #include "forms/document/formdata/import/field_merge.h"
@@ -73,6 +74,9 @@ public:
         FieldMerge merge{
             document_, document_, data_, budget, options_.misfits ? *options_.misfits : ownMisfits};
         merge.origin = options_.origin.utf8();
+        std::optional<SourceForm> source;
+        if (options_.file)
+            merge.source = &source.emplace(fdf, *options_.file, document_);
         merge.removesAskForm = options_.keptFile != nullptr;
         if (const CosObj fields = Cos.getDictEntry(fdf, "Fields"_atom);
             IsArray(fields) && trust_ != refused)

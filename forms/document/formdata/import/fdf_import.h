@@ -16,6 +16,8 @@ struct FDFImportOptions {
     CAS::Text destination;
     // He has opened this file of his machine himself, so that only scripts need his leave.
     bool isOwnFile = false;
+    // Where the data lie, whose form may be another one. Without it they are read as by this form.
+    const CAS::Path* file = nullptr;
     // Gets the values that the form doesn't take. Without it the person is told of those that a
     // field has refused, if there is an origin to check or this says so.
     ImportMisfits* misfits = nullptr;

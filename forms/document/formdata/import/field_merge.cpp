@@ -2,6 +2,7 @@
 
 #include "forms/document/datafiles/data_errors.h"
 #include "forms/document/datafiles/fdf_files.h"
+#include "forms/document/formdata/form_of_data.h"
 #include "forms/document/formdata/import/given_values.h"
 #include "forms/document/formdata/import/referenced_pdfs.h"
 #include "forms/engine/base/at_end.h"
@@ -17,6 +18,7 @@
 #include "forms/fields/base/typed_format.h"
 #include "forms/fields/base/written_numbers.h"
 #include "forms/fields/formats/date_formats.h"
+#include "forms/fields/formats/meant_values.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/kinds/push_button/button_widget.h"
 #include "forms/fields/kinds/push_button/icon_fit.h"
@@ -273,18 +275,12 @@ void FieldMerge::setValue(CPDField& field, const FieldGuard& guard, CosObj given
     }
     if (IsArray(value) || IsDict(value)) // no text, whatever was meant by it
         return misfits_.addRefused(field, FormString::fromCosObj(value));
-    if (field.getType() == "Tx"_atom && FormString::fromCosObj(value).units().starts_with(u"D:"))
-        if (const FieldScripts scripts = LoadFieldScripts(&field);
-            scripts.category == "Date"_atom) {
-            const CAS::Text shown
-                = FormatPDFDateByScript(CAS::Text::fromCosObject(value), scripts.format);
-            value = NewTextObject(objects_, FormString::fromText(shown.handle()));
-        }
+    FormString text = FormString::fromCosObj(value);
+    const FormString own = readForField(field, text);
     if (!guard)
         return;
-    FormString text = FormString::fromCosObj(value);
-    if (const FormString number = ReadWrittenNumber(field, text); number != text) {
-        text = number;
+    if (own != text) {
+        text = own;
         value = NewTextObject(objects_, text.as(FormString::pdfText));
     }
     misfits_.addGiven(field, text);
@@ -292,6 +288,21 @@ void FieldMerge::setValue(CPDField& field, const FieldGuard& guard, CosObj given
         [&] { return field.setValue(value, "V"_atom) || !guard || HoldsFieldText(field, text); });
     if (isCut && guard)
         misfits_.addRefused(field, text);
+}
+
+FormString FieldMerge::readForField(CPDField& field, const FormString& text)
+{
+    if (field.getType() == "Tx"_atom && text.units().starts_with(u"D:"))
+        if (const FieldScripts scripts = LoadFieldScripts(&field); scripts.category == "Date"_atom)
+            return FormString::fromText(
+                FormatPDFDateByScript(text.toText(), scripts.format).handle());
+    if (source && source->get())
+        if (CPDField* theirs
+            = FindFieldByName(GetAllFields(source->get(), true), field.getFullName()))
+            return ReadWrittenNumber(field, RewriteValue(field, *theirs, text));
+    if (source && !source->isKnown() && MayMeanAnotherValue(field, text))
+        misfits_.addUncertain(field, text);
+    return ReadWrittenNumber(field, text);
 }
 
 CosObj FieldMerge::importValue(CosObj value) const
@@ -452,8 +463,7 @@ bool SetCutValue(CTextField& field, const std::function<bool()>& set)
     if (limit == 0)
         return !set();
     // A part of a number is another one, and what is calculated comes anew with the others.
-    const bool isCalculated
-        = PDModel.isActionValid(GetTriggerAction(field.getDict(), "C"_atom, false));
+    const bool isCalculated = HasCalculation(field.getDict());
     const bool staysWhole = isCalculated || GetTypedFormat(field) == TypedFormat::number;
     field.setMaxLen(0);
     bool isCut = false;

@@ -10,6 +10,7 @@
 class CPDField;
 class CTextField;
 class FieldGuard;
+class SourceForm;
 
 // What the `Fields` of an FDF do to the fields of a document.
 
@@ -42,6 +43,7 @@ public:
 
     bool removesAskForm = false; // from the entries that are applied
     std::string origin; // of the data, when it is known
+    const SourceForm* source = nullptr; // whose numbers and dates the data have
 
     bool isPlain() const { return isPlain_; } // nothing but values and flags was applied
     // [[name /key ...] ...] of what the data asks back; the null object for nothing.
@@ -63,6 +65,7 @@ private:
         CPDField& field, const FieldGuard& guard, CosObj icons, bool areReferences);
     CosObj ResolveFDFPageReference(CosObj reference);
     void setValue(CPDField& field, const FieldGuard& guard, CosObj given, bool tellsRefused);
+    FormString readForField(CPDField& field, const FormString& text);
     CosObj importValue(CosObj value) const;
     CosObj DecodeFDFStringArray(CosObj array) const;
 

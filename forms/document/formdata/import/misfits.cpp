@@ -14,7 +14,6 @@
 #include "forms/util/screen/name_notes.h"
 #include "pellumo/api/direction_marks.h"
 #include "pellumo/api/numeric_text.h"
-#include "pellumo/api/pd_model.h"
 
 #include <cmath>
 
@@ -36,10 +35,15 @@ void ImportMisfits::addRefused(CPDField& field, const FormString& value)
     refused_.push_back({field.getFullName().toText(), HidePassword(field, value.toText())});
 }
 
+void ImportMisfits::addUncertain(CPDField& field, const FormString& value)
+{
+    uncertain_.push_back({field.getFullName().toText(), value.toText()});
+}
+
 void ImportMisfits::addGiven(CPDField& field, const FormString& value)
 {
     if (field.getType() == "Tx"_atom && !value.isEmpty() && !HasXFAForm(field.getDocument())
-        && PDModel.isActionValid(GetTriggerAction(field.getDict(), "C"_atom, true)))
+        && HasCalculation(field.getDict()))
         totals_.push_back({field.getDocument(), field.getFullName(), value});
 }
 
@@ -56,11 +60,16 @@ std::vector<XFAOwnValue> ImportMisfits::listRecalculated() const
 
 void ImportMisfits::tell(ViewDoc view, ImportedBy by) const
 {
-    if (const std::vector<XFAOwnValue> recalculated = listRecalculated(); !recalculated.empty()) {
-        CAS::Text note = MakeUIStringTextByKey("$$$/Dialogs/ImportData/Recalculated");
-        note.replaceCString("%1", CAS::Text::fromUTF8(ListXFAValues(recalculated)));
-        CAVAlert{view}.run(CAVAlert::note, AlertRecord::ok, note.handle());
-    }
+    const auto note = [&](const std::vector<XFAOwnValue>& values, const char* key) {
+        if (values.empty())
+            return;
+        CAS::Text text = MakeUIStringTextByKey(key);
+        text.replaceCString("%1", CAS::Text::fromUTF8(ListXFAValues(values)));
+        CAVAlert{view}.run(CAVAlert::note, AlertRecord::ok, text.handle());
+    };
+    note(listRecalculated(), "$$$/Dialogs/ImportData/Recalculated");
+    if (by == ImportedBy::person)
+        note(uncertain_, "$$$/Dialogs/ImportData/Uncertain");
     const bool tellsOfLost = !lost_.empty() && by == ImportedBy::person;
     CAS::Text message;
     if (tellsOfLost) {

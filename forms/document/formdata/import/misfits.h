@@ -18,6 +18,9 @@ public:
     void addRefused(CPDField& field, const FormString& value);
     // There is no field of that name for a value.
     void addLost(const FormString& name) { lost_.push_back(name.toText()); }
+    // The value is read as the field writes them, and would be another one elsewhere. Nobody knows
+    // which form it is from.
+    void addUncertain(CPDField& field, const FormString& value);
     // To be called before the value is set: the field may be calculated again once all are.
     void addGiven(CPDField& field, const FormString& value);
 
@@ -33,7 +36,7 @@ private:
     };
     std::vector<XFAOwnValue> listRecalculated() const;
 
-    std::vector<XFAOwnValue> refused_;
+    std::vector<XFAOwnValue> refused_, uncertain_;
     std::vector<CAS::Text> lost_;
     std::vector<GivenTotal> totals_;
 };

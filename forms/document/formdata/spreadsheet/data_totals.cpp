@@ -1,6 +1,7 @@
 #include "forms/document/formdata/spreadsheet/data_totals.h"
 
 #include "forms/document/formdata/import/given_values.h"
+#include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/fields/above/responses.h"
 #include "forms/fields/base/field.h"
@@ -42,6 +43,32 @@ void fillIn(PDDoc form, const ExportRow& row)
     });
 }
 
+void completeTotals(PDDoc form, std::vector<DataRow*> rows, CollectedFiles& collected)
+{
+    std::erase_if(rows, [](const DataRow* row) { return row->hasTotals; });
+    if (rows.empty() || GetCalcOrderList(form).count() == 0)
+        return;
+    const FormColumns columns{form};
+    std::erase_if(
+        rows, [&](const DataRow* row) { return !columns.haveAllOf(collected.rows[row->key]); });
+    TempFilePath copy; // the form may be on the screen, or somebody's answer
+    if (rows.empty() || copy.saveDoc(form, GetFileName(GetPathOfDocument(form))))
+        return;
+    const InputDocument blank{copy.path()};
+    for (DataRow* const row : rows) {
+        ExportRow& cells = collected.rows[row->key];
+        row->hasTotals = true;
+        fillIn(blank.form(), cells);
+        CompletedTotals totals = CompleteReturnedData(
+            blank.form(), CAS::Text::fromUTF8(row->key.substr(row->key.rfind('/') + 1)));
+        for (const auto& [column, value] : totals.values) {
+            collected.columns.add(column);
+            cells[column].setFromUnicode(QuoteCell(value.units()));
+        }
+        row->note = std::move(totals.note);
+    }
+}
+
 }
 
 FormColumns::FormColumns(PDDoc form)
@@ -62,30 +89,24 @@ bool FormColumns::haveAllOf(const ExportRow& row) const
     });
 }
 
-void CompleteDataRows(PDDoc form, CollectedFiles& collected)
+void ReadDataRows(PDDoc form, CollectedFiles& collected, bool namedAlone)
 {
-    if (collected.rowsWithoutTotals.empty() || GetCalcOrderList(form).count() == 0)
-        return;
-    const FormColumns columns{form};
-    const auto isOther
-        = [&](const std::string& key) { return !columns.haveAllOf(collected.rows[key]); };
-    const auto own = std::ranges::stable_partition(collected.rowsWithoutTotals, isOther);
-    const std::vector<std::string> rows{own.begin(), own.end()};
-    collected.rowsWithoutTotals.erase(own.begin(), own.end());
-    TempFilePath copy; // the form may be on the screen, or somebody's answer
-    if (rows.empty() || copy.saveDoc(form, GetFileName(GetPathOfDocument(form))))
-        return;
-    const InputDocument blank{copy.path()};
-    for (const std::string& key : rows) {
-        ExportRow& row = collected.rows[key];
-        fillIn(blank.form(), row);
-        const CompletedTotals totals = CompleteReturnedData(
-            blank.form(), CAS::Text::fromUTF8(key.substr(key.rfind('/') + 1)));
-        for (const auto& [column, value] : totals.values) {
-            collected.columns.add(column);
-            row[column].setFromUnicode(QuoteCell(value.units()));
+    const FormIdentity identity = GetFormIdentity(form);
+    std::vector<DataRow*> rows;
+    for (DataRow& row : collected.dataRows) {
+        const int likeness = CompareIdentities(row.form, identity);
+        if (likeness > row.likeness) {
+            collected.rows[row.key] = row.asWritten;
+            row = {.key = row.key,
+                .form = row.form,
+                .formFile = row.formFile,
+                .asWritten = std::move(row.asWritten),
+                .likeness = likeness};
+        } else if (row.likeness > 0 || namedAlone) {
+            continue;
         }
-        if (!totals.note.isEmpty())
-            collected.reports.addNote(totals.note);
+        rows.push_back(&row);
     }
+    tryHost([&] { completeTotals(form, rows, collected); });
+    ReadDataCells(form, rows, collected);
 }

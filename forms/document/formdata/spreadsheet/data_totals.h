@@ -12,6 +12,7 @@ private:
     OrderedTextSet fields_, leftOut_;
 };
 
-// The first form that has all fields of a row from a data file calculates what its sender's viewer
-// has left out, as it does where the sender has sent the form itself.
-void CompleteDataRows(PDDoc form, CollectedFiles& collected);
+// What the rows of data files say, as the form reads it that they name, or else the first one that
+// has their fields. The first with all of these calculates what their senders' viewers have left
+// out, as it does where the sender has sent the form itself.
+void ReadDataRows(PDDoc form, CollectedFiles& collected, bool namedAlone = false);

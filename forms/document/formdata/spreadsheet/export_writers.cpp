@@ -159,8 +159,7 @@ void ExportFormDataAsCSV(CAS::File& output, const CAS::Path& outputPath,
         CollectFileDataRow(input, collected);
         showProgress(progress, ++done);
     }
-    if (collected.fieldOrder.texts().empty())
-        ReadDataByOpenForms(collected);
+    ReadDataByOtherForms(collected);
 
     joinLoneValues(collected);
     nameStates(collected);
@@ -183,6 +182,8 @@ void ExportFormDataAsCSV(CAS::File& output, const CAS::Path& outputPath,
         recent += (recent.empty() ? "" : "$$$") + path;
     SetLastExportedDocs(recent);
     finish(output, outputPath, "XCEL");
+    for (const DataRow& row : collected.dataRows)
+        collected.reports.addDataRow(row);
     collected.reports.tell();
 }
 

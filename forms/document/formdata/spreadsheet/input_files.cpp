@@ -3,6 +3,7 @@
 #include "forms/document/datafiles/fdf_files.h"
 #include "forms/document/formdata/export/content_types.h"
 #include "forms/document/formdata/import/xml_records.h"
+#include "forms/document/formdata/open/named_forms.h"
 #include "forms/document/formdata/spreadsheet/data_totals.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/pageview/documents/documents.h"
@@ -26,7 +27,6 @@
 #include "forms/host/dialogkit/dialog_base.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
-#include "forms/host/tables/host_callback.h"
 #include "forms/host/values/stream_data.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/pdf/cut_off.h"
@@ -40,7 +40,6 @@
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
-#include "pellumo/api/pelu_view.h"
 #include "pellumo/api/xfa.h"
 
 #include <strings.h>
@@ -177,7 +176,7 @@ void fillGaps(XFAFormModelImpl& form, std::vector<XFAOwnValue>& values, const st
         if (!node || !GetXFABoundData(node.get()))
             return false;
         setOwnValue(*node, xqString{own.value.utf8()});
-        if (TakeXFARefusal(node))
+        if (TakeXFARefusal(node) && !KeepXFAWords(*node, xqString{own.value.utf8()}))
             return false;
         const auto put = [&](XFANodeImpl& data, CAS::Text cell) {
             collected.columns.add(columnOf(data));
@@ -232,18 +231,12 @@ void noteExportValues(PDDoc form, CollectedFiles& collected)
     });
 }
 
-std::vector<ExportRow*> rowsOfData(CollectedFiles& collected)
+void addRowOfData(
+    const std::string& rowKey, CollectedFiles& collected, const FormIdentity& form = {})
 {
-    std::vector<ExportRow*> rows;
-    for (const std::string& key : collected.rowsOfData)
-        rows.push_back(&collected.rows[key]);
-    return rows;
-}
-
-void addRowOfData(const std::string& rowKey, CollectedFiles& collected)
-{
-    collected.rowsOfData.push_back(rowKey);
-    collected.rowsWithoutTotals.push_back(rowKey);
+    const bool isNamed = !form.id.empty() || !form.file.empty();
+    collected.dataRows.push_back(
+        {.key = rowKey, .form = form, .asWritten = isNamed ? collected.rows[rowKey] : ExportRow{}});
 }
 
 // What a plain form says of its columns, and of the data that have come before it.
@@ -251,15 +244,7 @@ void learnPlainForm(PDDoc form, CollectedFiles& collected)
 {
     CollectZazoFormFieldOrder(form, collected.fieldOrder, collected.leftOut);
     tryHost([&] { noteExportValues(form, collected); });
-    tryHost([&] { CompleteDataRows(form, collected); });
-    ReadDataCells(form, rowsOfData(collected), collected.readColumns, collected.numbers);
-}
-
-bool addDocument(ViewDoc view, void* documents)
-{
-    if (const PDDoc document = PeluView.getPDFDocument(view))
-        static_cast<std::vector<PDDoc>*>(documents)->push_back(document);
-    return true;
+    ReadDataRows(form, collected);
 }
 
 // The row of one of several forms in a file: "FILE/NAME".
@@ -332,6 +317,12 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
         collectXMLRow(
             data, rowKey, collected.columns, collected.rows, ColumnNames::ofData, attributes);
     };
+    const auto collectFields = [&](const std::function<FormIdentity()>& read) {
+        addRowOfData(rowKey, collected, read());
+        DataRow& row = collected.dataRows.back();
+        row.formFile = FindNamedForm(row.form.address, path);
+        collected.rowsOfFields.insert(rowKey);
+    };
     switch (GetInputKind(path)) {
     case InputKind::pdf: {
         const InputDocument input{path};
@@ -345,14 +336,18 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
         return;
     }
     case InputKind::fdf:
-        collected.rowsOfFields.insert(rowKey);
-        addRowOfData(rowKey, collected);
-        return collect(collected.stylesheet.apply(
-            MakeXFDFOfFields(OpenFDFFile(path).get(), RichTextInXFDF::never)));
+        return collectFields([&] {
+            const OwnedFDF data = OpenFDFFile(path);
+            collect(
+                collected.stylesheet.apply(MakeXFDFOfFields(data.get(), RichTextInXFDF::never)));
+            return GetIdentityOfNamedForm(RequireFDFDict(data.get()));
+        });
     case InputKind::xfdf:
-        collected.rowsOfFields.insert(rowKey);
-        addRowOfData(rowKey, collected);
-        return collect(collected.stylesheet.apply(loadFile(path)));
+        return collectFields([&] {
+            const xqDocument data = loadFile(path);
+            collect(collected.stylesheet.apply(data));
+            return GetIdentityOfNamedForm(*data);
+        });
     case InputKind::xml: {
         const xqDocument data = loadFile(path);
         const std::vector<XMLRecord> records = ListXMLRecords(data->getDocumentElement());
@@ -481,19 +476,24 @@ void CollectFileDataRow(const CAS::Path& path, CollectedFiles& collected)
         collected.reports.addFailure(path.getNameAsText(CAS::PathName::display), error);
 }
 
-void ReadDataByOpenForms(CollectedFiles& collected)
+void ReadDataByOtherForms(CollectedFiles& collected)
 {
-    std::vector<PDDoc> forms;
-    PeluView.enumViewDocs(hostCallback<addDocument>(), &forms);
-    for (const PDDoc form : forms)
+    const bool isFormMissing = collected.fieldOrder.texts().empty();
+    for (const PDDoc form : ListShownDocuments())
         tryHost([&] {
             if (!XFA.isXFADocument(form)) {
                 const FormColumns columns{form};
-                if (std::ranges::any_of(rowsOfData(collected),
-                        [&](const ExportRow* row) { return columns.haveAllOf(*row); }))
+                if (isFormMissing
+                    && std::ranges::any_of(collected.dataRows, [&](const DataRow& row) {
+                           return columns.haveAllOf(collected.rows[row.key]);
+                       }))
                     learnPlainForm(form, collected);
+                else
+                    ReadDataRows(form, collected, true);
                 return;
             }
+            if (!isFormMissing)
+                return;
             const piDocumentContext* const context = FindDocumentContext(form, true);
             XFAAppModelImpl* const appModel = context ? context->getAppModel() : nullptr;
             if (XFAFormModelImpl* const model = appModel ? GetXFAFormModel(appModel) : nullptr) {
@@ -501,6 +501,13 @@ void ReadDataByOpenForms(CollectedFiles& collected)
                 CollectXFANumberColumns(*model, ColumnNames::ofData, collected.numbers);
             }
         });
+    for (const DataRow& row : collected.dataRows)
+        if (row.likeness < sameIdentity && row.formFile.hasPath())
+            tryHost([&] {
+                const InputDocument named{row.formFile};
+                if (!XFA.isXFADocument(named.form()))
+                    ReadDataRows(named.form(), collected, true);
+            });
 }
 
 void CollectDocumentDataRow(PDDoc document, const std::string& rowKey, OrderedTextSet& columns,

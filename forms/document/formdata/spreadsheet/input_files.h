@@ -1,7 +1,9 @@
 #pragma once
 
+#include "forms/document/formdata/form_of_data.h"
 #include "forms/document/formdata/spreadsheet/data_rows.h"
 #include "forms/document/formdata/spreadsheet/input_reports.h"
+#include "forms/document/xfa_form/mirror/own_value.h"
 #include "forms/engine/xml/document.h"
 #include "forms/engine/xml/query/xslt.h"
 #include "forms/host/files/file.h"
@@ -11,7 +13,7 @@
 #include <string_view>
 
 // Reading the forms and data files of an export. They come from strangers: nothing that one of them
-// refers to is read.
+// refers to is read, but for the form of data, which tells what their numbers and dates mean.
 
 // Empty when it is not known.
 std::string GetFileMimeType(const CAS::Path& path, std::string_view nameHint);
@@ -51,6 +53,18 @@ private:
     std::unique_ptr<xqCompiledStylesheet> compiled_;
 };
 
+// A row from a data file, whose cells a form has to read.
+struct DataRow {
+    std::string key;
+    FormIdentity form; // that the data name
+    CAS::Path formFile; // if it is where they say
+    ExportRow asWritten; // where they name one
+    int likeness = 0; // of the form that has read them; one that has more of it reads them anew
+    bool hasTotals = false;
+    CAS::Text note; // of the totals
+    std::vector<XFAOwnValue> uncertain; // read by a form that may be another one
+};
+
 // What the files of one export have given so far.
 struct CollectedFiles {
     ExportRowTable rows; // by their whole paths, in UTF-8
@@ -66,9 +80,8 @@ struct CollectedFiles {
     // states. By column and state, as cells have them.
     std::map<CAS::Text, std::map<CAS::Text, CAS::Text, TextOrder>, TextOrder> exportValues;
     std::set<std::string> rowsOfFields; // of FDF and XFDF
-    std::vector<std::string> rowsOfData; // these, and XML of plain forms
-    std::vector<std::string> rowsWithoutTotals; // of these, until a form has calculated them
-    OrderedTextSet readColumns; // of these rows, as a form has read them
+    std::vector<DataRow> dataRows; // these, and XML of plain forms
+    OrderedTextSet readColumns; // of those whose form isn't there, as another one has read them
     std::set<std::string> exportedPaths;
     XFDFStylesheet stylesheet;
     InputReports reports;
@@ -77,8 +90,9 @@ struct CollectedFiles {
 // "list" for "list.value"; nothing for any other column.
 std::optional<std::u16string> WithoutValue(std::u16string_view column);
 
-// Forms on the screen tell of data whose form is in no file of the export what it would have told.
-void ReadDataByOpenForms(CollectedFiles& collected);
+// For data whose form is in no file of the export: one on the screen, or where the data name it,
+// tells what it would have told.
+void ReadDataByOtherForms(CollectedFiles& collected);
 // The row of a file that is damaged, locked or of another kind is empty, and reported.
 void CollectFileDataRow(const CAS::Path& path, CollectedFiles& collected);
 // The same for a document that is open. Host errors pass on.

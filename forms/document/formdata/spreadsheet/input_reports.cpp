@@ -1,6 +1,8 @@
 #include "forms/document/formdata/spreadsheet/input_reports.h"
 
+#include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
+#include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/screen/alerts.h"
@@ -40,6 +42,20 @@ void InputReports::addNote(const CAS::Text& message)
 {
     notes_ += u'\n';
     notes_ += message.units();
+}
+
+void InputReports::addDataRow(const DataRow& row)
+{
+    if (!row.note.isEmpty())
+        addNote(row.note);
+    if (row.uncertain.empty())
+        return;
+    CAS::Text note = NameInMessage(CAS::Text::fromUTF8(row.key.substr(row.key.rfind('/') + 1)));
+    CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/ImportData/Uncertain");
+    message.replaceCString("%1", CAS::Text::fromUTF8(ListXFAValues(row.uncertain)));
+    note.append(CAS::Text::fromBytes(": "));
+    note.append(message);
+    addNote(note);
 }
 
 void InputReports::addFailure(const CAS::Text& file, std::int32_t error)

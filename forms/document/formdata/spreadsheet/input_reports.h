@@ -5,6 +5,7 @@
 #include <string>
 #include <vector>
 
+struct DataRow;
 struct XFAOwnValue;
 
 // What a person must know of the files that were read. He is told at the end and of all at once:
@@ -14,6 +15,7 @@ public:
     void add(const CAS::Text& message);
     void addNote(const CAS::Text& message); // nothing has gone wrong
     void addFailure(const CAS::Text& file, std::int32_t error);
+    void addDataRow(const DataRow& row);
     // Nothing where the values are none.
     void addOwnValues(const CAS::Text& file, const std::vector<XFAOwnValue>& ownValues);
     void tell(void* owner = nullptr, bool isWarning = true) const;

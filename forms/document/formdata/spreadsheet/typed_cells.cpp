@@ -1,12 +1,10 @@
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 
+#include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
-#include "forms/fields/base/typed_format.h"
-#include "forms/fields/base/written_numbers.h"
-#include "forms/fields/formats/date_formats.h"
-#include "forms/fields/formats/shown_numbers.h"
+#include "forms/fields/formats/meant_values.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/util/strings/numbers.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -14,41 +12,12 @@
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/template/content/numbers.h"
 #include "forms/xfa/template/content/value.h"
-#include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
 #include <algorithm>
 #include <charconv>
 
 namespace {
-
-// The value itself where it is no date, or the field shows only a part of one.
-FormString dateInISO(CPDField& field, const FormString& value)
-{
-    const auto picture = GetFieldDatePicture(field);
-    if (!picture || picture->units().find_first_of(u"dD") == std::u16string_view::npos
-        || picture->units().find_first_of(u"yY") == std::u16string_view::npos)
-        return value;
-    const std::string date
-        = ParseFieldDateToPDFDate(field, value).toText().utf8(); // "D:202606051430"
-    if (date.size() < 10)
-        return value;
-    std::string iso = date.substr(2, 4) + "-" + date.substr(6, 2) + "-" + date.substr(8, 2);
-    if (date.size() >= 12)
-        iso += " " + date.substr(10, 2) + ":" + (date.size() >= 14 ? date.substr(12, 2) : "00");
-    return FormString::plain(iso);
-}
-
-FormString readTyped(CPDField& field, TypedFormat format, const FormString& value)
-{
-    return format == TypedFormat::number ? RemoveDecimalsMark(field, ValueForScripts(field, value))
-                                         : dateInISO(field, value);
-}
-
-bool isCalculated(CPDField& field)
-{
-    return PDModel.isActionValid(GetTriggerAction(field.getDict(), "C"_atom, false));
-}
 
 // Scripts write neither leading nor trailing zeros, and most codes with a point have some.
 bool isScriptNumber(std::string_view text)
@@ -68,7 +37,7 @@ template <class Read> void forEachTypedField(PDDoc document, const Read& read)
     fields->forEachField(true, [&](CPDField* field) {
         tryHost([&] {
             if (const TypedFormat format = GetTypedFormat(*field);
-                format != TypedFormat::text || isCalculated(*field))
+                format != TypedFormat::text || HasCalculation(field->getDict()))
                 read(*field, format, field->getFullName().toText());
         });
         return true;
@@ -101,30 +70,38 @@ void ReadTypedCells(PDDoc document, ExportRow& row, OrderedTextSet& numbers)
             || (format == TypedFormat::text && isScriptNumber(stored.toText().utf8())))
             numbers.add(column);
         if (cell != row.end() && cell->second.units() == QuoteCell(stored.units()))
-            cell->second.setFromUnicode(QuoteCell(readTyped(field, format, stored).units()));
+            cell->second.setFromUnicode(QuoteCell(GetMeantValue(field, format, stored).units()));
     });
 }
 
-void ReadDataCells(
-    PDDoc form, const std::vector<ExportRow*>& rows, OrderedTextSet& known, OrderedTextSet& numbers)
+void ReadDataCells(PDDoc form, const std::vector<DataRow*>& rows, CollectedFiles& collected)
 {
     if (rows.empty())
         return;
+    const bool readsOthers
+        = std::ranges::any_of(rows, [](const DataRow* row) { return row->likeness == 0; });
     forEachTypedField(form, [&](CPDField& field, TypedFormat format, const CAS::Text& column) {
-        if (known.contains(column))
-            return;
-        known.add(column);
+        const bool isRead = collected.readColumns.contains(column);
+        if (readsOthers)
+            collected.readColumns.add(column);
         if (format == TypedFormat::number)
-            numbers.add(column);
-        for (ExportRow* const row : rows)
-            if (const auto cell = row->find(column); cell != row->end()) {
-                CAS::Text value;
-                value.setFromUnicode(UnquoteCell(cell->second.units()));
-                if (format == TypedFormat::text && isScriptNumber(value.utf8()))
-                    numbers.add(column);
-                cell->second.setFromUnicode(QuoteCell(
-                    readTyped(field, format, FormString::fromText(value.handle())).units()));
-            }
+            collected.numbers.add(column);
+        for (DataRow* const row : rows) {
+            if (isRead && row->likeness == 0)
+                continue;
+            ExportRow& cells = collected.rows[row->key];
+            const auto cell = cells.find(column);
+            if (cell == cells.end())
+                continue;
+            CAS::Text text;
+            text.setFromUnicode(UnquoteCell(cell->second.units()));
+            const FormString value = FormString::fromText(text.handle());
+            if (format == TypedFormat::text && isScriptNumber(text.utf8()))
+                collected.numbers.add(column);
+            if (row->likeness == 0 && MayMeanAnotherValue(field, value))
+                row->uncertain.push_back({column, text});
+            cell->second.setFromUnicode(QuoteCell(GetMeantValue(field, format, value).units()));
+        }
     });
 }
 

@@ -2,6 +2,9 @@
 
 #include "forms/document/formdata/spreadsheet/data_rows.h"
 
+struct CollectedFiles;
+struct DataRow;
+
 // Numbers and dates as spreadsheet programs read them: "1.200,- €" is 1200, and "5. Juni 1950" is
 // 1950-06-05. Where they expect decimal commas, "234.555" would be a thousand times as much.
 
@@ -10,10 +13,9 @@ bool HasDecimalComma(); // the person's language
 // The cells of the document's own row become what its fields mean. `numbers` gets the columns of
 // fields that keep them: codes and phone numbers are texts, and stay as they are.
 void ReadTypedCells(PDDoc document, ExportRow& row, OrderedTextSet& numbers);
-// The same for rows from data files. Columns in `known` have been read by another form; those of
-// this one join them.
-void ReadDataCells(PDDoc form, const std::vector<ExportRow*>& rows, OrderedTextSet& known,
-    OrderedTextSet& numbers);
+// The same for rows from data files. Where the form may be another one than theirs, it leaves the
+// columns that such a form has read before it.
+void ReadDataCells(PDDoc form, const std::vector<DataRow*>& rows, CollectedFiles& collected);
 void CollectXFANumberColumns(XFAFormModelImpl& form, ColumnNames names, OrderedTextSet& numbers);
 
 // With the person's decimal mark, and without what binary arithmetic adds: 30.3 for

@@ -113,6 +113,18 @@ void SetDocWillSaveScript(PDDoc document, const CAS::Text& script)
         SetJavaScriptActionText(first, script);
 }
 
+std::vector<PDDoc> ListShownDocuments()
+{
+    std::vector<PDDoc> documents;
+    PeluView.enumViewDocs(hostCallback<[](ViewDoc view, void* list) {
+        if (const PDDoc document = PeluView.getPDFDocument(view))
+            static_cast<std::vector<PDDoc>*>(list)->push_back(document);
+        return true;
+    }>(),
+        &documents);
+    return documents;
+}
+
 void FindViewForDocFile(ViewOfDocFile& file)
 {
     if (std::exchange(file.searched, true))

@@ -4,6 +4,8 @@
 #include "forms/host/values/text.h"
 #include "pellumo/api/types.h"
 
+#include <vector>
+
 bool IsPortfolio(PDDoc document);
 // Raises errBadCollection for what is no collection.
 bool CollectionSchemaHasField(CosObj collection, Atom key);
@@ -19,6 +21,8 @@ bool MayModifyDocForms(PDDoc document); // as its security says
 // The script that runs before the document is saved. It takes the place of the first one there is;
 // nothing happens when that action is no script.
 void SetDocWillSaveScript(PDDoc document, const CAS::Text& script);
+
+std::vector<PDDoc> ListShownDocuments();
 
 // Finds the document of a file among those on screen, once; both stay null when it isn't there.
 // With a document given, that one's view is found.

@@ -1,0 +1,95 @@
+#include "forms/document/formdata/form_of_data.h"
+
+#include "forms/document/datafiles/data_file_names.h"
+#include "forms/document/datafiles/fdf_files.h"
+#include "forms/document/formdata/open/named_forms.h"
+#include "forms/document/pageview/documents/documents.h"
+#include "forms/engine/xml/child_elements.h"
+#include "forms/fields/support/form_objects.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/files/file_names.h"
+#include "forms/util/pdf/document_ids.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "pellumo/api/pd_model.h"
+
+#include <cstdlib>
+
+namespace {
+
+std::string bytesOfHex(std::string_view digits)
+{
+    std::string bytes;
+    for (std::size_t i = 0; i + 1 < digits.size(); i += 2)
+        bytes += static_cast<char>(
+            std::strtol(std::string{digits.substr(i, 2)}.c_str(), nullptr, 16));
+    return bytes;
+}
+
+FormIdentity identityOf(std::string id, const CAS::Text& address)
+{
+    return {std::move(id),
+        address.isEmpty() ? std::string{} : GetURLLastComponent(address.utf8()).utf8(), address};
+}
+
+}
+
+FormIdentity GetFormIdentity(PDDoc form)
+{
+    return {GetDocIdBytes(form, DocIdPart::permanent), GetFileName(GetPathOfDocument(form)).utf8()};
+}
+
+FormIdentity GetIdentityOfNamedForm(CosObj fdf)
+{
+    std::string id;
+    const std::vector<CosObj> ids = GetArrayItems(Cos.getDictEntry(fdf, "ID"_atom));
+    if (!ids.empty() && Cos.getObjectType(ids[0]) == CosKind::string) {
+        std::int32_t length = 0;
+        const char* bytes = Cos.getStringBytes(ids[0], &length);
+        id.assign(bytes, static_cast<std::size_t>(length));
+    }
+    return identityOf(std::move(id), GetFDFTargetText(fdf));
+}
+
+FormIdentity GetIdentityOfNamedForm(const xqDocumentImpl& xfdf)
+{
+    const auto attribute = [&](xqAtom element, xqAtom name) {
+        const xqElementImpl* const found
+            = FirstChildElementNamed(xfdf.getDocumentElement(), element);
+        return std::string{found ? found->getAttribute(name).view() : ""};
+    };
+    return identityOf(bytesOfHex(attribute("ids"_xa, "original"_xa)),
+        CAS::Text::fromUTF8(attribute("f"_xa, "href"_xa)));
+}
+
+int CompareIdentities(const FormIdentity& named, const FormIdentity& form)
+{
+    const int sameId = !named.id.empty() && named.id == form.id;
+    const int sameFile = !named.file.empty() && named.file == form.file;
+    return 2 * sameId + sameFile;
+}
+
+SourceForm::SourceForm(CosObj fdf, const CAS::Path& dataFile, PDDoc target)
+{
+    const FormIdentity named = GetIdentityOfNamedForm(fdf);
+    int likeness = CompareIdentities(named, GetFormIdentity(target));
+    const auto isLiker = [&](PDDoc form) {
+        const int own = CompareIdentities(named, GetFormIdentity(form));
+        return own > likeness && (likeness = own);
+    };
+    for (const PDDoc form : ListShownDocuments())
+        if (isLiker(form))
+            form_ = form;
+    if (likeness < sameIdentity)
+        tryHost([&] {
+            const CAS::Path path = FindNamedForm(named.address, dataFile);
+            if (!path.hasPath())
+                return;
+            OwnedPDDoc file{PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, false)};
+            if (file && isLiker(file.get())) {
+                opened_ = std::move(file);
+                form_ = opened_.get();
+            }
+        });
+    isKnown_ = likeness > 0;
+}

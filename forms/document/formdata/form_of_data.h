@@ -1,0 +1,35 @@
+#pragma once
+
+#include "forms/document/formdata/import/referenced_pdfs.h"
+#include "forms/engine/xml/document.h"
+
+// Numbers and dates in data are written as the form has them from which they come: the same order
+// form in another language reads other ones in them. FDF and XFDF name it, other data don't.
+
+struct FormIdentity {
+    std::string id; // all copies of a form share it, and perhaps its translations
+    std::string file; // the name alone, since files are moved
+    CAS::Text address; // where data say that it is
+};
+FormIdentity GetFormIdentity(PDDoc form);
+FormIdentity GetIdentityOfNamedForm(CosObj fdf);
+FormIdentity GetIdentityOfNamedForm(const xqDocumentImpl& xfdf);
+
+// 0 for another form, or where nobody knows. Of several, the one with the most is meant.
+inline constexpr int sameIdentity = 3;
+int CompareIdentities(const FormIdentity& named, const FormIdentity& form);
+
+// The form from which FDF has come, where that is another than the one that takes it. It is on the
+// screen, or its file is where the data say.
+class SourceForm {
+public:
+    SourceForm(CosObj fdf, const CAS::Path& dataFile, PDDoc target);
+
+    PDDoc get() const { return form_; }
+    bool isKnown() const { return isKnown_; } // it may be the target itself
+
+private:
+    OwnedPDDoc opened_;
+    PDDoc form_ = nullptr;
+    bool isKnown_ = false;
+};
