@@ -269,10 +269,11 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     const CAS::Text file
         = firstOf(response.shownName, GetFileName(GetPathOfDocument(form.getPDDoc())));
     const int kind = form.refreshState();
-    // One that its sender has protected can't be filled in any more, which nobody wants here.
+    // One that its sender has protected can't be filled in any more, which nobody wants here. One
+    // with a few boxes is not offered to be filled in, and has answers all the same.
     const bool hasFields = DocumentHasFormFields(form.getPDDoc());
-    const bool isProtected = !form.canFillIn() && hasFields;
-    if ((kind != FormKind::pdfForm && kind != FormKind::xfaForm && !isProtected)
+    const bool hasAnswers = hasFields && (!form.canFillIn() || !HasXFAForm(form.getPDDoc()));
+    if ((kind != FormKind::pdfForm && kind != FormKind::xfaForm && !hasAnswers)
         || IsPortfolio(form.getPDDoc())) {
         reports.add(hasFields || IsPortfolio(form.getPDDoc())
                 ? aboutForm(IDS_COMPILEDATA_INVALID_DATA, file)
