@@ -222,6 +222,9 @@ for inputs in "$work/typed.xfdf" "$work/filled.pdf $work/typed.xfdf"; do
     tr '\r' '\n' <"$work/typed.csv" | tail -n +2 | cut -d ';' -f 2- | sort -u | diff - <(echo '"1000";"1950-06-05";"1.5";"30,3"') >"$work/err" ||
         fail "the data of $inputs are read otherwise"
 done
+merge 0 "$work/typed.xml" "$work/filled.pdf"
+grep -q '<amount>1000<' "$work/typed.xml" && grep -q '<day>1950-06-05<' "$work/typed.xml" ||
+    fail 'the XML of forms has numbers and dates as people typed them'
 
 # Those that name their form are read as by that one: here it is the same form in English.
 expect 0 '' "$work/blank.pdf" script '

@@ -365,6 +365,7 @@ std::int32_t WritePDFDataAsXMLWithComment(CAS::File& output, PDDoc document, con
     constexpr std::int32_t indentedXML = 2;
     if (!MayModifyDocForms(document))
         return writeFailure(output, name, errNotPermitted);
+    WriteMeantValues(document);
     CAS::Path data;
     const AtEnd removeData{[&] { data.removeFile(); }};
     bool isExported = false;

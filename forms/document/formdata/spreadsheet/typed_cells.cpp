@@ -4,6 +4,7 @@
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/written_numbers.h"
 #include "forms/fields/formats/meant_values.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/util/strings/numbers.h"
@@ -71,6 +72,21 @@ void ReadTypedCells(PDDoc document, ExportRow& row, OrderedTextSet& numbers)
             numbers.add(column);
         if (cell != row.end() && cell->second.units() == QuoteCell(stored.units()))
             cell->second.setFromUnicode(QuoteCell(GetMeantValue(field, format, stored).units()));
+    });
+}
+
+void WriteMeantValues(PDDoc document)
+{
+    forEachTypedField(document, [](CPDField& field, TypedFormat format, const CAS::Text&) {
+        if (format == TypedFormat::text)
+            return;
+        const FormString stored = field.getValueKey(FormString::utf16);
+        FormString meant = GetMeantValue(field, format, stored);
+        if (format == TypedFormat::number)
+            meant = MarkDecimals(field, meant);
+        if (!(meant == stored))
+            Cos.putDictEntry(field.getDict(), "V"_atom,
+                NewStringObject(Cos.getObjectDoc(field.getDict()), meant.bytes()));
     });
 }
 

@@ -13,6 +13,8 @@ bool HasDecimalComma(); // the person's language
 // The cells of the document's own row become what its fields mean. `numbers` gets the columns of
 // fields that keep them: codes and phone numbers are texts, and stay as they are.
 void ReadTypedCells(PDDoc document, ExportRow& row, OrderedTextSet& numbers);
+// The same in a document that is only open to be exported.
+void WriteMeantValues(PDDoc document);
 // The same for rows from data files. Where the form may be another one than theirs, it leaves the
 // columns that such a form has read before it.
 void ReadDataCells(PDDoc form, const std::vector<DataRow*>& rows, CollectedFiles& collected);

@@ -6,6 +6,7 @@
 #include "forms/document/xfa_form/mirror/shown_values.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
+#include "forms/engine/base/number_text.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -23,6 +24,7 @@
 #include "forms/xfa/template/queries/known_name.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 
+#include <cmath>
 #include <map>
 #include <unordered_set>
 
@@ -114,20 +116,23 @@ public:
         const xqString raw = HoldsXFADateOrTime(*field) ? field->getRawValueText() : xqString();
         if (!isNumber && (raw.isEmpty() || IsXFAStoredDate(*field, raw)))
             return false;
-        (isNumber ? numbers_ : dates_).push_back(describe(node, value));
+        const bool isFraction
+            = content->getTag() == XFATag::integer && std::isfinite(ParseEngineNumber(value, true));
+        (!isNumber ? dates_ : isFraction ? fractions_ : numbers_).push_back(describe(node, value));
         return true;
     }
 
     void tell(PDDoc document) const
     {
         TellXFAValues(document, numbers_, "$$$/Dialogs/ImportData/UnreadNumbers");
+        TellXFAValues(document, fractions_, "$$$/Dialogs/ImportData/Fractions");
         TellXFAValues(document, dates_, "$$$/Dialogs/ImportData/UnreadDates");
         TellXFAValues(document, states_, "$$$/Dialogs/ImportData/UnknownStates");
         TellXFAValues(document, items_, "$$$/Dialogs/ImportData/UnknownItems");
     }
 
 private:
-    std::vector<XFAOwnValue> numbers_, dates_, states_, items_;
+    std::vector<XFAOwnValue> numbers_, fractions_, dates_, states_, items_;
 };
 
 }
