@@ -19,7 +19,9 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/error_reports.h"
+#include "pellumo/api/as_extra.h"
 #include "pellumo/api/core_tool.h"
+#include "pellumo/api/errors.h"
 #include "pellumo/api/notifications.h"
 #include "pellumo/api/pelu_view.h"
 
@@ -93,7 +95,14 @@ CAS::Text findSenderAddress(PDDoc dataSet, PDFileSpec response)
     if (addresses.size() == 1 && addresses[0].address.find('@') != std::string::npos)
         return CAS::Text::fromUTF8(addresses[0].address);
     const DocFormState* state = GetOpenDocuments().getDocStateForDocument(dataSet);
-    const FormString name = FormString::fromText(typed.handle());
+    const auto folded = [](const CAS::Text& text) {
+        constexpr std::int16_t foldCase = 2;
+        CAS::Text copy{text};
+        copy.ensure();
+        ASExtra.filterText(copy.handle(), foldCase);
+        return copy;
+    };
+    const CAS::Text name = folded(typed);
     std::vector<CAS::Text> found, alike; // in other letters: "mia" for "Mia"
     if (const CWorkflowInfo* workflow = state
             ? GetWorkflowStore().getWorkflowInfo(state->getWorkflowText("workflowId"))
@@ -103,7 +112,7 @@ CAS::Text findSenderAddress(PDDoc dataSet, PDFileSpec response)
                 return true;
             if (recipient.user.name.compare(typed) == 0)
                 found.push_back(recipient.user.email);
-            else if (FormString::fromText(recipient.user.name.handle()).compareNoCase(name) == 0)
+            else if (folded(recipient.user.name).compare(name) == 0)
                 alike.push_back(recipient.user.email);
             return true;
         });
@@ -163,7 +172,12 @@ void OnDataSetCellChanged(PDFileSpec response, Atom column, void*)
         return;
     const CosObj former = std::exchange(formerCell, {}).value;
     bool isStored = false;
-    tryHost([&] { isStored = storeCellInResponse(dataSet->getPDDoc(), response, column); });
+    const std::int32_t error
+        = tryHost([&] { isStored = storeCellInResponse(dataSet->getPDDoc(), response, column); });
+    if (error == errNotPermitted) // it has a password, which the person doesn't know
+        ShowAlertText(nullptr, MakeUIStringTextByKey("$$$/Dialogs/ResponseCell/Protected"));
+    else if (error)
+        ShowHostErrorAlert(error);
     if (!isStored && IsDict(rowOf(response)))
         Cos.putDictEntry(rowOf(response), column, former);
 }

@@ -190,8 +190,9 @@ void CWorkflowInfo::enumerateResponses(
 
 std::int32_t CWorkflowInfo::getNumRespondents() const
 {
-    const std::int32_t count = record_.getCab("responses").numKeys();
-    return count > 0 && allowsAnonymous() ? count - 1 : count;
+    const CAS::Cab responses = record_.getCab("responses");
+    const std::int32_t count = responses.numKeys();
+    return count > 0 && responses.hasKey(anonymousRespondent) ? count - 1 : count;
 }
 
 std::vector<CWorkflowInfo::CSubmissionInfo> CWorkflowInfo::getSubmitHistory() const

@@ -82,6 +82,15 @@ bool hasCounted(const CAS::Text& workflowId, const CAS::Text& name)
     return known.handle() && known.hasKey(EncodeNameChars(name.utf8()));
 }
 
+// "Responses/ann.pdf" for a file that a walker has found below the folder.
+std::string nameBelow(const CAS::Path& folder, const CAS::Path& file)
+{
+    const std::string start = withEndSlash(folder.getNameAsText(CAS::PathName::text).utf8());
+    const std::string name = file.getNameAsText(CAS::PathName::text).utf8().substr(start.size());
+    const bool isWeb = start.find("://") != start.npos;
+    return isWeb ? URIUnescape(name).value_or(name) : name;
+}
+
 // A file, or one in a folder of that kind.
 bool isOfSystem(const std::string& path)
 {
@@ -553,8 +562,6 @@ bool CAsyncWFStore::fetchNew(PDDoc dataSet, const CAS::Path& folder, WorkspaceFi
                                    : withEndSlash(server_->getSetting("workspaceURL").utf8()));
     if (FileInfo info; !source.hasPath() || !source.getItemInfo(info) || !info.exists)
         return false;
-    const std::string start = withEndSlash(source.getNameAsText(CAS::PathName::text).utf8());
-    const bool isWeb = start.find("://") != start.npos;
     const std::string inResponses = isOnline ? "" : std::string{responsesFolder} + "/";
     const std::string ownFiles[]
         = {server_->getSetting("formFileName").utf8(), std::string{infoFolder} + "/" + infoFile};
@@ -568,9 +575,7 @@ bool CAsyncWFStore::fetchNew(PDDoc dataSet, const CAS::Path& folder, WorkspaceFi
          more = walker.next()) {
         const FileInfo& info = walker.currentInfo();
         const CAS::Path path{walker.currentItem(), source.fileSystem()};
-        std::string name = path.getNameAsText(CAS::PathName::text).utf8().substr(start.size());
-        if (isWeb)
-            name = URIUnescape(name).value_or(name);
+        const std::string name = nameBelow(source, path);
         const std::string time = CAS::Time{info.modificationTime}.toString();
         if (info.kind || isOfSystem(name) || std::ranges::find(ownFiles, name) != std::end(ownFiles)
             || !files.seen.insert(name + "/" + time + "/" + std::to_string(info.fileSize)).second)
@@ -594,4 +599,22 @@ bool CAsyncWFStore::fetchNew(PDDoc dataSet, const CAS::Path& folder, WorkspaceFi
             files.arrived.push_back({file.name, copy});
     }
     return true;
+}
+
+std::vector<CAS::Text> CAsyncWFStore::findMisplaced()
+{
+    std::vector<CAS::Text> found;
+    const CAS::Path source = PathOfServerURL(buildServerFolderUrl(responsesFolder));
+    if (!source.hasPath())
+        return found;
+    CAS::FolderWalker walker;
+    for (bool more = walker.start(source.fileSystem(), source.handle()); more;
+         more = walker.next()) {
+        const std::string name
+            = nameBelow(source, CAS::Path{walker.currentItem(), source.fileSystem()});
+        if (!walker.currentInfo().kind && name.find('/') != name.npos && !isOfSystem(name)
+            && misplaced_.insert(name).second)
+            found.push_back(CAS::Text::fromUTF8(name));
+    }
+    return found;
 }

@@ -13,6 +13,7 @@
 #include "forms/util/files/file_names.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/messages.h"
+#include "forms/util/screen/name_notes.h"
 #include "forms/util/strings/identifiers.h"
 #include "forms/util/values/cab_entries.h"
 #include "forms/util/web/header_cab.h"
@@ -107,6 +108,20 @@ void tellOfMissing(std::int32_t status, DocFormState* dataSet, CAsyncWFStore& st
     tellProblem("Missing", status, dataSet, store, true);
 }
 
+void tellOfMisplaced(DocFormState& dataSet, CAsyncWFStore& store)
+{
+    std::vector<CAS::Text> files;
+    tryHost([&] { files = store.findMisplaced(); });
+    if (files.empty())
+        return;
+    constexpr std::size_t mostNamed = 10;
+    CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/ServerStatus/Misplaced");
+    message.replaceCString("%1",
+        CAS::Text::fromUTF8(ListInSentence(files.size(), mostNamed,
+            [&](std::size_t i) { return NameInMessage(files[i]).utf8(); })));
+    ShowAlertWithType(dataSet.getViewDoc(), message, true);
+}
+
 void onFolderCompletion(
     const TrackerNodeInfo& info, const CAS::Text& workflowId, CAsyncWFStore& store)
 {
@@ -120,6 +135,8 @@ void onFolderCompletion(
         store.toldReasons.clear();
     else
         tellOfMissing(info.status, dataSet, store);
+    if (isGood(info.status) && dataSet)
+        tellOfMisplaced(*dataSet, store);
     RefreshInitiatedCounts();
     // An earlier run may have left some that aren't in the data set yet.
     if (dataSet && !store.isRefreshing())
