@@ -244,6 +244,22 @@ for name in gus hugo; do
         click addf click OK
 done
 
+# A filled form that is passed on is an answer of each one who sends it. Who has put it into the folder before says
+# then who he is, and later that his address was wrong.
+as ann
+"$program" "$work/fair.pdf" type name 'the Lees' save "$work/lees.pdf"
+cp "$work/lees.pdf" "$responses"
+as jane
+expect 0 '	Anonymous	.*	the Lees	' "$work/summer fair_responses.pdf" rows
+as ann
+for address in ivy@exmple.org joe@example.org ivy@example.org; do
+    expect 0 '' "$work/lees.pdf" answer Allow menu 'Submit Form' set name "${address%@*}" set emal "$address" click Submit
+done
+as jane
+expect 0 '	ivy	.*	the Lees	' "$work/summer fair_responses.pdf" rows
+[ "$(grep -c 'the Lees' "$work/out")" = 2 ] || fail 'two who send the same form have not answered once each'
+expect 0 '	ivy@example.org	' "$work/summer fair_responses.pdf" menu 'Track Forms...' set feed 'summer fair_responses' dialog
+
 expect 0 '^1	[^	]*	2020-02-29	' "$work/summer fair_responses.pdf" cell 2 Received 2020-02-29 sort Received rows
 
 # Who has switched scripts off sends no totals. The response file calculates them.
@@ -306,12 +322,14 @@ expect 1 'does not have that field' "$bills" cell 2 'bill[0].row[2].item[0]' Plu
 # kind that can't come in is named each time.
 cp "$sample" "$(echo "$work"/share/bills/*/Responses)/b.pdf"
 echo '%FDF-1.2' >"$(echo "$work"/share/bills/*/Responses)/c.fdf"
+mkdir "$(echo "$work"/share/bills/*/Responses)/more"
+cp "$work/Hal.pdf" "$(echo "$work"/share/bills/*/Responses)/more"
 for try in 1 2; do
     "$program" "$bills" rows >"$work/out" 2>"$work/err"
-    [ $? -eq 1 ] && grep -q "'b.pdf' waits" "$work/err" && grep -q 'c.fdf: ' "$work/err" ||
+    [ $? -eq 1 ] && grep -q "'b.pdf' waits" "$work/err" && grep -q 'c.fdf: ' "$work/err" && grep -q 'more/Hal.pdf' "$work/err" ||
         fail "try $try: an answer that does not come in is not named"
 done
-rm "$work"/share/bills/*/Responses/c.fdf
+rm -r "$work"/share/bills/*/Responses/{c.fdf,more}
 expect 0 '^3	' "$bills" answer Yes rows
 cp "$work/Eve.pdf" "$(echo "$work"/share/bills/*/Responses)/0.pdf"
 (trap '' XFSZ; ulimit -f 16; "$program" "$bills" rows; echo "exit $?") 2>&1 | cat >"$work/out"

@@ -327,5 +327,17 @@ done
 as jane
 expect 0 '/twice_responses.pdf' "$work/returned.pdf" dialog
 expect 0 'New responses added: 3' "$work/twice_responses.pdf" menu 'Compile Returned Forms...' "${returned[@]}" click OK dialog
+# Other programs leave that of the blank form, as two who say the same: the person knows whether they are two. A file that
+# a colleague has added is known everywhere.
+echo "<?xml version='1.0'?><xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='name'><value>yes</value></field></fields></xfdf>" >"$work/yes.xfdf"
+TMPDIR=$work pdftk "$work/received.pdf" fill_form "$work/yes.xfdf" output "$work/yes.pdf"
+cp "$work/yes.pdf" "$work/yes, too.pdf"
+for step in 'jane yes' 'ann yes' 'ann yes, too' 'jane yes, too'; do
+    as "${step%% *}"
+    "$program" "$work/twice_responses.pdf" menu 'Compile Returned Forms...' answer "$work/${step#* }.pdf" click addf answer Yes \
+        click OK >"$work/out" 2>"$work/err" </dev/null
+done
+expect 0 '' "$work/twice_responses.pdf" rows
+[ "$(grep -c '	yes	' "$work/out")" = 2 ] || fail 'two equal answers of other programs have not come in once each'
 
 finish

@@ -11,7 +11,6 @@
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/state/workflow_metadata.h"
 #include "forms/document/workflow/workflow_store.h"
-#include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/host/dialogkit/dialog_base.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_callback.h"
@@ -115,16 +114,12 @@ void showDataSet(DocFormState& dataSet, const CAS::Text& response, bool isNew)
         tellCount(*state, 1);
 }
 
-// As the form's file has them: when it comes to life, its fields are brought in step with its data,
-// which take from them what they lack.
-void noteOwnValues(PDDoc form, const CAS::Path& path, InputReports& reports)
+void noteOwnValuesOfFile(PDDoc form, const CAS::Path& path, InputReports& reports)
 {
     if (XFA.isXFADocument(form))
         StopErrors([&] {
             const InputDocument stored{path};
-            std::vector<XFAOwnValue> values = XFAStoredValues{stored.form()}.findOwnValues();
-            std::erase_if(values, [](const XFAOwnValue& own) { return own.fillsGap; });
-            reports.addOwnValues(path.getNameAsText(CAS::PathName::text), values);
+            NoteOwnValues(stored.form(), path.getNameAsText(CAS::PathName::text), reports);
         });
 }
 
@@ -177,7 +172,7 @@ bool addFile(const CAS::Path& path, ResponseCompiler& compiler, CAS::Text& name)
             return false;
         }
     }
-    noteOwnValues(state->getPDDoc(), path, compiler.reports);
+    noteOwnValuesOfFile(state->getPDDoc(), path, compiler.reports);
     LoadReturnedForm(state->getPDDoc());
     AddedResponse response;
     const FormAsSent sent{
@@ -260,7 +255,8 @@ void AddReturnedFormToDataSet(DocFormState& form)
             const bool hadChanges = HasUnsavedChanges(form.getPDDoc());
             const FormAsSent sent{form, hadChanges};
             result = compiler.add(sent.state(), response);
-            noteOwnValues(form.getPDDoc(), GetPathOfDocument(form.getPDDoc()), compiler.reports);
+            noteOwnValuesOfFile(
+                form.getPDDoc(), GetPathOfDocument(form.getPDDoc()), compiler.reports);
             compiler.reports.tell(formView, result == AddResult::refused);
             if (compiler.save() && result != AddResult::refused)
                 MarkAsAdded(form, hadChanges);

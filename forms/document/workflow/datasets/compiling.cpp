@@ -225,6 +225,15 @@ CAS::Text GetShortName(PDDoc form)
     return ShortenFileNameForDisplay(GetPathOfDocument(form), longestName);
 }
 
+void NoteOwnValues(PDDoc form, const CAS::Text& file, InputReports& reports)
+{
+    if (!XFA.isXFADocument(form))
+        return;
+    std::vector<XFAOwnValue> values = XFAStoredValues{form}.findOwnValues();
+    std::erase_if(values, [](const XFAOwnValue& own) { return own.fillsGap; });
+    reports.addOwnValues(file, values);
+}
+
 CAS::Text GetSubmissionId(const DocFormState& form)
 {
     const CAS::Text id = form.getWorkflowText("submissionId");
@@ -287,7 +296,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         response.name = identify(form);
     if (const CAS::Text known = findSubmission(form); !known.isEmpty())
         response.name = known;
-    const bool isKnown = PDModel.isEmbeddedFileValid(FindResponse(document_, response.name));
+    bool isKnown = PDModel.isEmbeddedFileValid(FindResponse(document_, response.name));
     const bool wasRemoved = !isKnown && removed_.contains(response.name.utf8());
     if ((isKnown || wasRemoved) && isFromFolder && !IsReturnedForm(response.file->name)) {
         noteFile(response, IdOfResponse(response.name));
@@ -296,9 +305,16 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
     Answer answer = digestAnswer(form, response.name);
     if (isFromFolder && !IsAsSent(form))
         answer.replaced = takenFiles_.responsesOf(response.file->name);
+    if (!isFromFolder && !hasOwnId(form))
+        answer.file = ToAnswerFile(GetPathOfDocument(form.getPDDoc()));
     if (!knownAnswers_)
         knownAnswers_.emplace(document_);
     const KnownAnswer* same = knownAnswers_->find(answer, !hasRefused_);
+    if (same && same->row && knownAnswers_->isOfOtherFile(answer) && acceptsEqualFile(file)) {
+        response.name = GetFreeResponseName(document_, response.name);
+        isKnown = false;
+        same = nullptr;
+    }
     // What somebody has put there since it was archived, he means anew.
     const bool isPutAgain = same && !same->row && isFromFolder
         && IsReturnedForm(response.file->name) && response.file->seen >= same->end;
@@ -414,8 +430,7 @@ CAS::Text ResponseCompiler::identify(DocFormState& form)
 {
     constexpr std::uint32_t largestForm = 1u << 30;
     CAS::Text id = GetSubmissionId(form);
-    const bool isOfAll = GetIdOfCopy(form.getPDDoc()).isEmpty() || isOfBlankForm(form, id);
-    if (!form.getWorkflowText("submissionId").isEmpty() || !isOfAll)
+    if (hasOwnId(form))
         return id;
     std::string bytes;
     if (tryHost([&] {
@@ -428,6 +443,13 @@ CAS::Text ResponseCompiler::identify(DocFormState& form)
         id.append(CAS::Text::fromChar('-'));
     id.append(BytesToHexText(ComputeMD5(bytes)));
     return id;
+}
+
+bool ResponseCompiler::hasOwnId(DocFormState& form)
+{
+    const CAS::Text copy = GetIdOfCopy(form.getPDDoc());
+    return !form.getWorkflowText("submissionId").isEmpty()
+        || (!copy.isEmpty() && !isOfBlankForm(form, copy));
 }
 
 // Whether it is that of a form which was sent out, and so of everybody's copy.
@@ -447,7 +469,8 @@ bool ResponseCompiler::isOfBlankForm(const DocFormState& form, const CAS::Text& 
             });
         return blank->second.compare(id) == 0;
     };
-    return isBlankOf(dataSet_.getWorkflowText("workflowId"))
+    return dataSet_.getWorkflowText("blankFormId").compare(id) == 0
+        || isBlankOf(dataSet_.getWorkflowText("workflowId"))
         || isBlankOf(form.getWorkflowText("workflowId"));
 }
 
@@ -484,11 +507,12 @@ Answer ResponseCompiler::digestAnswer(DocFormState& form, const CAS::Text& name)
         return BytesToHexText(ComputeMD5(whose.append(1, '\0').append(values))).utf8();
     };
     Answer answer;
-    if (const CAS::Text email = form.getWorkflowText("respondent"); !email.isEmpty()) {
-        answer.sender = ToAnswerSender(email);
+    answer.email = form.getWorkflowText("respondent");
+    answer.name = form.getWorkflowText("respondentName");
+    answer.sender = AnswerSender::of(answer.name, answer.email);
+    if (!answer.email.isEmpty())
         answer.contents.push_back(
-            digestWith(RespondentKey(email) + " " + form.getWorkflowText("respondentName").utf8()));
-    }
+            digestWith(RespondentKey(answer.email) + " " + answer.name.utf8()));
     const CAS::Text submission = form.getWorkflowText("submissionId");
     const bool isSent = IsAsSent(form);
     if (isSent)
@@ -549,6 +573,14 @@ bool ResponseCompiler::acceptsCollectionOf(const DocFormState& form)
     if (!accepted->second)
         reports.add(aboutForm("NotOfCollection", file));
     return accepted->second;
+}
+
+bool ResponseCompiler::acceptsEqualFile(const CAS::Text& file)
+{
+    constexpr int yes = 1;
+    if (!addsEqualFiles_)
+        addsEqualFiles_ = AskYesNo(nullptr, aboutForm("EqualFile", file), true) == yes;
+    return *addsEqualFiles_;
 }
 
 bool ResponseCompiler::acceptsFieldsOf(DocFormState& form, const AddedResponse& response)

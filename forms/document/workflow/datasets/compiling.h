@@ -50,12 +50,14 @@ public:
 
 private:
     CAS::Text identify(DocFormState& form);
+    bool hasOwnId(DocFormState& form);
     bool isOfBlankForm(const DocFormState& form, const CAS::Text& id);
     CAS::Text findSubmission(const DocFormState& form);
     Answer digestAnswer(DocFormState& form, const CAS::Text& name);
     bool hasSameValues(DocFormState& form, const CAS::Text& name) const;
     bool isSameForm(const DocFormState& form, const std::set<CAS::Text, TextOrder>& names) const;
     bool acceptsCollectionOf(const DocFormState& form);
+    bool acceptsEqualFile(const CAS::Text& file);
     CAS::Text nameLaterFile(const AddedResponse& response) const;
     bool acceptsFieldsOf(DocFormState& form, const AddedResponse& response);
     void addMissingColumns();
@@ -76,6 +78,7 @@ private:
     std::optional<std::string> knownNames_; // of all responses, a line each
     std::optional<KnownAnswers> knownAnswers_;
     std::map<std::string, bool> otherCollections_; // whose answers he wants, by workflow
+    std::optional<bool> addsEqualFiles_; // as he has answered
     bool hasRefused_ = false; // an answer that the person may yet want
     std::unique_ptr<BlankForm> blank_; // null until an answer lacks its calculations
 
@@ -92,6 +95,11 @@ private:
 // Puts responses that are safe in the data set's file into the record of its workflow.
 void CountSavedResponses(
     const DocFormState& dataSet, const std::vector<RecordedResponse>& responses);
+
+// What another program has put into the fields of an XFA form alone. To be called for the form as
+// its file has it: when it comes to life, its fields are brought in step with its data, which take
+// from them what they lack.
+void NoteOwnValues(PDDoc form, const CAS::Text& file, InputReports& reports);
 
 // By which a response is known again; that of its file where the form has none.
 CAS::Text GetSubmissionId(const DocFormState& form);

@@ -4,6 +4,7 @@
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/response_data.h"
 #include "forms/document/workflow/open_documents.h"
+#include "forms/host/dialogkit/dialog_base.h"
 #include "forms/host/files/file.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
@@ -136,6 +137,7 @@ private:
             const FormFile form{path};
             if (const DocFormState* state = stateOf(form.get()))
                 respondent = state->getWorkflowText("respondentName");
+            StopErrors([&] { NoteOwnValues(form.get(), name, reports()); });
         }
         TempFilePath named;
         copyTo(named, path, nameArrivedFile(name, respondent));

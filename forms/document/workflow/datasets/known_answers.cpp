@@ -19,8 +19,9 @@
 
 namespace {
 
-constexpr std::string_view senderWord = "by:", firstWord = "at:", lastWord = "again:",
-                           endWord = "until:", idWord = "was:";
+constexpr std::string_view senderWord = "by:", nameWord = "named:", fileWord = "file:",
+                           firstWord = "at:", lastWord = "again:", endWord = "until:",
+                           idWord = "was:";
 
 std::int32_t answerTimeNow()
 {
@@ -47,7 +48,9 @@ KnownAnswer readWords(const std::string& words)
             return true;
         };
         if (word.starts_with(senderWord))
-            entry.sender = word.substr(senderWord.size());
+            entry.sender.address = word.substr(senderWord.size());
+        else if (word.starts_with(nameWord))
+            entry.sender.name = word.substr(nameWord.size());
         else if (word.starts_with(idWord))
             entry.id = word.substr(idWord.size());
         else if (readNumber(firstWord, entry.first))
@@ -65,9 +68,8 @@ KnownAnswer readRow(PDFileSpec row, const CAS::Text& name = {})
     entry.row = row;
     entry.end = KnownAnswer::never; // older versions have noted there when it was corrected
     entry.id = IdOfResponse(name);
-    if (const CAS::Text email = GetTextCell(row, respondentEmailColumn);
-        entry.sender.empty() && !email.isEmpty())
-        entry.sender = ToAnswerSender(email);
+    if (!entry.sender.isKnown())
+        entry.sender = AnswerSender::of({}, GetTextCell(row, respondentEmailColumn));
     if (HostTimeRec date{}; words.find(firstWord) == words.npos
         && Portfolio.getCollectionItemDate(row, Core.atomFromString(receivedDateColumn), &date))
         entry.first = entry.last = ToAnswerTime(date);
@@ -79,8 +81,10 @@ std::string wordsOf(const KnownAnswer& entry)
     std::string words;
     for (const std::string& digest : entry.digests)
         words += digest + " ";
-    if (!entry.sender.empty())
-        words.append(senderWord).append(entry.sender).append(" ");
+    for (const auto& [word, digest] :
+        {std::pair{senderWord, &entry.sender.address}, {nameWord, &entry.sender.name}})
+        if (!digest->empty())
+            words.append(word).append(*digest).append(" ");
     words.append(firstWord).append(std::to_string(entry.first));
     if (entry.last != entry.first)
         words.append(" ").append(lastWord).append(std::to_string(entry.last));
@@ -104,15 +108,34 @@ std::int32_t lastTimeOf(PDFileSpec row)
 
 }
 
+std::string ToAnswerFile(const CAS::Path& path)
+{
+    const std::string place = path.getNameAsText(CAS::PathName::text).utf8();
+    return std::string{fileWord} + BytesToHexText(ComputeMD5(place)).utf8();
+}
+
 std::int32_t ToAnswerTime(const HostTimeRec& time)
 {
     static const CAS::Time start{{2020, 1, 1, 0, 0, 0, 0, 3, 0}};
     return CAS::TimeSpan::between(CAS::Time{time}, start).getValue();
 }
 
-std::string ToAnswerSender(const CAS::Text& email)
+AnswerSender AnswerSender::of(const CAS::Text& name, const CAS::Text& email)
 {
-    return BytesToHexText(ComputeMD5(RespondentKey(email))).utf8();
+    const auto digest = [](const CAS::Text& text) {
+        return text.isEmpty() ? std::string{}
+                              : BytesToHexText(ComputeMD5(RespondentKey(text))).utf8();
+    };
+    return {digest(name), digest(email)};
+}
+
+bool AnswerSender::isAnother(const AnswerSender& other) const
+{
+    const auto differ = [](const std::string& one, const std::string& two) {
+        return !one.empty() && !two.empty() && one != two;
+    };
+    const bool haveNames = !name.empty() && !other.name.empty();
+    return haveNames ? name != other.name : differ(address, other.address);
 }
 
 KnownAnswers::KnownAnswers(PDDoc dataSet)
@@ -135,8 +158,8 @@ void KnownAnswers::addEntry(KnownAnswer entry)
 {
     for (const std::string& digest : entry.digests)
         index_[digest].push_back(entries_.size());
-    if (!entry.sender.empty())
-        index_[entry.sender].push_back(entries_.size());
+    if (!entry.sender.address.empty())
+        index_[entry.sender.address].push_back(entries_.size());
     entries_.push_back(std::move(entry));
 }
 
@@ -153,6 +176,8 @@ void KnownAnswers::add(const CAS::Text& name, const Answer& answer, std::int32_t
     for (const std::string& digest : answer.contents)
         if (std::ranges::find(entry.digests, digest) == entry.digests.end())
             entry.digests.push_back(digest);
+    if (!answer.file.empty())
+        entry.digests.push_back(answer.file);
     SetTextCell(row, answerColumn, CAS::Text::fromUTF8(wordsOf(entry)));
     addEntry(std::move(entry));
 }
@@ -164,7 +189,9 @@ std::optional<std::size_t> KnownAnswers::findSame(const Answer& answer) const
     for (const std::string& identity : answer.identities)
         if (const auto same = index_.find(identity); same != index_.end())
             for (const std::size_t i : same->second)
-                if (!answer.replaced.contains(entries_[i].id) && (!found || !entries_[*found].row))
+                if (!answer.replaced.contains(entries_[i].id)
+                    && !entries_[i].sender.isAnother(answer.sender)
+                    && (!found || !entries_[*found].row))
                     found = i;
     return found;
 }
@@ -179,7 +206,9 @@ std::optional<std::size_t> KnownAnswers::findRepeated(const Answer& answer) cons
         const auto found = index_.find(word);
         if (word.empty() || found == index_.end())
             return;
-        for (const std::size_t i : found->second)
+        for (const std::size_t i : found->second) {
+            if (entries_[i].sender.isAnother(answer.sender))
+                continue;
             for (const std::int32_t time : {entries_[i].first, entries_[i].last}) {
                 if (answer.time && time > *answer.time) {
                     if (!after || time < timeAfter) {
@@ -191,8 +220,9 @@ std::optional<std::size_t> KnownAnswers::findRepeated(const Answer& answer) cons
                     timeBefore = time;
                 }
             }
+        }
     };
-    look(answer.sender);
+    look(answer.sender.address);
     for (const std::string& digest : answer.contents)
         look(digest);
     const auto isSame = [&](const std::optional<std::size_t>& i) {
@@ -218,15 +248,27 @@ const KnownAnswer* KnownAnswers::find(const Answer& answer, bool remembersFiles)
     return &entries_[*found];
 }
 
+// In the files of older versions, no row tells of which file it is.
+bool KnownAnswers::isOfOtherFile(const Answer& answer) const
+{
+    bool haveFiles = false;
+    for (const std::string& identity : answer.identities)
+        if (const auto same = index_.find(identity); same != index_.end())
+            for (const std::size_t i : same->second)
+                for (const std::string& digest : entries_[i].digests) {
+                    if (digest == answer.file)
+                        return false;
+                    haveFiles = haveFiles || digest.starts_with(fileWord);
+                }
+    return haveFiles && !answer.file.empty();
+}
+
 void KnownAnswers::note(std::size_t index, const Answer& answer)
 {
     KnownAnswer& entry = entries_[index];
     const std::string before = wordsOf(entry);
-    for (const std::string& identity : answer.identities)
-        if (std::ranges::find(entry.digests, identity) == entry.digests.end()) {
-            entry.digests.push_back(identity);
-            index_[identity].push_back(index);
-        }
+    addDigests(index, answer.identities);
+    noteSender(index, answer);
     if (answer.time) {
         entry.first = std::min(entry.first, *answer.time);
         entry.last = std::max(entry.last, *answer.time);
@@ -236,6 +278,39 @@ void KnownAnswers::note(std::size_t index, const Answer& answer)
         return;
     SetTextCell(entry.row, answerColumn, CAS::Text::fromUTF8(words));
     haveRowsChanged_ = true;
+}
+
+void KnownAnswers::addDigests(std::size_t index, const std::vector<std::string>& digests)
+{
+    KnownAnswer& entry = entries_[index];
+    for (const std::string& digest : digests)
+        if (std::ranges::find(entry.digests, digest) == entry.digests.end()) {
+            entry.digests.push_back(digest);
+            index_[digest].push_back(index);
+        }
+}
+
+// Who has put his form into the folder says with a later one whose it is, or where his address was
+// wrong. What the table's keeper has put there himself stays.
+void KnownAnswers::noteSender(std::size_t index, const Answer& answer)
+{
+    KnownAnswer& entry = entries_[index];
+    const bool isCorrected = answer.time > entry.last && !answer.sender.address.empty()
+        && answer.sender.address != entry.sender.address;
+    if (!answer.sender.isKnown() || (entry.sender.isKnown() && !isCorrected))
+        return;
+    const CAS::Text address = GetTextCell(entry.row, respondentEmailColumn);
+    if (AnswerSender::of({}, address).address == entry.sender.address) {
+        const CAS::Text name = GetTextCell(entry.row, respondentNameColumn);
+        if (name.compare(address) == 0
+            || name.compare(MakeUIStringText(IDS_SHAREDWF_ANONYMOUS_USER)) == 0)
+            SetTextCell(entry.row, respondentNameColumn,
+                answer.name.isEmpty() ? answer.email : answer.name);
+        SetTextCell(entry.row, respondentEmailColumn, answer.email);
+    }
+    entry.sender = answer.sender;
+    addDigests(index, answer.contents);
+    index_[entry.sender.address].push_back(index);
 }
 
 // In the files of older versions, nothing tells them apart.

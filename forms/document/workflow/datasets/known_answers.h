@@ -1,5 +1,6 @@
 #pragma once
 
+#include "forms/host/files/path.h"
 #include "forms/host/values/text.h"
 #include "pellumo/api/types.h"
 
@@ -12,6 +13,10 @@
 #include <unordered_map>
 #include <vector>
 
+// An answer is the same as another when the same person says the same. Equal answers of different
+// people all count, also where one has filled in the form for all. Where only one of two equal
+// answers from the same file says who has sent it, both are his.
+//
 // Who says again what he has said last is counted once, whatever others have corrected in his row.
 // Who has said something else since has changed his mind back, and so has he whose answer was
 // archived meanwhile: that is news. When answers were sent decides it, not when they come in.
@@ -19,17 +24,31 @@
 
 inline constexpr const char* latestColumn = "@@Latest@@"; // where somebody has answered twice
 
+// As digests; empty where nobody knows.
+struct AnswerSender {
+    static AnswerSender of(const CAS::Text& name, const CAS::Text& email);
+
+    bool isKnown() const { return !name.empty() || !address.empty(); }
+    // People who share an address are told apart by their names. Who sends the same file again
+    // under his name, with another address, has corrected that.
+    bool isAnother(const AnswerSender& other) const;
+
+    std::string name, address;
+};
+
 // What a returned form says, as digests of its values, each with what makes them somebody's own: in
 // a survey, many say the same.
 struct Answer {
     std::vector<std::string> identities; // of this file, or of what was sent with one click
     std::vector<std::string> contents; // the same whenever this person says the same
-    std::string sender; // empty where the form doesn't say who has sent it
+    AnswerSender sender;
+    CAS::Text name, email; // of him, as he writes them
     std::optional<std::int32_t> time; // of the sending, as ToAnswerTime has it; not for saved files
+    std::string file; // tells it from others of the same bytes, where nothing else may do so
     std::set<std::string> replaced; // ids of the responses in whose place its file has been put
 };
 std::int32_t ToAnswerTime(const HostTimeRec& time);
-std::string ToAnswerSender(const CAS::Text& email);
+std::string ToAnswerFile(const CAS::Path& path); // by its place
 
 // As the table remembers one, also when its row has gone.
 struct KnownAnswer {
@@ -38,7 +57,7 @@ struct KnownAnswer {
     PDFileSpec row = nullptr; // null for one that was removed
     std::string id; // as IdOfResponse has it; older files don't know it of those that were removed
     std::vector<std::string> digests;
-    std::string sender;
+    AnswerSender sender;
     std::int32_t first = 0, last = 0; // when it was said
     std::int32_t end = never; // when it was removed
 };
@@ -52,6 +71,8 @@ public:
     // remembered with that, and known for ever. A file that doesn't say when it was sent may yet be
     // news, where others wait for the person's leave.
     const KnownAnswer* find(const Answer& answer, bool remembersFiles = true);
+    // Whether an equal answer has come in another file, as from somebody else in a poll.
+    bool isOfOtherFile(const Answer& answer) const;
     void add(const CAS::Text& name, const Answer& answer, std::int32_t received);
     bool haveRowsChanged() const { return haveRowsChanged_; } // by what is remembered
 
@@ -60,6 +81,8 @@ private:
     std::optional<std::size_t> findSame(const Answer& answer) const;
     std::optional<std::size_t> findRepeated(const Answer& answer) const;
     void note(std::size_t index, const Answer& answer);
+    void noteSender(std::size_t index, const Answer& answer);
+    void addDigests(std::size_t index, const std::vector<std::string>& digests);
 
     const PDDoc dataSet_;
     std::vector<KnownAnswer> entries_; // in the order in which they have come in

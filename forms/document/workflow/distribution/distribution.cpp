@@ -236,18 +236,24 @@ bool Distribution::certify(DocFormState& copy, const CAS::Text& fieldName)
         == goOn;
 }
 
-// The data set finds its server from other machines, too.
+// From other machines, too, the data set finds its server, and knows the form that everybody got.
 void Distribution::tellDataSet()
 {
-    const CAS::Text info = PublishWorkflowInfo(workflowId());
-    if (info.isEmpty())
+    const bool hasServer = GetWorkflowType(settings_) != WorkflowType::email;
+    const CAS::Text info = hasServer ? PublishWorkflowInfo(workflowId()) : CAS::Text{};
+    if (hasServer && info.isEmpty())
         ShowWarningAlertByCode(nullptr, IDS_ERROR_FAIL_UPLOAD_WFINFO);
     tryHost([&] {
         DocFormState* state = GetOpenDocuments().getDocStateForDocument(dataSet_);
         if (!state)
             return;
-        state->setWorkflowText("destUrl", settings_.getText("workspaceURL"));
-        state->setWorkflowText("workflowInfoUrl", info);
+        if (hasServer) {
+            state->setWorkflowText("destUrl", settings_.getText("workspaceURL"));
+            state->setWorkflowText("workflowInfoUrl", info);
+        }
+        const FormFile sent{
+            PDModel.openDoc(copyPath_.handle(), copyPath_.fileSystem(), nullptr, true)};
+        state->setWorkflowText("blankFormId", GetIdOfCopy(sent.get()));
         PDModel.saveDoc(dataSet_, 0, nullptr, nullptr);
     });
 }
@@ -270,8 +276,7 @@ bool Distribution::record()
         ShowHostErrorAlert(error);
         return false;
     }
-    if (hasServer)
-        tellDataSet();
+    tellDataSet();
     return true;
 }
 

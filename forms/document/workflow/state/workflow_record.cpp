@@ -51,6 +51,7 @@ constexpr WorkflowProperty workflowProperties[] = {
     {"workflowInfoUrl", CabType::text},
     {"formContent", CabType::text},
     {"withoutScripts", CabType::boolean},
+    {"blankFormId", CabType::text},
 };
 
 const WorkflowProperty* findWorkflowProperty(std::string_view name)
