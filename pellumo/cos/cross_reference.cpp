@@ -157,8 +157,13 @@ private:
         const auto index = static_cast<std::size_t>(number);
         if (index >= result_.entries.size())
             result_.entries.resize(index + 1);
-        if (result_.entries[index].kind == FileEntry::Kind::absent)
-            result_.entries[index] = entry;
+        FileEntry& known = result_.entries[index];
+        if (known.kind == FileEntry::Kind::absent)
+            known = entry;
+        // Some programs that change an object from a stream take its place there for a generation.
+        else if (known.kind == FileEntry::Kind::plain && entry.kind == FileEntry::Kind::compressed
+            && known.generation == entry.index)
+            known.generation = 0;
     }
 
     // The trailer, or null.

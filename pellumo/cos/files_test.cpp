@@ -331,6 +331,20 @@ TEST_F(PdfFiles, KeepTheBytesThatWereSigned)
     }
 }
 
+TEST_F(PdfFiles, FindAnObjectWhosePlaceInAStreamBecameItsGeneration)
+{
+    std::string file = hybridFile();
+    file.replace(file.find("02000500"), 8, "02000506");
+    const std::string previous = file.substr(file.rfind("startxref") + 10);
+    char entry[32];
+    std::snprintf(entry, sizeof entry, "%010zu 00006 n \n", file.size());
+    file += "4 6 obj <</FT/Tx/T(hidden)/V(new)>>\nendobj\n";
+    const std::string start = std::to_string(file.size());
+    file += "xref\n4 1\n" + std::string{entry} + "trailer <</Size 7/Root 1 0 R/Prev "
+        + std::to_string(std::stoul(previous)) + ">>\nstartxref\n" + start + "\n%%EOF\n";
+    EXPECT_EQ(bytes(getDictEntry(field(openFile(write("edited.pdf", file)), 0), key("V"))), "new");
+}
+
 TEST_F(PdfFiles, KeepWhatIsLeftOfAnUpdateThatWasCutOff)
 {
     std::string signedFile = hybridFile();

@@ -374,15 +374,17 @@ Value PdfFile::read(CosDocRecord& document, std::uint32_t number)
 bool PdfFile::readPlain(CosDocRecord& document, std::uint32_t number, Value& result)
 {
     const FileEntry& entry = crossReference_.entries[number];
+    Token generation;
     ObjectParser::Decrypt decryptString;
     if (encryption_ && number != encryptNumber_)
-        decryptString = [this, number, generation = entry.generation](std::string bytes) {
-            return encryption_->decrypt(
-                encryption_->stringMethod(), std::move(bytes), number, generation);
+        decryptString = [this, number, &generation](std::string bytes) {
+            return encryption_->decrypt(encryption_->stringMethod(), std::move(bytes), number,
+                static_cast<std::uint16_t>(generation.integer));
         };
     ObjectParser parser{document, body_, entry.position, std::move(decryptString)};
     Lexer& lexer = parser.lexer();
-    const Token numberToken = lexer.next(), generation = lexer.next();
+    const Token numberToken = lexer.next();
+    generation = lexer.next();
     if (numberToken.kind != Token::Kind::integer || numberToken.integer != number
         || generation.kind != Token::Kind::integer || !lexer.next().isKeyword("obj"))
         return false;
