@@ -13,6 +13,7 @@
 #include "forms/xfa/security/base/elements.h"
 #include "forms/xfa/security/dsig/elements_by_id.h"
 #include "forms/xfa/security/dsig/signed_nodes.h"
+#include "system/evaluation_time.h"
 
 namespace {
 
@@ -234,9 +235,17 @@ std::optional<DomSecurity::Data> DomSecurity::resolve(
     return Data{NodeSet(node), document};
 }
 
+void DomSecurity::requireTime()
+{
+    if (os::EvaluationTime::isUp())
+        ThrowEngineMessage(
+            xqMessage(EngineError::hostText, "the signature takes too long to check"));
+}
+
 void DomSecurity::applyTransform(
     xqElementImpl& transform, Data& data, std::span<const xqNode> laterSignatures) const
 {
+    requireTime();
     const xqAtom algorithm = transform.getAttribute("Algorithm"_xa);
     if (const auto method = FindCanonicalizationCode(algorithm)) {
         data.content = std::move(data.asNodes())

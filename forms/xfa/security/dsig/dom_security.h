@@ -40,6 +40,8 @@ protected:
     {
     }
 
+    // A form can list thousands of references and transforms.
+    static void requireTime();
     // The InclusiveNamespaces of an element that names a canonicalisation.
     static std::vector<xqAtom> getInclusivePrefixes(const xqElementImpl& method);
 

@@ -112,9 +112,7 @@ bool DomSignature::verifyReferences(const xqElementImpl& signedInfo, SignedNodes
         return std::ranges::all_of(
             signedInfo.getElementsByTagNameNS(GetDSigNamespace(), "Reference"_xa),
             [&](const xqElement& reference) {
-                if (os::EvaluationTime::isUp())
-                    ThrowEngineMessage(
-                        xqMessage(EngineError::hostText, "the signature takes too long to check"));
+                requireTime();
                 if (!verifyReference(*reference, ids, laterSignatures))
                     return false;
                 if (found)
