@@ -40,4 +40,14 @@ std::filesystem::path cachesFolder()
     return folderFrom("XDG_CACHE_HOME", ".cache");
 }
 
+void closeOwnFolders()
+{
+    namespace fs = std::filesystem;
+    for (const fs::path& folder : {preferencesFolder(), dataFolder()}) {
+        std::error_code error; // shows when something is kept there
+        fs::create_directories(folder / "pellumo", error);
+        fs::permissions(folder / "pellumo", fs::perms::owner_all, error);
+    }
+}
+
 }

@@ -10,4 +10,8 @@ std::filesystem::path preferencesFolder();
 std::filesystem::path dataFolder();
 std::filesystem::path cachesFolder();
 
+// What the program keeps of its user in the first two of these tells to whom he sends which form.
+// Its own folders there, which this creates, let nobody else in.
+void closeOwnFolders();
+
 }

@@ -15,6 +15,7 @@
 #include "pellumo/ui/preferences.h"
 #include "pellumo/ui/terminal.h"
 #include "system/bundle.h"
+#include "system/folders.h"
 #include "system/memory_limit.h"
 #include "system/save_lock.h"
 
@@ -143,6 +144,7 @@ void startPlugin()
 
 void serve(const Request& request)
 {
+    os::closeOwnFolders();
     support::removeForsakenFolders();
     startPlugin();
     Forms.routines = findTable("Forms", 0x10002);
