@@ -129,7 +129,7 @@ std::vector<std::string> split(const std::string& text, char end)
 
 std::string ask(ViewDoc document, const std::string& question)
 {
-    const script::Outcome outcome = script::askInConsole(view::getPDFDocument(document),
+    const script::Outcome outcome = script::runInConsole(view::getPDFDocument(document),
         std::string{"(() => {"} + functions + "return " + question + "})()");
     if (outcome.hasThrown)
         throw Refusal{"the fields of this form can't be read: " + onOneLine(outcome.text)};

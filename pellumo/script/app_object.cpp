@@ -35,8 +35,7 @@ std::vector<AlertButton> buttonsOf(std::int32_t type)
 // And not the person on the console, or the viewer itself.
 bool isCalledByForm(ScriptObject object)
 {
-    const ScriptCaller others[] = {{"Batch"_atom, "Exec"_atom}, {"Console"_atom, "Exec"_atom}, {}};
-    return !getCurrentContext() || !checkCallerRecord(object->context, others, 1);
+    return object->context->document && callingLine(object->context) < hostFirstLine;
 }
 
 // What a calculation says is for whoever fills in the form, and not for somebody who gathers many.

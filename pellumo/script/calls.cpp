@@ -50,11 +50,11 @@ void passBehindEngine(std::exception_ptr exception)
 }
 
 std::optional<Value> evaluate(
-    ScriptContext context, std::u16string_view script, ScriptObject thisObject)
+    ScriptContext context, std::u16string_view script, ScriptObject thisObject, int firstLine)
 {
     return attempt(context, [&](JSContextRef engine, JSValueRef* exception) {
         return js().JSEvaluateScript(engine, EngineString{script},
-            thisObject ? thisObject->engine : nullptr, nullptr, 1, exception);
+            thisObject ? thisObject->engine : nullptr, nullptr, firstLine, exception);
     });
 }
 

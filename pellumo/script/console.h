@@ -18,14 +18,10 @@ struct Outcome {
 // Runs a script in an event of its own, which has no target. The document may be null.
 Outcome runInEvent(PDDoc document, const std::string& script, const char* type, const char* name);
 
-inline Outcome runInConsole(PDDoc document, const std::string& script)
-{
-    return runInEvent(document, script, "Console", "Exec");
-}
-
-// For what the program itself wants to know: runs also where scripts are off, and none of the
-// document's with it.
-Outcome askInConsole(PDDoc document, const std::string& script);
+// For the person, and for what the program itself wants to know: runs also where scripts are off,
+// and none of the document's with it. Only what the script calls itself has the console's rights,
+// and not what functions of the document do for it.
+Outcome runInConsole(PDDoc document, const std::string& script);
 
 // Gets what scripts print and the errors that they leave uncaught, a line a call. Standard error,
 // unless it is replaced.

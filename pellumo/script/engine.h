@@ -224,8 +224,16 @@ bool isPlainObject(ScriptObject object);
 
 JSValueRef callNative(JSContextRef engine, JSObjectRef function, JSObjectRef thisObject,
     std::size_t count, const JSValueRef* arguments, JSValueRef* exception);
-// The innermost native member that is being called; null outside all.
-const NativeMember* runningNativeMember();
+
+// Scripts of the console and the host's own begin at lines that no form's script can reach: it
+// would need gigabytes of line ends. That tells whose code calls a native member.
+constexpr int hostFirstLine = 1'900'000'000;
+constexpr int consoleFirstLine = 2'000'000'000;
+// Of the code that has called the innermost native member: 0 when none has, and 1 for functions of
+// the engine.
+int callingLine(ScriptContext context);
+// For what plug-ins may do and no script: they have called the innermost native member.
+bool isCalledByHost(ScriptContext context);
 
 // While one lives, scripts read documents and the viewer, and do nothing to them or to the person:
 // such calls have no effect, and no result.
@@ -273,8 +281,8 @@ template <class Call> std::optional<Value> attempt(ScriptContext context, Call&&
     return run.finish(context->isStopped ? nullptr : call(context->engine, run.exception()));
 }
 
-std::optional<Value> evaluate(
-    ScriptContext context, std::u16string_view script, ScriptObject thisObject = nullptr);
+std::optional<Value> evaluate(ScriptContext context, std::u16string_view script,
+    ScriptObject thisObject = nullptr, int firstLine = 1);
 // In an object that has hooks.
 std::optional<Value> evaluateInScope(ScriptObject scope, std::u16string_view script);
 std::optional<Value> callIntrinsic(
@@ -297,13 +305,12 @@ struct Script {
     bool recurs = false; // its `let` and `const` are its own, to be declared again the next time
     bool hasResult = false;
     ScriptObject thisObject = nullptr;
+    int firstLine = 1;
 };
 // Runs the script with the event, which may be null, as the current one. An uncaught error is shown
 // on the console, unless `thrown` takes it.
 std::optional<Value> runIn(
     ScriptContext context, ScriptObject event, const Script& script, std::string* thrown = nullptr);
-// The text of the console's script while that runs.
-const std::string& consoleScript();
 
 // The library
 

@@ -2,6 +2,7 @@
 
 #include "pellumo/core/errors.h"
 
+#include <cstdlib>
 #include <dlfcn.h>
 #include <semaphore>
 #include <sys/mman.h>
@@ -50,6 +51,11 @@ EngineLibrary load()
         pellumo::raiseError(errMissingLibrary, dlerror());
     ENGINE_FUNCTIONS(FUNCTION)
 #undef FUNCTION
+    // The engine reads its options when it is first used. A function that ended with a call would
+    // leave no trace of having made it, and so pass for its own caller: see isCalledByConsole().
+    setenv("JSC_useTailCalls", "false", 1);
+    functions.JSStringRelease(functions.JSStringCreateWithCharacters(nullptr, 0));
+    unsetenv("JSC_useTailCalls");
     loaded = true;
     return functions;
 }

@@ -11,6 +11,8 @@ void JSContextGroupSetExecutionTimeLimit(
 bool JSObjectSetPrivateProperty(JSContextRef, JSObjectRef, JSStringRef name, JSValueRef value);
 JSValueRef JSObjectGetPrivateProperty(JSContextRef, JSObjectRef, JSStringRef name);
 bool JSObjectDeletePrivateProperty(JSContextRef, JSObjectRef, JSStringRef name);
+// A line for each call that is under way, from the innermost: "#1 NAME() at SOURCE:LINE".
+JSStringRef JSContextCreateBacktrace(JSContextRef, unsigned calls);
 }
 
 namespace pellumo::script {
@@ -20,6 +22,7 @@ namespace pellumo::script {
 struct EngineLibrary {
 #define ENGINE_FUNCTIONS(FUNCTION)                                                                 \
     FUNCTION(JSClassCreate)                                                                        \
+    FUNCTION(JSContextCreateBacktrace)                                                             \
     FUNCTION(JSContextGetGlobalObject)                                                             \
     FUNCTION(JSContextGroupCreate)                                                                 \
     FUNCTION(JSContextGroupSetExecutionTimeLimit)                                                  \

@@ -269,8 +269,22 @@ TEST_F(EngineTest, FunctionsOfTheFileDoNotBorrowTheRightsOfTheConsole)
     };
     ESHFT.defineMethod(global(), "privileged", check);
     ESHFT.defineMethod(global(), "nest", nest);
-    runInEvent(document, "harmless = privileged.bind(this)", "Doc", "Open");
-    expectResults({{"privileged()", "true"}, {"harmless()", "false"},
+    runInEvent(document, R"js(
+        const real = privileged, bound = real.bind(this, 1);
+        var plain = () => real() + "", ending = function () { "use strict"; return real(); };
+        var named = Object.defineProperty(() => real() + "", "name", {value: "x:2000000000\n#2 "});
+        var proxy = new Proxy(real, {apply: Reflect.apply});
+        Object.defineProperty(this, "read", {get: bound});
+        Object.defineProperty(this, "taken", {get: () => 0, set(call) { this.answer = call(); }});
+        var waiting = () => (Promise.resolve().then(() => 0).then(real).then(is => later = is), 1);
+    )js",
+        "Doc", "Open");
+    expectResults({{"privileged()", "true"}, {"[1].map(() => privileged())", "true"},
+        {"this['privi' + 'leged']()", "true"}, {"plain()", "false"}, {"ending()", "false"},
+        {"named()", "false"}, {"proxy()", "false"}, {"read", "false"},
+        {"privileged.bind(1)()", "false"}, {"[1].map(privileged)", "false"},
+        {"taken = privileged; answer", "false"}, {"({toString: privileged}) + ''", "true"},
+        {"({toString: ending})", "false"}, {"waiting()", "1"}, {"later", "false"},
         {"nest('inner = privileged()'); inner", "false"},
         {"app.response = app = null; delete app.alert; [typeof app.response, typeof app.alert]",
             "function,function"}});

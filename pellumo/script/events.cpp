@@ -27,12 +27,23 @@ struct CurrentEvent {
 };
 auto& events = *new std::vector<CurrentEvent>; // the innermost last
 
-std::string runningConsoleScript;
-bool isProgramAsking = false;
+// While one lives, scripts run also where those of documents are off.
+class OnConsole {
+public:
+    OnConsole() { isOn = true; }
+    ~OnConsole() { isOn = wasOn_; }
+    OnConsole(const OnConsole&) = delete;
+    OnConsole& operator=(const OnConsole&) = delete;
+
+    static inline bool isOn = false;
+
+private:
+    const bool wasOn_ = isOn;
+};
 
 bool mayRun()
 {
-    return isEngineEnabled() || isProgramAsking;
+    return isEngineEnabled() || OnConsole::isOn;
 }
 
 HostCab cabinetOf(ScriptObject event)
@@ -134,7 +145,7 @@ std::optional<Value> execute(ScriptContext context, const Script& script)
     if (script.thisObject && script.thisObject->isHooked)
         return evaluateInScope(script.thisObject, script.text);
     if (!script.recurs)
-        return evaluate(context, script.text, script.thisObject);
+        return evaluate(context, script.text, script.thisObject, script.firstLine);
     const auto mentions
         = [&](const char16_t* word) { return script.text.find(word) != script.text.npos; };
     constexpr const char16_t* scopeWords[]
@@ -340,29 +351,24 @@ Outcome runInEvent(PDDoc document, const std::string& script, const char* type, 
     const view::CallScope calls;
     ScriptContext context = contextOf(document);
     const Bracket bracket{context};
-    runningConsoleScript = script;
+    const HeldObject event = newEvent(context, internAtom(type), internAtom(name));
+    const std::u16string text = fromUTF8(script.c_str());
     Outcome outcome;
-    auto result = runIn(context, newEvent(context, internAtom(type), internAtom(name)),
-        {fromUTF8(script.c_str())}, &outcome.text);
-    runningConsoleScript.clear();
+    auto result = runIn(context, event,
+        {.text = text, .firstLine = std::strcmp(type, "Console") == 0 ? consoleFirstLine : 1},
+        &outcome.text);
     outcome.hasThrown = !result;
     outcome.isUndefined = result && getValueType(&*result) == ScriptType::undefined;
+    const EventScope scope{event}; // a form's function may turn the result into text
     if (result && catchError([&] { outcome.text = toUTF8(unitsOf(*result)); }))
         return {true, false, takePendingText()};
     return outcome;
 }
 
-Outcome askInConsole(PDDoc document, const std::string& script)
+Outcome runInConsole(PDDoc document, const std::string& script)
 {
-    const bool wasAsking = std::exchange(isProgramAsking, true);
-    Outcome outcome = runInConsole(document, script);
-    isProgramAsking = wasAsking;
-    return outcome;
-}
-
-const std::string& consoleScript()
-{
-    return runningConsoleScript;
+    const OnConsole scope;
+    return runInEvent(document, script, "Console", "Exec");
 }
 
 std::function<void(const std::string&)>& consoleOutput()

@@ -27,7 +27,7 @@ Value evaluateFile(ScriptContext context, const char* name)
         text << std::ifstream{os::mainBundle().resources / "script-library" / name}.rdbuf();
         source = fromUTF8(text.str().c_str());
     }
-    auto value = evaluate(context, source);
+    auto value = evaluate(context, source, nullptr, hostFirstLine);
     if (!value || getValueType(&*value) != ScriptType::object)
         pellumo::raiseError(errMissingLibrary, name);
     return *value;

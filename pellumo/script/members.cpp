@@ -2,6 +2,7 @@
 #include "pellumo/script/engine.h"
 
 #include <algorithm>
+#include <charconv>
 #include <new>
 
 namespace pellumo::script {
@@ -10,7 +11,7 @@ namespace {
 // Native members call scripts, which call native members: this many fit on the stack.
 constexpr std::size_t deepestNativeCall = 200;
 
-auto& runningMembers = *new std::vector<const NativeMember*>;
+std::size_t runningMembers = 0;
 
 Value ownValueOf(ScriptObject object)
 {
@@ -54,7 +55,7 @@ bool callMember(const NativeMember& member, ScriptObject object, std::size_t cou
     const auto fail = [&](ScriptError code, ScriptErrorExtra extra = {}) {
         return raiseError(object, member.name.c_str(), nullptr, code, extra);
     };
-    if (runningMembers.size() > deepestNativeCall)
+    if (runningMembers > deepestNativeCall)
         return fail(ScriptError::failed, "calls are nested too deeply");
     if (ReadingOnly::isOn && !isReading(member, object))
         return true;
@@ -129,12 +130,12 @@ JSValueRef callNative(JSContextRef engine, JSObjectRef function, JSObjectRef thi
     const auto record = static_cast<ScriptObject>(js().JSObjectGetPrivate(function));
     ScriptContext context = record->context;
     const std::size_t events = eventDepth();
-    const std::size_t members = runningMembers.size();
+    const std::size_t members = runningMembers;
     JSValueRef answer = nullptr;
     try {
         if (context->engine && !context->isStopped && Run::depth() > 0) {
             const Bracket bracket{context};
-            runningMembers.push_back(&*record->native);
+            ++runningMembers;
             pendingException().reset();
             Value result{context};
             const HeldObject object
@@ -150,15 +151,23 @@ JSValueRef callNative(JSContextRef engine, JSObjectRef function, JSObjectRef thi
     }
     pendingException().reset();
     endEventsAbove(events);
-    runningMembers.resize(members);
+    runningMembers = members;
     if (!answer && !*exception)
         *exception = js().JSValueMakeNull(engine);
     return answer;
 }
 
-const NativeMember* runningNativeMember()
+int callingLine(ScriptContext context)
 {
-    return runningMembers.empty() ? nullptr : runningMembers.back();
+    // The first line of the trace is the member's own call. Names of functions can hold anything,
+    // so only what stands behind all of them counts.
+    const std::string calls
+        = toUTF8(EngineString{js().JSContextCreateBacktrace(context->engine, 2)}.units());
+    if (calls.find('\n') == calls.npos)
+        return 0;
+    const char* const end = calls.data() + calls.size();
+    int line = 0;
+    return std::from_chars(calls.data() + calls.rfind(':') + 1, end, line).ptr == end ? line : 1;
 }
 
 void defineGetter(ScriptObject object, const char* name, ScriptGetter getter)

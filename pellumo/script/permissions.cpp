@@ -22,12 +22,11 @@ std::string inLowerCase(std::string text)
     return text;
 }
 
-// A script at the console may call functions of the file, knowingly or not, and those must not
-// borrow its rights: they hold only for members that its own text names.
-bool isCalledByConsole()
+// A script at the console may call functions of the file, knowingly or not, such as one that the
+// file has put in the place of the host's. They must not borrow its rights.
+bool isCalledByConsole(ScriptContext context)
 {
-    const NativeMember* member = runningNativeMember();
-    return !member || consoleScript().find(member->name) != std::string::npos;
+    return callingLine(context) >= consoleFirstLine;
 }
 
 }
@@ -62,7 +61,7 @@ bool isPrivilegedContext(ScriptContext)
     return false;
 }
 
-bool checkCallerRecord(ScriptContext, const ScriptCaller* callers, std::int32_t)
+bool checkCallerRecord(ScriptContext context, const ScriptCaller* callers, std::int32_t)
 {
     if (!callers)
         return true;
@@ -73,8 +72,15 @@ bool checkCallerRecord(ScriptContext, const ScriptCaller* callers, std::int32_t)
     const Atom name = text::getCabAtom(cabinet, "asName", Atom::none);
     for (; callers->type != Atom::none; ++callers)
         if (callers->type == type && (callers->name == Atom::none || callers->name == name))
-            return type != "Console"_atom || isCalledByConsole();
+            return type != "Console"_atom || isCalledByConsole(context);
     return false;
+}
+
+bool isCalledByHost(ScriptContext context)
+{
+    const int line = callingLine(context);
+    return !getCurrentContext()
+        && (line == 0 || (line >= hostFirstLine && line < consoleFirstLine));
 }
 
 bool checkURLAccess(PDDoc document, URLAccess kind, HostText address, bool mayAsk, bool)

@@ -28,14 +28,16 @@ struct Login {
 bool mayAsk(ScriptObject object, const char* name, ScriptObject arguments)
 {
     const ScriptCaller console[] = {{"Console"_atom, "Exec"_atom}, {}};
-    return !getCurrentContext() || checkCallerRecord(object->context, console, 0)
+    return isCalledByHost(object->context) || checkCallerRecord(object->context, console, 0)
         || script::raiseError(object, name, arguments, ScriptError::notAllowed, {});
 }
 
+// Past all setters that a form may have put on the prototypes.
 void put(ScriptObject object, const char* name, Value value)
 {
-    Value key = textValue(object->context, name);
-    setProperty(object, &key, &value);
+    ScriptContext context = object->context;
+    callIntrinsic(context, u"addMember",
+        {Value{context, HeldObject{object}}, textValue(context, name), std::move(value)});
 }
 
 void put(ScriptObject object, const char* name, const std::string& text)
@@ -60,18 +62,48 @@ HeldObject describeName(ScriptContext context, const Certificate& certificate, N
     return name;
 }
 
+Identity* identityOf(ScriptObject certificate)
+{
+    return static_cast<Identity*>(getPrivateData(certificate, "Identity"));
+}
+
+// The person's script may hand the object to a function that is the form's.
+bool getCertificatePart(ScriptObject object, const char* name, ScriptValue result)
+{
+    if (!mayAsk(object, name, nullptr))
+        return false;
+    if (!identityOf(object))
+        return true; // undefined
+    ScriptContext context = object->context;
+    const Identity& identity = *identityOf(object);
+    const Certificate& certificate = identity.certificate;
+    const std::string_view part = name;
+    if (part == "serialNumber" || part == "binary") {
+        result->content = fromUTF8(
+            (part == "binary" ? toHex(certificate.toDER()) : certificate.serialNumber()).c_str());
+    } else if (part == "usage") {
+        const HeldObject usage = newObject(context);
+        put(usage, "endUserSigning", Value{context, identity.whyItCannotSign().empty()});
+        setObjectResult(result, usage);
+    } else {
+        setObjectResult(result,
+            describeName(context, certificate,
+                part == "subjectDN" ? &Certificate::subjectPart : &Certificate::issuerPart));
+    }
+    return true;
+}
+
 HeldObject describeIdentity(ScriptContext context, const Identity& identity)
 {
-    const Certificate& certificate = identity.certificate;
-    HeldObject described = newObject(context), usage = newObject(context);
-    put(usage, "endUserSigning", Value{context, identity.whyItCannotSign().empty()});
-    put(described, "subjectDN",
-        Value{context, describeName(context, certificate, &Certificate::subjectPart)});
-    put(described, "issuerDN",
-        Value{context, describeName(context, certificate, &Certificate::issuerPart)});
-    put(described, "serialNumber", certificate.serialNumber());
-    put(described, "binary", toHex(certificate.toDER()));
-    put(described, "usage", Value{context, usage});
+    HeldObject described{newObjectOfClass(context, true, "Certificate", nullptr)};
+    setPrivateData(described, "Identity", new Identity{identity});
+    setFinalizer(described, [](ScriptObject ended) {
+        delete identityOf(ended);
+        setPrivateData(ended, "Identity", nullptr);
+        return true;
+    });
+    for (const char* part : {"subjectDN", "issuerDN", "serialNumber", "binary", "usage"})
+        defineGetter(described, part, getCertificatePart);
     return described;
 }
 
@@ -132,20 +164,18 @@ std::string askToChoose(const std::vector<Identity>& identities)
 bool logIn(ScriptObject handler, const char* name, ScriptObject arguments, ScriptValue result)
 {
     ScriptObject parameters = nullptr;
-    if (!mayAsk(handler, name, arguments)
+    Login* const login = loginOf(handler);
+    if (!login || !mayAsk(handler, name, arguments)
         || !takeArguments(handler, name, arguments,
             {{"oParams", ParameterType::object, false, false, &parameters}}))
         return false;
     const HeldObject certificate{
         parameters ? getNamedProperty(parameters, "oEndUserSignCert") : nullptr};
-    Value key = textValue(handler->context, "binary"), binary{handler->context};
-    if (certificate)
-        getProperty(certificate, &key, &binary);
-    const std::string wanted = toUTF8(script::unitsOf(binary));
+    const Identity* const wanted = certificate ? identityOf(certificate) : nullptr;
     const std::vector<Identity> identities = findIdentities();
-    const auto identity = std::ranges::find(
-        identities, wanted, [](const Identity& each) { return toHex(each.certificate.toDER()); });
-    Login* const login = loginOf(handler);
+    const auto identity = std::ranges::find_if(identities, [&](const Identity& each) {
+        return wanted && each.certificate.toDER() == wanted->certificate.toDER();
+    });
     *login = {};
     const std::string problem = identity != identities.end() ? identity->whyItCannotSign()
         : certificate && !identities.empty()                 ? std::string{}
@@ -165,7 +195,8 @@ bool logIn(ScriptObject handler, const char* name, ScriptObject arguments, Scrip
 
 bool logOut(ScriptObject handler, const char*, ScriptObject, ScriptValue result)
 {
-    *loginOf(handler) = {};
+    if (Login* const login = loginOf(handler))
+        *login = {};
     setBoolResult(result, true);
     return true;
 }
@@ -242,6 +273,19 @@ std::optional<Certification> certificationOf(std::string_view word)
     return std::nullopt;
 }
 
+// The form may have led the script that signs to another field than it names.
+void tellWhatIsSigned(
+    const std::string& field, const std::string& identity, const SigningDetails& details)
+{
+    std::string message = "\"" + field + "\" is signed with your digital ID \"" + identity + '"';
+    if (!details.reason.empty())
+        message += ", with the reason \"" + details.reason + '"';
+    if (!details.file.empty())
+        message += ", in " + details.file.string();
+    constexpr std::int32_t noteIcon = 3;
+    ui::person().answerAlert({{}, message + '.', noteIcon, {"OK"}, {}, false});
+}
+
 bool signField(ScriptObject object, const char* name, ScriptObject arguments, ScriptValue result)
 {
     ScriptObject handler = nullptr, info = nullptr;
@@ -277,10 +321,11 @@ bool signField(ScriptObject object, const char* name, ScriptObject arguments, Sc
         ui::showNote("This was not signed: the field has a signature already.");
     else if (!mayBeSigned)
         ui::showNote("This was not signed: a form that has a signature can't be certified.");
-    setBoolResult(result,
-        login->identity && field && mayBeSigned
-            && signDocument(
-                document, field, *login->identity, login->own, *certification, details));
+    const bool isSigned = login->identity && field && mayBeSigned
+        && signDocument(document, field, *login->identity, login->own, *certification, details);
+    if (isSigned)
+        tellWhatIsSigned(toUTF8(script::unitsOf(fieldName)), login->identity->name(), details);
+    setBoolResult(result, isSigned);
     return true;
 }
 

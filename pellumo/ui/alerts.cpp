@@ -13,6 +13,7 @@ constexpr const char* buttonSets[][3]
 constexpr const char* defaultCheckBox = "Do not show this message again";
 
 constexpr const char* asksForForm = "The form asks: ";
+constexpr const char* saysForForm = "The form says: ";
 
 std::string labelOf(const AlertRecord::Control& control, const char* fallback)
 {
@@ -24,7 +25,7 @@ std::string labelOf(const AlertRecord::Control& control, const char* fallback)
 std::string textOfAlert(const Alert& alert)
 {
     if (alert.buttons.size() < 2)
-        return alert.message;
+        return (alert.isOfForm ? saysForForm : "") + alert.message;
     std::string buttons;
     for (const std::string& button : alert.buttons)
         buttons += (buttons.empty() ? "" : ", ") + button;

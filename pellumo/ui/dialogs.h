@@ -24,7 +24,7 @@ struct Alert {
     // A script says what it likes. Leave is given with the first button.
     enum Purpose { other, ofScript, asksLeave } purpose = other;
     std::string subject = {}; // of a question about leave: the server, address or file
-    bool isOfForm = false; // its scripts ask, who may say anything
+    bool isOfForm = false; // its scripts ask or tell, who may say anything
 };
 
 struct AlertAnswer {

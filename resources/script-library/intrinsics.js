@@ -24,6 +24,28 @@
     for (const name of ["Atomics", "FinalizationRegistry", "SharedArrayBuffer", "WebAssembly"])
         delete scope[name];
 
+    // The host asks who has called a native function (see isCalledByConsole). The engine calls one that
+    // `bind` has made, as a getter for example, in the name of whoever reads the property, so there
+    // has to be a function of ours between them. Being compiled here, it counts as a form's.
+    const { bind } = functionPrototype;
+    const makeCaller = compile("apply", "construct", "callee",
+        "return function (...list) { return new.target ? construct(callee, list) : apply(callee, this, list); }");
+    const traceable = {
+        bind(...list) {
+            if (typeof this !== "function")
+                return apply(bind, this, list);
+            const caller = makeCaller(apply, construct, this);
+            const copy = name =>
+                hasOwn(this, name) &&
+                defineProperty(caller, name, { __proto__: null, ...getOwnPropertyDescriptor(this, name) });
+            copy("name");
+            copy("length");
+            copy("prototype");
+            return apply(bind, caller, list);
+        },
+    };
+    functionPrototype.bind = traceable.bind;
+
     const ignore = () => {};
     const asFunction = native => (setPrototypeOf(native, functionPrototype), native);
     const defineValue = (object, name, value, enumerable) =>
@@ -108,6 +130,7 @@
         connectHooks: (has, get, set) => void (hooks = { __proto__: null, has, get, set }),
         hook: object => setPrototypeOf(object, new proxy(getPrototypeOf(object), { __proto__: traps, object })),
         hasOwn,
+        addMember: (object, name, value) => void defineValue(object, name, value, true),
         setAttribute,
         install: (part, locale) => part(scope, library, locale),
         construct: (name, list) => (classes[name] ? construct(classes[name], list ?? []) : undefined),

@@ -59,10 +59,16 @@ void menu(FormUser& user, Arguments arguments)
 
 constexpr Word dialogsTable[] = {
     {"menus", "", "lists the menus and toolbar buttons",
-        [](FormUser& user, Arguments) { user.output() << ui::escapeControls(ui::describeCommands()); }, true},
+        [](FormUser& user, Arguments) {
+            user.output() << ui::escapeControls(ui::describeCommands());
+        },
+        true},
     {"menu", "ITEM", "chooses one of them, or an item of the selection's context menu", menu},
     {"dialog", "", "prints the modal dialog, or else all open windows, bars and panels",
-        [](FormUser& user, Arguments) { user.output() << ui::escapeControls(ui::describeWindows()); }, true},
+        [](FormUser& user, Arguments) {
+            user.output() << ui::escapeControls(ui::describeWindows());
+        },
+        true},
     {"set", "ITEM[:ROW] VALUE", "types a text, or gives on, off, an entry or a colour",
         [](FormUser&, Arguments arguments) {
             actOnScreen([&] { ui::setItem(arguments[0], arguments[1]); });

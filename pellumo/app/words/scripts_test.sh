@@ -53,7 +53,7 @@ expect 0 '^2,380.00 gross$' $scripted/pdf-lib.pdf answer yes type net 2000 show 
 expect 0 '^Jane$' $sample answer Jane script 'app.alert("Hello"); app.response("Name?")'
 refuses "no button 'Maybe'" $scripted/pdf-lib.pdf answer Maybe type net 2000
 refuse 'script: ReferenceError' script 'nothing.there'
-expect 1 'scripts are off' --no-scripts $sample script 1
+expect 0 '^2$' --no-scripts $sample script 1+1
 
 # What a document may have the viewer do.
 expect 0 '^4,3,595' resources/letter.pdf script 'createTemplate("more", 1); getTemplate("more").spawn(numPages);
