@@ -153,7 +153,14 @@
         },
 
         runCompiled: text => apply(compiled[text] ??= compile(text), scope, []),
-        callMethod: (object, name, list) => apply(object[name], object, list ?? []),
+        // By a call of its own where it can: behind `apply` nobody sees that the host has called.
+        callMethod(object, name, list) {
+            const count = list ? list.length : 0;
+            return count === 1 ? object[name](list[0])
+                : count === 2 ? object[name](list[0], list[1])
+                : count === 3 ? object[name](list[0], list[1], list[2])
+                : apply(object[name], object, list ?? []);
+        },
 
         classOf(object) {
             if (isArray(object))
