@@ -344,12 +344,16 @@ expect 0 '' "$work/short.pdf" fields
 
 # What was put in the place of a whole form goes in one step, and that brings back the rows.
 echo '<bill><customer>Zoe</customer></bill>' >"$work/zoe.xml"
-for kind in '' --needs-rendering --dynamic; do
+for kind in '' --needs-rendering --dynamic --written; do
     python3 "$xfa/to_pdf.py" "$xfa/bill.xdp" "$work/bill.pdf" $kind
     for words in "import $work/zoe.xml" 'menu PeluForm:Forms_ClearForm'; do
         expect 0 'customer.0.	text	Ann$' "$work/bill.pdf" type 'bill[0].customer[0]' Ann $words menu Undo fields
         grep -q 'row.1..item.0.	text	Pears$' "$work/out" || fail "$kind $words: a row does not come back"
     done
+    # It is no step any more once somebody has typed what is in none.
+    case $kind in --dynamic | --written)
+        expect 1 "'Undo' is disabled" "$work/bill.pdf" menu PeluForm:Forms_ClearForm type 'bill[0].customer[0]' Bob menu Undo ;;
+    esac
 done
 
 finish

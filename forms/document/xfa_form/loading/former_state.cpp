@@ -15,7 +15,7 @@ namespace {
 struct Replacement {
     ViewDoc view;
     std::string other; // the state that the next step leads to
-    std::string after; // of a live form: what is typed into that later is in no other step
+    std::string after; // where the state alone tells that somebody has typed since
 };
 
 Replacement& of(UndoRecord undo)
@@ -28,6 +28,12 @@ piDocumentContext* formOf(const Replacement& step)
     return FindDocumentContext(PeluView.getPDFDocument(step.view), true);
 }
 
+// Empty where each entry is a step itself: those are undone first.
+std::string stateWithoutSteps(piDocumentContext& form)
+{
+    return form.needsDynamicRender(true) ? form.writeState() : std::string();
+}
+
 bool canSwap(UndoRecord undo)
 {
     bool isPossible = false;
@@ -38,7 +44,7 @@ bool canSwap(UndoRecord undo)
                                form->getAppModel()->getPseudoModel("$host"_xa))
                                 : nullptr;
         isPossible = form && (!host || host->importDataPermsCheck())
-            && (!form->usesZazoFormLayout() || form->writeState() == step.after);
+            && stateWithoutSteps(*form) == step.after;
     });
     return isPossible;
 }
@@ -59,8 +65,8 @@ bool swap(UndoRecord undo)
             step.other = std::move(present);
             isDone = true;
         });
-        if (isDone && form->getDocument() && form->usesZazoFormLayout())
-            step.after = form->writeState();
+        if (isDone && form->getDocument())
+            step.after = stateWithoutSteps(*form);
     });
     return isDone;
 }
@@ -96,8 +102,7 @@ void XFAFormStep::record()
     form_->rendering().regenerate(false);
     if (!form_->getDocument())
         return;
-    auto step = std::make_unique<Replacement>(Replacement{view_, std::move(before_), {}});
-    if (form_->usesZazoFormLayout())
-        step->after = form_->writeState();
+    auto step = std::make_unique<Replacement>(
+        Replacement{view_, std::move(before_), stateWithoutSteps(*form_)});
     PeluView.addUndo(view_, &handler, step.release());
 }
