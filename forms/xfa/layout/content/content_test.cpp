@@ -145,6 +145,21 @@ TEST_F(LaidOutContent, ATableRepeatsItsHeaderOnEachPage)
             columns)),
         "h 10,10 60x20 a 10,30 60x150 / h 10,10 60x20 m 10,30 60x9 a 10,39 60x150 "
         "/ h 10,10 60x20 m 10,30 60x9 a 10,39 60x150 ");
+    // It keeps its columns where the page ends inside a group, and so does the trailer.
+    const auto narrow = [](const std::string& name) {
+        return subform("row",
+            "<occur min='0' max='-1'/>" + cell("x", "h='9pt'") + cell("y", "h='9pt'"),
+            "name='" + name + "'");
+    };
+    const std::string field = cell("a", "w='90pt' h='150pt'");
+    for (const std::string& group : {subform("tb", field + field),
+             subform("table", row(cell("a", "h='150pt'")) + row(cell("a", "h='150pt'")),
+                 "columnWidths='90pt'")})
+        EXPECT_EQ(leavesOf(subform("table",
+                      "<overflow leader='L' trailer='T'/>" + narrow("L") + narrow("T") + group,
+                      "columnWidths='60pt 30pt'")),
+            "a 10,10 90x150 x 10,160 60x9 y 70,160 30x9 "
+            "/ x 10,10 60x9 y 70,10 30x9 a 10,19 90x150 ");
 }
 
 TEST_F(LaidOutContent, TheLastRowIsCutAboveTheTrailer)

@@ -234,6 +234,18 @@ bool XFATableLayout::canSplit(XFANodeImpl& node)
     return XFAKeepImpl::getIntact(node) == XFAKeepWith::none && !isHeading(node);
 }
 
+// It has them among its own, or names them for its overflow.
+XFAFlowLayout* XFATableLayout::findTableOf(XFALeaderKind kind, XFANodeImpl& rows)
+{
+    XFANodeImpl* const design = GetXFATemplateNode(rows);
+    const XFANode own = findLeader(kind, XFALeaderOwner::overflow, true);
+    const bool isNamedHere = (kind == XFALeaderKind::leader ? leaders_ : trailers_).has_value();
+    const bool isAmongRows = design && design->getParent() == GetXFATemplateNode(*getNode());
+    return own && GetXFATemplateNode(*own) == design && (isNamedHere || isAmongRows)
+        ? this
+        : XFAFlowLayout::findTableOf(kind, rows);
+}
+
 // The leader that is one of the table's rows from its beginning.
 XFANode XFATableLayout::findHeading(XFANodeImpl& leader)
 {

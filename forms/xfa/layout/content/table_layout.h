@@ -11,6 +11,7 @@ public:
     std::optional<xqMeasurement> checkOverflow(const XFALayoutObj& object) override;
     void layoutChild(XFALayoutPageState& state, XFANodeImpl& child) override;
     bool canSplit(XFANodeImpl& node) override;
+    XFAFlowLayout* findTableOf(XFALeaderKind kind, XFANodeImpl& rows) override;
     xqMeasurement measureHeadings(XFANodeImpl& leader) override;
     void repeatHeadings(XFANodeImpl& part, XFANodeImpl& leader) override;
 

@@ -107,6 +107,11 @@ public:
     // The instance to lay out; null when there is none. A peeked one is only to be asked and
     // measured, and the same is peeked again.
     virtual XFANode findLeader(XFALeaderKind kind, XFALeaderOwner owner, bool peeks);
+    // The table around a break that repeats these rows there; null when none does.
+    virtual XFAFlowLayout* findTableOf(XFALeaderKind kind, XFANodeImpl& rows)
+    {
+        return parent_ ? parent_->findTableOf(kind, rows) : nullptr;
+    }
     // A part of a table may go on with a leader of its own. The column headings of the tables
     // around it still come first: how high they are, and that the next piece is to have them.
     virtual xqMeasurement measureHeadings(XFANodeImpl& leader)

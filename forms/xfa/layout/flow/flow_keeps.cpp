@@ -189,8 +189,9 @@ auto XFAFlowLayout::lookAhead(XFALayoutPageState& state, XFALayoutNodeImpl& node
         return next;
     if (const XFANode leader = findLeader(XFALeaderKind::leader, XFALeaderOwner::overflow, true))
         *roomAhead_ -= measureNode(*leader).height;
-    if (const XFANode leader = findOwnLeaderRow())
-        *roomAhead_ -= getParent()->measureHeadings(*leader);
+    XFAFlowLayout& repeating = findFlowThatRepeats(XFALeaderKind::leader);
+    if (const XFANode leader = repeating.findOwnLeaderRow())
+        *roomAhead_ -= repeating.getParent()->measureHeadings(*leader);
     return next;
 }
 

@@ -138,7 +138,9 @@ private:
     bool isPlacedAsBefore() const;
     bool keeps(XFANodeImpl& node, XFATag side);
     bool wantsOverflowLeader(XFANodeImpl* node);
-    void insertTrailerBehind(XFALayoutPageState& state, XFALayoutNodeImpl& piece);
+    XFAFlowLayout& findFlowThatRepeats(XFALeaderKind kind);
+    void insertTrailerBehind(XFALayoutPageState& state);
+    XFANode findChildAround(XFALayoutNodeImpl& piece) const;
     void keepLeaderWithNext();
     bool isPreviousKeptWithNested();
     void takeKeepChainOut();

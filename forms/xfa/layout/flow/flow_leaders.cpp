@@ -140,20 +140,35 @@ void XFAFlowLayout::breakToNextArea(XFALayoutPageState& state, XFANodeImpl* node
     XFAFlowLayout* const divided = !begins ? this
         : getParent()                      ? getParent()->findDivided()
                                            : nullptr;
-    if (divided && divided != this) {
-        divided->insertTrailerBehind(state, *pieces_.back());
+    XFAFlowLayout* const below
+        = isWanted && divided ? &divided->findFlowThatRepeats(XFALeaderKind::trailer) : divided;
+    if (below && below != this) {
+        below->insertTrailerBehind(state);
         renewTrailerReservation();
     } else if (getLayout().isCompatibilityFlagSet(XFACompatibilityFlag::v29Layout)
         || (isWanted && divided)) {
         insertLeader(state, XFALeaderKind::trailer, XFALeaderOwner::overflow, true);
     }
-    if (const XFANode leader = isWanted && divided == this ? findOwnLeaderRow() : nullptr)
-        getParent()->repeatHeadings(*getNode(), *leader);
+    XFAFlowLayout* const above
+        = isWanted && divided ? &divided->findFlowThatRepeats(XFALeaderKind::leader) : divided;
+    if (above && above != this && (divided != this || wantsOverflowLeader(node)))
+        above->startingChild_ = above->findChildAround(*pieces_.back());
+    if (const XFANode leader = isWanted && divided == this ? above->findOwnLeaderRow() : nullptr)
+        above->getParent()->repeatHeadings(*above->getNode(), *leader);
     breakToOverflowTarget(state, getOverflowTarget());
     state.hasPlaced = true;
     startNewPiece(state, *this);
-    if (divided == this && wantsOverflowLeader(node))
+    if (above == this && wantsOverflowLeader(node))
         insertLeader(state, XFALeaderKind::leader, XFALeaderOwner::overflow, false);
+}
+
+// Around a break in this flow. Rows stand in the table that repeats them, and so in its columns.
+XFAFlowLayout& XFAFlowLayout::findFlowThatRepeats(XFALeaderKind kind)
+{
+    const XFANode node = findLeader(kind, XFALeaderOwner::overflow, true);
+    XFAFlowLayout* const table
+        = node && (IsXFARow(*node) || isSubformSet(*node)) ? findTableOf(kind, *node) : nullptr;
+    return table ? *table : *this;
 }
 
 XFANode XFAFlowLayout::findOwnLeaderRow()
@@ -164,9 +179,8 @@ XFANode XFAFlowLayout::findOwnLeaderRow()
     return leader && IsXFARow(*leader) ? leader : nullptr; // a set of rows has its own headings
 }
 
-// Behind what moves on: the piece of a container further in that holds nothing, and the pieces
-// around it. The next piece of this container begins with the leader.
-void XFAFlowLayout::insertTrailerBehind(XFALayoutPageState& state, XFALayoutNodeImpl& piece)
+// Behind the pieces of containers further in, which go on or move on.
+void XFAFlowLayout::insertTrailerBehind(XFALayoutPageState& state)
 {
     std::vector<XFALayoutNode> open;
     for (; state.getTopNode() && state.getTopNode() != pieces_.back(); state.popNode())
@@ -175,10 +189,14 @@ void XFAFlowLayout::insertTrailerBehind(XFALayoutPageState& state, XFALayoutNode
     dropTrailerReservation(); // only the innermost container has one
     for (; !open.empty(); open.pop_back())
         state.pushNode(open.back());
+}
+
+XFANode XFAFlowLayout::findChildAround(XFALayoutNodeImpl& piece) const
+{
     XFALayoutNodeImpl* child = &piece;
     while (child->getParent() && child->getParent() != pieces_.back().get())
         child = child->getParent();
-    startingChild_ = child->getFormNode();
+    return child->getFormNode();
 }
 
 // Not before itself, nor before what is kept with it.
