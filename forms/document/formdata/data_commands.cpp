@@ -11,6 +11,7 @@
 #include "forms/document/formdata/tab_text.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/pageview/edit_pause.h"
+#include "forms/document/xfa_form/loading/former_state.h"
 #include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/above/workflow.h"
@@ -193,11 +194,13 @@ void ImportXMLDataFile(ViewDoc view, PDDoc document, const CAS::Path& path, Impo
     if (!record)
         return;
     const ValueStep step{view, ValueStep::command};
+    XFAFormStep replacement(document);
     const XFAImportReport report(document);
     ImportMisfits misfits;
     ImportXMLDataIntoDoc(view, document, **record, {.file = &path, .misfits = &misfits});
     report.keepUnbound();
     report.readShownValues();
+    replacement.recordParts();
     misfits.tell(view, by);
     if (by == ImportedBy::person)
         report.tell();

@@ -342,8 +342,9 @@ expect 0 '' "$work/feet.pdf" type 'f[0].note[0]' "$(seq 1 70)" type 'f[0].note[0
 expect 0 '' "$work/short.pdf" fields
 [ ! -s "$work/err" ] || fail "reopened with fewer pages: $(cat "$work/err")"
 
-# What was put in the place of a whole form goes in one step, and that brings back the rows.
-echo '<bill><customer>Zoe</customer></bill>' >"$work/zoe.xml"
+# What was put in the place of a whole form goes in one step, and that brings back the rows. An amount as
+# the form shows it, which the import reads at its end, is a part of that.
+echo '<bill><customer>Zoe</customer><row><price>1,234.50</price></row></bill>' >"$work/zoe.xml"
 for kind in '' --needs-rendering --dynamic --written; do
     python3 "$xfa/to_pdf.py" "$xfa/bill.xdp" "$work/bill.pdf" $kind
     for words in "import $work/zoe.xml" 'menu PeluForm:Forms_ClearForm'; do

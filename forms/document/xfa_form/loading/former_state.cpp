@@ -76,14 +76,29 @@ void destroy(UndoRecord undo)
     delete &of(undo);
 }
 
+XFAFormStep* innermost = nullptr;
+
 }
 
 XFAFormStep::XFAFormStep(PDDoc document)
-    : form_(FindDocumentContext(document, true))
+    : outer_(innermost)
+    , form_(FindDocumentContext(document, true))
     , view_(form_ ? PeluView.findViewDoc(document) : nullptr)
 {
     if (view_)
         before_ = form_->writeState();
+    innermost = this;
+}
+
+XFAFormStep::~XFAFormStep()
+{
+    innermost = outer_;
+}
+
+void XFAFormStep::recordParts()
+{
+    if (hasParts_)
+        record();
 }
 
 void XFAFormStep::record()
@@ -102,6 +117,10 @@ void XFAFormStep::record()
     form_->rendering().regenerate(false);
     if (!form_->getDocument())
         return;
+    if (outer_ && outer_->view_ == view_) {
+        outer_->hasParts_ = true;
+        return;
+    }
     auto step = std::make_unique<Replacement>(
         Replacement{view_, std::move(before_), stateWithoutSteps(*form_)});
     PeluView.addUndo(view_, &handler, step.release());
