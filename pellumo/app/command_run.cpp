@@ -1,12 +1,15 @@
 #include "pellumo/app/command_run.h"
 
 #include "pellumo/app/answers.h"
+#include "pellumo/app/failure_watch.h"
 #include "pellumo/app/form_user.h"
 #include "pellumo/app/notices.h"
+#include "pellumo/script/console.h"
 #include "pellumo/ui/controls/window.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/faults.h"
 #include "pellumo/ui/hands.h"
+#include "pellumo/ui/terminal.h"
 #include "pellumo/view/accessibility.h"
 
 #include <algorithm>
@@ -78,6 +81,19 @@ void CommandRun::runAll(FormUser& user)
     } catch (...) {
         fail(std::current_exception());
     }
+    // Whatever a word sets off may need a leave, or end in a script's error. Where a FailureWatch is,
+    // it tells that itself.
+    ui::person().answerAlert = [usual = ui::person().answerAlert](const ui::Alert& alert) {
+        const ui::AlertAnswer given = usual(alert);
+        if (alert.purpose == ui::Alert::asksLeave && given.button != 1) {
+            ui::tellPerson(leaveNotGiven(alert));
+            wasWarned() = true;
+        }
+        return given;
+    };
+    script::uncaughtErrorObserver() = [](const std::string& error) { // which is told already
+        wasWarned() |= failedTransfer(error).has_value();
+    };
     ui::person().workInDialog = [&] { return runNext(user); };
     while (runNext(user)) { }
     ui::person() = former;

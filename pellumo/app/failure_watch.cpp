@@ -7,6 +7,21 @@
 
 namespace pellumo {
 
+std::string leaveNotGiven(const ui::Alert& question)
+{
+    return "the answer was not " + inQuotes(question.buttons.front());
+}
+
+std::optional<std::string> failedTransfer(const std::string& scriptError)
+{
+    for (const std::string method :
+        {"submitForm", "mailForm", "mailDoc", "exportAsFDF", "exportAsXFDF", "exportAsText",
+            "exportXFAData", "importAnFDF", "importAnXFDF", "importTextData", "importXFAData"})
+        if (scriptError.starts_with("Error: Doc." + method + ":"))
+            return "the script's " + method + " has failed";
+    return std::nullopt;
+}
+
 FailureWatch::FailureWatch()
     : usual_(std::exchange(
         ui::person().answerAlert, [this](const ui::Alert& alert) { return answer(alert); }))
@@ -40,20 +55,20 @@ ui::AlertAnswer FailureWatch::answer(const ui::Alert& alert)
         isWarning_ = isWarning;
         return {};
     }
-    const ui::AlertAnswer given = usual_(alert);
-    if (alert.purpose == ui::Alert::asksLeave && given.button != 1)
-        failure_ = "the answer was not " + inQuotes(alert.buttons.front());
+    if (alert.purpose != ui::Alert::asksLeave)
+        return usual_(alert);
+    ui::Alert question = alert;
+    question.purpose = ui::Alert::other; // for those further out, who would tell it, too
+    const ui::AlertAnswer given = usual_(question);
+    if (given.button != 1)
+        failure_ = leaveNotGiven(alert);
     return given;
 }
 
-// An error that the script catches is its own affair: it may try another way.
 void FailureWatch::noteScriptError(const std::string& error)
 {
-    for (const std::string method :
-        {"submitForm", "mailForm", "mailDoc", "exportAsFDF", "exportAsXFDF", "exportAsText",
-            "exportXFAData", "importAnFDF", "importAnXFDF", "importTextData", "importXFAData"})
-        if (!failure_ && error.starts_with("Error: Doc." + method + ":"))
-            failure_ = "the script's " + method + " has failed";
+    if (!failure_)
+        failure_ = failedTransfer(error);
 }
 
 void FailureWatch::requireNone() const

@@ -2,9 +2,17 @@
 
 #include "pellumo/ui/dialogs.h"
 
+#include <optional>
 #include <string>
 
 namespace pellumo {
+
+// What the person is told who has not given the leave that this asks for.
+std::string leaveNotGiven(const ui::Alert& question);
+
+// What a script could not send, import or export; nothing for other errors. One that the script
+// catches is its own affair: it may try another way.
+std::optional<std::string> failedTransfer(const std::string& scriptError);
 
 // While it lives it notes what tells the person that something has not been done: an error or a
 // warning that no script has put up, a leave that he does not give, and a script that ends because

@@ -215,6 +215,11 @@ for option in --needs-rendering --dynamic; do
     done
 done
 
+# What a key or a field that is left was to send, and didn't, is told as well.
+"$program" "$sample" script 'getField("clear").setAction("MouseUp", "mailDoc(false, \"a@x.org\")")' key Shift+Tab \
+    key Return 2>"$work/err" && fail 'a mail was not sent, and that is no failure'
+grep -q "answer was not 'Send'" "$work/err" || fail 'nobody says that the mail was not sent'
+
 # Or where a script leaves out what was typed; but not for the blanks between numbers.
 only='event.change = event.change.replace(/[^0-9]/g, "")'
 expect 0 '^member	text	12$' "$sample" script "getField('member').setAction('Keystroke', '$only')" type member '1 2' fields
