@@ -311,6 +311,13 @@ for option in '' --needs-rendering --dynamic; do
     [ "$(sort "$work/out" | cut -f 3 | paste -sd ,)" = "Moe,,Oslo" ] || fail "after Return $option: $(<"$work/out")"
 done
 
+# Who comes back to a text of several lines goes on at its end.
+for option in '' --needs-rendering --dynamic; do
+    form lines "<field name='a' w='170pt' h='60pt'><ui><textEdit multiLine='1'/></ui></field>$(field b)" $option
+    expect 0 '^f.0..a.0.	text	One.ntwo three$' "$work/lines.pdf" key Tab write One key Return write two key Tab \
+        key Shift+Tab write ' three' key Tab fields
+done
+
 # Letters that are typed quickly are one word, and the same one again leads on.
 towns="<field name='t' w='90pt' h='20pt'><ui><choiceList/></ui><items><text>Bern</text><text>Basel</text>
   <text>Bad Zug</text><text>Öhringen</text></items></field>$(field z)"

@@ -120,14 +120,15 @@ void piTextWidget::changeText(const std::function<void()>& change)
     });
 }
 
-// A press puts the caret where it is; whoever comes with the keyboard has all the text selected.
+// A press puts the caret where it is. Whoever comes with the keyboard has all the text selected, but
+// for several lines: there he goes on at the end, and the next key doesn't take them all.
 bool piTextWidget::activate(const xqWidgetActivation& activation)
 {
     scrollToCaret();
     if (activation.kind == xqWidgetActivation::mouse)
         getEditor().moveToPoint(activation.position - getContentRect().getTopLeft(), false);
     else
-        getEditor().selectAll();
+        getEditor().select(xqTextRange(getTextStream(), isMultiLine() ? textEnd : 0));
     if (!xqTextWidget::activate(activation))
         return false;
     if (activation.context)
