@@ -237,7 +237,7 @@ xqString MaskXFAPassword(XFANodeImpl& passwordEdit, const xqString& password)
     const xqString mask = passwordEdit.getText(XFATag::passwordChar);
     const char32_t character = mask.nextCodePoint(end);
     xqString masked;
-    for (std::size_t i = 0; character && i < password.length(); ++i)
+    for (std::size_t i = character ? password.countCodePoints() : 0; i > 0; --i)
         masked.appendCodePoint(character);
     return masked;
 }

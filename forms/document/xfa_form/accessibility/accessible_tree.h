@@ -79,7 +79,7 @@ void DescribeSignatureWidget(
 // What a list shows of its value; several items stand side by side.
 xqString GetShownXFAItems(XFAFieldImpl& field);
 
-// What is told of a password: its masking character for each byte.
+// What is told of a password: its masking character for each of its own.
 xqString MaskXFAPassword(XFANodeImpl& passwordEdit, const xqString& password);
 
 // By the numbers that the host knows them by, asked once.
