@@ -312,11 +312,11 @@ bool XFAClientManager::keyDown(WidgetKey key, WidgetModifiers modifiers)
         if (editor && editor->isEnteredByTyping())
             enterLastFocus(WidgetKeys::returnKey);
     }
-    if (!activeEditor_)
-        return lastFocus_.node != nullptr;
+    if (!activeEditor_ && !lastFocus_.node)
+        return false;
     // The key ends here. Who types a text into a check box, say, hears that it went nowhere.
     const bool isLetter = key > WidgetKeys::space && key != WidgetKeys::forwardDelete;
-    if (!activeEditor_->keyDown(key, modifiers) && isLetter)
+    if (!(activeEditor_ && activeEditor_->keyDown(key, modifiers)) && isLetter)
         PeluView.beep(0);
     return true;
 }
