@@ -288,6 +288,11 @@ AccessibleItem readAccessibleDocument(PDDoc document)
     return root ? read(read, *findObject(root)) : AccessibleItem();
 }
 
+void forgetAccessibleFocus()
+{
+    focusedObject = nullptr;
+}
+
 bool performAccessibleAction(AccessibleObject handle, const std::string& name)
 {
     const Object* root = findObject(handle);

@@ -37,6 +37,9 @@ const AccessibleItem* findAccessibleOf(const void* clientData);
 // The document with all that is in it; no object when nobody has described it.
 AccessibleItem readAccessibleDocument(PDDoc document);
 
+// A press beside everything has left what had the focus, of which its plug-in raises no event.
+void forgetAccessibleFocus();
+
 // False when it has no such action, or the plug-in did nothing.
 bool performAccessibleAction(AccessibleObject object, const std::string& action);
 // The procedures of the text field that has the focus; may be null.

@@ -2,6 +2,7 @@
 
 #include "pellumo/model/model.h"
 #include "pellumo/ui/controls/window.h"
+#include "pellumo/view/accessibility.h"
 #include "pellumo/view/annotations.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/drawing.h"
@@ -131,6 +132,7 @@ void handlePress(PageView pageView, const InputEvent& event)
     // A press on the page itself ends what was going on elsewhere.
     clearSelection(getPageViewDoc(pageView), true);
     clearFocusAnnot(pageView);
+    forgetAccessibleFocus();
 }
 
 void handleCharacter(PageView pageView, char32_t character, std::int16_t keys)
