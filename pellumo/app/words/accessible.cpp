@@ -406,9 +406,7 @@ AccessibleItem readFields(ViewDoc document)
     return root;
 }
 
-}
-
-void printAccessible(FormUser& user, Arguments)
+AccessibleItem readDocument(const FormUser& user)
 {
     view::startAssistiveTechnology();
     AccessibleItem document = view::readAccessibleDocument(view::getPDFDocument(user.document()));
@@ -418,6 +416,30 @@ void printAccessible(FormUser& user, Arguments)
         document = readFields(user.document());
     else if (focus && model::isAnnotValid(focus) && model::getAnnotType(focus) == "Link"_atom)
         markFocusedLink(document, describeLink(pageView, focus));
+    return document;
+}
+
+std::string nameOfFocusIn(const AccessibleItem& item)
+{
+    if (item.state & Desc::focused)
+        return item.name;
+    for (const AccessibleItem& child : item.children)
+        if (const std::string name = nameOfFocusIn(child); !name.empty())
+            return name;
+    return {};
+}
+
+}
+
+std::string nameOfFocus(const FormUser& user)
+{
+    return nameOfFocusIn(readDocument(user));
+}
+
+void printAccessible(FormUser& user, Arguments)
+{
+    AccessibleItem document = readDocument(user);
+    const PDAnnot focus = view::getFocusAnnot(view::getPageView(user.document()));
     if (ui::Calendar* const calendar = findOpenCalendar())
         addCalendar(document, *calendar);
     else if (isEditingText(user.document())

@@ -3,6 +3,7 @@
 #include "pellumo/app/form_user.h"
 #include "pellumo/app/refusal.h"
 #include "pellumo/app/script_watch.h"
+#include "pellumo/app/words/accessible.h"
 #include "pellumo/app/words/typing.h"
 #include "pellumo/app/words/words.h"
 #include "pellumo/ui/terminal.h"
@@ -79,7 +80,9 @@ void write(FormUser& user, Arguments arguments)
     view::typeText(view::getPageView(user.document()), toKeys(withoutControls(arguments[0])));
     if (view::refusalCount() == refusals && !scripts.hasRefused)
         return;
-    ui::tellPerson("Not all of what was typed is taken.");
+    const std::string field = onOneLine(nameOfFocus(user));
+    ui::tellPerson("Not all of what was typed is taken"
+        + (field.empty() ? "" : " by " + inQuotes(field)) + ".");
     wasWarned() = true;
 }
 

@@ -211,7 +211,10 @@ for option in --needs-rendering --dynamic; do
     form mute "$(field a | sed "s/name=/access='readOnly' &/")$(button c Yes)<field name='t' w='90pt' h='20pt'>
       <ui><choiceList/></ui><items><text>Bern</text></items></field>" $option
     for tabs in 1 2 3; do
-        expect 1 'Not all of what was typed is taken' "$work/mute.pdf" $(yes 'key Tab' | head -n $tabs) write Bern
+        for before in '' 'key Escape' 'key Return'; do
+            [ "$tabs $before" != '3 key Return' ] || continue # which opens the list
+            expect 1 'Not all of what was typed is taken' "$work/mute.pdf" $(yes 'key Tab' | head -n $tabs) $before write Bern
+        done
     done
 done
 
@@ -226,7 +229,7 @@ expect 0 '^member	text	12$' "$sample" script "getField('member').setAction('Keys
 for option in '' --dynamic; do
     form only "$(field a "<event activity='change'><script contentType='application/x-javascript'>${only//event/xfa.event}</script></event>")" $option
     expect 0 '' "$work/only.pdf" key Tab write '1 2'
-    expect 1 'Not all of what was typed is taken' "$work/only.pdf" key Tab write 1b2
+    expect 1 "Not all of what was typed is taken by 'a'" "$work/only.pdf" key Tab write 1b2
     # A wrong number stays until its field is left, and is told then.
     form wrong "<field name='n' w='90pt' h='20pt'><ui><numericEdit/></ui><value><integer/></value></field>$(field z)" $option
     expect 1 'cannot hold "12x"' "$work/wrong.pdf" key Tab write 12x key Tab
@@ -316,6 +319,8 @@ for option in '' --needs-rendering --dynamic; do
     form lines "<field name='a' w='170pt' h='60pt'><ui><textEdit multiLine='1'/></ui></field>$(field b)" $option
     expect 0 '^f.0..a.0.	text	One.ntwo three$' "$work/lines.pdf" key Tab write One key Return write two key Tab \
         key Shift+Tab write ' three' key Tab fields
+    # Whoever types into a field by its name leaves it, and nothing has the focus then.
+    expect 0 '^    text field	b	X	$' "$work/lines.pdf" type 'f[0].b[0]' X accessible
 done
 
 # Letters that are typed quickly are one word, and the same one again leads on.
