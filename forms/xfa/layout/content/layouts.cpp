@@ -22,7 +22,8 @@ std::optional<XFALayoutStrategy> GetXFALayoutStrategy(XFANodeImpl& node)
 XFALayoutStrategy GetEffectiveXFALayoutStrategy(XFANodeImpl& node, const XFALayoutPass& layout)
 {
     const auto strategy = GetXFALayoutStrategy(node).value_or(XFALayoutStrategy::position);
-    return strategy == XFALayoutStrategy::rlTb
+    // Older forms may state places in it. Without any, all would stand on one spot.
+    return strategy == XFALayoutStrategy::rlTb && HasXFAPlaces(node)
             && layout.isCompatibilityFlagSet(XFACompatibilityFlag::v32Layout)
         ? XFALayoutStrategy::position
         : strategy;

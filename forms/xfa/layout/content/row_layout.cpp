@@ -64,16 +64,14 @@ void XFARowLayout::layoutCell(XFALayoutNodeImpl& row, XFANodeImpl& cell)
             skip(cell);
         return;
     }
-    const auto strategy = GetXFALayoutStrategy(cell).value_or(XFALayoutStrategy::position);
-    if (IsXFARow(cell)
-        || (strategy == XFALayoutStrategy::rlTb
-            && getLayout().isCompatibilityFlagSet(XFACompatibilityFlag::v32Layout)))
+    if (IsXFARow(cell))
         return;
     const Restricting whole(*this, noBreaks | positioned);
     XFASlaveLayout apart(getLayout());
     XFALayoutPageState state;
     state.pushNode(&row);
-    CreateXFALayout(strategy, apart, this)->layoutNode(state, cell);
+    CreateXFALayout(GetEffectiveXFALayoutStrategy(cell, getLayout()), apart, this)
+        ->layoutNode(state, cell);
 }
 
 namespace {
