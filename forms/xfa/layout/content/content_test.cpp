@@ -52,9 +52,10 @@ std::string leavesOf(const LaidOutForm& form)
     }
     return leaves;
 }
-std::string leavesOf(const std::string& content)
+std::string leavesOf(const std::string& content, const std::string& version = "3.6")
 {
-    return leavesOf(LaidOutForm(smallPages + content, {}, {.root = "layout='tb'"}));
+    return leavesOf(
+        LaidOutForm(smallPages + content, {}, {.root = "layout='tb'", .version = version}));
 }
 
 std::string cell(const std::string& name, const std::string& attributes)
@@ -191,8 +192,32 @@ TEST_F(LaidOutContent, AHeadingAndAllRowsBelowItMayBeKeptTogether)
 TEST_F(LaidOutContent, LinesFromRightToLeftBeginAtTheRight)
 {
     const std::string box = cell("x", "w='25pt' h='10pt'");
-    EXPECT_EQ(leavesOf(subform("rl-tb", box + box + box, "w='60pt'")),
-        "x 45,10 25x10 x 20,10 25x10 x 45,20 25x10 ");
+    for (const char* version : {"3.2", "3.6"}) {
+        const std::string lines = subform("rl-tb", box + box + box, "w='60pt'");
+        for (const std::string& form : {lines, subform("table", row(lines), "columnWidths='60pt'")})
+            EXPECT_EQ(leavesOf(form, version), "x 45,10 25x10 x 20,10 25x10 x 45,20 25x10 ")
+                << version << form;
+    }
+}
+
+TEST_F(LaidOutContent, OlderFormsLoseNoLinesOfLongRows)
+{
+    const std::string text = textField("name='f' w='70pt'", textOf(60)),
+                      next = row(cell("n", "h='20pt'")), one = cell("o", "h='20pt'");
+    const auto table = [](const std::string& rows) {
+        return subform("table", rows, "columnWidths='70pt 30pt'");
+    };
+    for (const char* version : {"2.8", "3.6"})
+        EXPECT_EQ(leavesOf(table(row(text + one) + next), version),
+            "f 10,10 70x280 o 80,10 30x280 / f 10,10 70x84 o 80,10 30x84 n 10,94 70x20 ")
+            << version;
+    // What follows the rest of a text stands below it.
+    for (const char* version : {"3.2", "3.3"}) {
+        const std::string cells = subform("tb", cut + one + text) + one;
+        EXPECT_TRUE(leavesOf(table(row(cut + cells) + next), version)
+                        .ends_with("/ f 10,10 70x108 o 80,10 30x108 n 10,118 70x20 "))
+            << version;
+    }
 }
 
 // What is cut at the end of a page goes on with the next piece, and all pieces of a row are level.

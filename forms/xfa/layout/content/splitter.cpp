@@ -123,6 +123,13 @@ bool XFALayoutSplitter::mayCut(XFALayoutNodeImpl& node)
     return node.getFirstChild() || losesLines(node, *room);
 }
 
+// One line for all cells may not be found, and a row that no content area holds must be cut.
+bool XFALayoutSplitter::isCutByCells(XFALayoutNodeImpl& node)
+{
+    const std::optional<xqMeasurement>& room = flow_.getRoomAhead();
+    return node.isRow() && (!cutsRowsAsOne_ || (room && node.getHeight() > *room));
+}
+
 bool XFALayoutSplitter::losesLines(XFALayoutNodeImpl& node, const xqMeasurement& height)
 {
     if (!layout_.isDivisible(*node.getFormNode()))
@@ -157,7 +164,7 @@ xqMeasurement XFALayoutSplitter::findSplitHeight(
         return content ? content->getSplitHeight(height) : height;
     }
 
-    const bool isJagged = !cutsRowsAsOne_ && node.isRow();
+    const bool isJagged = isCutByCells(node);
     const bool sinks
         = keepsDistances_ && !layout_.isCompatibilityFlagSet(XFACompatibilityFlag::v32Layout);
     const bool minds = !layout_.isCompatibilityFlagSet(XFACompatibilityFlag::v34Layout)
@@ -222,9 +229,8 @@ XFALayoutNode XFALayoutSplitter::splitAt(
         return takeWhole(node, nothing);
     const xqMeasurement x = node->getX();
     const XFALayoutNode lower = !node->getFirstChild() ? splitLeaf(node, height, false)
-        : cutsRowsAsOne_                               ? splitContainer(*node, height, growth)
-        : node->isRow()                                ? splitRow(*node, height, growth)
-        : node->isTable()                              ? splitTable(node, height)
+        : isCutByCells(*node)                          ? splitRow(*node, height, growth)
+        : node->isTable() && !cutsRowsAsOne_           ? splitTable(node, height)
                                                        : splitContainer(*node, height, growth);
     if (lower)
         lower->setPosition({x, nothing});
@@ -364,7 +370,7 @@ XFALayoutNode XFALayoutSplitter::splitContainer(
         tallest = std::max(tallest, rest->getHeight());
         across.push_back(rest.get());
     });
-    if (keepsDistances_)
+    if (keepsDistances_ && extension <= nothing)
         return next;
     // What stood side by side across the line is level again, and the rest makes room.
     for (XFALayoutNodeImpl* rest : next->children()) {

@@ -29,6 +29,7 @@ public:
     std::vector<XFALayoutNode> splitAtPageBreaks(XFALayoutNodeImpl& node);
 
 private:
+    bool isCutByCells(XFALayoutNodeImpl& node); // each cell between its own lines
     bool staysAbove(XFALayoutNodeImpl& cell, const xqMeasurement& height);
     // These three give what comes below the line. A node that moves there as a whole is null then.
     // What is cut may grow, as its parts are level again: what stands below it makes room.
@@ -45,7 +46,7 @@ private:
     XFAFlowLayout& flow_;
     XFALayoutPass& layout_;
     // How older forms are cut.
-    bool cutsRowsAsOne_; // not each cell between its own lines
+    bool cutsRowsAsOne_; // at one line through all cells
     bool keepsDistances_;
     bool cutsAnything_;
 };
