@@ -267,6 +267,11 @@ meanwhile '	Max	' "menu 'Compile Returned Forms...' answer '$work/Max.pdf' click
 grep -q '^1	.*	Eve	' "$work/out" && grep -q '^2	.*	Eva	' "$work/out" || fail 'a correction is gone'
 meanwhile '^1	.*	Mia	' "cell 1 Name Mia save '$shared'" cell 1 Name Lea save "$shared"
 grep -q 'Somebody else has changed the answer' "$work/told" || fail 'nobody hears why a correction is not saved'
+# An answer that both have taken in is the same one.
+returned Kim type Name Kim
+take_in=(menu 'Compile Returned Forms...' answer "$work/Kim.pdf" click addf click OK)
+last=$("$program" "$shared" rows | wc -l)
+meanwhile '	Kit	' "${take_in[*]@Q}" cell 1 Name Eve "${take_in[@]}" cell "$last" Name Kit save "$shared"
 in_order() { "$program" "$shared" "$@" rows | cut -f 5; }
 sorted=$(in_order sort Name)
 [ "$sorted" != "$(in_order)" ] || fail 'the table is in order already'

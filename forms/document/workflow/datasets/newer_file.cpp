@@ -84,6 +84,37 @@ bool areOfOneWorkflow(PDDoc one, PDDoc other)
         && own->getWorkflowText("workflowId").compare(state->getWorkflowText("workflowId")) == 0;
 }
 
+std::string digestRow(PDFileSpec row)
+{
+    std::string text = ReadResponse(row);
+    for (const char* column : {respondentNameColumn, respondentEmailColumn})
+        text.append(1, '\0').append(GetTextCell(row, column).utf8());
+    if (HostTimeRec received{};
+        Portfolio.getCollectionItemDate(row, Core.atomFromString(receivedDateColumn), &received))
+        text.append(std::to_string(ToAnswerTime(received)));
+    return BytesToHexText(ComputeMD5(text)).utf8();
+}
+
+// What people see of an answer in its row.
+std::map<Atom, std::string> readCells(PDDoc dataSet, PDFileSpec row)
+{
+    std::map<Atom, std::string> cells;
+    const auto put = [&](Atom column) {
+        CAS::Text text;
+        double number = 0;
+        if (Portfolio.getCollectionItemText(row, column, text.handle()))
+            cells[column] = text.utf8();
+        else if (Portfolio.getCollectionItemNumber(row, column, &number))
+            cells[column] = std::to_string(number);
+    };
+    put(Core.atomFromString(respondentNameColumn));
+    put(Core.atomFromString(respondentEmailColumn));
+    for (const auto& [column, subtype] : GetColumnSubtypes(dataSet))
+        if (!GetDataNameOfColumn(column).isEmpty())
+            put(column);
+    return cells;
+}
+
 [[noreturn]] void raiseChangedByOthers(PDFileSpec row)
 {
     CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/ResponseCell/ChangedByOthers");
@@ -144,15 +175,9 @@ bool TakeOverNewerFileWithArrived(PDDoc dataSet, std::vector<CAS::Text>& addedHe
     return true;
 }
 
-std::string DigestRow(PDFileSpec row)
+FormerRow ReadFormerRow(PDDoc dataSet, PDFileSpec row)
 {
-    std::string text = ReadResponse(row);
-    for (const char* column : {respondentNameColumn, respondentEmailColumn})
-        text.append(1, '\0').append(GetTextCell(row, column).utf8());
-    if (HostTimeRec received{};
-        Portfolio.getCollectionItemDate(row, Core.atomFromString(receivedDateColumn), &received))
-        text.append(std::to_string(ToAnswerTime(received)));
-    return BytesToHexText(ComputeMD5(text)).utf8();
+    return {.digest = digestRow(row), .cells = readCells(dataSet, row)};
 }
 
 bool TakeOverBelowChanges(PDDoc dataSet, PDDoc saved)
@@ -162,7 +187,14 @@ bool TakeOverBelowChanges(PDDoc dataSet, PDDoc saved)
         = state && state->dataSet ? openNewerFile(dataSet) : nullptr;
     if (!newer)
         return false;
-    const std::map<std::string, std::string>& corrected = state->dataSet->corrected;
+    const std::map<std::string, FormerRow>& corrected = state->dataSet->corrected;
+    // Whoever takes an answer in makes a file of his own of it, at another time.
+    const auto isCorrectedThere = [&](const auto& former, PDFileSpec theirs) {
+        const auto& [name, row] = former;
+        return digestRow(theirs) != row.digest
+            && (state->dataSet->places.contains(name)
+                || readCells(newer->get(), theirs) != row.cells);
+    };
     const std::set<std::string> removed = ListRemovedResponses(newer->get());
     std::map<std::string, double> places = GetRowPlaces(saved);
     const bool isSortedHere = std::ranges::any_of(state->dataSet->places, [&](const auto& former) {
@@ -177,8 +209,9 @@ bool TakeOverBelowChanges(PDDoc dataSet, PDDoc saved)
         const bool isThere = PDModel.isEmbeddedFileValid(theirs);
         const bool isRemoved = !isThere && removed.contains(name.utf8());
         const auto former = corrected.find(name.utf8());
-        const bool isCorrected = former != corrected.end() && DigestRow(row) != former->second;
-        if (isCorrected && (isRemoved || (isThere && DigestRow(theirs) != former->second)))
+        const bool isCorrected
+            = former != corrected.end() && digestRow(row) != former->second.digest;
+        if (isCorrected && (isRemoved || (isThere && isCorrectedThere(*former, theirs))))
             raiseChangedByOthers(row);
         if (isCorrected || (isThere ? AreOfDifferentAnswers(row, theirs) : !isRemoved))
             own.push_back(name);

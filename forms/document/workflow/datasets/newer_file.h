@@ -10,6 +10,8 @@
 #include <string>
 #include <vector>
 
+struct FormerRow;
+
 // Keeps everybody else from a data set's file, from before a newer one is taken over until it is
 // written: the person's own programs by his store of workflows, and those of other people who share
 // the file. Raises errFileInUse when they keep it for minutes.
@@ -32,8 +34,8 @@ bool TakeOverNewerFile(PDDoc dataSet, const std::vector<CAS::Text>& addedHere = 
 bool TakeOverNewerFileWithArrived(PDDoc dataSet, std::vector<CAS::Text>& addedHere);
 // The same for an open data set with changes of the person's own: what he has corrected or added
 // comes on top, and so does his order of the rows where he has sorted them. `saved` gets it, which
-// is that data set or a copy that is about to take the place of its file. Raises an error that names
-// the answer where somebody else has changed it, too, or taken it out.
+// is that data set or a copy that is about to take the place of its file. Raises an error that
+// names the answer where somebody else has changed it, too, or taken it out.
 bool TakeOverBelowChanges(PDDoc dataSet, PDDoc saved);
 // Either of them, and how the data set is to be saved now.
 std::uint16_t CatchUpWithFile(PDDoc dataSet);
@@ -43,8 +45,8 @@ std::unique_ptr<DataSetLock> TakeOverBeforeSave(PDDoc document);
 // Whether the document is a state of the data set or archive in that file. Without answers in it,
 // none is missed.
 bool MayReplaceAnswers(PDDoc document, const CAS::Path& file);
-// What people correct in a row.
-std::string DigestRow(PDFileSpec row);
+// What people correct in a row, as it is now.
+FormerRow ReadFormerRow(PDDoc dataSet, PDFileSpec row);
 // Brings an open data set without changes of its own up to date, and saves it.
 void FollowNewerFile(PDDoc dataSet);
 // Responses go meanwhile that others have taken out, or that a backup has never had.

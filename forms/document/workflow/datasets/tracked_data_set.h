@@ -30,6 +30,11 @@ private:
     const std::uint32_t id_;
 };
 
+struct FormerRow {
+    std::string digest; // of the response's file, its sender and when it came
+    std::map<Atom, std::string> cells; // its sender and values
+};
+
 // What is remembered of a document that is a data set, an archive or a response, while it is open.
 struct TrackedDataSet {
     IdleTask task; // shows a data set with its new response, or closes the form that was added
@@ -38,8 +43,9 @@ struct TrackedDataSet {
     std::unique_ptr<ResponseListener> responses; // of a data set that a window shows
     std::shared_ptr<ResponseArchiving> archiving; // null unless responses are being moved out of it
     std::vector<RecordedResponse> uncounted; // in the table, and not in its file yet
-    // Rows that the person has corrected, by their names, as DigestRow had them before. His file
-    // has them so as long as he doesn't save.
-    std::map<std::string, std::string> corrected;
+    // Rows that the person has corrected, by their names, as they were before. His file has them so
+    // as long as he doesn't save, unless they came after it was read.
+    std::map<std::string, FormerRow> corrected;
+    PDFileSpec lastFilledIn = nullptr; // one of them; a calculation changes hundreds of its cells
     std::map<std::string, double> places; // of the rows, as they were when nothing was changed
 };

@@ -61,12 +61,13 @@ CAS::Text nameOfResponse(PDDoc dataSet, PDFileSpec response)
     return found == names.end() ? CAS::Text{} : *found;
 }
 
-// The first time, the row is as the file has it.
+// The first time, the row is as it came from the file, or was taken in.
 void noteCorrectedRow(const DocFormState& dataSet, PDFileSpec response)
 {
-    const std::string name = nameOfResponse(dataSet.getPDDoc(), response).utf8();
+    const PDDoc document = dataSet.getPDDoc();
+    const std::string name = nameOfResponse(document, response).utf8();
     if (dataSet.dataSet && !dataSet.dataSet->corrected.contains(name))
-        dataSet.dataSet->corrected.emplace(name, DigestRow(response));
+        dataSet.dataSet->corrected.emplace(name, ReadFormerRow(document, response));
 }
 
 void OnDataSetCellWillChange(PDFileSpec response, Atom column, void*)
@@ -278,6 +279,7 @@ void ResponseListener::OnResponseSaved(PDDoc saved, void* dataSet)
         const DocFormState* state = GetOpenDocuments().getDocStateForDocument(document);
         if (state && state->dataSet && !HasUnsavedChanges(document)) { // or it was a copy
             state->dataSet->corrected.clear();
+            state->dataSet->lastFilledIn = nullptr;
             tryHost([&] { state->dataSet->places = GetRowPlaces(document); });
         }
         return;
@@ -316,8 +318,12 @@ void ResponseListener::OnResponseFieldChanged(FormsNotificationRecord* record, v
         || !Portfolio.getSchemaField(
             Portfolio.getCollectionSchema(PDModel.getCollection(document)), &schema))
         return;
-    if (const PDFileSpec response = Portfolio.getParentFile(record->document))
+    if (const PDFileSpec response = Portfolio.getParentFile(record->document)) {
+        if (const DocFormState* state = dataSetOf(response); state && state->dataSet
+            && std::exchange(state->dataSet->lastFilledIn, response) != response)
+            tryHost([&] { noteCorrectedRow(*state, response); });
         tryHost([&] { SetDataCell(response, column, schema.subtype, {*text, field}); });
+    }
 }
 
 void TrackOpenDataSet(DocFormState& dataSet)
