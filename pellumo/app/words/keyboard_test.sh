@@ -223,6 +223,12 @@ done
     key Return 2>"$work/err" && fail 'a mail was not sent, and that is no failure'
 grep -q "answer was not 'Send'" "$work/err" || fail 'nobody says that the mail was not sent'
 
+# So is what the author says of a value that is missing.
+form size "$(field a "<validate nullTest='error'><message><text name='nullTest'>Choose a size.</text></message></validate>")
+  <field name='b' w='80pt' h='20pt'><ui><button/></ui><event activity='click'><submit target='mailto:a@x.org'/></event></field>"
+"$program" "$work/size.pdf" key Tab key Tab key Return 2>"$work/err"
+grep -q 'Choose a size' "$work/err" || fail 'the author is not heard'
+
 # Or where a script leaves out what was typed; but not for the blanks between numbers.
 only='event.change = event.change.replace(/[^0-9]/g, "")'
 expect 0 '^member	text	12$' "$sample" script "getField('member').setAction('Keystroke', '$only')" type member '1 2' fields

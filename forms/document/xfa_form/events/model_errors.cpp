@@ -16,6 +16,7 @@
 #include "forms/xfa/form/calculation/script_dispatchers.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/template/containers/container.h"
+#include "forms/xfa/template/properties/event.h"
 #include "forms/xfa/template/queries/display_state.h"
 
 #include <set>
@@ -93,6 +94,10 @@ void reportMissingValue(piDocumentContext& form, ViewDoc view)
     message.replaceCString("%s",
         field ? NewASTextFromXQString(XFAFormModelImpl::getAccessibleName(field.get()))
               : CAS::Text());
+    const xqString ofAuthor
+        = field ? GetMessageText(field->peekElement(XFATag::validate), "nullTest"_xa) : xqString();
+    if (!ofAuthor.isEmpty())
+        message = NewASTextFromXQString(xqString(message.utf8()).append("\n").append(ofAuthor));
     ShowAlertText(view, message);
     leadTo(form, field);
 }
