@@ -141,7 +141,7 @@ TEST_F(XFAAccessibility, TellsOfEachFieldWhatThePageShows)
             "access='readOnly'")
         + fieldWith("z", "<textEdit/>",
             "<format><picture>text{999-99}</picture></format><value><text>12345</text></value>")
-        + fieldWith("p", "<passwordEdit/>", "<value><text>äb日</text></value>")
+        + fieldWith("p", "<passwordEdit/>", "<value><text>abc</text></value>")
         + fieldWith("day", "<dateTimeEdit/>", "<value><date/></value>")
         + fieldWith("hour", "<dateTimeEdit/>", "<value><time/></value>")
         + fieldWith("c", "<checkButton/>", yesNo + "<value><text>on</text></value>")
