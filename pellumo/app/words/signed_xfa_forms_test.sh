@@ -123,6 +123,19 @@ expect 0 '^f.0..free.0.	text	Jill$' "$work/theirs.pdf" fields
 echo >>"$work/theirs.pdf"
 expect 0 '^f.0..free.0.	text	Jane$' "$work/theirs.pdf" fields
 grep -q 'type it again: f\[0\].free\[0\] (Jill)' "$work/err" || fail 'nobody hears of what was changed behind a signature'
+sign "$work/mine.pdf" 'f[0].seal[0]' allowNone
+qpdf --qdf --object-streams=disable "$work/mine.pdf" - 2>/dev/null | sed 's,(Jane),(Jill),' >"$work/theirs.pdf"
+expect 0 '^f.0..free.0.	text	Jill$' "$work/theirs.pdf" fields
+grep -q 'fields keep what it wrote.*free\[0\] (Jill)' "$work/err" || fail 'a certified form is said to show its data'
+
+# What it has filled in behind a signature changes totals, which a copy then has on its pages, too.
+sed "s|<subform name=\"late\"|$(text total '<calculate><script>free * 2</script></calculate>')&|" "$work/lease.xdp" >"$work/total.xdp"
+"$forms/xfa/to_pdf.py" "$work/total.xdp" "$form"
+sign "$form" 'f[0].seal[0]' default
+qpdf --qdf --object-streams=disable "$form" - 2>/dev/null |
+    sed '/T <feff0066007200650065/,/V ()/s,(),(21),' >"$work/theirs.pdf" # the field "free"
+expect 0 '^f.0..total.0.	text	42$' "$work/theirs.pdf" fields save "$work/after.pdf"
+pdftotext "$work/after.pdf" - | grep -q 42 || fail 'the copy of a signed form has an old total'
 
 # Another program has put a signature field into a form whose pages are still to be written, or signed it there: then
 # its file gets none.

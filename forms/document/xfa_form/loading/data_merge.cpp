@@ -159,11 +159,19 @@ void XFAFormLoading::tellOfValuesGivenUp()
     std::vector<XFAOwnValue> values = std::exchange(valuesGivenUp_, {});
     if (values.empty())
         return;
+    // Fields that nobody may fill in don't follow the data either.
+    const bool follow
+        = form_.scriptsPermitted() && std::ranges::none_of(values, [this](const XFAOwnValue& own) {
+              const XFANode node = FindXFAFieldNode(&form_, xqString(own.field.utf8()));
+              return node && (node->isAccessDenied() || isLockedMeanwhile(node));
+          });
+    const std::string what = follow
+        ? "Another program has changed fields of this form, but not the form's data, which are "
+          "shown. To keep what it wrote, type it again: "
+        : "Another program has changed fields of this form, which nobody may fill in, but not the "
+          "form's data. The fields keep what it wrote, and an export has the data: ";
     ShowEngineAlert(
-        xqString("Another program has changed fields of this form, but not the form's data, which "
-                 "are shown. To keep what it wrote, type it again: "
-            + ListXFAValues(values, XFAValueLength::full) + "."),
-        EngineAlert::note);
+        xqString(what + ListXFAValues(values, XFAValueLength::full) + "."), EngineAlert::note);
 }
 
 namespace {
@@ -202,8 +210,16 @@ bool isSignedAsItIs(PDDoc document)
 // Leaves the others.
 std::size_t fillGaps(piDocumentContext& form, std::vector<XFAOwnValue>& values)
 {
-    return std::erase_if(
+    const std::size_t taken = std::erase_if(
         values, [&](const XFAOwnValue& own) { return own.fillsGap && takeOwnValue(form, own); });
+    // Nobody is asked to save what comes of them, but who does has it in the file: a signed one
+    // would stay as it came, with the totals from before.
+    if (const PDDoc document = form.getDocument();
+        document && taken > 0 && !isSignedAsItIs(document)) {
+        PDModel.setDocFlags(document, docModified);
+        PDModel.clearDocFlags(document, docModified);
+    }
+    return taken;
 }
 
 }
