@@ -141,7 +141,7 @@ TEST_F(XFAAccessibility, TellsOfEachFieldWhatThePageShows)
             "access='readOnly'")
         + fieldWith("z", "<textEdit/>",
             "<format><picture>text{999-99}</picture></format><value><text>12345</text></value>")
-        + fieldWith("p", "<passwordEdit/>", "<value><text>abc</text></value>")
+        + fieldWith("p", "<passwordEdit/>", "<value><text>&#xE4;b&#x65E5;</text></value>")
         + fieldWith("day", "<dateTimeEdit/>", "<value><date/></value>")
         + fieldWith("hour", "<dateTimeEdit/>", "<value><time/></value>")
         + fieldWith("c", "<checkButton/>", yesNo + "<value><text>on</text></value>")
@@ -407,7 +407,7 @@ TEST_F(XFAAccessibility, EventsOfFieldsAreTold)
     }
     event = {};
     report("p", XFAActivity::change, "äb");
-    EXPECT_EQ(read(objectOf("p")).value, "###");
+    EXPECT_EQ(read(objectOf("p")).value, "##");
 
     report("c", XFAActivity::enter, "");
     AsXFAField(nodeOf("c"))->setRawValue("0"_xq);
