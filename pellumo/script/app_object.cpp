@@ -38,6 +38,12 @@ bool isCalledByForm(ScriptObject object)
     return object->context->document && callingLine(object->context) < hostFirstLine;
 }
 
+// The viewer itself never asks through scripts: XFA forms do, whose questions plug-ins pass on.
+bool isAskedByForm(ScriptObject object)
+{
+    return object->context->document && callingLine(object->context) < consoleFirstLine;
+}
+
 // What a calculation says is for whoever fills in the form, and not for somebody who gathers many.
 bool isUnseenCalculation()
 {
@@ -89,7 +95,7 @@ bool response(ScriptObject object, const char* name, ScriptObject arguments, Scr
     if (isUnseenCalculation())
         return true;
     if (const auto answer = ui::person().answerQuestion(
-            {title, question, proposal, isPassword, isCalledByForm(object)}))
+            {title, question, proposal, isPassword, isAskedByForm(object)}))
         result->content = fromUTF8(answer->c_str());
     return true;
 }
