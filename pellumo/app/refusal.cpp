@@ -1,6 +1,6 @@
 #include "pellumo/app/refusal.h"
 
-#include "pellumo/support/support.h"
+#include "pellumo/support/error_messages.h"
 #include "pellumo/ui/terminal.h"
 
 #include <cstdio>
@@ -10,9 +10,9 @@ namespace pellumo {
 
 std::string messageOf(std::int32_t code)
 {
-    char buffer[256];
-    if (const char* message = support::getErrorString(code, buffer, sizeof buffer))
+    if (std::string message = messageOfError(code); !message.empty())
         return message;
+    char buffer[32];
     std::snprintf(buffer, sizeof buffer, "host error 0x%08X", static_cast<unsigned>(code));
     return buffer;
 }

@@ -1,5 +1,5 @@
 #include "pellumo/script/engine.h"
-#include "pellumo/support/support.h"
+#include "pellumo/support/error_messages.h"
 
 namespace pellumo::script {
 namespace {
@@ -39,11 +39,10 @@ const char* messageOf(ScriptError code)
 
 std::string describe(ScriptErrorExtra extra)
 {
-    char buffer[256];
-    const char* text = extra.hostError
-        ? support::getErrorString(extra.hostError, buffer, sizeof buffer)
-        : extra.text;
-    return text && *text ? " (" + toUTF8(fromUTF8(text)) + ")" : "";
+    const std::string text = extra.hostError ? messageOfError(extra.hostError)
+        : extra.text                         ? extra.text
+                                             : "";
+    return text.empty() ? "" : " (" + toUTF8(fromUTF8(text.c_str())) + ")";
 }
 
 std::optional<Value> newError(ScriptContext context, const char* name, const std::string& source,

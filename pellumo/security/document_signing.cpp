@@ -12,9 +12,9 @@
 #include "pellumo/security/security.h"
 #include "pellumo/security/seed_values.h"
 #include "pellumo/security/signature_look.h"
+#include "pellumo/support/error_messages.h"
 #include "pellumo/support/file_record.h"
 #include "pellumo/support/path_record.h"
-#include "pellumo/support/support.h"
 #include "pellumo/text/text_record.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/view/undo.h"
@@ -180,9 +180,8 @@ PDDoc beingSigned = nullptr; // while its listeners may still end that
 
 void tellIfAny(std::int32_t error)
 {
-    char reason[256];
-    if (const char* text = error ? support::getErrorString(error, reason, sizeof reason) : nullptr)
-        ui::showNote(text);
+    if (const std::string reason = messageOfError(error); error && !reason.empty())
+        ui::showNote(reason);
 }
 
 // What the form's scripts do when a field is signed is what its signer sees, so it is signed too.

@@ -1,3 +1,5 @@
+#include "pellumo/support/error_messages.h"
+
 #include "pellumo/core/errors.h"
 #include "pellumo/cos/changed_file.h"
 #include "pellumo/cos/limits.h"
@@ -13,8 +15,7 @@
 namespace pellumo {
 namespace {
 
-// Messages of the host are in UTF-8, those of plug-ins in the platform's encoding; both are kept in
-// UTF-8.
+// In UTF-8.
 std::map<std::int32_t, std::string>& messages()
 {
     static auto& table = *new std::map<std::int32_t, std::string>{
@@ -62,14 +63,18 @@ constexpr std::int32_t firstRegistered = 0x0FF00001; // below the severity
 
 namespace support {
 
+// In the platform's encoding or, for names that this doesn't have, in UTF-8 behind its mark.
 std::int32_t registerErrorString(std::int32_t severity, const char* message)
 {
     static std::map<std::pair<std::int32_t, std::string>, std::int32_t> registered;
     const auto next = static_cast<std::int32_t>(
         (static_cast<std::uint32_t>(severity) << 28) | (firstRegistered + registered.size()));
     const auto [known, isNew] = registered.emplace(std::pair{severity, message}, next);
-    if (isNew)
-        messages()[next] = encodeUnicode(decodeText(message, platformEncoding), 2);
+    constexpr std::string_view utf8Mark = "\xEF\xBB\xBF";
+    if (const std::string_view text{message}; isNew)
+        messages()[next] = text.starts_with(utf8Mark)
+            ? std::string{text.substr(utf8Mark.size())}
+            : encodeUnicode(decodeText(text, platformEncoding), 2);
     return known->second;
 }
 
@@ -92,6 +97,12 @@ bool getErrorText(std::int32_t error, HostText text)
     return true;
 }
 
+}
+
+std::string messageOfError(std::int32_t error)
+{
+    const auto message = messages().find(error);
+    return message == messages().end() ? std::string{} : message->second;
 }
 
 }

@@ -71,6 +71,9 @@ TEST_F(ServicesTest, ErrorsHaveMessages)
     HostText text = ASExtra.newText();
     EXPECT_TRUE(PeluSupport.getErrorText(code, text));
     EXPECT_EQ(pellumo::utf8Of(text), "Café zu");
+    EXPECT_TRUE(PeluSupport.getErrorText(
+        PeluSupport.registerErrorString(0, "\xEF\xBB\xBF\u7530\u4E2D"), text));
+    EXPECT_EQ(pellumo::utf8Of(text), "\u7530\u4E2D");
     EXPECT_FALSE(PeluSupport.getErrorText(0x12345, text));
     ASExtra.destroyText(text);
 }

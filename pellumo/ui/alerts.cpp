@@ -1,4 +1,4 @@
-#include "pellumo/support/support.h"
+#include "pellumo/support/error_messages.h"
 #include "pellumo/ui/alert_text.h"
 #include "pellumo/ui/terminal.h"
 #include "pellumo/ui/ui.h"
@@ -89,9 +89,7 @@ void showNote(const std::string& message)
 
 void reportError(std::int32_t code)
 {
-    char message[256] = "";
-    support::getErrorString(code, message, sizeof message);
-    showNote(message);
+    showNote(messageOfError(code));
 }
 
 void showWidgetMessage(ViewDoc, Atom, const char*, const char* message)

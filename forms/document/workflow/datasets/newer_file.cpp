@@ -119,8 +119,8 @@ std::map<Atom, std::string> readCells(PDDoc dataSet, PDFileSpec row)
 {
     CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/ResponseCell/ChangedByOthers");
     message.replaceCString("%1", NameInMessage(GetTextCell(row, respondentNameColumn)));
-    raiseHostError(PeluSupport.registerErrorString(
-        0, message.getBytesCopy(CAS::TextFormat::platform).c_str()));
+    const std::string utf8Mark = "\xEF\xBB\xBF"; // the platform's encoding doesn't have all names
+    raiseHostError(PeluSupport.registerErrorString(0, (utf8Mark + message.utf8()).c_str()));
 }
 
 // Null when the file is as it was read here, or somebody has put another document in its place.
