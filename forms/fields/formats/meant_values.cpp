@@ -49,14 +49,15 @@ bool mayBeThousands(CPDField& field, std::string_view text)
         && ParseNumberFormatScript(scripts).decimals < static_cast<int>(digitsOfGroup);
 }
 
-// A day up to the 12th, with other marks than the field writes.
+// A day up to the 12th, with other marks than the field writes. Before a point, it is the day for
+// everybody.
 bool mayBeInAnotherMonth(CPDField& field, const std::string& text)
 {
     constexpr int months = 12;
     int first = 0, second = 0, year = 0;
     char mark = 0, sameMark = 0;
     if (std::sscanf(text.c_str(), "%2d%c%2d%c%4d", &first, &mark, &second, &sameMark, &year) != 5
-        || mark != sameMark || first == second || first > months || second > months)
+        || mark != sameMark || mark == '.' || first == second || first > months || second > months)
         return false;
     const auto picture = GetFieldDatePicture(field);
     return picture && picture->utf8().find(mark) == std::string::npos;

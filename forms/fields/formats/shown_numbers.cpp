@@ -141,6 +141,15 @@ bool AmountsForTotal::areWanted()
     return formatOfTotal.has_value();
 }
 
+FormString ReadWrittenAmount(
+    const FormString& text, bool hasDecimalComma, const FormString& currency)
+{
+    BuiltInFormat format;
+    format.number.separatorStyle = hasDecimalComma ? 2 : 0;
+    format.number.currency = currency.toText();
+    return readAs(format, text);
+}
+
 FormString ReadStoredNumber(CPDField& field, const FormString& value)
 {
     if (value.findChar(u'.') < 0)

@@ -18,6 +18,11 @@ FormString ValueForScripts(CPDField& field, const FormString& value);
 // and phone numbers texts, and so are the dates of date fields.
 ScriptValue NewValueForScripts(ScriptContext context, CPDField& field, const FormString& value);
 
+// The number that people mean by "(5)" or "-€ 7,00", whatever form they write it into, as fields
+// store it. Every other text is its own answer.
+FormString ReadWrittenAmount(
+    const FormString& text, bool hasDecimalComma, const FormString& currency);
+
 // While a total of the built-in kinds is calculated, what people have typed into fields without a
 // format is read as the total shows its numbers: "10,000" is 10 or 10000, and "20 EUR" is 20.
 // Scripts of other kinds get these texts as they are.

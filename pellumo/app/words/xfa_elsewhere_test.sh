@@ -149,6 +149,21 @@ grep -q 'no numbers.*: c (many)' "$work/err" || fail 'nobody hears of a text in 
 expect 0 '' "$work/saved.pdf" fields
 [ -s "$work/err" ] && fail 'what the form was saved with is told again'
 
+# They know fields alone, and take amounts in any notation there, or words. Those count as in plain forms.
+for kind in '' --needs-rendering; do
+    form noted "$(for name in a b c; do echo "<field name='$name' locale='de_DE' w='80pt' h='20pt'><value><decimal fracDigits='2'/></value></field>"; done)
+        <field name='d' w='80pt' h='20pt'><value><decimal/></value><calculate><script>Sum(a, b, c)</script></calculate></field>" '' $kind
+    expect 0 '' "$work/noted.pdf" save "$work/saved.pdf"
+    edit "$work/saved.pdf" "$work/edited.pdf" '/T \(<feff0061\|(a\)/,/V/s,/V .*,/V (\\(5\\)),
+        /T \(<feff0062\|(b\)/,/V/s,/V .*,/V (1\,234.50),; /T \(<feff0063\|(c\)/,/V/s,/V .*,/V (3 pcs),'
+    expect 0 '^f\[0\].d\[0\]	text	1,229.5$' "$work/edited.pdf" fields
+    grep -q 'no numbers.*: c (3 pcs)' "$work/err" || fail "$kind: nobody hears of words in a number field"
+    expect 0 '' "$work/noted.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/edited.pdf" click btn1 \
+        answer "$work/all.csv" click OK click btn2
+    grep -q "'edited.pdf' has .* no numbers.*: c (3 pcs)" "$work/err" || fail "$kind: a spreadsheet is silent about words"
+    grep -q '"-5","1234.5","3 pcs","1229.5"' "$work/all.csv" || fail "$kind: $(cat "$work/all.csv")"
+done
+
 # They put comments and links on the page that stands for a live form in other viewers.
 form live "<field name='a' w='80pt' h='20pt'/>" '' --dynamic
 expect 0 '' "$work/live.pdf" type 'f[0].a[0]' x save "$work/saved.pdf"

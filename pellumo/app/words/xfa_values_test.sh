@@ -177,9 +177,9 @@ expect 0 '^200$' "$work/typed.pdf" import "$work/data.xml" show 'f[0].tax[0]'
 # Imported values that are no numbers stay, and are named.
 number() { echo "<field name='$1' w='80pt' h='20pt'><ui><numericEdit/></ui><value><$2/></value></field>"; }
 form numbers "$(number price decimal)$(number weight float)$(number count integer)$(number rest decimal)$(number whole integer)" ''
-echo '<f><price>12,50</price><weight>much</weight><count>1.5</count><rest>7</rest><whole>4.00</whole></f>' >"$work/data.xml"
-expect 0 '^f\[0\].price\[0\]	text	12,50$' "$work/numbers.pdf" import "$work/data.xml" fields
-grep -q 'no numbers.*: price (12,50), weight (much)\.' "$work/err" || fail 'the values that are no numbers are not named'
+echo '<f><price>12,50 or so</price><weight>much</weight><count>1.5</count><rest>7</rest><whole>4.00</whole></f>' >"$work/data.xml"
+expect 0 '^f\[0\].price\[0\]	text	12,50 or so$' "$work/numbers.pdf" import "$work/data.xml" fields
+grep -q 'no numbers.*: price (12,50 or so), weight (much)\.' "$work/err" || fail 'the values that are no numbers are not named'
 grep -q 'decimals.*: count (1.5)\.' "$work/err" || fail 'nobody hears that a value is shown rounded'
 
 # So are those that a list doesn't have, which its field can't show, also when they come with the form.

@@ -5,6 +5,7 @@
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
+#include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/actions/trigger_actions.h"
@@ -130,7 +131,8 @@ ReturnedTotals CalculateReturnedTotals(PDDoc form, SentAs sentAs)
     ReturnedTotals totals;
     if (HasXFAForm(form)) {
         if (const xqRef context{FindDocumentContext(form, true)})
-            totals.left.ofItsDay = context->loading().takeValuesOfItsDay();
+            totals.left = {.words = FindWordsForXFANumbers(form),
+                .ofItsDay = context->loading().takeValuesOfItsDay()};
         return totals;
     }
     struct Sent {

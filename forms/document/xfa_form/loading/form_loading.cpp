@@ -18,6 +18,7 @@
 #include "forms/xfa/dom/names/namespaces.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/form/model/form_model.h"
+#include "forms/xfa/form/state/form_state.h"
 #include "forms/xfa/template/model/template_model.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
@@ -83,7 +84,8 @@ bool XFAFormLoading::load()
         }
     }
     tellOfValuesGivenUp();
-    if (loads && isWatched)
+    if (const XFAFormModel form = GetXFAFormModel(form_.getAppModel()); loads && isWatched && form
+        && (sentAnswers_.areTotalsOld || form->state().isAsSaved() != true))
         TellOfUnreadXFAValues(form_.getDocument());
     if (loads)
         form_.fields().barcodesAtLoad.record(form_.getFormModel());

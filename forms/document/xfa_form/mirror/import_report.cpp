@@ -122,6 +122,8 @@ public:
         return true;
     }
 
+    const std::vector<XFAOwnValue>& numbers() const { return numbers_; }
+
     void tell(PDDoc document) const
     {
         TellXFAValues(document, numbers_, "$$$/Dialogs/ImportData/UnreadNumbers");
@@ -135,6 +137,14 @@ private:
     std::vector<XFAOwnValue> numbers_, fractions_, dates_, states_, items_;
 };
 
+UnreadValues findUnread(XFAFormModelImpl& form)
+{
+    const XFAFormNodes nodes(form);
+    UnreadValues unread;
+    for (const XFANode& field : nodes.getFields())
+        unread.add(*field);
+    return unread;
+}
 }
 
 std::string NameInAllXFARows(std::string expression)
@@ -196,14 +206,14 @@ void TellOfRecalculatedXFAValues(
 
 void TellOfUnreadXFAValues(PDDoc document)
 {
+    if (XFAFormModelImpl* form = formOf(document))
+        findUnread(*form).tell(document);
+}
+
+std::vector<XFAOwnValue> FindWordsForXFANumbers(PDDoc document)
+{
     XFAFormModelImpl* form = formOf(document);
-    if (!form || form->state().isAsSaved() == true)
-        return;
-    const XFAFormNodes nodes(*form);
-    UnreadValues unread;
-    for (const XFANode& field : nodes.getFields())
-        unread.add(*field);
-    unread.tell(document);
+    return form ? findUnread(*form).numbers() : std::vector<XFAOwnValue>();
 }
 
 void XFAImportReport::tell() const

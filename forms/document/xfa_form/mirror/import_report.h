@@ -41,3 +41,5 @@ std::string NameInAllXFARows(std::string expression);
 
 // The values that an opened form has from another program and can't read, as on an import.
 void TellOfUnreadXFAValues(PDDoc document);
+// Those of them that stand in the place of numbers.
+std::vector<XFAOwnValue> FindWordsForXFANumbers(PDDoc document);

@@ -7,6 +7,7 @@
 #include "forms/engine/base/xml_text.h"
 #include "forms/engine/markup/markup_attr.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/push_button/button_field.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -19,6 +20,7 @@
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/form/nodes/form_excl_group.h"
 #include "forms/xfa/template/content/ex_data.h"
+#include "forms/xfa/template/content/numbers.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/typed_values.h"
@@ -98,6 +100,19 @@ std::optional<xqString> readByPicture(XFAFieldImpl& field, XFATag owner, const x
     return isMeant ? std::optional(read.text) : std::nullopt;
 }
 
+// Other programs take "(5)" and "1,234.50" in a form of any language. Empty for what is no number.
+xqString readAsInPlainForms(XFAFieldImpl& field, const xqString& text)
+{
+    const XFANodeImpl* const content = PeekXFAValueContent(field);
+    if (!IsXFANumeric(content) || HasXFAGroupBehindZero(field, text))
+        return {};
+    const xqLocaleFallbackList locale = GetXFAPageLocale(field);
+    const xqString number = XQStringFromFormString(
+        ReadWrittenAmount(NewFormStringFromXQString(text), locale.getDecimalSymbol() == ",",
+            NewFormStringFromXQString(locale.getCurrencySymbol())));
+    return IsXFANumber(*content, number) ? number : xqString();
+}
+
 const XFANodeImpl* refusingField = nullptr; // only compared
 
 void refuse(XFAFieldImpl& field, const xqString& text, XFAError::Id error)
@@ -145,7 +160,12 @@ bool KeepXFAWords(XFANodeImpl& field, const xqString& text)
     if (!data)
         return false;
     field.requireModel().removeLastError();
-    data->setValue(text);
+    XFAFieldImpl* const own = castObject<XFAFieldImpl>(&field);
+    if (const xqString amount = own ? ReadXFATypedAmount(*own, text) : xqString();
+        !amount.isEmpty())
+        own->setRawValue(amount);
+    else
+        data->setValue(text);
     return true;
 }
 
@@ -193,7 +213,9 @@ xqString ReadXFATypedAmount(XFAFieldImpl& field, const xqString& text)
         number = readByPicture(field, XFATag::format, text);
     if (!number)
         number = ReadXFATypedNumber(field, text);
-    return number && !LosesXFADecimals(field, *number) ? *number : xqString();
+    if (!number || number->isEmpty())
+        number = readAsInPlainForms(field, text);
+    return LosesXFADecimals(field, *number) ? xqString() : *number;
 }
 
 xqString piFieldValueBridge::getValueText() const

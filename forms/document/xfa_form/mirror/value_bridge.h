@@ -44,13 +44,15 @@ xqString WithLineFeeds(xqString text);
 void SetXFARichText(XFANodeImpl& value, const xqString& text);
 // What a person has typed: as the field is edited, or as it shows its value.
 void SetXFATypedValue(XFAFieldImpl& field, const xqString& text);
-// The number in such a text; empty when there is none that the field can hold.
+// The number in such a text, or in one that plain forms read as an amount; empty when there is none
+// that the field can hold.
 xqString ReadXFATypedAmount(XFAFieldImpl& field, const xqString& text);
 // Tells of a number that was typed and has too many digits. The old value stands.
 void RefuseXFANumber(XFAFieldImpl& field, const xqString& text);
 // Whether the last text that was typed into any field was for this one, and no number that it
 // takes. Answered once.
 bool TakeXFARefusal(const XFANode& field);
-// After such a refusal, the field's data get the text all the same, as when they are imported: what
-// somebody has written for a number or date in another program is his answer. False without data.
+// After such a refusal, the field's data get the amount or the text all the same, as when they are
+// imported: what somebody has written for a number or date in another program is his answer. False
+// without data.
 bool KeepXFAWords(XFANodeImpl& field, const xqString& text);
