@@ -74,6 +74,17 @@ TEST_F(XFADrawing, ObjectsAreDrawnWhereTheyStandWithTheirTexts)
         "line 22,98 to 122,98 width 1\n");
 }
 
+TEST_F(XFADrawing, AHighlightLeavesTheLineUnderAField)
+{
+    const std::string none = "<edge presence='hidden'/>";
+    DrawnForm form("<field name='f'" + place("5") + "><ui><textEdit><border>" + none + none
+        + "<edge thickness='1pt'/>" + none + "</border></textEdit></ui></field>");
+    form.driver.setFieldHighlight(true);
+    EXPECT_EQ(form.draw(),
+        "page 1 of 1\nsubform form 10,10\nfield f 15,15\nfill 15,15 100x20\n"
+        "edge 14.75,35 to 115.25,35 width 1\n");
+}
+
 // A page view is drawn thousands of times.
 TEST_F(XFADrawing, DrawingOnlyReads)
 {

@@ -56,9 +56,9 @@ void DeviceDriver::drawWidgetBorder(XFALayoutNodeImpl& node, const xqMeasurePoin
 
     XFABorderLook look = border ? ReadXFABorderLook(*border) : XFABorderLook();
     if (isTinted) {
-        const XFAEdge hidden{.presence = XFAPresence::hidden};
-        look = {.edges = {look.edges.empty() ? hidden : look.edges.front()},
-            .fill = XFAFillShape{.colour = fieldHighlightColour}};
+        if (look.edges.empty())
+            look.edges = {{.presence = XFAPresence::hidden}};
+        look.fill = XFAFillShape{.colour = fieldHighlightColour};
     }
     if (isOutlined)
         look = {.edges = {requiredEdge(requiredHighlightColour)},
