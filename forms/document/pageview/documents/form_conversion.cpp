@@ -14,6 +14,7 @@
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/calc_order_list.h"
 #include "forms/fields/tree/copy_names.h"
+#include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_type_names.h"
 #include "forms/fields/tree/widget_values.h"
 #include "forms/util/pdf/held_page.h"
@@ -291,6 +292,7 @@ void CompleteCalcOrder(PDDoc document)
     const CosObj order = GetOrCreateArrayEntry(form, "CO"_atom);
     for (const CosObj field : calculated)
         AppendArrayItem(order, field);
+    GetDocScriptState(document, true)->calcOrder.reset(); // to be read anew
 }
 
 void CompleteForm(PDDoc document)

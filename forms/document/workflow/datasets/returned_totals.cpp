@@ -1,5 +1,6 @@
 #include "forms/document/workflow/datasets/returned_totals.h"
 
+#include "forms/document/pageview/documents/form_conversion.h"
 #include "forms/document/scripts/events/calculations.h"
 #include "forms/document/workflow/datasets/blank_form.h"
 #include "forms/document/workflow/datasets/response_table.h"
@@ -146,6 +147,7 @@ ReturnedTotals CalculateReturnedTotals(PDDoc form, SentAs sentAs)
                 calculated.push_back({each.getPDField()->getFullName(), std::move(*value)});
     if (calculated.empty())
         return totals;
+    CompleteCalcOrder(form); // programs that rewrite pages leave it out
     std::set<CAS::Text, TextOrder> taken; // nobody has sent these: they may go on changing
     totals.left = RunCalculationsOfAnswer(
         form, [&](CPDField& field, const FormString& result, bool asksForFields) {
