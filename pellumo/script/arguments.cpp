@@ -14,6 +14,13 @@ ScriptValue memberOf(ScriptObject object, Value key)
     return member;
 }
 
+ScriptValue optionOf(ScriptObject object, Value name)
+{
+    auto isThere = callIntrinsic(
+        name.context, u"hasOption", {Value{name.context, HeldObject{object}}, name});
+    return memberOf(isThere && toBool(&*isThere) ? object : nullptr, std::move(name));
+}
+
 ScriptValue argumentAt(ScriptContext context, ScriptObject arguments, std::int32_t index)
 {
     // Past its end an array shows what scripts have put on its prototype.
@@ -78,7 +85,7 @@ bool parseArguments(ParameterDescriptor* parameters, ScriptContext context, Scri
     ScriptObject named = findNamedArguments(parameters, context, arguments);
     for (std::int32_t i = 0; parameters[i].name; ++i) {
         ParameterDescriptor& parameter = parameters[i];
-        ScriptValue value = named ? memberOf(named, textValue(context, parameter.name))
+        ScriptValue value = named ? optionOf(named, textValue(context, parameter.name))
                                   : argumentAt(context, arguments, i);
         parameter.isGiven = !isLeftOut(parameter, getValueType(value));
         if (parameter.isGiven ? fillSlot(parameter, value) : parameter.isOptional)

@@ -227,7 +227,9 @@ TEST_F(EngineTest, ArgumentsComeByPositionOrByName)
     expectResults({
         {"f('日本', 2.9, new Date)", "日本 2 Date"},
         {"f({oOther: new String('s'), cText: 5})", "5 -1 String"},
-        {"f(['a'])", "a -1 none"},
+        {"Object.prototype.nWhole = 7; f({cText: 'own'})", "own -1 none"},
+        {"f(Object.create({cText: 'base', nWhole: 3}))", "base 3 none"},
+        {"delete Object.prototype.nWhole; f(['a'])", "a -1 none"},
         {"f(app)", "[object App] -1 none"},
         {"try { null.x } catch (e) { f(e).slice(0, 9) }", "TypeError"},
         {"f('a', undefined, null)", "a -1 "},

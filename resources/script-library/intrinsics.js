@@ -130,6 +130,13 @@
         connectHooks: (has, get, set) => void (hooks = { __proto__: null, has, get, set }),
         hook: object => setPrototypeOf(object, new proxy(getPrototypeOf(object), { __proto__: traps, object })),
         hasOwn,
+        // The options of a call are its caller's, whatever a form has put on the prototype of all objects.
+        hasOption(object, name) {
+            let holder = object;
+            while (holder && !hasOwn(holder, name))
+                holder = getPrototypeOf(holder);
+            return holder === object || (!!holder && getPrototypeOf(holder) !== null);
+        },
         addMember: (object, name, value) => void defineValue(object, name, value, true),
         setAttribute,
         install: (part, locale) => part(scope, library, locale),

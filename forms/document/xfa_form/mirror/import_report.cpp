@@ -145,6 +145,7 @@ UnreadValues findUnread(XFAFormModelImpl& form)
         unread.add(*field);
     return unread;
 }
+
 }
 
 std::string NameInAllXFARows(std::string expression)
