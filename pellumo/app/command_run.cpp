@@ -81,8 +81,8 @@ void CommandRun::runAll(FormUser& user)
     } catch (...) {
         fail(std::current_exception());
     }
-    // Whatever a word sets off may need a leave, or end in a script's error. Where a FailureWatch is,
-    // it tells that itself.
+    // Whatever a word sets off may need a leave, or end in a script's error. Where a FailureWatch
+    // is, it tells that itself.
     ui::person().answerAlert = [usual = ui::person().answerAlert](const ui::Alert& alert) {
         const ui::AlertAnswer given = usual(alert);
         if (alert.purpose == ui::Alert::asksLeave && given.button != 1) {

@@ -120,9 +120,20 @@ qpdf --qdf --object-streams=disable "$work/mine.pdf" - | sed -e 's,(Jane),(Jill)
     -e 's,/FT /Sig,& /V <</Type /Sig /Contents <00> /ByteRange [ 0 0 0000000000 0 ]>>,' >"$work/theirs.pdf"
 sed -i "s,0 0 0000000000 0,0 0 $(printf %010d "$(stat -c %s "$work/theirs.pdf")") 0," "$work/theirs.pdf"
 expect 0 '^f.0..free.0.	text	Jill$' "$work/theirs.pdf" fields
-echo >>"$work/theirs.pdf"
+echo >>"$work/theirs.pdf" # as a comment of somebody, or a time stamp
+expect 0 '^f.0..free.0.	text	Jill$' "$work/theirs.pdf" fields
+python3 - "$work/theirs.pdf" <<'END'
+import re, sys
+file = open(sys.argv[1], "r+b")
+data = file.read()
+number, field = re.search(rb"\n(\d+) 0 obj\n(<<(?:(?!endobj).)*/V \(Jill\).*?endobj)", data, re.S).groups()
+start = len(data) + len(number) + 7 + len(field) + 1
+file.write(number + b" 0 obj\n" + field.replace(b"(Jill)", b"(Jim)") + b"\n" + b"xref\n%s 1\n%010d 00000 n \n" % (number, len(data))
+    + b"trailer <</Size %s /Root %s /Prev %s>>\nstartxref\n%d\n%%%%EOF\n" % (re.findall(rb"/Size (\d+)", data)[-1],
+        re.findall(rb"/Root (\d+ 0 R)", data)[-1], re.findall(rb"startxref\s+(\d+)", data)[-1], start))
+END
 expect 0 '^f.0..free.0.	text	Jane$' "$work/theirs.pdf" fields
-grep -q 'type it again: f\[0\].free\[0\] (Jill)' "$work/err" || fail 'nobody hears of what was changed behind a signature'
+grep -q 'type it again: f\[0\].free\[0\] (Jim)' "$work/err" || fail 'nobody hears of what was changed behind a signature'
 sign "$work/mine.pdf" 'f[0].seal[0]' allowNone
 qpdf --qdf --object-streams=disable "$work/mine.pdf" - 2>/dev/null | sed 's,(Jane),(Jill),' >"$work/theirs.pdf"
 expect 0 '^f.0..free.0.	text	Jill$' "$work/theirs.pdf" fields

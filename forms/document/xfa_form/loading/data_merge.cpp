@@ -21,8 +21,12 @@
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/host/files/file.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/util/files/file_names.h"
+#include "forms/util/files/file_writing.h"
+#include "forms/util/files/temp_files.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/error_reports.h"
@@ -56,6 +60,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <memory>
 
 namespace {
 
@@ -191,21 +196,90 @@ bool takeOwnValue(piDocumentContext& form, const XFAOwnValue& own)
     return !TakeXFARefusal(node) || KeepXFAWords(*node, xqString(own.value.utf8()));
 }
 
-// The last signature is over the whole file, with all that its fields show.
-bool isSignedAsItIs(PDDoc document)
+// Behind the last byte that a signature covers; 0 without any.
+std::int64_t endOfSignatures(PDDoc document)
 {
-    const HostFile file = PDModel.getDocFile(document);
-    const std::int64_t size = file ? PeluSupport.getFileSize64(file) : 0;
-    return size > 0 && std::ranges::any_of(FindSignedFields(document), [&](CosObj field) {
+    std::int64_t end = 0;
+    for (const CosObj field : FindSignedFields(document)) {
         const CosObj signature = Cos.getDictEntry(field, "V"_atom);
         const CosObj range
             = IsDict(signature) ? Cos.getDictEntry(signature, "ByteRange"_atom) : signature;
-        return IsArray(range) && Cos.getArrayLength(range) == 4
-            && std::int64_t{Cos.getInteger(Cos.getArrayItem(range, 2))}
-                + Cos.getInteger(Cos.getArrayItem(range, 3))
-            == size;
-    });
+        if (IsArray(range) && Cos.getArrayLength(range) == 4)
+            end = std::max(end,
+                std::int64_t{Cos.getInteger(Cos.getArrayItem(range, 2))}
+                    + Cos.getInteger(Cos.getArrayItem(range, 3)));
+    }
+    return end;
 }
+
+std::int64_t sizeOfFile(PDDoc document)
+{
+    const HostFile file = PDModel.getDocFile(document);
+    return file ? PeluSupport.getFileSize64(file) : 0;
+}
+
+// The last signature is over the whole file, with all that its fields show.
+bool isSignedAsItIs(PDDoc document)
+{
+    const std::int64_t end = endOfSignatures(document);
+    return end > 0 && end == sizeOfFile(document);
+}
+
+// The form as its last signer has seen it, whatever others have written behind his signature.
+class SignedRevision {
+public:
+    explicit SignedRevision(PDDoc document)
+        : present_(document)
+    {
+        const std::int64_t end = endOfSignatures(document), size = sizeOfFile(document);
+        isWhole_ = end > 0 && end == size;
+        if (end > 0 && end < size)
+            tryHost([&] { open(static_cast<std::uint32_t>(end)); });
+    }
+
+    bool hasSame(const XFAOwnValue& own) const
+    {
+        return isWhole_ || (former_ && textOf(former_.get(), own) == textOf(present_, own));
+    }
+
+private:
+    struct Close {
+        void operator()(PDDoc document) const { PDModel.closeDoc(document); }
+    };
+
+    void open(std::uint32_t end)
+    {
+        const CAS::Path path = GetPathOfDocument(present_);
+        std::string bytes(end, '\0');
+        {
+            CAS::File file;
+            file.open(path, fileOpenRead);
+            bytes.resize(file.read(bytes.data(), end));
+        }
+        // In a file that was written anew, the signature tells other places.
+        if (bytes.size() != end || bytes.find("%%EOF", end - std::min(end, 8u)) == bytes.npos
+            || copy_.createEmpty(GetFileName(path)))
+            return;
+        CAS::File copy;
+        copy.open(copy_.path(), fileOpenWrite);
+        WriteAllBytes(copy, bytes);
+        copy.close();
+        former_.reset(
+            PDModel.openDoc(copy_.path().handle(), copy_.path().fileSystem(), nullptr, false));
+    }
+
+    static FormString textOf(PDDoc document, const XFAOwnValue& own)
+    {
+        CPDField* const field = FindFieldByName(
+            GetAllFields(document, true), FormString::fromText(own.field.handle()));
+        return field ? FormString::fromCosObj(field->getEntry("V"_atom)) : FormString();
+    }
+
+    const PDDoc present_;
+    bool isWhole_ = false;
+    TempFilePath copy_;
+    std::unique_ptr<std::remove_pointer_t<PDDoc>, Close> former_; // closed before its file goes
+};
 
 // Leaves the others.
 std::size_t fillGaps(piDocumentContext& form, std::vector<XFAOwnValue>& values)
@@ -242,9 +316,11 @@ void XFAFormLoading::takeOwnValues(XFAFormModelImpl& model)
         std::erase_if(values, &XFAOwnValue::isSigned);
     }
     // Nobody wants to sign other values than those that somebody has signed already.
-    if (!values.empty() && isSignedAsItIs(document))
+    if (!values.empty()) {
+        const SignedRevision signedForm{document};
         for (XFAOwnValue& own : values)
-            own.fillsGap = true;
+            own.fillsGap = own.fillsGap || signedForm.hasSame(own);
+    }
     const std::size_t taken = fillGaps(form_, values);
     sentAnswers_.areTotalsOld |= taken > 0;
     // The pages that were written when the form was saved may hide a part that is wanted now, or

@@ -40,9 +40,9 @@ bool canSwap(UndoRecord undo)
     tryHost([&] {
         const Replacement& step = of(undo);
         piDocumentContext* const form = formOf(step);
-        auto* const host = form ? castObject<XFAHostPseudoModelImpl>(
-                               form->getAppModel()->getPseudoModel("$host"_xa))
-                                : nullptr;
+        auto* const host = form
+            ? castObject<XFAHostPseudoModelImpl>(form->getAppModel()->getPseudoModel("$host"_xa))
+            : nullptr;
         isPossible = form && (!host || host->importDataPermsCheck())
             && stateWithoutSteps(*form) == step.after;
     });

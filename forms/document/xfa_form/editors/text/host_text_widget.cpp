@@ -120,8 +120,8 @@ void piTextWidget::changeText(const std::function<void()>& change)
     });
 }
 
-// A press puts the caret where it is. Whoever comes with the keyboard has all the text selected, but
-// for several lines: there he goes on at the end, and the next key doesn't take them all.
+// A press puts the caret where it is. Whoever comes with the keyboard has all the text selected,
+// but for several lines: there he goes on at the end, and the next key doesn't take them all.
 bool piTextWidget::activate(const xqWidgetActivation& activation)
 {
     scrollToCaret();
