@@ -72,14 +72,20 @@ FormString GetMeantValue(CPDField& field, TypedFormat format, const FormString& 
         : RemoveDecimalsMark(field, ValueForScripts(field, value));
 }
 
+FormString StoreMeantValue(
+    CPDField& reader, CPDField& source, TypedFormat format, const FormString& value)
+{
+    const FormString meant = GetMeantValue(source, format, value);
+    return format == TypedFormat::number ? MarkDecimals(reader, meant) : meant;
+}
+
 FormString RewriteValue(CPDField& field, CPDField& source, const FormString& value)
 {
     const TypedFormat format = GetTypedFormat(field);
     if (format == TypedFormat::text || GetTypedFormat(source) != format
         || LoadFieldScripts(&source).format.compare(LoadFieldScripts(&field).format) == 0)
         return value;
-    const FormString meant = GetMeantValue(source, format, value);
-    return format == TypedFormat::number ? MarkDecimals(field, meant) : meant;
+    return StoreMeantValue(field, source, format, value);
 }
 
 bool MayMeanAnotherValue(CPDField& field, const FormString& value)

@@ -10,6 +10,10 @@
 // other value is its own answer.
 FormString GetMeantValue(CPDField& field, TypedFormat format, const FormString& value);
 
+// The same as `reader` stores it, which may take three decimals without a mark for thousands.
+FormString StoreMeantValue(
+    CPDField& reader, CPDField& source, TypedFormat format, const FormString& value);
+
 // A value that was written for `source`, so that `field` means the same by it.
 FormString RewriteValue(CPDField& field, CPDField& source, const FormString& value);
 

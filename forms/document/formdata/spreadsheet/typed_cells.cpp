@@ -4,7 +4,6 @@
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
-#include "forms/fields/base/written_numbers.h"
 #include "forms/fields/formats/meant_values.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/util/strings/numbers.h"
@@ -81,9 +80,7 @@ void WriteMeantValues(PDDoc document)
         if (format == TypedFormat::text)
             return;
         const FormString stored = field.getValueKey(FormString::utf16);
-        FormString meant = GetMeantValue(field, format, stored);
-        if (format == TypedFormat::number)
-            meant = MarkDecimals(field, meant);
+        const FormString meant = StoreMeantValue(field, field, format, stored);
         if (!(meant == stored))
             Cos.putDictEntry(field.getDict(), "V"_atom,
                 NewStringObject(Cos.getObjectDoc(field.getDict()), meant.bytes()));
