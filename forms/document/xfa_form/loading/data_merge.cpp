@@ -5,6 +5,7 @@
 #include "forms/document/xfa_form/events/validation_messages.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/loading/permissions.h"
+#include "forms/document/xfa_form/loading/signed_revision.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/mirror/former_entries.h"
 #include "forms/document/xfa_form/mirror/shown_values.h"
@@ -21,12 +22,8 @@
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/tree/field_tree.h"
-#include "forms/host/files/file.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
-#include "forms/util/files/file_names.h"
-#include "forms/util/files/file_writing.h"
-#include "forms/util/files/temp_files.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/error_reports.h"
@@ -55,12 +52,10 @@
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pd_model.h"
-#include "pellumo/api/pelu_support.h"
 #include "system/memory_limit.h"
 
 #include <algorithm>
 #include <cmath>
-#include <memory>
 
 namespace {
 
@@ -196,91 +191,6 @@ bool takeOwnValue(piDocumentContext& form, const XFAOwnValue& own)
     return !TakeXFARefusal(node) || KeepXFAWords(*node, xqString(own.value.utf8()));
 }
 
-// Behind the last byte that a signature covers; 0 without any.
-std::int64_t endOfSignatures(PDDoc document)
-{
-    std::int64_t end = 0;
-    for (const CosObj field : FindSignedFields(document)) {
-        const CosObj signature = Cos.getDictEntry(field, "V"_atom);
-        const CosObj range
-            = IsDict(signature) ? Cos.getDictEntry(signature, "ByteRange"_atom) : signature;
-        if (IsArray(range) && Cos.getArrayLength(range) == 4)
-            end = std::max(end,
-                std::int64_t{Cos.getInteger(Cos.getArrayItem(range, 2))}
-                    + Cos.getInteger(Cos.getArrayItem(range, 3)));
-    }
-    return end;
-}
-
-std::int64_t sizeOfFile(PDDoc document)
-{
-    const HostFile file = PDModel.getDocFile(document);
-    return file ? PeluSupport.getFileSize64(file) : 0;
-}
-
-// The last signature is over the whole file, with all that its fields show.
-bool isSignedAsItIs(PDDoc document)
-{
-    const std::int64_t end = endOfSignatures(document);
-    return end > 0 && end == sizeOfFile(document);
-}
-
-// The form as its last signer has seen it, whatever others have written behind his signature.
-class SignedRevision {
-public:
-    explicit SignedRevision(PDDoc document)
-        : present_(document)
-    {
-        const std::int64_t end = endOfSignatures(document), size = sizeOfFile(document);
-        isWhole_ = end > 0 && end == size;
-        if (end > 0 && end < size)
-            tryHost([&] { open(static_cast<std::uint32_t>(end)); });
-    }
-
-    bool hasSame(const XFAOwnValue& own) const
-    {
-        return isWhole_ || (former_ && textOf(former_.get(), own) == textOf(present_, own));
-    }
-
-private:
-    struct Close {
-        void operator()(PDDoc document) const { PDModel.closeDoc(document); }
-    };
-
-    void open(std::uint32_t end)
-    {
-        const CAS::Path path = GetPathOfDocument(present_);
-        std::string bytes(end, '\0');
-        {
-            CAS::File file;
-            file.open(path, fileOpenRead);
-            bytes.resize(file.read(bytes.data(), end));
-        }
-        // In a file that was written anew, the signature tells other places.
-        if (bytes.size() != end || bytes.find("%%EOF", end - std::min(end, 8u)) == bytes.npos
-            || copy_.createEmpty(GetFileName(path)))
-            return;
-        CAS::File copy;
-        copy.open(copy_.path(), fileOpenWrite);
-        WriteAllBytes(copy, bytes);
-        copy.close();
-        former_.reset(
-            PDModel.openDoc(copy_.path().handle(), copy_.path().fileSystem(), nullptr, false));
-    }
-
-    static FormString textOf(PDDoc document, const XFAOwnValue& own)
-    {
-        CPDField* const field = FindFieldByName(
-            GetAllFields(document, true), FormString::fromText(own.field.handle()));
-        return field ? FormString::fromCosObj(field->getEntry("V"_atom)) : FormString();
-    }
-
-    const PDDoc present_;
-    bool isWhole_ = false;
-    TempFilePath copy_;
-    std::unique_ptr<std::remove_pointer_t<PDDoc>, Close> former_; // closed before its file goes
-};
-
 // Leaves the others.
 std::size_t fillGaps(piDocumentContext& form, std::vector<XFAOwnValue>& values)
 {
@@ -289,7 +199,7 @@ std::size_t fillGaps(piDocumentContext& form, std::vector<XFAOwnValue>& values)
     // Nobody is asked to save what comes of them, but who does has it in the file: a signed one
     // would stay as it came, with the totals from before.
     if (const PDDoc document = form.getDocument();
-        document && taken > 0 && !isSignedAsItIs(document)) {
+        document && taken > 0 && !SignedRevision::isWholeFile(document)) {
         PDModel.setDocFlags(document, docModified);
         PDModel.clearDocFlags(document, docModified);
     }
@@ -317,7 +227,7 @@ void XFAFormLoading::takeOwnValues(XFAFormModelImpl& model)
     }
     // Nobody wants to sign other values than those that somebody has signed already.
     if (!values.empty()) {
-        const SignedRevision signedForm{document};
+        const SignedRevision signedForm(document);
         for (XFAOwnValue& own : values)
             own.fillsGap = own.fillsGap || signedForm.hasSame(own);
     }

@@ -1,0 +1,92 @@
+#include "forms/document/xfa_form/loading/signed_revision.h"
+
+#include "forms/fields/access/edit_rights.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/files/file.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_calls.h"
+#include "forms/util/files/file_names.h"
+#include "forms/util/files/file_writing.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_support.h"
+
+#include <algorithm>
+
+namespace {
+
+// Behind the last byte that a signature covers; 0 without any.
+std::int64_t endOfSignatures(PDDoc document)
+{
+    std::int64_t end = 0;
+    for (const CosObj field : FindSignedFields(document)) {
+        const CosObj signature = Cos.getDictEntry(field, "V"_atom);
+        const CosObj range
+            = IsDict(signature) ? Cos.getDictEntry(signature, "ByteRange"_atom) : signature;
+        if (IsArray(range) && Cos.getArrayLength(range) == 4)
+            end = std::max(end,
+                std::int64_t{Cos.getInteger(Cos.getArrayItem(range, 2))}
+                    + Cos.getInteger(Cos.getArrayItem(range, 3)));
+    }
+    return end;
+}
+
+std::int64_t sizeOfFile(PDDoc document)
+{
+    const HostFile file = PDModel.getDocFile(document);
+    return file ? PeluSupport.getFileSize64(file) : 0;
+}
+
+FormString textOf(PDDoc document, const XFAOwnValue& own)
+{
+    CPDField* const field
+        = FindFieldByName(GetAllFields(document, true), FormString::fromText(own.field.handle()));
+    return field ? FormString::fromCosObj(field->getEntry("V"_atom)) : FormString();
+}
+
+}
+
+SignedRevision::SignedRevision(PDDoc document)
+    : present_(document)
+    , isWhole_(isWholeFile(document))
+{
+    const std::int64_t end = isWhole_ ? 0 : endOfSignatures(document);
+    if (end > 0 && end < sizeOfFile(document))
+        tryHost([&] { open(static_cast<std::uint32_t>(end)); });
+}
+
+bool SignedRevision::isWholeFile(PDDoc document)
+{
+    const std::int64_t end = endOfSignatures(document);
+    return end > 0 && end == sizeOfFile(document);
+}
+
+bool SignedRevision::hasSame(const XFAOwnValue& own) const
+{
+    return isWhole_ || (former_ && textOf(former_.get(), own) == textOf(present_, own));
+}
+
+void SignedRevision::Close::operator()(PDDoc document) const
+{
+    PDModel.closeDoc(document);
+}
+
+void SignedRevision::open(std::uint32_t end)
+{
+    const CAS::Path path = GetPathOfDocument(present_);
+    CAS::File file;
+    file.open(path, fileOpenRead);
+    std::string bytes(end, '\0');
+    bytes.resize(file.read(bytes.data(), end));
+    // In a file that was written anew, the signature tells other places.
+    if (bytes.size() != end || bytes.find("%%EOF", end - std::min(end, 8u)) == bytes.npos
+        || copy_.createEmpty(GetFileName(path)))
+        return;
+    CAS::File copy;
+    copy.open(copy_.path(), fileOpenWrite);
+    WriteAllBytes(copy, bytes);
+    copy.close();
+    former_.reset(
+        PDModel.openDoc(copy_.path().handle(), copy_.path().fileSystem(), nullptr, false));
+}
