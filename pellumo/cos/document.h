@@ -131,6 +131,7 @@ struct CosDocRecord {
     std::unordered_map<CosObj, std::vector<Atom>> keysLeftOut; // of files, by dictionary
     std::unique_ptr<pellumo::cos::PdfFile> file; // null for a document that wasn't opened from one
     pellumo::cos::SavedFile saved;
+    std::string idOfCopy; // as DocumentId has it
     pellumo::cos::PdfVersion headerVersion;
     std::vector<std::uint32_t> reusableNumbers; // that its file doesn't use; the lowest comes last
     // Of objects that were destroyed before its file had them. Others may still refer to them, and

@@ -74,7 +74,7 @@ DocumentId getDocumentId(CosDoc document)
 {
     mendDocumentId(document);
     if (const CosObj id = getDictEntry(document->trailer, internAtom("ID")); partOf(id, 0))
-        return {*partOf(id, 0), *partOf(id, 1)};
+        return {*partOf(id, 0), *partOf(id, 1), document->idOfCopy};
     if (isEncrypted(document))
         return {};
     const DocumentId id{newIdentifier(), identifierOfContent(*document)};

@@ -86,9 +86,11 @@ CosObj getTrailer(CosDoc document);
 struct DocumentId {
     std::string permanent;
     std::string changing;
+    std::string ofCopy; // the changing one of the last copy that was made here; empty before
 };
 DocumentId getDocumentId(CosDoc document);
-void setDocumentId(CosDoc document, DocumentId id); // but for the permanent one of an encrypted one
+// But for the permanent one of an encrypted document, and that of the copy.
+void setDocumentId(CosDoc document, DocumentId id);
 
 // The catalog's version when it is above the header's.
 PdfVersion getVersion(CosDoc document);

@@ -423,6 +423,7 @@ TEST_F(PdfFiles, ChangedCopiesAreOtherFiles)
             saveCopy(document, copy);
             const DocumentId id = getDocumentId(openFile(copy));
             EXPECT_EQ(id.permanent, own.permanent);
+            EXPECT_EQ(id.changing, getDocumentId(document).ofCopy);
             EXPECT_NE(std::exchange(last, id.changing), id.changing);
             EXPECT_EQ(getDocumentId(document).changing, own.changing);
         }

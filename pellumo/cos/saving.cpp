@@ -176,8 +176,11 @@ public:
         : trailer_{*dictionaryOf(document.trailer)}
         , own_{trailer_.find(key_)}
     {
-        if (!own_.isNull() && hasChanges(document))
+        if (own_.isNull())
+            return;
+        if (hasChanges(document))
             renewDocumentId(&document);
+        document.idOfCopy = getDocumentId(&document).changing;
     }
     ~IdentifierOfCopy()
     {

@@ -447,7 +447,7 @@ void setDocMinorVersion(PDDoc document, std::int32_t minor)
 std::int32_t getDocId(PDDoc document, std::int32_t part, void* buffer, std::int32_t size)
 {
     const cos::DocumentId id = cos::getDocumentId(document->cosDocument);
-    const std::string& bytes = part == 0 ? id.permanent : id.changing;
+    const std::string& bytes = part == 0 ? id.permanent : part == 1 ? id.changing : id.ofCopy;
     if (buffer && size > 0)
         bytes.copy(static_cast<char*>(buffer), static_cast<std::size_t>(size));
     return static_cast<std::int32_t>(bytes.size());

@@ -4,7 +4,11 @@
 
 #include <string>
 
-enum class DocIdPart { permanent = 0, changing = 1 };
+enum class DocIdPart {
+    permanent = 0,
+    changing = 1,
+    ofLastCopy = 2, // the changing one that it got; empty while nobody has saved one
+};
 std::string GetDocIdBytes(PDDoc document, DocIdPart part);
 
 // Searches the documents on screen: `PeluView.enumViewDocs(hostCallback<MatchDocByPermanentId>(),

@@ -237,9 +237,11 @@ as ann
 expect 0 '' "$work/gus.pdf" answer Allow menu 'Submit Form' set name Gus set emal gus@example.org click Submit fields
 expect 0 '' "$work/fair.pdf" type name Hugo answer Allow menu 'Submit Form' set name Hugo set emal hugo@example.org click Submit \
     save "$work/hugo.pdf"
+expect 0 '' "$work/fair.pdf" type name Jim save "$work/jim.pdf" answer Allow menu 'Submit Form' set name Jim set emal jim@example.org \
+    click Submit
 as jane
 expect 0 '	Gus	' "$work/summer fair_responses.pdf" rows
-for name in gus hugo; do
+for name in gus hugo jim; do
     fails "$name.pdf\" already" "$work/summer fair_responses.pdf" menu 'Compile Returned Forms...' answer "$work/$name.pdf" \
         click addf click OK
 done

@@ -45,8 +45,8 @@ WorkflowReturn::WorkflowReturn(ViewDoc view, PDDoc document)
     isFirstVersion_ = state_->getWorkflowText("version").utf8() == "1.0";
     submissionId_ = NewUniqueIdText();
     // People also send the file by themselves, to be sure.
-    if (!HasUnsavedChanges(document_))
-        documentId_ = GetIdOfCopy(document_);
+    documentId_ = GetIdOfCopy(
+        document_, HasUnsavedChanges(document_) ? DocIdPart::ofLastCopy : DocIdPart::changing);
 }
 
 bool WorkflowReturn::goesToCollection() const

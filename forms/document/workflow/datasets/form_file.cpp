@@ -113,9 +113,9 @@ bool HasUnsavedChanges(PDDoc document)
     return PDModel.getDocFlags(document) & (docModified | needsSaving);
 }
 
-CAS::Text GetIdOfCopy(PDDoc document)
+CAS::Text GetIdOfCopy(PDDoc document, DocIdPart part)
 {
-    const std::string id = GetDocIdBytes(document, DocIdPart::changing);
+    const std::string id = GetDocIdBytes(document, part);
     // Older Firefoxes give every file that they save this one.
     constexpr std::string_view ofAll
         = "\x01\x23\x45\x67\x89\xAB\xCD\xEF\xFE\xDC\xBA\x98\x76\x54\x32\x10";

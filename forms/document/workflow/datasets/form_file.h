@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/host/files/path.h"
+#include "forms/util/pdf/document_ids.h"
 #include "pellumo/api/types.h"
 
 class DocFormState;
@@ -48,4 +49,4 @@ bool HasUnsavedChanges(PDDoc document);
 
 // What tells the document from other copies of the same file, which is renewed whenever somebody
 // saves one. Empty while it is still that of the first.
-CAS::Text GetIdOfCopy(PDDoc document);
+CAS::Text GetIdOfCopy(PDDoc document, DocIdPart part = DocIdPart::changing);
