@@ -10,6 +10,18 @@ namespace {
 
 constexpr std::string_view blanks = " \t\r\n";
 
+// Web pages and spreadsheets have blanks that look like others, or like nothing: no letter would
+// come to an address with one.
+std::string withPlainBlanks(std::string_view list)
+{
+    std::string plain{list};
+    for (const std::string_view blank :
+        {"\xC2\xA0", "\xE2\x80\x8B", "\xE2\x80\xAF", "\xEF\xBB\xBF"})
+        for (std::size_t i = 0; (i = plain.find(blank, i)) != plain.npos;)
+            plain.replace(i, blank.size(), " ");
+    return plain;
+}
+
 std::string withoutQuotes(std::string_view name)
 {
     std::string plain;
@@ -67,7 +79,10 @@ void parseList(std::string_view list, std::vector<MailAddress>& addresses)
     bool isQuoted = false, hasAddress = false;
     for (std::size_t i = 0; i <= list.size(); ++i) {
         const char c = i < list.size() ? list[i] : ';';
-        if (c == '\\' && isQuoted) {
+        const bool isSeparator = separators.find(c) != separators.npos;
+        if (i == start && (isSeparator || c == ' ')) {
+            ++start; // nobody stands between two of them
+        } else if (c == '\\' && isQuoted) {
             ++i;
         } else if (c == '"') {
             isQuoted = !isQuoted;
@@ -75,8 +90,7 @@ void parseList(std::string_view list, std::vector<MailAddress>& addresses)
             bracket = i;
         } else if (c == '@' && !isQuoted) {
             hasAddress = true;
-        } else if (i >= list.size()
-            || (hasAddress && !isQuoted && separators.find(c) != separators.npos)) {
+        } else if (i >= list.size() || (hasAddress && !isQuoted && isSeparator)) {
             MailAddress address = parseOne(
                 list.substr(start, i - start), bracket == list.npos ? bracket : bracket - start);
             if (!address.address.empty())
@@ -100,8 +114,10 @@ std::string MailAddress::asText() const
     return quoted + "\" <" + address + ">";
 }
 
-std::vector<MailAddress> parseMailAddresses(std::string_view list)
+std::vector<MailAddress> parseMailAddresses(std::string_view typed)
 {
+    const std::string plain = withPlainBlanks(typed);
+    std::string_view list = plain;
     std::vector<MailAddress> addresses;
     if (list.find('\t') == list.npos) {
         parseList(list, addresses);

@@ -46,7 +46,7 @@ qpdf --no-warn --warning-exit-0 "$work/raw.pdf" "$work/two.pdf"
     set to ann@example.org click Distribute >"$work/out" 2>"$work/err"
 [ $? -eq 1 ] && grep -q 'to different places' "$work/err" || fail 'a form that submits to two places goes out'
 expect 0 '' "$work/day.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
-    set to 'mailto:ann@example.org, Roe, Bob <bob@example.org>' click Distribute
+    set to $';mailto:ann@example.org\xC2\xA0,, Roe, Bob <bob@example.org>' click Distribute
 expect 1 'not one email address' "$sample" menu 'Track Forms...' set feed day_responses \
     click 'Add Recipients' set to 'garbage' click Send dialog
 deliver "$work/received.pdf"
