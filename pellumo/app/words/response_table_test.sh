@@ -160,9 +160,9 @@ expect 0 '^5	.*	4	40	.*	20	5	20	' "$work/fees_responses.pdf" menu 'Compile Retur
     answer "$work/bare.pdf" click addf click OK save "$work/fees_responses.pdf" rows
 grep -q "'bare.pdf' again.*total (30)" "$work/err" || fail 'nobody hears that a total without its script was replaced'
 expect 0 '^total	text	40$' "$work/fees_responses.pdf" open 5 fields
-# Others take out pages, and leave the order of calculation behind.
+# Others take out pages, and leave behind the order of calculation and the functions that it calls.
 qpdf --empty --pages "$work/fee 4 30.pdf" -- "$work/page.pdf"
-expect 0 '^6	.*	4	30	.*	20	30$' "$work/fees_responses.pdf" menu 'Compile Returned Forms...' answer "$work/page.pdf" click addf \
+expect 0 '^6	.*	4	40	.*	20	5	20	' "$work/fees_responses.pdf" menu 'Compile Returned Forms...' answer "$work/page.pdf" click addf \
     answer Yes click OK rows
 
 # Nor does it in XFA forms, whose scripts run whenever one is opened.

@@ -17,6 +17,7 @@
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/form_permissions.h"
+#include "forms/fields/tree/field_tree_notifications.h"
 #include "forms/host/files/file.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
@@ -178,9 +179,11 @@ ReturnedTotals storeForm(
                 blank = std::make_unique<BlankForm>(dataSet);
             return CalculateTotalsIn(*blank, stored.get());
         }
-        // XFA forms are calculated when they come to life.
-        return CalculateReturnedTotals(
-            HasXFAForm(form.getPDDoc()) ? form.getPDDoc() : stored.get());
+        if (HasXFAForm(form.getPDDoc())) // which is calculated when it comes to life
+            return CalculateReturnedTotals(form.getPDDoc());
+        // Who takes the pages out of a form leaves behind the functions that its calculations call.
+        CopyDocumentScripts(dataSet, stored.get());
+        return CalculateReturnedTotals(stored.get());
     };
     ReturnedTotals totals;
     if (!isCalculated && !isSigned)
