@@ -126,7 +126,7 @@ AnswerSender AnswerSender::of(const CAS::Text& name, const CAS::Text& email)
         return text.isEmpty() ? std::string{}
                               : BytesToHexText(ComputeMD5(RespondentKey(text))).utf8();
     };
-    return {digest(name), digest(email)};
+    return {digest(FoldName(name)), digest(email)};
 }
 
 bool AnswerSender::isAnother(const AnswerSender& other) const
@@ -379,7 +379,8 @@ private:
         const CAS::Text name = GetTextCell(row, respondentNameColumn);
         const bool isAddress = name.utf8().find('@') != std::string::npos;
         const bool isNobody = name.compare(MakeUIStringText(IDS_SHAREDWF_ANONYMOUS_USER)) == 0;
-        return name.isEmpty() || isAddress || isNobody ? std::string{} : RespondentKey(name);
+        return name.isEmpty() || isAddress || isNobody ? std::string{}
+                                                       : RespondentKey(FoldName(name));
     }
 
     std::map<std::string, std::set<std::string>> names_; // by address

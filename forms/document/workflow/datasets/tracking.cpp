@@ -19,7 +19,6 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/screen/error_reports.h"
-#include "pellumo/api/as_extra.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/notifications.h"
@@ -96,14 +95,7 @@ CAS::Text findSenderAddress(PDDoc dataSet, PDFileSpec response)
     if (addresses.size() == 1 && addresses[0].address.find('@') != std::string::npos)
         return CAS::Text::fromUTF8(addresses[0].address);
     const DocFormState* state = GetOpenDocuments().getDocStateForDocument(dataSet);
-    const auto folded = [](const CAS::Text& text) {
-        constexpr std::int16_t foldCase = 2;
-        CAS::Text copy{text};
-        copy.ensure();
-        ASExtra.filterText(copy.handle(), foldCase);
-        return copy;
-    };
-    const CAS::Text name = folded(typed);
+    const CAS::Text name = FoldName(typed);
     std::vector<CAS::Text> found, alike; // in other letters: "mia" for "Mia"
     if (const CWorkflowInfo* workflow = state
             ? GetWorkflowStore().getWorkflowInfo(state->getWorkflowText("workflowId"))
@@ -113,7 +105,7 @@ CAS::Text findSenderAddress(PDDoc dataSet, PDFileSpec response)
                 return true;
             if (recipient.user.name.compare(typed) == 0)
                 found.push_back(recipient.user.email);
-            else if (folded(recipient.user.name).compare(name) == 0)
+            else if (FoldName(recipient.user.name).compare(name) == 0)
                 alike.push_back(recipient.user.email);
             return true;
         });

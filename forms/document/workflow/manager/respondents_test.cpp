@@ -43,6 +43,19 @@ TEST_F(RespondentsTest, NoNameEndsTheCommentOrAddsALine)
     PDModel.closeDoc(form);
 }
 
+TEST_F(RespondentsTest, OneNameIsWrittenInManyWays)
+{
+    const std::string name = FoldName(text("Ida \xC3\x9C"
+                                           "bel"))
+                                 .utf8();
+    for (const char* other : {"ida \xC3\xBC"
+                              "bel",
+             " Ida\xC2\xA0  U\xCC\x88"
+             "bel "})
+        EXPECT_EQ(FoldName(text(other)).utf8(), name);
+    EXPECT_NE(FoldName(text("Ida Ubel")).utf8(), name);
+}
+
 TEST_F(RespondentsTest, ResponsesAreCountedWithThoseWhoWereInvited)
 {
     CAS::Cab distribution = CAS::Cab::create();

@@ -8,11 +8,14 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/strings/identifiers.h"
+#include "forms/util/strings/unicode_text.h"
 #include "forms/util/values/cab_entries.h"
 #include "forms/util/web/header_cab.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/workflow_names.h"
+
+#include <unicode/normalizer2.h>
 
 #include <unordered_map>
 
@@ -231,6 +234,25 @@ std::string RespondentKey(const CAS::Text& email)
 CAS::Text RespondentAddress(const std::string& key)
 {
     return CAS::Text::fromUTF8(DecodeNameChars(key));
+}
+
+CAS::Text FoldName(const CAS::Text& name)
+{
+    UErrorCode error = U_ZERO_ERROR;
+    const icu::Normalizer2* folding = icu::Normalizer2::getNFKCCasefoldInstance(error);
+    const icu::UnicodeString text = icu::UnicodeString::fromUTF8(name.utf8());
+    const icu::UnicodeString letters = folding ? folding->normalize(text, error) : text;
+    std::u16string folded;
+    for (std::int32_t i = 0; i < letters.length(); ++i)
+        if (!IsUnicodeSpace(letters[i]))
+            folded += letters[i];
+        else if (!folded.empty() && folded.back() != u' ')
+            folded += u' ';
+    if (folded.ends_with(u' '))
+        folded.pop_back();
+    CAS::Text result;
+    result.setFromUnicode(folded);
+    return result;
 }
 
 CAS::Text CurrentDateText()

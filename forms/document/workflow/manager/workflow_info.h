@@ -89,6 +89,8 @@ inline constexpr char anonymousRespondent[] = "zzzid";
 // The key of a respondent among the "responses" of a record, and back to his address.
 std::string RespondentKey(const CAS::Text& email);
 CAS::Text RespondentAddress(const std::string& key);
+// The same for all ways to write a name: with capitals, other blanks, or letters in several parts.
+CAS::Text FoldName(const CAS::Text& name);
 
 // Present in the form in which records have dates.
 CAS::Text CurrentDateText();
