@@ -8,6 +8,8 @@
 // "authenticate" logs in to the server of the path, which must be there. "username" and "password"
 // are what it is told; without them the person is asked when it wants to know. After an error
 // "responseCode" is the server's status.
+//
+// "move" gives a folder, with all that is in it, the address "target", where nothing may be yet.
 
 // 0 when the file system of the path has the operation.
 inline constexpr TableEntry<ASExtraTable, 111,

@@ -182,14 +182,23 @@ class WebFolders final : public RemoteFolders {
         return items;
     }
 
-    bool offers(std::string_view operation) const override { return operation == "authenticate"; }
+    bool offers(std::string_view operation) const override
+    {
+        return operation == "authenticate" || operation == "move";
+    }
 
     std::int32_t perform(
-        std::string_view, const PathRecord& path, HostCab parameters) const override
+        std::string_view operation, const PathRecord& path, HostCab parameters) const override
     {
         const auto textOf
             = [&](const char* key) { return ui::toUTF8(text::getCabText(parameters, key)); };
         const std::string address = folderAddress(path);
+        if (operation == "move") {
+            HTTPRequest request = makeOwnRequest(address, "MOVE");
+            request.addHeader("Destination", textOf("target"));
+            request.addHeader("Overwrite", "F");
+            return errorOf(send(std::move(request), longestReply).status);
+        }
         if (const std::string user = textOf("username"); !user.empty())
             rememberLogin(address, {user, textOf("password")});
         const std::int32_t status = send(makeListingRequest(address, false), longestListing).status;

@@ -4,9 +4,11 @@
 #include "forms/document/workflow/support/uri.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/host/values/cab.h"
 #include "forms/util/files/network_volumes.h"
 #include "forms/util/files/temp_files.h"
 #include "pellumo/api/errors.h"
+#include "pellumo/api/file_operations.h"
 #include "pellumo/api/pelu_support.h"
 #include "system/volumes.h"
 
@@ -188,6 +190,23 @@ std::int32_t StatusOfServerError(std::int32_t hostError)
         : hostError == errFileNotFound ? gone
         : hostError == errFileDiskFull ? isFull
                                        : notAvailable;
+}
+
+bool MoveServerFolder(const CAS::Path& folder, const CAS::Path& target)
+{
+    if (!folder.hasPath() || !target.hasPath())
+        return false;
+    if (isWebPath(folder)) {
+        CAS::Cab parameters = CAS::Cab::create();
+        parameters.putText("target", target.getNameAsText(CAS::PathName::deviceIndependentText));
+        return doFileSysOperation(folder.fileSystem(), folder.handle(), "move", parameters.handle())
+            == 0;
+    }
+    const auto local
+        = [](const CAS::Path& path) { return path.getNameAsText(CAS::PathName::posix).utf8(); };
+    std::error_code error;
+    std::filesystem::rename(local(folder), local(target), error);
+    return !error;
 }
 
 namespace {

@@ -26,6 +26,8 @@ bool CopyFileTo(
 // Lets those have a new file or folder on a share whom the folder around it is for.
 void ShareServerItem(const CAS::Path& item);
 void KeepServerItem(const CAS::Path& file); // as it is: on a share, nobody can write to it
+// At once, with all that is in it. False where the server can't do that, or something is there.
+bool MoveServerFolder(const CAS::Path& folder, const CAS::Path& target);
 // Also when it isn't there.
 bool RemoveServerFolder(const CAS::Path& folder);
 

@@ -324,10 +324,73 @@ void CAsyncWFStore::openSubmission(TrackerNode file)
 
 // Ending
 
+namespace {
+
+constexpr const char* closedMark = "isWorkspaceClosed"; // in the record
+
+std::string closedWorkspace(std::string url)
+{
+    url.pop_back();
+    return url + ".closed/";
+}
+
+bool isMarkedAsClosed(const CAS::Text& workflowId)
+{
+    const CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId);
+    return record.handle() && record.getBool(closedMark, false);
+}
+
+bool markAsClosed(const CAS::Text& workflowId, bool isClosed)
+{
+    CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId);
+    return record.handle() && tryHost([&] {
+        record.putBool(closedMark, isClosed);
+        GetWorkflowStore().commitStore();
+    }) == 0;
+}
+
+}
+
+bool CAsyncWFStore::closeWorkspace()
+{
+    const std::string url = withEndSlash(server_->getSetting("workspaceURL").utf8());
+    if (WorkflowTypeFromDriver(server_->getSetting("driver")) != WorkflowType::server
+        || url.empty())
+        return false;
+    closing_ = std::make_unique<WorkflowStoreLock>(); // or another program would reopen it
+    const std::string closed = closedWorkspace(url);
+    if (markAsClosed(workflowId_, true)) {
+        if (MoveServerFolder(PathOfServerURL(url), PathOfServerURL(closed))) {
+            server_->setSetting("workspaceURL", closed);
+            return true;
+        }
+        markAsClosed(workflowId_, false);
+    }
+    closing_.reset();
+    return false;
+}
+
+void CAsyncWFStore::reopenWorkspace()
+{
+    if (!isMarkedAsClosed(workflowId_))
+        return;
+    const WorkflowStoreLock lock;
+    if (!isMarkedAsClosed(workflowId_)) // its end was under way
+        return;
+    const std::string url = withEndSlash(
+        GetWorkflowStore().findWorkflowRecord(workflowId_).getText("workspaceURL").utf8());
+    server_->setSetting("workspaceURL", url);
+    if (MoveServerFolder(PathOfServerURL(closedWorkspace(url)), PathOfServerURL(url)))
+        markAsClosed(workflowId_, false);
+    closing_.reset();
+}
+
 bool CAsyncWFStore::removeFromServer()
 {
-    if (server_ && !server_->deleteWorkspace())
+    if (server_ && !server_->deleteWorkspace()) {
+        reopenWorkspace();
         return false;
+    }
     close();
     return true;
 }
@@ -342,6 +405,7 @@ void CAsyncWFStore::close()
     if (group_ != noTrackerNode && childrenOf(group_).empty())
         SOAP.removeTrackerNode(root_, group_);
     root_ = group_ = folder_ = info_ = noTrackerNode;
+    closing_.reset();
     endRefresh();
 }
 

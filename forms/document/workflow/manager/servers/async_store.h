@@ -6,9 +6,12 @@
 #include "forms/host/files/file.h"
 #include "pellumo/api/soap.h"
 
+#include <memory>
 #include <set>
 #include <utility>
 #include <vector>
+
+class WorkflowStoreLock;
 
 // What a collection has on its server when it ends, which goes with it.
 struct WorkspaceFiles {
@@ -42,6 +45,10 @@ public:
     bool submitResponse(CAS::File& data, const CAS::Text& url);
     void openSubmission(TrackerNode file); // one of an earlier run
 
+    // Before its end: what others put there from now on is refused, and lies in no folder that is
+    // about to go. False where the server can't do that.
+    bool closeWorkspace();
+    void reopenWorkspace(); // also after a run that has ended in between
     bool removeFromServer(); // false when the folder is still there
     void deleteRemoved(PDDoc dataSet); // the files of answers that have left it, on the server
     bool forgetDeleted(TrackerNode node); // whether it was one of those
@@ -87,7 +94,7 @@ private:
     bool writeDestination(const std::string& url);
     bool addNodes(const char* rootUrn, const std::string& url, TrackerNode& node);
     void endRefresh();
-    void fetchAgain(TrackerNode node); // once
+    bool fetchMissing(const TakenFiles& taken); // true where some are on their way now
     void deleteFile(TrackerNode node); // what the server has refused for good stays
     FolderFile fileOf(TrackerNode node) const; // without a digest where nobody knows its bytes
     bool noteForgotten() const;

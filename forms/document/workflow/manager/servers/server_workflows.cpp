@@ -29,7 +29,6 @@
 #include "pellumo/api/workflow_names.h"
 
 #include <algorithm>
-#include <optional>
 
 namespace {
 
@@ -135,6 +134,7 @@ void sendAgain(const CAS::Text& recipientId)
 void attachResponses(const CAS::Text& workflowId, const CAS::Cab& record)
 {
     const auto store = std::make_shared<CAsyncWFStore>(record);
+    store->reopenWorkspace();
     if (store->openResponsesFolder()) {
         GetServerStores().connected[workflowId.utf8()] = store;
         return;
@@ -470,23 +470,29 @@ bool collectLastResponses(const CAS::Text& workflowId)
         TempFilePath folder;
         if (!dataSet || folder.createEmpty({}))
             return;
+        store->reopenWorkspace(); // an earlier attempt may have left it closed
         WorkspaceFiles files;
-        // More may come in while they are read.
-        std::optional<std::size_t> before;
-        while (left.empty() && before != files.seen.size()) {
-            before = files.seen.size();
+        // More may come in while they are read, until nobody can put anything there any more.
+        bool isClosed = false, mayHaveMore = true;
+        while (left.empty() && mayHaveMore) {
+            const std::size_t before = files.seen.size();
             if (!store->fetchNew(file.get(), folder.path().parent(), files))
                 return;
-            if (files.arrived.empty())
-                continue;
-            ImportedResponses imported = ImportArrivedResponses(*dataSet, files.arrived);
-            if (!imported.areSaved)
-                return;
-            left = std::move(imported.waiting);
+            if (!files.arrived.empty()) {
+                ImportedResponses imported = ImportArrivedResponses(*dataSet, files.arrived);
+                if (!imported.areSaved)
+                    return;
+                left = std::move(imported.waiting);
+            }
+            left.insert(left.end(), files.others.begin(), files.others.end());
+            mayHaveMore = files.seen.size() != before;
+            if (left.empty() && !mayHaveMore && !isClosed)
+                mayHaveMore = isClosed = store->closeWorkspace();
         }
-        left.insert(left.end(), files.others.begin(), files.others.end());
         isComplete = left.empty();
     });
+    if (!isComplete)
+        store->reopenWorkspace();
     if (!left.empty()) {
         constexpr std::size_t mostNamed = 10;
         CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/ServerStatus/NotEmpty");
