@@ -431,6 +431,7 @@ private:
                 child.version = version;
                 child.task = ServerNode::fetch;
                 child.state = TrackerNodeState::unknown;
+                child.status = trackerNoAnswerYet;
                 change.put(child);
             } else if (mayTakeLater(child.status)) {
                 child.task = ServerNode::remove;

@@ -14,6 +14,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/files/temp_files.h"
+#include "forms/util/pdf/cut_off.h"
 #include "forms/util/screen/alerts.h"
 #include "forms/util/strings/identifiers.h"
 #include "forms/util/values/cab_entries.h"
@@ -438,10 +439,22 @@ void CAsyncWFStore::deleteRemoved(PDDoc dataSet)
             deleteFile(node);
 }
 
-void CAsyncWFStore::fetchAgain(TrackerNode node)
+// Where a backup of the data set was put back, or a copy is used in turn, it lacks what has come in
+// since. Once is enough for one that can't be had any more.
+bool CAsyncWFStore::fetchMissing(const TakenFiles& taken)
 {
-    if (fetchedAgain_.insert(node).second)
+    bool areMissing = false;
+    for (const TrackerNode node : childrenOf(folder_)) {
+        if (statusOf(node) != isFetched || copyOf(node).isFile() || deleted_.contains(node))
+            continue;
+        const FolderFile file = fileOf(node);
+        if (isLeftBySystem(file.name.utf8()) || taken.find(file) != TakenFiles::State::isNew
+            || !fetchedAgain_.insert(node).second)
+            continue;
         SOAP.setTrackerNodeFlag(node, 0);
+        areMissing = true;
+    }
+    return areMissing;
 }
 
 void CAsyncWFStore::deleteFile(TrackerNode node)
@@ -533,11 +546,25 @@ void CAsyncWFStore::endRefresh()
 
 // Collecting
 
+namespace {
+
+// Whether a newer file is on its way here that takes the place of the same answer, or of half a
+// one: its connection broke, and it was sent again.
+bool isBeingMended(TrackerNode node, const CAS::Text& name)
+{
+    return statusOf(node) == trackerNoAnswerYet
+        && (!IsReturnedForm(name) || IsCutOff(copyOf(node)));
+}
+
+}
+
 std::vector<ArrivedResponse> CAsyncWFStore::scanResponsesFolder(PDDoc dataSet)
 {
     std::vector<ArrivedResponse> responses;
     scanned_.clear();
     const TakenFiles taken{dataSet};
+    if (fetchMissing(taken)) // they come in with the others, in the order of all
+        return responses;
     for (const TrackerNode node : childrenOf(folder_)) {
         const FolderFile file = fileOf(node);
         if (deleted_.contains(node) || isLeftBySystem(file.name.utf8()))
@@ -547,17 +574,14 @@ std::vector<ArrivedResponse> CAsyncWFStore::scanResponsesFolder(PDDoc dataSet)
         if (state == TakenFiles::State::hasLeft) {
             deleteFile(node);
         } else if (copy.isFile()) {
-            if (file.digest.empty() || setAside_.contains({node, file.seen}))
+            if (file.digest.empty() || setAside_.contains({node, file.seen})
+                || isBeingMended(node, file.name))
                 continue;
             SOAP.setTrackerNodeState(node, TrackerNodeState::taken);
             scanned_.emplace_back(node, file);
             taken_.emplace(node, file.seen);
             if (state == TakenFiles::State::isNew)
                 responses.push_back({file.name, copy});
-        } else if (state == TakenFiles::State::isNew && statusOf(node) == isFetched) {
-            // A backup of the data set was put back, which lacks what has come in since. Once is
-            // enough for one that can't be had any more.
-            fetchAgain(node);
         }
     }
     return responses;

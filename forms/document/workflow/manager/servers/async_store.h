@@ -108,6 +108,7 @@ private:
     std::set<std::pair<TrackerNode, std::int32_t>> setAside_; // with the times of their copies
     std::set<std::pair<TrackerNode, std::int32_t>> taken_; // with those, too
     std::set<std::string> misplaced_; // that were named
+    std::unique_ptr<WorkflowStoreLock> closing_; // null unless the workspace is closed
     std::set<TrackerNode> fetchedAgain_; // that the data set has lost
 
     std::int32_t baselineCount_ = -1, expectedNew_ = -1, arrived_ = 0;

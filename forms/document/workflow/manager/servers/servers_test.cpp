@@ -139,6 +139,34 @@ TEST_F(ServersTest, WhatHasArrivedIsKeptWhenACollectionIsRemoved)
     EXPECT_EQ(responsesIn(PeluView.getPDFDocument(dataSet)), "first.pdf ");
 }
 
+// What arrived at the last moment would go with the folder, and nobody would have read it.
+TEST_F(ServersTest, NobodyFindsAFolderThatIsAboutToGo)
+{
+    EXPECT_TRUE(FindServerStore(workflowId)->closeWorkspace());
+    EXPECT_FALSE(fs::exists(workspace));
+    // The program is killed, and the collection goes on.
+    ReleaseServerStores();
+    AttachWorkflowStores();
+    EXPECT_TRUE(fs::exists(workspace / "Responses"));
+}
+
+TEST_F(ServersTest, HalfAnAnswerIsNoProblemOnceAllOfItIsThere)
+{
+    const PDDoc dataSet = PeluView.getPDFDocument(open(server.folder / "order_responses.pdf"));
+    const fs::path file = workspace / "Responses/Ann.pdf";
+    bringResponse("Ann.pdf");
+    fs::resize_file(file, fs::file_size(file) / 2);
+    for (const auto& [expected, isTold] : {std::pair{"", true}, {"Ann.pdf ", false}}) {
+        told.clear();
+        EXPECT_TRUE(RefreshWorkflow(workflowId));
+        pellumo::sync::finishSynchronisation();
+        EXPECT_EQ(responsesIn(dataSet), expected);
+        EXPECT_EQ(!told.empty(), isTold) << told;
+        fs::remove(file);
+        bringResponse("Ann.pdf");
+    }
+}
+
 TEST_F(ServersTest, AFormWhoseServerHasGoneCanStillBeForgotten)
 {
     server.stop();
