@@ -6,6 +6,7 @@
 
 #include <algorithm>
 #include <cstring>
+#include <map>
 
 namespace {
 
@@ -52,6 +53,9 @@ constexpr struct {
     {FormsPreference::AutoCorrectTabOrder, "AutoCorrectTabOrder", true},
 };
 
+std::map<FormsColorPreference, ColorSpec> colorsOfThisRun;
+std::map<FormsPreference, bool> switchesOfThisRun;
+
 std::string storedData(const char* key)
 {
     const ASUtil::CMemBlob data
@@ -63,6 +67,8 @@ std::string storedData(const char* key)
 
 ColorSpec GetFormsColorPreference(FormsColorPreference id)
 {
+    if (const auto set = colorsOfThisRun.find(id); set != colorsOfThisRun.end())
+        return set->second;
     for (const auto& color : colors) {
         if (color.id != id)
             continue;
@@ -74,8 +80,14 @@ ColorSpec GetFormsColorPreference(FormsColorPreference id)
     return {};
 }
 
-void SetFormsColorPreference(FormsColorPreference id, const ColorSpec& color)
+void SetFormsColorPreference(
+    FormsColorPreference id, const ColorSpec& color, PreferenceLasts lasts)
 {
+    if (lasts == PreferenceLasts::forThisRun) {
+        colorsOfThisRun[id] = color;
+        return;
+    }
+    colorsOfThisRun.erase(id);
     CAS::Cab values;
     values.putBinary("Data", &color, sizeof color);
     for (const auto& item : colors)
@@ -97,6 +109,8 @@ void SetLastExportedDocs(const std::string& documents)
 
 bool GetFormsBoolPreference(FormsPreference id)
 {
+    if (const auto set = switchesOfThisRun.find(id); set != switchesOfThisRun.end())
+        return set->second;
     if (id == FormsPreference::AutoFillIsLocked)
         return !PeluView.getBoolPref("FeatureLockdown", "AutoFill", true);
     for (const auto& item : switches)
@@ -105,8 +119,13 @@ bool GetFormsBoolPreference(FormsPreference id)
     return false;
 }
 
-void SetFormsBoolPreference(FormsPreference id, bool on)
+void SetFormsBoolPreference(FormsPreference id, bool on, PreferenceLasts lasts)
 {
+    if (lasts == PreferenceLasts::forThisRun) {
+        switchesOfThisRun[id] = on;
+        return;
+    }
+    switchesOfThisRun.erase(id);
     for (const auto& item : switches)
         if (item.id == id)
             PeluViewUserInterface.setBoolPref(section, item.key, on);

@@ -4,7 +4,9 @@
 
 #include <string>
 
-// What the user has set for forms.
+// What the user has set for forms, or what something else has set in its place for this run.
+
+enum class PreferenceLasts { forGood, forThisRun };
 
 enum class FormsColorPreference {
     RuntimeBGIdleColor = 10,
@@ -15,7 +17,8 @@ enum class FormsColorPreference {
     RequiredFieldHLColor = 18,
 };
 ColorSpec GetFormsColorPreference(FormsColorPreference id);
-void SetFormsColorPreference(FormsColorPreference id, const ColorSpec& color);
+void SetFormsColorPreference(FormsColorPreference id, const ColorSpec& color,
+    PreferenceLasts lasts = PreferenceLasts::forGood);
 
 // The documents exported last, joined by "$$$"; empty when there are none.
 std::string GetLastExportedDocs();
@@ -42,4 +45,5 @@ enum class FormsPreference {
     AutoCorrectTabOrder = 25,
 };
 bool GetFormsBoolPreference(FormsPreference id);
-void SetFormsBoolPreference(FormsPreference id, bool on);
+void SetFormsBoolPreference(
+    FormsPreference id, bool on, PreferenceLasts lasts = PreferenceLasts::forGood);

@@ -4,6 +4,11 @@
 # The page's settings, and entries that were removed, hold in the next run.
 expect 0 '' "$sample" menu Preferences set Auto-Complete Basic set focs off click OK
 expect 0 '^false$' "$sample" script app.focusRect
+# What a form's own script sets does not.
+expect 0 '^true,RGB,1,0,0$' "$sample" script 'getField("clear").setAction("MouseUp",
+    "app.focusRect = true; app.runtimeHighlightColor = [\"RGB\", 1, 0, 0]")' press clear \
+    script '[app.focusRect, app.runtimeHighlightColor].join()'
+expect 0 '^false,RGB,0' "$sample" script '[app.focusRect, app.runtimeHighlightColor].join()'
 for name in Jane Jack; do
     expect 0 '' "$sample" type name $name save "$work/a.pdf"
 done

@@ -48,10 +48,16 @@ template <FormsPreference id> void getPreference(ScriptCall& call)
     call.answer(GetFormsBoolPreference(id));
 }
 
+// What a form sets is not for all others that the person will ever open.
+PreferenceLasts lastingOf(const ScriptCall& call)
+{
+    return call.isFromBatchOrConsole() ? PreferenceLasts::forGood : PreferenceLasts::forThisRun;
+}
+
 void setFocusRect(ScriptCall& call)
 {
     call.reportHostErrorsAs(ScriptError::cannotGet);
-    SetFormsBoolPreference(FormsPreference::FocusRect, call.toBool());
+    SetFormsBoolPreference(FormsPreference::FocusRect, call.toBool(), lastingOf(call));
     redraw(call.findView());
 }
 
@@ -66,7 +72,7 @@ void setRuntimeHighlight(ScriptCall& call)
         if (on != wasOn)
             redraw(view);
     }
-    SetFormsBoolPreference(FormsPreference::RuntimeHighlight, on);
+    SetFormsBoolPreference(FormsPreference::RuntimeHighlight, on, lastingOf(call));
 }
 
 constexpr auto highlightColor = FormsColorPreference::RuntimeBGIdleColor;
@@ -85,7 +91,7 @@ void setRuntimeHighlightColor(ScriptCall& call)
         call.fail();
     if (*color == GetFormsColorPreference(highlightColor))
         return;
-    SetFormsColorPreference(highlightColor, *color);
+    SetFormsColorPreference(highlightColor, *color, lastingOf(call));
     redraw(findViewOfTarget());
 }
 
