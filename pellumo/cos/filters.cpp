@@ -62,10 +62,9 @@ std::int64_t parameter(const Filter& filter, const char* key, std::int64_t absen
         : absent;
 }
 
-// It stops soon after `limit` bytes.
-std::string inflateBytes(const std::string& data, std::size_t limit)
+// Until `take` wants no more pieces.
+template <class Take> void inflatePieces(const std::string& data, Take take)
 {
-    std::string result;
     z_stream stream{};
     if (inflateInit(&stream) != Z_OK)
         raiseError(errOutOfMemory);
@@ -73,45 +72,62 @@ std::string inflateBytes(const std::string& data, std::size_t limit)
     stream.avail_in = static_cast<uInt>(data.size());
     std::vector<char> piece(std::min<std::size_t>(data.size() * 4 + 256, 1 << 18));
     int status = Z_OK;
-    while (status == Z_OK && result.size() <= limit) {
+    bool isWanted = true;
+    while (status == Z_OK && isWanted) {
         stream.next_out = reinterpret_cast<Bytef*>(piece.data());
         stream.avail_out = static_cast<uInt>(piece.size());
         status = inflate(&stream, Z_NO_FLUSH);
-        result.append(piece.data(), piece.size() - stream.avail_out);
+        isWanted = take(std::string_view{piece.data(), piece.size() - stream.avail_out});
     }
     inflateEnd(&stream);
+}
+
+// It stops soon after `limit` bytes.
+std::string inflateBytes(const std::string& data, std::size_t limit)
+{
+    std::string result;
+    inflatePieces(data, [&](std::string_view piece) {
+        result += piece;
+        return result.size() <= limit;
+    });
     return result;
 }
 
-// Undoes the PNG predictors, the only ones that cross-reference streams use.
+// The PNG predictors are the only ones that cross-reference streams use.
+void undoPngPrediction(int kind, std::string& row, const std::string& above, std::size_t pixel)
+{
+    if (kind == 0)
+        return;
+    for (std::size_t i = 0; i < row.size(); ++i) {
+        const int left = i >= pixel ? static_cast<unsigned char>(row[i - pixel]) : 0;
+        const int up = static_cast<unsigned char>(above[i]);
+        const int corner = i >= pixel ? static_cast<unsigned char>(above[i - pixel]) : 0;
+        int predicted = 0;
+        if (kind == 1) {
+            predicted = left;
+        } else if (kind == 2) {
+            predicted = up;
+        } else if (kind == 3) {
+            predicted = (left + up) / 2;
+        } else if (kind == 4) {
+            const int toLeft = std::abs(up - corner), toUp = std::abs(left - corner);
+            const int toCorner = std::abs(left + up - 2 * corner);
+            predicted = toLeft <= toUp && toLeft <= toCorner ? left
+                : toUp <= toCorner                           ? up
+                                                             : corner;
+        }
+        row[i] = static_cast<char>(row[i] + predicted);
+    }
+}
+
 std::string undoPngPrediction(const std::string& data, std::size_t rowLength, std::size_t pixel)
 {
     std::string result;
     result.reserve(data.size());
     std::string above(rowLength, '\0');
     for (std::size_t start = 0; start + 1 < data.size(); start += rowLength + 1) {
-        const int kind = data[start];
         std::string row = data.substr(start + 1, rowLength);
-        for (std::size_t i = 0; i < row.size(); ++i) {
-            const int left = i >= pixel ? static_cast<unsigned char>(row[i - pixel]) : 0;
-            const int up = static_cast<unsigned char>(above[i]);
-            const int corner = i >= pixel ? static_cast<unsigned char>(above[i - pixel]) : 0;
-            int predicted = 0;
-            if (kind == 1) {
-                predicted = left;
-            } else if (kind == 2) {
-                predicted = up;
-            } else if (kind == 3) {
-                predicted = (left + up) / 2;
-            } else if (kind == 4) {
-                const int toLeft = std::abs(up - corner), toUp = std::abs(left - corner);
-                const int toCorner = std::abs(left + up - 2 * corner);
-                predicted = toLeft <= toUp && toLeft <= toCorner ? left
-                    : toUp <= toCorner                           ? up
-                                                                 : corner;
-            }
-            row[i] = static_cast<char>(row[i] + predicted);
-        }
+        undoPngPrediction(data[start], row, above, pixel);
         result += row;
         row.resize(rowLength);
         above = std::move(row);
@@ -216,6 +232,51 @@ bool decodeStreamData(CosObj streamDictionary, std::string& data, std::size_t& r
         if (data.size() > limit)
             raiseError(errDecodesTooLarge);
     }
+    return true;
+}
+
+bool decodeRows(CosObj streamDictionary, const std::string& data, std::size_t rowLength,
+    const std::function<void(std::string_view)>& take)
+{
+    const std::vector<Filter> filters = filtersOf(streamDictionary);
+    if (filters.size() > 1 || rowLength == 0 || rowLength > maxRowBytes)
+        return false;
+    if (filters.empty()) {
+        for (std::string_view rest = data; rest.size() >= rowLength; rest.remove_prefix(rowLength))
+            take(rest.substr(0, rowLength));
+        return true;
+    }
+    const Filter& filter = filters.front();
+    const std::int64_t predictor = parameter(filter, "Predictor", 1);
+    const bool isPredicted = predictor >= 10;
+    const std::int64_t pixelBits
+        = parameter(filter, "Colors", 1) * parameter(filter, "BitsPerComponent", 8);
+    if ((filter.name != "FlateDecode" && filter.name != "Fl") || predictor == 2
+        || (isPredicted && (pixelBits < 1 || pixelBits > 32 * 16)))
+        return false;
+
+    const os::EvaluationTime time;
+    std::string row, above(rowLength, '\0');
+    inflatePieces(data, [&](std::string_view piece) {
+        while (!piece.empty()) {
+            const std::string_view part = piece.substr(0, rowLength + isPredicted - row.size());
+            row += part;
+            piece.remove_prefix(part.size());
+            if (row.size() < rowLength + isPredicted)
+                break;
+            if (isPredicted) {
+                const int kind = row[0];
+                row.erase(0, 1);
+                undoPngPrediction(kind, row, above, static_cast<std::size_t>(pixelBits + 7) / 8);
+                above = row;
+            }
+            take(row);
+            row.clear();
+        }
+        return !os::EvaluationTime::isUp();
+    });
+    if (os::EvaluationTime::isUp())
+        raiseError(errDecodesTooLarge);
     return true;
 }
 

@@ -5,12 +5,14 @@
 #include "pellumo/cos/stream_data.h"
 #include "pellumo/fonts/font_making.h"
 #include "pellumo/fonts/font_program.h"
+#include "pellumo/graphics/vast_pictures.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/optional_content.h"
 #include "pellumo/model/page_tree.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/support/support.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <map>
 
@@ -77,11 +79,11 @@ std::string textOf(Value value, std::vector<Value>& references)
 }
 
 std::string entriesOf(const cos::Dictionary& dictionary, std::uint32_t serial,
-    std::vector<Value>& references, Atom leftOut = internAtom("Length"))
+    std::vector<Value>& references, std::initializer_list<Atom> leftOut = {internAtom("Length")})
 {
     std::string entries;
     for (std::size_t i = 0; i < dictionary.keys.size(); ++i)
-        if (dictionary.keys[i] != leftOut)
+        if (std::ranges::find(leftOut, dictionary.keys[i]) == leftOut.end())
             entries += textOf(Value::name(serial, dictionary.keys[i]), references) + " "
                 + textOf(dictionary.values[i], references);
     return entries;
@@ -148,10 +150,11 @@ public:
         return reference;
     }
 
-    static std::string streamText(const std::string& entries, const std::string& bytes)
+    static std::string streamText(const std::string& entries, std::string bytes)
     {
-        return "<<" + entries + " /Length " + std::to_string(bytes.size()) + ">>\nstream\n" + bytes
-            + "\nendstream";
+        const std::string start
+            = "<<" + entries + " /Length " + std::to_string(bytes.size()) + ">>\nstream\n";
+        return std::move(bytes.insert(0, start).append("\nendstream"));
     }
 
     std::string finish(const std::string& catalog)
@@ -170,8 +173,8 @@ public:
                 unsigned{place.generation});
             file_ += row;
         }
-        return file_ + "trailer\n<</Size " + std::to_string(places_.rbegin()->first + 1) + " /Root "
-            + catalog + ">>\nstartxref\n" + std::to_string(table) + "\n%%EOF\n";
+        return std::move(file_) + "trailer\n<</Size " + std::to_string(places_.rbegin()->first + 1)
+            + " /Root " + catalog + ">>\nstartxref\n" + std::to_string(table) + "\n%%EOF\n";
     }
 
 private:
@@ -187,7 +190,8 @@ private:
             return;
         places_[number] = {file_.size(), reference.referredGeneration()};
         file_ += std::to_string(number) + " " + std::to_string(reference.referredGeneration())
-            + " obj\n" + body + "\nendobj\n";
+            + " obj\n";
+        file_.append(body).append("\nendobj\n");
     }
 
     std::string bodyOf(Value reference)
@@ -200,8 +204,17 @@ private:
         }
         const Value value = document_.resolve(reference);
         if (const cos::Stream* stream = value.node() ? cos::streamOf(value.node()) : nullptr) {
-            const std::string data = cos::storedBytes(value.node()); // it may change the dictionary
-            return streamText(entriesOf(stream->dictionary, document_.serial, waiting_), data);
+            std::string data = cos::storedBytes(value.node()); // it may change the dictionary
+            if (auto thin = thinOut(value.node(), data))
+                return streamText(
+                    entriesOf(stream->dictionary, document_.serial, waiting_,
+                        {internAtom("Length"), internAtom("Filter"), internAtom("DecodeParms"),
+                            internAtom("Width"), internAtom("Height")})
+                        + " /Width " + std::to_string(thin->width) + " /Height "
+                        + std::to_string(thin->height),
+                    std::move(thin->rows));
+            return streamText(
+                entriesOf(stream->dictionary, document_.serial, waiting_), std::move(data));
         }
         if (const std::string more
             = value.node() ? programEntry(value.node()) + textEntry(value.node()) : "";
@@ -212,13 +225,13 @@ private:
             placed != content_.annotations.end())
             return placed->second ? "<<"
                     + entriesOf(*cos::dictionaryOf(value.node()), document_.serial, waiting_,
-                        internAtom("Rect"))
+                        {internAtom("Rect")})
                     + " /Rect " + boxText(*placed->second) + ">>"
                                   : "null";
         if (content_.blankPages.contains(reference.referredNumber()))
             return "<<"
                 + entriesOf(*cos::dictionaryOf(value.node()), document_.serial, waiting_,
-                    internAtom("Contents"))
+                    {internAtom("Contents")})
                 + ">>";
         return text(value);
     }

@@ -4,6 +4,9 @@
 #include "pellumo/graphics/ink_painter.h"
 #include "pellumo/support/apart.h"
 
+#include <algorithm>
+#include <ctime>
+
 namespace pellumo::graphics {
 namespace {
 
@@ -34,8 +37,13 @@ public:
             raiseError(errUnreadableDoc);
         const std::unique_ptr<cairo_surface_t, void (*)(cairo_surface_t*)> paper{
             cairo_pdf_surface_create_for_stream(append, &printed, 1, 1), cairo_surface_destroy};
+        // A small file can have any number of pages that each keep to their time.
+        const std::chrono::milliseconds all = 2 * timeForAPage
+            + std::chrono::milliseconds{file.size() / 20}; // much more than a real page takes
         for (const PrintedPage& page : pages) {
-            support::grantTime(timeForAPage);
+            const std::chrono::milliseconds used{std::clock() / (CLOCKS_PER_SEC / 1000)};
+            support::grantTime(std::clamp<std::chrono::milliseconds>(
+                all - used, std::chrono::milliseconds{1}, timeForAPage));
             const std::unique_ptr<PopplerPage, void (*)(void*)> own{
                 poppler_document_get_page(document.get(), page.index), g_object_unref};
             if (own)
