@@ -103,9 +103,12 @@ bool setText(const FieldAdaptor& field, const CAS::Text& given)
         value = FormatPDFDateByScript(given, scripts.format);
     RemoveTypedGroups(own, value);
     for (const FormString& present :
-        {own.getValueKey(FormString::utf16), own.getValueString(FormString::utf16)})
-        if (present.toText().compare(value) == 0)
+        {own.getValueKey(FormString::utf16), own.getValueString(FormString::utf16)}) {
+        CAS::Text text = present.toText();
+        text.replaceCString("\r", CAS::Text::fromChar('\n')); // as people type it
+        if (text.compare(value) == 0)
             return true;
+    }
     if (field.getKind() == Kind::text && breaksLine(field, value))
         return refuseValue(field);
     return own.setValueFromText(value.handle()) || refuseValue(field);

@@ -51,6 +51,7 @@ TEST_F(ResponseValuesTest, FieldsTakeOnlyWhatPeopleCouldEnter)
             {"line", "x\ny", "refused The value of line is not valid."},
             {"line", "", ""},
             {"lines", "x\ny", "x\ry"},
+            {"lines", "x\ny", "x\ry"},
             {"locked", "x", "refused The field \"locked\" is read-only."},
             {"date", "D:20130102", "2013-01-02"},
             {"combo", "2", "2"},
