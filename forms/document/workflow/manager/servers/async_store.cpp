@@ -360,14 +360,16 @@ bool CAsyncWFStore::closeWorkspace()
         return false;
     closing_ = std::make_unique<WorkflowStoreLock>(); // or another program would reopen it
     const std::string closed = closedWorkspace(url);
-    if (markAsClosed(workflowId_, true)) {
-        if (MoveServerFolder(PathOfServerURL(url), PathOfServerURL(closed))) {
-            server_->setSetting("workspaceURL", closed);
-            return true;
-        }
-        markAsClosed(workflowId_, false);
+    if (markAsClosed(workflowId_, true)
+        && MoveServerFolder(PathOfServerURL(url), PathOfServerURL(closed))) {
+        server_->setSetting("workspaceURL", closed);
+        return true;
     }
+    // The server may have done it all the same, and only its answer is lost.
+    reopenWorkspace();
     closing_.reset();
+    if (isMarkedAsClosed(workflowId_))
+        raiseHostError(errGeneral);
     return false;
 }
 
@@ -381,7 +383,8 @@ void CAsyncWFStore::reopenWorkspace()
     const std::string url = withEndSlash(
         GetWorkflowStore().findWorkflowRecord(workflowId_).getText("workspaceURL").utf8());
     server_->setSetting("workspaceURL", url);
-    if (MoveServerFolder(PathOfServerURL(closedWorkspace(url)), PathOfServerURL(url)))
+    const CAS::Path open = PathOfServerURL(url);
+    if (MoveServerFolder(PathOfServerURL(closedWorkspace(url)), open) || open.isFolder())
         markAsClosed(workflowId_, false);
     closing_.reset();
 }

@@ -46,7 +46,8 @@ public:
     void openSubmission(TrackerNode file); // one of an earlier run
 
     // Before its end: what others put there from now on is refused, and lies in no folder that is
-    // about to go. False where the server can't do that.
+    // about to go. False where the server can't do that; raises an error when nobody knows whether
+    // it has.
     bool closeWorkspace();
     void reopenWorkspace(); // also after a run that has ended in between
     bool removeFromServer(); // false when the folder is still there
