@@ -28,7 +28,7 @@ std::string fontProgram(const InstalledFont& font, const KeptGlyphs& kept)
         return kind == FontProgram::cff || kind == FontProgram::cidCff ? embedded : std::string{};
     const HarfBuzzFace face{hb_face_create(file.get(), static_cast<unsigned>(font.index))};
     const SubsetInput input{hb_subset_input_create_or_fail()};
-    if (!input || hb_face_get_glyph_count(face.get()) == 0)
+    if (!input)
         return {};
     hb_set_t* characters = hb_subset_input_unicode_set(input.get());
     hb_set_t* glyphs = hb_subset_input_glyph_set(input.get());
@@ -50,12 +50,16 @@ std::string fontProgram(const InstalledFont& font, const KeptGlyphs& kept)
     for (hb_tag_t tag : {HB_TAG('G', 'S', 'U', 'B'), HB_TAG('G', 'P', 'O', 'S'),
              HB_TAG('G', 'D', 'E', 'F'), HB_TAG('M', 'A', 'T', 'H')})
         hb_set_add(dropped, tag);
-    const HarfBuzzFace result{hb_subset_or_fail(face.get(), input.get())};
-    if (!result)
+    const HarfBuzzFace cut{hb_face_get_glyph_count(face.get()) > 0
+            ? hb_subset_or_fail(face.get(), input.get())
+            : nullptr};
+    // A damaged one that a document has brought stays there as it is.
+    if (!cut && embedded.empty())
         return {};
+    hb_face_t* const result = cut ? cut.get() : face.get();
     const Blob program{kind == FontProgram::trueType
-            ? hb_face_reference_blob(result.get())
-            : hb_face_reference_table(result.get(), HB_TAG('C', 'F', 'F', ' '))};
+            ? hb_face_reference_blob(result)
+            : hb_face_reference_table(result, HB_TAG('C', 'F', 'F', ' '))};
     unsigned length = 0;
     const char* bytes = hb_blob_get_data(program.get(), &length);
     return {bytes, length};

@@ -1,8 +1,10 @@
 #include "pellumo/cos/testing.h"
 #include "pellumo/fonts/font_dictionary.h"
+#include "pellumo/fonts/font_program.h"
 
 #include <gmock/gmock.h>
 
+#include <fstream>
 #include <string_view>
 
 namespace pellumo {
@@ -173,6 +175,22 @@ TEST_F(FontsTest, InstalledFontsAreEmbedded)
         EXPECT_EQ(PDSysFont.findFontForContentFont(again, 7), installed(name));
         PDFEditRead.releaseObject(again);
     }
+}
+
+TEST_F(FontsTest, ADamagedFontOfADocumentStaysWhole)
+{
+    std::ifstream file{static_cast<fonts::InstalledFont*>(installed("DejaVuSans"))->path};
+    fonts::InstalledFont font;
+    std::string& program = font.embeddedProgram;
+    program.assign(std::istreambuf_iterator<char>{file}, {});
+    // Its names are said to stand far behind their table.
+    const auto byteOfPlace = [&, entry = program.find("name")](std::size_t i) {
+        return static_cast<unsigned char>(program[entry + 8 + i]);
+    };
+    program[static_cast<std::size_t>(byteOfPlace(1) << 16 | byteOfPlace(2) << 8 | byteOfPlace(3))
+        + 4]
+        = '\x7F';
+    EXPECT_TRUE(fonts::fontProgram(font, {.characters = {}, .glyphs = {36}}) == program);
 }
 
 TEST_F(FontsTest, FontsOfGlyphCodesAreEmbeddedWithWhatTheyShow)
