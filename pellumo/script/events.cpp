@@ -30,20 +30,20 @@ auto& events = *new std::vector<CurrentEvent>; // the innermost last
 // While one lives, scripts run also where those of documents are off.
 class OnConsole {
 public:
-    OnConsole() { isOn = true; }
-    ~OnConsole() { isOn = wasOn_; }
+    explicit OnConsole(const std::string& text) { script = &text; }
+    ~OnConsole() { script = outer_; }
     OnConsole(const OnConsole&) = delete;
     OnConsole& operator=(const OnConsole&) = delete;
 
-    static inline bool isOn = false;
+    static inline const std::string* script = nullptr;
 
 private:
-    const bool wasOn_ = isOn;
+    const std::string* const outer_ = script;
 };
 
 bool mayRun()
 {
-    return isEngineEnabled() || OnConsole::isOn;
+    return isEngineEnabled() || OnConsole::script;
 }
 
 HostCab cabinetOf(ScriptObject event)
@@ -367,8 +367,13 @@ Outcome runInEvent(PDDoc document, const std::string& script, const char* type, 
 
 Outcome runInConsole(PDDoc document, const std::string& script)
 {
-    const OnConsole scope;
+    const OnConsole scope{script};
     return runInEvent(document, script, "Console", "Exec");
+}
+
+std::string consoleScript()
+{
+    return OnConsole::script ? *OnConsole::script : std::string{};
 }
 
 std::function<void(const std::string&)>& consoleOutput()

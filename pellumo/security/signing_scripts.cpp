@@ -1,6 +1,7 @@
 #include "pellumo/api/xfa.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
+#include "pellumo/script/console.h"
 #include "pellumo/script/engine.h"
 #include "pellumo/security/document_signing.h"
 #include "pellumo/security/openssl.h"
@@ -273,7 +274,24 @@ std::optional<Certification> certificationOf(std::string_view word)
     return std::nullopt;
 }
 
-// The form may have led the script that signs to another field than it names.
+// A form can lead the person's script to another field than that asks for, by a `getField` of its
+// own, for example. What he has typed himself it can't change.
+bool agreesToField(const std::string& field)
+{
+    std::string script = consoleScript();
+    std::erase(script, ' ');
+    std::string name = field;
+    std::erase(name, ' ');
+    for (const char* const quote : {"\"", "'"})
+        if (script.find("getField(" + (quote + name) + quote + ")") != script.npos)
+            return true;
+    const ui::Alert question{"",
+        "Your script signs \"" + field + "\", which it does not ask for by this name. "
+            + "Do you want to sign that?",
+        2, {"Sign", "Cancel"}, {}, false, ui::Alert::other};
+    return ui::person().answerAlert(question).button == 1;
+}
+
 void tellWhatIsSigned(
     const std::string& field, const std::string& identity, const SigningDetails& details)
 {
@@ -311,7 +329,8 @@ bool signField(ScriptObject object, const char* name, ScriptObject arguments, Sc
         endEditing(document);
     if (!getObjectDoc(object)) // a script of the field that was left has closed it
         return script::raiseError(object, name, arguments, ScriptError::deadObject, {});
-    const CosObj field = findSignatureField(document, toUTF8(script::unitsOf(fieldName)));
+    const std::string signedName = toUTF8(script::unitsOf(fieldName));
+    const CosObj field = findSignatureField(document, signedName);
     const bool isSignedAlready = field && isSigFieldSigned(document, field, nullptr);
     // Nobody certifies what others have signed before.
     const bool mayBeSigned = *certification == Certification::none || !isSignedAnywhere(document);
@@ -322,9 +341,10 @@ bool signField(ScriptObject object, const char* name, ScriptObject arguments, Sc
     else if (!mayBeSigned)
         ui::showNote("This was not signed: a form that has a signature can't be certified.");
     const bool isSigned = login->identity && field && mayBeSigned
+        && (isCalledByHost(object->context) || agreesToField(signedName))
         && signDocument(document, field, *login->identity, login->own, *certification, details);
     if (isSigned)
-        tellWhatIsSigned(toUTF8(script::unitsOf(fieldName)), login->identity->name(), details);
+        tellWhatIsSigned(signedName, login->identity->name(), details);
     setBoolResult(result, isSigned);
     return true;
 }

@@ -94,6 +94,12 @@ open(sys.argv[1] + "/mailed.pdf", "wb").write(parts[0].get_payload(decode=True))
 END
 valid "$work/mailed.pdf"
 
+# A form's script can't lead the person's to another field without his leave.
+expect 0 '' "$work/form.pdf" script 'getField("notes").setAction("Validate",
+    "const own = getField; this.getField = () => own(\"second\")"); 1' save "$work/astray.pdf"
+signing "$work/astray.pdf" seal '' type notes more
+grep -q 'signs "second", which it does not ask for' "$work/err" || fail 'a form has another field signed'
+
 # What a signature locks keeps its value, and other programs can see that it is to. The last argument changes the
 # form before it is signed, as sed changes a text.
 lock()
