@@ -172,15 +172,24 @@ const std::filesystem::path& fileOf(ScriptObject object)
     return file ? file->path.file : none;
 }
 
+// A form learns what its file is called, and not in whose folder it lies.
+std::string pathFor(ScriptObject object)
+{
+    const std::filesystem::path& file = fileOf(object);
+    return file.is_absolute() && callingLine(object->context) < consoleFirstLine
+        ? "/" + file.filename().string()
+        : file.string();
+}
+
 bool getPath(ScriptObject object, const char*, ScriptValue result)
 {
-    result->content = fromUTF8(fileOf(object).c_str());
+    result->content = fromUTF8(pathFor(object).c_str());
     return true;
 }
 
 bool getAddress(ScriptObject object, const char*, ScriptValue result)
 {
-    const std::string file = fileOf(object);
+    const std::string file = pathFor(object);
     result->content = fromUTF8(file.starts_with('/') ? ("file://" + file).c_str() : file.c_str());
     return true;
 }
