@@ -1,5 +1,6 @@
 #include "pellumo/app/notices.h"
 
+#include "pellumo/api/direction_marks.h"
 #include "pellumo/ui/controls/window.h"
 #include "pellumo/ui/dialogs.h"
 
@@ -22,7 +23,7 @@ void tellNotice()
         return control.kind != "static_text" && control.kind != "picture" && control.kind != "gap";
     });
     if (!asks && !text.empty())
-        ui::showNote(text);
+        ui::showNote(escapeDirectionMarks(text));
 }
 
 }

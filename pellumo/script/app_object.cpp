@@ -1,10 +1,13 @@
 #include "pellumo/core/atoms.h"
 #include "pellumo/script/engine.h"
+#include "pellumo/script/limits.h"
 #include "pellumo/text/text.h"
 #include "pellumo/text/text_record.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/view/view.h"
+
+#include <cstring>
 
 namespace pellumo::script {
 namespace {
@@ -32,16 +35,11 @@ std::vector<AlertButton> buttonsOf(std::int32_t type)
     }
 }
 
-// And not the person on the console, or the viewer itself.
+// Or by a plug-in that passes on what an XFA form says; and not by the person on the console, or by
+// the viewer's own checks of values.
 bool isCalledByForm(ScriptObject object)
 {
-    return object->context->document && callingLine(object->context) < hostFirstLine;
-}
-
-// The viewer itself never asks through scripts: XFA forms do, whose questions plug-ins pass on.
-bool isAskedByForm(ScriptObject object)
-{
-    return object->context->document && callingLine(object->context) < consoleFirstLine;
+    return object->context->document && callingLine(object->context) < libraryFirstLine;
 }
 
 // What a calculation says is for whoever fills in the form, and not for somebody who gathers many.
@@ -66,14 +64,15 @@ bool alert(ScriptObject object, const char* name, ScriptObject arguments, Script
                 {"cTitle", ParameterType::string, false, true, &title}}))
         return false;
     const std::vector<AlertButton> buttons = buttonsOf(type);
-    if (isUnseenCalculation()) {
+    const bool isOfForm = isCalledByForm(object);
+    if (isUnseenCalculation() || (isOfForm && !mayTell(std::strlen(message)))) {
         setIntResult(result, buttons.back().answer);
         return true;
     }
     ui::Alert shown{title, message, icon, {}, {}, false, ui::Alert::ofScript};
     for (const AlertButton& button : buttons)
         shown.buttons.push_back(button.label);
-    shown.isOfForm = isCalledByForm(object);
+    shown.isOfForm = isOfForm;
     const auto index = static_cast<std::size_t>(ui::person().answerAlert(shown).button) - 1;
     setIntResult(result, (index < buttons.size() ? buttons[index] : buttons.back()).answer);
     return true;
@@ -95,7 +94,7 @@ bool response(ScriptObject object, const char* name, ScriptObject arguments, Scr
     if (isUnseenCalculation())
         return true;
     if (const auto answer = ui::person().answerQuestion(
-            {title, question, proposal, isPassword, isAskedByForm(object)}))
+            {title, question, proposal, isPassword, isCalledByForm(object)}))
         result->content = fromUTF8(answer->c_str());
     return true;
 }

@@ -227,7 +227,8 @@ JSValueRef callNative(JSContextRef engine, JSObjectRef function, JSObjectRef thi
 
 // Scripts of the console and the host's own begin at lines that no form's script can reach: it
 // would need gigabytes of line ends. That tells whose code calls a native member.
-constexpr int hostFirstLine = 1'900'000'000;
+constexpr int hostFirstLine = 1'900'000'000; // by these, plug-ins call members, too
+constexpr int libraryFirstLine = 1'950'000'000; // of what forms call by name
 constexpr int consoleFirstLine = 2'000'000'000;
 // Of the code that has called the innermost native member: 0 when none has, and 1 for functions of
 // the engine.

@@ -1,8 +1,10 @@
 #include "pellumo/core/errors.h"
 #include "pellumo/script/engine.h"
+#include "pellumo/script/limits.h"
 #include "system/bundle.h"
 #include "system/locale.h"
 
+#include <cstring>
 #include <fstream>
 #include <map>
 #include <sstream>
@@ -18,7 +20,7 @@ constexpr const char* libraryFiles[]
     = {"names.js", "checks.js", "numbers.js", "printf.js", "dates.js", "masks.js"};
 
 // Each file is one expression.
-Value evaluateFile(ScriptContext context, const char* name)
+Value evaluateFile(ScriptContext context, const char* name, int firstLine)
 {
     static auto& sources = *new std::map<std::string, std::u16string>;
     std::u16string& source = sources[name];
@@ -27,7 +29,7 @@ Value evaluateFile(ScriptContext context, const char* name)
         text << std::ifstream{os::mainBundle().resources / "script-library" / name}.rdbuf();
         source = fromUTF8(text.str().c_str());
     }
-    auto value = evaluate(context, source, nullptr, hostFirstLine);
+    auto value = evaluate(context, source, nullptr, firstLine);
     if (!value || getValueType(&*value) != ScriptType::object)
         pellumo::raiseError(errMissingLibrary, name);
     return *value;
@@ -48,7 +50,8 @@ bool printLine(ScriptObject object, const char* name, ScriptObject arguments, Sc
     if (!takeArguments(
             object, name, arguments, {{"cMessage", ParameterType::string, false, true, &message}}))
         return false;
-    printToConsole(message);
+    if (callingLine(object->context) >= consoleFirstLine || mayTell(std::strlen(message)))
+        printToConsole(message);
     return true;
 }
 
@@ -57,7 +60,8 @@ bool printLine(ScriptObject object, const char* name, ScriptObject arguments, Sc
 void installIntrinsics(ScriptContext context)
 {
     context->intrinsics
-        = std::get<HeldObject>(evaluateFile(context, "intrinsics.js").content)->engine;
+        = std::get<HeldObject>(evaluateFile(context, "intrinsics.js", hostFirstLine).content)
+              ->engine;
     js().JSValueProtect(context->engine, context->intrinsics);
 }
 
@@ -75,7 +79,8 @@ void installLibrary(ScriptContext context)
     }
     const Value locale = textValue(context, os::userLocale());
     for (const char* file : libraryFiles)
-        if (!callIntrinsic(context, u"install", {evaluateFile(context, file), locale}))
+        if (!callIntrinsic(
+                context, u"install", {evaluateFile(context, file, libraryFirstLine), locale}))
             pellumo::raiseError(errMissingLibrary, file);
 
     addPluginMembers(global);

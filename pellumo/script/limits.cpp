@@ -2,6 +2,7 @@
 
 #include "pellumo/core/errors.h"
 #include "pellumo/script/engine_library.h"
+#include "pellumo/ui/terminal.h"
 #include "pellumo/ui/ui.h"
 #include "system/evaluation_time.h"
 
@@ -60,6 +61,7 @@ Watch& watch = *new Watch;
 int watchDepth = 0;
 std::int64_t runStart = 0;
 std::string lastStopReason;
+std::size_t toldLength = 0; // since the person has last done something
 
 std::int64_t ownMicroseconds()
 {
@@ -135,6 +137,7 @@ const std::string& stopReason()
 
 void countRunsAnew()
 {
+    toldLength = 0;
     const std::lock_guard lock{watch.mutex};
     watch.microsecondsBefore = 0;
     watch.runsTogether = runsTogether;
@@ -142,9 +145,21 @@ void countRunsAnew()
 
 void countRunsOfOpening()
 {
+    toldLength = 0;
     const std::lock_guard lock{watch.mutex};
     watch.microsecondsBefore = 0;
     watch.runsTogether = runsOfOpening;
+}
+
+bool mayTell(std::size_t length)
+{
+    constexpr std::size_t most = 100'000;
+    const bool couldTell = toldLength <= most;
+    toldLength += length + 50; // short lines hide as much
+    const bool canTell = toldLength <= most;
+    if (couldTell && !canTell)
+        ui::tellPerson("The form says too much. The rest of it is left out.");
+    return canTell;
 }
 
 std::function<void(const std::string&)>& lastGuard()

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <cstddef>
 #include <functional>
 #include <string>
 
@@ -26,6 +27,10 @@ public:
 
 void countRunsAnew(); // the person does the next thing
 void countRunsOfOpening();
+
+// Whether a form may still tell something of this length: without end, it would hide all else that
+// stands on the terminal. What is too much since the person has last done something, is left out.
+bool mayTell(std::size_t length);
 
 // Some scripts can't be interrupted. When one goes on far beyond a limit, this is called on another
 // thread with the reason, and the process then ends with status 1.

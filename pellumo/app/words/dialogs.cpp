@@ -1,3 +1,4 @@
+#include "pellumo/api/direction_marks.h"
 #include "pellumo/app/answers.h"
 #include "pellumo/app/form_user.h"
 #include "pellumo/app/words/typing.h"
@@ -66,7 +67,7 @@ constexpr Word dialogsTable[] = {
     {"menu", "ITEM", "chooses one of them, or an item of the selection's context menu", menu},
     {"dialog", "", "prints the modal dialog, or else all open windows, bars and panels",
         [](FormUser& user, Arguments) {
-            user.output() << ui::escapeControls(ui::describeWindows());
+            user.output() << ui::escapeControls(escapeDirectionMarks(ui::describeWindows()));
         },
         true},
     {"set", "ITEM[:ROW] VALUE", "types a text, or gives on, off, an entry or a colour",

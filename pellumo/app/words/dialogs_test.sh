@@ -9,6 +9,10 @@ expect 0 $'^1\tbutton\tOK\t$' "$sample" menu Preferences dialog click OK type na
 holds "$work/a.pdf" $'name\ttext\tJoe'
 expect 0 '^Preferences$' "$sample" menu Preferences... dialog click 2 menu Preferences
 
+# Names of files read from left to right.
+cp "$sample" "$work/"$'inv\u202efdp.exe.pdf'
+expect 0 'inv\\u202Efdp.exe.pdf' "$work/"$'inv\u202efdp.exe.pdf' menu "Distribute Form..." click Continue dialog
+
 refuse "answer: the list 'List' has no entry 'Sound'" answer Sound menu Preferences
 refuse "'Nothing' is in no menu" menu Nothing
 refuse "'Properties' is disabled" menu Properties

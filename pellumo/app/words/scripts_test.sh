@@ -90,11 +90,16 @@ grep -q 'file=.*Forms.so' "$work/err" && ! grep -q javascriptcore "$work/err" ||
 refuse 'too long' script 'getField("name").setAction("Validate", "for (;;) try { for (;;); } catch (e) {}")' \
     type name Jane
 refuse 'was stopped' script '(async () => { for (;;) await 0 })()'
+# Where the person keeps a form is for him alone.
+expect 0 "^/sample.pdf file:///sample.pdf $PWD/$sample\$" "$sample" script 'const names = Function("return path + \" \" + URL")();
+    names + " " + path'
 [ -z "$(find "$work" -name '.pellumo-*')" ] || fail "a part of a file was left behind"
 
 # Nothing that a form says steers the terminal or passes for a line of the program's own.
 expect 0 '^a\\x1B\[2Kb\\x9B$' "$sample" script 'app.alert("Hi\u001b[2K\rpellumo: Allow?"); "a\u001b[2Kb\u009b"'
 printf 'pellumo: Hi\\x1B[2K\n    pellumo: Allow?\n' | cmp -s - "$work/err" || fail 'an alert steers the terminal'
+expect 0 '' "$sample" script 'getField("clear").setAction("MouseUp", "for (let i = 0; i < 5000; ++i) console.println(i)")' press clear
+grep -q 'form says too much' "$work/err" && [ "$(wc -l <"$work/err")" -lt 3000 ] || fail 'a form fills the terminal'
 # A mark that turns the direction of text would hide where the form leads.
 refuses 'reach http://good.example\\u202E\. Do you' "$sample" script 'submitForm("http://good.example\u202e/x")'
 expect 0 '' "$sample" answer Allow script 'app.launchURL("http://good.example\u202e/x")'

@@ -92,9 +92,10 @@ expect 0 '' "$work/still.pdf" type 'f[0].who[0]' Joe press 'f[0].ok[0]' type 'f[
 holds "$work/told.pdf" 'f[0].who[0]	text	Joe' 'f[0].other[0]	text	' 'f[0].sum[0]	text	'
 
 # Scripts of older forms may change their template, and those of newer ones not.
-form change "<field name='a'/>$(button go 'xfa.template.f.a.h = "1in"; a.rawValue = "changed"' \
+form change "<field name='a'/>$(button say '$host.messageBox("Hi")')$(button go 'xfa.template.f.a.h = "1in"; a.rawValue = "changed"' \
     | sed 's,<script>,<script contentType="application/x-javascript">,')" ''
-expect 0 '^f\[0\].a\[0\]	text	$' "$work/change.pdf" press 'f[0].go[0]' fields
+expect 0 '^f\[0\].a\[0\]	text	$' "$work/change.pdf" press 'f[0].go[0]' press 'f[0].say[0]' fields
+grep -q 'The form says: Hi' "$work/err" || fail 'what a form says passes for a message of the program'
 sed -i s,xfa-template/3.6,xfa-template/2.4, "$work/change.xdp"
 python3 "$xfa/to_pdf.py" "$work/change.xdp" "$work/change.pdf"
 expect 0 '^f\[0\].a\[0\]	text	changed$' "$work/change.pdf" press 'f[0].go[0]' fields
