@@ -31,6 +31,16 @@ expect 0 '' "$work/rows.pdf" press 'f[0].new[0]' export "$work/rows.xml"
 expect 0 '^f\[0\].row\[2\].a\[0\]	text	2$' "$work/rows.pdf" import "$work/rows.xml" fields
 [ -s "$work/err" ] && fail 'a value that has moved on is said to be lost'
 
+# It says that a row was taken out. Data that others have made say nothing of rows.
+form emptied "<subform name='row'><occur min='0' initial='1' max='-1'/><field name='a'/></subform><field name='b'/>$(button del '_row.count = 0')" '' --dynamic
+echo '<f><b>1</b></f>' >"$work/prefilled.xml"
+expect 0 '' "$work/emptied.pdf" type 'f[0].b[0]' 1 press 'f[0].del[0]' save "$work/less.pdf" export "$work/rows.xml"
+for form in emptied less; do
+    expect 0 '' "$work/$form.pdf" import "$work/rows.xml" fields
+    grep -q row "$work/out" && fail "$form: a row that was taken out comes back"
+    expect 0 '^f\[0\].row\[0\].a' "$work/$form.pdf" import "$work/prefilled.xml" fields
+done
+
 # Rows that come into an empty table are on pages that were written before, and in the saved file.
 form blank "<subform name='row'><occur min='0' max='-1'/><field name='a' w='80pt' h='20pt'/></subform>$(button load \
     "xfa.record.loadXML('&lt;f>&lt;row>&lt;a>5&lt;/a>&lt;/row>&lt;/f>', 1, 1); xfa.form.remerge()" \

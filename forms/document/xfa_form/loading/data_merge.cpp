@@ -364,7 +364,9 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
     XFAFieldMirror& fields = form_.fields();
     const bool isOpening = form_.isLoading && !wasLoadedOnce;
     model.state().keepsPages = isOpening && !form_.needsDynamicRender(true);
-    model.state().hasAllRows = keepsAnswers && isImporting;
+    model.state().dataOrigin = !isImporting ? XFAFormState::Origin::form
+        : keepsAnswers                      ? XFAFormState::Origin::answer
+                                            : XFAFormState::Origin::file;
     model.doMerge({.createsData = form_.adjustsData,
         .runsInitialize = false,
         .restoresState = true,

@@ -347,6 +347,8 @@ void XFADataLoader::openElement(
 
     auto* value = castObject<XFADataValueImpl>(node.get());
     auto* group = castObject<XFADataGroupImpl>(node.get());
+    if (group && kind && SkipToContent(element->getFirstChild()))
+        group->lacksNoRows = true;
     const bool isRecord
         = group && place.mayBeRecord && model_.getDataWindow().isRecordGroup(*group);
     if (isRecord)

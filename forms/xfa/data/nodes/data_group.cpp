@@ -105,7 +105,8 @@ void XFADataGroupImpl::prepareSave(bool)
     const xqElementImpl* element = getXMLElement();
     if (element && !getDescription()) {
         const bool hasContentElsewhere = hasChildren() && !element->getParentNode();
-        declareKind(!hasContentElsewhere && looksLikeValue(*element) ? "dataGroup"_xa : xqAtom());
+        const bool isDeclared = lacksNoRows || (!hasContentElsewhere && looksLikeValue(*element));
+        declareKind(isDeclared ? "dataGroup"_xa : xqAtom());
     }
     bool hasContent = false;
     for (XFANodeImpl* child : children()) {

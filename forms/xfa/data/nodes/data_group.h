@@ -9,6 +9,10 @@ public:
 
     explicit XFADataGroupImpl(const XFANodeInit& init); // whatever tag it has
 
+    // The rows that it hasn't were taken out of the form. Files say it with "xfa:dataNode", which
+    // only groups without elements would need.
+    bool lacksNoRows = false;
+
     // A record, but not the current one.
     bool isOtherRecord();
 

@@ -423,7 +423,7 @@ TEST_F(XFAMerge, DataThatHaveAllRowsGetNoOthers)
 {
     const std::string rows = "min='0' initial='1' max='-1'";
     Form form(Form::packetsOf(rowsOf(a, rows) + rowsOf(unbound + b, rows), "<x>1</x>"));
-    form.model().state().hasAllRows = true;
+    form.model().state().dataOrigin = XFAFormState::Origin::answer;
     form.open();
     EXPECT_EQ(form.outline(), "(Row(b=))");
 }

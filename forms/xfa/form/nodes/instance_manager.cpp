@@ -2,12 +2,14 @@
 
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/base/engine_error_ids.h"
+#include "forms/xfa/data/nodes/data_group.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/script/script_class.h"
 #include "forms/xfa/dom/tree/closings.h"
 #include "forms/xfa/form/events/form_events.h"
 #include "forms/xfa/form/merge/form_merge.h"
+#include "forms/xfa/form/merge/property_bindings.h"
 #include "forms/xfa/form/model/scoped.h"
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "system/evaluation_time.h"
@@ -248,6 +250,15 @@ void XFAFormInstanceManagerImpl::trimInstances()
     if (const std::int32_t max = getModel() ? getMax() : -1;
         max >= 0 && getCount() > static_cast<std::size_t>(max))
         resize(static_cast<std::size_t>(max), Events::no);
+}
+
+void XFAFormInstanceManagerImpl::keepEmpty()
+{
+    makeNonDefault();
+    auto* data = castObject<XFADataGroupImpl>(FindXFADataAround(getParent()));
+    XFANodeImpl* occur = template_ ? template_->peekElement(XFATag::occur) : nullptr;
+    if (data && occur && occur->getInteger(XFATag::initial) > 0) // others stay empty anyway
+        data->lacksNoRows = true;
 }
 
 void XFAFormInstanceManagerImpl::resize(std::size_t count, Events events)
@@ -492,6 +503,8 @@ void XFAFormInstanceManagerImpl::noteChange()
     if (!std::exchange(areAllSaved_, true))
         for (XFANodeImpl* instance : instances_)
             instance->makeNonDefault();
+    if (instances_.empty())
+        keepEmpty();
     makeNonDefault();
     notifyPeers(0, xqString::getEmpty(), nullptr);
 }

@@ -75,6 +75,7 @@ public:
     // As many as were saved, where that is allowed and no data decides. No events are fired.
     void restoreCount(std::size_t count);
     void trimInstances(); // to "max"
+    void keepEmpty(); // also in what is saved and exported
 
     static const XFAScriptClass& scriptClass();
     const XFAScriptClass& getScriptClass() const override { return scriptClass(); }

@@ -32,8 +32,9 @@ public:
     // For the next merge: the pages stay as they were saved, so what scripts have shown, locked or
     // asked for there does, too.
     bool keepsPages = false;
-    // And for that merge alone: the data come from such a form, and have each row of it.
-    bool hasAllRows = false;
+    // And for that merge alone: where its data come from. Answers have each row of their form, and
+    // other files in the groups that say so.
+    enum class Origin { form, file, answer } dataOrigin = Origin::form;
 
     // Takes the "form" packet out of the document, and keeps it if it fits.
     void loadSavedForm(const XFAMergeOptions& options, XFANodeImpl& rootDesign);

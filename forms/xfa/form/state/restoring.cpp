@@ -1,4 +1,6 @@
+#include "forms/xfa/data/nodes/data_group.h"
 #include "forms/xfa/data/nodes/data_value.h"
+#include "forms/xfa/data/nodes/data_xml.h"
 #include "forms/xfa/dom/compare/delta.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
@@ -7,6 +9,7 @@
 #include "forms/xfa/dom/tree/occurrences.h"
 #include "forms/xfa/form/events/form_events.h"
 #include "forms/xfa/form/merge/form_merge.h"
+#include "forms/xfa/form/merge/property_bindings.h"
 #include "forms/xfa/form/nodes/field_data.h"
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/form/nodes/instance_manager.h"
@@ -247,10 +250,14 @@ bool XFAFormState::leaveEmpty(XFAFormInstanceManagerImpl& rows)
 {
     if (wasEmptied(rows))
         return true;
-    if (!hasAllRows || rows.getMin() > 0
+    const auto* around = castObject<XFADataGroupImpl>(FindXFADataAround(rows.getParent()));
+    const bool hasAll = dataOrigin == Origin::answer
+        || (dataOrigin == Origin::file && around
+            && FindDataAttribute(around->getXMLNode(), "dataNode"_xa));
+    if (!hasAll || rows.getMin() > 0
         || form_.merge().getBindMatch(*rows.getTemplate()) == XFAMatch::none)
         return false;
-    rows.makeNonDefault(); // so that the next file says it
+    rows.keepEmpty(); // so that the next file says it
     return true;
 }
 
@@ -296,7 +303,8 @@ void XFAFormState::restoreContent(
 
 void XFAFormState::restoreInstance(XFANodeImpl& node)
 {
-    isMerging_ = hasAllRows = false;
+    isMerging_ = false;
+    dataOrigin = Origin::form;
     restoreSaved(node);
     if (node.getTag() != XFATag::pageArea)
         return;
