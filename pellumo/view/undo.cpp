@@ -95,7 +95,7 @@ UndoRecord nextRecord(ViewDoc document, UndoWay way, const char* type)
 }
 
 // Moves the records to the other step as they succeed.
-void run(Step& step, Step& taken, UndoWay way, const UndoList& list)
+void run(Step& step, Step& taken, UndoWay way, UndoList& list)
 {
     const ViewDoc document = step.records.back()->document;
     std::vector<const UndoHandler*> handlers;
@@ -117,6 +117,9 @@ void run(Step& step, Step& taken, UndoWay way, const UndoList& list)
         taken.records.push_back(std::move(step.records.back()));
         step.records.pop_back();
     }
+    // What stood on the former pages can't be taken back, but the change of these can.
+    if (step.records.empty() && taken.records.size() == 1)
+        list.wasCleared = false;
     tellAll(&UndoHandler::end);
 }
 

@@ -113,12 +113,13 @@ TEST_F(UndoTest, RecordsGoWhenTheyCanServeNoMore)
     EXPECT_EQ(choose("Undo"), "Undo One: ( -t ~x ~u ) ~t ");
     EXPECT_EQ(choose("Redo"), "Redo: ");
 
-    heard.clear();
-    model::deletePages(document, 1, 1);
-    EXPECT_EQ(heard, "~a ");
+    add("p");
+    when["-p"] = [&] { return model::deletePages(document, 1, 1), true; };
+    EXPECT_EQ(choose("Undo"), "Undo One: ( -p ~a ) ");
+    EXPECT_EQ(choose("Redo"), "Redo: ( +p ) ") << "it has changed the pages itself";
     add("z");
     closeDoc(shown);
-    EXPECT_EQ(heard, "~a ~z ");
+    EXPECT_EQ(heard, "~p ~z ");
 }
 
 }

@@ -359,7 +359,7 @@ echo '<bill><customer>Zoe</customer><row><price>1,234.50</price></row></bill>' >
 for kind in '' --needs-rendering --dynamic --written; do
     python3 "$xfa/to_pdf.py" "$xfa/bill.xdp" "$work/bill.pdf" $kind
     for words in "import $work/zoe.xml" 'menu PeluForm:Forms_ClearForm'; do
-        expect 0 'customer.0.	text	Ann$' "$work/bill.pdf" type 'bill[0].customer[0]' Ann $words menu Undo fields
+        expect 0 'customer.0.	text	Ann$' "$work/bill.pdf" type 'bill[0].customer[0]' Ann $words menu Undo menu Redo menu Undo fields
         grep -q 'row.1..item.0.	text	Pears$' "$work/out" || fail "$kind $words: a row does not come back"
     done
     # It is no step any more once somebody has typed what is in none.

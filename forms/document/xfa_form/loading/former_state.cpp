@@ -66,6 +66,8 @@ bool swap(UndoRecord undo)
             isDone = true;
         });
         if (isDone && form->getDocument())
+            form->rendering().regenerate(false); // later, it would empty the host's list
+        if (isDone && form->getDocument())
             step.after = stateWithoutSteps(*form);
     });
     return isDone;
