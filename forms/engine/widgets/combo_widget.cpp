@@ -209,7 +209,7 @@ bool xqComboWidget::handleKey(WidgetKey key, WidgetModifiers modifiers)
     if (!isUpOrDown && text_->isEditable())
         return text_->onKeyDown(key, modifiers);
     if (!isListOpen())
-        return isUpOrDown && list_->moveFocusByArrow(key);
+        return isUpOrDown ? list_->moveFocusByArrow(key) : list_->selectTyped(key);
     return list_->onKeyDown(key == left || key == right ? key + (up - left) : key, modifiers);
 }
 

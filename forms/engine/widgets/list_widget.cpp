@@ -360,7 +360,19 @@ bool xqListWidget::moveFocusByArrow(WidgetKey key)
 {
     if (entries_.empty() || (key != WidgetKeys::up && key != WidgetKeys::down))
         return !entries_.empty();
+    typeAhead_.end();
     focus_ = std::clamp(focus_ + (key == WidgetKeys::up ? -1 : 1), 0, getEntryCount() - 1);
+    selectFocusAlone();
+    broadcast(&xqWidgetListener::onSelectionChanged);
+    return true;
+}
+
+bool xqListWidget::selectTyped(WidgetKey key)
+{
+    const std::int32_t found = findTyped(key);
+    if (found == noEntry)
+        return false;
+    focus_ = found;
     selectFocusAlone();
     broadcast(&xqWidgetListener::onSelectionChanged);
     return true;

@@ -34,7 +34,9 @@ public:
     void addToSelection(std::span<const std::int32_t> indexes);
     void deselect(std::int32_t index) { std::erase(selection_, index); }
     void clearSelection();
-    bool moveFocusByArrow(WidgetKey key); // while a combo box's list is closed
+    // While a combo box's list is closed.
+    bool moveFocusByArrow(WidgetKey key);
+    bool selectTyped(WidgetKey key); // false when no entry begins so
 
     void scrollToEntry(std::int32_t index); // into view
     void scrollToLine(std::int64_t line) { view_.scrollToLine(line); } // to the top

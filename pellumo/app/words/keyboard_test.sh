@@ -213,7 +213,7 @@ for option in --needs-rendering --dynamic; do
     for tabs in 1 2 3; do
         for before in '' 'key Escape' 'key Return'; do
             [ "$tabs $before" != '3 key Return' ] || continue # which opens the list
-            expect 1 'Not all of what was typed is taken' "$work/mute.pdf" $(yes 'key Tab' | head -n $tabs) $before write Bern
+            expect 1 'Not all of what was typed is taken' "$work/mute.pdf" $(yes 'key Tab' | head -n $tabs) $before write Genf
         done
     done
 done
@@ -339,6 +339,8 @@ for option in '' --dynamic; do
             key Tab fields
     done
     expect 1 'Not all of what was typed' "$work/towns.pdf" key Tab key Down write Genf
+    # The list needn't be open for that.
+    expect 0 '^f.0..t.0.	dropdown	Basel$' "$work/towns.pdf" key Tab write bb key Tab fields
 done
 
 # Left and Right lead to what stands there, whatever the direction of the text.

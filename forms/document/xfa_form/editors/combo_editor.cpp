@@ -352,10 +352,10 @@ void piXFAComboEditor::onPrepareList(xqWidget&)
 {
     if (opening_ == Opening::unannounced && !announceOpening())
         return;
-    // A long list takes its time, and a key that is typed needs none.
+    // A long list takes its time, and a key that is typed into a text needs none.
     const XFANode node = getField();
     XFAFieldImpl* const field = AsXFAField(node);
-    if (!field || (isInKey() && !isNavigating_))
+    if (!field || (isInKey() && !isNavigating_ && getText().isEditable()))
         return;
     if (!list_)
         setUpList(*field);

@@ -35,11 +35,17 @@ bool makeList(ComboDropDownState& state, PageView pageView, PDAnnot annotation)
     return true;
 }
 
-void openList(ComboDropDownState& state, PageView pageView, PDAnnot annotation)
+// The same, where there is an up-to-date one already.
+bool ensureList(ComboDropDownState& state, PageView pageView, PDAnnot annotation)
 {
     if (std::exchange(state.closeRequested, false))
         state.list.reset();
-    if ((!state.list && !makeList(state, pageView, annotation))
+    return state.list || makeList(state, pageView, annotation);
+}
+
+void openList(ComboDropDownState& state, PageView pageView, PDAnnot annotation)
+{
+    if (!ensureList(state, pageView, annotation)
         || IsXFAOpenForbidden(PeluView.getPageViewDoc(pageView)))
         return;
     if (state.list->getRowCount() == 0) {
@@ -95,6 +101,15 @@ void OpenComboDropDown(ViewDoc view, PDAnnot annotation)
     else
         openList(*state, pageView, annotation);
     FireXFAPostOpen(pageView, annotation);
+}
+
+void TypeIntoComboList(
+    PageView pageView, PDAnnot annotation, char16_t character, std::int16_t modifiers)
+{
+    ComboDropDownState* state = FindComboDropDownState(pageView);
+    if (state && !state->datePicker && ensureList(*state, pageView, annotation)
+        && !IsXFAOpenForbidden(PeluView.getPageViewDoc(pageView)))
+        state->list->keyDown(character, modifiers);
 }
 
 std::optional<DropDownPlace> FindDropDownPlace(PageView pageView)

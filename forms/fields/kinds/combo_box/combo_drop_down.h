@@ -25,6 +25,10 @@ std::unique_ptr<ComboDropDownState> TakeComboDropDownState(PageView pageView);
 // Gives the combo box the focus, edits it and opens what drops down, or closes it when it is open.
 void OpenComboDropDown(ViewDoc view, PDAnnot annotation);
 
+// Chooses the next option that begins with what is typed, and needn't be open for that.
+void TypeIntoComboList(
+    PageView pageView, PDAnnot annotation, char16_t character, std::int16_t modifiers);
+
 // What has dropped down closes with the edit, which may end only for a moment: while the form is
 // saved, or its widgets are made anew. Then it opens again where the person was, and no script
 // hears of that.

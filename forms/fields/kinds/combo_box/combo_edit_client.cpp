@@ -78,7 +78,7 @@ void WComboEditClient::fitTextArea()
     buttonWidth_ = ComboButtonWidth(pageView_);
 }
 
-// A list that isn't shown gets no keys.
+// A list that isn't shown gets none of the keys that move in it.
 bool WComboEditClient::passKeyToList(char16_t key, std::int16_t modifiers)
 {
     const ComboDropDownState* state = FindComboDropDownState(pageView_);
@@ -136,7 +136,8 @@ bool WComboEditClient::filterKey(
     default:
         if (isList)
             ComboFireOpeningEvent(pageView_, annotation_);
-        // The list goes to the next option with that letter.
+        if (isListOnly && key >= spaceKey && key != deleteKey)
+            return TypeIntoComboList(pageView_, annotation_, key, modifiers), true;
         return isListOnly && !IsXFAOpenForbidden(view) && passKeyToList(key, modifiers);
     }
 }
