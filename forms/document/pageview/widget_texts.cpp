@@ -175,6 +175,8 @@ std::uint32_t statesOf(CPDField* field, CWidget* widget)
         states |= Desc::required;
     if (type == "Tx"_atom && flags & flagPassword)
         states |= Desc::protectedText;
+    if (type == "Tx"_atom)
+        states |= flags & flagMultiline; // which no other state has
     if (const ViewDoc view = type == "ComboBox"_atom ? viewOfEdit(field, widget) : nullptr;
         view && FindDropDownPlace(PeluView.getPageView(view)))
         states |= Desc::expanded;

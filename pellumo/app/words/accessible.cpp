@@ -253,27 +253,14 @@ bool markFocusedLink(AccessibleItem& item, const AccessibleItem& link)
         item.children, [&](AccessibleItem& child) { return markFocusedLink(child, link); });
 }
 
-// Return has stored a text, but its field has the focus still: the next letter begins another edit,
-// with all of the text selected. In long texts the caret is at the end then.
-bool isStoredTextSelected(PDAnnot focus)
-{
-    CPDField* const field = focus && model::isAnnotValid(focus)
-        ? Forms.getFieldFromCosObj(model::getAnnotCosObj(focus))
-        : nullptr;
-    if (!field)
-        return true; // live pages have no widgets
-    const CosObj flags = model::entryOf(Forms.getFieldCosObj(field), "Ff"_atom);
-    return !model::isKind(flags, CosKind::integer) || !(cos::getInteger(flags) & flagMultiline);
-}
-
 // The next letter replaces it, and who can't see must know that.
-void markSelectedText(AccessibleItem& item)
+void markSelectedText(AccessibleItem& item, std::uint32_t unlessState)
 {
-    if (item.state & Desc::focused && !(item.state & Desc::readOnly) && !item.value.empty()
+    if (item.state & Desc::focused && !(item.state & unlessState) && !item.value.empty()
         && (item.role == Desc::editableText || item.role == Desc::dateEditor))
         item.state |= Desc::selected;
     for (AccessibleItem& child : item.children)
-        markSelectedText(child);
+        markSelectedText(child, unlessState);
 }
 
 // The calendar takes the keys of the field below which it has opened.
@@ -439,13 +426,14 @@ std::string nameOfFocus(const FormUser& user)
 void printAccessible(FormUser& user, Arguments)
 {
     AccessibleItem document = readDocument(user);
-    const PDAnnot focus = view::getFocusAnnot(view::getPageView(user.document()));
     if (ui::Calendar* const calendar = findOpenCalendar())
         addCalendar(document, *calendar);
-    else if (isEditingText(user.document())
-            ? view::canPerform(user.document(), view::EditCommand::clear)
-            : isStoredTextSelected(focus))
-        markSelectedText(document);
+    else if (!isEditingText(user.document()))
+        // A field whose text Return has stored has the focus still: the next letter begins another
+        // edit, with all of the text selected. In long texts the caret is at the end then.
+        markSelectedText(document, Desc::readOnly | flagMultiline);
+    else if (view::canPerform(user.document(), view::EditCommand::clear))
+        markSelectedText(document, Desc::readOnly);
     print(user.output(), document, 0);
 }
 

@@ -13,6 +13,7 @@
 #include "forms/xfa/template/queries/captions.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 #include "pellumo/api/dig_sig.h"
+#include "pellumo/api/form_flags.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
@@ -67,6 +68,8 @@ std::uint32_t stateOf(XFAFieldImpl& field, XFANodeImpl* widget, std::uint32_t ro
         state |= Desc::required;
     if (GetXFATag(widget) == XFATag::passwordEdit)
         state |= Desc::protectedText;
+    if (GetXFATag(widget) == XFATag::textEdit && widget->getFlag(XFATag::multiLine))
+        state |= flagMultiline; // as the document's own fields have it, for there is no such state
     if (role == Desc::checkButton || role == Desc::radioButton) {
         const xqString value = field.getItemValue();
         const xqString neutral = field.getNeutralValue().value_or(xqString());
