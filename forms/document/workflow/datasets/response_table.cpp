@@ -7,7 +7,6 @@
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/formats/date_formats.h"
-#include "forms/fields/formats/meant_values.h"
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_callback.h"
@@ -138,14 +137,6 @@ CAS::Text inFirstRows(const CAS::Text& name)
         }
     }
     return CAS::Text::fromUTF8(first);
-}
-
-// Of the data set's own form; none for a column that is no field's.
-FieldAdaptor fieldOfColumn(PDDoc dataSet, Atom column)
-{
-    const CAS::Text name = GetDataNameOfColumn(column);
-    const FieldAdaptor field = name.isEmpty() ? FieldAdaptor{} : FindFieldAdaptor(dataSet, name);
-    return field || name.isEmpty() ? field : FindFieldAdaptor(dataSet, inFirstRows(name));
 }
 
 CAS::Text timeText(const CAS::Text& value)
@@ -502,17 +493,16 @@ void UpdateRow(PDDoc dataSet, PDFileSpec response, PDDoc form)
     }
 }
 
-CAS::Text ReadTypedCell(PDDoc dataSet, Atom column, const CAS::Text& typed, CPDField& target)
+FieldAdaptor FindFieldOfColumn(PDDoc dataSet, Atom column)
 {
-    CPDField* const shown = fieldOfColumn(dataSet, column).getPDField();
-    return shown && !typed.units().starts_with(u"D:")
-        ? RewriteValue(target, *shown, FormString::fromText(typed.handle())).toText()
-        : typed;
+    const CAS::Text name = GetDataNameOfColumn(column);
+    const FieldAdaptor field = name.isEmpty() ? FieldAdaptor{} : FindFieldAdaptor(dataSet, name);
+    return field || name.isEmpty() ? field : FindFieldAdaptor(dataSet, inFirstRows(name));
 }
 
 CAS::Text ShowCell(PDDoc dataSet, Atom column, const CAS::Text& value)
 {
-    const FieldAdaptor field = fieldOfColumn(dataSet, column);
+    const FieldAdaptor field = FindFieldOfColumn(dataSet, column);
     CAS::Text shown = value;
     if (field.getKind() == Kind::listBox)
         shown.replaceCString("\\,", CAS::Text::fromChar(','));

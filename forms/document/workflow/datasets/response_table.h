@@ -73,5 +73,6 @@ CAS::Text GetTextCell(PDFileSpec response, const char* column); // empty where i
 // What people see of a cell, and type into it: a number as the field shows it, and the values of a
 // list without the marks of their commas.
 CAS::Text ShowCell(PDDoc dataSet, Atom column, const CAS::Text& value);
-// What is typed there, for a field of a response that may have come in another language.
-CAS::Text ReadTypedCell(PDDoc dataSet, Atom column, const CAS::Text& typed, CPDField& target);
+// By which the table shows a column, and reads what is typed there: it is one of the data set's own
+// form, while a response may have come in another language. None for a column that is no field's.
+FieldAdaptor FindFieldOfColumn(PDDoc dataSet, Atom column);

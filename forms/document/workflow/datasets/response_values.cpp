@@ -5,15 +5,18 @@
 #include "forms/document/workflow/doc_form_state.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/xfa_form/field_adaptor.h"
+#include "forms/document/xfa_form/mirror/shown_values.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/base/script_record.h"
 #include "forms/fields/formats/date_formats.h"
+#include "forms/fields/formats/meant_values.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/util/screen/alerts.h"
+#include "forms/util/strings/engine_strings.h"
 #include "forms/util/strings/numbers.h"
 #include "forms/util/values/cagg.h"
 #include "forms/xfa/form/model/form_model.h"
@@ -208,10 +211,21 @@ bool writeRawValue(const FieldAdaptor& field, const xqString& value)
 
 bool SetXFATextValue(FieldAdaptor& field, const CAS::Text& value)
 {
-    if (field.getKind() != Kind::dateTime && breaksLine(field, value))
+    if (breaksLine(field, value))
         return refuseValue(field);
     return writeAndValidate(*field.getXFANode(), [&] { field.setValueText(value); })
         || refuseValue(field);
+}
+
+// A text that is no date for the reader might be one for the field, whenever its form is opened.
+bool SetXFADateValue(FieldAdaptor& field, XFAFieldImpl& reader, const CAS::Text& value)
+{
+    const xqString text{value.utf8()}, date = ReadXFATypedDate(reader, text);
+    if (date.isEmpty() && !value.units().starts_with(u"D:") && !IsXFAStoredDate(reader, text))
+        return refuseValue(field);
+    return writeAndValidate(*field.getXFANode(), [&] {
+        field.setValueText(date.isEmpty() ? value : NewASTextFromXQString(date));
+    }) || refuseValue(field);
 }
 
 bool SetXFACheckBoxValue(const FieldAdaptor& field, XFAFieldImpl& box, const xqString& value)
@@ -261,9 +275,10 @@ bool isPlainNumber(std::string_view text)
         && std::ranges::count(text, '.') <= 1;
 }
 
-bool SetXFANumericValue(const FieldAdaptor& field, XFAFieldImpl& own, const xqString& value)
+bool SetXFANumericValue(
+    const FieldAdaptor& field, XFAFieldImpl& own, XFAFieldImpl& reader, const xqString& value)
 {
-    const xqString number = ReadXFATypedNumber(own, value).value_or(value);
+    const xqString number = ReadXFATypedNumber(reader, value).value_or(value);
     if (!isPlainNumber(number.view()))
         return isPlainNumber(value.view()) ? refuseValue(field)
                                            : refuse(field, IDS_ERROR_VALUE_NOT_NUMBER);
@@ -286,7 +301,7 @@ bool SetXFAExclusionGroupValue(const FieldAdaptor& field, const xqString& value)
     return refuse(field, IDS_ERROR_VALUE_NOT_MATCH_CHOICES);
 }
 
-bool setXFAField(FieldAdaptor& field, const CAS::Text& value)
+bool setXFAField(FieldAdaptor& field, const CAS::Text& value, const FieldAdaptor& otherReader)
 {
     if (GetXFAEffectiveAccess(*field.getXFANode()) != XFAAccess::open)
         return refuseChange(field);
@@ -296,10 +311,13 @@ bool setXFAField(FieldAdaptor& field, const CAS::Text& value)
         return writeRawValue(field,
             field.getKind() == Kind::checkBox ? own->getOffValue().value_or(xqString::getEmpty())
                                               : xqString::getEmpty());
+    const bool isLike = otherReader.isXFAField() && otherReader.getKind() == field.getKind();
+    XFAFieldImpl* const reader = isLike ? AsXFAField(otherReader.getXFANode()) : own;
     switch (field.getKind()) {
     case Kind::text:
-    case Kind::dateTime:
         return SetXFATextValue(field, value);
+    case Kind::dateTime:
+        return SetXFADateValue(field, *reader, value);
     case Kind::checkBox:
         return SetXFACheckBoxValue(field, *own, text);
     case Kind::listBox:
@@ -307,7 +325,7 @@ bool setXFAField(FieldAdaptor& field, const CAS::Text& value)
     case Kind::comboBox:
         return SetXFAComboBoxValue(field, *own, text);
     case Kind::numeric:
-        return SetXFANumericValue(field, *own, text);
+        return SetXFANumericValue(field, *own, *reader, text);
     case Kind::exclusionGroup:
         return SetXFAExclusionGroupValue(field, text);
     default:
@@ -317,7 +335,8 @@ bool setXFAField(FieldAdaptor& field, const CAS::Text& value)
 
 }
 
-bool SetFieldValueFromText(PDDoc document, const CAS::Text& name, const CAS::Text& value)
+bool SetFieldValueFromText(
+    PDDoc document, const CAS::Text& name, const CAS::Text& value, const FieldAdaptor& reader)
 {
     const DocFormState* state = GetOpenDocuments().getDocStateForDocument(document);
     if (!state || !state->canFillIn())
@@ -325,5 +344,13 @@ bool SetFieldValueFromText(PDDoc document, const CAS::Text& name, const CAS::Tex
     FieldAdaptor field = FindFieldAdaptor(document, name);
     if (!field)
         return true;
-    return field.getPDField() ? setOwnField(field, value) : setXFAField(field, value);
+    if (!field.getPDField())
+        return setXFAField(field, value, reader);
+    CPDField* const other = reader.getPDField();
+    const bool isRewritten = other && !value.units().starts_with(u"D:");
+    return setOwnField(field,
+        isRewritten
+            ? RewriteValue(*field.getPDField(), *other, FormString::fromText(value.handle()))
+                  .toText()
+            : value);
 }

@@ -9,6 +9,7 @@ struct Case {
     const char* field;
     const char* value;
     const char* outcome; // what the field has then, or "refused" and what the person is told
+    const char* reader = ""; // a field of the table, in another language
 };
 
 class ResponseValuesTest : public XFAScriptTest {
@@ -17,13 +18,14 @@ protected:
 
     template <class Read> void expect(std::initializer_list<Case> cases, Read read)
     {
-        for (const auto& [field, value, outcome] : cases) {
+        for (const auto& [field, value, outcome, reader] : cases) {
             alerts.clear();
             const std::string before = read(field);
             CAS::Text name, given;
             name.setFromUTF8(field);
             given.setFromUTF8(value);
-            const bool isSet = SetFieldValueFromText(document, name, given);
+            const bool isSet = SetFieldValueFromText(
+                document, name, given, FindFieldAdaptor(document, CAS::Text::fromBytes(reader)));
             const std::string told = alerts.empty() ? "" : " " + alerts.front();
             EXPECT_EQ(isSet ? read(field) : "refused" + told, outcome) << field << " " << value;
             EXPECT_TRUE(isSet || read(field) == before) << field << " " << value;
@@ -96,6 +98,7 @@ TEST_F(ResponseValuesTest, FieldsOfXFAFormsRunTheirTests)
         + field("list", "<choiceList open='multiSelect'/>",
             "<items save='1'><text>a,b</text><text>c</text></items>")
         + field("day", "<dateTimeEdit/>", "<value><date/></value>")
+        + "<field name='tag' locale='de_DE'><ui><dateTimeEdit/></ui><value><date/></value></field>"
         + field("moment", "<dateTimeEdit/>", "<value><dateTime/></value>")
         + "<field name='locked' access='protected'><ui><textEdit/></ui></field>"
           "<exclGroup name='group'>"
@@ -112,6 +115,13 @@ TEST_F(ResponseValuesTest, FieldsOfXFAFormsRunTheirTests)
             {"form[0].whole[0]", "2", "2"},
             {"form[0].amount[0]", "1.250", "1250"},
             {"form[0].amount[0]", "1250,5", "1250.5"},
+            {"form[0].amount[0]", "1.250", "1.25", "form[0].number[0]"},
+            {"form[0].number[0]", "1.250,5", "1250.5", "form[0].amount[0]"},
+            {"form[0].day[0]", "05.06.2026", "2026-06-05", "form[0].tag[0]"},
+            {"form[0].tag[0]", "6/5/2026", "2026-06-05", "form[0].day[0]"},
+            {"form[0].day[0]", "06/05/2026",
+                "refused The value of xfa[0].form[0].form[0].day[0] is not valid.",
+                "form[0].tag[0]"},
             {"form[0].whole[0]", "2.5",
                 "refused The value of xfa[0].form[0].form[0].whole[0] is not valid."},
             {"form[0].combo[0]", "two", "2"},

@@ -145,9 +145,7 @@ bool storeCellInResponse(PDDoc dataSet, PDFileSpec response, Atom column)
         ShowAlertText(nullptr, MakeUIStringTextByKey("$$$/Dialogs/ResponseCell/NotInResponse"));
         return false;
     }
-    if (CPDField* own = field.getPDField())
-        value = ReadTypedCell(dataSet, column, value, *own);
-    if (!SetFieldValueFromText(form.get(), name, value))
+    if (!SetFieldValueFromText(form.get(), name, value, FindFieldOfColumn(dataSet, column)))
         return false;
     RecalculateReturnedForm(form.get(), field);
     UpdateRow(dataSet, response, form.get());
