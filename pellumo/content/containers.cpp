@@ -111,8 +111,15 @@ ContentElement newContainer(Atom tag, CosObj properties, bool isInline)
 {
     auto* container = new Container;
     container->tag = tag;
-    container->properties = properties && !isNull(properties) ? properties : nullptr;
     container->isInline = isInline;
+    if (!properties || isNull(properties))
+        return container;
+    if (isInline) {
+        cos::writeValue(container->propertiesText, cos::Value{properties}, {});
+        container->document = cos::getObjectDoc(properties);
+    } else {
+        container->properties = properties;
+    }
     return container;
 }
 

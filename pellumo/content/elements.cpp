@@ -23,7 +23,10 @@ CosObj newStreamOf(CosDoc document, std::string_view bytes, Atom filter)
     const std::unique_ptr<ByteStreamRecord, decltype(&support::closeStream)> source{
         support::openMemoryReadStream(bytes.data(), static_cast<std::uint32_t>(bytes.size())),
         support::closeStream};
-    return cos::newStream(document, true, source.get(), 0, true, attributes, nullptr, -1);
+    const CosObj stream
+        = cos::newStream(document, true, source.get(), 0, true, attributes, nullptr, -1);
+    cos::destroyObject(attributes); // the stream has copied them
+    return stream;
 }
 
 Box formBox(CosObj form)

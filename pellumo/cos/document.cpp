@@ -33,6 +33,29 @@ std::uint32_t nextNodeId()
     return ++id;
 }
 
+template <class Visit> void visitValues(CosObj node, Visit visit)
+{
+    if (const Array* array = arrayOf(node))
+        std::ranges::for_each(*array, visit);
+    else if (const Dictionary* dictionary = dictionaryOf(node))
+        std::ranges::for_each(dictionary->values, visit);
+}
+
+// The object itself, and the direct ones that nothing but it holds.
+template <class Visit> void visitOwnNodes(CosObj object, Visit visit)
+{
+    std::vector<CosObj> waiting{object};
+    while (!waiting.empty()) {
+        const CosObj next = waiting.back();
+        waiting.pop_back();
+        visit(next);
+        visitValues(next, [&](Value value) {
+            if (const CosObj part = value.node(); part && part->holders == 1)
+                waiting.push_back(part);
+        });
+    }
+}
+
 }
 
 CosDocRecord::CosDocRecord()
@@ -73,67 +96,83 @@ std::uint32_t CosDocRecord::takeFreeNumber()
 {
     if (file)
         file->findFreeNumbers(*this);
-    if (reusableNumbers.empty())
-        dropUnnamed();
+    dropUnnamed();
     if (reusableNumbers.empty()) {
         objects.emplace_back();
         return static_cast<std::uint32_t>(objects.size() - 1);
     }
-    const std::uint32_t number = reusableNumbers.back();
-    reusableNumbers.pop_back();
+    const std::uint32_t number = reusableNumbers.top();
+    reusableNumbers.pop();
     return number;
 }
 
-// What nothing refers to: no object of the document, nor what is kept to undo an edit. That takes a
-// look at every node, so it waits until there is new enough to be worth it.
+// What was released goes unless something else refers to it, be it an object of the document or
+// what is kept to undo an edit. That takes a look at every node, so it waits until there is new
+// enough to be worth it.
 void CosDocRecord::dropUnnamed()
 {
     const auto candidates = [&] { return droppedNumbers.size() + releasedIndirect.size(); };
     if (enumerations > 0
         || candidates() < droppedNumbersInUse + std::max<std::size_t>(100, nodes.size() / 100))
         return;
-    std::vector<bool> isNamed(objects.size());
-    const auto take = [&](Value value) {
-        if (value.isReference() && value.referredNumber() < isNamed.size())
-            isNamed[value.referredNumber()] = true;
-    };
-    for (CosObjRecord& node : nodes) {
-        if (const Array* array = arrayOf(&node))
-            std::ranges::for_each(*array, take);
-        else if (const Dictionary* dictionary = dictionaryOf(&node))
-            std::ranges::for_each(dictionary->values, take);
-    }
+    const bool keepsFile = isSigned(*this); // the numbers of a signed file keep what they mean
     std::erase_if(releasedIndirect, [&](const auto& entry) {
         const auto [node, id] = entry;
-        if (node->id != id || !node->number || isInFile(node->number))
+        if (node->id != id || !node->number || node->isLoose
+            || (keepsFile && objects[node->number].isSaved))
             return true;
-        if (isNamed[node->number])
+        visitOwnNodes(node, [](CosObj part) { part->isLoose = true; });
+        return false;
+    });
+    std::vector<bool> isNamed(objects.size());
+    std::vector<CosObj> staying;
+    const auto take = [&](Value value) {
+        if (!value.isReference() || value.referredNumber() >= isNamed.size()
+            || isNamed[value.referredNumber()])
+            return;
+        isNamed[value.referredNumber()] = true;
+        if (const CosObj node = objects[value.referredNumber()].node; node && node->isLoose)
+            staying.push_back(node);
+    };
+    for (CosObjRecord& node : nodes)
+        if (!node.isLoose)
+            visitValues(&node, take);
+    while (!staying.empty()) {
+        const CosObj node = staying.back();
+        staying.pop_back();
+        visitOwnNodes(node, [&](CosObj part) {
+            part->isLoose = false;
+            visitValues(part, take);
+        });
+    }
+    std::erase_if(releasedIndirect, [&](const auto& entry) {
+        const CosObj node = entry.first;
+        if (!node->isLoose)
             return false;
         droppedNumbers.push_back(node->number);
-        objects[node->number]
-            = {.node = nullptr, .generation = 0, .state = IndirectObject::State::destroyed};
+        objects[node->number].node = nullptr;
+        objects[node->number].state = IndirectObject::State::destroyed;
         node->number = 0;
         giveBackWithParts(node);
         return true;
     });
-    if (isSigned(*this)) { // the numbers of a signed file keep what they mean
+    if (keepsFile) {
         droppedNumbers.clear();
     } else {
-        const auto unnamed = std::ranges::partition(
-            droppedNumbers, [&](std::uint32_t number) { return isNamed[number]; });
-        for (const std::uint32_t number : unnamed)
+        const auto free = std::ranges::partition(droppedNumbers,
+            [&](std::uint32_t number) { return isNamed[number] || objects[number].isSaved; });
+        for (const std::uint32_t number : free) {
             objects[number] = {};
-        reusableNumbers.assign(unnamed.begin(), unnamed.end());
-        std::ranges::sort(reusableNumbers, std::greater{});
-        droppedNumbers.erase(unnamed.begin(), unnamed.end());
+            reusableNumbers.push(number);
+        }
+        droppedNumbers.erase(free.begin(), free.end());
     }
     droppedNumbersInUse = candidates();
 }
 
-bool CosDocRecord::isInFile(std::uint32_t number) const
+bool CosDocRecord::isOfOpenedFile(std::uint32_t number) const
 {
-    const IndirectObject& entry = objects[number];
-    return entry.isSaved || entry.generation != 0 || (file && file->hasObject(number));
+    return objects[number].generation != 0 || (file && file->hasObject(number));
 }
 
 void CosDocRecord::makeIndirect(CosObj node)
@@ -257,10 +296,7 @@ void giveBackWithParts(CosObj object)
     while (!waiting.empty()) {
         const CosObj next = waiting.back();
         waiting.pop_back();
-        if (const Array* array = arrayOf(next))
-            std::ranges::for_each(*array, letGo);
-        else if (const Dictionary* dictionary = dictionaryOf(next))
-            std::ranges::for_each(dictionary->values, letGo);
+        visitValues(next, letGo);
         next->content = Value{};
         next->document->formerNodes.push_back(next);
     }

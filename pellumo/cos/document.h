@@ -9,6 +9,7 @@
 #include <deque>
 #include <functional>
 #include <memory>
+#include <queue>
 #include <string>
 #include <string_view>
 #include <unordered_map>
@@ -93,6 +94,7 @@ struct alignas(16) CosObjRecord {
     // How often a direct object stands in others; those that were read from a file don't know.
     static constexpr std::uint8_t unknownHolders = 255;
     std::uint8_t holders = unknownHolders;
+    bool isLoose = false; // it was released, and nothing is known to refer to it
     pellumo::cos::Content content;
 };
 
@@ -108,7 +110,8 @@ struct CosDocRecord {
     // Gives a direct object the next free number.
     void makeIndirect(CosObj node);
     std::uint32_t takeFreeNumber(); // of generation 0
-    bool isInFile(std::uint32_t number) const; // as it was opened or last written
+    // As it was opened. What nobody has read of it yet may refer to that.
+    bool isOfOpenedFile(std::uint32_t number) const;
 
     // The object that a value stands for: what a reference names, and null for what is missing.
     Value resolve(Value value);
@@ -133,7 +136,8 @@ struct CosDocRecord {
     pellumo::cos::SavedFile saved;
     std::string idOfCopy; // as DocumentId has it
     pellumo::cos::PdfVersion headerVersion;
-    std::vector<std::uint32_t> reusableNumbers; // that its file doesn't use; the lowest comes last
+    // That its file doesn't use, the lowest first.
+    std::priority_queue<std::uint32_t, std::vector<std::uint32_t>, std::greater<>> reusableNumbers;
     // Of objects that were destroyed before its file had them. Others may still refer to them, and
     // must find nothing there.
     std::vector<std::uint32_t> droppedNumbers;

@@ -234,7 +234,7 @@ void releaseObject(CosObj object)
         return;
     if (!node->number && node->holders == 0)
         giveBackWithParts(node);
-    else if (node->number && !document.isInFile(node->number))
+    else if (node->number && !document.isOfOpenedFile(node->number))
         document.releasedIndirect.emplace_back(node, id);
 }
 
@@ -254,7 +254,7 @@ void destroyObject(CosObj object)
     if (node->number) {
         CosDocRecord& document = *node->document;
         IndirectObject& entry = document.objects[node->number];
-        if (!document.isInFile(node->number))
+        if (!document.isOfOpenedFile(node->number))
             document.droppedNumbers.push_back(node->number);
         entry.node = nullptr;
         entry.state = IndirectObject::State::destroyed;

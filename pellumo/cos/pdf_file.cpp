@@ -156,7 +156,7 @@ OpenResult PdfFile::repair(CosDocRecord& document, const AskPassword& ask)
     crossReference_.start = 0;
     if (document.saved.startsWithOriginal)
         document.saved.crossReference = 0;
-    document.reusableNumbers.clear();
+    document.reusableNumbers = {};
     document.droppedNumbers.clear();
     std::erase_if(objectStreams_, [](const auto& stream) { return stream.second.members.empty(); });
     const std::vector<FoundObject> found = findObjects(document, body_);
@@ -345,7 +345,7 @@ void PdfFile::findFreeNumbers(CosDocRecord& document)
         if (!isSigned(document))
             for (std::size_t number = crossReference_.entries.size(); number-- > 1;)
                 if (isReusable(number) && !isDangling(number))
-                    document.reusableNumbers.push_back(static_cast<std::uint32_t>(number));
+                    document.reusableNumbers.push(static_cast<std::uint32_t>(number));
     }
     while (isDangling(document.objects.size()))
         document.objects.emplace_back();

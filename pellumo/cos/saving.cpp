@@ -479,7 +479,7 @@ bool saveSigned(CosDoc document, const std::string& path, CosObj signature, std:
     setSignatureValue(signature, offsets, made);
     saved.bytes += changes;
     finishSave(*document, writer);
-    document->reusableNumbers.clear(); // those of a signed file keep what they mean
+    document->reusableNumbers = {}; // those of a signed file keep what they mean
     document->droppedNumbers.clear();
     return true;
 }

@@ -96,9 +96,20 @@ TEST_F(CosStreams, GoSomeTimeAfterTheirReleaseUnlessSomethingNamesThem)
     const CosObj named = make("", getNullObject(), false), unnamed = make("", loose, false);
     putDictEntry(owner, key("Stored"), stored);
     putDictEntry(owner, key("Named"), named);
-    for (const CosObj object : {stored, loose, named, unnamed})
+    // As pages and what is on them.
+    const auto newPair = [&] {
+        const CosObj one = newDictionary(document, true, 1), other = newArray(document, true, 1);
+        putDictEntry(one, key("Other"), other);
+        putArrayItem(other, 0, one);
+        return std::pair{one, other};
+    };
+    const auto [page, annots] = newPair();
+    const auto [namedPage, itsAnnots] = newPair();
+    putDictEntry(owner, key("Page"), namedPage);
+    const auto released = {stored, loose, named, unnamed, page, annots, namedPage, itsAnnots};
+    for (const CosObj object : released)
         releaseObject(object);
-    for (const CosObj object : {stored, loose, named, unnamed})
+    for (const CosObj object : released)
         EXPECT_NE(getObjectType(object), CosKind::null) << "somebody may have it in hand";
     std::int32_t highest = 0;
     for (int i = 0; i < 5000; ++i) {
@@ -106,9 +117,9 @@ TEST_F(CosStreams, GoSomeTimeAfterTheirReleaseUnlessSomethingNamesThem)
         highest = std::max(highest, getObjectNumber(stream));
         releaseObject(stream);
     }
-    for (const CosObj gone : {loose, unnamed})
+    for (const CosObj gone : {loose, unnamed, page, annots})
         EXPECT_EQ(getObjectType(gone), CosKind::null);
-    for (const CosObj left : {stored, named})
+    for (const CosObj left : {stored, named, namedPage, itsAnnots})
         EXPECT_NE(getObjectType(left), CosKind::null);
     EXPECT_LT(highest, 2000);
 }

@@ -120,6 +120,17 @@ void insertPages(
         HostNotification::didChangePages, document, std::int32_t{pagesInserted});
 }
 
+// What the page has may have been put to other use. The rest goes after it.
+static void releaseEntries(CosObj page)
+{
+    visitEntries(page, [&](Atom key, CosObj value) {
+        if (key == "Parent"_atom)
+            return;
+        cos::removeDictEntry(page, key);
+        cos::releaseObject(value);
+    });
+}
+
 void deletePages(PDDoc document, std::int32_t first, std::int32_t last)
 {
     if (first < 0 || last >= getPageCount(document) || first > last)
@@ -129,9 +140,10 @@ void deletePages(PDDoc document, std::int32_t first, std::int32_t last)
     const auto& all = document->pages.pages(document->cosDocument);
     const std::vector<CosObj> deleted{all.begin() + first, all.begin() + last + 1};
     document->pages.remove(document->cosDocument, first, last);
-    // Only the dictionaries go. Contents and annotations may have been put to other use.
     for (const CosObj page : deleted) {
         content::forgetPageContent(document, page);
+        document->annotOrders.erase(page);
+        releaseEntries(page);
         cos::destroyObject(page);
     }
     hostNotifications().send(

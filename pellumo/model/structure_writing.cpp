@@ -279,6 +279,7 @@ void detachElement(CosObj element)
         waiting.pop_back();
         if (!isDictionary(next) || !seen.insert(next).second)
             continue;
+        cos::releaseObject(next);
         removeId(next);
         const std::int32_t count = countElementKids(next);
         for (std::int32_t i = 0; i < count; ++i) {
@@ -314,12 +315,25 @@ CosObj createStructTreeRoot(PDDoc document)
     return root;
 }
 
+static void releaseTree(PDDoc document)
+{
+    const CosDoc objects = document->cosDocument;
+    const CosObj parents = parentTreeOf(objects);
+    for (const auto& [key, value] : numberTreeEntries(parents))
+        cos::releaseObject(value);
+    document->flatNumberTrees.erase(parents);
+    const CosObj root = entryOf(cos::getDocRoot(objects), "StructTreeRoot"_atom);
+    for (const CosObj part : {parents, entryOf(root, "IDTree"_atom), root})
+        cos::releaseObject(part);
+}
+
 void removeStructTreeRoot(PDDoc document)
 {
     const CosDoc objects = document->cosDocument;
     if (!isDictionary(entryOf(cos::getDocRoot(objects), "StructTreeRoot"_atom)))
         return;
     newParentKey(objects); // the next tree begins behind the keys of this one
+    releaseTree(document);
     cos::removeDictEntry(cos::getDocRoot(objects), "StructTreeRoot"_atom);
 }
 

@@ -110,8 +110,10 @@ CosObj CWidget::buildFrameAppearance(bool borderOnly)
 
 CosObj CWidget::getTextHighlight(const ColorSpec* border, const ColorSpec* fill)
 {
-    if (!border && !fill)
+    if (!border && !fill) {
+        forgetHighlight();
         return Cos.getNullObject();
+    }
     const ColorSpec none{ColorSpec::transparent};
     const Highlight wanted{.border = border ? *border : none, .fill = fill ? *fill : none};
     if (highlight_.isFor(wanted))

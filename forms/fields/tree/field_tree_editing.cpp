@@ -5,6 +5,7 @@
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/widget_registry.h"
 #include "forms/fields/kinds/barcode/barcode_field.h"
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/support/form_objects.h"
@@ -338,8 +339,10 @@ void CPDFieldTree::unlinkDict(CosObj dictionary, bool keepParents)
             if (Cos.getArrayLength(kids) > 0)
                 return;
         }
-        if (!keepParents)
+        if (!keepParents) {
             forgetFieldDict(parent, true);
+            Cos.releaseObject(parent);
+        }
     }
     Cos.removeArrayObject(getSiblings(dictionary), dictionary);
 }
@@ -382,6 +385,8 @@ void CPDFieldTree::removeWidget(CPDField* field, PDAnnot widget, bool merge)
     CosObj fieldDict = field->getDict();
     const std::uint32_t count = field->getWidgetCount();
     field->removed_ |= count < 2;
+    if (CWidget* object = FindWidgetOfAnnot(widget)) // what was drawn for the screen alone
+        object->getHighlightAppearance(nullptr, nullptr, Atom::none, Atom::none);
     if (!Cos.dictHasKey(widgetDict, "renaming"_atom))
         Cos.putDictEntry(
             widgetDict, "removed"_atom, Cos.newBoolean(Cos.getObjectDoc(widgetDict), false, true));

@@ -220,3 +220,31 @@ TEST_F(SavedFormTest, AWrittenCombIsDividedWhateverItsBorder)
         EXPECT_EQ(page.colorsAt({{60, 60}, {75, 60}, {100, 60}}), "000 fff 000 ") << stroke;
     }
 }
+
+// People have a form open for weeks, and its pages are written anew whenever something comes or
+// goes.
+TEST_F(SavedFormTest, PagesThatAreWrittenAgainTakeTheRoomOfTheFormer)
+{
+    pdfOptions = " --needs-rendering";
+    openXFA(
+        "<pageSet><pageArea name='P'><contentArea w='580pt' h='700pt'/><medium stock='letter' "
+        "short='612pt' long='792pt'/></pageArea></pageSet><draw w='90pt' h='20pt'><font "
+        "typeface='DejaVu Sans'/><value><text>Why?</text></value></draw><draw w='9pt' h='9pt' "
+        "y='30pt'><value><image contentType='image/png'>iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFc"
+        "SJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==</image></value></draw><field "
+        "name='why' w='90pt' h='20pt' x='99pt'/>"
+            + pushButton(
+                "toggle", "why.presence = why.presence == 'hidden' ? 'visible' : 'hidden'"),
+        "<why>because</why>",
+        "<config xmlns='http://www.xfa.org/schema/xci/3.1/'><present><pdf><version>1.7</version>"
+        "<interactive>1</interactive><tagged>1</tagged></pdf></present></config>");
+    for (int i = 0; i < 200; ++i) {
+        press("toggle");
+        pellumo::view::runIdle();
+    }
+    const CosObj next = Cos.newDictionary(PDModel.getCosDoc(document), true, 0);
+    EXPECT_LT(Cos.getObjectNumber(next), 2000);
+    ASSERT_EQ(save("saved.pdf"), 0);
+    EXPECT_TRUE(bench.run("qpdf --check saved.pdf").succeeded) << bench.read("output");
+    EXPECT_THAT(print("pdftotext saved.pdf -"), AllOf(HasSubstr("Why?"), HasSubstr("because")));
+}

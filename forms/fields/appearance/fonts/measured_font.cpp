@@ -12,7 +12,8 @@
 
 namespace {
 
-using FontsOfDocument = std::unordered_map<PDFont, std::unique_ptr<MeasuredFont>>;
+// By the hashes of their dictionaries: the handle of a font that is gone may be that of another.
+using FontsOfDocument = std::unordered_map<std::uint32_t, std::unique_ptr<MeasuredFont>>;
 std::unordered_map<PDDoc, FontsOfDocument>& knownFonts()
 {
     static std::unordered_map<PDDoc, FontsOfDocument> fonts;
@@ -40,11 +41,13 @@ FontsOfDocument& fontsOf(PDDoc document)
 
 const MeasuredFont& MeasuredFont::get(PDFont font)
 {
+    const CosObj dictionary = font ? PDModel.getFontCosObj(font) : nullptr;
     const PDDoc document
-        = font ? PDModel.docFromCosDoc(Cos.getObjectDoc(PDModel.getFontCosObj(font))) : nullptr;
+        = dictionary ? PDModel.docFromCosDoc(Cos.getObjectDoc(dictionary)) : nullptr;
     // Nobody tells when other documents close.
     static std::unique_ptr<MeasuredFont> passing;
-    std::unique_ptr<MeasuredFont>& known = document ? fontsOf(document)[font] : passing;
+    std::unique_ptr<MeasuredFont>& known
+        = document ? fontsOf(document)[Cos.getObjectHash(dictionary)] : passing;
     if (!known || !document)
         known = std::make_unique<MeasuredFont>(font);
     return *known;

@@ -33,8 +33,11 @@ void AFDriver::openDocument()
     WriteDisplayDocTitle(*this);
 }
 
+// The next driver makes its own pictures and fonts.
 void AFDriver::closeDocument()
 {
+    images.release();
+    fonts.releaseOwnFonts();
     fonts.releaseFontCache();
     closePdfDocument();
 }

@@ -2,6 +2,7 @@
 
 #include "forms/util/pdf/held_page.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/pdf/replace_entry.h"
 #include "forms/util/values/pdf_date.h"
 #include "pellumo/api/pd_model.h"
 
@@ -132,6 +133,6 @@ void NoteFormPages(PDDoc document, const std::vector<CosObj>& pages)
     if (const auto noted = ReadNotedFormPages(document);
         noted && noted->areAllThere && noted->pages == pages)
         return;
-    Cos.putDictEntry(GetFormPagesPiece(document), "Private"_atom,
+    ReplaceDictEntry(GetFormPagesPiece(document), "Private"_atom,
         NewFormPagesNote(PDModel.getCosDoc(document), pages));
 }

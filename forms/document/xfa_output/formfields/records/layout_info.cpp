@@ -95,6 +95,10 @@ void AFLayoutInfo::setForm(CosObj form)
 
 void AFLayoutInfo::forgetForm()
 {
+    if (form_) { // what it shows may be shown elsewhere now
+        Cos.releaseObject(getResources());
+        Cos.releaseObject(form_);
+    }
     form_ = nullptr;
     content_.reset();
     isContentChanged_ = false;

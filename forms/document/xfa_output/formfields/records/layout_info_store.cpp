@@ -2,6 +2,7 @@
 
 #include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/pdf/release.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pds_write.h"
 
@@ -13,6 +14,7 @@ namespace {
 // The field goes with its last widget.
 void removeAnnot(CosObj dictionary)
 {
+    ReleaseDrawn(dictionary);
     const CosObj pageObject = Cos.getDictEntry(dictionary, "P"_atom);
     const std::int32_t pageIndex = IsDict(pageObject) ? PDModel.pageFromCosObj(pageObject) : -1;
     if (pageIndex < 0)
@@ -33,8 +35,9 @@ AFLayoutInfo* AFLayoutInfoStore::find(std::uint32_t layoutId) const
     return found == byId_.end() ? nullptr : found->second;
 }
 
-void AFLayoutInfoStore::forget(const AFLayoutInfo& record)
+void AFLayoutInfoStore::forget(AFLayoutInfo& record)
 {
+    record.forgetForm();
     if (find(record.layoutId) == &record)
         byId_.erase(record.layoutId);
     for (const auto& child : record.getChildren())
@@ -90,8 +93,10 @@ void AFLayoutInfoStore::deleteFormerPages(PDDoc document)
         forget(*record);
         removeStructElement(*record);
         const PDPage page = record->page.get();
-        for (std::int32_t i = PDModel.getPageAnnotCount(page); i-- > 0;)
+        for (std::int32_t i = PDModel.getPageAnnotCount(page); i-- > 0;) {
+            ReleaseDrawn(PDModel.getAnnotCosObj(PDModel.getPageAnnot(page, i)));
             PDModel.removePageAnnot(page, i);
+        }
         indexes.push_back(PDModel.getPageNumber(page));
     }
     // Entries that stand side by side go at once.

@@ -44,7 +44,7 @@ public:
     static bool writeChanges(AFLayoutInfo& page, bool isCompressed);
 
 private:
-    void forget(const AFLayoutInfo& record); // with all below it
+    void forget(AFLayoutInfo& record); // with all below it
 
     std::unordered_map<std::uint32_t, AFLayoutInfo*> byId_;
     std::vector<std::unique_ptr<AFLayoutInfo>> pages_;

@@ -9,6 +9,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/held_page.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/pdf/release.h"
 #include "forms/util/screen/annot_views.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/form/model/form_model.h"
@@ -112,11 +113,20 @@ void BringOntoPage(CosObj annotation, PDPage page)
 
 void ResetPage(PDPage page, bool removesAll)
 {
-    Cos.removeDictEntry(PDModel.getPageCosObj(page), "Contents"_atom);
+    const CosObj dictionary = PDModel.getPageCosObj(page);
+    if (removesAll)
+        ReleaseDrawn(dictionary);
+    Cos.removeDictEntry(dictionary, "Contents"_atom);
     PDModel.setPageContentChanged(page);
-    for (std::int32_t i = PDModel.getPageAnnotCount(page); i-- > 0;)
-        if (removesAll || !isSignatureWidget(PDModel.getPageAnnot(page, i)))
-            PDModel.removePageAnnot(page, i);
+    for (std::int32_t i = PDModel.getPageAnnotCount(page); i-- > 0;) {
+        const PDAnnot annotation = PDModel.getPageAnnot(page, i);
+        const bool isSignature = isSignatureWidget(annotation);
+        if (!removesAll && isSignature)
+            continue;
+        if (removesAll && !isSignature) // whose look goes to another widget
+            ReleaseDrawn(PDModel.getAnnotCosObj(annotation));
+        PDModel.removePageAnnot(page, i);
+    }
 }
 
 bool RectsNearlyEqual(const FixedRect& one, const FixedRect& other)

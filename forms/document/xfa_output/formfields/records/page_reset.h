@@ -10,7 +10,7 @@ class XFAAppModelImpl;
 
 // Pages whose annotations outlive what is drawn on them.
 
-// Empties the page. Signature widgets stay, unless all annotations are to go.
+// Empties the page. Signature widgets stay, unless all annotations are to go for good.
 void ResetPage(PDPage page, bool removesAll);
 
 // No side differs by more than a number's rounding.

@@ -131,6 +131,7 @@ HeldContent<ContentElement> PDFPageContents::newFormContainer(
         NewFormStringFromXQString(formNode.getSOMExpression(formNode.getParent())));
     HeldContent<ContentElement> container{
         PDFEditWrite.newContainer(kindOf(formNode), properties, true)};
+    Cos.destroyObject(properties);
     PDFEditWrite.setContainerContent(container.get(), content.get());
     return container;
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/fields/appearance/fonts/system_fonts.h"
+#include "forms/util/pdf/release.h"
 #include "forms/xfa/layout/images/image_placement.h"
 
 #include <map>
@@ -25,6 +26,11 @@ public:
         return pictures_[slot] = picture;
     }
     void forget() { pictures_.clear(); } // the document has changed
+    void release() const // from a document that stays open
+    {
+        for (const auto& [slot, picture] : pictures_)
+            ReleaseWithParts(picture.object);
+    }
 
     // A form element that shows the picture of a field, for the field's icon instead of the page.
     bool isWantedAsForm = false;

@@ -10,6 +10,7 @@
 #include "forms/fields/appearance/fonts/document/pelu_font_service.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/pdf/release.h"
 #include "pellumo/api/core.h"
 #include "pellumo/api/pd_model.h"
 
@@ -141,6 +142,7 @@ PDFFontTable::Entry PDFFontTable::makeFont(const PDFFontRequest& request)
     entry.resourceName = resourceNameOf(request);
     entry.embedding = request.embedding;
     entry.encoding = request.encoding;
+    entry.isOwn = request.embedding == EmbedMode::subset;
     try {
         if (request.name.isEmpty())
             driver_.raise(xqMessage(OutputError::cannotAddFont, request.name));
@@ -201,6 +203,13 @@ void PDFFontTable::releaseFontCache()
     hasDefaultFont_ = false;
 }
 
+void PDFFontTable::releaseOwnFonts() const
+{
+    for (const auto& [key, entry] : entries_)
+        if (entry.font && entry.isOwn)
+            ReleaseWithParts(PDFEditRead.getFontCosObj(entry.font));
+}
+
 void PDFFontTable::ensureDefaultFont()
 {
     if (std::exchange(hasDefaultFont_, true))
@@ -211,6 +220,7 @@ void PDFFontTable::ensureDefaultFont()
             "Helvetica"_atom, "WinAnsiEncoding"_atom, driver_.getCosDocument()));
         entry.font = entry.held.get();
         entry.resourceName = "Helv";
+        entry.isOwn = true;
     }
     addFormDefaultFont(entry);
 }

@@ -42,6 +42,7 @@ public:
     // the same fonts.
     void finishFonts();
     void releaseFontCache(); // at the end of the document
+    void releaseOwnFonts() const; // from a document that stays open
 
     // The form's default resources, for fields
 
@@ -53,6 +54,7 @@ public:
 private:
     struct Entry : Font {
         HeldContent<ContentFont> held;
+        bool isOwn = false; // made here; others may be the fonts of fields
     };
 
     // Whether people may change the text that is set now.
