@@ -551,6 +551,30 @@ TEST_F(PdfFiles, DontGrowWithWhatWasDestroyedBeforeASave)
     }
 }
 
+// Even if the last of them is still there.
+TEST_F(PdfFiles, HaveNoRoomForThousandsOfObjectsThatAreGone)
+{
+    for (const Save save : {saveWhole, saveCopy}) {
+        const CosDoc document = openFile(forms + "reportlab.pdf");
+        std::vector<CosObj> gone(5000);
+        for (CosObj& object : gone)
+            object = newDictionary(document, true, 0);
+        putDictEntry(field(document, 0), key("Look"), flateStream(document, "last"));
+        std::ranges::for_each(gone, destroyObject);
+        const std::string file = path("saved.pdf");
+        save(document, file);
+        EXPECT_LT(std::filesystem::file_size(file), 50'000);
+        EXPECT_EQ(decoded(getDictEntry(field(openFile(file), 0), key("Look"))), "last");
+
+        putDictEntry(field(document, 1), key("Look"), flateStream(document, "new"));
+        saveIncrementally(document, file);
+        EXPECT_TRUE(isSound(file));
+        const CosDoc reopened = openFile(file);
+        EXPECT_EQ(decoded(getDictEntry(field(reopened, 0), key("Look"))), "last");
+        EXPECT_EQ(decoded(getDictEntry(field(reopened, 1), key("Look"))), "new");
+    }
+}
+
 TEST_F(PdfFiles, GetASoundIdForADamagedOne)
 {
     for (const std::string id : {"[x01><02>]", "[(kept)]", "[(kept) 1]", "7", "9 0 R"})

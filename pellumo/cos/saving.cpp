@@ -6,6 +6,7 @@
 #include "pellumo/cos/document_id.h"
 #include "pellumo/cos/file_writer.h"
 #include "pellumo/cos/files.h"
+#include "pellumo/cos/number_gaps.h"
 #include "pellumo/cos/object_text.h"
 #include "pellumo/cos/objects.h"
 #include "pellumo/cos/pdf_file.h"
@@ -343,6 +344,7 @@ void saveCopy(CosDoc document, const std::string& path)
     if (!document)
         raiseError(errBadParameter);
     mendDocumentId(document);
+    closeNumberGaps(document);
     const IdentifierOfCopy identifier{*document};
     if (!isSigned(*document)) {
         FileWriter writer{*document, 0};
@@ -376,6 +378,7 @@ void saveWhole(CosDoc document, const std::string& path)
         raiseError(errBadParameter);
     if (isSigned(*document))
         return saveIncrementally(document, path);
+    closeNumberGaps(document);
     renewDocumentId(document);
     const bool useStreams = usesStreams(*document);
     FileWriter writer{*document, 0};
