@@ -122,6 +122,9 @@ sed -i "s,0 0 0000000000 0,0 0 $(printf %010d "$(stat -c %s "$work/theirs.pdf")"
 expect 0 '^f.0..free.0.	text	Jill$' "$work/theirs.pdf" fields
 echo >>"$work/theirs.pdf" # as a comment of somebody, or a time stamp
 expect 0 '^f.0..free.0.	text	Jill$' "$work/theirs.pdf" fields
+expect 0 '' "$work/theirs.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/theirs.pdf" click btn1 \
+    answer "$work/all.csv" click OK click btn2
+grep -q Jill "$work/all.csv" || fail 'the spreadsheet has others than were signed'
 python3 - "$work/theirs.pdf" <<'END'
 import re, sys
 file = open(sys.argv[1], "r+b")
@@ -132,7 +135,7 @@ file.write(number + b" 0 obj\n" + field.replace(b"(Jill)", b"(Jim)") + b"\n" + b
     + b"trailer <</Size %s /Root %s /Prev %s>>\nstartxref\n%d\n%%%%EOF\n" % (re.findall(rb"/Size (\d+)", data)[-1],
         re.findall(rb"/Root (\d+ 0 R)", data)[-1], re.findall(rb"startxref\s+(\d+)", data)[-1], start))
 END
-expect 0 '^f.0..free.0.	text	Jane$' "$work/theirs.pdf" fields
+expect 0 '^f.0..free.0.	text	Jill$' "$work/theirs.pdf" fields
 grep -q 'type it again: f\[0\].free\[0\] (Jim)' "$work/err" || fail 'nobody hears of what was changed behind a signature'
 sign "$work/mine.pdf" 'f[0].seal[0]' allowNone
 qpdf --qdf --object-streams=disable "$work/mine.pdf" - 2>/dev/null | sed 's,(Jane),(Jill),' >"$work/theirs.pdf"

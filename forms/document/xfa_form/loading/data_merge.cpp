@@ -5,10 +5,10 @@
 #include "forms/document/xfa_form/events/validation_messages.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/loading/permissions.h"
-#include "forms/document/xfa_form/loading/signed_revision.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/mirror/former_entries.h"
 #include "forms/document/xfa_form/mirror/shown_values.h"
+#include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
@@ -157,21 +157,23 @@ bool XFAFormLoading::mergeOrLeaveOut(XFAFormModelImpl& model)
 void XFAFormLoading::tellOfValuesGivenUp()
 {
     std::vector<XFAOwnValue> values = std::exchange(valuesGivenUp_, {});
-    if (values.empty())
-        return;
     // Fields that nobody may fill in don't follow the data either.
-    const bool follow
-        = form_.scriptsPermitted() && std::ranges::none_of(values, [this](const XFAOwnValue& own) {
-              const XFANode node = FindXFAFieldNode(&form_, xqString(own.field.utf8()));
-              return node && (node->isAccessDenied() || isLockedMeanwhile(node));
-          });
-    const std::string what = follow
-        ? "Another program has changed fields of this form, but not the form's data, which are "
-          "shown. To keep what it wrote, type it again: "
-        : "Another program has changed fields of this form, which nobody may fill in, but not the "
-          "form's data. The fields keep what it wrote, and an export has the data: ";
-    ShowEngineAlert(
-        xqString(what + ListXFAValues(values, XFAValueLength::full) + "."), EngineAlert::note);
+    const auto kept = std::ranges::stable_partition(values, [this](const XFAOwnValue& own) {
+        const XFANode node = FindXFAFieldNode(&form_, xqString(own.field.utf8()));
+        return form_.scriptsPermitted()
+            && !(node && (node->isAccessDenied() || isLockedMeanwhile(node)));
+    });
+    const auto tell = [](const std::string& what, const std::vector<XFAOwnValue>& which) {
+        if (!which.empty())
+            ShowEngineAlert(xqString(what + ListXFAValues(which, XFAValueLength::full) + "."),
+                EngineAlert::note);
+    };
+    tell("Another program has changed fields of this form, but not the form's data, which are "
+         "shown. To keep what it wrote, type it again: ",
+        {values.begin(), kept.begin()});
+    tell("Another program has changed fields of this form, which nobody may fill in, but not the "
+         "form's data. The fields keep what it wrote, and an export has the data: ",
+        {kept.begin(), kept.end()});
 }
 
 namespace {
@@ -224,12 +226,6 @@ void XFAFormLoading::takeOwnValues(XFAFormModelImpl& model)
         values = FindXFAOwnValues(
             document, model, XFAUnboundFields::included, lockedValues_.getNodes());
         std::erase_if(values, &XFAOwnValue::isSigned);
-    }
-    // Nobody wants to sign other values than those that somebody has signed already.
-    if (!values.empty()) {
-        const SignedRevision signedForm(document);
-        for (XFAOwnValue& own : values)
-            own.fillsGap = own.fillsGap || signedForm.hasSame(own);
     }
     const std::size_t taken = fillGaps(form_, values);
     sentAnswers_.areTotalsOld |= taken > 0;

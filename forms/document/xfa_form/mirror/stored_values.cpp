@@ -3,6 +3,7 @@
 #include "forms/document/xfa_form/fdf/xdp_data.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/document/xfa_form/mirror/saved_values.h"
+#include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/document/xfa_form/packets/stored_form.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/fields/base/field.h"
@@ -30,6 +31,8 @@
 #include "pellumo/api/pd_model.h"
 #include "system/memory_limit.h"
 
+#include <functional>
+#include <map>
 #include <set>
 
 namespace {
@@ -188,6 +191,38 @@ void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& 
             isSigned});
 }
 
+// Nobody wants other values than those that somebody has signed, whatever the data said then. What
+// others have written behind the signature gives way to them, but for gaps that nothing locks.
+std::vector<XFAOwnValue> countSigned(
+    PDDoc document, const std::function<std::vector<XFAOwnValue>(PDDoc revision)>& find)
+{
+    std::vector<XFAOwnValue> found = find(document);
+    const auto mayGiveWay = [](const XFAOwnValue& own) { return own.isSigned || !own.fillsGap; };
+    if (std::ranges::none_of(found, mayGiveWay))
+        return found;
+    const SignedRevision signedForm(document);
+    if (!signedForm.get())
+        return found;
+    std::map<std::string, XFAOwnValue> asSigned;
+    for (XFAOwnValue& own : find(signedForm.get())) {
+        own.fillsGap = true;
+        asSigned.emplace(own.field.utf8(), own);
+    }
+    std::vector<XFAOwnValue> values;
+    for (XFAOwnValue& own : found) {
+        const auto before = asSigned.find(own.field.utf8());
+        const bool wasSigned = before != asSigned.end();
+        if (mayGiveWay(own) && !(wasSigned && before->second.value.utf8() == own.value.utf8())) {
+            if (wasSigned)
+                values.push_back(before->second);
+            own.isSigned = false;
+        } else
+            own.fillsGap = true;
+        values.push_back(own);
+    }
+    return values;
+}
+
 }
 
 XFAStoredValues::XFAStoredValues(PDDoc document)
@@ -297,34 +332,36 @@ bool IsInXFARow(XFANodeImpl& field)
 std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form,
     XFAUnboundFields unbound, const std::unordered_set<const XFANodeImpl*>& locked)
 {
-    std::vector<XFAOwnValue> found;
-    CPDFieldTree* tree = GetAllFields(document, true);
-    if (!tree)
-        return found;
     const XFAFormNodes nodes{form};
-    tree->forEachField(true, [&](CPDField* field) {
-        if (const XFANode node
-            = nodes.find(std::string{XQStringFromFormString(field->getFullName()).view()}))
-            addOwnValue(found, *field, *node, form, unbound, locked.contains(node.get()));
-        return true;
+    return countSigned(document, [&](PDDoc revision) {
+        std::vector<XFAOwnValue> found;
+        if (CPDFieldTree* const tree = GetAllFields(revision, true))
+            tree->forEachField(true, [&](CPDField* field) {
+                if (const XFANode node
+                    = nodes.find(std::string{XQStringFromFormString(field->getFullName()).view()}))
+                    addOwnValue(found, *field, *node, form, unbound, locked.contains(node.get()));
+                return true;
+            });
+        return found;
     });
-    return found;
 }
 
 std::vector<XFAOwnValue> FindXFAOwnValuesOnPage(PDDoc document, XFAFormModelImpl& form,
     XFANodeImpl& pageArea, const std::unordered_set<const XFANodeImpl*>& locked)
 {
-    std::vector<XFAOwnValue> found;
-    CPDFieldTree* tree = GetAllFields(document, true);
     const XFAFormNodes nodes{pageArea};
-    for (const XFANode& node : nodes.getFields()) {
-        const FormString name = NewFormStringFromXQString(node->getSOMExpression(&form));
-        CPDField* field = tree ? FindFieldByName(tree, name) : nullptr;
-        const auto own = field ? ownTextOf(*field) : std::nullopt;
-        // One that was saved empty may show by now what was taken from another field.
-        if (field && (HasSavedXFAValue(*field) || (own && !isOff(std::string(own->view())))))
-            addOwnValue(found, *field, *node, form, XFAUnboundFields::included,
-                locked.contains(node.get()));
-    }
-    return found;
+    return countSigned(document, [&](PDDoc revision) {
+        std::vector<XFAOwnValue> found;
+        CPDFieldTree* const tree = GetAllFields(revision, true);
+        for (const XFANode& node : nodes.getFields()) {
+            const FormString name = NewFormStringFromXQString(node->getSOMExpression(&form));
+            CPDField* const field = tree ? FindFieldByName(tree, name) : nullptr;
+            const auto own = field ? ownTextOf(*field) : std::nullopt;
+            // One that was saved empty may show by now what was taken from another field.
+            if (field && (HasSavedXFAValue(*field) || (own && !isOff(std::string(own->view())))))
+                addOwnValue(found, *field, *node, form, XFAUnboundFields::included,
+                    locked.contains(node.get()));
+        }
+        return found;
+    });
 }

@@ -18,6 +18,9 @@ class XFAFormModelImpl;
 // A field without a value says nothing: many fill in the data alone. Only while these are as the
 // form was saved with, somebody has emptied it.
 //
+// What somebody has signed like that fills a gap, too. Behind his signature, others may have
+// written something else: that comes after it in the list.
+//
 // Of the fields that a signature locks (`locked`), calculated ones are among them, too. Fields that
 // are bound to no data have their values in the document alone, once the data are other ones than
 // the form was saved with.

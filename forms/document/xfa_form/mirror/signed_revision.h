@@ -1,7 +1,7 @@
 #pragma once
 
-#include "forms/document/xfa_form/mirror/own_value.h"
 #include "forms/util/files/temp_files.h"
+#include "pellumo/api/types.h"
 
 #include <memory>
 #include <type_traits>
@@ -11,9 +11,11 @@ class SignedRevision {
 public:
     explicit SignedRevision(PDDoc document);
 
-    // The last signature is over the whole file, with all that its fields show.
+    // The document itself where the last signature is over the whole file; null where nobody has
+    // signed it, or where it was written anew since.
+    PDDoc get() const { return isWhole_ ? present_ : former_.get(); }
+
     static bool isWholeFile(PDDoc document);
-    bool hasSame(const XFAOwnValue& own) const;
 
 private:
     struct Close {

@@ -1,8 +1,6 @@
-#include "forms/document/xfa_form/loading/signed_revision.h"
+#include "forms/document/xfa_form/mirror/signed_revision.h"
 
 #include "forms/fields/access/edit_rights.h"
-#include "forms/fields/base/field.h"
-#include "forms/fields/tree/field_tree.h"
 #include "forms/host/files/file.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
@@ -38,13 +36,6 @@ std::int64_t sizeOfFile(PDDoc document)
     return file ? PeluSupport.getFileSize64(file) : 0;
 }
 
-FormString textOf(PDDoc document, const XFAOwnValue& own)
-{
-    CPDField* const field
-        = FindFieldByName(GetAllFields(document, true), FormString::fromText(own.field.handle()));
-    return field ? FormString::fromCosObj(field->getEntry("V"_atom)) : FormString();
-}
-
 }
 
 SignedRevision::SignedRevision(PDDoc document)
@@ -60,11 +51,6 @@ bool SignedRevision::isWholeFile(PDDoc document)
 {
     const std::int64_t end = endOfSignatures(document);
     return end > 0 && end == sizeOfFile(document);
-}
-
-bool SignedRevision::hasSame(const XFAOwnValue& own) const
-{
-    return isWhole_ || (former_ && textOf(former_.get(), own) == textOf(present_, own));
 }
 
 void SignedRevision::Close::operator()(PDDoc document) const
