@@ -13,7 +13,6 @@
 #include "pellumo/view/commands.h"
 #include "pellumo/view/destinations.h"
 #include "pellumo/view/input.h"
-#include "pellumo/view/saving.h"
 #include "pellumo/view/view.h"
 
 #include <algorithm>
@@ -184,10 +183,9 @@ bool performCommand(ViewDoc document, const std::string& name)
             PrintParams params;
             requestPrint(document, params);
         });
-    else if (name == "SaveAs") {
-        if (const std::int32_t error = askAndSave(document).value_or(0))
-            ui::reportError(error);
-    } else
+    else if (name == "SaveAs")
+        saveDocAs(document);
+    else
         return false;
     return true;
 }

@@ -10,6 +10,7 @@
 #include "pellumo/text/text.h"
 #include "pellumo/ui/authoring/edit_mode.h"
 #include "pellumo/ui/data_sets.h"
+#include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/ui.h"
 #include "pellumo/view/call_out.h"
 #include "pellumo/view/edit_pause.h"
@@ -17,6 +18,18 @@
 #include "pellumo/view/view.h"
 
 namespace pellumo::view {
+
+namespace {
+
+// Who presses "Save" hears why that has failed. False where it has.
+bool told(std::int32_t error)
+{
+    if (error)
+        ui::reportError(error);
+    return error == 0;
+}
+
+}
 
 std::int32_t saveTo(ViewDoc document, FileSystem fileSystem, Path path, std::uint16_t flags)
 {
@@ -42,7 +55,7 @@ std::int32_t saveTo(ViewDoc document, FileSystem fileSystem, Path path, std::uin
 
 bool saveDoc(ViewDoc document)
 {
-    return saveTo(document, nullptr, nullptr, SaveParams::incremental) == 0;
+    return told(saveTo(document, nullptr, nullptr, SaveParams::incremental));
 }
 
 ViewDoc settleInFile(ViewDoc document, FileSystem fileSystem, Path path)
@@ -60,24 +73,19 @@ ViewDoc settleInFile(ViewDoc document, FileSystem fileSystem, Path path)
     return shown;
 }
 
-std::optional<std::int32_t> askAndSave(ViewDoc document)
+bool saveDocAs(ViewDoc document)
 {
     FileDialogRecord dialog;
     dialog.flags = FileDialogRecord::showFilters;
     FileSystem fileSystem = nullptr;
     Path path = nullptr;
     if (!getPDFDocument(document) || !ui::saveFileDialog(&dialog, &fileSystem, &path, nullptr))
-        return std::nullopt;
+        return false;
     std::int32_t error = catchError([&] { document = settleInFile(document, fileSystem, path); });
     if (!error)
         error = saveTo(document, fileSystem, path, SaveParams::full);
     support::releasePath(fileSystem, path);
-    return error;
-}
-
-bool saveDocAs(ViewDoc document)
-{
-    return askAndSave(document) == 0;
+    return told(error);
 }
 
 }

@@ -2,8 +2,6 @@
 
 #include "pellumo/api/pelu_view.h"
 
-#include <optional>
-
 namespace pellumo::view {
 
 // Ends what is being edited and saves, with SaveParams::Flags. A null path is the document's own
@@ -15,8 +13,5 @@ std::int32_t saveTo(ViewDoc document, FileSystem fileSystem, Path path, std::uin
 // cos::errFileOfOpenDoc for the file of any other document, and cos::errFileHasAnswers for a
 // response file of which this one is no state.
 ViewDoc settleInFile(ViewDoc document, FileSystem fileSystem, Path path);
-
-// The person names the file. Nothing when he cancels.
-std::optional<std::int32_t> askAndSave(ViewDoc document);
 
 }

@@ -10,7 +10,7 @@ class DocFormState;
 // A data set collects the returned forms of a workflow; an archive takes responses out of it.
 
 // Builds the file at "dataSetPath" of the distribution's settings: a portfolio without responses.
-// The caller closes it. Null when it can't be made, and then there is no file.
+// The caller closes it. Raises what keeps it from being made, and then there is no file.
 // Copies of a protected form don't know that its owner has opened it; he says whether it may be
 // changed.
 PDDoc BuildDataSetFile(DocFormState& form, CAS::Cab& distribution, bool mayBeChanged = false);

@@ -30,7 +30,12 @@ Replacement::~Replacement() = default;
 void Replacement::commit()
 {
     if (!file_->commit())
-        raiseHostError(errno == ENOSPC || errno == EDQUOT ? errFileDiskFull : errFile);
+        raiseHostError(GetWriteError());
+}
+
+std::int32_t GetWriteError()
+{
+    return errno == ENOSPC || errno == EDQUOT ? errFileDiskFull : errFileWrite;
 }
 
 Text Replacement::nameOf(const Path& path)

@@ -17,7 +17,7 @@ public:
     ~Replacement();
 
     const Path& path() const { return path_; }
-    void commit(); // raises errFileDiskFull or errFile
+    void commit(); // raises GetWriteError()
 
     // As the person knows the file: a new file goes by the name of the one that it will replace.
     static Text nameOf(const Path& path);
@@ -26,5 +26,8 @@ private:
     std::unique_ptr<os::Replacement> file_;
     Path path_;
 };
+
+// The host tells how much of a file it has written, and the system why it wasn't more.
+std::int32_t GetWriteError();
 
 }

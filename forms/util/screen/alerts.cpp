@@ -69,15 +69,19 @@ void ShowWarningAlertByCode(void* owner, std::int32_t code)
     ShowAlertWithType(owner, textOf(code), true);
 }
 
+CAS::Text WithReason(CAS::Text message, std::int32_t error)
+{
+    if (CAS::Text reason; !message.isEmpty() && PeluSupport.getErrorText(error, reason.handle())) {
+        message.append(CAS::Text::fromChar(' '));
+        message.append(textOf(IDS_ERROR_DETAILED_ERR));
+        message.replaceCString("%1", reason);
+    }
+    return message;
+}
+
 void ShowErrorAlert(void* owner, const CAS::Text& message, std::int32_t error)
 {
-    CAS::Text text = message;
-    if (CAS::Text reason; !text.isEmpty() && PeluSupport.getErrorText(error, reason.handle())) {
-        text.append(CAS::Text::fromChar(' '));
-        text.append(textOf(IDS_ERROR_DETAILED_ERR));
-        text.replaceCString("%1", reason);
-    }
-    ShowAlertText(owner, text);
+    ShowAlertText(owner, WithReason(message, error));
 }
 
 void ShowErrorAlertByCode(void* owner, std::int32_t code, std::int32_t error)

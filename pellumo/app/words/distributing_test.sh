@@ -207,6 +207,10 @@ echo former >"$work/all.csv"
 (trap '' XFSZ; ulimit -f 0; "$program" "$work/day_responses.pdf" answer "$work/all.csv" menu 'Export Responses...'; echo "exit $?") \
     2>&1 | cat >"$work/out"
 grep -q '^exit 1' "$work/out" && [ "$(cat "$work/all.csv")" = former ] || fail 'an export onto a full disk'
+cp "$sample" "$work/unsaved.pdf"
+(trap '' XFSZ; ulimit -f 0; "$program" "$work/unsaved.pdf" type name Ann answer Save menu 'Distribute Form...'; echo "exit $?") \
+    2>&1 | cat >"$work/out"
+grep -q 'The file is too large' "$work/out" && grep -q '^exit 1' "$work/out" || fail 'nobody hears why the form is not saved'
 
 # All of them move into an archive, batch by batch. A second try after a full disk doubles nothing.
 cp "$work/day_responses.pdf" "$work/before.pdf"

@@ -79,9 +79,10 @@ PDDoc createDataSet(DocFormState& form, const CAS::Path& path)
     settings.putText("dataSetPath", MakeRecordPath(path));
     settings.putText("driver", CAS::Text::fromBytes(driverOf(form.getWorkflowType())));
     settings.putText("workflowId", workflowId);
-    const PDDoc dataSet = BuildDataSetFile(form, settings);
-    if (!dataSet) {
-        ShowAlertText(nullptr, messageWith(IDS_DIST_FORM_FAIL_CREATE_DATA_SET, GetFileName(path)));
+    PDDoc dataSet = nullptr;
+    if (const std::int32_t error = tryHost([&] { dataSet = BuildDataSetFile(form, settings); })) {
+        ShowErrorAlert(
+            nullptr, messageWith(IDS_DIST_FORM_FAIL_CREATE_DATA_SET, GetFileName(path)), error);
         return nullptr;
     }
     WorkflowStore& workflows = GetWorkflowStore();

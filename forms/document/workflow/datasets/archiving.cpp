@@ -40,31 +40,26 @@ CAS::Text aboutFile(UIStringId id, const CAS::Text& name)
     return message;
 }
 
-// The data set without its responses. Null when it can't be made; then nothing has changed at the
-// path.
+// The data set without its responses. When it can't be made, nothing has changed at the path.
 PDDoc createArchive(DocFormState& dataSet, const CAS::Path& path)
 {
     TempFilePath copy;
-    if (path.isSame(GetPathOfDocument(dataSet.getPDDoc()))
-        || copy.saveDoc(dataSet.getPDDoc(), GetFileName(path)))
-        return nullptr;
-    PDDoc archive = nullptr;
-    tryHost([&] {
-        FormFile made{
-            PDModel.openDoc(copy.path().handle(), copy.path().fileSystem(), nullptr, true)};
-        const ScopedPermissionGrant grant{made.get(), permissionDocument, modifyOperation};
-        Portfolio.removeNameTree(made.get(), "EmbeddedFiles"_atom);
-        Cos.removeDictEntry(PDModel.getCollection(made.get()), "D"_atom);
-        ForgetRemovedResponses(made.get());
-        ForgetTakenFiles(made.get());
-        DocFormState* state = GetOpenDocuments().getDocStateForDocument(made.get());
-        if (!state)
-            raiseHostError(errGeneral);
-        state->setWorkflowState(WorkflowState::archive);
-        PDModel.saveDoc(made.get(), writeAnew, path.handle(), path.fileSystem());
-        archive = made.release();
-    });
-    return archive;
+    if (path.isSame(GetPathOfDocument(dataSet.getPDDoc())))
+        raiseHostError(errFileInUse);
+    if (const std::int32_t error = copy.saveDoc(dataSet.getPDDoc(), GetFileName(path)))
+        raiseHostError(error);
+    FormFile made{PDModel.openDoc(copy.path().handle(), copy.path().fileSystem(), nullptr, true)};
+    const ScopedPermissionGrant grant{made.get(), permissionDocument, modifyOperation};
+    Portfolio.removeNameTree(made.get(), "EmbeddedFiles"_atom);
+    Cos.removeDictEntry(PDModel.getCollection(made.get()), "D"_atom);
+    ForgetRemovedResponses(made.get());
+    ForgetTakenFiles(made.get());
+    DocFormState* state = GetOpenDocuments().getDocStateForDocument(made.get());
+    if (!state)
+        raiseHostError(errGeneral);
+    state->setWorkflowState(WorkflowState::archive);
+    PDModel.saveDoc(made.get(), writeAnew, path.handle(), path.fileSystem());
+    return made.release();
 }
 
 void recordArchiveFile(DocFormState& dataSet, const CAS::Path& archive)
@@ -263,14 +258,19 @@ void StartArchiveResponses(DocFormState& dataSet, const std::vector<CAS::Path>& 
     askingDataSet = nullptr;
     if (!choice.path.hasPath())
         return;
-    const PDDoc archive = choice.document ? choice.document : createArchive(dataSet, choice.path);
-    if (archive)
+    PDDoc archive = choice.document;
+    const std::int32_t error = tryHost([&] {
+        if (!archive)
+            archive = createArchive(dataSet, choice.path);
+    });
+    if (!error)
         dataSet.dataSet->archiving = std::make_shared<ResponseArchiving>(
             dataSet, archive, !choice.document, std::move(names));
     else
-        ShowAlertText(view,
-            aboutFile(IDS_DIST_FORM_FAIL_CREATE_DATA_SET,
-                choice.path.getNameAsText(CAS::PathName::text)));
+        ShowErrorAlert(view,
+            aboutFile(
+                IDS_DIST_FORM_FAIL_CREATE_DATA_SET, choice.path.getNameAsText(CAS::PathName::text)),
+            error);
 }
 
 CAS::Cab GetArchiveHistory(DocFormState& state)

@@ -78,22 +78,19 @@ PDDoc BuildDataSetFile(DocFormState& form, CAS::Cab& distribution, bool mayBeCha
     const CAS::Path path = ParseRecordPath(distribution.getText("dataSetPath"));
     ViewOfDocFile shown{.path = path};
     FindViewForDocFile(shown);
-    if (!path.hasPath() || shown.view || path.isSame(GetPathOfDocument(form.getPDDoc())))
-        return nullptr;
+    if (!path.hasPath())
+        raiseHostError(errBadParameter);
+    if (shown.view || path.isSame(GetPathOfDocument(form.getPDDoc())))
+        raiseHostError(errFileInUse);
     TempFilePath copy;
-    if (copy.saveDoc(form.getPDDoc(), GetFileName(path)))
-        return nullptr;
-    PDDoc dataSet = nullptr;
-    const std::int32_t error = tryHost([&] {
-        FormFile made{
-            PDModel.openDoc(copy.path().handle(), copy.path().fileSystem(), nullptr, true)};
-        if (!mayBeChanged && !MayAddResponses(made.get())) {
-            ShowAlertByCode(nullptr, IDS_ERROR_DATASET_NO_PERM);
-            raiseHostError(errNotPermitted);
-        }
-        makeDataSet(made.get(), form, distribution, path);
-        PDModel.saveDoc(made.get(), wholeFile, path.handle(), path.fileSystem());
-        dataSet = made.release();
-    });
-    return error ? nullptr : dataSet;
+    if (const std::int32_t error = copy.saveDoc(form.getPDDoc(), GetFileName(path)))
+        raiseHostError(error);
+    FormFile made{PDModel.openDoc(copy.path().handle(), copy.path().fileSystem(), nullptr, true)};
+    if (!mayBeChanged && !MayAddResponses(made.get())) {
+        ShowAlertByCode(nullptr, IDS_ERROR_DATASET_NO_PERM);
+        raiseHostError(errNotPermitted);
+    }
+    makeDataSet(made.get(), form, distribution, path);
+    PDModel.saveDoc(made.get(), wholeFile, path.handle(), path.fileSystem());
+    return made.release();
 }

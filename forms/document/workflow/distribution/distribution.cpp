@@ -68,7 +68,7 @@ public:
     CAS::Text workflowId() const { return settings_.getText("workflowId"); }
 
 private:
-    bool fail(UIStringId message, const CAS::Text& detail = {});
+    bool fail(UIStringId message, std::int32_t error = 0, const CAS::Text& detail = {});
     bool isCancelled(std::int32_t progress, UIStringId step);
     void completeSettings();
     CAS::Path choosePath(const char* key);
@@ -109,11 +109,11 @@ void Distribution::discard(PDDoc document, const CAS::Path& path)
         tryHost([&] { CAS::Path{path}.removeFile(); });
 }
 
-bool Distribution::fail(UIStringId message, const CAS::Text& detail)
+bool Distribution::fail(UIStringId message, std::int32_t error, const CAS::Text& detail)
 {
     CAS::Text text = MakeUIStringText(message);
     text.replaceCString("%1", detail);
-    ShowAlertWithType(nullptr, text, true);
+    ShowAlertWithType(nullptr, error ? WithReason(text, error) : text, true);
     return false;
 }
 
@@ -155,10 +155,10 @@ bool Distribution::makeDataSet()
         return false;
     dataSetPath_ = choosePath("dataSetPath");
     DocFormState* form = GetOpenDocuments().getDocStateForDocument(form_);
-    tryHost([&] {
+    const std::int32_t error = tryHost([&] {
         dataSet_ = form ? BuildDataSetFile(*form, settings_, MayAddResponses(original_)) : nullptr;
     });
-    return dataSet_ || fail(IDS_DIST_FORM_FAIL_CREATE_DATA_SET, GetFileName(dataSetPath_));
+    return dataSet_ || fail(IDS_DIST_FORM_FAIL_CREATE_DATA_SET, error, GetFileName(dataSetPath_));
 }
 
 bool Distribution::ensureSubmitButton(DocFormState& copy, CAS::Text& added)
@@ -185,14 +185,13 @@ bool Distribution::makeCopy()
     settings_.putText("formFileName", GetFileName(copyPath_));
     for (const char* key : {"formFilePath", "localPath"})
         settings_.putText(key, MakeRecordPath(copyPath_));
-    if (tryHost([&] {
+    if (const std::int32_t error = tryHost([&] {
             SaveCopyParams params{.path = copyPath_.handle(), .fileSystem = copyPath_.fileSystem()};
             PDModel.saveDocWithParams(form_, &params);
             copy_ = PDModel.openDoc(copyPath_.handle(), copyPath_.fileSystem(), nullptr, false);
             LoadFormWithoutWindow(copy_);
-        })
-        || !copy_)
-        return fail(IDS_DIST_FORM_FAIL_CREATE_PUB_FORM);
+        }))
+        return fail(IDS_DIST_FORM_FAIL_CREATE_PUB_FORM, error);
 
     DocFormState* copy = GetOpenDocuments().getDocStateForDocument(copy_);
     const DocFormState* original = GetOpenDocuments().getDocStateForDocument(original_);
@@ -214,13 +213,13 @@ bool Distribution::makeCopy()
         return fail(IDS_ERROR_FAIL_ADD_SUBMIT_BUTTON);
     if (isCancelled(50, IDS_SHAREDWF_SAVING_FORM))
         return false;
-    if (tryHost([&] {
+    if (const std::int32_t error = tryHost([&] {
             PrepareDistributedCopy(*copy, settings_, addedButton);
             copy->setWorkflowText("destUrl", CAS::Text::fromBytes(noWorkspace));
             PDModel.saveDoc(copy_, fullSave | linearized | withoutGarbage, copyPath_.handle(),
                 copyPath_.fileSystem());
         }))
-        return fail(IDS_DIST_FORM_FAIL_CREATE_PUB_FORM);
+        return fail(IDS_DIST_FORM_FAIL_CREATE_PUB_FORM, error);
     return certified.isEmpty() || certify(*copy, certified);
 }
 

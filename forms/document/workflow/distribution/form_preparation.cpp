@@ -170,7 +170,8 @@ PreparationResult PrepareFormFileForDistribution(const CAS::Path& path)
             ShowAlertWithType(
                 form.view(), MakeUIStringTextByKey("$$$/Dialogs/Distribution/NeedsPassword"), true);
         else
-            refuse(form.view(), IDS_DIST_FORM_FAIL_CREATE_PUB_FORM);
+            ShowAlertWithType(form.view(),
+                WithReason(MakeUIStringText(IDS_DIST_FORM_FAIL_CREATE_PUB_FORM), error), true);
         return refused;
     }
     SetPendingWorkflowDocs(form.release(), copy);

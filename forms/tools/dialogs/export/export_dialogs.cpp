@@ -14,6 +14,7 @@
 #include "forms/host/resources/resource_context.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/util/files/file_names.h"
+#include "forms/util/screen/alerts.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view_user_interface.h"
@@ -92,11 +93,11 @@ private:
     const bool isCompletion_;
 };
 
-void tellNotSaved(const CAS::Path& path)
+void tellNotSaved(const CAS::Path& path, std::int32_t error)
 {
     CAS::Text message = MakeUIStringText(IDS_ERROR_SUBMIT_FAIL_SAVE_FILE);
     message.replaceCString("%1", NameInMessage(path.getNameAsText(CAS::PathName::display)));
-    ShowAlertWithText(CAVAlert::error, AlertRecord::ok, message, false, nullptr);
+    ShowErrorAlert(nullptr, message, error);
 }
 
 // What stood at the output's path stays unless all is written.
@@ -107,7 +108,7 @@ void exportTo(const CAS::Path& outputPath, const std::vector<CAS::Path>& inputs,
     ViewOfDocFile shown{.path = outputPath};
     FindViewForDocFile(shown);
     if (shown.view || IsAmongInputs(outputPath, inputs))
-        return tellNotSaved(outputPath);
+        return tellNotSaved(outputPath, errFileInUse);
     const std::int32_t error = StopErrors([&] {
         CAS::Replacement draft{outputPath};
         CAS::File output;
@@ -118,7 +119,7 @@ void exportTo(const CAS::Path& outputPath, const std::vector<CAS::Path>& inputs,
     if (error == errFileInUse)
         ShowFormsMessageAlert(IDS_ERROR_FILEALREADYOPEN);
     else if (error)
-        tellNotSaved(outputPath);
+        tellNotSaved(outputPath, error);
     else
         CExportFormDataProgress{inputs, outputPath, true}.runModal(progressDialogId);
 }
