@@ -119,6 +119,12 @@ void FileWriter::markFree(std::uint32_t number)
     add(number, {FileEntry::Kind::free, 0xFFFF, 0, 0});
 }
 
+void FileWriter::writeNull(std::uint32_t number)
+{
+    startObject(number, 0);
+    out_ += "null\nendobj\n";
+}
+
 void FileWriter::listKept(const std::vector<FileEntry>& entries)
 {
     entries_.resize(std::max(entries_.size(), entries.size()));

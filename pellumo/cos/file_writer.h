@@ -20,6 +20,7 @@ public:
     void writeObject(CosObj node);
     void copyObject(std::uint32_t number, std::string_view text);
     void markFree(std::uint32_t number);
+    void writeNull(std::uint32_t number);
     // What stands in the file already, unless the section lists the number by now.
     void listKept(const std::vector<FileEntry>& entries);
 

@@ -197,6 +197,17 @@ private:
     const Value own_;
 };
 
+bool isInObjectStream(const CosDocRecord& document, std::size_t number)
+{
+    const auto entryIn = [number](const std::vector<FileEntry>& entries) {
+        return number < entries.size() ? entries[number].kind : FileEntry::Kind::absent;
+    };
+    const FileEntry::Kind updated = entryIn(document.saved.updated);
+    return updated == FileEntry::Kind::compressed
+        || (updated == FileEntry::Kind::absent && document.file
+            && entryIn(document.file->crossReference().entries) == FileEntry::Kind::compressed);
+}
+
 // What was changed since the last save. False when nothing was, and the file has its end.
 bool writeChanges(CosDocRecord& document, FileWriter& writer)
 {
@@ -210,7 +221,10 @@ bool writeChanges(CosDocRecord& document, FileWriter& writer)
         if (!object.isSaved)
             continue;
         if (object.state == IndirectObject::State::destroyed) {
-            writer.markFree(static_cast<std::uint32_t>(number));
+            // Some readers go through the stream, and miss one that is listed as free.
+            isInObjectStream(document, number)
+                ? writer.writeNull(static_cast<std::uint32_t>(number))
+                : writer.markFree(static_cast<std::uint32_t>(number));
             isChanged = true;
         } else if (object.node && isWritten(object.node, Atom::none)
             && isChangedSince(object.node, document.revision)) {
@@ -299,7 +313,9 @@ void finishSave(CosDocRecord& document, const FileWriter& writer)
     for (std::size_t number = 0; number < entries.size(); ++number)
         if (entries[number].kind != FileEntry::Kind::absent) {
             updated[number] = entries[number];
-            document.objects[number].isSaved = entries[number].kind != FileEntry::Kind::free;
+            IndirectObject& object = document.objects[number];
+            object.isSaved = entries[number].kind != FileEntry::Kind::free
+                && object.state != IndirectObject::State::destroyed;
         }
     // Those that something still refers to are free for good in this file.
     std::erase_if(document.droppedNumbers, [&](std::uint32_t number) {

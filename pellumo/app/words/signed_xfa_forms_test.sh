@@ -78,9 +78,11 @@ sed "s|<field name=\"seal\"|$(text place)$(text date)<field name=\"stamp\" w=\"9
     event preSign 'place.rawValue = "Graz"')$(event postSign 'date.rawValue = "today"')</field>&|" "$work/lease.xdp" >"$work/dated.xdp"
 for kind in '' --written --dynamic; do
     "$forms/xfa/to_pdf.py" "$work/dated.xdp" "$work/dated.pdf" $kind
+    qpdf --object-streams=generate --replace-input "$work/dated.pdf"
     sign "$work/dated.pdf" 'f[0].stamp[0]' ''
     valid "$work/dated.pdf"
     grep -q 'Total document signed' "$work/out" || fail "$kind: the form has changes behind its signature"
+    qpdf --check "$work/dated.pdf" >"$work/out" 2>"$work/err" || fail "$kind: qpdf finds faults in the signed form"
     holds "$work/dated.pdf" 'f[0].place[0]	text	Graz' 'f[0].date[0]	text	today'
     [ "$kind" = --dynamic ] || pdftotext "$work/dated.pdf" - | tr '\n' ' ' | grep -q 'today.*Graz\|Graz.*today' ||
         fail "$kind: the pages do not show what the scripts have filled in"
