@@ -45,8 +45,11 @@ void requireFillingIn(ViewDoc document)
 {
     if (view::checkDocPermission(document, permissionForm, fillInOperation))
         return;
-    if (model::isDocCertified(view::getPDFDocument(document)))
+    const PDDoc shown = view::getPDFDocument(document);
+    if (model::isDocCertified(shown))
         throw Refusal{"the document is certified, and may not be changed"};
+    if (model::getCryptHandlerName(shown) == Atom::none)
+        throw Refusal{"a signature forbids changes to the document"};
     throw Refusal{
         "the security of the document forbids filling it in without its owner's password"};
 }

@@ -17,12 +17,14 @@
 #include "forms/engine/base/char_sets.h"
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/io/memory_stream.h"
+#include "forms/engine/markup/markup_attr.h"
 #include "forms/engine/xml/io/xml_loader.h"
 #include "forms/engine/xml/io/xml_writer.h"
 #include "forms/fields/above/responses.h"
 #include "forms/fields/above/workflow.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/check_box/state_names.h"
+#include "forms/fields/kinds/text/rich_text.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/dialogkit/dialog_base.h"
 #include "forms/host/resources/ui_strings.h"
@@ -31,6 +33,7 @@
 #include "forms/util/files/file_names.h"
 #include "forms/util/pdf/cut_off.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/nodes/data_binding.h"
@@ -175,8 +178,12 @@ void fillGaps(XFAFormModelImpl& form, std::vector<XFAOwnValue>& values, const st
         const XFANode node = own.fillsGap ? nodes.find(own.field.utf8()) : nullptr;
         if (!node || !GetXFABoundData(node.get()))
             return false;
-        setOwnValue(*node, xqString{own.value.utf8()});
-        if (TakeXFARefusal(node) && !KeepXFAWords(*node, xqString{own.value.utf8()}))
+        xqString value{own.value.utf8()};
+        if (GetXHTMLMarkupAttr().recognise(value)) // cells have no formatting
+            value = XQStringFromFormString(
+                PlainTextFromRichText(FormString::fromText(own.value.handle())));
+        setOwnValue(*node, value);
+        if (TakeXFARefusal(node) && !KeepXFAWords(*node, value))
             return false;
         const auto put = [&](XFANodeImpl& data, CAS::Text cell) {
             collected.columns.add(columnOf(data));
