@@ -151,9 +151,6 @@ private:
 
 namespace pellumo::cos {
 
-// Whether its file holds a signature, so that saves only append to it.
-bool isSigned(const CosDocRecord& document);
-
 // The open document with this serial number, or null.
 CosDoc findDocument(std::uint32_t serial);
 

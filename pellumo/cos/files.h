@@ -56,6 +56,9 @@ void saveCopy(CosDoc document, const std::string& path);
 // whole.
 void saveIncrementally(CosDoc document, const std::string& path);
 
+// Whether its file holds a signature, so that saves only append to it. Looks at all its bytes.
+bool isSigned(const CosDocRecord& document);
+
 // Writes the bytes of a signed document as they are: what follows a signature counts as a change of
 // what was signed. False, and nothing is written, for one that isn't signed.
 bool saveUnchanged(CosDoc document, const std::string& path);

@@ -197,17 +197,6 @@ private:
     const Value own_;
 };
 
-bool isInObjectStream(const CosDocRecord& document, std::size_t number)
-{
-    const auto entryIn = [number](const std::vector<FileEntry>& entries) {
-        return number < entries.size() ? entries[number].kind : FileEntry::Kind::absent;
-    };
-    const FileEntry::Kind updated = entryIn(document.saved.updated);
-    return updated == FileEntry::Kind::compressed
-        || (updated == FileEntry::Kind::absent && document.file
-            && entryIn(document.file->crossReference().entries) == FileEntry::Kind::compressed);
-}
-
 // What was changed since the last save. False when nothing was, and the file has its end.
 bool writeChanges(CosDocRecord& document, FileWriter& writer)
 {
@@ -221,8 +210,9 @@ bool writeChanges(CosDocRecord& document, FileWriter& writer)
         if (!object.isSaved)
             continue;
         if (object.state == IndirectObject::State::destroyed) {
-            // Some readers go through the stream, and miss one that is listed as free.
-            isInObjectStream(document, number)
+            // An older object stream may hold it. Some readers go through that, and miss what is
+            // listed as free.
+            document.saved.isStream && object.generation == 0
                 ? writer.writeNull(static_cast<std::uint32_t>(number))
                 : writer.markFree(static_cast<std::uint32_t>(number));
             isChanged = true;

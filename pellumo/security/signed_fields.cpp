@@ -1,6 +1,7 @@
 #include "pellumo/content/content_writer.h"
 #include "pellumo/content/elements.h"
 #include "pellumo/core/notifications.h"
+#include "pellumo/cos/files.h"
 #include "pellumo/model/document.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
@@ -112,9 +113,16 @@ std::vector<CosObj> signatureFieldsOf(PDDoc document)
             found.push_back(field);
     }
     // Whoever signs a file says so in its form, which spares looking at all pages. Those of an XFA
-    // form are its own.
-    if (isDictionary(form) && cos::dictHasKey(form, internAtom("SigFlags"))
-        && !cos::dictHasKey(form, internAtom("XFA")))
+    // form are its own, unless the form knows nothing of a signature that is there.
+    const bool tellsOfSignatures = isDictionary(form)
+        && cos::dictHasKey(form, internAtom("SigFlags"))
+        && !cos::dictHasKey(form, internAtom("XFA"));
+    if (!document->cameSigned)
+        document->cameSigned = cos::isSigned(*getCosDoc(document));
+    if (tellsOfSignatures
+        || (*document->cameSigned && std::ranges::none_of(found, [&](CosObj field) {
+               return isSigFieldSigned(document, field, nullptr);
+           })))
         addSignedOnPages(document, seen, found);
     return found;
 }

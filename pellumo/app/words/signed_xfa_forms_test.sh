@@ -104,6 +104,14 @@ expect 0 '' "$work/noted.pdf" type 'f[0].free[0]' new save "$work/again.pdf"
 qpdf --qdf --object-streams=disable "$work/again.pdf" - | grep -aq '(Here)' || fail 'the comment on a signed notice is lost'
 pdftotext "$work/again.pdf" - | grep -q 'Please wait' || fail 'the notice of a signed form is lost'
 
+# Some sign the notice in a field that the form doesn't list.
+"$forms/xfa/to_pdf.py" "$work/lease.xdp" "$form" --dynamic
+expect 0 '' "$form" type 'f[0].who[0]' Jane save "$form"
+qpdf --qdf --object-streams=disable "$form" - | LC_ALL=C sed 's|/Type /Page$|& /Annots [<</Type /Annot /Subtype /Widget /FT /Sig \
+    /T (theirs) /Rect [0 0 0 0] /V <</Type /Sig /Contents <00> /ByteRange [0 0 0 0]>> >>]|' | fix-qdf >"$work/noted.pdf"
+expect 0 '' "$work/noted.pdf" type 'f[0].free[0]' new save "$work/again.pdf"
+qpdf --qdf --object-streams=disable "$work/again.pdf" - | grep -aq '(theirs)' || fail 'a signature on the notice is lost'
+
 # Another program had filled in the fields, and not the form's data, before somebody signed what he saw.
 "$forms/xfa/to_pdf.py" "$work/lease.xdp" "$form"
 sign "$form" 'f[0].seal[0]' default type 'f[0].who[0]' Jane
