@@ -1,6 +1,7 @@
 #include "pellumo/cos/document.h"
 
 #include "pellumo/core/errors.h"
+#include "pellumo/cos/files.h"
 #include "pellumo/cos/limits.h"
 #include "pellumo/cos/pdf_file.h"
 

@@ -1,6 +1,7 @@
 #include "pellumo/cos/number_gaps.h"
 
 #include "pellumo/cos/document.h"
+#include "pellumo/cos/files.h"
 #include "pellumo/cos/pdf_file.h"
 
 #include <algorithm>
