@@ -87,6 +87,12 @@ FormString readAs(const BuiltInFormat& format, const FormString& value)
     return callLibrary(context, "AFStoredNumber", arguments).value_or(value);
 }
 
+// No such number is taken for one that a script has stored.
+FormString withCurrency(FormString amount)
+{
+    return amount.append(FormString::fromText(CAS::Text::fromUTF8("\u00A4").handle()));
+}
+
 std::optional<BuiltInFormat> formatOfTotal; // while one is calculated
 
 // Three digits behind a point are a group where the total shows a decimal comma, but not in what
@@ -107,10 +113,7 @@ FormString readForTotal(CPDField& field, const FormString& value)
     if (ClassifyValueText(value.units()) != ValueTextKind::text) {
         if (!isNumber(value) || !mayHaveGroup(field, value))
             return value;
-        // With a currency, no number is taken for one that a script has stored.
-        FormString amount = value;
-        return readAs(*formatOfTotal,
-            amount.append(FormString::fromText(CAS::Text::fromUTF8("\u00A4").handle())));
+        return readAs(*formatOfTotal, withCurrency(value));
     }
     return readAs(*formatOfTotal, value);
 }
@@ -148,6 +151,15 @@ FormString ReadWrittenAmount(
     format.number.separatorStyle = hasDecimalComma ? 2 : 0;
     format.number.currency = currency.toText();
     return readAs(format, text);
+}
+
+FormString ReadTypedAmount(const FormString& text, bool hasDecimalComma)
+{
+    if (text.isEmpty() || ClassifyValueText(text.units()) == ValueTextKind::integer)
+        return text;
+    const FormString amount = withCurrency(text);
+    const FormString number = ReadWrittenAmount(amount, hasDecimalComma, {});
+    return number == amount ? text : number;
 }
 
 FormString ReadStoredNumber(CPDField& field, const FormString& value)

@@ -23,6 +23,10 @@ ScriptValue NewValueForScripts(ScriptContext context, CPDField& field, const For
 FormString ReadWrittenAmount(
     const FormString& text, bool hasDecimalComma, const FormString& currency);
 
+// The same for a text that people have typed where nothing has read it. There, "1.200" is 1200 with
+// a decimal comma, while a stored value of that text is 1.2.
+FormString ReadTypedAmount(const FormString& text, bool hasDecimalComma);
+
 // While a total of the built-in kinds is calculated, what people have typed into fields without a
 // format is read as the total shows its numbers: "10,000" is 10 or 10000, and "20 EUR" is 20.
 // Scripts of other kinds get these texts as they are.

@@ -69,17 +69,20 @@ expect 0 '	c$' "$table" cell 1 Class Children rows
 expect 0 '' "$table" answer "$work/fair.csv" menu 'Export Responses...'
 tr '\r' '\n' <"$work/fair.csv" | grep -q '"Sender".*Kid1.Name.*Kid2.Name' || fail 'several columns have the same heading'
 
-# Amounts from viewers that run no scripts are what people have typed, and so are words.
+# Amounts from viewers that run no scripts are what people have typed, and so are words. The one who
+# has typed 1.300 has a viewer that leaves out the formats, too.
 added=()
-for typed in 1.200,- 1.200 '15 + 5'; do
+for typed in 1.300 1.200,- 1.200 '15 + 5'; do
     echo "<?xml version='1.0'?><xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='Fee'><value>$typed</value></field></fields></xfdf>" >"$work/typed.xfdf"
     TMPDIR=$work pdftk "$work/fair_distributed.pdf" fill_form "$work/typed.xfdf" output "$work/typed $typed.pdf"
     added+=(answer "$work/typed $typed.pdf" click addf)
 done
+qpdf --qdf --object-streams=disable "$work/typed 1.300.pdf" - | sed 's#/AA <<#/XX <<#' >"$work/bare.pdf"
+mv "$work/bare.pdf" "$work/typed 1.300.pdf"
 expect 0 '	15 + 5	' "$table" menu 'Compile Returned Forms...' "${added[@]}" click OK save "$work/typed.pdf" rows
-[ "$(grep -c '	€ 1.200,00	' "$work/out")" = 2 ] || fail 'the table has other amounts than people have typed'
+[ "$(grep -c '	€ 1.[23]00,00	' "$work/out")" = 3 ] || fail 'the table has other amounts than people have typed'
 expect 0 '' "$work/typed.pdf" answer "$work/typed.csv" menu 'Export Responses...'
-[ "$(tr '\r' '\n' <"$work/typed.csv" | grep -c '"1200"\|"15 + 5"')" = 3 ] || fail 'a spreadsheet has other amounts'
+[ "$(tr '\r' '\n' <"$work/typed.csv" | grep -c '"1[23]00"\|"15 + 5"')" = 4 ] || fail 'a spreadsheet has other amounts'
 
 # A field that only another version of the form has gets a column.
 returned other draw Tx Phone 1 300,150 type Phone 0711

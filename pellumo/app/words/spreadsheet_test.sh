@@ -222,6 +222,14 @@ for inputs in "$work/typed.xfdf" "$work/filled.pdf $work/typed.xfdf"; do
     tr '\r' '\n' <"$work/typed.csv" | tail -n +2 | cut -d ';' -f 2- | sort -u | diff - <(echo '"1000";"1950-06-05";"1.5";"30,3"') >"$work/err" ||
         fail "the data of $inputs are read otherwise"
 done
+
+# Last year's form had no formats: "1.000" is what people have typed, and "1.125" was calculated.
+expect 0 '' resources/letter.pdf draw Tx amount 1 300,400 draw Tx sum 1 300,350 type amount 1.000 type sum 1.125 save "$work/former.pdf" \
+    export "$work/former.fdf"
+expect 0 '' "$work/blank.pdf" script 'getField("sum").setAction("Calculate", "event.value = 2.5")' save "$work/calculated.pdf"
+{ LC_ALL=de_DE.UTF-8 merge 0 "$work/former.csv" "$work/former.pdf" "$work/former.fdf" "$work/calculated.pdf"; } 2>/dev/null
+[ "$(tr '\r' '\n' <"$work/former.csv" | grep -c 'former.*;"1000";.*;"1,125"')" = 2 ] ||
+    fail "texts of last year mean something else: $(tr '\r' '\n' <"$work/former.csv")"
 merge 0 "$work/typed.xml" "$work/filled.pdf"
 grep -q '<amount>1000<' "$work/typed.xml" && grep -q '<day>1950-06-05<' "$work/typed.xml" ||
     fail 'the XML of forms has numbers and dates as people typed them'

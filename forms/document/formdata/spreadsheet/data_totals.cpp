@@ -97,6 +97,7 @@ void ReadDataRows(PDDoc form, CollectedFiles& collected, bool namedAlone)
         const int likeness = CompareIdentities(row.form, identity);
         if (likeness > row.likeness) {
             collected.rows[row.key] = row.asWritten;
+            collected.numbers.ofRows[row.key].clear();
             row = {.key = row.key,
                 .form = row.form,
                 .formFile = row.formFile,

@@ -43,7 +43,9 @@ TEST_F(ManyForms, OpenDocumentsAreWrittenUnderTheCallersTitles)
     showForm({textField("a", "/V(x\"y)"), textField("p[0].b", "/V(2)")});
     OrderedTextSet columns;
     ExportRowTable rows{{"2", {}}, {"3 has no title", {}}};
-    CollectDocumentDataRow(PeluView.getPDFDocument(view), "1", columns, rows, ColumnNames::ofForm);
+    CollectedNumbers numbers;
+    CollectDocumentDataRow(
+        PeluView.getPDFDocument(view), "1", columns, rows, ColumnNames::ofForm, numbers);
     columns.add(textOf(""));
     columns.add(textOf("a_%%_\"A\""));
     columns.add(textOf("row[0].x"));

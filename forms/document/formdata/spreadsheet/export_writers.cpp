@@ -170,8 +170,8 @@ void ExportFormDataAsCSV(CAS::File& output, const CAS::Path& outputPath,
     if (columns.empty())
         sheet.addHeading(u""); // the first separator is always there
     sheet.endHeadings();
-    for (auto& [key, row] : collected.rows) {
-        WriteNumberCells(row, collected.numbers);
+    WriteNumberCells(collected.rows, collected.numbers);
+    for (const auto& [key, row] : collected.rows) {
         CAS::Text title = CAS::Text::fromUTF8(key);
         sheet.addRow(title, row, columns);
     }

@@ -207,7 +207,9 @@ void collectPacketsRow(PDDoc document, const std::string& rowKey, CollectedFiles
         ColumnNames::ofData, &collected.attributes);
     if (XFAFormModelImpl* form = values.merge()) {
         CollectXFAFieldOrder(*form, collected.fieldOrder);
-        CollectXFANumberColumns(*form, ColumnNames::ofData, collected.numbers);
+        NumberColumns numbers;
+        CollectXFANumberColumns(*form, ColumnNames::ofData, numbers);
+        collected.numbers.addRow(rowKey, numbers);
     }
     std::vector<XFAOwnValue> ownValues = values.findOwnValues();
     if (XFAFormModelImpl* form = values.merge()) {
@@ -241,6 +243,7 @@ void noteExportValues(PDDoc form, CollectedFiles& collected)
 void addRowOfData(
     const std::string& rowKey, CollectedFiles& collected, const FormIdentity& form = {})
 {
+    collected.numbers.addRow(rowKey, {});
     const bool isNamed = !form.id.empty() || !form.file.empty();
     collected.dataRows.push_back(
         {.key = rowKey, .form = form, .asWritten = isNamed ? collected.rows[rowKey] : ExportRow{}});
@@ -280,7 +283,9 @@ void readFormRow(PDDoc form, const std::string& rowKey, CollectedFiles& collecte
     learnPlainForm(form, collected);
     collectXMLRow(collected.stylesheet.apply(MakeXFDFOfFields(form, RichTextInXFDF::never)), rowKey,
         collected.columns, collected.rows, ColumnNames::ofData);
-    ReadTypedCells(form, collected.rows[rowKey], collected.numbers);
+    NumberColumns numbers;
+    ReadTypedCells(form, collected.rows[rowKey], numbers);
+    collected.numbers.addRow(rowKey, numbers);
 }
 
 void readResponseRows(
@@ -505,7 +510,7 @@ void ReadDataByOtherForms(CollectedFiles& collected)
             XFAAppModelImpl* const appModel = context ? context->getAppModel() : nullptr;
             if (XFAFormModelImpl* const model = appModel ? GetXFAFormModel(appModel) : nullptr) {
                 CollectXFAFieldOrder(*model, collected.fieldOrder);
-                CollectXFANumberColumns(*model, ColumnNames::ofData, collected.numbers);
+                CollectXFANumberColumns(*model, ColumnNames::ofData, collected.numbers.columns);
             }
         });
     for (const DataRow& row : collected.dataRows)
@@ -518,9 +523,9 @@ void ReadDataByOtherForms(CollectedFiles& collected)
 }
 
 void CollectDocumentDataRow(PDDoc document, const std::string& rowKey, OrderedTextSet& columns,
-    ExportRowTable& rows, ColumnNames names)
+    ExportRowTable& rows, ColumnNames names, CollectedNumbers& numbers)
 {
-    OrderedTextSet numbers;
+    NumberColumns own;
     if (!MayModifyDocForms(document)) {
         rows[rowKey] = {};
     } else if (XFA.isXFADocument(document)) {
@@ -528,7 +533,7 @@ void CollectDocumentDataRow(PDDoc document, const std::string& rowKey, OrderedTe
         if (XFAAppModelImpl* appModel = context ? context->getAppModel() : nullptr) {
             CollectDataModelRow(GetXFADataModel(*appModel), rowKey, columns, rows, names);
             if (XFAFormModelImpl* const form = GetXFAFormModel(appModel))
-                CollectXFANumberColumns(*form, names, numbers);
+                CollectXFANumberColumns(*form, names, own);
         }
     } else {
         try {
@@ -537,7 +542,7 @@ void CollectDocumentDataRow(PDDoc document, const std::string& rowKey, OrderedTe
         } catch (const xqExFull&) {
             // The row stays as it was.
         }
-        ReadTypedCells(document, rows[rowKey], numbers);
+        ReadTypedCells(document, rows[rowKey], own);
     }
-    WriteNumberCells(rows[rowKey], numbers);
+    numbers.addRow(rowKey, own);
 }

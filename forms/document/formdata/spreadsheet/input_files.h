@@ -3,6 +3,7 @@
 #include "forms/document/formdata/form_of_data.h"
 #include "forms/document/formdata/spreadsheet/data_rows.h"
 #include "forms/document/formdata/spreadsheet/input_reports.h"
+#include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/xfa_form/mirror/own_value.h"
 #include "forms/engine/xml/document.h"
 #include "forms/engine/xml/query/xslt.h"
@@ -70,7 +71,7 @@ struct CollectedFiles {
     ExportRowTable rows; // by their whole paths, in UTF-8
     OrderedTextSet columns;
     OrderedTextSet fieldOrder;
-    OrderedTextSet numbers; // the columns of fields that keep them
+    CollectedNumbers numbers;
     OrderedTextSet leftOut; // push buttons and barcodes
     // Columns "list.value" that are fields of a group "list", or the one item that is chosen in
     // such a list: XML says the same of both.
@@ -97,4 +98,4 @@ void ReadDataByOtherForms(CollectedFiles& collected);
 void CollectFileDataRow(const CAS::Path& path, CollectedFiles& collected);
 // The same for a document that is open. Host errors pass on.
 void CollectDocumentDataRow(PDDoc document, const std::string& rowKey, OrderedTextSet& columns,
-    ExportRowTable& rows, ColumnNames names);
+    ExportRowTable& rows, ColumnNames names, CollectedNumbers& numbers);

@@ -4,7 +4,9 @@
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/field_value.h"
 #include "forms/fields/formats/meant_values.h"
+#include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/util/strings/numbers.h"
 #include "forms/xfa/dom/queries/node_paths.h"
@@ -12,6 +14,7 @@
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/template/content/numbers.h"
 #include "forms/xfa/template/content/value.h"
+#include "forms/xfa/template/fields/typed_values.h"
 #include "pellumo/api/pelu_view_user_interface.h"
 
 #include <algorithm>
@@ -44,6 +47,15 @@ template <class Read> void forEachTypedField(PDDoc document, const Read& read)
     });
 }
 
+void noteNumber(CPDField& field, TypedFormat format, const CAS::Text& value,
+    const CAS::Text& column, NumberColumns& numbers)
+{
+    if (format == TypedFormat::number)
+        numbers.emplace(column, GetNumberColumn(field));
+    else if (format == TypedFormat::text && isScriptNumber(value.utf8()))
+        numbers.emplace(column, NumberColumn{HasDecimalComma(), true});
+}
+
 std::string withoutNoise(std::string number)
 {
     constexpr std::size_t mostDigits = 15, digitsOfNoise = 3;
@@ -54,6 +66,18 @@ std::string withoutNoise(std::string number)
         : number;
 }
 
+CAS::Text writeNumber(const CAS::Text& value)
+{
+    std::string number = value.utf8();
+    const std::size_t point = number.find('.');
+    if (point == number.npos || number.rfind('.') != point
+        || number.find_first_not_of("0123456789.-") != number.npos)
+        return value;
+    number = withoutNoise(std::move(number));
+    std::ranges::replace(number, '.', HasDecimalComma() ? ',' : '.');
+    return CAS::Text::fromUTF8(number);
+}
+
 }
 
 bool HasDecimalComma()
@@ -61,14 +85,36 @@ bool HasDecimalComma()
     return PeluViewUserInterface.getDecimalSeparator() != u'.';
 }
 
-void ReadTypedCells(PDDoc document, ExportRow& row, OrderedTextSet& numbers)
+NumberColumn GetNumberColumn(CPDField& field)
+{
+    return {ShowsDecimalComma(field), HasCalculation(field.getDict())};
+}
+
+// What an XFA form has calculated, others have as its pages show it.
+NumberColumn GetNumberColumn(XFAFieldImpl& field)
+{
+    return {.hasDecimalComma = GetXFAPageLocale(field).getDecimalSymbol() == ","};
+}
+
+void CollectedNumbers::addRow(const std::string& key, const NumberColumns& own)
+{
+    ofRows[key] = own;
+    columns.insert(own.begin(), own.end());
+}
+
+CAS::Text ReadNumberOfOtherForm(const CAS::Text& written, const NumberColumn& column)
+{
+    return column.isCalculated && isScriptNumber(written.utf8())
+        ? written
+        : ReadTypedAmount(FormString::fromText(written.handle()), column.hasDecimalComma).toText();
+}
+
+void ReadTypedCells(PDDoc document, ExportRow& row, NumberColumns& numbers)
 {
     forEachTypedField(document, [&](CPDField& field, TypedFormat format, const CAS::Text& column) {
         const auto cell = row.find(column);
         const FormString stored = field.getValueKey(FormString::utf16);
-        if (format == TypedFormat::number
-            || (format == TypedFormat::text && isScriptNumber(stored.toText().utf8())))
-            numbers.add(column);
+        noteNumber(field, format, stored.toText(), column, numbers);
         if (cell != row.end() && cell->second.units() == QuoteCell(stored.units()))
             cell->second.setFromUnicode(QuoteCell(GetMeantValue(field, format, stored).units()));
     });
@@ -97,8 +143,7 @@ void ReadDataCells(PDDoc form, const std::vector<DataRow*>& rows, CollectedFiles
         const bool isRead = collected.readColumns.contains(column);
         if (readsOthers)
             collected.readColumns.add(column);
-        if (format == TypedFormat::number)
-            collected.numbers.add(column);
+        noteNumber(field, format, {}, column, collected.numbers.columns);
         for (DataRow* const row : rows) {
             if (isRead && row->likeness == 0)
                 continue;
@@ -109,8 +154,8 @@ void ReadDataCells(PDDoc form, const std::vector<DataRow*>& rows, CollectedFiles
             CAS::Text text;
             text.setFromUnicode(UnquoteCell(cell->second.units()));
             const FormString value = FormString::fromText(text.handle());
-            if (format == TypedFormat::text && isScriptNumber(text.utf8()))
-                collected.numbers.add(column);
+            noteNumber(field, format, text, column, collected.numbers.columns);
+            noteNumber(field, format, text, column, collected.numbers.ofRows[row->key]);
             if (row->likeness == 0 && MayMeanAnotherValue(field, value))
                 row->uncertain.push_back({column, text});
             cell->second.setFromUnicode(QuoteCell(GetMeantValue(field, format, value).units()));
@@ -118,7 +163,7 @@ void ReadDataCells(PDDoc form, const std::vector<DataRow*>& rows, CollectedFiles
     });
 }
 
-void CollectXFANumberColumns(XFAFormModelImpl& form, ColumnNames names, OrderedTextSet& numbers)
+void CollectXFANumberColumns(XFAFormModelImpl& form, ColumnNames names, NumberColumns& numbers)
 {
     const XFAFormNodes nodes{form};
     for (const XFANode& node : nodes.getFields()) {
@@ -131,23 +176,25 @@ void CollectXFANumberColumns(XFAFormModelImpl& form, ColumnNames names, OrderedT
         XFANodeImpl* const named = names == ColumnNames::ofData ? field->getDataNode()
                                                                 : static_cast<XFANodeImpl*>(field);
         if (named)
-            numbers.add(CAS::Text::fromUTF8(
-                WithoutXFARoot(std::string{named->getSOMExpression().view()}, names)));
+            numbers.emplace(CAS::Text::fromUTF8(WithoutXFARoot(
+                                std::string{named->getSOMExpression().view()}, names)),
+                GetNumberColumn(*field));
     }
 }
 
-void WriteNumberCells(ExportRow& row, const OrderedTextSet& numbers)
+void WriteNumberCells(ExportRowTable& rows, const CollectedNumbers& numbers)
 {
-    const char mark = HasDecimalComma() ? ',' : '.';
-    for (auto& [column, cell] : row) {
-        std::string number = cell.utf8();
-        std::erase(number, '"');
-        const std::size_t point = number.find('.');
-        if (point == number.npos || number.rfind('.') != point
-            || number.find_first_not_of("0123456789.-") != number.npos || !numbers.contains(column))
-            continue;
-        number = withoutNoise(std::move(number));
-        std::ranges::replace(number, '.', mark);
-        cell.setFromUnicode(QuoteCell(std::u16string{number.begin(), number.end()}));
+    for (auto& [key, row] : rows) {
+        const auto own = numbers.ofRows.find(key);
+        for (auto& [column, cell] : row) {
+            const auto number = numbers.columns.find(column);
+            if (number == numbers.columns.end())
+                continue;
+            CAS::Text value;
+            value.setFromUnicode(UnquoteCell(cell.units()));
+            if (own != numbers.ofRows.end() && !own->second.contains(column))
+                value = ReadNumberOfOtherForm(value, number->second);
+            cell.setFromUnicode(QuoteCell(writeNumber(value).units()));
+        }
     }
 }

@@ -2,6 +2,8 @@
 
 #include "forms/document/formdata/spreadsheet/data_rows.h"
 
+class CPDField;
+class XFAFieldImpl;
 struct CollectedFiles;
 struct DataRow;
 
@@ -10,16 +12,37 @@ struct DataRow;
 
 bool HasDecimalComma(); // the person's language
 
+// A column of fields that keep numbers.
+struct NumberColumn {
+    bool hasDecimalComma = false; // where people write them
+    bool isCalculated = false;
+};
+NumberColumn GetNumberColumn(CPDField& field);
+NumberColumn GetNumberColumn(XFAFieldImpl& field);
+using NumberColumns = std::map<CAS::Text, NumberColumn, TextOrder>;
+
+struct CollectedNumbers {
+    NumberColumns columns; // as the first form has them
+    // What the form of a row has read itself. Data of XFA forms need none to say what they mean.
+    std::map<std::string, NumberColumns> ofRows;
+
+    void addRow(const std::string& key, const NumberColumns& own);
+};
+
+// People write "1.200" into a field without a format, too. Where another form keeps numbers, such a
+// text is read in the language of that form, and is 1200 where it has a decimal comma.
+CAS::Text ReadNumberOfOtherForm(const CAS::Text& written, const NumberColumn& column);
+
 // The cells of the document's own row become what its fields mean. `numbers` gets the columns of
 // fields that keep them: codes and phone numbers are texts, and stay as they are.
-void ReadTypedCells(PDDoc document, ExportRow& row, OrderedTextSet& numbers);
+void ReadTypedCells(PDDoc document, ExportRow& row, NumberColumns& numbers);
 // The same in a document that is only open to be exported.
 void WriteMeantValues(PDDoc document);
 // The same for rows from data files. Where the form may be another one than theirs, it leaves the
 // columns that such a form has read before it.
 void ReadDataCells(PDDoc form, const std::vector<DataRow*>& rows, CollectedFiles& collected);
-void CollectXFANumberColumns(XFAFormModelImpl& form, ColumnNames names, OrderedTextSet& numbers);
+void CollectXFANumberColumns(XFAFormModelImpl& form, ColumnNames names, NumberColumns& numbers);
 
 // With the person's decimal mark, and without what binary arithmetic adds: 30.3 for
 // 30.299999999999997.
-void WriteNumberCells(ExportRow& row, const OrderedTextSet& numbers);
+void WriteNumberCells(ExportRowTable& rows, const CollectedNumbers& numbers);

@@ -92,6 +92,7 @@ public:
     {
         OrderedTextSet columns;
         ExportRowTable rows;
+        CollectedNumbers numbers;
         std::vector<CAS::Text> titles;
         const bool isWhole = forEachResponse(70, [&](std::size_t index, PDDoc response) {
             for (const char* column : ownColumns)
@@ -99,12 +100,13 @@ public:
                     columns.add(CAS::Text::fromBytes(column));
             // Rows are in the order of their keys, which are texts.
             const std::string key = FormatString("%010zu", index);
-            CollectDocumentDataRow(response, key, columns, rows, ColumnNames::ofForm);
+            CollectDocumentDataRow(response, key, columns, rows, ColumnNames::ofForm, numbers);
             if (HasXFAForm(response))
                 showAsInTable(response, rows[key]);
             addOwnCells(ResponseNameOfPath(responses_[index]), rows[key]);
             titles.push_back(GetFileName(GetPathOfDocument(response)));
         });
+        WriteNumberCells(rows, numbers);
         if (isWhole)
             WriteCSVWithRowTitles(output, titles, orderColumns(columns), rows);
         return isWhole;

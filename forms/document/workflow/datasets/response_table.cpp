@@ -1,11 +1,14 @@
 #include "forms/document/workflow/datasets/response_table.h"
 
+#include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/workflow/datasets/returned_totals.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/fields/above/responses.h"
 #include "forms/fields/access/edit_rights.h"
+#include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/typed_format.h"
 #include "forms/fields/formats/date_formats.h"
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/host/resources/ui_strings.h"
@@ -169,6 +172,24 @@ void clearCell(PDFileSpec response, Atom column)
     const CosObj row = Cos.getDictEntry(PDModel.getEmbeddedFileCosObj(response), "CI"_atom);
     if (IsDict(row))
         Cos.removeDictEntry(row, column);
+}
+
+// Other programs store what the field shows, and may have left out its format, or it had none when
+// the form was sent.
+CAS::Text numberOfResponse(PDFileSpec response, Atom column, const DataValue& value)
+{
+    CPDField* const own = value.field.getPDField();
+    if (!own)
+        return value.text;
+    if (GetTypedFormat(*own) != TypedFormat::text || HasCalculation(own->getDict()))
+        return ValueForScripts(*own, FormString::fromText(value.text.handle())).toText();
+    const PDDoc dataSet
+        = PDModel.docFromCosDoc(Cos.getObjectDoc(PDModel.getEmbeddedFileCosObj(response)));
+    const FieldAdaptor shown = FindFieldOfColumn(dataSet, column);
+    if (CPDField* const field = shown.getPDField())
+        return ReadNumberOfOtherForm(value.text, GetNumberColumn(*field));
+    XFAFieldImpl* const field = shown ? AsXFAField(shown.getXFANode()) : nullptr;
+    return field ? ReadNumberOfOtherForm(value.text, GetNumberColumn(*field)) : value.text;
 }
 
 std::string columnNameOf(const CAS::Text& dataName)
@@ -433,11 +454,8 @@ void SetDataCell(PDFileSpec response, Atom column, Atom subtype, const DataValue
         return clearCell(response, column);
     // What is no number or date is there in the words that people have written.
     if (subtype == "N"_atom) {
-        // Other programs store what the field shows.
-        CAS::Text number = value.text;
-        if (CPDField* own = value.field.getPDField())
-            number = ValueForScripts(*own, FormString::fromText(number.handle())).toText();
-        if (const std::optional<double> read = readNumericText(number.utf8()))
+        if (const std::optional<double> read
+            = readNumericText(numberOfResponse(response, column, value).utf8()))
             Portfolio.setCollectionItemNumber(response, column, *read);
         else
             Portfolio.setCollectionItemText(response, column, value.text.handle());
