@@ -4,8 +4,11 @@
 #include "forms/host/values/text.h"
 #include "pellumo/api/types.h"
 
+#include <memory>
 #include <optional>
 #include <vector>
+
+class BlankForm;
 
 // The forms inside a file that gathers responses, which can be opened while that one is open;
 // nothing for any other document. forms/document/workflow/ answers.
@@ -14,6 +17,18 @@ std::optional<std::vector<CAS::Path>> ListResponseFiles(PDDoc document);
 // Gives a filled form the totals that its sender's viewer has left out, as a data set does when the
 // form comes in; only the open document changes. What to tell of those that were replaced, if any.
 CAS::Text CompleteReturnedForm(PDDoc form);
+
+// A form that does that for its copies from which another program has taken what calculates: the
+// scripts, or the XFA part.
+class TotalsOfCopies {
+public:
+    explicit TotalsOfCopies(PDDoc form);
+    ~TotalsOfCopies();
+    CAS::Text complete(PDDoc copy);
+
+private:
+    std::unique_ptr<BlankForm> blank_;
+};
 
 // The same for answers that a data file has brought into the open form.
 struct CompletedTotals {

@@ -155,7 +155,7 @@ FormString ReadWrittenAmount(
 
 FormString ReadTypedAmount(const FormString& text, bool hasDecimalComma)
 {
-    if (text.isEmpty() || ClassifyValueText(text.units()) == ValueTextKind::integer)
+    if (text.units().find_first_not_of(u"0123456789") == std::u16string_view::npos)
         return text;
     const FormString amount = withCurrency(text);
     const FormString number = ReadWrittenAmount(amount, hasDecimalComma, {});

@@ -163,6 +163,11 @@ expect 0 '^5	.*	4	40	.*	20	5	20	' "$work/fees_responses.pdf" menu 'Compile Retur
     answer "$work/bare.pdf" click addf click OK save "$work/fees_responses.pdf" rows
 grep -q "'bare.pdf' again.*total (30)" "$work/err" || fail 'nobody hears that a total without its script was replaced'
 expect 0 '^total	text	40$' "$work/fees_responses.pdf" open 5 fields
+expect 0 '	6	60	paid	' "$work/fees_responses.pdf" cell 5 count 6 cell 5 note paid rows
+expect 0 '	4	7	paid	.*	3.5	' "$work/fees_responses.pdf" cell 5 total 7 cell 5 note paid rows
+# So has another copy, where no response file is. A total that people can fill in may be by hand there.
+expect 0 '' "$work/fees_distributed.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/bare.pdf" click btn1 answer "$work/bare.csv" click OK click btn2
+grep -q '"4","30",.*"15","5","20"' "$work/bare.csv" || fail "the spreadsheet lacks totals: $(cat "$work/bare.csv")"
 # Others take out pages, and leave behind the order of calculation and the functions that it calls.
 qpdf --empty --pages "$work/fee 4 30.pdf" -- "$work/page.pdf"
 expect 0 '^6	.*	4	40	.*	20	5	20	' "$work/fees_responses.pdf" menu 'Compile Returned Forms...' answer "$work/page.pdf" click addf \
@@ -197,6 +202,8 @@ TMPDIR=$work pdftk "$work/trip_distributed.pdf" fill_form "$work/trip.xfdf" outp
 TMPDIR=$work pdftk "$work/trip_distributed.pdf" fill_form "$work/trip.xfdf" output "$work/ted.pdf" drop_xfa
 expect 0 '' "$work/trip_responses.pdf" menu 'Compile Returned Forms...' answer "$work/tom.pdf" click addf answer "$work/ted.pdf" click addf click OK rows
 [ "$(grep -c '	4	40	' "$work/out")" = 2 ] || fail 'an XFA form lacks its total'
+expect 0 '	5	50	' "$work/trip_responses.pdf" cell 1 count 5 cell 2 count 5 rows
+[ "$(grep -c '	5	50	' "$work/out")" = 2 ] || fail 'a correction leaves an old total'
 expect 0 '' "$sample" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/tom.pdf" click btn1 answer "$work/tom.csv" click OK click btn2
 grep -q '"4","40' "$work/tom.csv" || fail 'the spreadsheet of an XFA form lacks its total'
 sed 's/count/sum/; s/>4</>60</' "$work/trip.xfdf" >"$work/sum.xfdf"
@@ -204,6 +211,16 @@ TMPDIR=$work pdftk "$work/trip_distributed.pdf" fill_form "$work/sum.xfdf" outpu
 expect 0 '		60	' "$work/trip_responses.pdf" menu 'Compile Returned Forms...' answer "$work/tim.pdf" click addf click OK rows
 expect 0 '	4	7	paid	' "$work/trip_responses.pdf" cell 1 sum 7 cell 1 note paid save "$work/trip_responses.pdf" rows
 expect 0 'sum.*	7$' "$work/trip_responses.pdf" open 1 fields
+
+# Rows that went with the XFA part would not count in a total.
+"$forms/xfa/to_pdf.py" "$forms/xfa/bill.xdp" "$work/bill.pdf" --needs-rendering
+expect 0 '' "$work/bill.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
+    set to ann@example.org answer No click Distribute
+row='bill[0].row[2]'
+expect 0 '' "$work/bill_distributed.pdf" press 'bill[0].add[0]' type "$row.price[0]" 3 type "$row.count[0]" 4 save "$work/more.pdf"
+TMPDIR=$work pdftk "$work/more.pdf" output "$work/fewer.pdf" drop_xfa
+expect 0 '	28	Off$' "$work/bill_responses.pdf" menu 'Compile Returned Forms...' answer "$work/fewer.pdf" click addf answer Yes click OK rows
+grep -q "totals of 'fewer.pdf' stay.*row.2..count.0. (4)" "$work/err" || fail 'nobody hears why totals were not calculated'
 
 # A field that the empty form hides has its column once somebody has seen it.
 sed 's|</subform></template>|<field name="why" presence="hidden" w="90mm" h="8mm"><event activity="initialize"><script>if (count > 2) then $.presence = "visible" endif</script></event></field>&|' \

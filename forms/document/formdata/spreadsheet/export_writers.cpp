@@ -150,7 +150,7 @@ void nameStates(CollectedFiles& collected)
 void ExportFormDataAsCSV(CAS::File& output, const CAS::Path& outputPath,
     const std::vector<CAS::Path>& inputs, DialogItem progress)
 {
-    CollectedFiles collected;
+    CollectedFiles collected{inputs};
     // A form reads the data that are there before it.
     std::vector<CAS::Path> ordered = inputs;
     std::ranges::stable_partition(
@@ -248,7 +248,7 @@ bool writeXMLRecords(CAS::File& output, const CAS::Path& path, const CAS::Text& 
 }
 
 void writeXMLOfResponses(CAS::File& output, const std::vector<CAS::Path>& responses,
-    const CAS::Text& name, InputReports& reports)
+    const CAS::Text& name, InputTotals& totals, InputReports& reports)
 {
     for (const CAS::Path& path : responses) {
         std::optional<InputDocument> response;
@@ -256,7 +256,7 @@ void writeXMLOfResponses(CAS::File& output, const std::vector<CAS::Path>& respon
         CAS::Text part = name;
         if (!error) {
             part = nameOfPart(name, GetFileName(GetPathOfDocument(response->form())));
-            CompleteTotals(response->form(), reports);
+            totals.complete(response->form(), reports);
             error = WritePDFDataAsXMLWithComment(output, response->form(), part);
         }
         if (error)
@@ -264,7 +264,8 @@ void writeXMLOfResponses(CAS::File& output, const std::vector<CAS::Path>& respon
     }
 }
 
-std::int32_t writeXMLOfInput(CAS::File& output, const CAS::Path& path, InputReports& reports)
+std::int32_t writeXMLOfInput(
+    CAS::File& output, const CAS::Path& path, InputTotals& totals, InputReports& reports)
 {
     const CAS::Text name = path.getNameAsText(CAS::PathName::deviceIndependentText);
     const InputKind kind = GetInputKind(path);
@@ -276,10 +277,10 @@ std::int32_t writeXMLOfInput(CAS::File& output, const CAS::Path& path, InputRepo
     if (const std::int32_t error = StopErrors([&] { input.emplace(path); }))
         return writeFailure(output, name, error);
     if (const auto responses = ListResponseFiles(input->form())) {
-        writeXMLOfResponses(output, *responses, name, reports);
+        writeXMLOfResponses(output, *responses, name, totals, reports);
         return 0;
     }
-    CompleteTotals(input->form(), reports);
+    totals.complete(input->form(), reports);
     return WritePDFDataAsXMLWithComment(output, input->form(), name);
 }
 
@@ -287,9 +288,10 @@ void ExportFormDataAsXML(CAS::File& output, const CAS::Path& outputPath,
     const std::vector<CAS::Path>& inputs, DialogItem progress)
 {
     WriteAllBytes(output, "<?xml version=\"1.0\" encoding=\"UTF-8\"?><Data>\n");
+    InputTotals totals{inputs};
     InputReports reports;
     for (std::int32_t done = 0; const CAS::Path& input : inputs) {
-        if (const std::int32_t error = writeXMLOfInput(output, input, reports))
+        if (const std::int32_t error = writeXMLOfInput(output, input, totals, reports))
             reports.addFailure(input.getNameAsText(CAS::PathName::display), error);
         showProgress(progress, ++done);
     }

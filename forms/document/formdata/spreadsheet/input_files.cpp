@@ -22,6 +22,8 @@
 #include "forms/engine/xml/io/xml_writer.h"
 #include "forms/fields/above/responses.h"
 #include "forms/fields/above/workflow.h"
+#include "forms/fields/access/edit_rights.h"
+#include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/kinds/text/rich_text.h"
@@ -216,7 +218,8 @@ void collectPacketsRow(PDDoc document, const std::string& rowKey, CollectedFiles
         readShownCells(*form, collected.rows[rowKey]);
         fillGaps(*form, ownValues, rowKey, collected);
     }
-    CompleteTotals(document, collected.reports); // its fields then show what the form's data say
+    // After this, its fields show what the form's data say.
+    collected.totals.complete(document, collected.reports);
     readTotals(document, collected.rows[rowKey], collected.columns);
     collected.reports.addOwnValues(CAS::Text::fromUTF8(rowKey), ownValues);
 }
@@ -257,6 +260,22 @@ void learnPlainForm(PDDoc form, CollectedFiles& collected)
     ReadDataRows(form, collected);
 }
 
+bool calculates(PDDoc form)
+{
+    if (XFA.isXFADocument(form))
+        return true;
+    CPDFieldTree* const fields = GetAllFields(form, true);
+    return fields && !fields->forEachField(true, [](CPDField* field) {
+        return !HasCalculation(field->getDict());
+    });
+}
+
+// A signature would keep the values of its sender in it.
+bool calculatesForOthers(PDDoc form)
+{
+    return calculates(form) && !HasSignedField(form);
+}
+
 // The row of one of several forms in a file: "FILE/NAME".
 std::string addRowOfPart(
     const std::string& fileKey, const std::string& name, CollectedFiles& collected)
@@ -274,7 +293,7 @@ void readFormRow(PDDoc form, const std::string& rowKey, CollectedFiles& collecte
         raiseHostError(errNotPermitted);
     if (XFA.isXFADocument(form))
         return collectPacketsRow(form, rowKey, collected);
-    CompleteTotals(form, collected.reports);
+    collected.totals.complete(form, collected.reports);
     // Damaged fields are told of once, by an error. The others can be had after it.
     tryHost([&] {
         if (CPDFieldTree* fields = GetAllFields(form, true))
@@ -424,14 +443,47 @@ void InputDocument::Close::operator()(PDDoc document) const
     tryHost([&] { PDModel.closeDoc(document); });
 }
 
-void CompleteTotals(PDDoc form, InputReports& reports)
+void InputTotals::complete(PDDoc form, InputReports& reports)
 {
     if (!MayModifyDocForms(form))
         return;
     StopErrors([&] {
-        if (const CAS::Text note = CompleteReturnedForm(form); !note.isEmpty())
+        CAS::Text note = CompleteReturnedForm(form);
+        if (TotalsOfCopies* const whole = calculates(form) ? nullptr : findWholeForm(form))
+            note = whole->complete(form);
+        if (!note.isEmpty())
             reports.addNote(note);
     });
+}
+
+TotalsOfCopies* InputTotals::findWholeForm(PDDoc copy)
+{
+    const std::string id = GetFormIdentity(copy).id;
+    const auto [whole, isNew] = wholeForms_.try_emplace(id);
+    if (id.empty() || !isNew)
+        return whole->second.get();
+    for (const PDDoc form : ListShownDocuments())
+        if (!whole->second && GetFormIdentity(form).id == id && calculatesForOthers(form))
+            whole->second = std::make_unique<TotalsOfCopies>(form);
+    if (whole->second)
+        return whole->second.get();
+    if (!calculatingInputs_)
+        listInputs();
+    if (const auto input = calculatingInputs_->find(id); input != calculatingInputs_->end())
+        whole->second = std::make_unique<TotalsOfCopies>(InputDocument{input->second}.form());
+    return whole->second.get();
+}
+
+void InputTotals::listInputs()
+{
+    calculatingInputs_.emplace();
+    for (const CAS::Path& input : inputs_)
+        if (GetInputKind(input) == InputKind::pdf)
+            StopErrors([&] {
+                const InputDocument document{input};
+                if (calculatesForOthers(document.form()))
+                    calculatingInputs_->try_emplace(GetFormIdentity(document.form()).id, input);
+            });
 }
 
 xqDocument LoadInputXML(CAS::File& file)

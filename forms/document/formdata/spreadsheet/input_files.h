@@ -7,6 +7,7 @@
 #include "forms/document/xfa_form/mirror/own_value.h"
 #include "forms/engine/xml/document.h"
 #include "forms/engine/xml/query/xslt.h"
+#include "forms/fields/above/responses.h"
 #include "forms/host/files/file.h"
 
 #include <memory>
@@ -36,8 +37,25 @@ private:
     std::unique_ptr<std::remove_pointer_t<PDDoc>, Close> outer_, inner_;
 };
 
-// What the viewer of a form's sender has left out.
-void CompleteTotals(PDDoc form, InputReports& reports);
+// What the viewers of the forms' senders have left out. A form that has lost what calculates gets
+// it from a whole one, which is on the screen or among the inputs.
+class InputTotals {
+public:
+    explicit InputTotals(const std::vector<CAS::Path>& inputs)
+        : inputs_{inputs}
+    {
+    }
+    void complete(PDDoc form, InputReports& reports);
+
+private:
+    TotalsOfCopies* findWholeForm(PDDoc copy);
+    void listInputs();
+
+    const std::vector<CAS::Path>& inputs_;
+    // By what all copies of a form share.
+    std::optional<std::map<std::string, CAS::Path>> calculatingInputs_;
+    std::map<std::string, std::unique_ptr<TotalsOfCopies>> wholeForms_; // null where there is none
+};
 
 // What can't be read raises a host error, and what is malformed an error of the engine.
 xqDocument LoadInputXML(CAS::File& file);
@@ -68,6 +86,11 @@ struct DataRow {
 
 // What the files of one export have given so far.
 struct CollectedFiles {
+    explicit CollectedFiles(const std::vector<CAS::Path>& inputs)
+        : totals{inputs}
+    {
+    }
+
     ExportRowTable rows; // by their whole paths, in UTF-8
     OrderedTextSet columns;
     OrderedTextSet fieldOrder;
@@ -85,6 +108,7 @@ struct CollectedFiles {
     OrderedTextSet readColumns; // of those whose form isn't there, as another one has read them
     std::set<std::string> exportedPaths;
     XFDFStylesheet stylesheet;
+    InputTotals totals;
     InputReports reports;
 };
 

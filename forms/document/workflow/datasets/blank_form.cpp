@@ -10,6 +10,7 @@
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/field_value.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/kept_answers.h"
 #include "forms/host/tables/atoms.h"
@@ -99,16 +100,26 @@ CAS::Text BlankForm::fillIn(const CAS::Path& data, bool hasOldTotals)
     return misfits.describeRefused();
 }
 
-void BlankForm::fillInAs(PDDoc sent)
+std::vector<XFAOwnValue> BlankForm::fillInAs(PDDoc sent)
 {
     open();
+    std::vector<XFAOwnValue> ofAddedRows;
+    const bool isXFA = HasXFAForm(get());
     {
         const KeptAnswers asSent{get()};
         GetAllFields(sent, true)->forEachField(true, [&](CPDField* field) {
-            if (CPDField* own = FindFieldByName(GetAllFields(get(), true), field->getFullName()))
+            CPDField* const own = FindFieldByName(GetAllFields(get(), true), field->getFullName());
+            if (own) {
                 SetGivenValue(*own, field->getEntry("V"_atom));
+                if (!isXFA && !(field->getFlags() & flagReadOnly)) // people may have written it
+                    own->setFlags(CPDField::clearFlags, flagReadOnly);
+            } else if (isXFA && !IsBlankValue(field->getEntry("V"_atom))) {
+                ofAddedRows.push_back({field->getFullName().toText(),
+                    field->getValueKey(FormString::utf16).toText()});
+            }
             return true;
         });
     }
     LoadReturnedForm(get());
+    return ofAddedRows;
 }

@@ -1,10 +1,12 @@
 #pragma once
 
 #include "forms/document/workflow/datasets/form_file.h"
+#include "forms/document/xfa_form/mirror/own_value.h"
 #include "forms/host/values/text.h"
 #include "forms/util/files/temp_files.h"
 
 #include <optional>
+#include <vector>
 
 // The data set's form, with nothing but one person's answers.
 class BlankForm {
@@ -16,8 +18,9 @@ public:
     // With `hasOldTotals`, an XFA form calculates its own again; others do when they are added.
     // Answers with what is said of those that it can't hold, as a text that is too long.
     CAS::Text fillIn(const CAS::Path& data, bool hasOldTotals);
-    // With what the fields of the same form hold that somebody has sent.
-    void fillInAs(PDDoc sent);
+    // With what the fields of the same form hold that somebody has sent. Answers with the values of
+    // rows that an XFA form has got while it was filled in: this one has no place for them.
+    std::vector<XFAOwnValue> fillInAs(PDDoc sent);
 
     PDDoc get() const { return form_->get(); }
 

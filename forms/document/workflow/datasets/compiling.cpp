@@ -6,6 +6,7 @@
 #include "forms/document/workflow/datasets/newer_file.h"
 #include "forms/document/workflow/datasets/removed_responses.h"
 #include "forms/document/workflow/datasets/response_table.h"
+#include "forms/document/workflow/datasets/response_values.h"
 #include "forms/document/workflow/datasets/returned_totals.h"
 #include "forms/document/workflow/datasets/tracked_data_set.h"
 #include "forms/document/workflow/manager/workflow_info.h"
@@ -139,8 +140,9 @@ HostTimeRec whenAnswered(const DocFormState& form, const HostTimeRec& received)
 CAS::Text noteTotals(const ReturnedTotals& totals, const CAS::Text& file)
 {
     CAS::Text notes;
-    for (const auto& [message, values] : {std::pair{"OldTotals", &totals.replaced},
-             {"Words", &totals.left.words}, {"OfItsDay", &totals.left.ofItsDay}}) {
+    for (const auto& [message, values] :
+        {std::pair{"OldTotals", &totals.replaced}, {"Words", &totals.left.words},
+            {"OfItsDay", &totals.left.ofItsDay}, {"AddedRows", &totals.ofAddedRows}}) {
         if (values->empty())
             continue;
         CAS::Text note = aboutForm(message, file);
@@ -209,6 +211,44 @@ CAS::Text CompleteReturnedForm(PDDoc form)
     if (!state || IsCalculatedAsSent(*state))
         return {};
     return noteTotals(CalculateReturnedTotals(form), GetFileName(GetPathOfDocument(form)));
+}
+
+TotalsOfCopies::TotalsOfCopies(PDDoc form)
+    : blank_{std::make_unique<BlankForm>(form)}
+{
+}
+
+TotalsOfCopies::~TotalsOfCopies() = default;
+
+CAS::Text TotalsOfCopies::complete(PDDoc copy)
+{
+    const DocFormState* state = GetOpenDocuments().getDocStateForDocument(copy);
+    const bool hasTotals = state
+        && (state->getWorkflowState() == WorkflowState::keptResponse || IsCalculatedAsSent(*state));
+    if (hasTotals || !LacksCalculationsOf(blank_->get(), copy))
+        return {};
+    return noteTotals(
+        CalculateTotalsIn(*blank_, copy, SentAs::copy), GetFileName(GetPathOfDocument(copy)));
+}
+
+bool CorrectByForm(PDDoc dataSet, PDDoc response, const CAS::Text& name, const CAS::Text& typed)
+{
+    BlankForm whole{dataSet};
+    ReturnedTotals totals{.ofAddedRows = whole.fillInAs(response)};
+    if (!totals.ofAddedRows.empty()) {
+        ShowNoteText(nullptr, noteTotals(totals, GetFileName(GetPathOfDocument(response))));
+        return true;
+    }
+    const FieldAdaptor field = FindFieldAdaptor(whole.get(), name);
+    DocFormState* const state = GetOpenDocuments().getDocStateForDocument(whole.get());
+    if (!field || !state)
+        return true;
+    state->setWorkflowState(WorkflowState::keptResponse); // whose other totals stay
+    if (!SetFieldValueFromText(whole.get(), name, typed))
+        return false;
+    RecalculateReturnedForm(whole.get(), field);
+    TakeTotals(whole.get(), response, totals);
+    return true;
 }
 
 CompletedTotals CompleteReturnedData(PDDoc form, const CAS::Text& file)

@@ -96,6 +96,10 @@ private:
 void CountSavedResponses(
     const DocFormState& dataSet, const std::vector<RecordedResponse>& responses);
 
+// A correction in the table, for a response that lacks its calculations: those of the data set's
+// own form change what follows from it. False when that form refuses the value.
+bool CorrectByForm(PDDoc dataSet, PDDoc response, const CAS::Text& name, const CAS::Text& typed);
+
 // What another program has put into the fields of an XFA form alone. To be called for the form as
 // its file has it: when it comes to life, its fields are brought in step with its data, which take
 // from them what they lack.

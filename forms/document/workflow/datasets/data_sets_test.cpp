@@ -132,7 +132,8 @@ TEST_F(DataSetsTest, ReturnedFormsBecomeRowsOfTheFileAndAreOfferedNoMore)
     EXPECT_EQ(stateOf(response.get()).getWorkflowText("submissionId").utf8(), "id Ann");
 
     // Who merges it with other forms has a row for each response, too.
-    CollectedFiles merged;
+    const std::vector inputs{path};
+    CollectedFiles merged{inputs};
     CollectFileDataRow(path, merged);
     ASSERT_EQ(merged.rows.size(), 2u);
     EXPECT_THAT(merged.rows.begin()->first, testing::EndsWith("set.pdf/Ann.pdf"));

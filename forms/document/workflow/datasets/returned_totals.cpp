@@ -74,20 +74,16 @@ bool LacksCalculationsOf(PDDoc whole, PDDoc answer)
     });
 }
 
-ReturnedTotals CalculateTotalsIn(BlankForm& whole, PDDoc answer)
+void TakeTotals(PDDoc whole, PDDoc answer, ReturnedTotals& totals)
 {
-    whole.fillInAs(answer);
-    ReturnedTotals totals = CalculateReturnedTotals(whole.get());
-    totals.values.clear();
-    totals.replaced.clear();
     const bool isSigned = HasSignedField(answer);
     const KeptAnswers asCalculated{answer};
-    for (const FieldAdaptor& each : CollectDataObjects(whole.get())) {
+    for (const FieldAdaptor& each : CollectDataObjects(whole)) {
         if (!IsCalculated(each))
             continue;
         const CAS::Text dataName = GetDataName(each);
         const FormString name = FormString::fromText(dataName.handle());
-        CPDField* const calculated = FindFieldByName(GetAllFields(whole.get(), true), name);
+        CPDField* const calculated = FindFieldByName(GetAllFields(whole, true), name);
         CPDField* const field = FindFieldByName(GetAllFields(answer, true), name);
         if (!calculated || !field)
             continue;
@@ -103,6 +99,17 @@ ReturnedTotals CalculateTotalsIn(BlankForm& whole, PDDoc answer)
         field->setValueText(now);
         field->regenerateAppearances({}, false);
     }
+}
+
+ReturnedTotals CalculateTotalsIn(BlankForm& whole, PDDoc answer, SentAs sentAs)
+{
+    std::vector<XFAOwnValue> ofAddedRows = whole.fillInAs(answer);
+    if (!ofAddedRows.empty())
+        return {.ofAddedRows = std::move(ofAddedRows)};
+    ReturnedTotals totals = CalculateReturnedTotals(whole.get(), sentAs);
+    totals.values.clear();
+    totals.replaced.clear();
+    TakeTotals(whole.get(), answer, totals);
     return totals;
 }
 
@@ -155,7 +162,9 @@ ReturnedTotals CalculateReturnedTotals(PDDoc form, SentAs sentAs)
             if (taken.contains(name))
                 return asksForFields;
             const CAS::Text sent = field.getValueKey(FormString::utf16).toText();
-            const bool isKept = sentAs == SentAs::data && numberOf(field, sent).value_or(0) != 0;
+            const bool mayBeByHand = sentAs == SentAs::data
+                || (sentAs == SentAs::copy && !(field.getFlags() & flagReadOnly));
+            const bool isKept = mayBeByHand && numberOf(field, sent).value_or(0) != 0;
             const bool isTaken = !isKept && replacesSent(field, result, asksForFields);
             if (isTaken)
                 taken.insert(name);

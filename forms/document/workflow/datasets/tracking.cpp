@@ -145,6 +145,9 @@ bool storeCellInResponse(PDDoc dataSet, PDFileSpec response, Atom column)
         ShowAlertText(nullptr, MakeUIStringTextByKey("$$$/Dialogs/ResponseCell/NotInResponse"));
         return false;
     }
+    if (LacksCalculationsOf(dataSet, form.get())
+        && !CorrectByForm(dataSet, form.get(), name, value))
+        return false;
     if (!SetFieldValueFromText(form.get(), name, value, FindFieldOfColumn(dataSet, column)))
         return false;
     RecalculateReturnedForm(form.get(), field);
