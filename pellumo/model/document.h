@@ -45,7 +45,6 @@ struct PDDocRecord {
     std::uint32_t flags = 0; // without docModified, which is the state of the objects
     bool hasQuietChanges = false; // docModified was cleared over changes that are to be saved
     bool isLocked = false; // waits for its password
-    std::optional<bool> cameSigned; // once somebody has asked for its signatures
     std::optional<pellumo::support::Secret> password;
     pellumo::model::PageTree pages;
     std::map<CosObj, PDPage> heldPages;

@@ -213,18 +213,11 @@ void adoptFile(PDDoc document, const Target& target, const std::string& path)
         document->attached = nullptr;
 }
 
-bool isSigned(PDDoc document)
-{
-    constexpr std::int32_t signaturesExist = 1;
-    const CosObj form = entryOf(cos::getDocRoot(document->cosDocument), internAtom("AcroForm"));
-    return integerOr(entryOf(form, internAtom("SigFlags")), 0) & signaturesExist;
-}
-
 // Whether its author, or who has signed it, has forbidden every change. What stands in its objects
 // all the same, they got by being looked at.
 bool isFinal(PDDoc document)
 {
-    return (isDocCertified(document) || isSigned(document))
+    return (isDocCertified(document) || cos::isSigned(*document->cosDocument))
         && checkDocPermission(document, permissionForm, fillInOperation, nullptr) != 0
         && checkDocPermission(document, permissionAnnotation, createOperation, nullptr) != 0;
 }

@@ -209,12 +209,16 @@ TEST_F(SignedFields, AreFoundWhereverTheyStand)
          " << /T (c) /FT /Sig /V (nothing) >>]");
     EXPECT_THAT(found, testing::ElementsAre("(a) signed", "(b)", "(c)"));
 
-    // Other programs sign in a widget, and in fields that the form doesn't list.
-    form("[<< /T (a) /FT /Sig /Kids [<< /Subtype /Widget >> << /Subtype /Widget /V << /Contents "
-         "<00> "
-         ">> >>] >>] /SigFlags 3",
-        "[<< /T (b) /FT /Sig /V << /Contents <00> >> >> << /T (c) /FT /Sig >> << /T (d) /FT /Tx "
-        ">>]");
+    // Other programs sign in a widget, and in fields that the form doesn't list. In an XFA form,
+    // such a field counts once it is signed.
+    const std::string fields = "[<< /T (a) /FT /Sig /Kids [<< /Subtype /Widget >> "
+                               "<< /Subtype /Widget /V << /Contents <00> >> >>] >>]";
+    const std::string onPage
+        = "[<< /T (b) /FT /Sig /V << /Contents <00> >> >> << /T (c) /FT /Sig >>"
+          " << /T (d) /FT /Tx >>]";
+    form(fields, onPage);
+    EXPECT_THAT(found, testing::ElementsAre("(a) signed", "(b) signed", "(c)"));
+    form(fields + " /XFA ()", onPage);
     EXPECT_THAT(found, testing::ElementsAre("(a) signed", "(b) signed"));
 }
 

@@ -1,7 +1,6 @@
 #include "pellumo/content/content_writer.h"
 #include "pellumo/content/elements.h"
 #include "pellumo/core/notifications.h"
-#include "pellumo/cos/files.h"
 #include "pellumo/model/document.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/reading.h"
@@ -58,10 +57,13 @@ CosObj inheritedEntry(CosObj field, Atom key)
     return cos::getNullObject();
 }
 
-// Some programs sign in a field that stands on its page, and that the form doesn't list.
-void addSignedOnPages(
-    PDDoc document, const std::unordered_set<CosObj>& listed, std::vector<CosObj>& found)
+// Some programs sign in a field that stands on its page, and that the form doesn't list, and others
+// leave such fields there when they join forms. Those of an XFA form that nobody has signed are its
+// own.
+void addFromPages(PDDoc document, bool isXFA, const std::unordered_set<CosObj>& listed,
+    std::vector<CosObj>& found)
 {
+    std::unordered_set<CosObj> added;
     for (const CosObj page : document->pages.pages(getCosDoc(document))) {
         const CosObj annotations = entryOf(page, "Annots"_atom);
         for (std::int32_t i = 0; i < lengthOf(annotations); ++i) {
@@ -71,8 +73,8 @@ void addSignedOnPages(
                 field = entryOf(field, "Parent"_atom);
             if (isDictionary(field) && !listed.contains(field)
                 && nameOf(inheritedEntry(field, "FT"_atom)) == "Sig"_atom
-                && isSigFieldSigned(document, field, nullptr)
-                && std::ranges::find(found, field) == found.end())
+                && (!isXFA || isSigFieldSigned(document, field, nullptr))
+                && added.insert(field).second)
                 found.push_back(field);
         }
     }
@@ -112,18 +114,8 @@ std::vector<CosObj> signatureFieldsOf(PDDoc document)
         else if (isSignature)
             found.push_back(field);
     }
-    // Whoever signs a file says so in its form, which spares looking at all pages. Those of an XFA
-    // form are its own, unless the form knows nothing of a signature that is there.
-    const bool tellsOfSignatures = isDictionary(form)
-        && cos::dictHasKey(form, internAtom("SigFlags"))
-        && !cos::dictHasKey(form, internAtom("XFA"));
-    if (!document->cameSigned)
-        document->cameSigned = cos::isSigned(*getCosDoc(document));
-    if (tellsOfSignatures
-        || (*document->cameSigned && std::ranges::none_of(found, [&](CosObj field) {
-               return isSigFieldSigned(document, field, nullptr);
-           })))
-        addSignedOnPages(document, seen, found);
+    if (isDictionary(form))
+        addFromPages(document, cos::dictHasKey(form, internAtom("XFA")), seen, found);
     return found;
 }
 

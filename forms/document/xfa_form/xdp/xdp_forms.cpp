@@ -186,7 +186,7 @@ void ImportXDPToPDF(const CAS::Path& xdp, const CAS::Path& pdf)
         HeldPage::own(PDModel.createPage(document, -1, letter));
         const CosDoc objects = PDModel.getCosDoc(document);
         const CosObj catalog = Cos.getDocRoot(objects);
-        Cos.putDictEntry(GetOrCreateDictEntry(catalog, formDictKey), "XFA"_atom,
+        Cos.putDictEntry(GetOrCreateDictEntry(catalog, formDictKey, true), "XFA"_atom,
             MakeCosStringOrStream(objects, xml, 0));
         Cos.putDictEntry(catalog, "NeedsRendering"_atom, Cos.newBoolean(objects, false, true));
         PDModel.saveDoc(document, SaveParams::full, pdf.handle(), pdf.fileSystem());
