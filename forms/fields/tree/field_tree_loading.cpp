@@ -213,7 +213,7 @@ private:
             return;
         if (!seen_.contains(top)) {
             if (const CPDField* known = findNamesake(top); known && !isOnPage(*known, page)) {
-                if (GetFieldTypeOfDict(field) == "Sig"_atom || !mayName())
+                if (!mayName())
                     return;
                 names_.give(
                     top, page, [&](const FormString& name) { return tree_.lookUpName(name); });

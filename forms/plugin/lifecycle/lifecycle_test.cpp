@@ -147,18 +147,21 @@ TEST_F(LifecycleTest, CopiesOfAFormThatWereJoinedKeepTheirAnswers)
         std::ofstream{file} << "%PDF-1.7\n1 0 obj <</Type /Catalog /Pages 2 0 R /"
                             << Core.getAtomString(formDictKey) << " <<" << fields << R"(>> >> endobj
 2 0 obj <</Type /Pages /Kids [4 0 R 7 0 R] /Count 2 /MediaBox [0 0 200 100]>> endobj
-4 0 obj <</Type /Page /Parent 2 0 R /Annots [5 0 R 6 0 R]>> endobj
+4 0 obj <</Type /Page /Parent 2 0 R /Annots [5 0 R 6 0 R 10 0 R]>> endobj
 5 0 obj <</Subtype /Widget /Rect [9 9 99 30] /P 4 0 R /FT /Tx /T (name) /V (Ann)>> endobj
 6 0 obj <</Subtype /Widget /Rect [9 40 99 60] /P 4 0 R /FT /Tx /T (size)>> endobj
-7 0 obj <</Type /Page /Parent 2 0 R /Annots [8 0 R 9 0 R]>> endobj
+7 0 obj <</Type /Page /Parent 2 0 R /Annots [8 0 R 9 0 R 11 0 R]>> endobj
 8 0 obj <</Subtype /Widget /Rect [9 9 99 30] /P 7 0 R /FT /Tx /T (name) /V (Bob)>> endobj
 9 0 obj <</Subtype /Widget /Rect [9 40 99 60] /P 7 0 R /FT /Tx /T (size)>> endobj
+10 0 obj <</Subtype /Widget /Rect [9 70 99 90] /P 4 0 R /FT /Sig /T (seal)>> endobj
+11 0 obj <</Subtype /Widget /Rect [9 70 99 90] /P 7 0 R /FT /Sig /T (seal)>> endobj
 trailer <</Root 1 0 R>>
 )";
         openFile();
         EXPECT_EQ(tryHost([&] { GetAllFields(document, true)->load(); }), 0) << fields;
         EXPECT_FALSE(PDModel.getDocFlags(document) & docModified);
         EXPECT_EQ(valueOf("name") + valueOf("name_2"), "AnnBob") << fields;
+        EXPECT_TRUE(find("seal_2")) << fields;
         type("size_2", "L");
         save();
         openFile();
