@@ -137,6 +137,17 @@ CosObj newCertificationReference(CosDoc document, Certification certification)
     return references;
 }
 
+// For the field whose signature is to be the last change.
+CosObj newLockOfDocument(CosDoc document)
+{
+    const CosObj lock = cos::newDictionary(document, true, 3);
+    cos::putDictEntry(lock, "Type"_atom, nameIn(document, "SigFieldLock"));
+    cos::putDictEntry(lock, "Action"_atom, nameIn(document, "All"));
+    cos::putDictEntry(lock, "P"_atom,
+        cos::newInteger(document, false, static_cast<std::int32_t>(Certification::forbidsChanges)));
+    return lock;
+}
+
 CosObj newSignature(CosDoc document, const std::string& signer, const SigningDetails& details)
 {
     const CosObj signature = cos::newDictionary(document, true, 8);
@@ -176,6 +187,18 @@ bool mayReplace(PDDoc document, const std::filesystem::path& file)
     return ui::person().answerAlert(question).button == 1;
 }
 
+bool isSignedAnywhere(PDDoc document)
+{
+    bool isSigned = false;
+    enumSigFields(
+        document,
+        [](PDDoc owner, CosObj field, void* result) {
+            return !(*static_cast<bool*>(result) = isSigFieldSigned(owner, field, nullptr));
+        },
+        &isSigned);
+    return isSigned;
+}
+
 PDDoc beingSigned = nullptr; // while its listeners may still end that
 
 void tellIfAny(std::int32_t error)
@@ -188,13 +211,12 @@ void tellIfAny(std::int32_t error)
 // When one of them saves or sends the document, it is signed by then.
 class Signing {
 public:
-    Signing(PDDoc document, const Identity& identity, const PrivateKey& own,
-        Certification certification, const EVP_MD* digest)
+    Signing(
+        PDDoc document, const Identity& identity, const PrivateKey& own, const SeedValues& demands)
         : document_{document}
         , identity_{identity}
         , own_{own}
-        , certification_{certification}
-        , digest_{digest}
+        , demands_{demands}
     {
     }
 
@@ -205,6 +227,8 @@ public:
         const std::string signer = identity_.certificate.holder();
         signature_ = newSignature(objects, signer, details);
         changes_.put(field_, "V"_atom, signature_);
+        if (demands_.locksDocument)
+            changes_.put(field_, internAtom("Lock"), newLockOfDocument(objects));
         const std::vector<CosObj> widgets = widgetsOf(field_);
         for (const CosObj widget : widgets) {
             changes_.put(widget, "AP"_atom,
@@ -261,9 +285,9 @@ private:
             changes_.put(form, internAtom("SigFlags"),
                 cos::newInteger(objects, false, hasSignatures | onlyAppend));
         }
-        if (certification_ != Certification::none) {
+        if (demands_.certification != Certification::none) {
             cos::putDictEntry(signature_, internAtom("Reference"),
-                newCertificationReference(objects, certification_));
+                newCertificationReference(objects, demands_.certification));
             const CosObj permissions = cos::newDictionary(objects, false, 1);
             cos::putDictEntry(permissions, "DocMDP"_atom, signature_);
             changes_.put(catalog, "Perms"_atom, permissions);
@@ -271,10 +295,10 @@ private:
         addFieldLock(document_, field_, signature_);
         constexpr std::size_t slack = 64; // signatures of some keys differ in length
         const std::size_t room
-            = signPieces(identity_.certificate, own_, digest_, {}).size() + slack;
+            = signPieces(identity_.certificate, own_, demands_.digest, {}).size() + slack;
         isSigned_ = saveSigned(
             document_, signature_, room, [this](std::span<const std::string_view> covered) {
-                return signPieces(identity_.certificate, own_, digest_, covered);
+                return signPieces(identity_.certificate, own_, demands_.digest, covered);
             });
     }
 
@@ -282,8 +306,7 @@ private:
     CosObj field_ = nullptr;
     const Identity& identity_;
     const PrivateKey& own_;
-    Certification certification_;
-    const EVP_MD* digest_;
+    const SeedValues& demands_;
     Changes changes_;
     CosObj signature_ = nullptr;
     bool isFinished_ = false, isSigned_ = false;
@@ -331,17 +354,22 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
             ui::reportError(errNotPermitted);
         return false;
     }
-    const SeedValues demands{field, details.reason};
-    if (!demands.refusal.empty()) {
-        ui::showNote("This was not signed: " + demands.refusal + ".");
+    const SeedValues demands{field, details.reason, certification};
+    const std::string refusal = !demands.refusal.empty() ? demands.refusal
+        // Nobody certifies what others have signed before.
+        : demands.certification != Certification::none && isSignedAnywhere(document)
+        ? "a form that has a signature can't be certified"
+        : !details.file.empty() && !mayReplace(document, details.file)
+        ? details.file.string() + " exists already"
+        : "";
+    if (!refusal.empty()) {
+        ui::showNote("This was not signed: " + refusal + ".");
         return false;
     }
-    if (!details.file.empty() && !mayReplace(document, details.file))
-        return false;
     const std::string name = fullNameOf(field);
     beingSigned = document;
     tellOfSignature(SignatureEvent::willSign, document, widget);
-    Signing signing{document, signer, own, certification, demands.digest};
+    Signing signing{document, signer, own, demands};
     bool hasBegun = false;
     std::int32_t error = 0;
     if (std::exchange(beingSigned, nullptr))

@@ -2,7 +2,6 @@
 
 #include "pellumo/model/reading.h"
 #include "pellumo/script/engine.h"
-#include "pellumo/security/document_signing.h"
 
 #include <algorithm>
 #include <openssl/evp.h>
@@ -39,8 +38,9 @@ std::string quoted(const std::vector<std::string>& words)
 
 }
 
-SeedValues::SeedValues(CosObj field, const std::string& reason)
+SeedValues::SeedValues(CosObj field, const std::string& reason, Certification chosen)
     : digest{EVP_sha256()}
+    , certification{chosen}
 {
     enum Requirement : std::int32_t { filter = 1, valueFormat = 2, reasons = 8, digests = 64 };
     const CosObj seeds = entryOf(field, internAtom("SV"));
@@ -76,6 +76,16 @@ SeedValues::SeedValues(CosObj field, const std::string& reason)
             refusal = "the field asks for a signature by " + quoted(names);
     if (integerOr(entryOf(entryOf(seeds, internAtom("TimeStamp")), "Ff"_atom), 0) & 1)
         refusal = "the field asks for a time stamp, which cannot be had here";
+    const CosObj permissions = entryOf(seeds, internAtom("MDP"));
+    if (const std::int32_t level = integerOr(entryOf(permissions, "P"_atom), -1);
+        level >= 0 && level <= 3) {
+        constexpr const char* kinds[] = {"no certification", "a certification \"allowNone\"",
+            "a certification \"default\"", "a certification \"defaultAndComments\""};
+        certification = static_cast<Certification>(level);
+        if (chosen != Certification::none && chosen != certification)
+            refusal = std::string{"the field asks for "} + kinds[level];
+    }
+    locksDocument = nameOf(entryOf(seeds, internAtom("LockDocument"))) == internAtom("true");
 }
 
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "pellumo/api/types.h"
+#include "pellumo/security/document_signing.h"
 
 #include <openssl/types.h>
 #include <string>
@@ -9,10 +9,13 @@ namespace pellumo::security {
 
 // What the author of a signature field demands of its signature.
 struct SeedValues {
-    SeedValues(CosObj field, const std::string& reason); // for which the person signs
+    // What the person signs with.
+    SeedValues(CosObj field, const std::string& reason, Certification chosen);
 
     std::string refusal; // why it can't be met; empty when it is
     const EVP_MD* digest = nullptr;
+    Certification certification;
+    bool locksDocument = false;
 };
 
 }

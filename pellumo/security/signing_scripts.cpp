@@ -226,18 +226,6 @@ bool getHandler(ScriptObject object, const char* name, ScriptObject arguments, S
     return true;
 }
 
-bool isSignedAnywhere(PDDoc document)
-{
-    bool isSigned = false;
-    enumSigFields(
-        document,
-        [](PDDoc owner, CosObj field, void* result) {
-            return !(*static_cast<bool*>(result) = isSigFieldSigned(owner, field, nullptr));
-        },
-        &isSigned);
-    return isSigned;
-}
-
 // What is being typed is signed too: in the form's data, and on the pages that show them.
 void endEditing(PDDoc document)
 {
@@ -332,15 +320,11 @@ bool signField(ScriptObject object, const char* name, ScriptObject arguments, Sc
     const std::string signedName = toUTF8(script::unitsOf(fieldName));
     const CosObj field = findSignatureField(document, signedName);
     const bool isSignedAlready = field && isSigFieldSigned(document, field, nullptr);
-    // Nobody certifies what others have signed before.
-    const bool mayBeSigned = *certification == Certification::none || !isSignedAnywhere(document);
     if (!login->identity)
         ui::showNote("This was not signed, since no digital ID is open for that.");
     else if (isSignedAlready)
         ui::showNote("This was not signed: the field has a signature already.");
-    else if (!mayBeSigned)
-        ui::showNote("This was not signed: a form that has a signature can't be certified.");
-    const bool isSigned = login->identity && field && mayBeSigned
+    const bool isSigned = login->identity && field
         && (isCalledByHost(object->context) || agreesToField(signedName))
         && signDocument(document, field, *login->identity, login->own, *certification, details);
     if (isSigned)

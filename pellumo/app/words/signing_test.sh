@@ -284,6 +284,19 @@ grep -q SHA-512 "$work/out" || fail 'the signature has another digest than the f
 LC_ALL=C grep -qa '/Reason *(Agreed).*/Location *(Graz)' "$work/copy.pdf" || fail 'the signature says neither why nor where'
 pdftotext "$work/copy.pdf" - | grep -q 'Žižka Иван 山田' || fail 'the page does not say who has signed'
 
+# It may ask for a certification, or for a signature behind which nothing changes.
+for seeds in '/MDP << /P 1 >>' '/LockDocument /true'; do
+    qpdf --qdf --object-streams=disable "$work/form.pdf" - |
+        LC_ALL=C sed "s|/T (seal)|& /SV << $seeds >>|" | fix-qdf >"$work/asking.pdf"
+    signing "$work/asking.pdf" seal default
+    case $seeds$(cat "$work/err") in
+        /MDP*'asks for a certification "allowNone"'*) sign "$work/asking.pdf" seal '' ;;
+        /MDP*) fail 'a certification is another than the field asks for' ;;
+    esac
+    expect 1 'certified\|locked by a signature' "$work/asking.pdf" type name Ann
+    signing "$work/asking.pdf" second '' && fail "$seeds: a second signature is made"
+done
+
 # Nobody takes back his signature once somebody else has locked it.
 for lock in '/Action /All' '/Action /Include /Fields [(second)]' '/Action /Exclude /Fields [(second)]'; do
     qpdf --qdf --object-streams=disable "$work/form.pdf" - |
