@@ -8,6 +8,7 @@
 #include "forms/document/xfa_form/loading/former_state.h"
 #include "forms/document/xfa_form/xfa_entries.h"
 #include "forms/document/xfa_form/xfa_reset.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
@@ -91,15 +92,28 @@ bool keepsAnyValue(CPDFieldTree& tree, CosObj fields, bool include)
     return keepsAny;
 }
 
+void resetSignatures(CPDFieldTree& tree, const Names& listed, bool include)
+{
+    for (const FormString& name : chooseFields(tree, listed, include))
+        if (CPDField* field = FindFieldByName(&tree, name); field && IsFieldSigned(*field))
+            tryHost([&] { resetField(field); });
+}
+
 void resetFields(PDDoc document, CosObj fields, bool include)
 {
     CPDFieldTree* tree = GetAllFields(document, true);
     piDocumentContext* context = FindDocumentContext(document, true);
-    if (context && !CheckXFAResetPermission(*context, fields, include))
-        RaiseLockedDataError();
-
     const bool hasList = IsArray(fields);
     const Names listed = namesIn(fields);
+    const auto isLocked
+        = [&] { return context && !CheckXFAResetPermission(*context, fields, include); };
+    if (isLocked()) {
+        // The person may take back his own signature, and what it locks is free.
+        if (tree)
+            resetSignatures(*tree, listed, include && hasList);
+        if (isLocked())
+            RaiseLockedDataError();
+    }
 
     if (XFAUsesZazoFormLayout(document)) {
         // Without names, all of it would be reset, and a list that is there names none.

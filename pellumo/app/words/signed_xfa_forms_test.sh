@@ -67,6 +67,8 @@ for kind in '' --written --dynamic; do
     diff <(qpdf --json --json-key=pages "$form") <(qpdf --json --json-key=pages "$work/filled.pdf") >"$work/out" \
         || fail "$kind: there are other pages than were certified"
 done
+expect 0 '' "$form" answer 'Take Back' menu 'Clear Form' save "$work/after.pdf"
+holds "$work/after.pdf" 'f[0].who[0]	text	'
 
 # What its scripts fill in as somebody signs is signed, also where the signature then locks it.
 event()
