@@ -152,8 +152,10 @@ private:
     void noteWords(CPDField& field)
     {
         const FormString stored = field.getValueKey(FormString::utf16);
-        if (round_ == 1 && !stored.isEmpty() && field.getType() == "Tx"_atom
-            && !readNumericText(stored.toText().utf8())
+        std::string text = stored.toText().utf8();
+        if (text.starts_with('+')) // which scripts take, too
+            text.erase(0, 1);
+        if (round_ == 1 && !text.empty() && field.getType() == "Tx"_atom && !readNumericText(text)
             && (AmountsForTotal::areWanted() || GetTypedFormat(field) == TypedFormat::number)
             && !readNumericText(ValueForScripts(field, stored).toText().utf8()))
             addOnce(left.words, field, stored);
