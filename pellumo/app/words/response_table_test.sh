@@ -211,6 +211,7 @@ TMPDIR=$work pdftk "$work/trip_distributed.pdf" fill_form "$work/sum.xfdf" outpu
 expect 0 '		60	' "$work/trip_responses.pdf" menu 'Compile Returned Forms...' answer "$work/tim.pdf" click addf click OK rows
 expect 0 '	4	7	paid	' "$work/trip_responses.pdf" cell 1 sum 7 cell 1 note paid save "$work/trip_responses.pdf" rows
 expect 0 'sum.*	7$' "$work/trip_responses.pdf" open 1 fields
+expect 0 '	4	-7	' "$work/trip_responses.pdf" cell 1 sum '(7)' rows
 
 # Rows that went with the XFA part would not count in a total.
 "$forms/xfa/to_pdf.py" "$forms/xfa/bill.xdp" "$work/bill.pdf" --needs-rendering

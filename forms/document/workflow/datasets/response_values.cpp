@@ -5,6 +5,7 @@
 #include "forms/document/workflow/doc_form_state.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/xfa_form/field_adaptor.h"
+#include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/document/xfa_form/mirror/shown_values.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
@@ -278,7 +279,9 @@ bool isPlainNumber(std::string_view text)
 bool SetXFANumericValue(
     const FieldAdaptor& field, XFAFieldImpl& own, XFAFieldImpl& reader, const xqString& value)
 {
-    const xqString number = ReadXFATypedNumber(reader, value).value_or(value);
+    xqString number = ReadXFATypedNumber(reader, value).value_or(value);
+    if (number.isEmpty())
+        number = ReadXFATypedAmount(reader, value); // "(5)", which plain forms take, too
     if (!isPlainNumber(number.view()))
         return isPlainNumber(value.view()) ? refuseValue(field)
                                            : refuse(field, IDS_ERROR_VALUE_NOT_NUMBER);
