@@ -25,6 +25,7 @@ public:
     explicit TotalsOfCopies(PDDoc form);
     ~TotalsOfCopies();
     CAS::Text complete(PDDoc copy);
+    PDDoc form() const; // with the answers of that copy
 
 private:
     std::unique_ptr<BlankForm> blank_;

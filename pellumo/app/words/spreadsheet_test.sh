@@ -230,6 +230,13 @@ expect 0 '' "$work/blank.pdf" script 'getField("sum").setAction("Calculate", "ev
 { LC_ALL=de_DE.UTF-8 merge 0 "$work/former.csv" "$work/former.pdf" "$work/former.fdf" "$work/calculated.pdf"; } 2>/dev/null
 [ "$(tr '\r' '\n' <"$work/former.csv" | grep -c 'former.*;"1000";.*;"1,125"')" = 2 ] ||
     fail "texts of last year mean something else: $(tr '\r' '\n' <"$work/former.csv")"
+# A copy that has lost its scripts is read, and calculated, by the form on the screen.
+TMPDIR=$work pdftk "$work/calculated.pdf" fill_form "$work/typed.xfdf" output "$work/copy.pdf"
+qpdf --qdf --object-streams=disable "$work/copy.pdf" - | LC_ALL=C sed 's,/AA <<,/XX <<,' >"$work/bare.pdf"
+{ LC_ALL=de_DE.UTF-8 open=$work/calculated.pdf merge 0 "$work/bare.csv" "$work/bare.pdf"; } 2>/dev/null
+grep -q '"1000";"1950-06-05";"1.5";"30,3"' "$work/bare.csv" || fail "a copy without scripts is read otherwise: $(cat "$work/bare.csv")"
+open=$work/calculated.pdf merge 0 "$work/bare.xml" "$work/bare.pdf"
+grep -q '<amount>1000<' "$work/bare.xml" || fail 'the XML of a copy without scripts has what people typed'
 merge 0 "$work/typed.xml" "$work/filled.pdf"
 grep -q '<amount>1000<' "$work/typed.xml" && grep -q '<day>1950-06-05<' "$work/typed.xml" ||
     fail 'the XML of forms has numbers and dates as people typed them'

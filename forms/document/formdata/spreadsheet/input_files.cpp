@@ -293,7 +293,10 @@ void readFormRow(PDDoc form, const std::string& rowKey, CollectedFiles& collecte
         raiseHostError(errNotPermitted);
     if (XFA.isXFADocument(form))
         return collectPacketsRow(form, rowKey, collected);
-    collected.totals.complete(form, collected.reports);
+    if (const PDDoc whole = collected.totals.complete(form, collected.reports)) {
+        ExportRow none;
+        ReadTypedCells(whole, none, collected.numbers.columns);
+    }
     // Damaged fields are told of once, by an error. The others can be had after it.
     tryHost([&] {
         if (CPDFieldTree* fields = GetAllFields(form, true))
@@ -443,17 +446,23 @@ void InputDocument::Close::operator()(PDDoc document) const
     tryHost([&] { PDModel.closeDoc(document); });
 }
 
-void InputTotals::complete(PDDoc form, InputReports& reports)
+PDDoc InputTotals::complete(PDDoc form, InputReports& reports)
 {
+    PDDoc reader = nullptr;
     if (!MayModifyDocForms(form))
-        return;
+        return reader;
     StopErrors([&] {
         CAS::Text note = CompleteReturnedForm(form);
-        if (TotalsOfCopies* const whole = calculates(form) ? nullptr : findWholeForm(form))
+        if (TotalsOfCopies* const whole = calculates(form) ? nullptr : findWholeForm(form)) {
             note = whole->complete(form);
+            reader = whole->form();
+            if (!XFA.isXFADocument(reader)) // which reads what its own pages show
+                WriteMeantValues(form, reader);
+        }
         if (!note.isEmpty())
             reports.addNote(note);
     });
+    return reader;
 }
 
 TotalsOfCopies* InputTotals::findWholeForm(PDDoc copy)

@@ -45,7 +45,8 @@ public:
         : inputs_{inputs}
     {
     }
-    void complete(PDDoc form, InputReports& reports);
+    // The whole form, if one was needed.
+    PDDoc complete(PDDoc form, InputReports& reports);
 
 private:
     TotalsOfCopies* findWholeForm(PDDoc copy);

@@ -122,14 +122,21 @@ void ReadTypedCells(PDDoc document, ExportRow& row, NumberColumns& numbers)
 
 void WriteMeantValues(PDDoc document)
 {
-    forEachTypedField(document, [](CPDField& field, TypedFormat format, const CAS::Text&) {
-        if (format == TypedFormat::text)
+    WriteMeantValues(document, document);
+}
+
+void WriteMeantValues(PDDoc document, PDDoc reader)
+{
+    CPDFieldTree* const fields = GetAllFields(document, true);
+    forEachTypedField(reader, [&](CPDField& field, TypedFormat format, const CAS::Text&) {
+        CPDField* const written = FindFieldByName(fields, field.getFullName());
+        if (format == TypedFormat::text || !written)
             return;
-        const FormString stored = field.getValueKey(FormString::utf16);
+        const FormString stored = written->getValueKey(FormString::utf16);
         const FormString meant = StoreMeantValue(field, field, format, stored);
         if (!(meant == stored))
-            Cos.putDictEntry(field.getDict(), "V"_atom,
-                NewStringObject(Cos.getObjectDoc(field.getDict()), meant.bytes()));
+            Cos.putDictEntry(written->getDict(), "V"_atom,
+                NewStringObject(Cos.getObjectDoc(written->getDict()), meant.bytes()));
     });
 }
 

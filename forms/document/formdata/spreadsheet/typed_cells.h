@@ -38,6 +38,7 @@ CAS::Text ReadNumberOfOtherForm(const CAS::Text& written, const NumberColumn& co
 void ReadTypedCells(PDDoc document, ExportRow& row, NumberColumns& numbers);
 // The same in a document that is only open to be exported.
 void WriteMeantValues(PDDoc document);
+void WriteMeantValues(PDDoc document, PDDoc reader); // which is the same form with its formats
 // The same for rows from data files. Where the form may be another one than theirs, it leaves the
 // columns that such a form has read before it.
 void ReadDataCells(PDDoc form, const std::vector<DataRow*>& rows, CollectedFiles& collected);

@@ -220,6 +220,11 @@ TotalsOfCopies::TotalsOfCopies(PDDoc form)
 
 TotalsOfCopies::~TotalsOfCopies() = default;
 
+PDDoc TotalsOfCopies::form() const
+{
+    return blank_->get();
+}
+
 CAS::Text TotalsOfCopies::complete(PDDoc copy)
 {
     const DocFormState* state = GetOpenDocuments().getDocStateForDocument(copy);
