@@ -172,7 +172,8 @@ echo '<%' >"$bad"
 
 # One that was cut off comes in with a word, and one without an identifier once.
 "$program" "$work/received.pdf" type name Lea save "$work/Lea.pdf"
-head -c -60 "$work/Lea.pdf" >"$work/cut.pdf"
+head -c -60 "$work/Lea.pdf" | LC_ALL=C sed 's|/Annots \[|& 9999 0 R |' >"$work/cut.pdf" # and has lost a widget
+grep -aq '9999 0 R' "$work/cut.pdf" || fail 'no widget is lost'
 for try in 1 2; do
     "$program" "$work/day_responses.pdf" "${add[@]}" "$work/cut.pdf" click addf click OK rows >"$work/out" 2>"$work/err"
     [ $? -eq 1 ] && grep -q "$([ $try = 1 ] && echo 'may lack answers' || echo already)" "$work/err" &&

@@ -48,6 +48,8 @@ std::string digestComments(PDDoc document)
             const PDAnnot annotation = PDModel.getPageAnnot(page.get(), k);
             const Atom type = PDModel.getAnnotType(annotation);
             const CosObj entries = PDModel.getAnnotCosObj(annotation);
+            if (!IsDict(entries)) // a file that was cut off has lost it
+                continue;
             // A hidden one tells older viewers that the form was sent out.
             constexpr std::int32_t hidden = 2;
             const CosObj flags = Cos.getDictEntry(entries, "F"_atom);
