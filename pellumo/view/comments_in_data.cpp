@@ -149,11 +149,11 @@ private:
     int withoutPage_ = 0;
 };
 
-// No error, as ui::showNote tells them: the values are there all the same.
+// As a warning, and no error as ui::showNote tells them: the values are there all the same.
 void tell(const std::string& message)
 {
-    constexpr std::int32_t noteIcon = 3;
-    ui::person().answerAlert({{}, message, noteIcon, {"OK"}, {}, false});
+    constexpr std::int32_t warningIcon = 2;
+    ui::person().answerAlert({{}, message, warningIcon, {"OK"}, {}, false});
 }
 
 void takeComments(FormsNotificationRecord* record, void*)

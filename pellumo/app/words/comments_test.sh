@@ -35,8 +35,8 @@ done
 
 # A form that takes none says so.
 qpdf --encrypt '' owner 256 --annotate=n --modify-other=n -- "$sample" "$work/closed.pdf"
-expect 0 'Ann' "$work/closed.pdf" import "$work/notes.fdf" fields
-grep -q 'takes no comments' "$work/err" || fail 'comments were left out without a word'
+expect 1 'takes no comments' "$work/closed.pdf" import "$work/notes.fdf" save "$work/filled.pdf"
+holds "$work/filled.pdf" 'name	text	Ann'
 
 # They also come back with a form that returns to a folder. When that was is told in the time of him who collects.
 mkdir -p "$work/pellumo" "$work/team"
