@@ -87,6 +87,8 @@ bool HasDecimalComma()
 
 NumberColumn GetNumberColumn(CPDField& field)
 {
+    if (XFAFieldImpl* const own = AsXFAField(field.getXFANode(true)))
+        return GetNumberColumn(*own);
     return {ShowsDecimalComma(field), HasCalculation(field.getDict())};
 }
 
