@@ -237,6 +237,15 @@ qpdf --qdf --object-streams=disable "$work/copy.pdf" - | LC_ALL=C sed 's,/AA <<,
 grep -q '"1000";"1950-06-05";"1.5";"30,3"' "$work/bare.csv" || fail "a copy without scripts is read otherwise: $(cat "$work/bare.csv")"
 open=$work/calculated.pdf merge 0 "$work/bare.xml" "$work/bare.pdf"
 grep -q '<amount>1000<' "$work/bare.xml" || fail 'the XML of a copy without scripts has what people typed'
+# So is one that has lost its XFA part.
+echo '<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb" locale="de_DE"><pageSet><pageArea>
+    <contentArea w="190mm" h="270mm"/><medium stock="a4" short="210mm" long="297mm"/></pageArea></pageSet>
+    <field name="fee" w="90mm" h="8mm"><ui><numericEdit/></ui></field></subform></template></xfa>' >"$work/fee.xdp"
+"$forms/xfa/to_pdf.py" "$work/fee.xdp" "$work/fee.pdf"
+expect 0 '' "$work/fee.pdf" type 'f[0].fee[0]' 1.200 save "$work/fee.pdf"
+TMPDIR=$work pdftk "$work/fee.pdf" output "$work/fields.pdf" drop_xfa
+open=$work/fee.pdf merge 0 "$work/fee.csv" "$work/fee.pdf" "$work/fields.pdf"
+grep -q 'fields.pdf,"1200"' "$work/fee.csv" || fail "fields alone mean something else: $(cat "$work/fee.csv")"
 merge 0 "$work/typed.xml" "$work/filled.pdf"
 grep -q '<amount>1000<' "$work/typed.xml" && grep -q '<day>1950-06-05<' "$work/typed.xml" ||
     fail 'the XML of forms has numbers and dates as people typed them'
