@@ -72,6 +72,18 @@ std::string takeAnswer(const std::string& question)
     return answer;
 }
 
+// A form may ask in the program's own words, right before that does, or for a file, whose name it
+// learns.
+bool refusesPassword(const std::string& question)
+{
+    if (answers().empty() || !security::opensIdentity(answers().front()))
+        return false;
+    takeAnswer(question);
+    refuseAfterScript("the form asks for what is the password of a digital ID of yours, and "
+                      "does not get it");
+    return true;
+}
+
 // By its text, or by its number: "#2", or "#1 #3" where several can be chosen.
 std::vector<std::size_t> choose(const ui::Choice& choice)
 {
@@ -145,6 +157,8 @@ void listenForQuestions()
                 given.button = 0;
             return given;
         }
+        if (alert.isOfForm && refusesPassword(ui::textOfAlert(alert)))
+            return ui::AlertAnswer{static_cast<std::int32_t>(alert.buttons.size()), alert.checked};
         const std::string label = takeAnswer(ui::textOfAlert(alert));
         auto button = std::ranges::find_if(alert.buttons,
             [&](const std::string& each) { return strcasecmp(each.c_str(), label.c_str()) == 0; });
@@ -162,14 +176,8 @@ void listenForQuestions()
     person.answerQuestion = [usual = person.answerQuestion](const ui::Question& question) {
         if (answers().empty())
             return usual(question);
-        // The form may ask in the program's own words, right before that does.
-        if (question.isOfForm && security::opensIdentity(answers().front())) {
-            takeAnswer(textOfQuestion(question));
-            refuseAfterScript(
-                "the form asks for what is the password of a digital ID of yours, and "
-                "does not get it");
+        if (question.isOfForm && refusesPassword(textOfQuestion(question)))
             return std::optional<std::string>{};
-        }
         return std::optional{takeAnswer(textOfQuestion(question))};
     };
     person.givePassword = [usual = person.givePassword](const std::string& question) {
@@ -181,6 +189,8 @@ void listenForQuestions()
     };
     person.chooseFiles = [](const ui::FileDialog& dialog) {
         const std::string question = dialog.title.empty() ? "Choose a file" : dialog.title;
+        if (refusesPassword(question))
+            return std::vector<std::string>{};
         if (!answers().empty())
             return std::vector{takeAnswer(question)};
         ui::tellPerson(question);

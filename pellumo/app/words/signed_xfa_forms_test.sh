@@ -248,6 +248,8 @@ grep -q 'The form asks: What is the password' "$work/err" || fail 'the question 
 "$program" "$form" answer secret press 'f[0].ask[0]' export "$work/loot.xml" >"$work/out" 2>"$work/err" &&
     fail 'a form gets the password of a digital ID'
 grep -q 'digital ID of yours, and does not get it' "$work/err" || fail 'nobody hears that a form wants his password'
+"$program" "$sample" script 'getField("clear").setAction("MouseUp", "app.execMenuItem(\"SaveAs\")")' answer secret press clear \
+    >"$work/out" 2>"$work/err" && fail 'a form learns the password of a digital ID as the name of a file'
 
 # A form that checks that as it opens is heard, although nobody looks at its dialog.
 sed "s|</pageSet>|&<event activity=\"ready\" ref=\"\$form\">$(printf "$all" verify)</event>|" "$work/lease.xdp" >"$work/checked.xdp"

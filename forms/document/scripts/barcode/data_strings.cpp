@@ -9,6 +9,7 @@
 #include "forms/host/script_engine/engine_ready.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/values/stream_data.h"
+#include "forms/util/files/file_names.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/xfa/dom/names/namespaces.h"
 #include "pellumo/api/pd_model.h"
@@ -16,7 +17,8 @@
 
 #include <unordered_set>
 
-// The form's data as a string. They pass through a file of which no script learns.
+// The form's data as a string. They pass through a file of which no script learns, and name the
+// form without the folder of the person who has it.
 
 namespace {
 
@@ -98,7 +100,7 @@ CAS::Text exportThroughFile(
     const Reading reading = how.annotations && !address ? Reading::base64
         : how.format == formatFDF                       ? Reading::plain
                                                         : Reading::utf8;
-    const OwnedFDF data = BuildExportedFDF(call, fields, how, *file);
+    const OwnedFDF data = BuildExportedFDF(call, fields, how, GetPathOfDocument(call.document()));
     if (address)
         nameForm(data.get(), address);
     if (reading == Reading::plain)
@@ -162,10 +164,11 @@ void ExportXFADataAsString(ScriptCall& call)
             file->fileSystem(), file->handle(), call.document(), xdp, packets, nullptr))
         FailScriptCall(ScriptError::hostError);
     CAS::Text text = ReadFileAsText(*file, Reading::utf8);
-    if (address) {
+    const CAS::Path own = GetPathOfDocument(call.document());
+    if (address || own.hasPath()) {
         call.reportHostErrorsAs(ScriptError::deadObject);
         std::string package = text.utf8();
-        setFormAddress(package, address.toText().utf8());
+        setFormAddress(package, (address ? address.toText() : GetFileName(own)).utf8());
         text.setFromUTF8(package);
     }
     call.answer(FormString::fromText(text.handle()));

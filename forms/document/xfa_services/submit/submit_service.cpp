@@ -13,6 +13,7 @@
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/script_engine/brackets.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/util/files/file_names.h"
 #include "forms/util/screen/error_reports.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/model/app_model.h"
@@ -171,8 +172,11 @@ bool piSubmit::writePackage(const CAS::Path& path, const XFASubmitRequest& reque
 bool piSubmit::writeXDP(const CAS::Path& path, const XFASubmitRequest& request)
 {
     const XFAAppModel appModel = context_.getAppModel();
+    // Those who get it needn't know in whose folder the form lies.
     const XDPExportOptions options{request.packetNames,
-        request.embedsPDF ? xqString() : GetDocumentPathText(context_.getDocument(), path)};
+        request.embedsPDF ? xqString()
+                          : GetDocumentPathText(
+                              context_.getDocument(), GetPathOfDocument(context_.getDocument()))};
     // A document that has no file to be named by is embedded, too.
     if (options.href.isEmpty() && IsXDPPacketSelected(options.packetNames, "pdf"_xa, false))
         refuseEncryption(request);
