@@ -46,11 +46,11 @@ with open(f"{sys.argv[1]}/text.fdf", "wb") as file:
     file.write(b"%%FDF-1.2\n1 0 obj <</FDF <</Fields [<</T (notes) /V 2 0 R>>]>> >> endobj\n"
                b"2 0 obj %s endobj\ntrailer <</Root 1 0 R>>\n%%%%EOF\n" % endless)
 END
-# Lines that nobody sees take no memory.
+# Lines and pixels that nobody sees take no memory.
 expect 0 '^a	text	a' "$work/long.pdf" save "$work/saved.pdf" fields
+expect 0 '' "$work/scan.pdf" picture "$work/scan.png"
 expect 1 'Out of memory' "$work/text.pdf" save "$work/refused.pdf"
 expect 1 'Out of memory' "$work/list.pdf" choose a b
-expect 1 'Out of memory' "$work/scan.pdf" picture "$work/scan.png"
 # What is typed into half a form would be in the field alone, and not in the form's data.
 expect 1 'Out of memory' "$work/design.pdf" type a Zed save "$work/refused.pdf"
 [ ! -e "$work/refused.pdf" ] || fail 'half a form is saved'

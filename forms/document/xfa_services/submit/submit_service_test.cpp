@@ -108,7 +108,8 @@ TEST_F(XFASubmission, SendsItsDataOrItsPackets)
     EXPECT_THAT(server.lastRequest(), HasSubstr("charset=utf-8"));
 
     openWith("format='xdp'");
-    EXPECT_THAT(send(), AllOf(HasSubstr("=\"Order.pdf\""), Not(HasSubstr("<template"))));
+    EXPECT_THAT(send(),
+        AllOf(testing::ContainsRegex("=\"[0-9]+-Order.pdf\""), Not(HasSubstr("<template"))));
     EXPECT_THAT(server.lastRequest(), HasSubstr("xdp+xml"));
     EXPECT_EQ(run("xmllint --xpath 'concat(count(/*/*), //who)' in"), "2Zoë\n");
     openWith("format='xdp' xdpContent='- datasets'");
