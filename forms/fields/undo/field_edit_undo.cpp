@@ -3,6 +3,7 @@
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/above/scripts.h"
 #include "forms/fields/above/xfa_form.h"
+#include "forms/fields/above/xfa_rows.h"
 #include "forms/fields/access/active_tools.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/actions/renamed_fields.h"
@@ -294,8 +295,11 @@ public:
         if (!view || (form && form->needsDynamicRender(true)) || IsFieldSigned(*widget->getField()))
             return nullptr;
         std::optional<Snapshot> snapshot = Snapshot::take(*widget);
-        return snapshot ? std::make_unique<Record>(kind, std::move(*snapshot), name, view)
-                        : nullptr;
+        if (!snapshot)
+            return nullptr;
+        auto record = std::make_unique<Record>(kind, std::move(*snapshot), name, view);
+        record->lastRowMove_ = FindLastXFARowMove(*widget->getField());
+        return record;
     }
 
     static void registerWithHost(std::unique_ptr<Record> record)
@@ -427,7 +431,7 @@ private:
 
         CWidget* widget = snapshot_->findWidget();
         CPDField* field = widget ? widget->getField() : nullptr;
-        if (!field || IsFieldSigned(*field))
+        if (!field || IsFieldSigned(*field) || FindLastXFARowMove(*field) != lastRowMove_)
             return false;
         if (kind_ == FieldEdit::deletion || kind_ == FieldEdit::creation)
             return checkOnly || remove(*widget);
@@ -507,6 +511,7 @@ private:
     std::shared_ptr<FormerValues> values_; // of other fields; null for none
     FormString name_; // in the title; none for several fields
     ViewDoc view_;
+    std::uint64_t lastRowMove_ = 0; // since then the field may show another row
     std::uint64_t calculations_ = GetValueCounts().unkeptCalculations;
 };
 

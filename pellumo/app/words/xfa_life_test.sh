@@ -368,4 +368,11 @@ for kind in '' --needs-rendering --dynamic --written; do
     esac
 done
 
+# Nor is what was typed once its field shows another row, unless an import that did that is undone first.
+python3 "$xfa/to_pdf.py" "$xfa/bill.xdp" "$work/bill.pdf"
+expect 1 "'Undo' is disabled" "$work/bill.pdf" type 'bill[0].row[1].item[0]' Figs \
+    script 'xfa.form.bill._row.removeInstance(0)' menu Undo
+expect 0 'row.1..item.0.	text	Pears$' "$work/bill.pdf" type 'bill[0].row[1].item[0]' Figs \
+    import "$work/zoe.xml" menu Undo menu Undo fields
+
 finish

@@ -289,7 +289,11 @@ void XFAFormLoading::prepareMerge(XFAFormModelImpl& model)
     model.settings.validatesBeforeExecute = form_.checks().isTrigger("preExecute");
     model.settings.digestService = &form_.getPKI();
     model.merge().requirePlaces = std::bind_front(RequireXFARowPlaces, std::ref(form_));
-    model.merge().requireMovable = std::bind_front(RequireXFARowsUnsigned, std::ref(form_));
+    model.merge().requireMovable
+        = [this](XFAFormInstanceManagerImpl& manager, std::size_t from, std::size_t end) {
+              RequireXFARowsUnsigned(form_, manager, from, end);
+              form_.fields().movedRows().note(manager, from);
+          };
     // Once for each open document, and not before the person has changed anything.
     if (!model.queues().lockedResult)
         model.queues().lockedResult = [this, isTold = false](
@@ -498,6 +502,7 @@ void XFAFormLoading::followMerge()
     const xqRef<piDocumentContext> held(&form_);
     const XFAFormModel model = GetXFAFormModel(form_.getAppModel(), true);
     isMergePending = false;
+    form_.fields().movedRows().noteAll();
     form_.fields().isSyncPending = true;
     form_.fields().syncFields(XFAFieldSync::showAll);
     lockedValues_.keep(form_);

@@ -1,6 +1,7 @@
 #include "forms/document/xfa_form/loading/former_state.h"
 
 #include "forms/document/xfa_form/loading/form_loading.h"
+#include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
@@ -15,6 +16,7 @@ namespace {
 struct Replacement {
     ViewDoc view;
     std::string other; // the state that the next step leads to
+    XFAMovedRows otherRows; // there
     std::string after; // where the state alone tells that somebody has typed since
 };
 
@@ -59,10 +61,12 @@ bool swap(UndoRecord undo)
             return;
         ReportingEngineErrors([&] {
             std::string present = form->writeState();
+            XFAMovedRows rows = form->fields().movedRows();
             const Scoped restoring(form->loading().isRestoring, true);
             form->loadState(step.other);
             form->loading().followNewData();
             step.other = std::move(present);
+            form->fields().movedRows() = std::exchange(step.otherRows, std::move(rows));
             isDone = true;
         });
         if (isDone && form->getDocument())
@@ -87,8 +91,10 @@ XFAFormStep::XFAFormStep(PDDoc document)
     , form_(FindDocumentContext(document, true))
     , view_(form_ ? PeluView.findViewDoc(document) : nullptr)
 {
-    if (view_)
+    if (view_) {
         before_ = form_->writeState();
+        rowsBefore_ = form_->fields().movedRows();
+    }
     innermost = this;
 }
 
@@ -124,6 +130,6 @@ void XFAFormStep::record()
         return;
     }
     auto step = std::make_unique<Replacement>(
-        Replacement{view_, std::move(before_), stateWithoutSteps(*form_)});
+        Replacement{view_, std::move(before_), std::move(rowsBefore_), stateWithoutSteps(*form_)});
     PeluView.addUndo(view_, &handler, step.release());
 }

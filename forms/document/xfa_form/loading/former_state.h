@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/mirror/moved_rows.h"
 
 #include <string>
 
@@ -20,5 +21,6 @@ private:
     const xqRef<piDocumentContext> form_; // a script may close the document
     const ViewDoc view_;
     std::string before_;
+    XFAMovedRows rowsBefore_;
     bool hasParts_ = false;
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/document/xfa_form/mirror/barcode_values.h"
+#include "forms/document/xfa_form/mirror/moved_rows.h"
 #include "forms/document/xfa_form/mirror/row_places.h"
 #include "forms/engine/base/peers.h"
 #include "forms/engine/base/xq_string.h"
@@ -41,6 +42,7 @@ public:
     bool syncUnwrittenFields();
     void clearWidgetMarks(); // of a form whose pages were written
     void tellRowsWithoutPlace(); // when they have become more
+    XFAMovedRows& movedRows() { return movedRows_; }
 
     // Empty when there is none.
     XFANode findFormNodeForField(CPDField& field) const; // by its name
@@ -91,6 +93,7 @@ private:
     std::unordered_set<const CPDField*> linked_; // that showed a form field; some may be gone
     int itemsChanging_ = 0;
     XFARowsWithoutPlace rowsWithoutPlace_; // that the person knows of
+    XFAMovedRows movedRows_;
 };
 
 // Hears from then on what people and scripts do to the document's fields.
