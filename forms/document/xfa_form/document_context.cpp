@@ -308,9 +308,13 @@ XFANode FindXFANodeForAnnot(piDocumentContext* context, PDAnnot annotation)
 }
 
 XFANode FindXFAFieldNode(piDocumentContext* context, const xqString& name)
+{
+    return context ? FindXFAFieldNode(context->getFormModel().get(), name) : nullptr;
+}
+
+XFANode FindXFAFieldNode(XFANodeImpl* formModel, const xqString& name)
 try {
-    const XFANode form = context ? context->getFormModel() : nullptr;
-    return form ? castObject<XFANodeImpl>(form->resolveNode(name).get()) : nullptr;
+    return formModel ? castObject<XFANodeImpl>(formModel->resolveNode(name).get()) : nullptr;
 } catch (const xqExFull&) {
     return nullptr;
 }

@@ -144,5 +144,6 @@ XFANode FindXFANodeForField(piDocumentContext* context, CPDField* field);
 XFANode FindXFANodeForAnnot(piDocumentContext* context, PDAnnot annotation);
 // Null for an expression that is malformed, or finds several.
 XFANode FindXFAFieldNode(piDocumentContext* context, const xqString& name);
+XFANode FindXFAFieldNode(XFANodeImpl* formModel, const xqString& name);
 
 bool IsTrustLockdownActive(); // policy lets only certified documents run scripts

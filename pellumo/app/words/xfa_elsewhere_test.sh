@@ -54,6 +54,19 @@ for kind in '' --needs-rendering; do
     shows "$work/edited.pdf" Ulm N Carl
 done
 
+# They fill in rows that the pages have and the data lack.
+form places "<subform name='row'><occur max='-1'/><field name='n'/></subform>
+    <field name='sum'><calculate><script>Sum(row[*].n)</script></calculate></field>" '<row><n>1</n></row><row><n>2</n></row><row><n>3</n></row>'
+echo '<f><row><n>1</n></row></f>' >"$work/one.xml"
+expect 0 '' "$work/places.pdf" import "$work/one.xml" save "$work/saved.pdf"
+edit "$work/saved.pdf" "$work/edited.pdf" 's,/V (),/V (5),'
+shows "$work/edited.pdf" 1 5 5 11
+# What stands there from before is none once a server has put in data with fewer.
+expect 0 '' "$work/places.pdf" type 'f[0].row[0].n[0]' 4 save "$work/saved.pdf"
+edit "$work/saved.pdf" "$work/edited.pdf" '/^>4<.n$/,/^><.f$/{s,^>4.*,&></row><x,;t
+    s,row$,x,}'
+expect 0 'sum.0.	text	4$' "$work/edited.pdf" fields
+
 # They fill in fields that are only there once the pages are laid out, and fields with a dot in their name.
 for kind in --needs-rendering --written; do
     head="<field name='a' w='80pt' h='20pt'/><field name='b' x='90pt' w='80pt' h='20pt'><bind match='none'/></field>

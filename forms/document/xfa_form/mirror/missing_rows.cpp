@@ -22,8 +22,10 @@ std::string nameOf(const CPDField& field)
     return std::string(XQStringFromFormString(field.getFullName()).view());
 }
 
+enum class MadeFor { typing, opening };
+
 // "row[3]": adds rows until there is the fourth.
-bool makeRows(XFANodeImpl& parent, std::string_view step)
+bool makeRows(XFANodeImpl& parent, std::string_view step, MadeFor purpose)
 {
     const std::size_t bracket = step.rfind('[');
     std::size_t index = 0;
@@ -43,12 +45,39 @@ bool makeRows(XFANodeImpl& parent, std::string_view step)
         }
     if (!last || index < count || index - count >= maxMissingRows)
         return false;
+    const std::size_t wanted = last->getCount() + index - count + 1;
+    if (purpose == MadeFor::opening) {
+        last->setCountWithoutEvents(wanted);
+        return last->getCount() == wanted;
+    }
     if (const std::int32_t most = last->getMax();
-        most >= 0 && index - count + last->getCount() >= static_cast<std::size_t>(most))
+        most >= 0 && wanted > static_cast<std::size_t>(most))
         ThrowEngineText(xqString("The form has room for " + std::to_string(most) + " of \""
             + std::string(name.view()) + "\", and all are there."));
-    last->setInstances(static_cast<std::int32_t>(last->getCount() + index - count + 1));
+    last->setInstances(static_cast<std::int32_t>(wanted));
     return true;
+}
+
+// The start of the names of all rows that are as new as the first one; empty when there is none.
+std::string makeRowsAround(XFANodeImpl* form, const std::string& field, MadeFor purpose)
+{
+    std::string firstMade;
+    XFANode parent = form;
+    std::size_t start = 0;
+    for (std::size_t end = field.find("]."); parent && end != std::string::npos;
+         end = field.find("].", start)) {
+        const xqString place(field.substr(0, end + 1));
+        XFANode next = FindXFAFieldNode(form, place);
+        if (!next
+            && makeRows(*parent, std::string_view(field).substr(start, end + 1 - start), purpose)) {
+            next = FindXFAFieldNode(form, place);
+            if (firstMade.empty())
+                firstMade = field.substr(0, field.rfind('[', end) + 1);
+        }
+        parent = next;
+        start = end + 2;
+    }
+    return firstMade;
 }
 
 // Data without a value would else empty them.
@@ -73,24 +102,15 @@ void takeShownValues(piDocumentContext& form, const std::string& rows, const CPD
 
 XFANode MakeMissingRows(piDocumentContext& form, CPDField& field)
 {
-    const std::string name = nameOf(field);
-    std::string firstMade;
-    XFANode parent = form.getFormModel();
-    std::size_t start = 0;
-    for (std::size_t end = name.find("]."); parent && end != std::string::npos;
-         end = name.find("].", start)) {
-        const xqString place(name.substr(0, end + 1));
-        XFANode next = FindXFAFieldNode(&form, place);
-        if (!next && makeRows(*parent, std::string_view(name).substr(start, end + 1 - start))) {
-            next = FindXFAFieldNode(&form, place);
-            if (firstMade.empty())
-                firstMade = name.substr(0, name.rfind('[', end) + 1);
-        }
-        parent = next;
-        start = end + 2;
-    }
-    if (firstMade.empty())
+    const std::string made
+        = makeRowsAround(form.getFormModel().get(), nameOf(field), MadeFor::typing);
+    if (made.empty())
         return nullptr;
-    takeShownValues(form, firstMade, field);
+    takeShownValues(form, made, field);
     return form.fields().findFormNodeForField(field);
+}
+
+void MakeMissingRows(XFAFormModelImpl& form, const CPDField& field)
+{
+    makeRowsAround(&form, nameOf(field), MadeFor::opening);
 }

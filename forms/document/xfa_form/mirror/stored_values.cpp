@@ -2,6 +2,7 @@
 
 #include "forms/document/xfa_form/fdf/xdp_data.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
+#include "forms/document/xfa_form/mirror/missing_rows.h"
 #include "forms/document/xfa_form/mirror/saved_values.h"
 #include "forms/document/xfa_form/mirror/signed_revision.h"
 #include "forms/document/xfa_form/packets/stored_form.h"
@@ -223,6 +224,61 @@ std::vector<XFAOwnValue> countSigned(
     return values;
 }
 
+// The template's field of that name; the numbers in it are those of rows.
+XFANodeImpl* findDesign(XFAFormModelImpl& form, std::string_view name)
+{
+    XFANodeImpl* const root = form.getFormRoot();
+    XFANodeImpl* design = root ? GetXFATemplateNode(*root) : nullptr;
+    for (std::size_t end = name.find("]."); design && end != name.npos; end = name.find("].")) {
+        name.remove_prefix(end + 2);
+        const xqString step(std::string(name.substr(0, name.rfind('[', name.find("].")))));
+        const auto& parts = design->children();
+        const auto part = std::ranges::find_if(parts, [&](XFANodeImpl* child) {
+            return child->isContainer() && EscapeSOMDots(child->getSOMName()) == step;
+        });
+        design = part != parts.end() ? *part : nullptr;
+    }
+    return design;
+}
+
+// Pages that stand in the file have places for more rows than the data. What stands there may also
+// be what the template begins with, or left over from data that have had more of them.
+bool isFilledWithoutRow(CPDField& field, XFAFormModelImpl& form)
+{
+    const Atom type = field.getType();
+    if (type == "Sig"_atom || type == "Button"_atom || type == "Barcode"_atom
+        || field.getFlags() & flagReadOnly
+        || (type == "Tx"_atom && field.getFlags() & flagPassword))
+        return false;
+    const std::optional<xqString> own = ownTextOf(field);
+    if (!own || isOff(std::string(own->view())) || HoldsSavedXFAValue(field))
+        return false;
+    XFANodeImpl* const design
+        = findDesign(form, XQStringFromFormString(field.getFullName()).view());
+    return design && !isCalculated(*design) && !saysTheSame(*design, field, *own);
+}
+
+void makeFilledRows(PDDoc document, XFAFormModelImpl& form)
+{
+    CPDFieldTree* const tree = GetAllFields(document, true);
+    if (!tree)
+        return;
+    const XFAFormNodes nodes{form};
+    std::vector<CPDField*> withoutRow;
+    bool isAnyNoted = false;
+    tree->forEachField(true, [&](CPDField* field) {
+        isAnyNoted |= HasSavedXFAValue(*field);
+        if (!nodes.find(std::string{XQStringFromFormString(field->getFullName()).view()})
+            && isFilledWithoutRow(*field, form))
+            withoutRow.push_back(field);
+        return true;
+    });
+    // Where others have changed the data, only those notes tell what was there before.
+    if (isAnyNoted || form.state().isAsSaved() != false)
+        for (const CPDField* field : withoutRow)
+            MakeMissingRows(form, *field);
+}
+
 }
 
 XFAStoredValues::XFAStoredValues(PDDoc document)
@@ -332,6 +388,7 @@ bool IsInXFARow(XFANodeImpl& field)
 std::vector<XFAOwnValue> FindXFAOwnValues(PDDoc document, XFAFormModelImpl& form,
     XFAUnboundFields unbound, const std::unordered_set<const XFANodeImpl*>& locked)
 {
+    makeFilledRows(document, form);
     const XFAFormNodes nodes{form};
     return countSigned(document, [&](PDDoc revision) {
         std::vector<XFAOwnValue> found;

@@ -21,6 +21,9 @@ class XFAFormModelImpl;
 // What somebody has signed like that fills a gap, too. Behind his signature, others may have
 // written something else: that comes after it in the list.
 //
+// A row that has been filled in where the data have none is made: the form's other fields may count
+// it.
+//
 // Of the fields that a signature locks (`locked`), calculated ones are among them, too. Fields that
 // are bound to no data have their values in the document alone, once the data are other ones than
 // the form was saved with.

@@ -238,10 +238,15 @@ void XFAFormInstanceManagerImpl::setInstances(std::int32_t count)
 
 void XFAFormInstanceManagerImpl::restoreCount(std::size_t count)
 {
-    XFAFormModelImpl& form = XFAFormModelImpl::require(*this);
-    if (count != getCount() && template_ && form.mergeConsumesData()
-        && !findPassedLimit(static_cast<std::int64_t>(count))
-        && bindsNothingOfItsOwn(form.merge(), *template_))
+    if (count != getCount() && template_
+        && bindsNothingOfItsOwn(XFAFormModelImpl::require(*this).merge(), *template_))
+        setCountWithoutEvents(count);
+}
+
+void XFAFormInstanceManagerImpl::setCountWithoutEvents(std::size_t count)
+{
+    if (template_ && XFAFormModelImpl::require(*this).mergeConsumesData()
+        && !findPassedLimit(static_cast<std::int64_t>(count)))
         resize(count, Events::no);
 }
 

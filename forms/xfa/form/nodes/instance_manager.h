@@ -74,6 +74,7 @@ public:
     void addExistingInstance(XFANodeImpl& node);
     // As many as were saved, where that is allowed and no data decides. No events are fired.
     void restoreCount(std::size_t count);
+    void setCountWithoutEvents(std::size_t count); // nothing when that isn't allowed
     void trimInstances(); // to "max"
     void keepEmpty(); // also in what is saved and exported
 
