@@ -68,7 +68,7 @@ ViewDoc settleInFile(ViewDoc document, FileSystem fileSystem, Path path)
         return document;
     if (model::getParentDocument(own) != there)
         raiseError(cos::errFileOfOpenDoc);
-    if (const std::int32_t error = saveTo(document, nullptr, nullptr, SaveParams::incremental))
+    if (const std::int32_t error = saveTo(document, nullptr, nullptr, SaveParams::full))
         raiseError(error);
     return shown;
 }
