@@ -298,6 +298,8 @@ done <<'END'
 --written a x
 END
 expect 0 '^f.0..z.0.	text	x$' "$work/remark.pdf" type 'f[0].r[0]' "$long" edit 'f[0].r[0]' short type 'f[0].z[0]' x fields
+# Shift+Tab leaves it, too.
+expect 0 '^f.0..a.0.	text	Ann$' "$work/remark.pdf" key Tab write An key Tab write "$long" key Shift+Tab write Ann key Tab fields
 
 # So does what is typed after a refusal, or where a script has sent the focus.
 refusal='getField("name").setAction("Validate", "event.rc = event.value != \"Joe\"")'

@@ -78,11 +78,9 @@ public:
         if (isRelative(direction) && !annotation) { // the field with the focus has gone
             if (!order_.hasLostNode())
                 return {};
-            start.before = start.behind = order_.findKeptPlace().value_or(0);
+            start = findKeptStart();
         } else if (isRelative(direction) && !PDModel.isAnnotValid(annotation)) {
-            // The pages were written anew, perhaps with the field.
-            start.before = start.behind = order_.findKeptPlace().value_or(0);
-            start.before -= start.before > 0 && !order_.hasLostNode();
+            start = findKeptStart();
         } else if (isRelative(direction)) {
             here_ = GetFieldFromAnnot(annotation, document_);
             const auto link = form_.rendering().findDrawOfLink(annotation);
@@ -111,8 +109,15 @@ private:
         for (std::size_t i = 0; i < others.size(); ++i)
             if (PDModel.annotsEqual(others[i].annotation, annotation))
                 return {count_ + i, count_ + i + 1};
-        const std::size_t gap = order_.findKeptPlace().value_or(0);
-        return {gap, gap};
+        return findKeptStart();
+    }
+
+    // Of the field with the focus. Its annotation may be another one since the pages were written
+    // anew, and it may have gone from them: then the way goes on from the gap.
+    Start findKeptStart()
+    {
+        const std::size_t behind = order_.findKeptPlace().value_or(0);
+        return {behind > 0 && !order_.hasLostNode() ? behind - 1 : behind, behind};
     }
 
     // Once around. Where it began is given only when nothing else is left.
