@@ -11,9 +11,6 @@ namespace pellumo {
 
 enum class FieldType { text, checkBox, radioButtons, button, list, dropDown, signature, unknown };
 
-// What a name, a string, a stream or an array of them says, in UTF-8.
-std::string toText(CosObj object);
-
 // Full names are in UTF-8 here. Null when no field has the name.
 CPDField* findField(PDDoc document, const std::string& fullName);
 std::string fullNameOf(CPDField* field);

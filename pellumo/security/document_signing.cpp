@@ -8,6 +8,7 @@
 #include "pellumo/model/signed_saving.h"
 #include "pellumo/security/cabinets.h"
 #include "pellumo/security/field_locks.h"
+#include "pellumo/security/field_values.h"
 #include "pellumo/security/openssl.h"
 #include "pellumo/security/security.h"
 #include "pellumo/security/seed_values.h"
@@ -163,18 +164,6 @@ CosObj newSignature(CosDoc document, const std::string& signer, const SigningDet
     return signature;
 }
 
-std::vector<CosObj> widgetsOf(CosObj field)
-{
-    std::vector<CosObj> widgets;
-    const CosObj kids = entryOf(field, "Kids"_atom);
-    for (std::int32_t i = 0; i < lengthOf(kids); ++i)
-        if (isDictionary(itemOf(kids, i)))
-            widgets.push_back(itemOf(kids, i));
-    if (widgets.empty())
-        widgets.push_back(field);
-    return widgets;
-}
-
 // Whether the signed document may take the place of what stands at this path.
 bool mayReplace(PDDoc document, const std::filesystem::path& file)
 {
@@ -199,6 +188,18 @@ bool isSignedAnywhere(PDDoc document)
     return isSigned;
 }
 
+bool agreesToChanges(const FieldValues& seen)
+{
+    const std::string changes = seen.describeChanges();
+    if (changes.empty())
+        return true;
+    const ui::Alert question{"",
+        "The form's scripts have changed what you are about to sign:\n" + changes
+            + "Do you want to sign that?",
+        2, {"Sign", "Cancel"}, {}, false, ui::Alert::other};
+    return ui::person().answerAlert(question).button == 1;
+}
+
 PDDoc beingSigned = nullptr; // while its listeners may still end that
 
 void tellIfAny(std::int32_t error)
@@ -211,12 +212,13 @@ void tellIfAny(std::int32_t error)
 // When one of them saves or sends the document, it is signed by then.
 class Signing {
 public:
-    Signing(
-        PDDoc document, const Identity& identity, const PrivateKey& own, const SeedValues& demands)
+    Signing(PDDoc document, const Identity& identity, const PrivateKey& own,
+        const SeedValues& demands, const FieldValues& seen)
         : document_{document}
         , identity_{identity}
         , own_{own}
         , demands_{demands}
+        , seen_{seen}
     {
     }
 
@@ -280,6 +282,8 @@ private:
                 ? hostNotifications().send(HostNotification::willWriteDoc, document_, &params)
                 : 0)
             raiseError(error);
+        if (!agreesToChanges(seen_))
+            return;
         if (const CosObj form = entryOf(catalog, internAtom("AcroForm")); isDictionary(form)) {
             constexpr std::int32_t hasSignatures = 1, onlyAppend = 2;
             changes_.put(form, internAtom("SigFlags"),
@@ -307,6 +311,7 @@ private:
     const Identity& identity_;
     const PrivateKey& own_;
     const SeedValues& demands_;
+    const FieldValues& seen_;
     Changes changes_;
     CosObj signature_ = nullptr;
     bool isFinished_ = false, isSigned_ = false;
@@ -339,7 +344,7 @@ void cancelSigning(PDDoc document)
 }
 
 bool signDocument(PDDoc document, CosObj field, const Identity& signer, const PrivateKey& own,
-    Certification certification, const SigningDetails& details)
+    Certification certification, const FieldValues& seen, const SigningDetails& details)
 {
     const CosDoc objects = getCosDoc(document);
     PDAnnot widget = annotFromCosObj(widgetsOf(field).front());
@@ -369,7 +374,7 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
     const std::string name = fullNameOf(field);
     beingSigned = document;
     tellOfSignature(SignatureEvent::willSign, document, widget);
-    Signing signing{document, signer, own, demands};
+    Signing signing{document, signer, own, demands, seen};
     bool hasBegun = false;
     std::int32_t error = 0;
     if (std::exchange(beingSigned, nullptr))
@@ -397,6 +402,7 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
         if (hasBegun) {
             freeFields(document, field);
             tellOfSignature(SignatureEvent::didClear, document, widget);
+            seen.putBack();
         }
         tellOfSignature(SignatureEvent::failedToSign, document, widget);
     }

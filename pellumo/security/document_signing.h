@@ -1,5 +1,6 @@
 #pragma once
 
+#include "pellumo/security/field_values.h"
 #include "pellumo/security/identities.h"
 
 namespace pellumo::security {
@@ -27,9 +28,10 @@ struct SigningDetails {
 CosObj findSignatureField(PDDoc document, const std::string& name);
 
 // Puts a signature into the field, and saves the document's file with it. Changes that are still
-// unsaved are saved before, and what the form's scripts fill in once it is signed, behind it. False
-// when nothing was signed; the field is then as it was.
+// unsaved are saved before, and what the form's scripts fill in once it is signed, behind it. The
+// person is asked first when scripts have changed what he has seen. False when nothing was signed;
+// the fields are then as they were.
 bool signDocument(PDDoc document, CosObj field, const Identity& signer, const PrivateKey& own,
-    Certification certification, const SigningDetails& details = {});
+    Certification certification, const FieldValues& seen, const SigningDetails& details = {});
 
 }

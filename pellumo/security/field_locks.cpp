@@ -203,6 +203,18 @@ std::string fullNameOf(CosObj field)
     return name;
 }
 
+std::vector<CosObj> widgetsOf(CosObj field)
+{
+    std::vector<CosObj> widgets;
+    const CosObj kids = model::entryOf(field, "Kids"_atom);
+    for (std::int32_t i = 0; i < model::lengthOf(kids); ++i)
+        if (model::isDictionary(model::itemOf(kids, i)))
+            widgets.push_back(model::itemOf(kids, i));
+    if (widgets.empty())
+        widgets.push_back(field);
+    return widgets;
+}
+
 void lockFields(PDDoc document, CosObj field)
 {
     changeAccess(document, field, addLock | makeReadOnly);

@@ -23,6 +23,7 @@ bool isLockedByOthersSince(PDDoc document, CosObj signatureField);
 // Whether a signature keeps people from signing this field, which nobody has signed.
 bool isLockedBySignature(PDDoc document, CosObj signatureField);
 std::string fullNameOf(CosObj field);
+std::vector<CosObj> widgetsOf(CosObj field);
 
 // While a field is signed, nobody fills in what it locks.
 void lockFields(PDDoc document, CosObj field); // before the signature covers them

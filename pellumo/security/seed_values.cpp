@@ -23,7 +23,7 @@ std::vector<std::string> wordsOf(CosObj list)
         if (isKind(word, CosKind::name))
             words.emplace_back(atomName(cos::getNameAtom(word)));
         else if (isKind(word, CosKind::string))
-            words.push_back(script::toUTF8(script::fromTextString(bytesOf(word))));
+            words.push_back(script::toUTF8(script::fromTextString(model::bytesOf(word))));
     }
     return words;
 }

@@ -162,7 +162,7 @@ std::string describeSignature(PDAnnot widget)
     if (!isSigFieldSigned(nullptr, field, nullptr))
         return "";
     const CosObj name = entryOf(signatureOf(field), "Name"_atom);
-    const std::string signer = script::toUTF8(script::fromTextString(bytesOf(name)));
+    const std::string signer = script::toUTF8(script::fromTextString(model::bytesOf(name)));
     return signer.empty() ? "Signed" : "Signed by " + signer;
 }
 

@@ -313,6 +313,7 @@ bool signField(ScriptObject object, const char* name, ScriptObject arguments, Sc
     if (!login || !certification)
         return script::raiseError(
             object, name, arguments, ScriptError::refusedArgument, login ? "oInfo" : "oSig");
+    const FieldValues seen{document}; // leaving a field runs scripts
     if (login->identity)
         endEditing(document);
     if (!getObjectDoc(object)) // a script of the field that was left has closed it
@@ -326,7 +327,8 @@ bool signField(ScriptObject object, const char* name, ScriptObject arguments, Sc
         ui::showNote("This was not signed: the field has a signature already.");
     const bool isSigned = login->identity && field
         && (isCalledByHost(object->context) || agreesToField(signedName))
-        && signDocument(document, field, *login->identity, login->own, *certification, details);
+        && signDocument(
+            document, field, *login->identity, login->own, *certification, seen, details);
     if (isSigned)
         tellWhatIsSigned(signedName, login->identity->name(), details);
     setBoolResult(result, isSigned);

@@ -47,7 +47,7 @@ struct Signing : ModelTest {
     {
         const Identity signer = findIdentities().at(0);
         return signDocument(document, fieldOf(document, 0), signer, unlock(signer),
-            Certification::permitsFillInAndComments);
+            Certification::permitsFillInAndComments, FieldValues{document});
     }
 
     void fillIn(PDDoc document, const char* value) const

@@ -11,6 +11,7 @@
 #include "pellumo/core/errors.h"
 #include "pellumo/cos/objects.h"
 #include "pellumo/model/model.h"
+#include "pellumo/model/object_text.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/text/text.h"
 #include "pellumo/ui/utf8.h"
@@ -200,8 +201,8 @@ AccessibleItem describeLink(PageView pageView, PDAnnot link)
     AccessibleItem item;
     item.role = Desc::link;
     const CosObj own = model::getAnnotCosObj(link);
-    item.name = toText(model::entryOf(own, "Contents"_atom));
-    item.value = toText(model::entryOf(model::entryOf(own, "A"_atom), "URI"_atom));
+    item.name = model::toText(model::entryOf(own, "Contents"_atom));
+    item.value = model::toText(model::entryOf(model::entryOf(own, "A"_atom), "URI"_atom));
     if (view::isFocusAnnot(pageView, link))
         item.state = Desc::focused;
     return item;

@@ -81,7 +81,9 @@ sed "s|<field name=\"seal\"|$(text place)$(text date)<field name=\"stamp\" w=\"9
 for kind in '' --written --dynamic; do
     "$forms/xfa/to_pdf.py" "$work/dated.xdp" "$work/dated.pdf" $kind
     qpdf --object-streams=generate --replace-input "$work/dated.pdf"
+    [ "$kind" = --dynamic ] || agreeing=(answer Sign)
     sign "$work/dated.pdf" 'f[0].stamp[0]' ''
+    agreeing=()
     valid "$work/dated.pdf"
     grep -q 'Total document signed' "$work/out" || fail "$kind: the form has changes behind its signature"
     qpdf --check "$work/dated.pdf" >"$work/out" 2>"$work/err" || fail "$kind: qpdf finds faults in the signed form"

@@ -8,11 +8,12 @@ mkdir -p "$work/pellumo/ids"
     openssl x509 -in jane.pem -outform DER -out jane.cer
 ) >"$work/out" 2>"$work/err" || fail 'no digital ID'
 
-# signing FILE FIELD KIND [WORD...]: as Jane, after the words, and before those in `after`.
-after=()
+# signing FILE FIELD KIND [WORD...]: as Jane, after the words, and before those in `after`. `agreeing` answers what is
+# asked once she has given her password.
+after=() agreeing=()
 signing()
 {
-    "$program" "$1" "${@:4}" answer Sign answer secret script "var ids = security.getHandler('Zorvik.Vantrel');
+    "$program" "$1" "${@:4}" answer Sign answer secret "${agreeing[@]}" script "var ids = security.getHandler('Zorvik.Vantrel');
         ids.login({oParams: {oEndUserSignCert: ids.digitalIDs.oEndUserSignCert}});
         getField('$2').signatureSign(ids, {mdp: '$3'})" "${after[@]}" >"$work/out" 2>"$work/err" </dev/null
 }

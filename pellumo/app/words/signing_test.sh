@@ -70,6 +70,11 @@ holds "$work/early.pdf" 'name	text	Ann'
 # What the form's script does when a field is signed is signed too.
 expect 0 '' "$work/form.pdf" script 'getField("seal").setAction("Format", "getField(\"notes\").value = \"signed\"")' \
     save "$work/acting.pdf"
+signing "$work/acting.pdf" seal allowNone type notes seen
+grep -q false "$work/out" || fail 'what nobody has seen is signed'
+grep -q '"notes" was "seen" and is "signed"' "$work/err" || fail 'nobody hears what a script changes as he signs'
+holds "$work/acting.pdf" 'notes	text	seen'
+agreeing=(answer Sign)
 sign "$work/acting.pdf" seal allowNone
 valid "$work/acting.pdf"
 grep -q 'Total document signed' "$work/out" || fail 'what the script does comes after the signature'
@@ -78,6 +83,7 @@ holds "$work/acting.pdf" 'notes	text	signed'
 expect 0 '' "$work/form.pdf" pick seal menu Properties click Signed set rad2 on set pop1 'All fields' click Close \
     script 'getField("seal").setAction("Format", "getField(\"notes\").value = \"signed\""); 1' save "$work/acting.pdf"
 sign "$work/acting.pdf" seal ''
+agreeing=()
 holds "$work/acting.pdf" 'notes	text	signed'
 expect 1 "'notes' is locked by a signature" "$work/acting.pdf" type notes later
 # A script that mails the form sends it signed.

@@ -1,0 +1,33 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+#include <map>
+#include <string>
+
+namespace pellumo::security {
+
+// What the fields of a document said when this was made. While it is being signed, its scripts may
+// change that, and nobody would look at it again before his signature covers it.
+class FieldValues {
+public:
+    explicit FieldValues(PDDoc document);
+
+    // A line for each field that says something else by now, or is shown or hidden by now.
+    std::string describeChanges() const;
+    void putBack() const;
+
+private:
+    struct Field {
+        CosObj dictionary = nullptr, value = nullptr;
+        std::string text;
+        bool isShown = false, isPassword = false;
+    };
+    using Fields = std::map<std::string, Field>;
+    static Fields read(PDDoc document);
+
+    PDDoc document_;
+    Fields fields_;
+};
+
+}
