@@ -336,8 +336,9 @@ void EFSRequest::showPlainText() const
     char start[1024];
     CAS::File file;
     file.open(*responsePath_, fileOpenRead);
-    CAS::Text text = CAS::Text::fromUTF8({start, file.read(start, sizeof start)});
-    CAVAlert{view()}.run(CAVAlert::note, AlertRecord::ok, text.handle());
+    CAS::Text message = MakeUIStringTextByKey("$$$/Forms/Says/Server");
+    message.replaceCString("%1", CAS::Text::fromUTF8({start, file.read(start, sizeof start)}));
+    CAVAlert{view()}.run(CAVAlert::note, AlertRecord::ok, message.handle());
 }
 
 void EFSRequest::HandleEFSFormData()

@@ -15,6 +15,7 @@
 #include "forms/fields/support/form_objects.h"
 #include "forms/fields/tree/calculation_pause.h"
 #include "forms/host/resources/cursors.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/tables/notifications.h"
 #include "forms/util/values/count_guard.h"
@@ -123,8 +124,10 @@ private:
         const auto status = GetDictValueOfType(fdf, "Status"_atom, CosKind::string);
         if (!status)
             return false;
-        CAVAlert{view_}.run(
-            CAVAlert::note, AlertRecord::ok, CAS::Text::fromCosObject(*status).handle());
+        CAS::Text message = MakeUIStringTextByKey(
+            options_.origin.isEmpty() ? "$$$/Forms/Says/File" : "$$$/Forms/Says/Server");
+        message.replaceCString("%1", CAS::Text::fromCosObject(*status));
+        CAVAlert{view_}.run(CAVAlert::note, AlertRecord::ok, message.handle());
         if (options_.keptFile)
             Cos.removeDictEntry(fdf, "Status"_atom);
         return true;

@@ -166,7 +166,7 @@ TEST_F(Import, ScriptsRunAroundTheValuesAndOneCalculation)
            "/Fields [<</T (a) /V (x)>> <</T (b) /V (y)>>]",
         {stream("say('ready ')")});
     EXPECT_THAT(console, ElementsAre("before", "sum xy", "after x", "ready x"));
-    EXPECT_THAT(alerts, ElementsAre("Thanks"));
+    EXPECT_THAT(alerts, ElementsAre("The file says: Thanks"));
 
     DataFile kept;
     ImportFDFIntoDoc(
