@@ -9,6 +9,7 @@
 #include "pellumo/model/reading.h"
 #include "pellumo/model/save_callbacks.h"
 #include "pellumo/model/signed_saving.h"
+#include "pellumo/script/limits.h"
 #include "pellumo/script/script.h"
 #include "pellumo/support/file_record.h"
 #include "pellumo/support/path_record.h"
@@ -351,6 +352,7 @@ PDDoc openDocForWindow(Path path, FileSystem fileSystem, bool (*authorize)(PDDoc
 // Files are repaired as they are read, asked or not.
 PDDoc openDoc(Path path, FileSystem fileSystem, bool (*authorize)(PDDoc document), bool)
 {
+    script::countRunsOfNextDocument();
     const PDDoc opened = open(path, fileSystem, authorize, false);
     hostNotifications().send(HostNotification::didOpenWithoutWindow, opened);
     return opened;

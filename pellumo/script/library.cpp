@@ -1,6 +1,7 @@
 #include "pellumo/core/errors.h"
 #include "pellumo/script/engine.h"
 #include "pellumo/script/limits.h"
+#include "pellumo/support/support.h"
 #include "system/bundle.h"
 #include "system/locale.h"
 
@@ -19,6 +20,15 @@ namespace {
 constexpr const char* libraryFiles[]
     = {"names.js", "checks.js", "numbers.js", "printf.js", "dates.js", "masks.js"};
 
+[[noreturn]] void raiseUnusable(ScriptContext context, const char* file)
+{
+    pellumo::raiseError(context->isStopped
+            ? support::registerErrorString(
+                0, "Other scripts have taken too long, and left no time for its own. Try it again.")
+            : errMissingLibrary,
+        file);
+}
+
 // Each file is one expression.
 Value evaluateFile(ScriptContext context, const char* name, int firstLine)
 {
@@ -31,7 +41,7 @@ Value evaluateFile(ScriptContext context, const char* name, int firstLine)
     }
     auto value = evaluate(context, source, nullptr, firstLine);
     if (!value || getValueType(&*value) != ScriptType::object)
-        pellumo::raiseError(errMissingLibrary, name);
+        raiseUnusable(context, name);
     return *value;
 }
 
@@ -81,7 +91,7 @@ void installLibrary(ScriptContext context)
     for (const char* file : libraryFiles)
         if (!callIntrinsic(
                 context, u"install", {evaluateFile(context, file, libraryFirstLine), locale}))
-            pellumo::raiseError(errMissingLibrary, file);
+            raiseUnusable(context, file);
 
     addPluginMembers(global);
     addPluginMembers(app);

@@ -6,6 +6,7 @@
 #include "pellumo/ui/ui.h"
 #include "system/evaluation_time.h"
 
+#include <algorithm>
 #include <chrono>
 #include <condition_variable>
 #include <cstdio>
@@ -32,6 +33,8 @@ constexpr std::int32_t defaultMegabytes = 512;
 // Enough for an import into thousands of fields with scripts.
 constexpr std::int64_t runsTogether = 24;
 constexpr std::int64_t runsOfOpening = 5;
+// What each document may use before it takes time from others.
+constexpr std::int64_t ownMicrosecondsOfDocument = 1'000'000;
 // What a script may use up between the verdict and the last guard.
 constexpr std::int64_t graceMilliseconds = 2000;
 constexpr std::int64_t graceMegabytes = 1024;
@@ -54,6 +57,7 @@ struct Watch {
     Usage limit;
     std::int64_t runsTogether = script::runsTogether;
     std::int64_t microsecondsBefore = 0; // of the runs that count together with the present one
+    std::int64_t microsecondsOfOthers = 0; // that documents before this one had beyond their own
     std::string verdict; // on the present run; empty while it may go on
 };
 Watch& watch = *new Watch;
@@ -139,7 +143,7 @@ void countRunsAnew()
 {
     toldLength = 0;
     const std::lock_guard lock{watch.mutex};
-    watch.microsecondsBefore = 0;
+    watch.microsecondsBefore = watch.microsecondsOfOthers = 0;
     watch.runsTogether = runsTogether;
 }
 
@@ -147,8 +151,21 @@ void countRunsOfOpening()
 {
     toldLength = 0;
     const std::lock_guard lock{watch.mutex};
-    watch.microsecondsBefore = 0;
+    watch.microsecondsBefore = watch.microsecondsOfOthers = 0;
     watch.runsTogether = runsOfOpening;
+}
+
+void countRunsOfNextDocument()
+{
+    if (watchDepth > 0) // a script opens it, whose time goes on
+        return;
+    const std::lock_guard lock{watch.mutex};
+    const std::int64_t most = watch.runsTogether * watch.limit.milliseconds * 1000;
+    if (watch.microsecondsOfOthers > most)
+        return;
+    watch.microsecondsOfOthers
+        += std::max<std::int64_t>(0, watch.microsecondsBefore - ownMicrosecondsOfDocument);
+    watch.microsecondsBefore = watch.microsecondsOfOthers > most ? watch.microsecondsOfOthers : 0;
 }
 
 bool mayTell(std::size_t length)

@@ -27,6 +27,9 @@ public:
 
 void countRunsAnew(); // the person does the next thing
 void countRunsOfOpening();
+// Before a document is opened without a window, such as one of many answers: it has all that time
+// for itself, or none when those before it have taken too much. None is cut off halfway by others.
+void countRunsOfNextDocument();
 
 // Whether a form may still tell something of this length: without end, it would hide all else that
 // stands on the terminal. What is too much since the person has last done something, is left out.
