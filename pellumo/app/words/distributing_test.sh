@@ -224,6 +224,8 @@ for try in newf aold; do
     ! grep -q '^12	' "$work/out" || fail 'the archive has responses twice'
     [ $try = newf ] && cp "$work/before.pdf" "$work/day_responses.pdf"
 done
+expect 1 'Add to an existing archive' "$work/before.pdf" answer "$work/old.pdf" answer Yes menu 'Archive Responses...'
+expect 0 '^11	' "$work/old.pdf" rows
 expect 1 'no responses' "$work/day_responses.pdf" answer "$work/none.csv" menu 'Export Responses...'
 
 # Of a form whose invitation can't be written, nothing is left.

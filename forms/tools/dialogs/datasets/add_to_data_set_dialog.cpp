@@ -101,7 +101,7 @@ bool CAddToDataSetDialog::onOK()
             folder.getNameAsText(CAS::PathName::text));
         return false;
     }
-    if (mode == Mode::create && !MayBeReplaced(dataSetPath))
+    if (mode == Mode::create && !MayBeReplaced(dataSetPath, "$$$/Dialogs/AddToDataSet/HasAnswers"))
         return false;
     if (const DocFormState* state = GetOpenDocuments().getDocStateForView(parentWindow))
         RememberDataSetLocation(*state, dataSetPath);

@@ -164,7 +164,7 @@ bool CArchiveDialog::onOK()
             ShowAlertByCode(nullptr, IDS_ERROR_ARCHIVE_PATH_REQUIRED);
             return false;
         }
-        return MayBeReplaced(newPath_);
+        return MayBeReplaced(newPath_, "$$$/Dialogs/Archive/HasAnswers");
     }
     if (oldPath_.hasPath() && oldPath_.isFile())
         return ValidateArchiveFile(oldPath_, &archiveInfo);

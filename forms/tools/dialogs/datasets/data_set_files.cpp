@@ -1,5 +1,6 @@
 #include "forms/tools/dialogs/datasets/data_set_files.h"
 
+#include "forms/document/workflow/datasets/newer_file.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/files/file_names.h"
@@ -26,12 +27,19 @@ PDDoc OpenDataSet(const CAS::Path& path)
     return nullptr;
 }
 
-bool MayBeReplaced(const CAS::Path& path)
+bool MayBeReplaced(const CAS::Path& path, const char* refusal)
 {
     constexpr int yes = 1;
-    CAS::Text question = MakeUIStringTextByKey("$$$/Dialogs/Archive/Replace");
-    question.replaceCString("%1", NameInMessage(path.getNameAsText(CAS::PathName::text)));
-    return !path.isFile() || AskYesNo(nullptr, question, true) == yes;
+    if (!path.isFile())
+        return true;
+    const bool losesAnswers = !MayReplaceAnswers(nullptr, path);
+    CAS::Text message
+        = MakeUIStringTextByKey(losesAnswers ? refusal : "$$$/Dialogs/Archive/Replace");
+    message.replaceCString("%1", NameInMessage(path.getNameAsText(CAS::PathName::text)));
+    if (!losesAnswers)
+        return AskYesNo(nullptr, message, true) == yes;
+    ShowAlertText(nullptr, message);
+    return false;
 }
 
 void ShowAlertAboutFile(
