@@ -11,7 +11,10 @@
 
         const distributed = (form, id) => {
             text(IDS_FORMS_TRACKER_DEF_LIST_DISTRIBUTED_ON, form.cDistributedOn);
-            text(IDS_FORMS_TRACKER_DEF_LIST_TOTAL_NUM_OF_RECIPIENTS, form.nRecipients);
+            if (form.bIsOfColleague)
+                row("text", "Only the tracker of whoever has sent the form knows who was invited.");
+            else
+                text(IDS_FORMS_TRACKER_DEF_LIST_TOTAL_NUM_OF_RECIPIENTS, form.nRecipients);
             text(IDS_FORMS_TRACKER_TABLE_HEADER_NUM_RESPONSES_RECEIVED + ":", form.nResponses
                 + (form.nNewResponses ? ", " + IDS_FORMS_TRACKER_NUM_NEW_FORMS_RECVD.replace("%1", form.nNewResponses) : ""));
             text(IDS_FORMS_TRACKER_DEF_LIST_RESPONSES_LOCATION, form.cResponsesLocation);

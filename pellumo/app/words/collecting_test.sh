@@ -389,6 +389,8 @@ return_form "$work/shared_copy.pdf" 'Ann Lee' 'Your answers have been sent'
 as bob
 cp "$work/jane/pellumo/shares" "$work/bob/pellumo/shares"
 expect 0 '^1	' "$work/shared_responses.pdf" answer Yes rows save "$work/shared_responses.pdf"
+fails 'not know who was invited' "$work/day.pdf" menu 'Track Forms...' set feed shared_responses \
+    click 'Email Recipients Who Have Not Responded'
 as jane
 expect 0 'Received: 1	*$' "$work/day.pdf" menu 'Track Forms...' set feed shared_responses dialog
 grep -q '	ann@example.org	20.*	1$' "$work/out" || fail 'who has answered to a colleague counts as silent'

@@ -102,6 +102,14 @@ bool SendReminder(const CAS::Text& workflowId, bool toEveryone)
     if (!responses.handle())
         return false;
     const std::vector<std::string> recipients = listRespondents(responses, toEveryone);
+    if (GetWorkflowStore().getWorkflowInfo(workflowId)->isOfColleague()) {
+        const CAS::Text others = MakeUIStringTextByKey("$$$/Dialogs/Reminder/OfColleague");
+        if (recipients.empty()) {
+            ShowAlertText(nullptr, others);
+            return false;
+        }
+        ShowNoteText(nullptr, others);
+    }
     if (recipients.empty()) {
         ShowNoteText(nullptr, MakeUIStringTextByKey("$$$/Dialogs/Reminder/Nobody"));
         return true;

@@ -250,6 +250,7 @@ const ScriptMember infoMembers[] = {
     VALUE("cLastSubmittedOn", lastSubmission(workflow)),
     VALUE("cLastOpenedOn", dateText(workflow.getLastFormOpenTime())),
     VALUE("bIsSuspended", workflow.isSuspended()),
+    VALUE("bIsOfColleague", workflow.isOfColleague()),
     VALUE("cResponsesLocation",
         textOf(ParseRecordPath(workflow.getDataSetPath()).getNameAsText(CAS::PathName::text))),
     VALUE("cFormLocation", formLocation(workflow)),
