@@ -115,6 +115,12 @@ prints "<subform layout='table' columnWidths='170pt'>$(row first)<subform layout
 </subform>" 'first 1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16 17 18 19|20 21 22 23 24 25'
 prints "$(text high | sed 's/20pt/290pt/')" high
 
+# So does what stands at places of its own where a text has outgrown the page, but not for a line that
+# was put into the margin.
+prints "$(text 0)<subform>$(text first)$(echo "$lines" | sed "s/ w=/ y='20pt'&/")</subform>" \
+    '0 first 1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16 17|18 19 20 21 22 23 24 25'
+prints "<subform>$(text first)$(text margin | sed "s/ h=/ y='265pt'&/")</subform>" 'first margin'
+
 # What is kept together stays where it is when the next part begins a page of its own, and is long.
 with() # CHILD TEXT: a draw that has it
 {

@@ -6,6 +6,7 @@
 #include "forms/xfa/layout/flow/flow_layout.h"
 #include "forms/xfa/layout/nodes/live_layout_node.h"
 #include "forms/xfa/layout/pass/layout_pass.h"
+#include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/model/template_model.h"
 
@@ -117,10 +118,25 @@ bool XFALayoutSplitter::mayCut(XFALayoutNodeImpl& node)
     if (flow_.canSplit(formNode))
         return true;
     const std::optional<xqMeasurement> room = flow_.getRoomAhead();
-    if (!room || node.getHeight() <= *room || node.isPositionedSubform()
-        || !layout_.isDivisible(formNode))
+    if (!room || node.getHeight() <= *room || !layout_.isDivisible(formNode))
         return false;
+    if (node.isPositionedSubform())
+        return outgrows(node, *room);
     return node.getFirstChild() || losesLines(node, *room);
+}
+
+bool XFALayoutSplitter::outgrows(XFALayoutNodeImpl& node, const xqMeasurement& height)
+{
+    if (height <= nothing)
+        return false;
+    if (node.isPositionedSubform())
+        return std::ranges::any_of(node.children(),
+            [&](XFALayoutNodeImpl* child) { return outgrows(*child, height - child->getY()); });
+    if (node.getFirstChild())
+        return losesContent(node, height);
+    auto* const leaf = castObject<XFAContainerImpl>(node.getFormNode().get());
+    return leaf && leaf->isHeightGrowable() && losesLines(node, height)
+        && contentOf(node)->getSplitHeight(height) > nothing;
 }
 
 // One line for all cells may not be found, and a row that no content area holds must be cut.

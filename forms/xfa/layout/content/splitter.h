@@ -29,6 +29,9 @@ public:
     std::vector<XFALayoutNode> splitAtPageBreaks(XFALayoutNodeImpl& node);
 
 private:
+    // Whether a text or a list that begins above that height goes on below it. What the form's
+    // author has put there, a line in the margin say, makes no further page.
+    bool outgrows(XFALayoutNodeImpl& node, const xqMeasurement& height);
     bool isCutByCells(XFALayoutNodeImpl& node); // each cell between its own lines
     bool staysAbove(XFALayoutNodeImpl& cell, const xqMeasurement& height);
     // These three give what comes below the line. A node that moves there as a whole is null then.
