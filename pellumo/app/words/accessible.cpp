@@ -81,6 +81,7 @@ std::string namesOfStates(std::uint32_t state)
              {Desc::readOnly, "read-only"},
              {Desc::required, "required"},
              {Desc::protectedText, "password"},
+             {flagMultiline, "several lines"},
              {Desc::expanded, "open"},
              {Desc::invisible, "closed"},
              {Desc::busy, "busy"},
@@ -407,21 +408,36 @@ AccessibleItem readDocument(const FormUser& user)
     return document;
 }
 
-std::string nameOfFocusIn(const AccessibleItem& item)
+const AccessibleItem* findFocusIn(const AccessibleItem& item)
 {
     if (item.state & Desc::focused)
-        return item.name;
+        return &item;
     for (const AccessibleItem& child : item.children)
-        if (const std::string name = nameOfFocusIn(child); !name.empty())
-            return name;
-    return {};
+        if (const AccessibleItem* const focus = findFocusIn(child))
+            return focus;
+    return nullptr;
+}
+
+AccessibleItem readFocus(const FormUser& user)
+{
+    const AccessibleItem document = readDocument(user);
+    const AccessibleItem* const focus = findFocusIn(document);
+    return focus ? *focus : AccessibleItem{};
 }
 
 }
 
 std::string nameOfFocus(const FormUser& user)
 {
-    return nameOfFocusIn(readDocument(user));
+    return readFocus(user).name;
+}
+
+bool isFocusOfOneLine(const FormUser& user)
+{
+    const AccessibleItem focus = readFocus(user);
+    return !(focus.state & flagMultiline)
+        && (focus.role == Desc::editableText || focus.role == Desc::dateEditor
+            || focus.role == Desc::comboBox);
 }
 
 void printAccessible(FormUser& user, Arguments)
@@ -432,7 +448,7 @@ void printAccessible(FormUser& user, Arguments)
     else if (!isEditingText(user.document()))
         // A field whose text Return has stored has the focus still: the next letter begins another
         // edit, with all of the text selected. In long texts the caret is at the end then.
-        markSelectedText(document, Desc::readOnly | flagMultiline);
+        markSelectedText(document, std::uint32_t{Desc::readOnly} | flagMultiline);
     else if (view::canPerform(user.document(), view::EditCommand::clear))
         markSelectedText(document, Desc::readOnly);
     print(user.output(), document, 0);

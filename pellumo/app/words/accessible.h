@@ -10,4 +10,7 @@ void printAccessible(FormUser& user, Arguments arguments);
 // By which people hear what takes their keys; may be empty.
 std::string nameOfFocus(const FormUser& user);
 
+// Whether it is a field where Return ends the text.
+bool isFocusOfOneLine(const FormUser& user);
+
 }

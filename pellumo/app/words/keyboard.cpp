@@ -75,9 +75,14 @@ void pressNamedKey(FormUser& user, Arguments arguments)
 void write(FormUser& user, Arguments arguments)
 {
     user.leaveLayout();
+    const std::string text = withoutControls(arguments[0]);
+    // Each line would replace the one before, which Return has stored and selected.
+    if (text.find_first_not_of("\r\n", text.find_first_of("\r\n")) != text.npos
+        && isFocusOfOneLine(user))
+        throw Refusal{inQuotes(onOneLine(nameOfFocus(user))) + " takes only one line"};
     const ScriptWatch scripts;
     const int refusals = view::refusalCount(); // a wrong number is told when its field is left
-    view::typeText(view::getPageView(user.document()), toKeys(withoutControls(arguments[0])));
+    view::typeText(view::getPageView(user.document()), toKeys(text));
     if (view::refusalCount() == refusals && !scripts.hasRefused)
         return;
     const std::string field = onOneLine(nameOfFocus(user));

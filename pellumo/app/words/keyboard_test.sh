@@ -327,7 +327,8 @@ for option in '' --needs-rendering --dynamic; do
     form lines "<field name='a' w='170pt' h='60pt'><ui><textEdit multiLine='1'/></ui></field>$(field b)" $option
     expect 0 '^f.0..a.0.	text	One.ntwo three$' "$work/lines.pdf" key Tab write One key Return write two key Tab \
         key Shift+Tab write ' three' key Tab fields
-    expect 0 '^    text field	a	One	focused$' "$work/lines.pdf" key Tab write One key Tab key Shift+Tab key Escape accessible
+    expect 0 '^    text field	a	One	focused, several lines$' "$work/lines.pdf" key Tab write One key Tab key Shift+Tab key Escape accessible
+    expect 1 "'b' takes only one line" "$work/lines.pdf" key Tab key Tab write $'One\ntwo'
     # Whoever types into a field by its name leaves it, and nothing has the focus then.
     expect 0 '^    text field	b	X	$' "$work/lines.pdf" type 'f[0].b[0]' X accessible
 done
