@@ -36,7 +36,8 @@ protected:
     {
         const pellumo::security::Identity signer = pellumo::security::findIdentities().at(0);
         return pellumo::security::signDocument(document, field("seal").getDict(), signer,
-            pellumo::security::unlock(signer), pellumo::security::Certification::none);
+            pellumo::security::unlock(signer), pellumo::security::Certification::none,
+            pellumo::security::FieldValues{document});
     }
     // The fields in which a person can.
     std::string typeEverywhere()
