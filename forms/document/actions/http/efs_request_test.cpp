@@ -19,7 +19,7 @@ TEST_F(EFSRequests, OverlappingOnesLeaveTheCursorAndTheProgressAsTheyWere)
     EXPECT_TRUE(pellumo::ui::shownProgress().running);
     submit("/file/long.txt");
     EXPECT_EQ(valueOf("name"), "Ann");
-    EXPECT_THAT(alerts, ElementsAre(std::string(1024, 'a')));
+    EXPECT_THAT(alerts, ElementsAre("The server says: " + std::string(1024, 'a')));
     EXPECT_EQ(PeluView.getCursor(), before);
     EXPECT_FALSE(pellumo::ui::shownProgress().running);
     EXPECT_FALSE(pellumo::net::Transfer::anyExists());
