@@ -301,7 +301,9 @@ $(printf "$growing" more)<field name="stamp" w="200pt" h="20pt"><ui><signature/>
 END
 for kind in --written --dynamic; do
     "$forms/xfa/to_pdf.py" "$work/numbered.xdp" "$work/numbered.pdf" $kind
+    [ "$kind" = --dynamic ] || agreeing=(answer Sign)
     sign "$work/numbered.pdf" 'f[0].seal[0]' ''
+    agreeing=()
     ! grep -q 'permission' "$work/err" || fail "$kind: a signed page number is a fault of the script"
     valid "$work/numbered.pdf"
     [ "$kind" = --dynamic ] || grep -q 'no room for the whole text.*note' "$work/err" || fail 'who signs does not hear which text is cut'
