@@ -212,9 +212,10 @@ bool writeChanges(CosDocRecord& document, FileWriter& writer)
         if (object.state == IndirectObject::State::destroyed) {
             // An older object stream may hold it. Some readers go through that, and miss what is
             // listed as free.
-            document.saved.isStream && object.generation == 0
-                ? writer.writeNull(static_cast<std::uint32_t>(number))
-                : writer.markFree(static_cast<std::uint32_t>(number));
+            if (document.saved.isStream && object.generation == 0)
+                writer.writeNull(static_cast<std::uint32_t>(number));
+            else
+                writer.markFree(static_cast<std::uint32_t>(number));
             isChanged = true;
         } else if (object.node && isWritten(object.node, Atom::none)
             && isChangedSince(object.node, document.revision)) {

@@ -80,8 +80,7 @@ ColorSpec GetFormsColorPreference(FormsColorPreference id)
     return {};
 }
 
-void SetFormsColorPreference(
-    FormsColorPreference id, const ColorSpec& color, PreferenceLasts lasts)
+void SetFormsColorPreference(FormsColorPreference id, const ColorSpec& color, PreferenceLasts lasts)
 {
     if (lasts == PreferenceLasts::forThisRun) {
         colorsOfThisRun[id] = color;
