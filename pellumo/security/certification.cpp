@@ -210,14 +210,7 @@ void removeCertification(PDDoc document)
         clearSignature(document, field);
     if (const CosObj permissions = permissionsOf(document); isDictionary(permissions))
         cos::removeDictEntry(permissions, "DocMDP"_atom);
-    bool hasOthers = false;
-    enumSigFields(
-        document,
-        [](PDDoc signedDocument, CosObj field, void* found) {
-            return !(*static_cast<bool*>(found) = isSigFieldSigned(signedDocument, field, nullptr));
-        },
-        &hasOthers);
-    if (!hasOthers)
+    if (!isSignedAnywhere(document))
         cos::forgetSignatures(getCosDoc(document));
 }
 

@@ -176,18 +176,6 @@ bool mayReplace(PDDoc document, const std::filesystem::path& file)
     return ui::person().answerAlert(question).button == 1;
 }
 
-bool isSignedAnywhere(PDDoc document)
-{
-    bool isSigned = false;
-    enumSigFields(
-        document,
-        [](PDDoc owner, CosObj field, void* result) {
-            return !(*static_cast<bool*>(result) = isSigFieldSigned(owner, field, nullptr));
-        },
-        &isSigned);
-    return isSigned;
-}
-
 bool agreesToChanges(const FieldValues& seen)
 {
     const std::string changes = seen.describeChanges();

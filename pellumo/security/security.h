@@ -26,6 +26,7 @@ void addScriptObjects(); // `security`, and what fields have for signing
 // From now on nobody does to a document what its certification forbids.
 void enforceCertifications();
 void forgetLocks(PDDoc document); // one was made or cleared
+bool isSignedAnywhere(PDDoc document);
 
 // Tells whoever has registered for the event.
 void tellOfSignature(std::int32_t event, PDDoc document, PDAnnot annotation);

@@ -231,6 +231,12 @@ bool isSigFieldSigned(PDDoc, CosObj field, void*)
     return isDictionary(value) && cos::dictHasKey(value, "Contents"_atom);
 }
 
+bool isSignedAnywhere(PDDoc document)
+{
+    return std::ranges::any_of(signatureFieldsOf(document),
+        [&](CosObj field) { return isSigFieldSigned(document, field, nullptr); });
+}
+
 void enumSigFields(PDDoc document, bool (*callback)(PDDoc document, CosObj field, void* clientData),
     void* clientData)
 {
