@@ -6,6 +6,8 @@
 
 #include <memory>
 #include <optional>
+#include <set>
+#include <string>
 #include <vector>
 
 class BlankForm;
@@ -31,9 +33,11 @@ private:
     std::unique_ptr<BlankForm> blank_;
 };
 
-// The same for answers that a data file has brought into the open form.
+// The same for answers that a data file has brought into the open form, to the fields `given`.
 struct CompletedTotals {
     std::vector<std::pair<CAS::Text, CAS::Text>> values; // that were missing or old, by field
+    std::vector<std::pair<CAS::Text, CAS::Text>> defaults; // of the form, that count in these
     CAS::Text note;
 };
-CompletedTotals CompleteReturnedData(PDDoc form, const CAS::Text& file);
+CompletedTotals CompleteReturnedData(
+    PDDoc form, const std::set<std::u16string>& given, const CAS::Text& file);

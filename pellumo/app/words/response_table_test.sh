@@ -137,11 +137,13 @@ grep -q "'fee 6 free.pdf' has .* no numbers.*total (free)" "$work/err" || fail '
 expect 0 '^total	text	free$' "$work/fees_responses.pdf" open 4 fields
 
 # A spreadsheet of the same forms has the same totals, also where one has come as data.
-sed 's/(6)/(4)/; s/(free)/(0)/; s/(99)/(0)/' "$work/fee.fdf" >"$work/four.fdf"
+sed 's/(6)/(4)/; s/(free)/(30)/' "$work/fee.fdf" >"$work/four.fdf"
+sed 's/(count)/(note)/' "$work/four.fdf" >"$work/part.fdf" # which lacks what its amounts are calculated of
 "$program" "$sample" menu PeluForm:Advanced_CreateSpreadsheet "${added[@]//addf/btn1}" \
-    answer "$work/four.fdf" click btn1 answer "$work/fees.csv" click OK click btn2 >"$work/out" 2>"$work/err" || fail 'the spreadsheet fails'
+    answer "$work/four.fdf" click btn1 answer "$work/part.fdf" click btn1 answer "$work/fees.csv" click OK click btn2 >"$work/out" 2>"$work/err" || fail 'the spreadsheet fails'
 [ "$(tr '\r' '\n' <"$work/fees.csv" | tail -n +2 | cut -d , -f 2,3,7-9 | sort | head -n 4 | paste -sd ' ')" = '"","120","60","5","0" "3","30","15","5","15" "4","40","20","5","20" "4","40","20","5","20"' ] ||
     fail 'the spreadsheet has other totals than the table'
+grep -q 'part.fdf,[^,]*,"30"' "$work/fees.csv" || fail 'a part of an answer has lost its total'
 grep -q "'fee 4 30.pdf' again.*total (30)" "$work/err" || fail 'nobody hears that the spreadsheet has another total'
 
 # A correction changes what is calculated from it, and neither dates that fill themselves in nor other totals.
@@ -165,9 +167,9 @@ grep -q "'bare.pdf' again.*total (30)" "$work/err" || fail 'nobody hears that a 
 expect 0 '^total	text	40$' "$work/fees_responses.pdf" open 5 fields
 expect 0 '	6	60	paid	' "$work/fees_responses.pdf" cell 5 count 6 cell 5 note paid rows
 expect 0 '	4	7	paid	.*	3.5	' "$work/fees_responses.pdf" cell 5 total 7 cell 5 note paid rows
-# So has another copy, where no response file is. A total that people can fill in may be by hand there.
+# So has another copy, where no response file is.
 expect 0 '' "$work/fees_distributed.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/bare.pdf" click btn1 answer "$work/bare.csv" click OK click btn2
-grep -q '"4","30",.*"15","5","20"' "$work/bare.csv" || fail "the spreadsheet lacks totals: $(cat "$work/bare.csv")"
+grep -q '"4","40",.*"20","5","20"' "$work/bare.csv" || fail "the spreadsheet lacks totals: $(cat "$work/bare.csv")"
 # Others take out pages, and leave behind the order of calculation and the functions that it calls.
 qpdf --empty --pages "$work/fee 4 30.pdf" -- "$work/page.pdf"
 expect 0 '^6	.*	4	40	.*	20	5	20	' "$work/fees_responses.pdf" menu 'Compile Returned Forms...' answer "$work/page.pdf" click addf \

@@ -17,9 +17,10 @@
 
 namespace {
 
-// Where the data say nothing, the form has its defaults.
-void fillIn(PDDoc form, const ExportRow& row)
+// Where the data say nothing, the form has its defaults. Answers with the fields that they have.
+std::set<std::u16string> fillIn(PDDoc form, const ExportRow& row)
 {
+    std::set<std::u16string> given;
     const KeptAnswers asSent{form};
     GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {
         const CAS::Text name = field->getFullName().toText();
@@ -29,19 +30,43 @@ void fillIn(PDDoc form, const ExportRow& row)
         cell = cell == row.end() ? row.find(loneValue) : cell;
         std::vector<FormString> texts{field->getDVText(FormString::utf16)};
         if (cell != row.end()) {
-            CAS::Text given;
-            given.setFromUnicode(UnquoteCell(cell->second.units()));
-            texts = {FormString::fromText(given.handle())};
+            given.emplace(name.units());
+            CAS::Text value;
+            value.setFromUnicode(UnquoteCell(cell->second.units()));
+            texts = {FormString::fromText(value.handle())};
             if (field->getType() == "ListBox"_atom) {
                 texts.clear();
-                for (const CAS::Text& choice : SplitChoices(given))
+                for (const CAS::Text& choice : SplitChoices(value))
                     texts.push_back(FormString::fromText(choice.handle()));
             }
         }
         tryHost([&] { SetGivenTexts(*field, texts); });
         return true;
     });
+    return given;
 }
+
+// Viewers without scripts send what the empty form shows, such as the price of the shipping alone.
+class EmptyFormTotals {
+public:
+    explicit EmptyFormTotals(PDDoc form)
+    {
+        const std::set<std::u16string> none = fillIn(form, {});
+        for (const auto& [field, value] : CompleteReturnedData(form, none, {}).values)
+            cells_[field].setFromUnicode(QuoteCell(value.units()));
+    }
+    ExportRow without(ExportRow row) const
+    {
+        std::erase_if(row, [&](const auto& cell) {
+            const auto empty = cells_.find(cell.first);
+            return empty != cells_.end() && empty->second.compare(cell.second) == 0;
+        });
+        return row;
+    }
+
+private:
+    ExportRow cells_;
+};
 
 void completeTotals(PDDoc form, std::vector<DataRow*> rows, CollectedFiles& collected)
 {
@@ -55,16 +80,18 @@ void completeTotals(PDDoc form, std::vector<DataRow*> rows, CollectedFiles& coll
     if (rows.empty() || copy.saveDoc(form, GetFileName(GetPathOfDocument(form))))
         return;
     const InputDocument blank{copy.path()};
+    const EmptyFormTotals emptyTotals{blank.form()};
     for (DataRow* const row : rows) {
         ExportRow& cells = collected.rows[row->key];
         row->hasTotals = true;
-        fillIn(blank.form(), cells);
-        CompletedTotals totals = CompleteReturnedData(
-            blank.form(), CAS::Text::fromUTF8(row->key.substr(row->key.rfind('/') + 1)));
-        for (const auto& [column, value] : totals.values) {
-            collected.columns.add(column);
-            cells[column].setFromUnicode(QuoteCell(value.units()));
-        }
+        const std::set<std::u16string> given = fillIn(blank.form(), emptyTotals.without(cells));
+        CompletedTotals totals = CompleteReturnedData(blank.form(), given,
+            CAS::Text::fromUTF8(row->key.substr(row->key.rfind('/') + 1)));
+        for (const auto* const values : {&totals.values, &totals.defaults})
+            for (const auto& [column, value] : *values) {
+                collected.columns.add(column);
+                cells[column].setFromUnicode(QuoteCell(value.units()));
+            }
         row->note = std::move(totals.note);
     }
 }

@@ -71,14 +71,13 @@ std::u16string nameOf(const CPDField& field)
 // adds up in a loop, or calls a function of the document.
 class AnswerPass {
 public:
-    using Names = std::set<std::u16string>;
     // Where nobody knows what has changed, all count that ask for other fields.
-    AnswerPass(PDDoc answer, const std::optional<Names>& changed, const ResultTest& replaces = {})
+    AnswerPass(PDDoc answer, const std::optional<FieldNames>& changed, const ResultTest& replaces = {})
         : context_{answer}
         , replaces_{replaces}
         , isForAll_{!changed}
     {
-        for (const std::u16string& name : changed.value_or(Names{}))
+        for (const std::u16string& name : changed.value_or(FieldNames{}))
             changes_[name] = time_;
         current = this;
     }
@@ -102,6 +101,7 @@ public:
         calculated_ = nameOf(field);
         lastRun_ = std::exchange(runs_[calculated_], ++time_);
         isDue_ = field.getType() == "Barcode"_atom;
+        askedNow_.clear();
         clockReads_ = CountClockReads(context_.get());
         return isForAll_ || calculated_ != corrected;
     }
@@ -111,6 +111,7 @@ public:
         if (name == calculated_)
             return;
         asked_.insert(name);
+        askedNow_.insert(name);
         if (replaces_)
             noteWords(field);
         const auto changed = changes_.find(name);
@@ -127,7 +128,7 @@ public:
     bool isCompleting() const { return static_cast<bool>(replaces_); }
     bool takes(CPDField& field, const FormString& result)
     {
-        const bool isWanted = replaces_ ? replaces_(field, result, isDue_) : isDue_;
+        const bool isWanted = replaces_ ? replaces_(field, result, isDue_, askedNow_) : isDue_;
         if (isWanted && isOfToday())
             noteKept(field, result);
         return isWanted && !isOfToday();
@@ -174,7 +175,8 @@ private:
     int round_ = 0, lastRun_ = 0;
     int time_ = 1; // goes on with each calculation
     std::map<std::u16string, int> changes_, runs_; // when each was last
-    std::set<std::u16string> asked_; // in this round
+    FieldNames asked_; // in this round
+    FieldNames askedNow_; // by the script that runs
     std::u16string calculated_;
     bool isDue_ = false, isUnsettled_ = false;
     std::int32_t clockReads_ = 0; // before the script
@@ -375,7 +377,7 @@ void RunCalculations(PDDoc document, CPDField* changed)
     if (!isAnswer(document))
         return runAll(document, changed);
     AnswerPass pass{
-        document, changed ? std::optional{AnswerPass::Names{nameOf(*changed)}} : std::nullopt};
+        document, changed ? std::optional{FieldNames{nameOf(*changed)}} : std::nullopt};
     if (changed)
         pass.corrected = nameOf(*changed);
     runInAnswer(document, pass, changed);

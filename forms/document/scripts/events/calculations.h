@@ -4,6 +4,8 @@
 #include "pellumo/api/types.h"
 
 #include <functional>
+#include <set>
+#include <string>
 #include <vector>
 
 class CPDField;
@@ -18,8 +20,10 @@ struct CalculationCause {
 };
 
 // Whether a result takes the place of what the field holds; `asksForFields` says that the script
-// has read others.
-using ResultTest = std::function<bool(CPDField&, const FormString& result, bool asksForFields)>;
+// has read others, and `asked` which ones.
+using FieldNames = std::set<std::u16string>;
+using ResultTest = std::function<bool(
+    CPDField&, const FormString& result, bool asksForFields, const FieldNames& asked)>;
 struct UncalculatedValues {
     std::vector<XFAOwnValue> words; // what was asked for as a number, and is none
     std::vector<XFAOwnValue> ofItsDay; // what lacks an amount that depends on the day

@@ -142,7 +142,8 @@ CAS::Text noteTotals(const ReturnedTotals& totals, const CAS::Text& file)
     CAS::Text notes;
     for (const auto& [message, values] :
         {std::pair{"OldTotals", &totals.replaced}, {"Words", &totals.left.words},
-            {"OfItsDay", &totals.left.ofItsDay}, {"AddedRows", &totals.ofAddedRows}}) {
+            {"OfItsDay", &totals.left.ofItsDay}, {"AddedRows", &totals.ofAddedRows},
+            {"Missing", &totals.ofMissing}}) {
         if (values->empty())
             continue;
         CAS::Text note = aboutForm(message, file);
@@ -232,8 +233,7 @@ CAS::Text TotalsOfCopies::complete(PDDoc copy)
         && (state->getWorkflowState() == WorkflowState::keptResponse || IsCalculatedAsSent(*state));
     if (hasTotals || !LacksCalculationsOf(blank_->get(), copy))
         return {};
-    return noteTotals(
-        CalculateTotalsIn(*blank_, copy, SentAs::copy), GetFileName(GetPathOfDocument(copy)));
+    return noteTotals(CalculateTotalsIn(*blank_, copy), GetFileName(GetPathOfDocument(copy)));
 }
 
 bool CorrectByForm(PDDoc dataSet, PDDoc response, const CAS::Text& name, const CAS::Text& typed)
@@ -256,15 +256,17 @@ bool CorrectByForm(PDDoc dataSet, PDDoc response, const CAS::Text& name, const C
     return true;
 }
 
-CompletedTotals CompleteReturnedData(PDDoc form, const CAS::Text& file)
+CompletedTotals CompleteReturnedData(
+    PDDoc form, const std::set<std::u16string>& given, const CAS::Text& file)
 {
-    ReturnedTotals totals = CalculateReturnedTotals(form, SentAs::data);
+    ReturnedTotals totals = CalculateReturnedTotals(form, &given);
     // Where everything is 0, the data have none of what the form calculates with.
     if (std::ranges::none_of(totals.values, [](const auto& total) {
             return total.second.units().find_first_of(u"123456789") != std::u16string_view::npos;
         }))
-        totals.values.clear();
-    return {{totals.values.begin(), totals.values.end()}, noteTotals(totals, file)};
+        return {.note = noteTotals(totals, file)};
+    return {{totals.values.begin(), totals.values.end()},
+        {totals.defaults.begin(), totals.defaults.end()}, noteTotals(totals, file)};
 }
 
 CAS::Text GetShortName(PDDoc form)

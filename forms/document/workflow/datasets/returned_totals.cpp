@@ -22,7 +22,7 @@
 
 #include <algorithm>
 #include <cmath>
-#include <set>
+#include <map>
 
 namespace {
 
@@ -52,6 +52,65 @@ bool replacesSent(CPDField& field, const FormString& result, bool asksForFields)
     return sent.isEmpty() ? asksForFields || numberOf(field, result.toText())
                           : asksForFields && isOldTotal(field, sent, result.toText());
 }
+
+// Data that hold some of a form's answers alone. Without `given` they hold all.
+class PartOfForm {
+public:
+    PartOfForm(PDDoc form, const FieldNames* given)
+        : form_{form}
+        , given_{given}
+    {
+    }
+
+    void noteAsked(const std::u16string& total, const FieldNames& asked)
+    {
+        if (!given_)
+            return;
+        asked_[total].insert(asked.begin(), asked.end());
+        if (std::ranges::any_of(asked, [&](const std::u16string& name) { return lacks(name); }))
+            incomplete_.insert(total);
+    }
+    // An amount that was sent, and that the form can't calculate.
+    bool keeps(CPDField& field, const FormString& result)
+    {
+        const std::u16string name{field.getFullName().units()};
+        const CAS::Text sent = field.getValueKey(FormString::utf16).toText();
+        if (!incomplete_.contains(name) || numberOf(field, sent).value_or(0) == 0)
+            return false;
+        // Where nothing is there that it is calculated of, it contradicts nothing.
+        const auto isGiven = [&](const std::u16string& other) { return given_->contains(other); };
+        if (isOldTotal(field, sent, result.toText()) && std::ranges::any_of(asked_[name], isGiven))
+            kept.push_back({field.getFullName().toText(), sent});
+        return true;
+    }
+    void addDefaultsOf(const CPDField& total, std::map<CAS::Text, CAS::Text, TextOrder>& defaults)
+    {
+        for (const std::u16string& name : asked_[std::u16string{total.getFullName().units()}])
+            if (CPDField* const field = lacks(name) ? find(name) : nullptr)
+                if (const auto value = GetDataText(FieldAdaptor{*field});
+                    value && !value->isEmpty() && value->utf8() != "Off")
+                    defaults.emplace(GetDataName(FieldAdaptor{*field}), *value);
+    }
+
+    std::vector<XFAOwnValue> kept;
+
+private:
+    CPDField* find(const std::u16string& name) const
+    {
+        CAS::Text text;
+        text.setFromUnicode(name);
+        return FindFieldByName(GetAllFields(form_, true), FormString::fromText(text.handle()));
+    }
+    bool lacks(const std::u16string& name) const
+    {
+        return !given_->contains(name) && (!asked_.contains(name) || incomplete_.contains(name));
+    }
+
+    const PDDoc form_;
+    const FieldNames* const given_;
+    std::map<std::u16string, FieldNames> asked_; // by the calculation of each total
+    FieldNames incomplete_;
+};
 
 }
 
@@ -101,12 +160,12 @@ void TakeTotals(PDDoc whole, PDDoc answer, ReturnedTotals& totals)
     }
 }
 
-ReturnedTotals CalculateTotalsIn(BlankForm& whole, PDDoc answer, SentAs sentAs)
+ReturnedTotals CalculateTotalsIn(BlankForm& whole, PDDoc answer)
 {
     std::vector<XFAOwnValue> ofAddedRows = whole.fillInAs(answer);
     if (!ofAddedRows.empty())
         return {.ofAddedRows = std::move(ofAddedRows)};
-    ReturnedTotals totals = CalculateReturnedTotals(whole.get(), sentAs);
+    ReturnedTotals totals = CalculateReturnedTotals(whole.get());
     totals.values.clear();
     totals.replaced.clear();
     TakeTotals(whole.get(), answer, totals);
@@ -134,7 +193,7 @@ void TakeTotalsOfTable(PDDoc response)
     }
 }
 
-ReturnedTotals CalculateReturnedTotals(PDDoc form, SentAs sentAs)
+ReturnedTotals CalculateReturnedTotals(PDDoc form, const FieldNames* given)
 {
     ReturnedTotals totals;
     if (HasXFAForm(form)) {
@@ -155,17 +214,17 @@ ReturnedTotals CalculateReturnedTotals(PDDoc form, SentAs sentAs)
     if (calculated.empty())
         return totals;
     CompleteCalcOrder(form); // programs that rewrite pages leave it out
-    std::set<CAS::Text, TextOrder> taken; // nobody has sent these: they may go on changing
-    totals.left = RunCalculationsOfAnswer(
-        form, [&](CPDField& field, const FormString& result, bool asksForFields) {
-            const CAS::Text name = field.getFullName().toText();
+    FieldNames taken; // nobody has sent these: they may go on changing
+    PartOfForm part{form, given};
+    totals.left = RunCalculationsOfAnswer(form,
+        [&](CPDField& field, const FormString& result, bool asksForFields,
+            const FieldNames& asked) {
+            const std::u16string name{field.getFullName().units()};
+            part.noteAsked(name, asked);
             if (taken.contains(name))
                 return asksForFields;
-            const CAS::Text sent = field.getValueKey(FormString::utf16).toText();
-            const bool mayBeByHand = sentAs == SentAs::data
-                || (sentAs == SentAs::copy && !(field.getFlags() & flagReadOnly));
-            const bool isKept = mayBeByHand && numberOf(field, sent).value_or(0) != 0;
-            const bool isTaken = !isKept && replacesSent(field, result, asksForFields);
+            const bool isTaken
+                = replacesSent(field, result, asksForFields) && !part.keeps(field, result);
             if (isTaken)
                 taken.insert(name);
             return isTaken;
@@ -184,6 +243,8 @@ ReturnedTotals CalculateReturnedTotals(PDDoc form, SentAs sentAs)
         if (!sent.isEmpty())
             totals.replaced.push_back({name.toText(), sent});
         totals.values.emplace(GetDataName(FieldAdaptor{*field}), now);
+        part.addDefaultsOf(*field, totals.defaults);
     }
+    totals.ofMissing = std::move(part.kept);
     return totals;
 }

@@ -13,13 +13,13 @@ struct ReturnedTotals {
     std::vector<XFAOwnValue> replaced; // what stood in their place
     UncalculatedValues left;
     std::vector<XFAOwnValue> ofAddedRows; // none was calculated, since these would not count
+    std::vector<XFAOwnValue> ofMissing; // amounts that stay, though they don't fit the others
+    std::map<CAS::Text, CAS::Text, TextOrder> defaults; // that count in `values`, and weren't sent
 };
-// Data may hold some of a form's answers alone: amounts that they say stay, since what these were
-// calculated of may be missing. A copy without scripts may be of an older form, in which people
-// have written totals by hand: those of fields that they can't fill in are none.
-enum class SentAs { form, copy, data };
-// Puts them into an open document, too. Fields of XFA forms are left as they are.
-ReturnedTotals CalculateReturnedTotals(PDDoc form, SentAs sentAs = SentAs::form);
+// Puts them into an open document, too. Fields of XFA forms are left as they are. Data may hold
+// some of a form's answers alone, those of the fields `given`: an amount that they say stays where
+// they lack some of what it is calculated of.
+ReturnedTotals CalculateReturnedTotals(PDDoc form, const FieldNames* given = nullptr);
 
 // Some viewers leave out what they don't know when they save: the scripts of a form, or its XFA
 // part. `whole` is the same form with its calculations.
@@ -27,7 +27,7 @@ bool LacksCalculationsOf(PDDoc whole, PDDoc answer);
 // What the whole form has calculated goes into the answer, unless that is signed.
 void TakeTotals(PDDoc whole, PDDoc answer, ReturnedTotals& totals);
 // Calculates there what such a form lacks, and puts it into the answer unless that is signed.
-ReturnedTotals CalculateTotalsIn(BlankForm& whole, PDDoc answer, SentAs sentAs = SentAs::form);
+ReturnedTotals CalculateTotalsIn(BlankForm& whole, PDDoc answer);
 
 // What a signed form calculates is in the table alone, since it stays as it was signed. Who reads
 // the response gets that, too: it is put into the open document, which nobody saves.
