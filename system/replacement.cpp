@@ -281,6 +281,7 @@ Replacement::Replacement(fs::path target, fs::path path, fs::path name, int desc
     , name_{std::move(name)}
     , descriptor_{descriptor}
     , leftover_{addLeftover(name_)}
+    , accepted_{versionOf(target_)}
 {
     const std::lock_guard guard{liveMutex};
     live[path_] = this;
@@ -310,6 +311,19 @@ bool Replacement::append(std::string_view bytes)
     return true;
 }
 
+Replacement::Version Replacement::versionOf(const fs::path& file)
+{
+    struct stat status;
+    if (::stat(file.c_str(), &status) != 0)
+        return {};
+    return {static_cast<std::uintmax_t>(status.st_size), status.st_mtim.tv_sec};
+}
+
+void Replacement::acceptTarget()
+{
+    accepted_ = versionOf(target_);
+}
+
 bool Replacement::commit()
 {
     const std::lock_guard guard{liveMutex};
@@ -322,6 +336,10 @@ bool Replacement::commit()
     };
     if (hasName() ? !withFile(path_, O_NOFOLLOW, finish) : !finish(descriptor_))
         return false;
+    if (!outer && versionOf(target_) != accepted_) {
+        errno = ESTALE;
+        return false;
+    }
     if (!outer || outer->hasName()) {
         if (!hasName()
             && ::linkat(AT_FDCWD, path_.c_str(), AT_FDCWD, name_.c_str(), AT_SYMLINK_FOLLOW) != 0)

@@ -1,5 +1,7 @@
 #pragma once
 
+#include <cstdint>
+#include <ctime>
 #include <filesystem>
 #include <memory>
 #include <optional>
@@ -30,8 +32,12 @@ public:
     // False, with errno set, when these fail.
     bool append(std::string_view bytes);
     // Gives the file the permissions of its target, or those of any new file, and renames it when
-    // it is safe on the disk: at every moment, the old file or the new one is there whole.
+    // it is safe on the disk: at every moment, the old file or the new one is there whole. A target
+    // that others have changed meanwhile stays (ESTALE): a disk may take longer than those on other
+    // machines respect a lock.
     bool commit();
+    // What others have put there by now may be replaced, too.
+    void acceptTarget();
 
 private:
     Replacement(std::filesystem::path target, std::filesystem::path path,
@@ -41,11 +47,20 @@ private:
     static std::optional<std::filesystem::path> folderOfLive(const std::filesystem::path& path);
     bool hasName() const { return path_ == name_; } // also before it is committed
 
+    // Shares keep no more of a file's time for sure, and may give it another number at any moment.
+    struct Version {
+        std::uintmax_t size = 0;
+        std::time_t seconds = 0;
+        bool operator==(const Version&) const = default;
+    };
+    static Version versionOf(const std::filesystem::path& file);
+
     const std::filesystem::path target_;
     const std::filesystem::path path_;
     const std::filesystem::path name_; // the one that it has at the latest when it is committed
     const int descriptor_;
     struct Leftover* leftover_;
+    Version accepted_; // of the target
 };
 
 // Has new files be for their owner alone from now on, if this one is and is not the process's own:

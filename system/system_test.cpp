@@ -171,6 +171,19 @@ TEST_F(ReplacementTest, OfANewFileTakesItsPlaceAsWell)
     EXPECT_EQ(content(), "new");
 }
 
+TEST_F(ReplacementTest, KeepsWhatOthersHavePutThereMeanwhile)
+{
+    const auto file = os::Replacement::begin(target);
+    ASSERT_TRUE(file && file->append("new"));
+    std::ofstream{target} << "another's";
+    EXPECT_FALSE(file->commit());
+    EXPECT_EQ(errno, ESTALE);
+    EXPECT_EQ(content(), "another's");
+    file->acceptTarget();
+    EXPECT_TRUE(file->commit());
+    EXPECT_EQ(content(), "new");
+}
+
 TEST_F(ReplacementTest, RefusesWhatIsWriteProtected)
 {
     fs::permissions(folder, fs::perms::all);

@@ -315,6 +315,7 @@ void FormUser::keepSavedFiles()
             throw Refusal{file.string() + ": " + messageOf(errFileInUse)};
     for (const SavedFile& each : saved_) {
         const OwnPath target{each.copy->target()};
+        each.copy->acceptTarget();
         if (model::isChangedByOthers(each.copy->target()))
             takeOverNewerFile(*each.copy);
         else if (!view::findShownFile(target.get(), target.fileSystem())

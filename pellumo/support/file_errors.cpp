@@ -1,5 +1,7 @@
 #include "pellumo/support/file_errors.h"
 
+#include "pellumo/cos/changed_file.h"
+
 #include <cerrno>
 
 namespace pellumo {
@@ -33,6 +35,8 @@ std::int32_t fileErrorFrom(int systemError, FileError otherwise)
 
 std::int32_t saveErrorFrom(int systemError)
 {
+    if (systemError == ESTALE)
+        return cos::errFileChanged;
     const bool isProtected = systemError == EACCES || systemError == EPERM || systemError == EROFS;
     return isProtected ? errFileProtected : fileErrorFrom(systemError, errFileWrite);
 }
