@@ -4,6 +4,7 @@
 #include "forms/host/values/text.h"
 #include "pellumo/api/types.h"
 
+#include <map>
 #include <memory>
 #include <optional>
 #include <set>
@@ -20,6 +21,8 @@ std::optional<std::vector<CAS::Path>> ListResponseFiles(PDDoc document);
 // form comes in; only the open document changes. What to tell of those that were replaced, if any.
 CAS::Text CompleteReturnedForm(PDDoc form);
 
+using CopyTotals = std::map<std::u16string, std::u16string>; // those that it lacks, by field
+
 // A form that does that for its copies from which another program has taken what calculates: the
 // scripts, or the XFA part.
 class TotalsOfCopies {
@@ -27,6 +30,7 @@ public:
     explicit TotalsOfCopies(PDDoc form);
     ~TotalsOfCopies();
     CAS::Text complete(PDDoc copy);
+    CopyTotals calculate(PDDoc copy); // which stays as it is
     PDDoc form() const; // with the answers of that copy
 
 private:

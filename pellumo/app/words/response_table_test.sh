@@ -170,6 +170,22 @@ expect 0 '	4	7	paid	.*	3.5	' "$work/fees_responses.pdf" cell 5 total 7 cell 5 no
 # So has another copy, where no response file is.
 expect 0 '' "$work/fees_distributed.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/bare.pdf" click btn1 answer "$work/bare.csv" click OK click btn2
 grep -q '"4","40",.*"20","5","20"' "$work/bare.csv" || fail "the spreadsheet lacks totals: $(cat "$work/bare.csv")"
+# This year's form has the identifier of last year's, from which it was made, and another price.
+expect 0 '' resources/letter.pdf draw Tx count 1 300,400 draw Tx total 1 300,350 \
+    script 'getField("total").setAction("Calculate", "event.value = 2 * getField(\"count\").value")' save "$work/last.pdf"
+expect 0 '' "$work/last.pdf" draw Tx more 1 300,300 \
+    script 'getField("total").setAction("Calculate", "event.value = 3 * getField(\"count\").value")' save "$work/this.pdf"
+expect 0 '' "$work/last.pdf" type count 5 save "$work/whole.pdf"
+qpdf --qdf --object-streams=disable "$work/whole.pdf" - 2>"$work/err" |
+    LC_ALL=C sed 's,/AA ,/XX ,; s,/CO ,/XX ,; s,(5),(4),; s,(10),(1),' >"$work/lost.pdf"
+for others in whole '' ; do
+    "$program" "$work/this.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/lost.pdf" click btn1 \
+        ${others:+answer "$work/$others.pdf" click btn1} answer "$work/lost.csv" click OK click btn2 >"$work/out" 2>"$work/err"
+    grep -q "lost.pdf,\"4\",\"$([ $others ] && echo 8 || echo 1)\"" "$work/lost.csv" || fail "another year's form calculates: $(cat "$work/lost.csv")"
+done
+grep -q "'lost.pdf', and its own form.*total (1)" "$work/err" || fail 'nobody hears that no form calculates an answer'
+expect 0 '' "$work/this.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org click Distribute
+expect 0 '	4	1	$' "$work/this_responses.pdf" menu 'Compile Returned Forms...' answer "$work/lost.pdf" click addf answer Yes click OK rows
 # Others take out pages, and leave behind the order of calculation and the functions that it calls.
 qpdf --empty --pages "$work/fee 4 30.pdf" -- "$work/page.pdf"
 expect 0 '^6	.*	4	40	.*	20	5	20	' "$work/fees_responses.pdf" menu 'Compile Returned Forms...' answer "$work/page.pdf" click addf \

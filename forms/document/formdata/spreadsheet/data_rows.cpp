@@ -195,6 +195,17 @@ std::string WithoutXFARoot(std::string expression, ColumnNames names)
     return expression.starts_with(root) ? expression.substr(root.size()) : expression;
 }
 
+std::u16string WithoutIndices(std::u16string_view name)
+{
+    std::u16string path;
+    for (std::size_t i = 0; i < name.size(); ++i)
+        if (name[i] != u'[')
+            path += name[i];
+        else
+            i = std::min(name.find(u']', i), name.size());
+    return path;
+}
+
 std::string EscapeChoice(std::string choice)
 {
     for (std::size_t at = 0; (at = choice.find(',', at)) != choice.npos; at += 2)

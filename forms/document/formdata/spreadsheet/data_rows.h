@@ -52,6 +52,9 @@ void CollectDataModelRow(XFADataModelImpl* dataModel, const std::string& rowKey,
 // The name of a column, without the part of a node's expression that all share.
 std::string WithoutXFARoot(std::string expression, ColumnNames names);
 
+// "row.price" for "row[1].price[0]"
+std::u16string WithoutIndices(std::u16string_view name);
+
 // One of several choices, as it stands between commas.
 std::string EscapeChoice(std::string choice);
 // At each comma that has no backslash in front of it, which goes.

@@ -85,8 +85,8 @@ void completeTotals(PDDoc form, std::vector<DataRow*> rows, CollectedFiles& coll
         ExportRow& cells = collected.rows[row->key];
         row->hasTotals = true;
         const std::set<std::u16string> given = fillIn(blank.form(), emptyTotals.without(cells));
-        CompletedTotals totals = CompleteReturnedData(blank.form(), given,
-            CAS::Text::fromUTF8(row->key.substr(row->key.rfind('/') + 1)));
+        CompletedTotals totals = CompleteReturnedData(
+            blank.form(), given, CAS::Text::fromUTF8(row->key.substr(row->key.rfind('/') + 1)));
         for (const auto* const values : {&totals.values, &totals.defaults})
             for (const auto& [column, value] : *values) {
                 collected.columns.add(column);

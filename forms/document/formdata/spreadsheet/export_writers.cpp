@@ -75,18 +75,6 @@ void finish(CAS::File& output, const CAS::Path& path, const char* creator)
     output.close();
 }
 
-// "row[1].price[0]" is bound where "row[0].price[0]" is.
-std::u16string withoutIndices(std::u16string_view name)
-{
-    std::u16string path;
-    for (std::size_t i = 0; i < name.size(); ++i)
-        if (name[i] != u'[')
-            path += name[i];
-        else
-            i = std::min(name.find(u']', i), name.size());
-    return path;
-}
-
 // Those that a form has told come first, in its order. Others are there, too: an XFA form may be
 // among plain ones, or data of a newer form, which has a field more.
 std::vector<CAS::Text> chooseColumns(const CollectedFiles& collected)
@@ -94,7 +82,7 @@ std::vector<CAS::Text> chooseColumns(const CollectedFiles& collected)
     std::vector<CAS::Text> columns;
     std::set<std::u16string> bound;
     for (const CAS::Text& name : collected.fieldOrder.texts()) {
-        bound.insert(withoutIndices(name.units()));
+        bound.insert(WithoutIndices(name.units()));
         if (collected.columns.contains(name) || collected.attributes.contains(name))
             columns.push_back(name);
     }
@@ -103,7 +91,7 @@ std::vector<CAS::Text> chooseColumns(const CollectedFiles& collected)
             columns.push_back(name);
     for (const CAS::Text& name : collected.attributes.texts())
         if (!collected.fieldOrder.contains(name) && !collected.columns.contains(name)
-            && bound.contains(withoutIndices(name.units())))
+            && bound.contains(WithoutIndices(name.units())))
             columns.push_back(name);
     return columns;
 }

@@ -260,22 +260,6 @@ void learnPlainForm(PDDoc form, CollectedFiles& collected)
     ReadDataRows(form, collected);
 }
 
-bool calculates(PDDoc form)
-{
-    if (XFA.isXFADocument(form))
-        return true;
-    CPDFieldTree* const fields = GetAllFields(form, true);
-    return fields && !fields->forEachField(true, [](CPDField* field) {
-        return !HasCalculation(field->getDict());
-    });
-}
-
-// A signature would keep the values of its sender in it.
-bool calculatesForOthers(PDDoc form)
-{
-    return calculates(form) && !HasSignedField(form);
-}
-
 // The row of one of several forms in a file: "FILE/NAME".
 std::string addRowOfPart(
     const std::string& fileKey, const std::string& name, CollectedFiles& collected)
@@ -444,55 +428,6 @@ InputDocument::InputDocument(const CAS::Path& path)
 void InputDocument::Close::operator()(PDDoc document) const
 {
     tryHost([&] { PDModel.closeDoc(document); });
-}
-
-PDDoc InputTotals::complete(PDDoc form, InputReports& reports)
-{
-    PDDoc reader = nullptr;
-    if (!MayModifyDocForms(form))
-        return reader;
-    StopErrors([&] {
-        CAS::Text note = CompleteReturnedForm(form);
-        if (TotalsOfCopies* const whole = calculates(form) ? nullptr : findWholeForm(form)) {
-            note = whole->complete(form);
-            reader = whole->form();
-            if (!XFA.isXFADocument(reader)) // which reads what its own pages show
-                WriteMeantValues(form, reader);
-        }
-        if (!note.isEmpty())
-            reports.addNote(note);
-    });
-    return reader;
-}
-
-TotalsOfCopies* InputTotals::findWholeForm(PDDoc copy)
-{
-    const std::string id = GetFormIdentity(copy).id;
-    const auto [whole, isNew] = wholeForms_.try_emplace(id);
-    if (id.empty() || !isNew)
-        return whole->second.get();
-    for (const PDDoc form : ListShownDocuments())
-        if (!whole->second && GetFormIdentity(form).id == id && calculatesForOthers(form))
-            whole->second = std::make_unique<TotalsOfCopies>(form);
-    if (whole->second)
-        return whole->second.get();
-    if (!calculatingInputs_)
-        listInputs();
-    if (const auto input = calculatingInputs_->find(id); input != calculatingInputs_->end())
-        whole->second = std::make_unique<TotalsOfCopies>(InputDocument{input->second}.form());
-    return whole->second.get();
-}
-
-void InputTotals::listInputs()
-{
-    calculatingInputs_.emplace();
-    for (const CAS::Path& input : inputs_)
-        if (GetInputKind(input) == InputKind::pdf)
-            StopErrors([&] {
-                const InputDocument document{input};
-                if (calculatesForOthers(document.form()))
-                    calculatingInputs_->try_emplace(GetFormIdentity(document.form()).id, input);
-            });
 }
 
 xqDocument LoadInputXML(CAS::File& file)

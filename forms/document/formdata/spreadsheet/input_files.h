@@ -3,6 +3,7 @@
 #include "forms/document/formdata/form_of_data.h"
 #include "forms/document/formdata/spreadsheet/data_rows.h"
 #include "forms/document/formdata/spreadsheet/input_reports.h"
+#include "forms/document/formdata/spreadsheet/input_totals.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/xfa_form/mirror/own_value.h"
 #include "forms/engine/xml/document.h"
@@ -35,27 +36,6 @@ private:
         void operator()(PDDoc document) const;
     };
     std::unique_ptr<std::remove_pointer_t<PDDoc>, Close> outer_, inner_;
-};
-
-// What the viewers of the forms' senders have left out. A form that has lost what calculates gets
-// it from a whole one, which is on the screen or among the inputs.
-class InputTotals {
-public:
-    explicit InputTotals(const std::vector<CAS::Path>& inputs)
-        : inputs_{inputs}
-    {
-    }
-    // The whole form, if one was needed.
-    PDDoc complete(PDDoc form, InputReports& reports);
-
-private:
-    TotalsOfCopies* findWholeForm(PDDoc copy);
-    void listInputs();
-
-    const std::vector<CAS::Path>& inputs_;
-    // By what all copies of a form share.
-    std::optional<std::map<std::string, CAS::Path>> calculatingInputs_;
-    std::map<std::string, std::unique_ptr<TotalsOfCopies>> wholeForms_; // null where there is none
 };
 
 // What can't be read raises a host error, and what is malformed an error of the engine.

@@ -44,6 +44,14 @@ void InputReports::addNote(const CAS::Text& message)
     notes_ += message.units();
 }
 
+void InputReports::addUndecided(const CAS::Text& file, const std::vector<XFAOwnValue>& totals)
+{
+    CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/AddToDataSet/OtherForm");
+    message.replaceCString("%1", NameInMessage(file));
+    message.replaceCString("%2", CAS::Text::fromUTF8(ListXFAValues(totals)));
+    addNote(message);
+}
+
 void InputReports::addDataRow(const DataRow& row)
 {
     if (!row.note.isEmpty())

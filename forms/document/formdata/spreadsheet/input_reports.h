@@ -15,6 +15,8 @@ public:
     void add(const CAS::Text& message);
     void addNote(const CAS::Text& message); // nothing has gone wrong
     void addFailure(const CAS::Text& file, std::int32_t error);
+    // The totals of a file that no form is sure to calculate, as they were sent.
+    void addUndecided(const CAS::Text& file, const std::vector<XFAOwnValue>& totals);
     void addDataRow(const DataRow& row);
     // Nothing where the values are none.
     void addOwnValues(const CAS::Text& file, const std::vector<XFAOwnValue>& ownValues);

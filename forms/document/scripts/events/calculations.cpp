@@ -72,7 +72,8 @@ std::u16string nameOf(const CPDField& field)
 class AnswerPass {
 public:
     // Where nobody knows what has changed, all count that ask for other fields.
-    AnswerPass(PDDoc answer, const std::optional<FieldNames>& changed, const ResultTest& replaces = {})
+    AnswerPass(
+        PDDoc answer, const std::optional<FieldNames>& changed, const ResultTest& replaces = {})
         : context_{answer}
         , replaces_{replaces}
         , isForAll_{!changed}
@@ -376,8 +377,7 @@ void RunCalculations(PDDoc document, CPDField* changed)
         return;
     if (!isAnswer(document))
         return runAll(document, changed);
-    AnswerPass pass{
-        document, changed ? std::optional{FieldNames{nameOf(*changed)}} : std::nullopt};
+    AnswerPass pass{document, changed ? std::optional{FieldNames{nameOf(*changed)}} : std::nullopt};
     if (changed)
         pass.corrected = nameOf(*changed);
     runInAnswer(document, pass, changed);

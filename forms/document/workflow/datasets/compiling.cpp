@@ -90,16 +90,18 @@ std::vector<std::string> textsOfValues(PDDoc document)
 }
 
 // "row.item" for "row[2].item[0]"
-std::set<std::string> withoutPlaces(const std::set<CAS::Text, TextOrder>& names)
+std::set<std::u16string> withoutPlaces(const std::set<CAS::Text, TextOrder>& names)
 {
-    std::set<std::string> plain;
-    for (const CAS::Text& each : names) {
-        std::string name = each.utf8();
-        for (std::size_t open; (open = name.find('[')) != name.npos;)
-            name.erase(open, std::min(name.find(']', open), name.size() - 1) + 1 - open);
-        plain.insert(std::move(name));
-    }
+    std::set<std::u16string> plain;
+    for (const CAS::Text& name : names)
+        plain.insert(WithoutIndices(name.units()));
     return plain;
+}
+
+bool areOfOneWorkflow(const DocFormState& dataSet, const DocFormState& form)
+{
+    const CAS::Text id = dataSet.getWorkflowText("workflowId");
+    return !id.isEmpty() && id.compare(form.getWorkflowText("workflowId")) == 0;
 }
 
 // "P2.person.Name", as scripts name the fields of a page that they make from a template.
@@ -143,7 +145,7 @@ CAS::Text noteTotals(const ReturnedTotals& totals, const CAS::Text& file)
     for (const auto& [message, values] :
         {std::pair{"OldTotals", &totals.replaced}, {"Words", &totals.left.words},
             {"OfItsDay", &totals.left.ofItsDay}, {"AddedRows", &totals.ofAddedRows},
-            {"Missing", &totals.ofMissing}}) {
+            {"OtherForm", &totals.ofOtherForm}, {"Missing", &totals.ofMissing}}) {
         if (values->empty())
             continue;
         CAS::Text note = aboutForm(message, file);
@@ -155,10 +157,30 @@ CAS::Text noteTotals(const ReturnedTotals& totals, const CAS::Text& file)
     return notes;
 }
 
+// As its row says. Nobody else knows what such a form calculates.
+bool isOfOtherForm(PDDoc dataSet, PDDoc response)
+{
+    const DocFormState* const own = GetOpenDocuments().getDocStateForDocument(dataSet);
+    const DocFormState* const form = GetOpenDocuments().getDocStateForDocument(response);
+    CAS::Text hasOtherFields;
+    return own && form && !areOfOneWorkflow(*own, *form)
+        && Portfolio.getCollectionItemText(Portfolio.getParentFile(response),
+            Core.atomFromString(hasOtherFieldsColumn), hasOtherFields.handle())
+        && hasOtherFields.compare(MakeUIStringText(IDS_YES)) == 0;
+}
+
+bool lacksTotals(PDDoc copy, PDDoc whole)
+{
+    const DocFormState* state = GetOpenDocuments().getDocStateForDocument(copy);
+    const bool hasTotals = state
+        && (state->getWorkflowState() == WorkflowState::keptResponse || IsCalculatedAsSent(*state));
+    return !hasTotals && LacksCalculationsOf(whole, copy);
+}
+
 // Stores the form as a copy that begins with the bytes of its file, so that a signature stays good.
 // What a signed form calculates is in the table alone.
-ReturnedTotals storeForm(
-    DocFormState& form, PDDoc dataSet, const CAS::Text& name, std::unique_ptr<BlankForm>& blank)
+ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& name,
+    bool isOfOtherForm, std::unique_ptr<BlankForm>& blank)
 {
     TempFilePath copy;
     if (const std::int32_t error
@@ -178,6 +200,8 @@ ReturnedTotals storeForm(
     const bool isCalculated = IsCalculatedAsSent(form), isSigned = HasSignedField(stored.get());
     const auto calculate = [&] {
         if (LacksCalculationsOf(dataSet, stored.get())) {
+            if (isOfOtherForm)
+                return ReturnedTotals{.ofOtherForm = ListSentTotals(dataSet, stored.get())};
             if (!blank)
                 blank = std::make_unique<BlankForm>(dataSet);
             return CalculateTotalsIn(*blank, stored.get());
@@ -228,16 +252,27 @@ PDDoc TotalsOfCopies::form() const
 
 CAS::Text TotalsOfCopies::complete(PDDoc copy)
 {
-    const DocFormState* state = GetOpenDocuments().getDocStateForDocument(copy);
-    const bool hasTotals = state
-        && (state->getWorkflowState() == WorkflowState::keptResponse || IsCalculatedAsSent(*state));
-    if (hasTotals || !LacksCalculationsOf(blank_->get(), copy))
+    if (!lacksTotals(copy, blank_->get()))
         return {};
     return noteTotals(CalculateTotalsIn(*blank_, copy), GetFileName(GetPathOfDocument(copy)));
 }
 
+CopyTotals TotalsOfCopies::calculate(PDDoc copy)
+{
+    CopyTotals totals;
+    if (lacksTotals(copy, blank_->get()))
+        for (const auto& [field, value] : CalculateTotalsIn(*blank_, copy, TotalsAre::told).values)
+            totals.emplace(field.units(), value.units());
+    return totals;
+}
+
 bool CorrectByForm(PDDoc dataSet, PDDoc response, const CAS::Text& name, const CAS::Text& typed)
 {
+    if (isOfOtherForm(dataSet, response)) {
+        const ReturnedTotals totals{.ofOtherForm = ListSentTotals(dataSet, response)};
+        ShowNoteText(nullptr, noteTotals(totals, GetFileName(GetPathOfDocument(response))));
+        return true;
+    }
     BlankForm whole{dataSet};
     ReturnedTotals totals{.ofAddedRows = whole.fillInAs(response)};
     if (!totals.ofAddedRows.empty()) {
@@ -406,8 +441,10 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         AddColumnsOfRows(document_, form.getPDDoc(), columns_);
     addMissingColumns();
     ReturnedTotals totals;
-    if (const std::int32_t error
-        = tryHost([&] { totals = storeForm(form, document_, response.name, blank_); })) {
+    if (const std::int32_t error = tryHost([&] {
+            totals = storeForm(form, document_, response.name,
+                hasOtherFields_ && !areOfOneWorkflow(dataSet_, form), blank_);
+        })) {
         reports.addFailure(file, error);
         return AddResult::refused;
     }
@@ -597,9 +634,7 @@ bool ResponseCompiler::hasSameValues(DocFormState& form, const CAS::Text& name) 
 bool ResponseCompiler::isSameForm(
     const DocFormState& form, const std::set<CAS::Text, TextOrder>& names) const
 {
-    const CAS::Text workflowId = dataSet_.getWorkflowText("workflowId");
-    const bool isOfWorkflow
-        = !workflowId.isEmpty() && workflowId.compare(form.getWorkflowText("workflowId")) == 0;
+    const bool isOfWorkflow = areOfOneWorkflow(dataSet_, form);
     if (HasXFAForm(document_) && HasXFAForm(form.getPDDoc()))
         return isOfWorkflow || withoutPlaces(names) == withoutPlaces(fieldNames_);
     return isOfWorkflow && std::ranges::includes(names, fieldNames_, TextOrder{})

@@ -133,9 +133,23 @@ bool LacksCalculationsOf(PDDoc whole, PDDoc answer)
     });
 }
 
-void TakeTotals(PDDoc whole, PDDoc answer, ReturnedTotals& totals)
+std::vector<XFAOwnValue> ListSentTotals(PDDoc whole, PDDoc answer)
 {
-    const bool isSigned = HasSignedField(answer);
+    std::vector<XFAOwnValue> totals;
+    for (const FieldAdaptor& each : CollectDataObjects(whole)) {
+        const CAS::Text name = GetDataName(each);
+        CPDField* const sent = IsCalculated(each)
+            ? FindFieldByName(GetAllFields(answer, true), FormString::fromText(name.handle()))
+            : nullptr;
+        if (sent)
+            totals.push_back({name, sent->getValueKey(FormString::utf16).toText()});
+    }
+    return totals;
+}
+
+void TakeTotals(PDDoc whole, PDDoc answer, ReturnedTotals& totals, TotalsAre totalsAre)
+{
+    const bool areTold = totalsAre == TotalsAre::told || HasSignedField(answer);
     const KeptAnswers asCalculated{answer};
     for (const FieldAdaptor& each : CollectDataObjects(whole)) {
         if (!IsCalculated(each))
@@ -153,14 +167,14 @@ void TakeTotals(PDDoc whole, PDDoc answer, ReturnedTotals& totals)
         if (!sent.isEmpty())
             totals.replaced.push_back({dataName, sent.toText()});
         totals.values.emplace(dataName, GetDataText(each).value_or(now.toText()));
-        if (isSigned)
+        if (areTold)
             continue;
         field->setValueText(now);
         field->regenerateAppearances({}, false);
     }
 }
 
-ReturnedTotals CalculateTotalsIn(BlankForm& whole, PDDoc answer)
+ReturnedTotals CalculateTotalsIn(BlankForm& whole, PDDoc answer, TotalsAre totalsAre)
 {
     std::vector<XFAOwnValue> ofAddedRows = whole.fillInAs(answer);
     if (!ofAddedRows.empty())
@@ -168,7 +182,7 @@ ReturnedTotals CalculateTotalsIn(BlankForm& whole, PDDoc answer)
     ReturnedTotals totals = CalculateReturnedTotals(whole.get());
     totals.values.clear();
     totals.replaced.clear();
-    TakeTotals(whole.get(), answer, totals);
+    TakeTotals(whole.get(), answer, totals, totalsAre);
     return totals;
 }
 

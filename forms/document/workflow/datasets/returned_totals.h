@@ -13,6 +13,7 @@ struct ReturnedTotals {
     std::vector<XFAOwnValue> replaced; // what stood in their place
     UncalculatedValues left;
     std::vector<XFAOwnValue> ofAddedRows; // none was calculated, since these would not count
+    std::vector<XFAOwnValue> ofOtherForm; // none was calculated, since they are of another one
     std::vector<XFAOwnValue> ofMissing; // amounts that stay, though they don't fit the others
     std::map<CAS::Text, CAS::Text, TextOrder> defaults; // that count in `values`, and weren't sent
 };
@@ -24,10 +25,15 @@ ReturnedTotals CalculateReturnedTotals(PDDoc form, const FieldNames* given = nul
 // Some viewers leave out what they don't know when they save: the scripts of a form, or its XFA
 // part. `whole` is the same form with its calculations.
 bool LacksCalculationsOf(PDDoc whole, PDDoc answer);
+// What the answer has in fields that the whole form calculates.
+std::vector<XFAOwnValue> ListSentTotals(PDDoc whole, PDDoc answer);
 // What the whole form has calculated goes into the answer, unless that is signed.
-void TakeTotals(PDDoc whole, PDDoc answer, ReturnedTotals& totals);
+enum class TotalsAre { put, told };
+void TakeTotals(
+    PDDoc whole, PDDoc answer, ReturnedTotals& totals, TotalsAre totalsAre = TotalsAre::put);
 // Calculates there what such a form lacks, and puts it into the answer unless that is signed.
-ReturnedTotals CalculateTotalsIn(BlankForm& whole, PDDoc answer);
+ReturnedTotals CalculateTotalsIn(
+    BlankForm& whole, PDDoc answer, TotalsAre totalsAre = TotalsAre::put);
 
 // What a signed form calculates is in the table alone, since it stays as it was signed. Who reads
 // the response gets that, too: it is put into the open document, which nobody saves.

@@ -1,0 +1,195 @@
+#include "forms/document/formdata/spreadsheet/input_totals.h"
+
+#include "forms/document/formdata/spreadsheet/data_rows.h"
+#include "forms/document/formdata/spreadsheet/input_files.h"
+#include "forms/document/formdata/spreadsheet/typed_cells.h"
+#include "forms/document/pageview/documents/documents.h"
+#include "forms/fields/access/edit_rights.h"
+#include "forms/fields/actions/trigger_actions.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/tree/field_tree.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/host/tables/host_callback.h"
+#include "forms/host/values/stream_data.h"
+#include "forms/util/files/file_names.h"
+#include "forms/util/pdf/document_ids.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/values/md5.h"
+#include "pellumo/api/pd_model.h"
+#include "pellumo/api/xfa.h"
+
+#include <algorithm>
+
+namespace {
+
+bool calculates(PDDoc form)
+{
+    if (XFA.isXFADocument(form))
+        return true;
+    CPDFieldTree* const fields = GetAllFields(form, true);
+    return fields && !fields->forEachField(true, [](CPDField* field) {
+        return !HasCalculation(field->getDict());
+    });
+}
+
+std::set<std::u16string> namesOfFields(PDDoc form)
+{
+    std::set<std::u16string> names;
+    if (CPDFieldTree* const fields = GetAllFields(form, true))
+        fields->forEachField(true, [&](CPDField* field) {
+            const Atom type = field->getType();
+            if (type != "Button"_atom && type != "Barcode"_atom && type != "Sig"_atom)
+                names.insert(WithoutIndices(field->getFullName().units()));
+            return true;
+        });
+    return names;
+}
+
+void addScript(CosObj action, std::string& scripts)
+{
+    if (IsDict(action))
+        scripts += CAS::Text::fromCosObject(Cos.getDictEntry(action, "JS"_atom)).utf8();
+    scripts += '\n';
+}
+
+// Of an XFA form, the whole template.
+std::string digestScripts(PDDoc form)
+{
+    std::string scripts;
+    const CosObj xfa = Cos.getDictEntry(GetFormDict(PDModel.getCosDoc(form)), "XFA"_atom);
+    if (XFA.isXFADocument(form) && !IsNull(xfa)) {
+        if (!IsArray(xfa))
+            scripts = ReadStreamData(xfa);
+        for (std::int32_t i = 1; IsArray(xfa) && i < Cos.getArrayLength(xfa); i += 2)
+            scripts += ReadStreamData(Cos.getArrayItem(xfa, i));
+        const std::size_t start = std::min(scripts.find("<template"), scripts.size());
+        scripts = scripts.substr(start, scripts.find("</template>", start) - start);
+    } else {
+        if (PDNameTree tree = PDModel.getNameTree(form, "JavaScript"_atom);
+            PDModel.isNameTreeValid(tree))
+            PDModel.enumerateNameTree(tree, hostCallback<[](CosObj, CosObj script, void* text) {
+                addScript(script, *static_cast<std::string*>(text));
+                return true;
+            }>(),
+                &scripts);
+        GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {
+            const CosObj actions = field->getEntry("AA"_atom);
+            if (IsDict(actions)) {
+                scripts += field->getFullName().toText().utf8();
+                for (const Atom trigger : {"C"_atom, "F"_atom, "K"_atom, "V"_atom})
+                    addScript(Cos.getDictEntry(actions, trigger), scripts);
+            }
+            return true;
+        });
+    }
+    const MD5Digest digest = ComputeMD5(scripts);
+    return {digest.begin(), digest.end()};
+}
+
+// What the copy says where one of the forms has calculated something else.
+std::vector<XFAOwnValue> valuesIn(PDDoc copy, const std::set<CopyTotals>& totals)
+{
+    std::map<std::u16string, XFAOwnValue> values;
+    for (const CopyTotals& each : totals)
+        for (const auto& [name, total] : each) {
+            CAS::Text field;
+            field.setFromUnicode(name);
+            if (CPDField* const own
+                = FindFieldByName(GetAllFields(copy, true), FormString::fromText(field.handle())))
+                values[name] = {field, own->getValueKey(FormString::utf16).toText()};
+        }
+    std::vector<XFAOwnValue> list;
+    for (auto& [name, value] : values)
+        list.push_back(std::move(value));
+    return list;
+}
+
+TotalsOfCopies& totalsOf(WholeForm& form)
+{
+    if (!form.totals)
+        form.totals = form.shown
+            ? std::make_unique<TotalsOfCopies>(form.shown)
+            : std::make_unique<TotalsOfCopies>(InputDocument{form.file}.form());
+    return *form.totals;
+}
+
+}
+
+void InputTotals::addForm(PDDoc form, const CAS::Path& file)
+{
+    // A signature would keep the values of its sender in it.
+    if (!calculates(form) || HasSignedField(form))
+        return;
+    WholeForm whole{.id = GetDocIdBytes(form, DocIdPart::permanent),
+        .fields = namesOfFields(form),
+        .scripts = digestScripts(form),
+        .file = file,
+        .shown = file.hasPath() ? nullptr : form};
+    const auto same = std::ranges::find_if(forms_, [&](const WholeForm& known) {
+        return known.id == whole.id && known.fields == whole.fields
+            && known.scripts == whole.scripts;
+    });
+    WholeForm& known = same == forms_.end() ? forms_.emplace_back(std::move(whole)) : *same;
+    known.copies.insert(GetDocIdBytes(form, DocIdPart::changing));
+}
+
+void InputTotals::listForms()
+{
+    if (std::exchange(areListed_, true))
+        return;
+    for (const PDDoc form : ListShownDocuments())
+        StopErrors([&] { addForm(form, {}); });
+    for (const CAS::Path& input : inputs_)
+        if (GetInputKind(input) == InputKind::pdf)
+            StopErrors([&] { addForm(InputDocument{input}.form(), input); });
+}
+
+PDDoc InputTotals::complete(PDDoc form, InputReports& reports)
+{
+    PDDoc reader = nullptr;
+    if (MayModifyDocForms(form))
+        StopErrors([&] {
+            if (const CAS::Text note = CompleteReturnedForm(form); !note.isEmpty())
+                reports.addNote(note);
+            reader = calculates(form) ? nullptr : completeCopy(form, reports);
+            if (reader && !XFA.isXFADocument(reader)) // which reads what its own pages show
+                WriteMeantValues(form, reader);
+        });
+    return reader;
+}
+
+// Last year's form has the same identifier as this year's, which was made from it.
+PDDoc InputTotals::completeCopy(PDDoc copy, InputReports& reports)
+{
+    listForms();
+    std::vector<WholeForm*> candidates;
+    for (WholeForm& form : forms_)
+        if (!form.id.empty() && form.id == GetDocIdBytes(copy, DocIdPart::permanent))
+            candidates.push_back(&form);
+    bool isSure = false;
+    const auto prefer = [&](const auto& isLike) {
+        if (std::ranges::any_of(candidates, isLike)) {
+            std::erase_if(candidates, std::not_fn(isLike));
+            isSure = true;
+        }
+    };
+    prefer(
+        [fields = namesOfFields(copy)](const WholeForm* form) { return form->fields == fields; });
+    prefer([id = GetDocIdBytes(copy, DocIdPart::changing)](
+               const WholeForm* form) { return form->copies.contains(id); });
+    if (candidates.empty())
+        return nullptr;
+    TotalsOfCopies& first = totalsOf(*candidates.front());
+    if (!isSure || candidates.size() > 1) {
+        std::set<CopyTotals> totals;
+        for (WholeForm* const form : candidates)
+            totals.insert(totalsOf(*form).calculate(copy));
+        if (totals.size() > 1 || (!isSure && !totals.begin()->empty())) {
+            reports.addUndecided(GetFileName(GetPathOfDocument(copy)), valuesIn(copy, totals));
+            return candidates.size() > 1 ? nullptr : first.form();
+        }
+    }
+    if (const CAS::Text note = first.complete(copy); !note.isEmpty())
+        reports.addNote(note);
+    return first.form();
+}

@@ -1,0 +1,43 @@
+#pragma once
+
+#include "forms/document/formdata/form_of_data.h"
+#include "forms/document/formdata/spreadsheet/input_reports.h"
+#include "forms/fields/above/responses.h"
+
+#include <memory>
+#include <set>
+#include <string>
+#include <vector>
+
+// A form that can calculate what copies of it have lost. Files with the same fields and scripts
+// count as one.
+struct WholeForm {
+    std::string id; // all copies share it, and so do later versions of the form
+    std::set<std::u16string> fields; // without the numbers of rows
+    std::string scripts; // a digest
+    std::set<std::string> copies; // by what changes whenever one is saved
+    CAS::Path file; // none for one on the screen
+    PDDoc shown = nullptr;
+    std::unique_ptr<TotalsOfCopies> totals; // null until it is needed
+};
+
+// What the viewers of the forms' senders have left out. A form that has lost what calculates gets
+// it from a whole one, which is on the screen or among the inputs.
+class InputTotals {
+public:
+    explicit InputTotals(const std::vector<CAS::Path>& inputs)
+        : inputs_{inputs}
+    {
+    }
+    // The whole form, if one was needed.
+    PDDoc complete(PDDoc form, InputReports& reports);
+
+private:
+    PDDoc completeCopy(PDDoc copy, InputReports& reports);
+    void listForms();
+    void addForm(PDDoc form, const CAS::Path& file);
+
+    const std::vector<CAS::Path>& inputs_;
+    std::vector<WholeForm> forms_;
+    bool areListed_ = false;
+};
