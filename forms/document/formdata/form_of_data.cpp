@@ -26,9 +26,9 @@ std::string bytesOfHex(std::string_view digits)
     return bytes;
 }
 
-FormIdentity identityOf(std::string id, const CAS::Text& address)
+FormIdentity identityOf(std::string id, std::string copy, const CAS::Text& address)
 {
-    return {std::move(id),
+    return {std::move(id), std::move(copy),
         address.isEmpty() ? std::string{} : GetURLLastComponent(address.utf8()).utf8(), address};
 }
 
@@ -36,19 +36,20 @@ FormIdentity identityOf(std::string id, const CAS::Text& address)
 
 FormIdentity GetFormIdentity(PDDoc form)
 {
-    return {GetDocIdBytes(form, DocIdPart::permanent), GetFileName(GetPathOfDocument(form)).utf8()};
+    return {GetDocIdBytes(form, DocIdPart::permanent), GetDocIdBytes(form, DocIdPart::changing),
+        GetFileName(GetPathOfDocument(form)).utf8()};
 }
 
 FormIdentity GetIdentityOfNamedForm(CosObj fdf)
 {
-    std::string id;
     const std::vector<CosObj> ids = GetArrayItems(Cos.getDictEntry(fdf, "ID"_atom));
-    if (!ids.empty() && Cos.getObjectType(ids[0]) == CosKind::string) {
+    const auto bytesOf = [&](std::size_t part) {
         std::int32_t length = 0;
-        const char* bytes = Cos.getStringBytes(ids[0], &length);
-        id.assign(bytes, static_cast<std::size_t>(length));
-    }
-    return identityOf(std::move(id), GetFDFTargetText(fdf));
+        const bool isThere = part < ids.size() && Cos.getObjectType(ids[part]) == CosKind::string;
+        const char* const bytes = isThere ? Cos.getStringBytes(ids[part], &length) : "";
+        return std::string{bytes, static_cast<std::size_t>(length)};
+    };
+    return identityOf(bytesOf(0), bytesOf(1), GetFDFTargetText(fdf));
 }
 
 FormIdentity GetIdentityOfNamedForm(const xqDocumentImpl& xfdf)
@@ -59,6 +60,7 @@ FormIdentity GetIdentityOfNamedForm(const xqDocumentImpl& xfdf)
         return std::string{found ? found->getAttribute(name).view() : ""};
     };
     return identityOf(bytesOfHex(attribute("ids"_xa, "original"_xa)),
+        bytesOfHex(attribute("ids"_xa, "modified"_xa)),
         CAS::Text::fromUTF8(attribute("f"_xa, "href"_xa)));
 }
 

@@ -8,6 +8,7 @@
 
 struct FormIdentity {
     std::string id; // all copies of a form share it, and perhaps its translations
+    std::string copy; // it changes whenever a copy is saved
     std::string file; // the name alone, since files are moved
     CAS::Text address; // where data say that it is
 };

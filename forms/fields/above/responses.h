@@ -32,6 +32,7 @@ public:
     CAS::Text complete(PDDoc copy);
     CopyTotals calculate(PDDoc copy); // which stays as it is
     PDDoc form() const; // with the answers of that copy
+    PDDoc openAnew(); // without any answers
 
 private:
     std::unique_ptr<BlankForm> blank_;

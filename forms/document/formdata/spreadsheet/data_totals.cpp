@@ -10,10 +10,12 @@
 #include "forms/fields/tree/kept_answers.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
-#include "forms/util/files/file_names.h"
-#include "forms/util/files/temp_files.h"
+#include "pellumo/api/xfa.h"
 
 #include <algorithm>
+#include <map>
+#include <memory>
+#include <tuple>
 
 namespace {
 
@@ -68,32 +70,115 @@ private:
     ExportRow cells_;
 };
 
-void completeTotals(PDDoc form, std::vector<DataRow*> rows, CollectedFiles& collected)
-{
-    std::erase_if(rows, [](const DataRow* row) { return row->hasTotals; });
-    if (rows.empty() || GetCalcOrderList(form).count() == 0)
-        return;
-    const FormColumns columns{form};
-    std::erase_if(
-        rows, [&](const DataRow* row) { return !columns.haveAllOf(collected.rows[row->key]); });
-    TempFilePath copy; // the form may be on the screen, or somebody's answer
-    if (rows.empty() || copy.saveDoc(form, GetFileName(GetPathOfDocument(form))))
-        return;
-    const InputDocument blank{copy.path()};
-    const EmptyFormTotals emptyTotals{blank.form()};
-    for (DataRow* const row : rows) {
-        ExportRow& cells = collected.rows[row->key];
-        row->hasTotals = true;
-        const std::set<std::u16string> given = fillIn(blank.form(), emptyTotals.without(cells));
-        CompletedTotals totals = CompleteReturnedData(
-            blank.form(), given, CAS::Text::fromUTF8(row->key.substr(row->key.rfind('/') + 1)));
-        for (const auto* const values : {&totals.values, &totals.defaults})
-            for (const auto& [column, value] : *values) {
-                collected.columns.add(column);
-                cells[column].setFromUnicode(QuoteCell(value.units()));
-            }
-        row->note = std::move(totals.note);
+// A form that calculates for data.
+struct DataForm {
+    explicit DataForm(WholeForm& whole)
+        : whole{whole}
+        , form{whole.getTotals().openAnew()}
+        , columns{form}
+        , emptyTotals{form}
+    {
     }
+
+    CompletedTotals calculate(const DataRow& row) const
+    {
+        const std::set<std::u16string> given = fillIn(form, emptyTotals.without(row.asWritten));
+        return CompleteReturnedData(
+            form, given, CAS::Text::fromUTF8(row.key.substr(row.key.rfind('/') + 1)));
+    }
+
+    const WholeForm& whole;
+    const PDDoc form; // with nothing, or the answers of one row
+    const FormColumns columns;
+    const EmptyFormTotals emptyTotals;
+};
+
+// How near a form is to data. Their file may have been replaced by a later version of the form, and
+// many data leave out what is empty: so neither its name nor its fields tell all.
+struct Likeness {
+    Likeness(const DataRow& row, const DataForm& form)
+        : hasSameFields{form.columns.areAllIn(row.asWritten)}
+    {
+        for (const FormIdentity& file : form.whole.files) {
+            // A file that nobody has saved again has one identifier twice, and may have passed it
+            // on.
+            const bool isSaved = !file.copy.empty() && file.copy != file.id;
+            isSameCopy = isSameCopy || (isSaved && file.copy == row.form.copy);
+            identity = std::max(identity, CompareIdentities(row.form, file));
+        }
+    }
+    auto byFields() const { return std::tuple{isSameCopy, hasSameFields, identity}; }
+    auto byIdentity() const { return std::tuple{isSameCopy, identity, hasSameFields}; }
+
+    bool isSameCopy = false, hasSameFields;
+    int identity = 0;
+};
+
+std::vector<const DataForm*> findForms(
+    const DataRow& row, const std::vector<std::unique_ptr<DataForm>>& forms)
+{
+    std::vector<std::pair<const DataForm*, Likeness>> known;
+    for (const auto& form : forms)
+        if (form->columns.haveAllOf(row.asWritten))
+            known.emplace_back(form.get(), Likeness{row, *form});
+    std::vector<const DataForm*> nearest;
+    for (const auto& [form, likeness] : known)
+        if (std::ranges::none_of(known,
+                [&](const auto& other) { return other.second.byFields() > likeness.byFields(); })
+            || std::ranges::none_of(known, [&](const auto& other) {
+                   return other.second.byIdentity() > likeness.byIdentity();
+               }))
+            nearest.push_back(form);
+    return nearest;
+}
+
+void putTotals(const DataForm& form, const DataRow& row, const CompletedTotals& totals,
+    CollectedFiles& collected)
+{
+    ExportRow& cells = collected.rows[row.key];
+    ExportRow others = std::exchange(cells, {});
+    for (const auto* const values : {&totals.values, &totals.defaults})
+        for (const auto& [column, value] : *values) {
+            collected.columns.add(column);
+            cells[column].setFromUnicode(QuoteCell(value.units()));
+        }
+    DataRow ofForm{.key = row.key, .likeness = sameIdentity};
+    ReadDataCells(form.form, {&ofForm}, collected);
+    cells.merge(others);
+}
+
+void completeRow(
+    DataRow& row, const std::vector<std::unique_ptr<DataForm>>& forms, CollectedFiles& collected)
+{
+    std::map<CopyTotals, std::pair<const DataForm*, CompletedTotals>> results;
+    for (const DataForm* const form : findForms(row, forms)) {
+        CompletedTotals totals = form->calculate(row);
+        CopyTotals values;
+        for (const auto& [column, value] : totals.values)
+            values.emplace(column.units(), value.units());
+        results.try_emplace(std::move(values), form, std::move(totals));
+    }
+    if (results.size() == 1) {
+        auto& [form, totals] = results.begin()->second;
+        if (!totals.values.empty())
+            putTotals(*form, row, totals, collected);
+        row.note = std::move(totals.note);
+        return;
+    }
+    std::map<CAS::Text, XFAOwnValue, TextOrder> undecided;
+    for (const auto& [values, result] : results)
+        for (const auto& [column, value] : result.second.values) {
+            CAS::Text sent;
+            if (const auto cell = row.asWritten.find(column); cell != row.asWritten.end())
+                sent.setFromUnicode(UnquoteCell(cell->second.units()));
+            undecided[column] = {column, sent};
+        }
+    std::vector<XFAOwnValue> totals;
+    for (const auto& [column, total] : undecided)
+        totals.push_back(total);
+    if (!totals.empty())
+        collected.reports.addUndecided(
+            CAS::Text::fromUTF8(row.key.substr(row.key.rfind('/') + 1)), totals);
 }
 
 }
@@ -116,6 +201,15 @@ bool FormColumns::haveAllOf(const ExportRow& row) const
     });
 }
 
+bool FormColumns::areAllIn(const ExportRow& row) const
+{
+    return std::ranges::all_of(fields_.texts(), [&](const CAS::Text& field) {
+        CAS::Text loneValue = field;
+        loneValue.append(CAS::Text::fromBytes(".value"));
+        return row.contains(field) || row.contains(loneValue);
+    });
+}
+
 void ReadDataRows(PDDoc form, CollectedFiles& collected, bool namedAlone)
 {
     const FormIdentity identity = GetFormIdentity(form);
@@ -135,6 +229,25 @@ void ReadDataRows(PDDoc form, CollectedFiles& collected, bool namedAlone)
         }
         rows.push_back(&row);
     }
-    tryHost([&] { completeTotals(form, rows, collected); });
     ReadDataCells(form, rows, collected);
+}
+
+void CompleteDataRows(CollectedFiles& collected)
+{
+    if (collected.dataRows.empty())
+        return;
+    std::vector<CAS::Path> named;
+    for (const DataRow& row : collected.dataRows)
+        if (row.formFile.hasPath() && std::ranges::none_of(named, [&](const CAS::Path& known) {
+                return known.isSame(row.formFile);
+            }))
+            named.push_back(row.formFile);
+    std::vector<std::unique_ptr<DataForm>> forms;
+    for (WholeForm& form : collected.totals.listForms(named))
+        tryHost([&] {
+            if (!XFA.isXFADocument(form.getTotals().form()))
+                forms.push_back(std::make_unique<DataForm>(form));
+        });
+    for (DataRow& row : collected.dataRows)
+        tryHost([&] { completeRow(row, forms, collected); });
 }

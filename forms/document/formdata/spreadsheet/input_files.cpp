@@ -247,9 +247,8 @@ void addRowOfData(
     const std::string& rowKey, CollectedFiles& collected, const FormIdentity& form = {})
 {
     collected.numbers.addRow(rowKey, {});
-    const bool isNamed = !form.id.empty() || !form.file.empty();
     collected.dataRows.push_back(
-        {.key = rowKey, .form = form, .asWritten = isNamed ? collected.rows[rowKey] : ExportRow{}});
+        {.key = rowKey, .form = form, .asWritten = collected.rows[rowKey]});
 }
 
 // What a plain form says of its columns, and of the data that have come before it.
@@ -516,6 +515,7 @@ void ReadDataByOtherForms(CollectedFiles& collected)
                 if (!XFA.isXFADocument(named.form()))
                     ReadDataRows(named.form(), collected, true);
             });
+    CompleteDataRows(collected);
 }
 
 void CollectDocumentDataRow(PDDoc document, const std::string& rowKey, OrderedTextSet& columns,

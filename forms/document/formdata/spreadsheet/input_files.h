@@ -58,9 +58,8 @@ struct DataRow {
     std::string key;
     FormIdentity form; // that the data name
     CAS::Path formFile; // if it is where they say
-    ExportRow asWritten; // where they name one
+    ExportRow asWritten;
     int likeness = 0; // of the form that has read them; one that has more of it reads them anew
-    bool hasTotals = false;
     CAS::Text note; // of the totals
     std::vector<XFAOwnValue> uncertain; // read by a form that may be another one
 };

@@ -104,15 +104,14 @@ std::vector<XFAOwnValue> valuesIn(PDDoc copy, const std::set<CopyTotals>& totals
     return list;
 }
 
-TotalsOfCopies& totalsOf(WholeForm& form)
-{
-    if (!form.totals)
-        form.totals = form.shown
-            ? std::make_unique<TotalsOfCopies>(form.shown)
-            : std::make_unique<TotalsOfCopies>(InputDocument{form.file}.form());
-    return *form.totals;
 }
 
+TotalsOfCopies& WholeForm::getTotals()
+{
+    if (!totals_)
+        totals_ = shown ? std::make_unique<TotalsOfCopies>(shown)
+                        : std::make_unique<TotalsOfCopies>(InputDocument{file}.form());
+    return *totals_;
 }
 
 void InputTotals::addForm(PDDoc form, const CAS::Path& file)
@@ -120,28 +119,34 @@ void InputTotals::addForm(PDDoc form, const CAS::Path& file)
     // A signature would keep the values of its sender in it.
     if (!calculates(form) || HasSignedField(form))
         return;
-    WholeForm whole{.id = GetDocIdBytes(form, DocIdPart::permanent),
-        .fields = namesOfFields(form),
-        .scripts = digestScripts(form),
-        .file = file,
-        .shown = file.hasPath() ? nullptr : form};
+    WholeForm whole;
+    whole.id = GetDocIdBytes(form, DocIdPart::permanent);
+    whole.fields = namesOfFields(form);
+    whole.scripts = digestScripts(form);
+    whole.file = file;
+    whole.shown = file.hasPath() ? nullptr : form;
     const auto same = std::ranges::find_if(forms_, [&](const WholeForm& known) {
         return known.id == whole.id && known.fields == whole.fields
             && known.scripts == whole.scripts;
     });
     WholeForm& known = same == forms_.end() ? forms_.emplace_back(std::move(whole)) : *same;
-    known.copies.insert(GetDocIdBytes(form, DocIdPart::changing));
+    known.files.push_back(GetFormIdentity(form));
 }
 
-void InputTotals::listForms()
+std::vector<WholeForm>& InputTotals::listForms(const std::vector<CAS::Path>& others)
 {
-    if (std::exchange(areListed_, true))
-        return;
-    for (const PDDoc form : ListShownDocuments())
-        StopErrors([&] { addForm(form, {}); });
-    for (const CAS::Path& input : inputs_)
-        if (GetInputKind(input) == InputKind::pdf)
-            StopErrors([&] { addForm(InputDocument{input}.form(), input); });
+    const auto addFiles = [&](const std::vector<CAS::Path>& files) {
+        for (const CAS::Path& file : files)
+            if (GetInputKind(file) == InputKind::pdf)
+                StopErrors([&] { addForm(InputDocument{file}.form(), file); });
+    };
+    if (!std::exchange(areListed_, true)) {
+        for (const PDDoc form : ListShownDocuments())
+            StopErrors([&] { addForm(form, {}); });
+        addFiles(inputs_);
+    }
+    addFiles(others);
+    return forms_;
 }
 
 PDDoc InputTotals::complete(PDDoc form, InputReports& reports)
@@ -161,9 +166,8 @@ PDDoc InputTotals::complete(PDDoc form, InputReports& reports)
 // Last year's form has the same identifier as this year's, which was made from it.
 PDDoc InputTotals::completeCopy(PDDoc copy, InputReports& reports)
 {
-    listForms();
     std::vector<WholeForm*> candidates;
-    for (WholeForm& form : forms_)
+    for (WholeForm& form : listForms())
         if (!form.id.empty() && form.id == GetDocIdBytes(copy, DocIdPart::permanent))
             candidates.push_back(&form);
     bool isSure = false;
@@ -175,15 +179,16 @@ PDDoc InputTotals::completeCopy(PDDoc copy, InputReports& reports)
     };
     prefer(
         [fields = namesOfFields(copy)](const WholeForm* form) { return form->fields == fields; });
-    prefer([id = GetDocIdBytes(copy, DocIdPart::changing)](
-               const WholeForm* form) { return form->copies.contains(id); });
+    prefer([id = GetDocIdBytes(copy, DocIdPart::changing)](const WholeForm* form) {
+        return std::ranges::find(form->files, id, &FormIdentity::copy) != form->files.end();
+    });
     if (candidates.empty())
         return nullptr;
-    TotalsOfCopies& first = totalsOf(*candidates.front());
+    TotalsOfCopies& first = candidates.front()->getTotals();
     if (!isSure || candidates.size() > 1) {
         std::set<CopyTotals> totals;
         for (WholeForm* const form : candidates)
-            totals.insert(totalsOf(*form).calculate(copy));
+            totals.insert(form->getTotals().calculate(copy));
         if (totals.size() > 1 || (!isSure && !totals.begin()->empty())) {
             reports.addUndecided(GetFileName(GetPathOfDocument(copy)), valuesIn(copy, totals));
             return candidates.size() > 1 ? nullptr : first.form();

@@ -15,10 +15,14 @@ struct WholeForm {
     std::string id; // all copies share it, and so do later versions of the form
     std::set<std::u16string> fields; // without the numbers of rows
     std::string scripts; // a digest
-    std::set<std::string> copies; // by what changes whenever one is saved
+    std::vector<FormIdentity> files;
     CAS::Path file; // none for one on the screen
     PDDoc shown = nullptr;
-    std::unique_ptr<TotalsOfCopies> totals; // null until it is needed
+
+    TotalsOfCopies& getTotals();
+
+private:
+    std::unique_ptr<TotalsOfCopies> totals_; // null until it is needed
 };
 
 // What the viewers of the forms' senders have left out. A form that has lost what calculates gets
@@ -31,10 +35,11 @@ public:
     }
     // The whole form, if one was needed.
     PDDoc complete(PDDoc form, InputReports& reports);
+    // All that calculate, with those of some other files.
+    std::vector<WholeForm>& listForms(const std::vector<CAS::Path>& others = {});
 
 private:
     PDDoc completeCopy(PDDoc copy, InputReports& reports);
-    void listForms();
     void addForm(PDDoc form, const CAS::Path& file);
 
     const std::vector<CAS::Path>& inputs_;

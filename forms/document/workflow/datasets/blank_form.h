@@ -22,11 +22,10 @@ public:
     // rows that an XFA form has got while it was filled in: this one has no place for them.
     std::vector<XFAOwnValue> fillInAs(PDDoc sent);
 
+    void open(); // anew, without the answers
     PDDoc get() const { return form_->get(); }
 
 private:
-    void open();
-
     TempFilePath copy_;
     std::optional<FormFile> form_; // closed before its file goes
 };

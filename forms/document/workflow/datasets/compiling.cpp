@@ -250,6 +250,13 @@ PDDoc TotalsOfCopies::form() const
     return blank_->get();
 }
 
+PDDoc TotalsOfCopies::openAnew()
+{
+    blank_->open();
+    LoadReturnedForm(blank_->get());
+    return blank_->get();
+}
+
 CAS::Text TotalsOfCopies::complete(PDDoc copy)
 {
     if (!lacksTotals(copy, blank_->get()))
