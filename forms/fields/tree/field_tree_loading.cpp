@@ -138,8 +138,8 @@ public:
     {
         const PDDoc document = tree_.document_;
         const DocFlagsGuard lookingIsNoChange{document};
-        if (HasXFAForm(document))
-            return noticeLostFields();
+        if (HasXFAForm(document) && !areFieldsLost())
+            return;
         const std::int32_t damage = tree_.pendingError_;
         for (std::int32_t index = 0; index < PDModel.getPageCount(document); ++index)
             tryHost([&] {
@@ -155,19 +155,12 @@ public:
 
 private:
     // Programs that join files may drop the subforms of an XFA form, below which its fields stand.
-    void noticeLostFields()
+    // Its pages still have these.
+    bool areFieldsLost()
     {
-        if (!tree_.byDict_.empty()
-            || GetArrayItems(Cos.getDictEntry(tree_.getFormDict(), "Fields"_atom)).empty())
-            return;
-        for (std::int32_t index = 0; index < PDModel.getPageCount(tree_.document_); ++index)
-            tryHost([&] {
-                const HeldPage page = HeldPage::own(PDModel.acquirePage(tree_.document_, index));
-                for (const CosObj each : GetArrayItems(
-                         Cos.getDictEntry(PDModel.getPageCosObj(page.get()), "Annots"_atom)))
-                    if (IsDict(each) && IsWidgetDict(each) && partialNameOf(each))
-                        tree_.setPendingError();
-            });
+        const std::vector<CosObj> listed
+            = GetArrayItems(Cos.getDictEntry(tree_.getFormDict(), "Fields"_atom));
+        return !listed.empty() && std::ranges::none_of(listed, IsDict);
     }
 
     // What several parents share is walked once, not as often as there are ways to it.
@@ -255,8 +248,9 @@ private:
 
     bool mayName()
     {
+        // What the XFA form allows is no matter for fields that it has lost.
         if (!mayName_)
-            mayName_ = CanEditFormFields(tree_.document_, nullptr);
+            mayName_ = HasXFAForm(tree_.document_) || CanEditFormFields(tree_.document_, nullptr);
         return *mayName_;
     }
 

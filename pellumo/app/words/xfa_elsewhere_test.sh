@@ -205,11 +205,13 @@ done
 [ "$(pdftotext -f 1 -l 1 "$work/again.pdf" - | head -n 3)" = "$(pdftotext -f 1 -l 1 resources/letter.pdf - | head -n 3)" ] ||
     fail 'the first page is lost'
 
-# They lose all fields of a form that has pages of its own.
+# They lose what holds the fields of a form that has pages of its own. The copies keep their answers.
 form lost "<field name='a' w='80pt' h='20pt'/>" ''
-pdfunite "$work/lost.pdf" resources/letter.pdf "$work/joined.pdf" 2>"$work/err"
-expect 0 '' "$work/joined.pdf" fields
-grep -q 'form fields of this document are damaged' "$work/err" || fail 'nobody hears that the fields are lost'
+for answer in one two; do
+    expect 0 '' "$work/lost.pdf" type 'f[0].a[0]' $answer save "$work/$answer.pdf"
+done
+pdfunite "$work/one.pdf" "$work/two.pdf" "$work/joined.pdf" 2>"$work/err"
+holds "$work/joined.pdf" 'a[0]	text	one' 'a[0]_2	text	two'
 
 # Their bookmarks lead to the same page when the form's pages are made anew.
 first_page()
