@@ -300,6 +300,8 @@ sign='var h = security.getHandler("Zorvik.Vantrel"); h.login({oParams: {oEndUser
 expect 0 true "$work/seal.pdf" answer Sign answer secret script "$sign"
 # A document gets nowhere with that.
 expect 0 '^undefined' "$sample" script "addScript('theft', 'var known; try { known = security.getHandler(\"Zorvik.Vantrel\"); } catch (e) { }'); String(known)"
+"$program" "$work/seal.pdf" menu 'Distribute Form...' click Continue set to ann@example.org click Distribute >"$work/out" 2>"$work/err" &&
+    fail 'a form that has gone to nobody counts as distributed'
 expect 0 '' "$work/seal.pdf" menu 'Distribute Form...' click Continue set to ann@example.org answer Yes answer Sign answer secret click Distribute
 deliver "$work/received.pdf"
 as ann

@@ -98,7 +98,7 @@ bool canGoOut(const DocumentOfFile& form, DocFormState& state)
         if (AskWithTwoButtonsByCode(
                 form.view(), IDS_DIST_FORM_UNCERTIFY_RECERTIFY, IDS_YES, IDS_NO, questionIcon)
             != yes)
-            return false;
+            return refuse(form.view(), IDS_DIST_FORM_DIST_OP_TERM);
     }
     if (PDModel.getCryptHandlerName(form.get()) != Atom::none
         && PDModel.checkDocPermission(form.get(), permissionForm, fillInOperation, nullptr) != 0)
