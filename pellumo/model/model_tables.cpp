@@ -12,6 +12,7 @@
 #include "pellumo/model/file_specs.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/number_trees.h"
+#include "pellumo/model/permission_changes.h"
 #include "pellumo/model/save_callbacks.h"
 #include "pellumo/model/structure.h"
 
@@ -90,9 +91,7 @@ void addModelEntries(TableBuilder<CoreToolTable>& table)
     table.set(CoreTool.liftDocPermission, liftDocPermission);
     table.set(CoreTool.registerPermHandler, registerPermHandler);
     table.set(CoreTool.restoreDocPermission, restoreDocPermission);
-    // There is nothing to tell: here a document permits the same for as long as it is open.
-    table.set(
-        CoreTool.registerDocPermissionProc, [](std::int32_t, void (*)(PDDoc, void*), void*) {});
+    table.set(CoreTool.registerDocPermissionProc, registerDocPermissionProc);
     table.set(CoreTool.registerSaveCallback, registerSaveCallback);
     // Encryption alone refuses anything here, so the stronger kind is no other.
     table.set(CoreTool.liftDocPermissionOverride, liftDocPermission);

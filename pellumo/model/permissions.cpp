@@ -3,9 +3,11 @@
 #include "pellumo/cos/objects.h"
 #include "pellumo/model/document.h"
 #include "pellumo/model/model.h"
+#include "pellumo/model/permission_changes.h"
 #include "pellumo/model/reading.h"
 
 #include <algorithm>
+#include <set>
 #include <vector>
 
 // What the encryption of a document allows to those who don't know its owner's password.
@@ -14,6 +16,7 @@ namespace pellumo::model {
 namespace {
 
 std::vector<const PermHandler*> handlers;
+std::set<std::pair<void (*)(PDDoc, void*), void*>> listeners;
 
 // ISO 32000-1, table 22.
 enum AccessRight : std::int32_t {
@@ -98,6 +101,18 @@ std::int32_t checkDocPermission(PDDoc document, std::int32_t object, std::int32_
 void registerPermHandler(const PermHandler* handler, const char*, std::int32_t)
 {
     handlers.push_back(handler);
+}
+
+void registerDocPermissionProc(
+    std::int32_t, void (*routine)(PDDoc document, void* clientData), void* clientData)
+{
+    listeners.insert({routine, clientData});
+}
+
+void tellThatPermissionsChanged(PDDoc document)
+{
+    for (const auto& [routine, clientData] : listeners)
+        routine(document, clientData);
 }
 
 Atom getCryptHandlerName(PDDoc document)

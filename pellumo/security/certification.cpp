@@ -55,6 +55,9 @@ void forgetDocument(PDDoc document, void*)
     knownLeftovers().erase(document);
 }
 
+// Whose signature is passed over, while somebody asks what the others forbid.
+CosObj passedOver = nullptr;
+
 void takeOver(Leftovers& leftovers, CosObj lock) // or what a signature says of it
 {
     const Atom action = nameOf(entryOf(lock, "Action"_atom));
@@ -72,7 +75,7 @@ const Leftovers& leftoversOf(PDDoc document)
         enumSigFields(
             document,
             [](PDDoc signedDocument, CosObj field, void* found) {
-                if (!isSigFieldSigned(signedDocument, field, nullptr))
+                if (field == passedOver || !isSigFieldSigned(signedDocument, field, nullptr))
                     return true;
                 Leftovers& leftovers = *static_cast<Leftovers*>(found);
                 for (const CosObj lock : locksOf(field))
@@ -164,8 +167,10 @@ void forgetLocks(PDDoc document)
 
 void enforceCertifications()
 {
-    static const auto isCertified
-        = [](PDDoc document) { return !isNull(getCertificationField(document)); };
+    static const auto isCertified = [](PDDoc document) {
+        const CosObj field = getCertificationField(document);
+        return !isNull(field) && field != passedOver;
+    };
     static const PermHandler handler{
         .query =
             [](PDDoc document, std::int32_t object, std::int32_t operation, CosObj) {
@@ -197,6 +202,19 @@ bool isOwnSignature(CosObj signature)
     return isDictionary(signature)
         && std::ranges::any_of(findIdentities(),
             [&](const Identity& identity) { return isSignedBy(signature, identity.certificate); });
+}
+
+bool mayClearSignature(PDDoc document, CosObj field)
+{
+    passedOver = field;
+    forgetLocks(document);
+    std::int32_t answer = 0;
+    const std::int32_t error = catchError([&] {
+        answer = checkDocPermission(document, permissionSignature, fillInOperation, nullptr);
+    });
+    passedOver = nullptr;
+    forgetLocks(document);
+    return !error && answer == 0;
 }
 
 bool canRemoveCertification(PDDoc document)

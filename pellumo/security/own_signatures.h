@@ -11,6 +11,10 @@ CosObj signatureOf(CosObj field);
 // out of a file, but only who made it can put it back.
 bool isOwnSignature(CosObj signature);
 
+// Whether the document's security allows that. What the signature itself forbids is no reason
+// against it.
+bool mayClearSignature(PDDoc document, CosObj field);
+
 // Takes the signature out of the field, whoever made it.
 void clearSignature(PDDoc document, CosObj field);
 

@@ -3,6 +3,7 @@
 #include "pellumo/core/notifications.h"
 #include "pellumo/model/document.h"
 #include "pellumo/model/model.h"
+#include "pellumo/model/permission_changes.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/script/engine.h"
 #include "pellumo/security/field_locks.h"
@@ -277,10 +278,16 @@ CosObj getBlankSigAppearance(CosDoc document, std::int32_t)
 // A form is reset with all its fields, and goes on when a signature stays.
 void resetSigField(PDDoc document, CosObj field)
 {
-    if (!isSigFieldSigned(document, field, nullptr) || !isOwnSignature(signatureOf(field)))
+    if (!isSigFieldSigned(document, field, nullptr))
         return;
-    if (isLockedByOthersSince(document, field))
+    const bool isOwn = isOwnSignature(signatureOf(field));
+    if (isOwn && isLockedByOthersSince(document, field))
         return tellThatItIsLocked();
+    if (isOwn ? !mayClearSignature(document, field)
+              : checkDocPermission(document, permissionSignature, fillInOperation, nullptr) != 0)
+        raiseError(errNotPermitted);
+    if (!isOwn)
+        return;
     if (!agreesToTakeBack())
         return;
     if (field == getCertificationField(document))
@@ -312,6 +319,11 @@ void clearSignature(PDDoc document, CosObj field)
         cos::putDictEntry(widget, "AP"_atom, looks);
     }
     freeFields(document, field);
+    forgetLocks(document);
+    {
+        const view::CallScope scope;
+        tellThatPermissionsChanged(document);
+    }
     tellOfSignature(SignatureEvent::didClear, document, annotFromCosObj(widgets.front()));
 }
 

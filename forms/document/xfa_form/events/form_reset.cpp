@@ -50,11 +50,11 @@ void ResetXFAForm(piDocumentContext& context, const std::vector<FormString>& exp
     const auto resetSignature = [&](CPDField* field) {
         if (!field || field->getType() != "Sig"_atom)
             return;
-        if (PDModel.checkDocPermission(document, permissionSignature, fillInOperation, nullptr)
-            != 0)
+        if (const std::int32_t error = tryHost([&] { field->resetToDefault(true); });
+            error == errNotPermitted)
             isSignatureKept = true;
-        else
-            field->resetToDefault(true);
+        else if (error)
+            raiseHostError(error);
     };
     for (const FormString& expression : expressions)
         if (const XFANode node = FindXFAFieldNode(&context, XQStringFromFormString(expression))) {

@@ -1,6 +1,7 @@
 #include "forms/fields/kinds/signature/signature_field.h"
 
 #include "forms/fields/above/xfa_form.h"
+#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/tree/field_types.h"
 #include "forms/host/tables/atoms.h"
@@ -59,14 +60,11 @@ void CSigField::getDefaultWidgetSize(Fixed& width, Fixed& height)
     height = fixedFromInt(32);
 }
 
-// Who has forbidden all changes can still take that back.
+// Whether a signature may go, its service says: who has forbidden all changes can take that back.
 bool CSigField::resetToDefault(bool checkPermissions)
 {
     PDDoc document = getDocument();
-    const bool isOwnCertification = DigSigHFT && DigSigPrivHFT
-        && DigSigHFT.getCertificationField(document) == getDict()
-        && DigSigPrivHFT.canRemoveCertification(document);
-    if (checkPermissions && !isOwnCertification
+    if (checkPermissions && !IsFieldSigned(*this)
         && PDModel.checkDocPermission(document, permissionSignature, fillInOperation, nullptr) != 0)
         raiseHostError(errNotPermitted);
     if (DigSigHFT)
