@@ -4,6 +4,7 @@
 #include "pellumo/core/notifications.h"
 #include "pellumo/model/attached_files.h"
 #include "pellumo/model/model.h"
+#include "pellumo/model/permission_changes.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/model/signed_saving.h"
 #include "pellumo/security/cabinets.h"
@@ -18,6 +19,7 @@
 #include "pellumo/support/path_record.h"
 #include "pellumo/text/text_record.h"
 #include "pellumo/ui/dialogs.h"
+#include "pellumo/view/call_out.h"
 #include "pellumo/view/undo.h"
 #include "pellumo/view/view.h"
 #include "system/clock.h"
@@ -347,30 +349,34 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
             ui::reportError(errNotPermitted);
         return false;
     }
-    const SeedValues demands{field, details.reason, certification};
-    const std::string refusal = !demands.refusal.empty() ? demands.refusal
+    const std::string name = fullNameOf(field);
+    beingSigned = document;
+    tellOfSignature(SignatureEvent::willSign, document, widget);
+    const bool isCancelled = !std::exchange(beingSigned, nullptr);
+    if (docFromCosDoc(objects) != document)
+        return false;
+    // An XFA form has said by now what it demands.
+    const SeedValues demands{field, signer, own, details.reason, certification};
+    const std::string refusal = isCancelled ? ""
+        : !demands.refusal.empty()          ? demands.refusal
         // Nobody certifies what others have signed before.
         : demands.certification != Certification::none && isSignedAnywhere(document)
         ? "a form that has a signature can't be certified"
         : !details.file.empty() && !mayReplace(document, details.file)
         ? details.file.string() + " exists already"
         : "";
-    if (!refusal.empty()) {
+    if (!refusal.empty())
         ui::showNote("This was not signed: " + refusal + ".");
-        return false;
-    }
-    const std::string name = fullNameOf(field);
-    beingSigned = document;
-    tellOfSignature(SignatureEvent::willSign, document, widget);
     Signing signing{document, signer, own, demands, seen};
-    bool hasBegun = false;
+    bool isSaved = false, hasBegun = false;
     std::int32_t error = 0;
-    if (std::exchange(beingSigned, nullptr))
+    if (!isCancelled && refusal.empty())
         error = catchError([&] {
             // Whoever listens to saves may still change the document: not once it is signed.
             const std::unique_ptr<PathRecord> other{
                 details.file.empty() ? nullptr : newPath(details.file)};
             saveDoc(document, SaveParams::incremental, other.get(), nullptr);
+            isSaved = true;
             // Pages that were written anew for that have new fields.
             field = findSignatureField(document, name);
             if (!field)
@@ -390,12 +396,18 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
         if (hasBegun) {
             freeFields(document, field);
             tellOfSignature(SignatureEvent::didClear, document, widget);
-            seen.putBack();
         }
         tellOfSignature(SignatureEvent::failedToSign, document, widget);
     }
     if (hasBegun)
         tellOfSignature(SignatureEvent::signingEnded, document, widget);
+    if (docFromCosDoc(objects) != document)
+        return isSigned;
+    // What the form's scripts have filled in for a signature that is not made goes, also from the
+    // file. Who cancels it by a script may have left a word on why.
+    if (!isSigned && !isCancelled && seen.putBack() && isSaved)
+        tellIfAny(
+            catchError([&] { saveDoc(document, SaveParams::incremental, nullptr, nullptr); }));
     // It may have been opened from a file that holds several, such as one with the answers of many,
     // and the values in its table.
     const PDDoc whole = isSigned ? getParentDocument(document) : nullptr;
@@ -405,6 +417,10 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
         if (saved)
             tellIfAny(
                 catchError([&] { saveDoc(saved, SaveParams::incremental, nullptr, nullptr); }));
+    if (isSigned) {
+        const view::CallScope scope;
+        tellThatPermissionsChanged(document);
+    }
     return isSigned;
 }
 

@@ -1,11 +1,15 @@
 #include "pellumo/security/field_values.h"
 
+#include "pellumo/api/ascii.h"
 #include "pellumo/api/form_flags.h"
 #include "pellumo/api/forms.h"
+#include "pellumo/api/xfa.h"
 #include "pellumo/cos/objects.h"
 #include "pellumo/model/object_text.h"
 #include "pellumo/model/reading.h"
+#include "pellumo/script/console.h"
 #include "pellumo/security/field_locks.h"
+#include "pellumo/security/form_texts.h"
 #include "pellumo/view/call_out.h"
 
 #include <algorithm>
@@ -17,6 +21,15 @@ namespace {
 bool isSeen(CosObj widget)
 {
     return !(model::integerOr(model::entryOf(widget, "F"_atom), 0) & (annotHidden | annotNoView));
+}
+
+// Whatever it holds, it ends no script.
+std::string literalOf(const std::string& text)
+{
+    std::string literal = "decodeURIComponent('";
+    for (const char byte : text)
+        literal += percentEscape(byte);
+    return literal + "')";
 }
 
 }
@@ -43,8 +56,16 @@ FieldValues::Fields FieldValues::read(PDDoc document)
             fields.insert({fullNameOf(dictionary),
                 {dictionary, value, model::toText(value),
                     std::ranges::any_of(widgetsOf(dictionary), isSeen),
-                    (Forms.getFieldFlags(field, ownFlags) & flagPassword) != 0}});
+                    Forms.getFieldFlags(field, ownFlags) & flagPassword ? "password" : nullptr}});
         }
+        const bool isLive = XFA && XFA.usesZazoFormLayout(document);
+        for (FormText& text : readFormTexts(document))
+            if (text.isFixed || isLive)
+                fields.insert({std::move(text.name),
+                    {.text = std::move(text.text),
+                        .isShown = text.isShown,
+                        .secret = text.secret,
+                        .isFixed = text.isFixed}});
     });
     return fields;
 }
@@ -64,8 +85,8 @@ std::string FieldValues::describeChanges() const
             return;
         changes += '"' + name + '"';
         if (now.text != before.text)
-            changes += now.isPassword || before.isPassword
-                ? " has another password"
+            changes += now.secret || before.secret
+                ? std::string{" has another "} + (now.secret ? now.secret : before.secret)
                 : " was \"" + before.text + "\" and is \"" + now.text + '"';
         if (now.isShown != before.isShown)
             changes += std::string{now.text != before.text ? ", and" : ""}
@@ -80,14 +101,27 @@ std::string FieldValues::describeChanges() const
     return changes;
 }
 
-void FieldValues::putBack() const
+bool FieldValues::putBack() const
 {
+    bool isAny = false;
+    std::string ofXFAForm;
     view::callOut([&] {
-        for (const auto& [name, now] : read(document_))
-            if (const auto before = fields_.find(name);
-                before != fields_.end() && before->second.text != now.text)
+        for (const auto& [name, now] : read(document_)) {
+            const auto before = fields_.find(name);
+            if (before == fields_.end() || before->second.text == now.text)
+                continue;
+            isAny = true;
+            if (now.dictionary)
                 Forms.setFieldValue(Forms.getFieldFromCosObj(now.dictionary), before->second.value);
+            else
+                ofXFAForm += "try { xfa.form.resolveNode(" + literalOf(name)
+                    + (now.isFixed ? ").value.oneOfChild.value = " : ").rawValue = ")
+                    + literalOf(before->second.text) + " || null } catch { }\n";
+        }
     });
+    if (!ofXFAForm.empty())
+        script::runInConsole(document_, ofXFAForm);
+    return isAny;
 }
 
 }

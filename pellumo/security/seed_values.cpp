@@ -1,7 +1,9 @@
 #include "pellumo/security/seed_values.h"
 
+#include "pellumo/api/cryptography.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/script/engine.h"
+#include "pellumo/security/cabinets.h"
 
 #include <algorithm>
 #include <openssl/evp.h>
@@ -36,13 +38,55 @@ std::string quoted(const std::vector<std::string>& words)
     return list;
 }
 
+// Of the entry "Cert", whose flags are those of the cabinet.
+CabCabinet certificateSpecification(CosObj demands)
+{
+    const auto entry = [&](const char* key) { return entryOf(demands, internAtom(key)); };
+    const auto addList = [&](HostCab cabinet, const char* key) {
+        HostCab list = text::newCab();
+        text::putCabCab(cabinet, key, list);
+        return list;
+    };
+    CabCabinet specification{text::newCab()};
+    text::putCabInt(specification.get(), "flags", integerOr(entry("Ff"), 0));
+    for (const auto& [key, own] : {std::pair{"Subject", "subject"}, {"Issuer", "issuer"}}) {
+        HostCab certificates = addList(specification.get(), own);
+        for (std::int32_t i = 0; i < lengthOf(entry(key)); ++i)
+            putBinary(
+                certificates, std::to_string(i).c_str(), model::bytesOf(itemOf(entry(key), i)));
+    }
+    for (const auto& [key, own] : {std::pair{"OID", "oid"}, {"KeyUsage", "keyUsage"}}) {
+        HostCab texts = addList(specification.get(), own);
+        for (int i = 0; const std::string& word : wordsOf(entry(key)))
+            putText(texts, std::to_string(i++).c_str(), word);
+    }
+    HostCab names = addList(specification.get(), "subjectDN");
+    for (std::int32_t i = 0; i < lengthOf(entry("SubjectDN")); ++i) {
+        const CosObj name = itemOf(entry("SubjectDN"), i);
+        HostCab parts = addList(names, std::to_string(i).c_str());
+        for (const char* part : {"CN", "O", "OU", "C", "L", "ST", "E"})
+            for (const std::string& value : wordsOf(entryOf(name, internAtom(part))))
+                putText(parts, part, value);
+    }
+    return specification;
 }
 
-SeedValues::SeedValues(CosObj field, const std::string& reason, Certification chosen)
+}
+
+SeedValues::SeedValues(CosObj field, const Identity& signer, const PrivateKey& own,
+    const std::string& reason, Certification chosen)
     : digest{EVP_sha256()}
     , certification{chosen}
 {
-    enum Requirement : std::int32_t { filter = 1, valueFormat = 2, reasons = 8, digests = 64 };
+    enum Requirement : std::int32_t {
+        filter = 1,
+        valueFormat = 2,
+        reasons = 8,
+        attestation = 16,
+        revocation = 32,
+        digests = 64,
+        look = 256,
+    };
     const CosObj seeds = entryOf(field, internAtom("SV"));
     if (!isDictionary(seeds))
         return;
@@ -74,8 +118,9 @@ SeedValues::SeedValues(CosObj field, const std::string& reason, Certification ch
         if (const auto names = wanted(key);
             required & requirement && !names.empty() && !std::ranges::count(names, own))
             refusal = "the field asks for a signature by " + quoted(names);
-    if (integerOr(entryOf(entryOf(seeds, internAtom("TimeStamp")), "Ff"_atom), 0) & 1)
-        refusal = "the field asks for a time stamp, which cannot be had here";
+    if (const CosObj certificates = entryOf(seeds, internAtom("Cert")); isDictionary(certificates)
+        && !signer.certificate.meets(certificateSpecification(certificates).get(), own.issuers))
+        refusal = "the field asks for another digital ID than \"" + signer.name() + '"';
     const CosObj permissions = entryOf(seeds, internAtom("MDP"));
     if (const std::int32_t level = integerOr(entryOf(permissions, "P"_atom), -1);
         level >= 0 && level <= 3) {
@@ -85,6 +130,19 @@ SeedValues::SeedValues(CosObj field, const std::string& reason, Certification ch
         if (chosen != Certification::none && chosen != certification)
             refusal = std::string{"the field asks for "} + kinds[level];
     }
+    const CosObj revocationInfo = entryOf(seeds, internAtom("AddRevInfo"));
+    for (const auto& [isWanted, what] : std::initializer_list<std::pair<bool, const char*>>{
+             {integerOr(entryOf(entryOf(seeds, internAtom("TimeStamp")), "Ff"_atom), 0) & 1,
+                 "a time stamp"},
+             {required & revocation && isKind(revocationInfo, CosKind::boolean)
+                     && cos::getBoolean(revocationInfo),
+                 "proof that no certificate was revoked"},
+             {required & attestation && certification != Certification::none
+                     && !wanted("LegalAttestation").empty(),
+                 "an attestation"},
+             {required & look && !wanted("AppearanceFilter").empty(), "a look of its own"}})
+        if (isWanted)
+            refusal = std::string{"the field asks for "} + what + ", which cannot be had here";
     locksDocument = nameOf(entryOf(seeds, internAtom("LockDocument"))) == internAtom("true");
 }
 

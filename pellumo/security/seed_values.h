@@ -10,7 +10,8 @@ namespace pellumo::security {
 // What the author of a signature field demands of its signature.
 struct SeedValues {
     // What the person signs with.
-    SeedValues(CosObj field, const std::string& reason, Certification chosen);
+    SeedValues(CosObj field, const Identity& signer, const PrivateKey& own,
+        const std::string& reason, Certification chosen);
 
     std::string refusal; // why it can't be met; empty when it is
     const EVP_MD* digest = nullptr;

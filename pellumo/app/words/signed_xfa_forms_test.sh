@@ -70,7 +70,22 @@ done
 expect 0 '' "$form" answer 'Take Back' menu 'Clear Form' save "$work/after.pdf"
 holds "$work/after.pdf" 'f[0].who[0]	text	'
 
-# What its scripts fill in as somebody signs is signed, also where the signature then locks it.
+# A field may ask for how it is signed. Whoever has then forbidden all changes can take that back.
+sed 's|<ui><signature>|&<filter><reasons type="required"><reason>Agreed</reason></reasons></filter>|' "$work/lease.xdp" >"$work/reason.xdp"
+sed 's|<ui><signature>|&<filter><mdp signatureType="author" permissions="1"/></filter>|' "$work/lease.xdp" >"$work/final.xdp"
+for kind in '' --needs-rendering --dynamic; do
+    "$forms/xfa/to_pdf.py" "$work/reason.xdp" "$work/final.pdf" $kind
+    signing "$work/final.pdf" 'f[0].seal[0]' ''
+    grep -q 'asks for one of these reasons: "Agreed"' "$work/err" || fail "$kind: nobody hears that a reason is missing"
+    "$forms/xfa/to_pdf.py" "$work/final.xdp" "$work/final.pdf" $kind
+    sign "$work/final.pdf" 'f[0].seal[0]' ''
+    expect 1 'certified, and may not be changed' "$work/final.pdf" type 'f[0].free[0]' new
+    expect 0 '' "$work/final.pdf" answer 'Take Back' script 'resetForm(["f[0].seal[0]"]); 1' type 'f[0].free[0]' new save "$work/after.pdf"
+    holds "$work/after.pdf" 'f[0].free[0]	text	new'
+done
+
+# What its scripts fill in as somebody signs is signed, also where the signature then locks it. Who doesn't agree to
+# that has none of it in his file.
 event()
 {
     printf '<event activity="%s">%s</event>' "$1" "$(script "$2")"
@@ -81,7 +96,9 @@ sed "s|<field name=\"seal\"|$(text place)$(text date)<field name=\"stamp\" w=\"9
 for kind in '' --written --dynamic; do
     "$forms/xfa/to_pdf.py" "$work/dated.xdp" "$work/dated.pdf" $kind
     qpdf --object-streams=generate --replace-input "$work/dated.pdf"
-    [ "$kind" = --dynamic ] || agreeing=(answer Sign)
+    signing "$work/dated.pdf" 'f[0].stamp[0]' ''
+    holds "$work/dated.pdf" 'f[0].place[0]	text	' 'f[0].date[0]	text	'
+    agreeing=(answer Sign)
     sign "$work/dated.pdf" 'f[0].stamp[0]' ''
     agreeing=()
     valid "$work/dated.pdf"
@@ -301,7 +318,7 @@ $(printf "$growing" more)<field name="stamp" w="200pt" h="20pt"><ui><signature/>
 END
 for kind in --written --dynamic; do
     "$forms/xfa/to_pdf.py" "$work/numbered.xdp" "$work/numbered.pdf" $kind
-    [ "$kind" = --dynamic ] || agreeing=(answer Sign)
+    agreeing=(answer Sign)
     sign "$work/numbered.pdf" 'f[0].seal[0]' ''
     agreeing=()
     ! grep -q 'permission' "$work/err" || fail "$kind: a signed page number is a fault of the script"

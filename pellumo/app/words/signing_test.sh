@@ -193,6 +193,7 @@ grep -aq '/Undrawn' "$work/out" && ! grep -aq '/AP' "$work/out" || fail 'a locke
 lock 'All fields' '' 's|/Action /All|& /P 1|; /^ *\/P [0-9]* 0 R$/d'
 expect 0 '' "$work/locking.pdf" key Tab save "$work/looked-at.pdf"
 cmp "$work/locking.pdf" "$work/looked-at.pdf" >"$work/out" 2>&1 || fail 'who looks at a locked form changes it'
+expect 0 '' "$work/locking.pdf" answer 'Take Back' script 'resetForm(["seal"]); 1' type notes after
 # A signature that another program has written into a widget locks what it names, too.
 cat >"$work/initialled.pdf" <<'END'
 %PDF-1.7
@@ -301,6 +302,17 @@ for seeds in '/MDP << /P 1 >>' '/LockDocument /true'; do
     esac
     expect 1 'certified\|locked by a signature' "$work/asking.pdf" type name Ann
     signing "$work/asking.pdf" second '' && fail "$seeds: a second signature is made"
+done
+
+# Or for somebody else's.
+for name in Bob 'Jane Roe'; do
+    qpdf --qdf --object-streams=disable "$work/form.pdf" - |
+        LC_ALL=C sed "s|/T (seal)|& /SV << /Cert << /Ff 8 /SubjectDN [<< /CN ($name) >>] >> >>|" | fix-qdf >"$work/asking.pdf"
+    signing "$work/asking.pdf" seal ''
+    case $name$(grep -c 'asks for another digital ID' "$work/err") in
+        Bob1 | 'Jane Roe0') ;;
+        *) fail "$name: anybody, or nobody, signs for him" ;;
+    esac
 done
 
 # Nobody takes back his signature once somebody else has locked it.

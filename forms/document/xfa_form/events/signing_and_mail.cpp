@@ -6,8 +6,10 @@
 #include "forms/document/xfa_form/loading/permissions.h"
 #include "forms/document/xfa_form/rendering/cut_texts.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
+#include "forms/document/xfa_output/pdf/entries/field_entries.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_callback.h"
+#include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/error_reports.h"
 #include "forms/xfa/dom/host/host_pseudo_model.h"
 #include "forms/xfa/form/model/form_model.h"
@@ -49,12 +51,28 @@ void fireSignEvent(piDocumentContext& form, const SignatureEvent& event)
         DigSigPrivHFT.cancelSigning(form.getDocument());
 }
 
+// Where others have made the pages, and left out how the form wants the field to be signed.
+void addSeedValue(piDocumentContext& form, PDAnnot annotation)
+{
+    CPDField* const field = annotation ? GetFieldFromAnnot(annotation) : nullptr;
+    const XFANode node = field ? FindXFANodeForField(&form, field) : nullptr;
+    const XFANode widget = node ? PeekXFAChoice(node, XFATag::ui) : nullptr;
+    if (!widget || !IsNull(field->getEntry("SV"_atom)))
+        return;
+    const CosObj value = MakeSignatureSeedValue(*widget, {Cos.getObjectDoc(field->getDict())});
+    if (!IsNull(value))
+        Cos.putDictEntry(field->getDict(), "SV"_atom, value);
+}
+
 void OnFormSignatureEvent(const SignatureEvent* event, void*)
 {
     const xqRef form{FindDocumentContext(event->document, true)};
     if (!form)
         return;
     switch (event->number) {
+    case SignatureEvent::willSign:
+        ReportingEngineErrors([&] { addSeedValue(*form, event->annotation); });
+        break;
     case SignatureEvent::signingStarted:
     case SignatureEvent::signingEnded:
         form->rendering().isSigning = event->number == SignatureEvent::signingStarted;

@@ -17,6 +17,7 @@
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/model/template_model.h"
+#include "forms/xfa/template/queries/signature_demands.h"
 #include "pellumo/api/dig_sig.h"
 #include "pellumo/api/pd_model.h"
 
@@ -24,15 +25,6 @@
 #include <iterator>
 
 namespace {
-
-// Who names fields and no type means to lock them: the type that holds then is that of forms from
-// before there were locks.
-bool canLock(XFANodeImpl& signature)
-{
-    return signature.getTag() == XFATag::signature
-        && (!signature.isPropertySpecified(XFATag::type)
-            || signature.getEnum<XFASignatureType>(XFATag::type) == XFASignatureType::PDF1_6);
-}
 
 // Walks parts of a template, each part once, however often it is named.
 class FieldsOfTemplate {
@@ -163,7 +155,7 @@ piFieldMDP::piFieldMDP(piDocumentContext& form, const XFANode& signatureField, C
 XFANode piFieldMDP::findManifest() const
 {
     const XFANode signature = field_ ? PeekXFAChoice(field_, XFATag::ui) : nullptr;
-    if (!signature || !canLock(*signature))
+    if (!signature || !TakesSignatureDemands(*signature))
         return nullptr;
     XFANodeImpl* manifest = signature->peekElement(XFATag::manifest);
     return manifest ? GetXFATemplateNode(*manifest) : nullptr;

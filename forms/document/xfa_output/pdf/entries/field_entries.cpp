@@ -12,6 +12,7 @@
 #include "forms/xfa/security/pseudo_models/signature_pseudo_model.h"
 #include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/model/template_model.h"
+#include "forms/xfa/template/queries/signature_demands.h"
 #include "pellumo/api/core.h"
 #include "pellumo/api/form_flags.h"
 #include "pellumo/api/pd_model.h"
@@ -126,10 +127,11 @@ public:
 
 class SeedValue {
 public:
-    SeedValue(PDFRDriverBase& driver, XFASignatureFilter filter)
-        : driver_(driver)
+    SeedValue(XFANodeImpl& widget, PDFSeedValueTarget target, XFASignatureFilter filter)
+        : widget_(widget)
+        , target_(std::move(target))
         , filter_(std::move(filter))
-        , document_(driver.getCosDocument())
+        , document_(target_.document)
         , value_(document_)
         , certificates_(document_)
         , version_(filter_.version)
@@ -189,13 +191,12 @@ private:
     // unless the form names one.
     bool allows(XFATag tag, std::int32_t version, std::int32_t level = 0, double ownVersion = 0)
     {
-        if (driver_.getTargetVersion() < version || driver_.getExtensionLevel() < level) {
+        if (target_.version < version || target_.extensionLevel < level) {
             std::string needed = "1." + std::to_string(version / 10 % 10);
             if (level)
                 needed += "-ZRVK-" + std::to_string(level);
-            driver_.log(xqMessage(OutputError::needsNewerPDF, xqString(GetXFATagAtom(tag)))
-                            .substituteString(needed),
-                3);
+            log(xqMessage(OutputError::needsNewerPDF, xqString(GetXFATagAtom(tag)))
+                    .substituteString(needed));
             return false;
         }
         if (version_ == 0)
@@ -309,26 +310,31 @@ private:
     void writeLock()
     {
         const xqString& text = filter_.lockDocument;
-        const bool isKnown = driver_.getTargetVersion() >= 170 && driver_.getExtensionLevel() >= 3;
+        const bool isKnown = target_.version >= 170 && target_.extensionLevel >= 3;
         if ((!isKnown && text.isEmpty()) || !allows(XFATag::lockDocument, 170, 3, 3))
             return;
         require(filter_.lockDocumentRequired, lockDocument);
         const bool locks = text == "1" || text.compareNoCase("true") == 0;
         if (!locks && text != "0" && text.compareNoCase("false") != 0) {
             if (!text.isEmpty() && text.compareNoCase("auto") != 0)
-                driver_.log(xqMessage(XFAError::valueReplaced, text)
-                                .substituteString("lockDocument")
-                                .substituteString("false"),
-                    3);
+                log(xqMessage(XFAError::valueReplaced, text)
+                        .substituteString("lockDocument")
+                        .substituteString("false"));
             constexpr XFAVersion firstWithLock = 29;
-            XFATemplateModelImpl* const design
-                = GetXFATemplateModel(driver_.getFormNode()->getAppModel());
+            XFATemplateModelImpl* const design = GetXFATemplateModel(widget_.getAppModel());
             require(design && design->getVersion() < firstWithLock, lockDocument);
         }
         value_.putName("LockDocument"_atom, locks ? "true"_xq : "false"_xq);
     }
 
-    PDFRDriverBase& driver_;
+    void log(const xqMessage& message)
+    {
+        if (target_.log)
+            target_.log(message);
+    }
+
+    XFANodeImpl& widget_;
+    PDFSeedValueTarget target_;
     XFASignatureFilter filter_;
     CosDoc document_;
     Entries value_, certificates_;
@@ -341,10 +347,22 @@ private:
 void WriteSignatureSeedValue(PDFRDriverBase& driver, CosObj annotation)
 {
     const XFANode widget = driver.getWidget();
-    XFANodeImpl* const filter = widget ? widget->peekElement(XFATag::filter) : nullptr;
-    if (!filter || widget->getText(XFATag::type) != "PDF1.6")
-        return;
+    const CosObj value = widget
+        ? MakeSignatureSeedValue(*widget,
+            {driver.getCosDocument(), driver.getTargetVersion(), driver.getExtensionLevel(),
+                [&](const xqMessage& message) { driver.log(message, 3); }})
+        : Cos.getNullObject();
+    if (!IsNull(value))
+        Cos.putDictEntry(annotation, "SV"_atom, value);
+}
+
+CosObj MakeSignatureSeedValue(XFANodeImpl& widget, PDFSeedValueTarget target)
+{
+    XFANodeImpl* const filter
+        = TakesSignatureDemands(widget) ? widget.peekElement(XFATag::filter) : nullptr;
+    if (!filter)
+        return Cos.getNullObject();
     XFASignatureFilter settings;
     XFASignaturePseudoModelImpl::readSignatureFilter(filter, settings);
-    Cos.putDictEntry(annotation, "SV"_atom, SeedValue(driver, std::move(settings)).make());
+    return SeedValue(widget, std::move(target), std::move(settings)).make();
 }

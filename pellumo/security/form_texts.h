@@ -1,0 +1,24 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+#include <string>
+#include <vector>
+
+namespace pellumo::security {
+
+// What an XFA form says in one place.
+struct FormText {
+    std::string name; // its path, such as "order[0].row[1].price[0]"
+    std::string text; // as the data have it
+    bool isShown = false;
+    bool isFixed = false; // a caption, or a text between the fields
+    const char* secret = nullptr; // what stands there in place of a text that can be told
+};
+
+// The fields of a live form stand in no document, and the texts of no form do. Its own scripts
+// could say anything of them, so they are read from the XML by which the form tells what it is now.
+// None for other forms.
+std::vector<FormText> readFormTexts(PDDoc document);
+
+}
