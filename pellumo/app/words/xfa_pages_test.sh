@@ -109,6 +109,11 @@ prints "$(many text 1 12)<subform layout='tb'>$intact$(many text 13 28)</subform
     '1 2 3 4 5 6 7 8 9 10 11 12 13 14|15 16 17 18 19 20 21 22 23 24 25 26 27 28'
 prints "<subform layout='tb'>$intact$(many text 1 10)<subform layout='tb'>$(many text 11 26)</subform>\
 </subform>" '1 2 3 4 5 6 7 8 9 10 11 12 13 14|15 16 17 18 19 20 21 22 23 24 25 26'
+prints "$(many text 1 12)<subform layout='tb'>$intact$(text 13)<subform layout='tb'><breakAfter \
+targetType='pageArea' startNew='1'/>$(many text 14 16)</subform></subform>$(text 17)" \
+    '1 2 3 4 5 6 7 8 9 10 11 12|13 14 15 16|17'
+prints "$(many text 1 12)<subform layout='tb'>$intact$(many text 13 16)<subform layout='tb'><breakBefore \
+targetType='pageArea' startNew='1'/>$(text 17)</subform></subform>" '1 2 3 4 5 6 7 8 9 10 11 12 13 14|15 16|17'
 prints "$(text first)$lines" \
     'first 1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16 17 18 19|20 21 22 23 24 25'
 prints "<subform layout='table' columnWidths='170pt'>$(row first)<subform layout='row'>$lines</subform>\

@@ -74,6 +74,9 @@ public:
     void applyBreaksBefore(XFALayoutPageState& state, XFANodeImpl& node, bool notifies);
     void applyBreaksAfter(XFALayoutPageState& state, XFANodeImpl& node, bool notifies);
 
+    // Whether one stands between the things in the container. Then that can't be kept whole.
+    bool isParted(XFANodeImpl& container);
+
     // Pages. All these raise XFAError::fitsNoPage when no content area can be had.
 
     void startFirstPage(XFALayoutPageState& state);
@@ -155,6 +158,12 @@ protected:
 private:
     XFALayoutPageIterator& requireIterator(); // or XFAError::fitsNoPage
     void applyBreaks(XFALayoutPageState& state, XFANodeImpl& node, bool isBefore);
+    struct Above { // in a container, of what is laid out next
+        bool hasContent = false;
+        bool hasBreak = false; // behind all of it
+    };
+    bool isParted(XFANodeImpl& container, Above& above);
+    bool hasBreak(XFANodeImpl& node, bool isBefore);
     void breakToPage( // on either side with `none`
         XFALayoutPageState& state, const xqString& target, bool startsNew, XFAPageSide side);
     void breakToContentArea(XFALayoutPageState& state, const xqString& target, bool startsNew);

@@ -1,11 +1,15 @@
 #include "forms/engine/base/exceptions.h"
 #include "forms/xfa/dom/kinds/generic_node.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
+#include "forms/xfa/layout/content/layouts.h"
 #include "forms/xfa/layout/flow/base_layout.h"
 #include "forms/xfa/layout/pagination/page_iterator.h"
 #include "forms/xfa/layout/pass/layout_pass.h"
 #include "forms/xfa/template/containers/page_area.h"
 #include "forms/xfa/template/queries/display_state.h"
+
+#include <algorithm>
+#include <utility>
 
 // A container may ask for a new page or content area before it and behind it: by "breakBefore" and
 // "breakAfter", of which it can have any number, or by the older "break", which serves both sides.
@@ -90,9 +94,53 @@ void XFABaseLayout::applyBreaksAfter(XFALayoutPageState& state, XFANodeImpl& nod
     if (isHidden(node))
         return;
     const XFANode held(&node);
-    applyBreaks(state, node, false);
+    state.endedContainers.push_back(held);
+    // What is kept whole has no place yet, and a break would leave it where it may not fit.
+    if (!isRestricted(staysWhole) || isRestricted(noBreaks))
+        for (const XFANode& ended : std::exchange(state.endedContainers, {}))
+            if (IsNodeInModel(ended))
+                applyBreaks(state, *ended, false);
     if (notifies)
         layout_.endContainer(node);
+}
+
+bool XFABaseLayout::isParted(XFANodeImpl& container)
+{
+    Above above;
+    return isParted(container, above);
+}
+
+bool XFABaseLayout::isParted(XFANodeImpl& container, Above& above)
+{
+    for (const XFANode& child : getChildrenToLayOut(container)) {
+        if (isHidden(*child) || !(takesPartInLayout(*child) || isSubformSet(*child)))
+            continue;
+        if (above.hasContent && hasBreak(*child, true))
+            return true;
+        using enum XFALayoutStrategy;
+        const XFALayoutStrategy strategy = GetEffectiveXFALayoutStrategy(*child, layout_);
+        if (isSubformSet(*child) || strategy == tb || strategy == lrTb || strategy == rlTb
+            || strategy == table) {
+            if (isParted(*child, above))
+                return true;
+        } else if (above.hasBreak) {
+            return true;
+        } else {
+            above.hasContent = true;
+        }
+        above.hasBreak |= hasBreak(*child, false);
+    }
+    return false;
+}
+
+bool XFABaseLayout::hasBreak(XFANodeImpl& node, bool isBefore)
+{
+    XFALayoutPageIterator* const pages = layout_.getPageIterator();
+    return std::ranges::any_of(collectBreaks(layout_, node, isBefore), [&](const PageBreak& each) {
+        const bool isThere = pages && !each.startsNew && !each.target.isEmpty()
+            && (pages->isCurrentPageArea(each.target) || pages->isCurrentContentArea(each.target));
+        return each.kind != BreakTo::nothing && !isThere;
+    });
 }
 
 void XFABaseLayout::applyBreaks(XFALayoutPageState& state, XFANodeImpl& node, bool isBefore)

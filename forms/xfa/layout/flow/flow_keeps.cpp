@@ -292,9 +292,10 @@ bool XFAFlowLayout::keeps(XFANodeImpl& node, XFATag side)
     return keep ? keep->getText(side) == "contentArea"_xq : isKeptIntact_;
 }
 
-bool XFAFlowLayout::readKeepIntact() const
+bool XFAFlowLayout::readKeepIntact()
 {
-    return !isItselfRestricted(partsAnyway) && staysIntact(*getNode());
+    return !isItselfRestricted(partsAnyway) && staysIntact(*getNode())
+        && (isRestricted(noBreaks) || !isParted(*getNode()));
 }
 
 bool XFAFlowLayout::isKeptWithNext(XFANodeImpl& node)

@@ -143,6 +143,7 @@ XFALayoutNode XFAFlowLayout::layoutChildNode(XFALayoutPageState& state, XFANodeI
         if (!node || !holdsTooMuch(state, *node))
             return node;
         node->remove();
+        state.endedContainers.clear();
         return layOut(partsAnyway);
     }
 

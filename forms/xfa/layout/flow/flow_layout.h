@@ -107,7 +107,7 @@ protected:
     void joinKeepChain(XFALayoutPageState& state, XFANodeImpl& child);
     void trackKeepChain(XFALayoutNodeImpl& node); // after it was placed
     void forgetPrevious(); // as before the first child
-    bool readKeepIntact() const; // by a "contentArea"
+    bool readKeepIntact(); // by a "contentArea"
     bool staysIntact(XFANodeImpl& container) const;
     XFAKeepChain keepChain_;
     // Whether the child that was tried last stands in one line with what is before it. They stay

@@ -2,9 +2,14 @@
 
 #include "forms/xfa/template/containers/page_area.h"
 
+#include <utility>
+
 void XFALayoutPageState::reset()
 {
+    std::vector<XFANode> waiting
+        = std::move(endedContainers); // for a place that may be on the next page
     *this = {};
+    endedContainers = std::move(waiting);
 }
 
 void XFALayoutPageState::setPage(const XFALayoutNode& page, XFAPageSide side)

@@ -37,6 +37,8 @@ public:
     // Whose breaks have led to this page before it was laid out itself: they are not to do so
     // again.
     XFANode startedFor;
+    // Whose breaks behind them wait for the place of what is kept whole around them, from within.
+    std::vector<XFANode> endedContainers;
 
 private:
     std::vector<XFALayoutNode> nodes_;
