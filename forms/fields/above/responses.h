@@ -33,6 +33,7 @@ public:
     CopyTotals calculate(PDDoc copy); // which stays as it is
     PDDoc form() const; // with the answers of that copy
     PDDoc openAnew(); // without any answers
+    PDDoc openWith(const CAS::Path& data); // of an XFA form, which has calculated anew
 
 private:
     std::unique_ptr<BlankForm> blank_;

@@ -158,6 +158,15 @@ merge 1 "$work/club.csv" "$work"/{edited,club}.pdf
 tells 'edited.pdf: club\[0\].number\[0\] = "K99"$'
 grep -q '"left"' "$work/club.csv" || fail 'a field that the data know nothing of is empty'
 
+# The form calculates what its data lack. Rows that only some have stand in their place.
+python3 "$forms/xfa/to_pdf.py" "$forms/xfa/bill.xdp" "$work/bill.pdf" --needs-rendering
+expect 0 '' "$work/bill.pdf" export "$work/bill.xml" press 'bill[0].add[0]' type 'bill[0].row[2].item[0]' Plums save "$work/added.pdf"
+sed -Ez 's,(<(sum|total)\s*>)[^<]*,\1,g; s,(<total\s*>),\19,' "$work/bill.xml" >"$work/less.xml"
+merge 0 "$work/bills.csv" "$work"/{added,bill}.pdf "$work/less.xml"
+tells "'less.xml' again.*total.0. (9)"
+tr '\r' '\n' <"$work/bills.csv" | grep -q 'less.xml,"Jane","Apples","2.5","4","10","Pears","3","2","6",,,,,"16"' ||
+    fail "the data of an XFA form lack its totals: $(tr '\r' '\n' <"$work/bills.csv")"
+
 # Where the data say nothing, it counts.
 sed '/^<club /d' "$work/club.xdp" >"$work/gap.xdp"
 python3 "$forms/xfa/to_pdf.py" "$work/gap.xdp" "$work/gap.pdf" --needs-rendering

@@ -158,6 +158,25 @@ void OrderedTextSet::add(const CAS::Text& text)
         texts_.push_back(text);
 }
 
+void OrderedTextSet::addInPlace(const std::vector<CAS::Text>& order)
+{
+    std::map<CAS::Text, std::vector<CAS::Text>, TextOrder> followers;
+    std::vector<CAS::Text> others;
+    const CAS::Text* known = nullptr;
+    for (const CAS::Text& text : order)
+        if (!known_.insert(text).second)
+            known = &text;
+        else
+            (known ? followers[*known] : others).push_back(text);
+    if (!followers.empty())
+        for (const CAS::Text& text : std::exchange(texts_, {})) {
+            texts_.push_back(text);
+            if (const auto behind = followers.find(text); behind != followers.end())
+                texts_.insert(texts_.end(), behind->second.begin(), behind->second.end());
+        }
+    texts_.insert(texts_.end(), others.begin(), others.end());
+}
+
 std::u16string QuoteCell(std::u16string_view text)
 {
     std::u16string cell = u"\"";
@@ -254,11 +273,13 @@ void CollectZazoFormFieldOrder(PDDoc document, OrderedTextSet& fieldOrder, Order
 void CollectXFAFieldOrder(XFAFormModelImpl& form, OrderedTextSet& fieldOrder)
 {
     const XFAFormNodes nodes{form};
+    std::vector<CAS::Text> order;
     for (const XFANode& node : nodes.getFields()) {
         auto* field = dynamic_cast<XFAFormFieldImpl*>(node.get());
         XFANodeImpl* data = field ? dataOf(*field) : nullptr;
         const xqString name = data ? data->getSOMExpression() : xqString{};
         if (name.view().starts_with(dataRoot))
-            fieldOrder.add(CAS::Text::fromUTF8(name.view().substr(dataRoot.size())));
+            order.push_back(CAS::Text::fromUTF8(name.view().substr(dataRoot.size())));
     }
+    fieldOrder.addInPlace(order);
 }

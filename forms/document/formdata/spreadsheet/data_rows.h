@@ -24,6 +24,8 @@ struct TextOrder {
 class OrderedTextSet {
 public:
     void add(const CAS::Text& text);
+    // Each new one goes behind the known one that it follows in that order, or else to the end.
+    void addInPlace(const std::vector<CAS::Text>& order);
     bool contains(const CAS::Text& text) const { return known_.contains(text); }
     const std::vector<CAS::Text>& texts() const { return texts_; }
 
@@ -63,4 +65,5 @@ std::vector<CAS::Text> SplitChoices(const CAS::Text& list);
 // They append the names that the form's columns have, in the order of its pages or of its merged
 // model. Push buttons and barcodes are no columns.
 void CollectZazoFormFieldOrder(PDDoc document, OrderedTextSet& fieldOrder, OrderedTextSet& leftOut);
+// A form that has more rows than those before it has them in their place.
 void CollectXFAFieldOrder(XFAFormModelImpl& form, OrderedTextSet& fieldOrder);

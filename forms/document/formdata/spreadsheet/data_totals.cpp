@@ -176,9 +176,8 @@ void completeRow(
     std::vector<XFAOwnValue> totals;
     for (const auto& [column, total] : undecided)
         totals.push_back(total);
-    if (!totals.empty())
-        collected.reports.addUndecided(
-            CAS::Text::fromUTF8(row.key.substr(row.key.rfind('/') + 1)), totals);
+    collected.reports.addTotals(
+        "OtherForm", CAS::Text::fromUTF8(row.key.substr(row.key.rfind('/') + 1)), totals);
 }
 
 }

@@ -6,6 +6,7 @@
 #include "forms/document/formdata/open/named_forms.h"
 #include "forms/document/formdata/spreadsheet/data_totals.h"
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
+#include "forms/document/formdata/spreadsheet/xfa_data_totals.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/fdf/field_data.h"
@@ -140,22 +141,6 @@ void readShownCells(XFAFormModelImpl& form, ExportRow& row)
                 cell->second = cellOf(*field);
 }
 
-// Where the form has come to life for them.
-void readTotals(PDDoc document, ExportRow& row, OrderedTextSet& columns)
-{
-    const piDocumentContext* const live = FindDocumentContext(document, true);
-    XFAFormModelImpl* const form = live ? GetXFAFormModel(live->getAppModel()) : nullptr;
-    if (!form)
-        return;
-    const XFAFormNodes nodes{*form};
-    for (const XFANode& field : nodes.getFields())
-        if (XFANodeImpl* const data = GetXFABoundData(field.get());
-            data && PeekXFAPath(field, {XFATag::calculate, XFATag::script})) {
-            columns.add(columnOf(*data));
-            row.insert_or_assign(columnOf(*data), cellOf(*field));
-        }
-}
-
 void setOwnValue(XFANodeImpl& node, const xqString& value)
 {
     auto* const field = dynamic_cast<XFAFieldImpl*>(&node);
@@ -220,7 +205,7 @@ void collectPacketsRow(PDDoc document, const std::string& rowKey, CollectedFiles
     }
     // After this, its fields show what the form's data say.
     collected.totals.complete(document, collected.reports);
-    readTotals(document, collected.rows[rowKey], collected.columns);
+    ReadXFATotals(document, collected.rows[rowKey], collected.columns);
     collected.reports.addOwnValues(CAS::Text::fromUTF8(rowKey), ownValues);
 }
 
@@ -312,9 +297,12 @@ void readResponseRows(
 
 void readXMLRow(const xqDocument& data, const std::string& rowKey, CollectedFiles& collected)
 {
-    if (!isOfPlainForm(*data))
-        return collectXMLRow(data, rowKey, collected.columns, collected.rows, ColumnNames::ofData,
+    if (!isOfPlainForm(*data)) {
+        collectXMLRow(data, rowKey, collected.columns, collected.rows, ColumnNames::ofData,
             &collected.attributes);
+        collected.xfaData.emplace_back(rowKey, GetRootElementText(*data));
+        return;
+    }
     collectXMLRow(collected.stylesheet.apply(ConvertXDPToXFDF(*data, false)), rowKey,
         collected.columns, collected.rows, ColumnNames::ofData);
     addRowOfData(rowKey, collected);
@@ -383,6 +371,21 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
     }
 }
 
+}
+
+void ReadXFATotals(PDDoc document, ExportRow& row, OrderedTextSet& columns)
+{
+    const piDocumentContext* const live = FindDocumentContext(document, true);
+    XFAFormModelImpl* const form = live ? GetXFAFormModel(live->getAppModel()) : nullptr;
+    if (!form)
+        return;
+    const XFAFormNodes nodes{*form};
+    for (const XFANode& field : nodes.getFields())
+        if (XFANodeImpl* const data = GetXFABoundData(field.get());
+            data && PeekXFAPath(field, {XFATag::calculate, XFATag::script})) {
+            columns.add(columnOf(*data));
+            row.insert_or_assign(columnOf(*data), cellOf(*field));
+        }
 }
 
 std::optional<std::u16string> WithoutValue(std::u16string_view column)
@@ -516,6 +519,7 @@ void ReadDataByOtherForms(CollectedFiles& collected)
                     ReadDataRows(named.form(), collected, true);
             });
     CompleteDataRows(collected);
+    CompleteXFADataRows(collected);
 }
 
 void CollectDocumentDataRow(PDDoc document, const std::string& rowKey, OrderedTextSet& columns,

@@ -44,9 +44,12 @@ void InputReports::addNote(const CAS::Text& message)
     notes_ += message.units();
 }
 
-void InputReports::addUndecided(const CAS::Text& file, const std::vector<XFAOwnValue>& totals)
+void InputReports::addTotals(
+    const char* name, const CAS::Text& file, const std::vector<XFAOwnValue>& totals)
 {
-    CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/AddToDataSet/OtherForm");
+    if (totals.empty())
+        return;
+    CAS::Text message = MakeUIStringTextByKey(std::string{"$$$/Dialogs/AddToDataSet/"} + name);
     message.replaceCString("%1", NameInMessage(file));
     message.replaceCString("%2", CAS::Text::fromUTF8(ListXFAValues(totals)));
     addNote(message);

@@ -15,8 +15,10 @@ public:
     void add(const CAS::Text& message);
     void addNote(const CAS::Text& message); // nothing has gone wrong
     void addFailure(const CAS::Text& file, std::int32_t error);
-    // The totals of a file that no form is sure to calculate, as they were sent.
-    void addUndecided(const CAS::Text& file, const std::vector<XFAOwnValue>& totals);
+    // The totals of a file as they were sent, and why they stay or not: "OldTotals" were replaced,
+    // and of "OtherForm" no form is sure to calculate them.
+    void addTotals(
+        const char* message, const CAS::Text& file, const std::vector<XFAOwnValue>& totals);
     void addDataRow(const DataRow& row);
     // Nothing where the values are none.
     void addOwnValues(const CAS::Text& file, const std::vector<XFAOwnValue>& ownValues);

@@ -190,7 +190,8 @@ PDDoc InputTotals::completeCopy(PDDoc copy, InputReports& reports)
         for (WholeForm* const form : candidates)
             totals.insert(form->getTotals().calculate(copy));
         if (totals.size() > 1 || (!isSure && !totals.begin()->empty())) {
-            reports.addUndecided(GetFileName(GetPathOfDocument(copy)), valuesIn(copy, totals));
+            reports.addTotals(
+                "OtherForm", GetFileName(GetPathOfDocument(copy)), valuesIn(copy, totals));
             return candidates.size() > 1 ? nullptr : first.form();
         }
     }

@@ -257,6 +257,12 @@ PDDoc TotalsOfCopies::openAnew()
     return blank_->get();
 }
 
+PDDoc TotalsOfCopies::openWith(const CAS::Path& data)
+{
+    blank_->fillIn(data, true);
+    return blank_->get();
+}
+
 CAS::Text TotalsOfCopies::complete(PDDoc copy)
 {
     if (!lacksTotals(copy, blank_->get()))
