@@ -85,6 +85,21 @@ TEST_F(XFAEvents, AFormSaysHowManyMessagesItsTestsMayShow)
     }
 }
 
+TEST_F(XFAEvents, WhatManyRowsLackIsToldOnce)
+{
+    const std::string message = "<message><text name='scriptTest'>Less than five!</text></message>";
+    for (const std::string level : {"scriptTest='error'", "scriptTest='warning'"}) {
+        openXFA(tested("first", level, message) + tested("second", level, message)
+            + pushButton("check", "xfa.form.execValidate()"));
+        ASSERT_TRUE(context);
+        type("first", "6");
+        type("second", "7");
+        alerts.clear();
+        press("check");
+        EXPECT_THAT(alerts, ElementsAre("Less than five!")) << level;
+    }
+}
+
 TEST_F(XFAEvents, AFormIsSubmittedWhenItsTestsPassAndNoScriptObjects)
 {
     openXFA("<field name='needed'><validate nullTest='error'/></field><field name='log'/>"

@@ -17,6 +17,10 @@
 #include "forms/xfa/template/content/value.h"
 #include "pellumo/api/dig_sig_priv.h"
 
+#include <map>
+#include <set>
+#include <string>
+
 namespace {
 
 // How much of the gathered messages fits into one alert.
@@ -106,6 +110,9 @@ private:
     std::size_t gatheredCount_ = 0;
     std::size_t reported_ = 0;
     bool isCut_ = false;
+    // Many rows may fail the same test, which is told once.
+    std::set<std::string> told_;
+    std::map<std::string, bool> ignored_; // whether the person wants to hear no more of it
 };
 
 bool piValidate::asks(XFANodeImpl& node, XFATestLevel level, const xqString& text,
@@ -117,6 +124,12 @@ bool piValidate::asks(XFANodeImpl& node, XFATestLevel level, const xqString& tex
         return false;
     if (disablesAll)
         return true;
+    const std::string own{text.view()};
+    if (const auto answered = ignored_.find(own); answered != ignored_.end()) {
+        disablesAll = answered->second;
+        failureCount += !disablesAll;
+        return true;
+    }
     ++reported_;
     const xqString name = XFAFormModelImpl::getAccessibleName(&node);
     xqString question = text;
@@ -133,7 +146,7 @@ bool piValidate::asks(XFANodeImpl& node, XFATestLevel level, const xqString& tex
     alert.buttons[0] = {1, change.handle()};
     alert.buttons[1] = {1, ignore.handle()};
     alert.buttonSet = AlertRecord::yesNo;
-    disablesAll = PeluView.showAlert(&alert) == 2;
+    disablesAll = ignored_[own] = PeluView.showAlert(&alert) == 2;
     failureCount += !disablesAll;
     return true;
 }
@@ -190,6 +203,8 @@ bool piValidate::testBarcode(XFANodeImpl& node, const xqString& type, const xqSt
 void piValidate::report(const xqString& message, XFATestLevel level)
 {
     using enum XFAValidationMessaging;
+    if (!told_.emplace(message.view()).second)
+        return;
     const bool isFirst = reported_++ == 0;
     if (mode_ == allMessagesTogether)
         gather(message);
@@ -228,6 +243,8 @@ void piValidate::clearMessages()
     gathered_ = xqString::getEmpty();
     gatheredLines_ = gatheredCount_ = reported_ = 0;
     isCut_ = false;
+    told_.clear();
+    ignored_.clear();
     mode_ = allMessagesIndividually;
     XFAConfigurationModelImpl* configuration
         = form_->getAppModel() ? GetXFAConfigurationModel(*form_->getAppModel()) : nullptr;
