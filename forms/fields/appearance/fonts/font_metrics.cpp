@@ -37,7 +37,11 @@ LineMetrics builtInMetrics(const char* fontName)
 
 LineMetrics dictionaryMetrics(CosObj fontDictionary)
 {
-    const HostFontMetrics metrics = PDModel.getFontMetrics(PDModel.fontFromCosObj(fontDictionary));
+    const PDFont font = PDModel.fontFromCosObj(fontDictionary);
+    // A font of many scripts has some signs that are far higher than its lines.
+    if (PDModel.getFontType(font) == "Type0"_atom)
+        return builtInMetrics("Helvetica");
+    const HostFontMetrics metrics = PDModel.getFontMetrics(font);
     return metricsAtOne(metrics, metrics.boundingBox);
 }
 

@@ -10,5 +10,5 @@ struct LineMetrics {
 };
 
 // A standard font by its base name, any other by its name in the form's default resources, to which
-// it is added. A CJK font that isn't there is as high as Helvetica.
+// it is added. A composite font, and a CJK font that isn't there, is as high as Helvetica.
 LineMetrics GetLineMetrics(CosDoc document, Atom fontName, Fixed size);

@@ -3,6 +3,7 @@
 #include "forms/fields/appearance/fonts/default_resources.h"
 #include "forms/fields/appearance/fonts/font_embed_alert.h"
 #include "forms/fields/appearance/fonts/font_families.h"
+#include "forms/fields/appearance/fonts/font_metrics.h"
 #include "forms/fields/appearance/fonts/script_support.h"
 #include "forms/fields/appearance/fonts/system_fonts.h"
 #include "forms/fields/appearance/testing.h"
@@ -214,6 +215,15 @@ TEST_F(FormFontsTest, CJKFontsAreNamedAndMeasured)
         = Cos.getArrayItem(entry(GetOrAddDRFont(resources, "MHei"_atom), {"DescendantFonts"}), 0);
     EXPECT_EQ(written(entry(hei, {"BaseFont"})), "/MHei-Medium");
     EXPECT_EQ(written(entry(hei, {"FontDescriptor", "Style"})), "<<>>");
+
+    // Whatever signs it has, its lines are no higher than those of others.
+    Cos.putDictEntry(entry(resources, {"Font"}), "Large"_atom,
+        parse(cosDocument,
+            "<< /Type /Font /Subtype /Type0 /BaseFont /X /Encoding /Identity-H /DescendantFonts [<<"
+            " /Type /Font /Subtype /CIDFontType2 /BaseFont /X /FontDescriptor << /FontName /X"
+            " /Flags 32 /FontBBox [-1002 -1048 2928 1808] /Descent -288 >> >>] >>"));
+    EXPECT_EQ(GetLineMetrics(cosDocument, "Large"_atom, fixedOne).height,
+        GetLineMetrics(cosDocument, "MHei"_atom, fixedOne).height);
 }
 
 TEST_F(FormFontsTest, ToUnicodeMapsAreWrittenOncePerCodePage)
