@@ -135,6 +135,10 @@ above='<keep previous="contentArea"/>'
 prints "$(text 1)$(with "$kept" 2)$(text 3)<subform layout='tb'><breakBefore targetType='pageArea' \
 startNew='1'/>$(many text 4 20)</subform>" '1 2 3|4 5 6 7 8 9 10 11 12 13 14 15 16 17|18 19 20'
 
+# What is kept with a text goes with it only where there is room for both, with the margins around it.
+prints "$(text first)$(with "$kept" high | sed 's/20pt/240pt/')<subform layout='tb'><margin \
+topInset='18pt' bottomInset='18pt'/>$lines</subform>" "first high|$(seq -s ' ' 1 17)|$(seq -s ' ' 18 25)"
+
 # The last rows go on with what is kept with them, below the header, which is on every page.
 table="<subform layout='table' columnWidths='170pt'><overflow leader='H'/>$(row Head '' "name='H'")"
 prints "$(text 1)$table$(many row 2 13)</subform>$(with "$above" Sum)" \

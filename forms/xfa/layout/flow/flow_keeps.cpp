@@ -153,6 +153,16 @@ bool XFAFlowLayout::shouldLeaveArea(
     return leavesKeptBehind(state, node, shown, next);
 }
 
+// What the containers around a child need for themselves in each content area.
+xqMeasurement XFAFlowLayout::getHeightOfInsets() const
+{
+    xqMeasurement height;
+    for (const XFABaseLayout* layout = this; layout; layout = layout->getParent())
+        if (const XFALayoutNode piece = layout->getLastPiece())
+            height += piece->getHeight() - piece->getContentExtent().getHeight();
+    return height;
+}
+
 // No content area holds what is kept together, and what can't be seen here would be lost.
 bool XFAFlowLayout::leavesKeptBehind(XFALayoutPageState& state, XFALayoutNodeImpl& node,
     const xqMeasurement& shown, const NextArea& next)
@@ -177,6 +187,7 @@ auto XFAFlowLayout::lookAhead(XFALayoutPageState& state, XFALayoutNodeImpl& node
     if (!state.getContentArea() || !getLayout().getPageIterator())
         return next;
     next.kept = next.reserved = getHeightKeptWith(*node.getFormNode());
+    next.reserved += getHeightOfInsets();
     XFAContentAreaImpl* area = peekContentArea(state, getOverflowTarget());
     if (!area)
         return next;

@@ -131,6 +131,7 @@ private:
         bool hasRoom = true; // or nobody knows
         xqMeasurement height, kept, reserved; // the last includes the one before
     };
+    xqMeasurement getHeightOfInsets() const;
     NextArea lookAhead(XFALayoutPageState& state, XFALayoutNodeImpl& node);
     bool leavesKeptBehind(XFALayoutPageState& state, XFALayoutNodeImpl& node,
         const xqMeasurement& shown, const NextArea& next);
