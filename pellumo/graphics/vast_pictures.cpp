@@ -1,5 +1,6 @@
 #include "pellumo/graphics/vast_pictures.h"
 
+#include "pellumo/api/packed_data.h"
 #include "pellumo/content/graphics_state.h"
 #include "pellumo/cos/filters.h"
 #include "pellumo/model/reading.h"
@@ -72,8 +73,13 @@ std::optional<ThinnedPicture> thinOut(CosObj picture, const std::string& storedB
             picture, storedBytes, (width * pixelBits + 7) / 8, [&](std::string_view row) {
                 if (y < height && y++ % step == 0)
                     appendPixels(rows, row, width, step, pixelBits);
-            }))
+            })) {
+        // The painting library would unpack them for long, and then have no room for the pixels.
+        constexpr std::size_t mostPainted = std::size_t{1} << 30;
+        if (width * height > mostPainted)
+            raiseError(errDecodesTooLarge);
         return std::nullopt;
+    }
     rows.resize((thinWidth * pixelBits + 7) / 8 * thinHeight);
     return ThinnedPicture{static_cast<std::int32_t>(thinWidth),
         static_cast<std::int32_t>(thinHeight), std::move(rows)};

@@ -14,7 +14,7 @@ struct ThinnedPicture {
 
 // An image XObject that has far more pixels than any paper shows, with every second or tenth of
 // them. Nothing for others, which the painting library reads in time, and where a filter is unknown
-// here.
+// here; raises errDecodesTooLarge where that is of no use.
 std::optional<ThinnedPicture> thinOut(CosObj picture, const std::string& storedBytes);
 
 }

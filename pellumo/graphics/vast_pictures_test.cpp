@@ -1,5 +1,6 @@
 #include "pellumo/graphics/vast_pictures.h"
 
+#include "pellumo/api/packed_data.h"
 #include "pellumo/cos/filters.h"
 #include "pellumo/cos/testing.h"
 
@@ -28,6 +29,8 @@ TEST_F(VastPictures, KeepEverySoManyPixels)
     // Every third bit of 01001000 01001000 and so on.
     EXPECT_EQ(thin("/ImageMask true", std::string(2500, 'H')), "6667 \x18\x18\x18\x18\x18\x18");
     EXPECT_EQ(thin(std::string{rgb} + "/Filter/DCTDecode", colors), "none");
+    const CosObj tooVast = parse("<</Subtype/Image/Width 60000/Height 60000/Filter/JBIG2Decode>>");
+    EXPECT_EQ(catchError([&] { thinOut(tooVast, "x"); }), errDecodesTooLarge);
 }
 
 }

@@ -123,9 +123,10 @@ void performOne(ViewDoc document, CosObj object)
     } else if (ViewActionHandler handler = getActionHandlerByType(model::getActionType(action))) {
         if (handler->procs.perform)
             handler->procs.perform(handler->clientData, action, document);
-    } else if (model::getActionType(action) == internAtom("GoToR")) {
+    } else if (const Atom type = model::getActionType(action);
+               type == internAtom("GoToR") || type == internAtom("GoToE")) {
         tellOfMissing("lead from a form to another document.");
-    } else if (model::getActionType(action) == internAtom("Launch")) {
+    } else if (type == internAtom("Launch")) {
         tellOfMissing("start other programs or open their files.");
     }
 }
