@@ -262,7 +262,7 @@ expect 0 '	ivy	.*	the Lees	' "$work/summer fair_responses.pdf" rows
 [ "$(grep -c 'the Lees' "$work/out")" = 2 ] || fail 'two who send the same form have not answered once each'
 expect 0 '	ivy@example.org	' "$work/summer fair_responses.pdf" menu 'Track Forms...' set feed 'summer fair_responses' dialog
 
-expect 0 '^1	[^	]*	2020-02-29	' "$work/summer fair_responses.pdf" cell 2 Received 2020-02-29 sort Received rows
+expect 0 '^1	[^	]*	2020-02-29	' "$work/summer fair_responses.pdf" cell 2 Received 29.2.2020 sort Received rows
 
 # Who has switched scripts off sends no totals. The response file calculates them.
 expect 0 '' resources/letter.pdf draw Tx count 1 300,400 draw Tx total 1 300,350 \

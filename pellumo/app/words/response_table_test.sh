@@ -334,4 +334,22 @@ for word in save print; do
     expect 1 'answers would be lost' "$work/Ivy.pdf" "$word" "$shared"
 done
 
+# A copy that has lost its formats is read as the response file's form writes dates, unless it may come from another language.
+expect 0 '' resources/letter.pdf draw Tx day 1 300,400 script '
+    for (const event of ["Keystroke", "Format"]) getField("day").setAction(event, "AFDate_" + event + "Ex(\"dd.mm.yyyy\")")' save "$work/days.pdf"
+expect 0 '' "$work/days.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org click Distribute
+added=()
+for typed in 5.6.2026 7/1/2026; do
+    echo "<?xml version='1.0'?><xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='day'><value>$typed</value></field></fields></xfdf>" >"$work/typed.xfdf"
+    TMPDIR=$work pdftk "$work/days_distributed.pdf" fill_form "$work/typed.xfdf" output "$work/typed.pdf"
+    qpdf --empty --pages "$work/typed.pdf" -- "$work/page.pdf"
+    qpdf --qdf --object-streams=disable "$work/page.pdf" - | LC_ALL=C sed 's,/AA <<,/XX <<,' >"$work/day ${typed//\//-}.pdf"
+    added+=(answer "$work/day ${typed//\//-}.pdf" click addf)
+done
+expect 0 '	7/1/2026$' "$work/days_responses.pdf" menu 'Compile Returned Forms...' "${added[@]}" answer Yes answer Yes click OK cell 1 Received 29.2.2020 \
+    save "$work/days_responses.pdf" rows
+grep -q '^1	.*	2020-02-29	2026-06-05$' "$work/out" || fail 'a date is not read as the form writes it'
+grep -q "'day 7-1-2026.pdf' may come from.*: day (7/1/2026)" "$work/err" || fail 'nobody hears that a date may be another one'
+expect 0 '' "$work/days_responses.pdf" answer "$work/days.csv" menu 'Export Responses...'
+grep -q '"2026-06-05"' "$work/days.csv" || fail 'an exported date is as it was typed'
 finish

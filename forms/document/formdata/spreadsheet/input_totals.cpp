@@ -182,8 +182,13 @@ PDDoc InputTotals::completeCopy(PDDoc copy, InputReports& reports)
     prefer([id = GetDocIdBytes(copy, DocIdPart::changing)](const WholeForm* form) {
         return std::ranges::find(form->files, id, &FormIdentity::copy) != form->files.end();
     });
-    if (candidates.empty())
+    if (candidates.empty()) {
+        const auto other = std::ranges::find(forms_, namesOfFields(copy), &WholeForm::fields);
+        if (other != forms_.end())
+            reports.addTotals("Uncertain", GetFileName(GetPathOfDocument(copy)),
+                FindUncertainValues(copy, other->getTotals().form()));
         return nullptr;
+    }
     TotalsOfCopies& first = candidates.front()->getTotals();
     if (!isSure || candidates.size() > 1) {
         std::set<CopyTotals> totals;

@@ -2,12 +2,14 @@
 
 #include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/formats/meant_values.h"
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/util/pdf/document_ids.h"
 #include "forms/util/strings/numbers.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
@@ -139,6 +141,40 @@ void WriteMeantValues(PDDoc document, PDDoc reader)
         if (!(meant == stored))
             Cos.putDictEntry(written->getDict(), "V"_atom,
                 NewStringObject(Cos.getObjectDoc(written->getDict()), meant.bytes()));
+    });
+}
+
+std::vector<XFAOwnValue> FindUncertainValues(PDDoc copy, PDDoc reader)
+{
+    std::vector<XFAOwnValue> values;
+    if (HasXFAForm(reader)
+        || GetDocIdBytes(copy, DocIdPart::permanent) == GetDocIdBytes(reader, DocIdPart::permanent))
+        return values;
+    CPDFieldTree* const fields = GetAllFields(copy, true);
+    forEachTypedField(reader, [&](CPDField& field, TypedFormat, const CAS::Text& column) {
+        CPDField* const written = FindFieldByName(fields, field.getFullName());
+        if (!written || GetTypedFormat(*written) != TypedFormat::text)
+            return;
+        const FormString value = written->getValueKey(FormString::utf16);
+        if (MayMeanAnotherValue(field, value))
+            values.push_back({column, value.toText()});
+    });
+    return values;
+}
+
+void ReadDatesOfCopy(PDDoc copy, PDDoc reader, ExportRow& row)
+{
+    CPDFieldTree* const fields = GetAllFields(copy, true);
+    forEachTypedField(reader, [&](CPDField& field, TypedFormat format, const CAS::Text& column) {
+        CPDField* const written = format == TypedFormat::dateOrTime
+            ? FindFieldByName(fields, field.getFullName())
+            : nullptr;
+        const auto cell = row.find(column);
+        if (!written || cell == row.end() || GetTypedFormat(*written) != TypedFormat::text)
+            return;
+        const FormString stored = written->getValueKey(FormString::utf16);
+        if (!MayMeanAnotherValue(field, stored))
+            cell->second.setFromUnicode(QuoteCell(GetMeantValue(field, format, stored).units()));
     });
 }
 

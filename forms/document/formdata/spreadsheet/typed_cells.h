@@ -3,6 +3,7 @@
 #include "forms/document/formdata/spreadsheet/data_rows.h"
 
 class CPDField;
+struct XFAOwnValue;
 class XFAFieldImpl;
 struct CollectedFiles;
 struct DataRow;
@@ -39,6 +40,11 @@ void ReadTypedCells(PDDoc document, ExportRow& row, NumberColumns& numbers);
 // The same in a document that is only open to be exported.
 void WriteMeantValues(PDDoc document);
 void WriteMeantValues(PDDoc document, PDDoc reader); // which is the same form with its formats
+// What may be something else in the copy's own form, where nothing tells any more how that writes
+// numbers and dates. It is another form than the reader.
+std::vector<XFAOwnValue> FindUncertainValues(PDDoc copy, PDDoc reader);
+// The dates of a copy that has lost its formats, as the form reads them that has some.
+void ReadDatesOfCopy(PDDoc copy, PDDoc reader, ExportRow& row);
 // The same for rows from data files. Where the form may be another one than theirs, it leaves the
 // columns that such a form has read before it.
 void ReadDataCells(PDDoc form, const std::vector<DataRow*>& rows, CollectedFiles& collected);

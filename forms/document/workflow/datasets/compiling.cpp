@@ -1,5 +1,6 @@
 #include "forms/document/workflow/datasets/compiling.h"
 
+#include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/workflow/datasets/form_additions.h"
 #include "forms/document/workflow/datasets/form_file.h"
@@ -142,10 +143,10 @@ HostTimeRec whenAnswered(const DocFormState& form, const HostTimeRec& received)
 CAS::Text noteTotals(const ReturnedTotals& totals, const CAS::Text& file)
 {
     CAS::Text notes;
-    for (const auto& [message, values] :
-        {std::pair{"OldTotals", &totals.replaced}, {"Words", &totals.left.words},
-            {"OfItsDay", &totals.left.ofItsDay}, {"AddedRows", &totals.ofAddedRows},
-            {"OtherForm", &totals.ofOtherForm}, {"Missing", &totals.ofMissing}}) {
+    for (const auto& [message, values] : {std::pair{"OldTotals", &totals.replaced},
+             {"Words", &totals.left.words}, {"OfItsDay", &totals.left.ofItsDay},
+             {"AddedRows", &totals.ofAddedRows}, {"OtherForm", &totals.ofOtherForm},
+             {"Uncertain", &totals.uncertain}, {"Missing", &totals.ofMissing}}) {
         if (values->empty())
             continue;
         CAS::Text note = aboutForm(message, file);
@@ -198,9 +199,12 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& nam
         record.putText("submissionId", name);
     state->storeWorkflowRecord(record, true);
     const bool isCalculated = IsCalculatedAsSent(form), isSigned = HasSignedField(stored.get());
+    std::vector<XFAOwnValue> uncertain;
+    if (!isCalculated)
+        uncertain = FindUncertainValues(stored.get(), dataSet);
     const auto calculate = [&] {
         if (LacksCalculationsOf(dataSet, stored.get())) {
-            if (isOfOtherForm)
+            if (isOfOtherForm || !uncertain.empty())
                 return ReturnedTotals{.ofOtherForm = ListSentTotals(dataSet, stored.get())};
             if (!blank)
                 blank = std::make_unique<BlankForm>(dataSet);
@@ -221,7 +225,10 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& nam
     if (!PutEmbeddedFile(
             dataSet, FormString::fromText(name.handle()), PDModel.getEmbeddedFileCosObj(file)))
         raiseHostError(errGeneral);
-    return !isCalculated && isSigned ? calculate() : totals;
+    if (!isCalculated && isSigned)
+        totals = calculate();
+    totals.uncertain = std::move(uncertain);
+    return totals;
 }
 
 }

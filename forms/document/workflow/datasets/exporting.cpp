@@ -103,6 +103,8 @@ public:
             CollectDocumentDataRow(response, key, columns, rows, ColumnNames::ofForm, numbers);
             if (HasXFAForm(response))
                 showAsInTable(response, rows[key]);
+            else
+                ReadDatesOfCopy(response, dataSet_, rows[key]);
             addOwnCells(ResponseNameOfPath(responses_[index]), rows[key]);
             titles.push_back(GetFileName(GetPathOfDocument(response)));
         });

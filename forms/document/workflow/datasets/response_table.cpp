@@ -10,6 +10,7 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/typed_format.h"
 #include "forms/fields/formats/date_formats.h"
+#include "forms/fields/formats/meant_values.h"
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_callback.h"
@@ -174,6 +175,11 @@ void clearCell(PDFileSpec response, Atom column)
         Cos.removeDictEntry(row, column);
 }
 
+PDDoc dataSetOfResponse(PDFileSpec response)
+{
+    return PDModel.docFromCosDoc(Cos.getObjectDoc(PDModel.getEmbeddedFileCosObj(response)));
+}
+
 // Other programs store what the field shows, and may have left out its format, or it had none when
 // the form was sent.
 CAS::Text numberOfResponse(PDFileSpec response, Atom column, const DataValue& value)
@@ -183,13 +189,24 @@ CAS::Text numberOfResponse(PDFileSpec response, Atom column, const DataValue& va
         return value.text;
     if (GetTypedFormat(*own) != TypedFormat::text || HasCalculation(own->getDict()))
         return ValueForScripts(*own, FormString::fromText(value.text.handle())).toText();
-    const PDDoc dataSet
-        = PDModel.docFromCosDoc(Cos.getObjectDoc(PDModel.getEmbeddedFileCosObj(response)));
-    const FieldAdaptor shown = FindFieldOfColumn(dataSet, column);
+    const FieldAdaptor shown = FindFieldOfColumn(dataSetOfResponse(response), column);
     if (CPDField* const field = shown.getPDField())
         return ReadNumberOfOtherForm(value.text, GetNumberColumn(*field));
     XFAFieldImpl* const field = shown ? AsXFAField(shown.getXFANode()) : nullptr;
     return field ? ReadNumberOfOtherForm(value.text, GetNumberColumn(*field)) : value.text;
+}
+
+// So it is with dates, unless a form in another language may have had them.
+FieldAdaptor dateReaderOf(PDFileSpec response, Atom column, const DataValue& value)
+{
+    CPDField* const own = value.field.getPDField();
+    const FieldAdaptor shown = own && GetTypedFormat(*own) == TypedFormat::text
+        ? FindFieldOfColumn(dataSetOfResponse(response), column)
+        : FieldAdaptor{};
+    CPDField* const reader = shown.getPDField();
+    return reader && !MayMeanAnotherValue(*reader, FormString::fromText(value.text.handle()))
+        ? shown
+        : value.field;
 }
 
 std::string columnNameOf(const CAS::Text& dataName)
@@ -460,7 +477,8 @@ void SetDataCell(PDFileSpec response, Atom column, Atom subtype, const DataValue
         else
             Portfolio.setCollectionItemText(response, column, value.text.handle());
     } else if (subtype == "D"_atom) {
-        if (HostTimeRec time; value.field.getDateTimeValue(value.text, time))
+        const FieldAdaptor reader = dateReaderOf(response, column, value);
+        if (HostTimeRec time; reader.getDateTimeValue(value.text, time))
             Portfolio.setCollectionItemDate(response, column, &time);
         else
             Portfolio.setCollectionItemText(response, column, value.text.handle());

@@ -14,6 +14,7 @@ struct ReturnedTotals {
     UncalculatedValues left;
     std::vector<XFAOwnValue> ofAddedRows; // none was calculated, since these would not count
     std::vector<XFAOwnValue> ofOtherForm; // none was calculated, since they are of another one
+    std::vector<XFAOwnValue> uncertain; // answers, which may come from a form in another language
     std::vector<XFAOwnValue> ofMissing; // amounts that stay, though they don't fit the others
     std::map<CAS::Text, CAS::Text, TextOrder> defaults; // that count in `values`, and weren't sent
 };

@@ -25,6 +25,7 @@
 #include "pellumo/api/pelu_view.h"
 
 #include <algorithm>
+#include <cstdio>
 
 // An open data set and its responses follow each other: a cell is the value of a field.
 
@@ -116,8 +117,29 @@ CAS::Text findSenderAddress(PDDoc dataSet, PDFileSpec response)
     return returned ? returned->getWorkflowText("respondent") : CAS::Text{};
 }
 
+// The viewer takes 2026-06-05 alone. Whoever writes points writes the day first.
+void readTypedDay(PDFileSpec response, Atom column)
+{
+    constexpr std::int16_t noZone = -48, century = 2000;
+    CAS::Text typed;
+    HostTimeRec date{.zone = noZone};
+    int length = 0;
+    if (!Portfolio.getCollectionItemText(response, column, typed.handle())
+        || std::sscanf(typed.utf8().c_str(), "%2hd.%2hd.%4hd%n", &date.day, &date.month, &date.year,
+               &length)
+            != 3
+        || static_cast<std::size_t>(length) != typed.utf8().size() || date.day < 1 || date.day > 31
+        || date.month < 1 || date.month > 12)
+        return;
+    if (date.year < 100)
+        date.year += century;
+    Portfolio.setCollectionItemDate(response, column, &date);
+}
+
 bool storeCellInResponse(PDDoc dataSet, PDFileSpec response, Atom column)
 {
+    if (column == Core.atomFromString(receivedDateColumn))
+        readTypedDay(response, column);
     if (column == Core.atomFromString(respondentNameColumn))
         SetTextCell(response, respondentEmailColumn, findSenderAddress(dataSet, response));
     if (isOfSender(column)) {
