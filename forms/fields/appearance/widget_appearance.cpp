@@ -205,8 +205,9 @@ void WidgetAppearanceContext::drawText(const FixedRect& insets, const TextEditAt
     }
     const bool endsRight
         = attrs.hAlign == TextEditAttrs::right || attrs.hAlign == TextEditAttrs::combRight;
+    // The blanks at the end of a line take no room on the pages of an XFA form.
     if (extent)
-        *extent = writer_.getLayoutExtent(!multiline && !endsRight);
+        *extent = writer_.getLayoutExtent(!multiline && !endsRight && !xfaDocument_);
 }
 
 void WidgetAppearanceContext::drawSingleLineText(

@@ -281,6 +281,11 @@ expect 0 '' "$work/long.pdf" type 'form[0].note[0]' short save "$work/short.pdf"
 [[ $(pages "$work/paper.pdf") = '1 2 '*'|'*' 29 30 end' ]] || fail "grown: $(pages "$work/paper.pdf")"
 [ "$(pages "$work/short.pdf")" = 'short end' ] || fail "shrunk: $(pages "$work/short.pdf")"
 
+# One that grows to the side takes no room for the blank at its end, and nothing is missing then.
+make wide "<field name='wide' minW='20pt' minH='20pt'>$font<ui><textEdit/></ui></field>" --needs-rendering
+expect 0 '' "$work/wide.pdf" type 'form[0].wide[0]' 'It ends in a blank ' print "$work/paper.pdf"
+[ ! -s "$work/err" ] || fail "a blank is missing: $(<"$work/err")"
+
 # What is written with a font that a field has brought into the form is written in the codes of that font.
 font='<font typeface="Liberation Sans" size="10pt"/>'
 make codes "$(field name)$(text 'Größe, Straße, Prénom – § „“')" --needs-rendering
