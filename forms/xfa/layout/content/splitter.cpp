@@ -180,7 +180,8 @@ xqMeasurement XFALayoutSplitter::findSplitHeight(
         return content ? content->getSplitHeight(height) : height;
     }
 
-    const bool isJagged = isCutByCells(node);
+    // What stands side by side at places of its own has lines of its own, too.
+    const bool isJagged = isCutByCells(node) || node.isPositionedSubform();
     const bool sinks
         = keepsDistances_ && !layout_.isCompatibilityFlagSet(XFACompatibilityFlag::v32Layout);
     const bool minds = !layout_.isCompatibilityFlagSet(XFACompatibilityFlag::v34Layout)
