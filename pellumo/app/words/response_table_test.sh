@@ -143,6 +143,7 @@ sed 's/(count)/(note)/' "$work/four.fdf" >"$work/part.fdf" # which lacks what it
     answer "$work/four.fdf" click btn1 answer "$work/part.fdf" click btn1 answer "$work/fees.csv" click OK click btn2 >"$work/out" 2>"$work/err" || fail 'the spreadsheet fails'
 [ "$(tr '\r' '\n' <"$work/fees.csv" | tail -n +2 | cut -d , -f 2,3,7-9 | sort | head -n 4 | paste -sd ' ')" = '"","120","60","5","0" "3","30","15","5","15" "4","40","20","5","20" "4","40","20","5","20"' ] ||
     fail 'the spreadsheet has other totals than the table'
+! grep -q "'part.fdf' stay" "$work/err" || fail 'a total is doubted where nothing contradicts it'
 grep -q 'part.fdf,[^,]*,"30"' "$work/fees.csv" || fail 'a part of an answer has lost its total'
 grep -q "'fee 4 30.pdf' again.*total (30)" "$work/err" || fail 'nobody hears that the spreadsheet has another total'
 

@@ -69,6 +69,10 @@ public:
         asked_[total].insert(asked.begin(), asked.end());
         if (std::ranges::any_of(asked, [&](const std::u16string& name) { return lacks(name); }))
             incomplete_.insert(total);
+        if (std::ranges::any_of(asked, [&](const std::u16string& name) {
+                return given_->contains(name) || ofGiven_.contains(name);
+            }))
+            ofGiven_.insert(total);
     }
     // An amount that was sent, and that the form can't calculate.
     bool keeps(CPDField& field, const FormString& result)
@@ -78,8 +82,8 @@ public:
         if (!incomplete_.contains(name) || numberOf(field, sent).value_or(0) == 0)
             return false;
         // Where nothing is there that it is calculated of, it contradicts nothing.
-        const auto isGiven = [&](const std::u16string& other) { return given_->contains(other); };
-        if (isOldTotal(field, sent, result.toText()) && std::ranges::any_of(asked_[name], isGiven))
+        if (isOldTotal(field, sent, result.toText()) && ofGiven_.contains(name)
+            && told_.insert(name).second)
             kept.push_back({field.getFullName().toText(), sent});
         return true;
     }
@@ -109,7 +113,8 @@ private:
     const PDDoc form_;
     const FieldNames* const given_;
     std::map<std::u16string, FieldNames> asked_; // by the calculation of each total
-    FieldNames incomplete_;
+    FieldNames incomplete_, ofGiven_; // those that ask for what isn't there, or is
+    FieldNames told_;
 };
 
 }
