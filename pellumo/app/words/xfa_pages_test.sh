@@ -124,6 +124,10 @@ prints "$(text high | sed 's/20pt/290pt/')" high
 # was put into the margin.
 prints "$(text 0)<subform>$(text first)$(echo "$lines" | sed "s/ w=/ y='20pt'&/")</subform>" \
     '0 first 1 2 3 4 5 6 7 8 9 10 11 12 13 14 15 16 17|18 19 20 21 22 23 24 25'
+column=$(echo "$lines" | sed 's/170pt/80pt/')
+prints "<subform>$column$(echo "$column" | sed "s/ w=/ x='90pt'&/; s/10pt/9pt/")</subform>" \
+    "1 1 2 2 3 3 4 4 5 5 6 6 7 7 8 8 9 9 10 10 11 11 12 12 13 14 13 15 14 16 15 17 16 18 17 19 18 20 19 21 22|\
+20 23 21 24 22 25 23 24 25"
 prints "<subform>$(text first)$(text margin | sed "s/ h=/ y='265pt'&/")</subform>" 'first margin'
 
 # What is kept together stays where it is when the next part begins a page of its own, and is long.
@@ -177,15 +181,18 @@ contentType='text/xml'><order/></exData></variables></subform>" --dynamic
 expect 0 '^1	' "$work/cells.pdf" find short
 [ "$(wc -l <"$work/out")" = 1 ] || fail 'it is found again on the next pages'
 
-# So does a number, in written pages, too.
+# So do a number and its caption, in written pages, too.
 make cells "<subform name='t' layout='table' columnWidths='80pt 80pt'><subform name='r' layout='row'><keep intact='none'/>\
-<field name='price'>$font<ui><numericEdit/></ui><value><integer>777</integer></value></field>\
+<field name='price'>$font<ui><numericEdit/></ui><caption placement='right'>$font<value><text>Euro</text></value>\
+</caption><value><integer>777</integer></value></field>\
 $(cell "$(seq 1 50)")</subform></subform>" --needs-rendering
 expect 0 '' "$work/cells.pdf" save "$work/written.pdf"
 expect 0 '' "$work/written.pdf" type 'form[0].t[0].r[0].price[0]' 888 print "$work/paper.pdf"
 for file in written paper; do
     [ "$(pages "$work/$file.pdf" | grep -o '777\|888' | wc -l)" = 1 ] || fail "$file: $(pages "$work/$file.pdf")"
 done
+qpdf --qdf --object-streams=disable "$work/written.pdf" "$work/plain.pdf"
+[ "$(grep -ac 'Euro) Tj' "$work/plain.pdf")" = 1 ] || fail 'the caption is written again for the next pages'
 
 # Alphabets that the form's own font lacks are shown in one that is installed.
 make bengali "$(text বাংলা)" --dynamic

@@ -127,6 +127,8 @@ bool XFABoxModelCaptionableImpl::drawCaption(const XFATextDrawing& drawing)
 {
     if (!hasCaption_ || !caption_ || caption_->presence != XFAPresence::visible)
         return true;
+    if (caption_->piece && caption_->start.isAt(caption_->end))
+        return true; // it has ended above, beside a text that goes on
     return DrawXFAText(
         env_, drawing, *caption_->display, caption_->piece, getCaptionRect(), getRotation());
 }
