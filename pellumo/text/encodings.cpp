@@ -8,9 +8,9 @@
 
 #include <algorithm>
 #include <array>
+#include <cstring>
 #include <map>
 #include <memory>
-#include <unistd.h>
 #include <vector>
 
 namespace pellumo {
@@ -192,6 +192,75 @@ template <class Unit> void writeUnit(std::string& bytes, Unit unit, bool hostOrd
         bytes += static_cast<char>(unit >> (8 * (hostOrder ? i : sizeof(Unit) - 1 - i)));
 }
 
+// How many ASCII letters come next, in whole blocks: without early ends within them, the compiler
+// takes many letters at once.
+constexpr std::size_t blockLength = 16;
+template <class Text> std::size_t countPlain(Text text)
+{
+    std::size_t count = 0;
+    for (; count + blockLength <= text.size(); count += blockLength) {
+        unsigned all = 0;
+        for (std::size_t i = 0; i < blockLength; ++i)
+            all |= static_cast<unsigned>(text[count + i]);
+        if (all >= 0x80)
+            break;
+    }
+    return count;
+}
+
+// The system's swab takes one byte after the other.
+void swapBytes(const char* from, char* to, std::size_t units)
+{
+    for (std::size_t i = 0; i < units; ++i) {
+        char16_t unit;
+        std::memcpy(&unit, from + 2 * i, sizeof unit);
+        unit = static_cast<char16_t>(unit << 8 | unit >> 8);
+        std::memcpy(to + 2 * i, &unit, sizeof unit);
+    }
+}
+
+std::u16string decodeUTF8(std::string_view bytes)
+{
+    std::u16string text(bytes.size(), u'\0');
+    char16_t* const units = text.data();
+    std::size_t count = 0;
+    for (std::size_t i = 0; i < bytes.size();) {
+        const std::size_t plain = countPlain(bytes.substr(i));
+        std::copy_n(&bytes[i], plain, &units[count]);
+        i += plain;
+        count += plain;
+        for (const std::size_t end = std::min(bytes.size(), i + blockLength); i < end;) {
+            UChar32 character;
+            U8_NEXT(bytes.data(), i, bytes.size(), character);
+            U16_APPEND_UNSAFE(units, count, character < 0 ? 0xFFFD : character);
+        }
+    }
+    text.resize(count);
+    return text;
+}
+
+std::string encodeUTF8(std::u16string_view text)
+{
+    constexpr std::size_t longest = 3; // of a unit
+    std::string bytes(text.size() * longest, '\0');
+    char* const place = bytes.data();
+    std::size_t count = 0;
+    for (std::size_t i = 0; i < text.size();) {
+        const std::size_t plain = countPlain(text.substr(i));
+        std::transform(&text[i], &text[i] + plain, place + count,
+            [](char16_t letter) { return static_cast<char>(letter); });
+        i += plain;
+        count += plain;
+        for (const std::size_t end = std::min(text.size(), i + blockLength); i < end;) {
+            UChar32 character;
+            U16_NEXT_OR_FFFD(text.data(), i, text.size(), character);
+            U8_APPEND_UNSAFE(place, count, character);
+        }
+    }
+    bytes.resize(count);
+    return bytes;
+}
+
 void append(std::u16string& text, UChar32 character)
 {
     if (character < 0 || character > 0x10FFFF || U_IS_SURROGATE(character))
@@ -257,26 +326,11 @@ std::u16string decodeUnicode(std::string_view bytes, std::int32_t form)
         text.resize(bytes.size() / 2);
         if (isHostByteOrder(form))
             bytes.copy(reinterpret_cast<char*>(text.data()), text.size() * 2);
-        else if (!text.empty())
-            swab(bytes.data(), text.data(), static_cast<ssize_t>(text.size() * 2));
+        else
+            swapBytes(bytes.data(), reinterpret_cast<char*>(text.data()), text.size());
         return text;
-    case 2: {
-        text.resize(bytes.size());
-        char16_t* const units = text.data();
-        std::size_t count = 0;
-        const auto length = static_cast<std::int32_t>(bytes.size());
-        for (std::int32_t i = 0; i < length;) {
-            if (U8_IS_SINGLE(bytes[i])) {
-                units[count++] = static_cast<char16_t>(bytes[i++]);
-                continue;
-            }
-            UChar32 character;
-            U8_NEXT(bytes.data(), i, length, character);
-            U16_APPEND_UNSAFE(units, count, character < 0 ? 0xFFFD : character);
-        }
-        text.resize(count);
-        return text;
-    }
+    case 2:
+        return decodeUTF8(bytes);
     case 3:
     case 4:
         for (std::size_t i = 0; i + 4 <= bytes.size(); i += 4)
@@ -296,30 +350,18 @@ std::string encodeUnicode(std::u16string_view text, std::int32_t form)
     case 1:
         bytes.assign(reinterpret_cast<const char*>(text.data()), text.size() * 2);
         if (!isHostByteOrder(form))
-            swab(text.data(), bytes.data(), static_cast<ssize_t>(bytes.size()));
+            swapBytes(reinterpret_cast<const char*>(text.data()), bytes.data(), text.size());
         return bytes;
     case 2:
+        return encodeUTF8(text);
     case 3:
-    case 4: {
-        bytes.reserve(text.size());
+    case 4:
         for (std::size_t i = 0; i < text.size();) {
             UChar32 character;
             U16_NEXT_OR_FFFD(text.data(), i, text.size(), character);
-            if (form != 2) {
-                writeUnit(bytes, static_cast<char32_t>(character), isHostByteOrder(form));
-                continue;
-            }
-            if (character < 0x80) {
-                bytes += static_cast<char>(character);
-                continue;
-            }
-            char buffer[U8_MAX_LENGTH];
-            std::size_t length = 0;
-            U8_APPEND_UNSAFE(buffer, length, character);
-            bytes.append(buffer, length);
+            writeUnit(bytes, static_cast<char32_t>(character), isHostByteOrder(form));
         }
         return bytes;
-    }
     default:
         raiseError(errBadParameter);
     }

@@ -70,20 +70,27 @@ std::u32string UTF8ToUCS4(std::string_view text)
 std::string UCS4ToUTF8(std::u32string_view codePoints)
 {
     // These loops have no early ends, so that the compiler can take many characters at once.
-    if (std::ranges::count(codePoints, U'\0') > 0)
+    const std::size_t count = codePoints.size();
+    std::string text(count, '\0');
+    const char32_t* const from = codePoints.data();
+    char* place = text.data();
+    char32_t all = 0, zeros = 0;
+    for (std::size_t i = 0; i < count; ++i) {
+        all |= from[i];
+        zeros |= from[i] == 0;
+        place[i] = static_cast<char>(from[i]);
+    }
+    if (all < 0x80 && !zeros)
+        return text;
+    if (zeros)
         codePoints = codePoints.substr(0, codePoints.find(U'\0'));
     std::size_t size = codePoints.size();
     for (const char32_t codePoint : codePoints) {
         const char32_t written = codePoint & 0x1FFFFF;
         size += (written >= 0x80) + (written >= 0x800) + (written >= 0x10000);
     }
-    std::string text(size, '\0');
-    char* place = text.data();
-    if (size == codePoints.size()) {
-        std::ranges::transform(
-            codePoints, place, [](char32_t letter) { return static_cast<char>(letter); });
-        return text;
-    }
+    text.resize(size);
+    place = text.data();
     for (const char32_t codePoint : codePoints)
         place = writeUTF8Char(place, codePoint);
     return text;

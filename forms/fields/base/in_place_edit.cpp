@@ -14,8 +14,6 @@
 #include <unicode/ustring.h>
 #include <unicode/utf16.h>
 
-#include <algorithm>
-
 namespace {
 
 PeluTextEditCtrl* controlOf(PLTSInteractiveContext* context)
@@ -45,9 +43,12 @@ bool DrawInPlaceEdit(PageView pageView, PDAnnot annotation, const DeviceRect* up
 
 std::uint32_t UnitIndexOf(std::u16string_view text, std::uint32_t characters)
 {
-    std::uint32_t units = 0;
-    if (std::ranges::count_if(text, [](char16_t unit) { return U16_IS_LEAD(unit); }) == 0)
+    std::uint16_t leads = 0; // as wide as the units, so that the compiler takes many at once
+    for (const char16_t unit : text)
+        leads |= U16_IS_LEAD(unit);
+    if (!leads)
         return characters;
+    std::uint32_t units = 0;
     for (; characters > 0 && units < text.size(); --characters)
         U16_FWD_1(text, units, text.size());
     return units + characters;

@@ -85,16 +85,18 @@ XFAEventInfo eventOf(const FormsNotificationRecord& record, const XFANode& node)
     event.prevContentType = event.newContentType
         = record.field->getFlags() & flagRichText ? "allowRichText"_xq : "plainTextOnly"_xq;
     const xqString change = textOf(record.change);
-    const xqString fullChange = record.fullChange ? textOf(record.fullChange) : change;
     if (record.selectionStart & replacesAll) {
         event.newText = event.fullText = change;
     } else {
         const auto start = static_cast<std::size_t>(std::max(record.selectionStart, 0));
         const auto end = static_cast<std::size_t>(std::max(record.selectionEnd, 0));
         const std::size_t count = end > start ? end - start : 0;
-        event.newText = event.fullText = event.prevText;
-        event.newText.replaceCodePoints(change.view(), start, count);
-        event.fullText.replaceCodePoints(fullChange.view(), start, count);
+        const auto with = [&](const xqString& part) {
+            xqString text = event.prevText;
+            return text.replaceCodePoints(part.view(), start, count);
+        };
+        event.newText = with(change);
+        event.fullText = record.fullChange ? with(textOf(record.fullChange)) : event.newText;
     }
     event.target = node;
     return event;

@@ -273,7 +273,8 @@ bool WTextEditClient::completeEntry(EditChangeRecord& change, FormsNotificationR
 
 void WTextEditClient::valueDidChange(const EditChangeRecord&)
 {
-    ReportTypedTextToAccessibility(findTextField(annotation_), getControl()->getText());
+    if (CTextField* const field = findTextField(annotation_); field && field->getAccessibleObject())
+        ReportTypedTextToAccessibility(field, getControl()->getText());
     NotifyTextFieldValue(*getControl());
 }
 
