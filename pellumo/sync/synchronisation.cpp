@@ -416,8 +416,7 @@ private:
             const auto found = present.find(child.address);
             if (found == present.end()) {
                 // One that came before it went is still an answer.
-                if (child.state == TrackerNodeState::taken
-                    || child.state == TrackerNodeState::deleted || child.status != fetched)
+                if (child.state != TrackerNodeState::unknown || child.status != fetched)
                     change.remove(id);
                 continue;
             }

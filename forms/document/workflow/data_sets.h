@@ -37,6 +37,7 @@ bool MayAddResponses(PDDoc dataSet); // as its security says
 struct ArrivedResponse {
     CAS::Text name;
     CAS::Path path;
+    std::string known; // the id of the one that it is under another name; mostly empty
 };
 struct ImportedResponses {
     std::int32_t count = 0;

@@ -40,6 +40,11 @@ public:
     // Puts a copy of the form into the data set, and fills its row.
     // One that is known but says something else now may come in beside the one that is there.
     AddResult add(DocFormState& form, AddedResponse& response);
+    // A file in the collection's folder is the response of that id.
+    void noteKnownFile(const FolderFile& file, const std::string& id)
+    {
+        files_.push_back({file, id});
+    }
     // Whether the form is in the data set, or has left it.
     bool knows(DocFormState& form);
     // False when the data set had changes of the person's own before, with which saving stays up to

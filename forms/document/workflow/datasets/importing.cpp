@@ -96,6 +96,10 @@ public:
             file_ = {.name = response.name,
                 .digest = DigestFolderFile(response.name, copy.path()),
                 .seen = ToAnswerTime(times.fetched)};
+            if (!response.known.empty()) {
+                compiler_.noteKnownFile(file_, response.known);
+                return true;
+            }
             if (!isForm)
                 return addData(response.name, copy.path());
             if (!mayBeOnItsWay(copy.path(), received_))

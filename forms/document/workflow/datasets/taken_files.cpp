@@ -9,6 +9,7 @@
 #include "forms/util/values/md5.h"
 #include "pellumo/api/pd_model.h"
 
+#include <optional>
 #include <sstream>
 #include <strings.h>
 
@@ -58,8 +59,10 @@ TakenFiles::TakenFiles(PDDoc dataSet)
     for (const std::string& line : ListRememberedTexts(dataSet, takenFilesKey())) {
         std::istringstream words{line};
         std::string name;
-        if (Entry entry; words >> name >> entry.digest >> entry.seen >> entry.response)
+        if (Entry entry; words >> name >> entry.digest >> entry.seen >> entry.response) {
+            names_[entry.digest].push_back(name);
             entries_[name].push_back(std::move(entry));
+        }
     }
 }
 
@@ -91,6 +94,32 @@ TakenFiles::State TakenFiles::find(const FolderFile& file) const
     return present_.contains(IdOfResponse(file.name)) ? State::isInTable
         : removed_.contains(file.name.utf8())         ? State::hasLeft
                                                       : State::isNew;
+}
+
+std::string TakenFiles::findRenamed(
+    const FolderFile& file, const CAS::Path& folder, const PresentFiles& present) const
+{
+    const auto names = names_.find(file.digest);
+    if (names == names_.end() || !IsReturnedForm(file.name))
+        return {};
+    std::optional<std::int32_t> saved;
+    for (const std::string& name : names->second) {
+        if (present.contains({file.digest, name}))
+            continue;
+        if (!saved) {
+            CAS::Path path = folder;
+            path.fromFolderAndName(file.name.handle());
+            FileInfo info;
+            if (!path.getItemInfo(info) || !info.exists)
+                return {};
+            saved = ToAnswerTime(info.modificationTime);
+        }
+        for (const Entry& entry : entries_.at(name))
+            if (entry.digest == file.digest && *saved <= entry.seen
+                && present_.contains(entry.response))
+                return entry.response;
+    }
+    return {};
 }
 
 std::set<std::string> TakenFiles::responsesOf(const CAS::Text& name) const

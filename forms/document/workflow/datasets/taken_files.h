@@ -10,6 +10,7 @@
 #include <set>
 #include <string>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 // Which files of its collection's folder a response file has taken in; docs/collecting.md tells
@@ -36,6 +37,9 @@ struct FolderFile {
     bool hasStayed = false; // since it was taken in
 };
 
+// The digests and the ids of the names of all files that lie in the folder.
+using PresentFiles = std::set<std::pair<std::string, std::string>>;
+
 class TakenFiles {
 public:
     explicit TakenFiles(PDDoc dataSet);
@@ -46,6 +50,10 @@ public:
         hasLeft, // with its response, for an archive or for good
     };
     State find(const FolderFile& file) const;
+    // The id of the response in the table whose file somebody has given another name; else empty.
+    // An equal file that lies beside the former one, or was saved later, may be another answer.
+    std::string findRenamed(
+        const FolderFile& file, const CAS::Path& folder, const PresentFiles& present) const;
     // The ids of all responses that files of this name are, or have been.
     std::set<std::string> responsesOf(const CAS::Text& name) const;
 
@@ -56,6 +64,7 @@ private:
         std::string response;
     };
     std::unordered_map<std::string, std::vector<Entry>> entries_; // as they have come, by name
+    std::unordered_map<std::string, std::vector<std::string>> names_; // by digest
     std::set<std::string> present_; // ids of the responses that are in the table
     std::set<std::string> removed_; // names of those that have left
     std::map<std::string, std::int32_t> removalTimes_; // by their ids, as far as they are known

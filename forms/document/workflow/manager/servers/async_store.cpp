@@ -568,8 +568,14 @@ std::vector<ArrivedResponse> CAsyncWFStore::scanResponsesFolder(PDDoc dataSet)
     const TakenFiles taken{dataSet};
     if (fetchMissing(taken)) // they come in with the others, in the order of all
         return responses;
+    const CAS::Path folder = PathOfServerURL(buildServerFolderUrl(responsesFolder));
+    std::vector<std::pair<TrackerNode, FolderFile>> files;
+    PresentFiles present;
     for (const TrackerNode node : childrenOf(folder_)) {
-        const FolderFile file = fileOf(node);
+        const FolderFile& file = files.emplace_back(node, fileOf(node)).second;
+        present.emplace(file.digest, IdOfResponse(file.name));
+    }
+    for (const auto& [node, file] : files) {
         if (deleted_.contains(node) || isLeftBySystem(file.name.utf8()))
             continue;
         const CAS::Path copy = copyOf(node);
@@ -584,7 +590,7 @@ std::vector<ArrivedResponse> CAsyncWFStore::scanResponsesFolder(PDDoc dataSet)
             scanned_.emplace_back(node, file);
             taken_.emplace(node, file.seen);
             if (state == TakenFiles::State::isNew)
-                responses.push_back({file.name, copy});
+                responses.push_back({file.name, copy, taken.findRenamed(file, folder, present)});
         }
     }
     return responses;
@@ -661,6 +667,7 @@ bool CAsyncWFStore::fetchNew(PDDoc dataSet, const CAS::Path& folder, WorkspaceFi
     for (const TrackerNode node : childrenOf(folder_))
         if (const FolderFile file = fileOf(node); file.hasStayed)
             stayed.insert(file.name.utf8());
+    std::vector<std::pair<FolderFile, CAS::Path>> arrived;
     CAS::FolderWalker walker;
     for (bool more = walker.start(source.fileSystem(), source.handle()); more;
          more = walker.next()) {
@@ -686,9 +693,14 @@ bool CAsyncWFStore::fetchNew(PDDoc dataSet, const CAS::Path& folder, WorkspaceFi
             return false;
         file.digest = DigestFolderFile(file.name, copy);
         file.hasStayed = stayed.contains(file.name.utf8());
+        files.answers.emplace(file.digest, IdOfResponse(file.name));
         if (taken.find(file) == TakenFiles::State::isNew)
-            files.arrived.push_back({file.name, copy});
+            arrived.emplace_back(std::move(file), copy);
     }
+    const CAS::Path responses = PathOfServerURL(buildServerFolderUrl(responsesFolder));
+    for (const auto& [file, copy] : arrived)
+        files.arrived.push_back(
+            {file.name, copy, taken.findRenamed(file, responses, files.answers)});
     return true;
 }
 

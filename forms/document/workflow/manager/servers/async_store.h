@@ -17,6 +17,7 @@ class WorkflowStoreLock;
 struct WorkspaceFiles {
     std::set<std::string> seen; // the names, with times and sizes
     std::vector<ArrivedResponse> arrived; // that weren't seen before, and aren't in the data set
+    PresentFiles answers; // all that were seen
     std::vector<CAS::Text> others; // people have put them where no answers belong
 };
 

@@ -124,6 +124,23 @@ TEST_F(ServersTest, WhatLiesUnderANameIsAnAnswerFromWhenItWasChanged)
     }
 }
 
+// Nothing but the names of their files tells these answers apart.
+TEST_F(ServersTest, WhoRenamesAnAnswerMakesNoOther)
+{
+    const PDDoc dataSet = PeluView.getPDFDocument(open(server.folder / "order_responses.pdf"));
+    const auto expectResponses = [&](const char* expected) {
+        EXPECT_TRUE(RefreshWorkflow(workflowId));
+        pellumo::sync::finishSynchronisation();
+        EXPECT_EQ(responsesIn(dataSet), expected);
+    };
+    bringResponse("scan.pdf");
+    expectResponses("scan.pdf ");
+    fs::rename(workspace / "Responses/scan.pdf", workspace / "Responses/Ann.pdf");
+    expectResponses("scan.pdf ");
+    bringResponse("Bob.pdf");
+    expectResponses("Bob.pdf scan.pdf ");
+}
+
 TEST_F(ServersTest, WhatHasArrivedIsKeptWhenACollectionIsRemoved)
 {
     answer = no;
