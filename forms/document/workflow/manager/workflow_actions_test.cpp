@@ -33,6 +33,7 @@ protected:
         settings.putText("workflowId", text("w"));
         settings.putText("formFileName", text("Form.PDF"));
         settings.putText("formFilePath", text(at("lost.pdf")));
+        settings.putText("localPath", text(at("lost.pdf")));
         settings.putText("dataSetPath", text(at("Lost.PDF")));
         settings.putBool("allowAnonymous", true);
         store().createInitiatedWorkflow(settings);

@@ -52,9 +52,9 @@ public:
     std::int32_t getAccessLevel() const; // of the online service, else 0
     bool allowsAnonymous() const { return record_.getBool("allowAnonymous", false); }
     bool isSuspended() const { return record_.getBool("suspended", false); }
-    // Somebody else has sent the form, and nothing here says to whom: members can read what the
-    // server has of a workflow.
-    bool isOfColleague() const { return record_.getBool("isOfColleague", false); }
+    // Somebody else has sent the form, which lies elsewhere, and nothing here says to whom: members
+    // can read what the server has of a workflow.
+    bool isOfColleague() const { return !record_.hasKey("localPath"); }
 
     CAS::Text getFormFileName() const { return record_.getText("formFileName"); }
     CAS::Text getFormFilePath() const; // or its address

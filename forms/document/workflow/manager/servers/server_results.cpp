@@ -227,7 +227,6 @@ void onWorkflowInfoDownloaded(const TrackerNodeInfo& info, const CAS::Text& work
         CAS::Cab record = workflows.createInitiatedWorkflow(settings);
         if (const CAS::Text sent = published.getText("sentDate"); ParseRecordDate(sent))
             record.putText("sentDate", sent);
-        record.putBool("isOfColleague", true);
         CountResponsesOfDataSet(dataSet->getPDDoc(), record);
         workflows.commitStore();
     }
