@@ -228,7 +228,7 @@ TEST_F(XFAAccessibility, EachCellKnowsItsColumnAndTheHeadersOfItsOwnTable)
     cell
       text=green
     cell
-      entry price
+      entry Tea. Price
 table
   row
     header

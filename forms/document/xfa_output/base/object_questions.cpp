@@ -6,6 +6,7 @@
 #include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/properties/event.h"
 #include "forms/xfa/template/queries/captions.h"
+#include "forms/xfa/template/queries/table_names.h"
 
 namespace {
 
@@ -110,7 +111,10 @@ XFAPrintRelevance DeviceDriver::getRelevance()
 
 xqString DeviceDriver::makeSpeakText(XFALayoutNodeImpl& node)
 {
-    return ::GetSpeakText(node.getFormNode(), [&] { return getCaptionText(node, true); });
+    const xqString inTable = GetXFANameInTable(node.getFormNode());
+    return !inTable.isEmpty()
+        ? inTable
+        : ::GetSpeakText(node.getFormNode(), [&] { return getCaptionText(node, true); });
 }
 
 std::optional<xqString> DeviceDriver::getCaptionText(XFALayoutNodeImpl& node, bool forSpeech)

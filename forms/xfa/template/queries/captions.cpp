@@ -3,6 +3,7 @@
 #include "forms/xfa/dom/kinds/text_node.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/content/ex_data.h"
+#include "forms/xfa/template/queries/table_names.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 
 bool exclGroupCaptionSwitch = false;
@@ -71,6 +72,8 @@ xqString GetSpeakText(const XFANode& node, const XFACaptionGetter& getCaption)
 
 xqString GetSpokenFieldName(const XFANode& field)
 {
+    if (const xqString inTable = GetXFANameInTable(field); !inTable.isEmpty())
+        return inTable;
     const xqString name = GetSpeakText(field);
     XFANodeImpl* assist = PeekXFAPath(field, {XFATag::assist});
     if (name.isEmpty() || !assist

@@ -2,6 +2,6 @@
 
 #include "forms/xfa/dom/node/node.h"
 
-// What people know a field by, for messages: its caption, or in a table, where it has none, what is
-// told of it; else its name in the form.
+// What people know a field by, for messages: its caption, what is told of it, or the headers of its
+// table; else its name in the form.
 xqString GetXFAKnownName(const XFANode& field);

@@ -109,6 +109,30 @@ TEST_F(TemplateQueries, AToolTipIsToldWithTheCaptionThatItDoesNotRepeat)
     }
 }
 
+TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
+{
+    const auto text = [](const std::string& text, const std::string& attributes = "") {
+        return "<draw " + attributes + "><value><text>" + text + "</text></value></draw>";
+    };
+    const auto row = [](const std::string& cells, const std::string& name = "") {
+        return "<subform layout='row' name='" + name + "'>" + cells + "</subform>";
+    };
+    const std::string x = "<field name='x'/>", y = "<field name='y'/>";
+    const std::string header = row(text("Fruit") + text("Pieces", "colSpan='2'") + text("Price"));
+    for (const auto& [rows, expected] : std::initializer_list<std::pair<std::string, std::string>>{
+             {header + row(y + y + y + x, "r"), "Price"},
+             {header + row(y + y + x, "r"), "Pieces"},
+             {header + row(text("Apples") + x, "r"), "Apples. Pieces"},
+             {header + row(text("", "presence='hidden'") + x, "r"), "Fruit"},
+             {header + row("<field name='x'>" + captionOf("Own") + "</field>", "r"), "Own"},
+             {row(text("From") + y + text("to") + x, "r"), "to"},
+             {row(x, "r"), "x"},
+         }) {
+        const Design design("<subform name='t' layout='table'>" + rows + "</subform>");
+        EXPECT_EQ(GetSpokenFieldName(&design.field("t.r.x")).view(), expected) << rows;
+    }
+}
+
 TEST_F(TemplateQueries, OnlyButtonsHaveCaptionsForTheirStates)
 {
     const std::string items = "<items><text name='down'/><text name='rollover'>Go</text></items>";

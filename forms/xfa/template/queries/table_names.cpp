@@ -1,0 +1,120 @@
+#include "forms/xfa/template/queries/table_names.h"
+
+#include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/template/containers/draw.h"
+#include "forms/xfa/template/queries/captions.h"
+#include "forms/xfa/template/queries/widget_queries.h"
+
+#include <algorithm>
+#include <vector>
+
+namespace {
+
+struct Cell {
+    XFANodeImpl* node;
+    std::size_t column, end;
+};
+
+bool isSubformWith(XFANodeImpl& node, XFALayoutStrategy layout)
+{
+    return node.getTag() == XFATag::subform
+        && node.getEnum<XFALayoutStrategy>(XFATag::layout) == layout;
+}
+
+bool isRow(XFANodeImpl& node)
+{
+    return isSubformWith(node, XFALayoutStrategy::row)
+        || isSubformWith(node, XFALayoutStrategy::rlRow);
+}
+
+bool takesRoom(XFANodeImpl& cell)
+{
+    const XFAPresence presence = GetXFAEffectivePresence(cell);
+    return presence == XFAPresence::visible || presence == XFAPresence::invisible;
+}
+
+std::vector<Cell> getCells(XFANodeImpl& row)
+{
+    std::vector<Cell> cells;
+    std::size_t column = 0;
+    for (XFANodeImpl* node : row.children()) {
+        if (!node->isKindOf(classContainer) || !takesRoom(*node))
+            continue;
+        const std::size_t span = GetColumnSpan(*node);
+        const std::size_t end = span == toEndOfRow ? toEndOfRow : column + span;
+        cells.push_back({node, column, end});
+        column = span == toEndOfRow ? column + 1 : end;
+    }
+    return cells;
+}
+
+xqString textOf(XFANodeImpl& cell)
+{
+    auto* const draw = castObject<XFADrawImpl>(&cell);
+    return draw ? draw->getRawValue().trimBlank() : xqString();
+}
+
+// Many authors don't say which row is the header. Then it is the first one, if it has texts alone.
+bool isHeader(XFANodeImpl& row, const std::vector<Cell>& cells)
+{
+    XFANodeImpl* const assist = PeekXFAPath(&row, {XFATag::assist});
+    return (assist && assist->getText(XFATag::role) == "TH"_xq)
+        || std::ranges::all_of(
+            cells, [](const Cell& cell) { return cell.node->getTag() == XFATag::draw; });
+}
+
+xqString getColumnHeader(XFANodeImpl& row, std::size_t column)
+{
+    XFANodeImpl* table = row.getParent();
+    while (table && table->getTag() == XFATag::subformSet)
+        table = table->getParent();
+    if (!table || !isSubformWith(*table, XFALayoutStrategy::table))
+        return {};
+    xqString header;
+    for (XFANodeImpl* above : table->children()) {
+        if (!isRow(*above))
+            continue;
+        const std::vector<Cell> cells = getCells(*above);
+        if (above == &row || !isHeader(*above, cells))
+            break;
+        for (const Cell& cell : cells)
+            if (cell.column <= column && column < cell.end)
+                if (const xqString text = textOf(*cell.node); !text.isEmpty())
+                    header = text;
+    }
+    return header;
+}
+
+bool hasOwnWords(const XFANode& field)
+{
+    const XFANode assist = PeekXFAPath(field, {XFATag::assist});
+    XFANodeImpl* const speak = PeekXFAPath(assist, {XFATag::speak});
+    return !GetNodeCaptionText(field).trimBlank().isEmpty()
+        || !GetAssistText(assist, XFATag::toolTip).value_or(xqString()).trimBlank().isEmpty()
+        || !GetAssistText(assist, XFATag::speak).value_or(xqString()).trimBlank().isEmpty()
+        || (speak
+            && (speak->getFlag(XFATag::disable)
+                || speak->getEnum<XFASpeakPriority>(XFATag::priority) == XFASpeakPriority::name));
+}
+
+}
+
+xqString GetXFANameInTable(const XFANode& field)
+{
+    XFANodeImpl* const row = field ? field->getParent() : nullptr;
+    const bool isFilledIn
+        = field && (field->getTag() == XFATag::field || field->getTag() == XFATag::exclGroup);
+    if (!isFilledIn || !row || !isRow(*row) || hasOwnWords(field))
+        return {};
+    const std::vector<Cell> cells = getCells(*row);
+    const auto own = std::ranges::find(cells, field.get(), &Cell::node);
+    if (own == cells.end())
+        return {};
+    if (const xqString header = getColumnHeader(*row, own->column); !header.isEmpty())
+        return JoinSpokenTexts(
+            own == cells.begin() ? xqString() : textOf(*cells.front().node), header);
+    for (auto before = own; before != cells.begin();)
+        if (const xqString text = textOf(*(--before)->node); !text.isEmpty())
+            return text;
+    return {};
+}

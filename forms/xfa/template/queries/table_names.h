@@ -1,0 +1,7 @@
+#pragma once
+
+#include "forms/xfa/dom/node/node.h"
+
+// What a field or group in a table is called that has no words of its own: the header of its
+// column, behind what its row begins with, or else the text before it. Empty for all others.
+xqString GetXFANameInTable(const XFANode& field);
