@@ -60,6 +60,7 @@ struct AccessibleObjectDesc {
         invisible = 0x8000,
         focusable = 0x100000,
         invalidSignature = 0x800000, // the host's own, as is the last one
+        cutOff = 0x10000000, // the page has only a part of the text; the host's own
         protectedText = 0x20000000,
         required = 0x80000000,
     };

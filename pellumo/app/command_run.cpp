@@ -71,9 +71,10 @@ void CommandRun::runAll(FormUser& user)
     ui::person().workInDialog = [&] {
         return !waiting_.empty() && waiting_.front().word->besideDialogs && runNext(user);
     };
-    // A screen reader is there before he does anything.
+    // A screen reader is there before he does anything. Who writes without a pointer may have one.
     if (std::ranges::any_of(waiting_, [](const Command& command) {
-            return command.word->name == std::string_view{"accessible"};
+            const std::string_view word = command.word->name;
+            return word == "accessible" || word == "write";
         }))
         view::startAssistiveTechnology();
     try {

@@ -11,6 +11,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <optional>
 #include <unicode/uchar.h>
 #include <unicode/unorm2.h>
@@ -178,6 +179,57 @@ FixedRect placeOf(const PageText::Box& box, const FixedRect& crop, std::int32_t 
     }
 }
 
+constexpr char32_t unknown = 0xFFFD; // in a font that doesn't say what it shows
+
+void append(std::string& text, char32_t character)
+{
+    char bytes[U8_MAX_LENGTH];
+    std::size_t length = 0;
+    U8_APPEND_UNSAFE(bytes, length, character);
+    text.append(bytes, length);
+}
+
+bool isIn(const FixedRect& box, const std::vector<FixedRect>& places)
+{
+    const Fixed x = box.left / 2 + box.right / 2, y = box.top / 2 + box.bottom / 2;
+    return std::ranges::any_of(places, [&](const FixedRect& rect) {
+        return x >= rect.left && x <= rect.right && y >= rect.bottom && y <= rect.top;
+    });
+}
+
+std::vector<ShownText> splitAtGaps(const PageText& page, const FixedRect& crop,
+    std::int32_t rotation, const std::vector<FixedRect>& without)
+{
+    std::vector<ShownText> texts;
+    const PageText::Box* last = nullptr; // of the text that goes on
+    bool isAfterBlank = false;
+    for (std::size_t i = 0; i < page.characters.size(); ++i) {
+        const char32_t character = page.characters[i];
+        const PageText::Box& box = page.boxes[i];
+        const FixedRect place = placeOf(box, crop, rotation);
+        if (character == U'\n' || isIn(place, without))
+            last = nullptr;
+        // Underscores are lines to write on.
+        const bool isBlank = character == U'_' || u_isUWhiteSpace(static_cast<UChar32>(character));
+        isAfterBlank |= isBlank;
+        if (isBlank || character == unknown || isIn(place, without))
+            continue;
+        const double gap = last ? std::max(box.left - last->right, last->left - box.right) : 0;
+        if (!last || gap > 1.5 * (box.bottom - box.top)) {
+            texts.push_back({place, {}});
+            isAfterBlank = false;
+        }
+        ShownText& text = texts.back();
+        if (std::exchange(isAfterBlank, false))
+            text.text += ' ';
+        append(text.text, character);
+        text.place = {std::min(text.place.left, place.left), std::max(text.place.top, place.top),
+            std::max(text.place.right, place.right), std::min(text.place.bottom, place.bottom)};
+        last = &box;
+    }
+    return texts;
+}
+
 void search(const PageText& text, const std::u32string& wanted, PDDoc document, std::int32_t index,
     std::vector<FoundText>& found)
 {
@@ -254,30 +306,39 @@ std::vector<std::string> readTextAt(
     model::releasePage(page);
     for (std::size_t i = 0; i < read.front().characters.size(); ++i) {
         const char32_t character = read.front().characters[i];
-        constexpr char32_t unknown = 0xFFFD; // in a font that doesn't say what it shows
         if (character == unknown)
             continue;
         const bool isBlank = u_isUWhiteSpace(static_cast<UChar32>(character));
         const FixedRect box = placeOf(read.front().boxes[i], crop, rotation);
-        const Fixed x = box.left / 2 + box.right / 2, y = box.top / 2 + box.bottom / 2;
         for (std::size_t k = 0; k < places.size(); ++k) {
-            const bool isThere = std::ranges::any_of(places[k], [&](const FixedRect& rect) {
-                return x >= rect.left && x <= rect.right && y >= rect.bottom && y <= rect.top;
-            });
+            const bool isThere = isIn(box, places[k]);
             std::string& text = texts[k];
             if (isBlank && !text.empty() && text.back() != ' ')
                 text += ' '; // also between the lines of one place
-            if (!isThere || isBlank)
-                continue;
-            char bytes[U8_MAX_LENGTH];
-            std::size_t length = 0;
-            U8_APPEND_UNSAFE(bytes, length, character);
-            text.append(bytes, length);
+            if (isThere && !isBlank)
+                append(text, character);
         }
     }
     for (std::string& text : texts)
         if (text.ends_with(' '))
             text.pop_back();
+    return texts;
+}
+
+std::vector<std::vector<ShownText>> readTextsBeside(
+    PDDoc document, const std::vector<std::vector<FixedRect>>& places)
+{
+    std::vector<std::int32_t> pages(places.size());
+    std::iota(pages.begin(), pages.end(), 0);
+    const std::vector<PageText> read
+        = graphics::readPDFText(paintPages(document, pages, graphics::Medium::screen));
+    std::vector<std::vector<ShownText>> texts(places.size());
+    for (std::size_t i = 0; i < std::min(read.size(), texts.size()); ++i) {
+        const PDPage page = model::acquirePage(document, pages[i]);
+        texts[i]
+            = splitAtGaps(read[i], model::getCropBox(page), model::getPageRotate(page), places[i]);
+        model::releasePage(page);
+    }
     return texts;
 }
 

@@ -22,6 +22,15 @@ std::vector<FoundText> findText(PDDoc document, const std::string& text);
 std::vector<std::string> readTextAt(
     PDDoc document, std::int32_t page, const std::vector<std::vector<FixedRect>>& places);
 
+// A line, or what stands between two wide gaps of one.
+struct ShownText {
+    FixedRect place; // in page space
+    std::string text;
+};
+// What the pages say, from the first one on, without what stands in these places of each.
+std::vector<std::vector<ShownText>> readTextsBeside(
+    PDDoc document, const std::vector<std::vector<FixedRect>>& places);
+
 void addFinderEntries(TableBuilder<CoreToolTable>& table);
 
 }

@@ -1,5 +1,6 @@
 #include "forms/document/pageview/widget_texts.h"
 
+#include "forms/document/xfa_form/accessibility/accessible_tree.h"
 #include "forms/document/xfa_form/mirror/date_texts.h"
 #include "forms/fields/above/accessible_form.h"
 #include "forms/fields/above/workflow.h"
@@ -158,7 +159,21 @@ CAS::Text valueText(CPDField* field, CWidget* widget)
         return choice->getDisplayText(FormString::pdfText).toText();
     if (type == "Sig"_atom)
         return signatureInfo(field, widget->getAnnot(), WidgetInfo::value);
+    if (const XFANode node = field->getXFANode(true);
+        type == "Button"_atom && IsXFAKindOf(node, classField))
+        return NewASTextFromXQString(DescribeXFAImage(*node));
     return type == "Tx"_atom ? HidePassword(*field, shownText(*field)) : CAS::Text();
+}
+
+// What is typed isn't drawn until its field is left, and what was there is forgotten.
+bool isShownInPart(CPDField* field, CWidget* widget)
+{
+    const Atom type = field->getType();
+    if ((type != "Tx"_atom || field->getFlags() & flagPassword) && type != "ComboBox"_atom)
+        return false;
+    const auto edited = editedText(field, widget);
+    return (!edited || edited->compare(field->getValueString(FormString::utf16).toText()) == 0)
+        && widget->isTextCut();
 }
 
 std::uint32_t statesOf(CPDField* field, CWidget* widget)
@@ -190,20 +205,29 @@ std::uint32_t statesOf(CPDField* field, CWidget* widget)
     return states;
 }
 
-// A form that describes its own pages knows the states of its fields.
 void tellStates(CPDField* field, CWidget* widget)
 {
+    using Desc = AccessibleObjectDesc;
     const AccessibleObject object = field->getAccessibleObject();
-    if (!object || FindAccessibleFormObject(*field))
+    const WidgetGuard isStillThere{*widget};
+    const bool isCutOff = object && isShownInPart(field, widget);
+    if (!object || !isStillThere)
         return;
-    AccessibleObjectDesc description;
-    description.mask = AccessibleObjectDesc::stateField;
-    description.state = statesOf(field, widget);
-    if (auto* formField = AsXFAField(field->getXFANode(true));
-        formField && field->getType() == "Tx"_atom && HoldsXFADate(*formField)) {
-        description.mask |= AccessibleObjectDesc::roleField;
-        description.role = AccessibleObjectDesc::dateEditor;
+    Desc description;
+    description.mask = Desc::stateField;
+    if (FindAccessibleFormObject(*field)) { // which knows the others
+        Access.getObjectProperties(object, &description);
+        description.state &= ~std::uint32_t{Desc::cutOff};
+    } else {
+        description.state = statesOf(field, widget);
+        if (auto* formField = AsXFAField(field->getXFANode(true));
+            formField && field->getType() == "Tx"_atom && HoldsXFADate(*formField)) {
+            description.mask |= Desc::roleField;
+            description.role = Desc::dateEditor;
+        }
     }
+    if (isCutOff)
+        description.state |= Desc::cutOff;
     Access.setObjectProperties(object, &description);
 }
 

@@ -1,6 +1,7 @@
 #include "forms/fields/base/in_place_edit.h"
 
 #include "forms/fields/base/field.h"
+#include "forms/fields/support/accessibility.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/support/self_heal_offers.h"
 #include "forms/fields/textedit/text_edit.h"
@@ -111,6 +112,7 @@ namespace {
 void notify(FormsNotification notification, const PeluTextEditCtrl& edit, HostText text,
     std::uint32_t start, std::uint32_t end)
 {
+    ReportTextSelectionToAccessibility(start, end);
     CPDField* field = GetFieldFromAnnot(edit.getAnnot());
     CWidget* widget = field ? field->findWidget(edit.getAnnot()) : nullptr;
     if (!widget)

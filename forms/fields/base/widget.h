@@ -61,6 +61,9 @@ public:
     // Background and border without any text, or with `borderOnly` what is drawn over the text.
     virtual CosObj buildFrameAppearance(bool borderOnly);
     virtual bool fitAppearanceToRect();
+    // Whether the page shows only a part of the text. A format script may run, which can delete the
+    // widget.
+    virtual bool isTextCut() { return false; }
     virtual void releaseAppearance(CosObj appearance);
 
     PDAnnot getAnnot() const { return annotation_; }

@@ -14,19 +14,25 @@
 #include "pellumo/model/object_text.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/text/text.h"
+#include "pellumo/ui/terminal.h"
 #include "pellumo/ui/utf8.h"
 #include "pellumo/ui/views/calendar.h"
 #include "pellumo/view/accessibility.h"
 #include "pellumo/view/annotations.h"
 #include "pellumo/view/call_out.h"
+#include "pellumo/view/input.h"
 #include "pellumo/view/selection.h"
 #include "pellumo/view/text_finder.h"
 #include "pellumo/view/view.h"
 
 #include <algorithm>
 #include <array>
+#include <cmath>
+#include <iterator>
 #include <limits>
+#include <map>
 #include <ostream>
+#include <unicode/utf8.h>
 #include <unordered_map>
 #include <unordered_set>
 #include <utility>
@@ -82,6 +88,7 @@ std::string namesOfStates(std::uint32_t state)
              {Desc::required, "required"},
              {Desc::protectedText, "password"},
              {flagMultiline, "several lines"},
+             {Desc::cutOff, "cut off"},
              {Desc::expanded, "open"},
              {Desc::invisible, "closed"},
              {Desc::busy, "busy"},
@@ -91,11 +98,59 @@ std::string namesOfStates(std::uint32_t state)
     return names;
 }
 
+void* findTextProcedure(const std::string& name, const std::string& type)
+{
+    return text::getCabPointer(view::accessibleTextProcedures(), name.c_str(), type.c_str());
+}
+
+// Where the caret stands in a text that is being edited, unless at its end, or which part of it is
+// selected. Nothing for others.
+std::string describeSelection(const AccessibleItem& edited)
+{
+    const bool isText = edited.role == Desc::editableText || edited.role == Desc::dateEditor;
+    if (!isText || !(edited.state & Desc::focused) || !view::accessibleTextProcedures())
+        return {};
+    const auto find = [](const std::string& name) {
+        return findTextProcedure(name + "Proc", "AAA" + name + "Proc");
+    };
+    const auto getRange
+        = reinterpret_cast<AccessibleTextProcs::GetNthSelectionRange>(find("GetNthSelectionRange"));
+    const auto getCaret
+        = reinterpret_cast<AccessibleTextProcs::GetCaretOffset>(find("GetCaretOffset"));
+    void* const data = findTextProcedure("GetCaretOffsetData", "void*");
+    if (!getRange || !getCaret)
+        return {};
+
+    // Between its characters.
+    std::vector<std::size_t> places;
+    for (std::size_t i = 0; i <= edited.value.size(); ++i)
+        if (i == edited.value.size() || !U8_IS_TRAIL(edited.value[i]))
+            places.push_back(i);
+    const std::size_t length = places.size() - 1;
+    std::int32_t range[2] = {};
+    if (view::callOut([&] { return getRange(0, range, data); })) {
+        const std::size_t start = std::min<std::size_t>(range[0], length);
+        const std::size_t end = std::min<std::size_t>(range[1], length);
+        if (end - start == length || edited.state & Desc::protectedText)
+            return {};
+        const std::string selected
+            = edited.value.substr(places[start], places[end] - places[start]);
+        return ", selection " + inQuotes(onOneLine(selected));
+    }
+    const std::int32_t caret = view::callOut([&] { return getCaret(data); });
+    if (caret < 0 || static_cast<std::size_t>(caret) >= length)
+        return {};
+    if (caret == 0)
+        return ", caret at the start";
+    return ", caret after " + std::to_string(caret) + " of " + std::to_string(length)
+        + " characters";
+}
+
 void print(std::ostream& output, const AccessibleItem& item, std::size_t depth)
 {
     output << std::string(2 * depth, ' ') << nameOfRole(item.role) << '\t'
            << onOneLine(item.name.empty() ? item.text : item.name) << '\t' << onOneLine(item.value)
-           << '\t' << namesOfStates(item.state) << '\n';
+           << '\t' << namesOfStates(item.state) << describeSelection(item) << '\n';
     for (const AccessibleItem& child : item.children)
         print(output, child, depth + 1);
 }
@@ -320,11 +375,18 @@ Stops findStops(PageView pageView, const FieldsByWidget& fields)
     }
 }
 
+struct DescribedPage {
+    std::vector<AccessibleItem> items;
+    std::vector<FixedRect> places; // of each
+    std::vector<FixedRect> covered; // by fields and links: what stands there is theirs
+};
+
 // The fields and links of a page in the order of Tab. Where Tab doesn't stop, a field follows the
 // one before.
-std::vector<AccessibleItem> describePage(
+DescribedPage describePage(
     PageView pageView, std::int32_t page, const FieldsByWidget& fields, const Stops& stops)
 {
+    DescribedPage described;
     std::vector<std::pair<std::size_t, PDAnnot>> order;
     std::size_t place = 0;
     for (const PDAnnot annotation : view::tabOrder(pageView, page)) {
@@ -332,6 +394,9 @@ std::vector<AccessibleItem> describePage(
         const auto field = fields.find(own);
         if (field == fields.end() && model::getAnnotType(annotation) != "Link"_atom)
             continue;
+        std::ranges::copy(field == fields.end() ? placesOf(annotation)
+                                                : std::vector{model::getAnnotRect(annotation)},
+            std::back_inserter(described.covered));
         // Where a form leads from field to field, a text that goes on on the next page is one.
         if (field != fields.end() && !stops.empty() && typeOf(field->second) == FieldType::text
             && model::getAnnotCosObj(widgetsOf(field->second).front()) != own)
@@ -341,9 +406,10 @@ std::vector<AccessibleItem> describePage(
         order.emplace_back(place, annotation);
     }
     std::ranges::stable_sort(order, {}, [](const auto& one) { return one.first; });
-    std::vector<AccessibleItem> items;
+    std::vector<AccessibleItem>& items = described.items;
     std::vector<std::pair<std::size_t, PDAnnot>> unnamed;
     for (const auto& [stop, annotation] : order) {
+        described.places.push_back(model::getAnnotRect(annotation));
         const auto field = fields.find(model::getAnnotCosObj(annotation));
         if (field == fields.end()) {
             items.push_back(describeLink(pageView, annotation));
@@ -356,10 +422,80 @@ std::vector<AccessibleItem> describePage(
             isWhole ? widgetsOf(field->second) : std::vector{annotation}));
     }
     nameLinks(view::getPDFDocument(view::getPageViewDoc(pageView)), page, items, unnamed);
-    return items;
+    return described;
 }
 
-AccessibleItem readFields(ViewDoc document)
+// A text comes before the field on its right, or the next one below it. Behind a check box stands
+// what that is for, and close behind other fields a unit.
+struct TextPlace {
+    std::size_t field;
+    bool isAfter = false;
+    friend auto operator<=>(const TextPlace&, const TextPlace&) = default;
+};
+
+TextPlace placeAmong(const std::vector<FixedRect>& fields, const FixedRect& text)
+{
+    const double height = text.top - text.bottom, middle = text.bottom + height / 2;
+    TextPlace place{fields.size()};
+    double nearest = std::numeric_limits<double>::max();
+    for (std::size_t i = 0; i < fields.size(); ++i) {
+        const FixedRect& field = fields[i];
+        const double right = field.left - text.right, left = text.left - field.right;
+        const double below = text.bottom - field.top;
+        const bool isBeside = middle <= field.top && middle >= field.bottom;
+        const bool isBox = field.right - field.left < 2 * (field.top - field.bottom);
+        const bool isAfter = isBeside && left > -height && left < height * (isBox ? 4 : 0.5);
+        if (!isAfter && (isBeside ? right : below) < -height)
+            continue;
+        constexpr double sameLineCounts = 0.25, besideCounts = 0.5, columnCounts = 0.001;
+        const double distance = isBeside
+            ? std::max(isAfter ? left : right, 0.0) * sameLineCounts
+            : std::max(below, 0.0) + std::max({right, left, 0.0}) * besideCounts
+                + std::abs(text.left - field.left) * columnCounts;
+        if (distance < nearest) {
+            nearest = distance;
+            place = {i, isAfter};
+        }
+    }
+    return place;
+}
+
+// Puts what the page says between its fields. Lines of one paragraph are one text.
+std::vector<AccessibleItem> withTexts(DescribedPage page, const std::vector<view::ShownText>& texts)
+{
+    std::map<TextPlace, std::vector<AccessibleItem>> between;
+    const view::ShownText* last = nullptr;
+    const std::vector<AccessibleItem>* lastPlace = nullptr;
+    for (const view::ShownText& text : texts) {
+        std::vector<AccessibleItem>& there = between[placeAmong(page.places, text.place)];
+        const Fixed height = text.place.top - text.place.bottom;
+        const bool goesOn = last && &there == lastPlace
+            && std::abs(last->place.left - text.place.left) < height
+            && std::abs(last->place.bottom - text.place.top) < height / 2;
+        if (!goesOn)
+            there.emplace_back().role = Desc::staticText;
+        std::string& value = there.back().value;
+        value.append(goesOn ? " " : "").append(text.text);
+        last = &text;
+        lastPlace = &there;
+    }
+    std::vector<AccessibleItem> all;
+    const auto add = [&](TextPlace place) {
+        if (const auto found = between.find(place); found != between.end())
+            std::ranges::move(found->second, std::back_inserter(all));
+    };
+    for (std::size_t i = 0; i < page.items.size(); ++i) {
+        add({i});
+        all.push_back(std::move(page.items[i]));
+        add({i, true});
+    }
+    add({page.items.size()});
+    return all;
+}
+
+enum class Reading { fields, everything };
+
+AccessibleItem readFields(ViewDoc document, Reading reading)
 {
     const PDDoc shown = view::getPDFDocument(document);
     FieldsByWidget fields;
@@ -387,22 +523,30 @@ AccessibleItem readFields(ViewDoc document)
                     field && Forms.getFieldCosObj(field) != own)
                     fields.emplace(own, field);
     const auto stops = findStops(pageView, fields);
-    for (std::int32_t index = 0; index < model::getPageCount(shown); ++index) {
+    std::vector<DescribedPage> pages;
+    std::vector<std::vector<FixedRect>> covered;
+    for (std::int32_t index = 0; index < model::getPageCount(shown); ++index)
+        covered.push_back(pages.emplace_back(describePage(pageView, index, fields, stops)).covered);
+    std::vector<std::vector<view::ShownText>> texts(pages.size());
+    // Pages are read by a library that may be missing.
+    if (reading == Reading::everything)
+        catchError([&] { texts = view::readTextsBeside(shown, covered); });
+    for (std::size_t i = 0; i < pages.size(); ++i) {
         AccessibleItem& page = root.children.emplace_back();
         page.role = Desc::page;
-        page.children = describePage(pageView, index, fields, stops);
+        page.children = withTexts(std::move(pages[i]), texts[i]);
     }
     return root;
 }
 
-AccessibleItem readDocument(const FormUser& user)
+AccessibleItem readDocument(const FormUser& user, Reading reading)
 {
     view::startAssistiveTechnology();
     AccessibleItem document = view::readAccessibleDocument(view::getPDFDocument(user.document()));
     const PageView pageView = view::getPageView(user.document());
     const PDAnnot focus = view::getFocusAnnot(pageView);
     if (!document.object)
-        document = readFields(user.document());
+        document = readFields(user.document(), reading);
     else if (focus && model::isAnnotValid(focus) && model::getAnnotType(focus) == "Link"_atom)
         markFocusedLink(document, describeLink(pageView, focus));
     return document;
@@ -420,11 +564,44 @@ const AccessibleItem* findFocusIn(const AccessibleItem& item)
 
 AccessibleItem readFocus(const FormUser& user)
 {
-    const AccessibleItem document = readDocument(user);
+    const AccessibleItem document = readDocument(user, Reading::fields);
     const AccessibleItem* const focus = findFocusIn(document);
     return focus ? *focus : AccessibleItem{};
 }
 
+}
+
+CutOffWatch::CutOffWatch(const FormUser& user)
+    : widget_{view::getFocusAnnot(view::getPageView(user.document()))}
+{
+    if (const AccessibleItem* const focus = view::findAccessibleFocus())
+        object_ = focus->object;
+    const AccessibleItem* const field = find();
+    wasCutOff_ = field && field->state & Desc::cutOff;
+}
+
+void CutOffWatch::tell() const
+{
+    if (!object_ || wasCutOff_)
+        return;
+    view::runIdle(); // a form that is laid out anew may make room for the text
+    const AccessibleItem* const field = find();
+    if (!field || !(field->state & Desc::cutOff))
+        return;
+    std::string name = field->name;
+    if (name.empty() && widget_ && model::isAnnotValid(widget_))
+        if (CPDField* const own = Forms.getFieldFromCosObj(model::getAnnotCosObj(widget_)))
+            name = fullNameOf(own);
+    ui::tellPerson("Only a part of the text fits into " + inQuotes(onOneLine(name))
+        + ". The page doesn't show the rest, nor does paper.");
+}
+
+const AccessibleItem* CutOffWatch::find() const
+{
+    constexpr std::int32_t value = 1;
+    if (object_ && widget_ && model::isAnnotValid(widget_))
+        askHandler(widget_, value); // which has the widget's states told
+    return view::findAccessible(object_);
 }
 
 std::string nameOfFocus(const FormUser& user)
@@ -442,7 +619,7 @@ bool isFocusOfOneLine(const FormUser& user)
 
 void printAccessible(FormUser& user, Arguments)
 {
-    AccessibleItem document = readDocument(user);
+    AccessibleItem document = readDocument(user, Reading::everything);
     if (ui::Calendar* const calendar = findOpenCalendar())
         addCalendar(document, *calendar);
     else if (!isEditingText(user.document()))

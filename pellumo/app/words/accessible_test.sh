@@ -183,6 +183,41 @@ done
 expect 0 '^    dropdown	.*	focused, open$' "$sample" key Tab key Tab key Down accessible
 expect 0 '^    dropdown	.*	focused$' "$sample" key Tab key Tab key Down key Tab key Shift+Tab accessible
 
+# Who can't see that the page lacks the end of a text is told, once, and not where the field grows with it or has
+# smaller letters.
+cat >"$work/narrow.xdp" <<'END'
+<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb">
+  <pageSet><pageArea name="P"><contentArea w="300pt" h="300pt"/><medium short="300pt" long="300pt"/></pageArea></pageSet>
+  <field name="line" w="90pt" h="20pt"><ui><textEdit/></ui></field>
+  <field name="lines" w="90pt" h="20pt"><ui><textEdit multiLine="1"/></ui></field>
+  <field name="drop" w="90pt" h="20pt"><ui><choiceList/></ui><items><text>The first of all items</text></items></field>
+  <field name="small" w="90pt" h="20pt"><ui><textEdit/></ui><font size="0pt" typeface="Arial"/></field>
+  <field name="grows" w="90pt"><ui><textEdit multiLine="1"/></ui></field>
+</subform></template></xfa>
+END
+long='one two three four five'
+for option in --dynamic --written --needs-rendering; do
+    resources/test-forms/xfa/to_pdf.py "$work/narrow.xdp" "$work/narrow.pdf" $option
+    expect 0 'cut off' "$work/narrow.pdf" key Tab write "$long" key Tab write "$long" key Tab key Down key Down key Tab \
+        write "$long" key Tab write "$long" key Tab key Tab key Tab accessible
+    [ "$(grep -c 'cut off$' "$work/out")" -eq 3 ] || fail "$option: other fields are cut off"
+    [ "$(grep -c 'Only a part of the text fits into' "$work/err")" -eq 3 ] || fail "$option: it isn't told once"
+done
+expect 0 'cut off$' "$sample" key Tab write "$long $long $long $long" key Tab accessible
+grep -q "fits into 'Your first and last name'" "$work/err" || fail "it isn't told in a plain form"
+
+# Where the caret stands is told, and what is selected.
+resources/test-forms/xfa/to_pdf.py "$work/narrow.xdp" "$work/narrow.pdf" --dynamic
+for form in "$sample" "$work/narrow.pdf"; do
+    expect 0 '	Jöe	focused, caret after 2 of 3 characters$' "$form" key Tab write Jöe key Left accessible
+    expect 0 "	Jöe	focused, selected, selection 'ö'$" "$form" key Tab write Jöe key Left key Shift+Left accessible
+done
+
+# What pages say is told where it is read: captions before their fields, and behind check boxes.
+expect 0 '^    text		Name	$' "$sample" accessible
+grep -A1 'text		Name' "$work/out" | grep -q 'first and last name' || fail 'a caption is not before its field'
+grep -A1 'sail: blue' "$work/out" | grep -q 'text		Blue' || fail 'what a button is for is not behind it'
+
 # A form that nobody may fill in says so.
 qpdf --encrypt '' owner 256 --form=n --annotate=n --modify-other=n --assemble=n -- "$sample" "$work/closed.pdf"
 expect 0 '^    text field	Your first and last name		read-only$' "$work/closed.pdf" accessible

@@ -455,4 +455,18 @@ done
 follow 'note' "$work/order.pdf" Tab 1 key Tab key Tab write 5 key Escape key Escape
 follow 'none gift' "$work/order.pdf" Tab 2 type note new type price 5 menu Undo menu Undo
 
+# Fields that lead to the next one once they are full are written in one go.
+cat >"$work/full.pdf" <<'END'
+%PDF-1.7
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R] /DA (/Helv 9 Tf 0 g)>> >> endobj
+2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 200 200] /Annots [4 0 R 5 0 R]>> endobj
+4 0 obj <</Subtype /Widget /Rect [9 129 90 150] /FT /Tx /T (day) /MaxLen 2 /AA <</K <</S /JavaScript
+  /JS (if \(!event.willCommit && event.value.length == 1\) getField\("month"\).setFocus\(\))>> >> >> endobj
+5 0 obj <</Subtype /Widget /Rect [9 99 90 120] /FT /Tx /T (month) /MaxLen 2>> endobj
+trailer <</Root 1 0 R>>
+END
+"$program" "$work/full.pdf" key Tab write 3112 key Tab save "$work/dated.pdf" || fail 'a full field keeps the focus'
+holds "$work/dated.pdf" 'day	text	31' 'month	text	12'
+
 finish

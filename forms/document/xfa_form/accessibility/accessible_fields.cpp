@@ -4,10 +4,13 @@
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/base/widget.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/host/values/text.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/box/content_box.h"
 #include "forms/xfa/layout/layout_queries.h"
 #include "forms/xfa/template/content/ex_data.h"
+#include "forms/xfa/template/content/image.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/queries/captions.h"
@@ -145,6 +148,7 @@ void XFAAccessibleTree::describeWidget(
         description.state |= Desc::readOnly;
     switch (description.role) {
     case Desc::imageMap:
+        description.value = DescribeXFAImage(field);
         return;
     case Desc::pushButton:
         description.text = GetCaptionText(&node, XFACaptionSource::node);
@@ -165,6 +169,10 @@ void XFAAccessibleTree::describeWidget(
             description.value = field.getFormattedValue();
         break;
     }
+    const bool isText = description.role == Desc::editableText
+        || description.role == Desc::dateEditor || description.role == Desc::comboBox;
+    if (isText && !description.isEdited && IsXFATextCut(node))
+        description.state |= Desc::cutOff;
     if (description.state & Desc::protectedText)
         description.value = MaskXFAPassword(*widget, field.getRawValueText());
     else if (description.value.isEmpty())
@@ -232,6 +240,32 @@ xqString GetShownXFAItems(XFAFieldImpl& field)
         items.append(items.isEmpty() ? "" : ", ").append(shown.isEmpty() ? xqString(line) : shown);
     }
     return items;
+}
+
+bool IsXFATextCut(XFALayoutNodeImpl& field)
+{
+    auto* const box = castObject<XFABoxModelContentImpl>(field.getBoxModel().get());
+    XFANodeImpl* const widget = PeekXFAWidget(*field.getFormNode());
+    if (!box || box->isSplitPiece() || GetXFATag(widget) == XFATag::passwordEdit
+        || !box->isContentOverflowing())
+        return false;
+    const xqMeasureRect text = box->getTextDisplay()->getTextRect(false);
+    const xqMeasureRect room = box->getContentExtent();
+    box->dropText();
+    const bool isUpright = box->getRotation() % 180 == 0;
+    constexpr xqMeasurement barelySeen(MeasureUnit::point, 1000);
+    // A single line may be higher than its field, and all of its letters in there.
+    return GetXFATag(widget) == XFATag::textEdit && widget->getFlag(XFATag::multiLine)
+        ? text.getHeight() - (isUpright ? room.getHeight() : room.getWidth()) > barelySeen
+        : text.getWidth() - (isUpright ? room.getWidth() : room.getHeight()) > barelySeen;
+}
+
+xqString DescribeXFAImage(XFANodeImpl& field)
+{
+    auto* const image = castObject<XFAImageImpl>(PeekXFAValueContent(field));
+    return image && !image->getHrefOrData().isEmpty()
+        ? xqString(MakeUIStringTextByKey("$$$/Fields/HasImage").utf8())
+        : xqString();
 }
 
 xqString MaskXFAPassword(XFANodeImpl& passwordEdit, const xqString& password)

@@ -138,6 +138,7 @@ private:
     {
         return tagger_.findPart(&node_, part);
     }
+    void tellCutOff(bool hasLeft) const;
     void buttonChanged() const;
     void choiceChanged(bool hasLeft) const;
     void select(AccessibleObject list, const xqListWidget& entries, const xqString& chosen) const;
@@ -177,8 +178,17 @@ void FieldReport::entered() const
     }
 }
 
+// What is typed isn't drawn until its field is left.
+void FieldReport::tellCutOff(bool hasLeft) const
+{
+    const bool isDrawn = hasLeft || event_.fullText == field_.getEditValue();
+    changeState(object_, object_ && isDrawn && IsXFATextCut(node_) ? Desc::cutOff : Desc::noState,
+        Desc::cutOff);
+}
+
 void FieldReport::changed(bool hasLeft) const
 {
+    tellCutOff(hasLeft);
     switch (GetXFATag(widget_)) {
     case XFATag::none:
     case XFATag::textEdit:
@@ -186,6 +196,7 @@ void FieldReport::changed(bool hasLeft) const
     case XFATag::dateTimeEdit:
         return setValue(object_, hasLeft ? field_.getFormattedValue() : event_.fullText);
     case XFATag::imageEdit:
+        return setValue(object_, DescribeXFAImage(field_));
     case XFATag::barcode:
         return setValue(object_, event_.fullText);
     case XFATag::passwordEdit:

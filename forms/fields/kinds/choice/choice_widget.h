@@ -44,6 +44,7 @@ public:
     void getProperties(CAgg& properties, std::uint64_t forSubclasses = 0) override;
     void setProperties(const CAgg& properties) override;
     void buildAppearance(const FormString& value, bool keepExisting) override;
+    bool isTextCut() override;
 
     // What is shown beside the button that opens the list: the text leaves that much width free. A
     // transparent colour is the widget's own. The widget keeps the appearance until it is asked for
@@ -67,6 +68,7 @@ private:
 
     CComboField& field_;
     EditAppearance editAppearance_;
+    bool wasCut_ = false; // the text that was drawn last
 };
 
 // Drawing a list scrolls it to its selection, which is a change of the field.

@@ -1,8 +1,10 @@
 #include "forms/fields/above/xfa_form.h"
+#include "forms/fields/appearance/content/geometry.h"
 #include "forms/fields/appearance/text/field_text.h"
 #include "forms/fields/appearance/text/xfa_field_text.h"
 #include "forms/fields/appearance/widget_appearance.h"
 #include "forms/fields/kinds/choice/choice_widget.h"
+#include "forms/fields/support/doc_flags_guard.h"
 #include "forms/util/values/cagg.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/cos.h"
@@ -91,10 +93,24 @@ void CComboWidget::drawContent(
         getTextAttributes(attributes);
         appearance.writeDefaultAppearanceAutoSize(getDAEntry(), attributes, text, inset, false);
     }
-    appearance.drawSingleLineText(margins, attrs, text);
+    FixedRect extent;
+    appearance.drawSingleLineText(margins, attrs, text, &extent);
+    constexpr Fixed tolerance = fixedOne / 2;
+    wasCut_ = extent.right > widthOf(box) - margins.left - margins.right + tolerance;
     if (isFramed)
         appearance.restoreState();
     appearance.endVariableText();
+}
+
+bool CComboWidget::isTextCut()
+{
+    const DocFlagsGuard measuringDoesNotCount{getDocument()};
+    const WidgetGuard guard{*this};
+    const FormString text = getShownText();
+    if (!guard || text.isEmpty())
+        return false;
+    Cos.destroyObject(drawAppearance(text, {.scratch = true}));
+    return wasCut_;
 }
 
 // The appearance while the combo box is edited

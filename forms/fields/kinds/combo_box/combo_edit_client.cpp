@@ -254,6 +254,7 @@ CosObj WComboEditClient::getBackgroundAppearance()
 
 void WComboEditClient::commit()
 {
+    ReportTextLeftToAccessibility();
     // Nothing drops down any more, but the list still knows what was chosen.
     const std::unique_ptr<ComboDropDownState> dropDown = TakeComboDropDownState(pageView_);
     const ViewDoc view = PeluView.getPageViewDoc(pageView_);

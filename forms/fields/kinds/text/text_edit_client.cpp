@@ -299,6 +299,7 @@ void WTextEditClient::commit()
         tryHost([&] { storeText(view); });
     if (CTextField* const field = cancelled_ ? findTextField(annotation_) : nullptr)
         ReportTypedTextToAccessibility(field, field->getValueString(FormString::utf16).toText());
+    ReportTextLeftToAccessibility();
     SetLastEditKey(0);
     if (PDModel.isAnnotValid(annotation_))
         InvalidateAnnotInAllViews(view, annotation_);

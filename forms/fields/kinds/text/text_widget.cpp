@@ -119,9 +119,7 @@ void CTextWidget::buildAppearance(const FormString& value, bool)
     forgetOverflowAppearance();
     forgetHighlight();
     overflow_.isCut = drawn.overflows;
-    overflow_.state = drawn.overflows && !(field_.getFlags() & flagReadOnly)
-        ? OverflowState::overflows
-        : OverflowState::fits;
+    overflow_.state = OverflowState::unknown;
 }
 
 void CTextWidget::getXFADisplayText(FormString& value, bool rich)

@@ -30,7 +30,7 @@ public:
     // Whether the text is larger than the widget; it counts as fitting in a field that nobody can
     // type into or scroll.
     OverflowState computeOverflowState();
-    bool isTextCut(); // also there
+    bool isTextCut() override; // also there
     // What is shown while the field is edited: the appearance with the mark, in these colours. The
     // null object when the text fits.
     CosObj getOverflowAppearance(

@@ -48,7 +48,7 @@ public:
         appearance_.beginVariableText();
         // Without MK the text continues what the form's author drew.
         const bool isFramed = appearance_.hasCharacteristics() || formField_;
-        FixedRect box;
+        FixedRect box{margins_.left, height_ - margins_.top, width_, 0};
         if (isFramed)
             box = clip();
         else
@@ -57,7 +57,7 @@ public:
         if (isFramed)
             appearance_.restoreState();
         appearance_.endVariableText();
-        return isFramed && isLarger(extent, box);
+        return isLarger(extent, box);
     }
 
     const TextEditAttrs& getAttrs() const { return attrs_; }
