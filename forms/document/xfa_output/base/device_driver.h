@@ -5,6 +5,7 @@
 #include "forms/document/xfa_output/base/render_options.h"
 #include "forms/document/xfa_output/base/shapes/outline.h"
 #include "forms/engine/fonts/font_instance.h"
+#include "forms/engine/graphics/images/image_data.h"
 #include "forms/xfa/dom/model/log_messages.h"
 #include "forms/xfa/layout/environment/layout_handler.h"
 #include "forms/xfa/layout/layout.h"
@@ -327,8 +328,8 @@ protected:
     const TextPlace& getTextPlace() const { return textPlace_; }
     bool isFontChanged() const { return isFontChanged_; }
 
-    // OutputError::fieldWithLayoutScript, cornerTooThick and the like, once for an object and
-    // driver, not at each redrawing. `about` may be null.
+    // OutputError::fieldWithLayoutScript, cornerTooThick and the like, once for a driver and
+    // what the template calls for, not at each redrawing or in each row. `about` may be null.
     void logOnce(const xqMessage& message, std::int32_t severity, const XFANode& about);
 
     XFALayout* layout_ = nullptr;
@@ -393,6 +394,7 @@ private:
     xqMeasurement fontSize_;
     bool isFontChanged_ = false;
     std::map<XFACharEncoding, std::unique_ptr<xqCharConverter>> converters_;
-    XFAImageCache images_;
+    static constexpr std::size_t mostBytesOfPictures = 64 << 20;
+    XFAPictureCache<xqGfxImageData> images_{mostBytesOfPictures};
     std::map<XFATag, XFANode> defaults_; // widgets that nobody states, made once, outside the form
 };

@@ -2,7 +2,7 @@
 
 #include "forms/document/xfa_output/base/device_driver.h"
 #include "forms/document/xfa_output/base/shapes/paths.h"
-#include "forms/document/xfa_output/toq/paint/image_store.h"
+#include "forms/document/xfa_output/toq/paint/picture.h"
 #include "forms/document/xfa_output/toq/paint/port.h"
 #include "forms/engine/fonts/font_engine.h"
 #include "forms/engine/graphics/clusters.h"
@@ -178,7 +178,7 @@ private:
     XFADeviceUnits units_;
     TOQPort port_ = nullptr; // lent
     xqMeasureRect textClip_; // all 0 for none
-    TOQImageStore images_;
+    XFAPictureCache<TOQPicture> images_{128 << 20};
 
     XFALayoutNode liveNode_;
     const Live* live_ = nullptr;

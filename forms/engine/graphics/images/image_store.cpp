@@ -48,28 +48,26 @@ void xqGfxImageStore::clear()
 xqGfxImageStore::Entry* xqGfxImageStore::findEntry(const xqString& key) const
 {
     const auto found = keys_.find(key);
-    return found == keys_.end() ? nullptr : entries_[found->second].get();
+    return found == keys_.end() ? nullptr : entries_.at(found->second).get();
 }
 
 void xqGfxImageStore::setImage(const xqString& key, const xqGfxImageSource& source)
 {
-    Entry* old = findEntry(key);
-    if (old && old->source == source)
+    if (const Entry* old = findEntry(key); old && old->source == source)
         return;
 
     const auto known = indices_.find(source);
     const bool isNew = known == indices_.end();
     if (isNew && entries_.size() >= maxEntries)
         ThrowEngineError(EngineError::internal);
-    const auto index = isNew ? static_cast<std::uint16_t>(entries_.size()) : known->second;
+    const auto index = isNew ? nextIndex_++ : known->second;
     if (isNew) {
-        entries_.push_back(std::make_unique<Entry>(Entry{source}));
+        entries_.emplace(index, std::make_unique<Entry>(Entry{source}));
         indices_.emplace(source, index);
     }
+    ++entries_.at(index)->keyCount;
+    removeImage(key);
     keys_[key] = index;
-    ++entries_[index]->keyCount;
-    if (old && --old->keyCount == 0 && isNew)
-        unloadEntry(*old);
 }
 
 void xqGfxImageStore::removeImage(const xqString& key)
@@ -77,13 +75,13 @@ void xqGfxImageStore::removeImage(const xqString& key)
     const auto found = keys_.find(key);
     if (found == keys_.end())
         return;
-    std::unique_ptr<Entry>& entry = entries_[found->second];
+    const auto entry = entries_.find(found->second);
     keys_.erase(found);
-    if (--entry->keyCount > 0)
+    if (--entry->second->keyCount > 0)
         return;
-    dropImage(*entry);
-    forgetSource(*entry);
-    entry.reset();
+    dropImage(*entry->second);
+    forgetSource(*entry->second);
+    entries_.erase(entry);
 }
 
 void xqGfxImageStore::unloadImage(const xqString& key)
@@ -106,7 +104,7 @@ void xqGfxImageStore::unloadEntry(Entry& entry)
 void xqGfxImageStore::forgetSource(const Entry& entry)
 {
     const auto found = indices_.find(entry.source);
-    if (found != indices_.end() && entries_[found->second].get() == &entry)
+    if (found != indices_.end() && entries_.at(found->second).get() == &entry)
         indices_.erase(found);
 }
 
@@ -132,7 +130,7 @@ const xqString& xqGfxImageStore::getValue(const xqString& key) const
     return entry ? entry->source.value : none;
 }
 
-std::uint16_t xqGfxImageStore::getIndex(const xqString& key) const
+std::uint32_t xqGfxImageStore::getIndex(const xqString& key) const
 {
     const auto found = keys_.find(key);
     return found == keys_.end() ? noIndex : found->second;

@@ -31,7 +31,7 @@ class xqGfxImageStore {
 public:
     static constexpr std::int64_t noLimit = -1;
     static constexpr std::size_t maxEntries = 32768;
-    static constexpr std::uint16_t noIndex = 0xFFFF;
+    static constexpr std::uint32_t noIndex = UINT32_MAX;
 
     // The limit is the number of bytes of pixels to keep. Beyond it, those images go that were
     // decoded first; the last one always stays.
@@ -61,7 +61,8 @@ public:
     bool hasImage(const xqString& key) const { return keys_.contains(key); }
     bool isReference(const xqString& key) const;
     const xqString& getValue(const xqString& key) const; // empty for unknown keys
-    std::uint16_t getIndex(const xqString& key) const; // noIndex for unknown keys
+    // noIndex for unknown keys. No two images ever have the same.
+    std::uint32_t getIndex(const xqString& key) const;
 
     // Null for unknown keys, and for references that aren't decoded yet when only those that are
     // were asked for. The image stays the store's, which may delete it when it decodes another one.
@@ -109,15 +110,16 @@ private:
     bool isAvailable(const xqFileId& file) const { return isAllowed(file) && file.exists(); }
 
     xqString basePath_;
-    std::unordered_map<xqString, std::uint16_t> keys_;
-    std::vector<std::unique_ptr<Entry>> entries_; // null where one was removed
+    std::unordered_map<xqString, std::uint32_t> keys_;
+    std::unordered_map<std::uint32_t, std::unique_ptr<Entry>> entries_;
+    std::uint32_t nextIndex_ = 0;
     struct SourceHash {
         std::size_t operator()(const xqGfxImageSource& source) const noexcept
         {
             return std::hash<xqString>{}(source.value);
         }
     };
-    std::unordered_map<xqGfxImageSource, std::uint16_t, SourceHash> indices_;
+    std::unordered_map<xqGfxImageSource, std::uint32_t, SourceHash> indices_;
     std::map<std::uint64_t, Entry*> decoded_; // by their stamps
     std::uint64_t decodeCounter_ = 0;
     std::int64_t byteBudget_;

@@ -157,6 +157,17 @@ TEST_F(ImageStoreTest, HoldsNoMoreThanItsIndicesCanTell)
     EXPECT_EQ(store.getIndex("more"), 5);
 }
 
+TEST_F(ImageStoreTest, WhatHasGoneTakesNoRoomAndLeavesItsIndexToNoOther)
+{
+    const auto count = static_cast<std::uint32_t>(xqGfxImageStore::maxEntries) + 10;
+    for (std::uint32_t i = 0; i < count; ++i)
+        store.setImage("a", reference(std::to_string(i).c_str()));
+    EXPECT_EQ(store.getIndex("a"), count - 1);
+    store.removeImage("a");
+    store.setImage("a", reference("0"));
+    EXPECT_EQ(store.getIndex("a"), count);
+}
+
 TEST_F(ImageStoreTest, ReferencesAreLookedForInSeveralFolders)
 {
     for (const char* name : {"first", "second", "base"})

@@ -246,11 +246,13 @@ bool XFAImageService::isRegistered(const XFANode& node)
 void XFAImageService::clearNodeLists()
 {
     hrefImageNodes = registeredImageNodes = pendingRichMediaNodes = {};
+    for (const xqString& key : std::exchange(keysOfGone_, {}))
+        forgetKey(key);
     std::erase_if(keys_, [&](const auto& entry) {
         const auto& [node, key] = entry.second;
         const bool isGone = !node->getModel() || !node->getParent();
         if (isGone)
-            forgetKey(key);
+            keysOfGone_.push_back(key);
         return isGone;
     });
 }
@@ -269,7 +271,7 @@ try {
     return {};
 }
 
-std::unique_ptr<xqGfxImageData> XFAImageService::getImage(const XFANode& node, std::uint16_t* slot)
+std::unique_ptr<xqGfxImageData> XFAImageService::getImage(const XFANode& node, std::uint32_t* slot)
 {
     const xqString key = getImageKey(node).text;
     if (slot)
@@ -277,7 +279,7 @@ std::unique_ptr<xqGfxImageData> XFAImageService::getImage(const XFANode& node, s
     return blaming(node, [&] { return store_.getImageCopy(key, false, allowsTiles(node)); });
 }
 
-xqString XFAImageService::getCacheKey(const XFANode& node, std::uint16_t* slot)
+xqString XFAImageService::getCacheKey(const XFANode& node, std::uint32_t* slot)
 {
     const xqString key = getImageKey(node).text;
     if (slot)

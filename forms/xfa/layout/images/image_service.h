@@ -61,7 +61,8 @@ public:
         const XFANode& node, const xqString& data, xqGfxImageSource::Encoding encoding);
     void removeImage(const XFANode& node);
     bool isRegistered(const XFANode& node);
-    // Also forgets the pictures of nodes that have left their model.
+    // Also forgets the nodes that have left their model. Their pictures stay until the next time:
+    // those that the layout makes anew, like page areas, mostly show the same ones.
     void clearNodeLists();
     XFANodeSet hrefImageNodes;
     XFANodeSet registeredImageNodes;
@@ -71,9 +72,9 @@ public:
     xqMeasurement getImageWidth(const XFANode& node);
     xqMeasurement getImageHeight(const XFANode& node);
     // Null, or the empty text, unless it is registered. `slot` gets its place in the store.
-    std::unique_ptr<xqGfxImageData> getImage(const XFANode& node, std::uint16_t* slot = nullptr);
+    std::unique_ptr<xqGfxImageData> getImage(const XFANode& node, std::uint32_t* slot = nullptr);
     xqString getCacheKey(
-        const XFANode& node, std::uint16_t* slot = nullptr); // as the device has it
+        const XFANode& node, std::uint32_t* slot = nullptr); // as the device has it
     std::unique_ptr<xqGfxImageData> getImageByCacheKey(const xqString& cacheKey);
 
     // Empty for an embedded picture. The name stays as it is unless one is known.
@@ -107,6 +108,7 @@ private:
 
     xqGfxImageStore store_;
     std::unordered_map<const XFANodeImpl*, KeyedNode> keys_;
+    std::vector<xqString> keysOfGone_;
     std::int64_t keyCount_ = 0;
     std::unordered_map<xqString, xqString> normalisedFileNames_; // by key
 };

@@ -12,7 +12,7 @@ std::unique_ptr<xqGfxImageData> DeviceDriver::loadImage(XFANodeImpl& node)
     XFAImageService* service = options_.imageService;
     if (!service)
         return nullptr;
-    std::uint16_t slot = 0;
+    std::uint32_t slot = 0;
     const xqString key = service->getCacheKey(&node, &slot);
     if (key.isEmpty())
         return nullptr;
@@ -30,8 +30,8 @@ std::unique_ptr<xqGfxImageData> DeviceDriver::loadImage(XFANodeImpl& node)
         if (getMessenger())
             getMessenger()->sendMessage(xqRef(new XFALogMessageImpl(error, 3)));
     }
-    if (isAdapted)
-        images_.keep(slot, *image);
+    if (isAdapted && image->pixels.size() <= mostBytesOfPictures)
+        images_.keep(slot, *image, image->pixels.size());
     return image;
 }
 
@@ -58,28 +58,4 @@ XFAAspect DeviceDriver::getImageAspect()
         logOnce(xqMessage(OutputError::unknownImageFit, getNodeName()), 3, getFormNode());
         return XFAAspect::fit;
     }
-}
-
-const xqGfxImageData* XFAImageCache::find(std::uint16_t slot)
-{
-    const auto found = entries_.find(slot);
-    if (found == entries_.end())
-        return nullptr;
-    order_.splice(order_.end(), order_, found->second.place);
-    return &found->second.image;
-}
-
-void XFAImageCache::keep(std::uint16_t slot, const xqGfxImageData& image)
-{
-    const std::size_t size = image.pixels.size();
-    if (size > mostBytes || entries_.contains(slot))
-        return;
-    while (bytes_ + size > mostBytes) {
-        const auto oldest = entries_.find(order_.front());
-        bytes_ -= oldest->second.image.pixels.size();
-        entries_.erase(oldest);
-        order_.pop_front();
-    }
-    bytes_ += size;
-    entries_.emplace(slot, Entry{image, order_.insert(order_.end(), slot)});
 }

@@ -16,12 +16,12 @@ public:
 
     // By their places in the image service's store, where equal pictures have one, and no two ever
     // have the same. Null when it isn't in the document yet.
-    const Picture* find(std::uint16_t slot) const
+    const Picture* find(std::uint32_t slot) const
     {
         const auto found = pictures_.find(slot);
         return found == pictures_.end() ? nullptr : &found->second;
     }
-    const Picture& keep(std::uint16_t slot, const Picture& picture)
+    const Picture& keep(std::uint32_t slot, const Picture& picture)
     {
         return pictures_[slot] = picture;
     }
@@ -37,5 +37,5 @@ public:
     HeldContent<ContentElement> form;
 
 private:
-    std::map<std::uint16_t, Picture> pictures_;
+    std::map<std::uint32_t, Picture> pictures_;
 };

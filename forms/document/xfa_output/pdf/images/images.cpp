@@ -37,7 +37,7 @@ const PDFImageTable::Picture* PDFRDriverBase::findPicture()
     XFAImageService* const service = getOptions().imageService;
     if (!getFormNode() || !service)
         return nullptr;
-    std::uint16_t slot = xqGfxImageStore::noIndex;
+    std::uint32_t slot = xqGfxImageStore::noIndex;
     try {
         service->getCacheKey(getFormNode(), &slot);
         if (const auto* known = images.find(slot))

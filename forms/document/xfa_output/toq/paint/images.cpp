@@ -13,42 +13,13 @@
 
 using Category = XFADeviceUnits::Category;
 
-namespace {
-
-constexpr std::size_t mostBytes = 128 << 20;
-
-}
-
-auto TOQImageStore::find(std::uint16_t slot) -> const Picture*
-{
-    const auto found = entries_.find(slot);
-    if (found == entries_.end())
-        return nullptr;
-    order_.splice(order_.end(), order_, found->second.place);
-    return &found->second.picture;
-}
-
-auto TOQImageStore::keep(std::uint16_t slot, Picture picture) -> const Picture&
-{
-    while (!order_.empty() && bytes_ + picture.bytes > mostBytes) {
-        const auto oldest = entries_.find(order_.front());
-        bytes_ -= oldest->second.picture.bytes;
-        entries_.erase(oldest);
-        order_.pop_front();
-    }
-    bytes_ += picture.bytes;
-    return entries_.emplace(slot, Entry{std::move(picture), order_.insert(order_.end(), slot)})
-        .first->second.picture;
-}
-
-TOQImageStore::Picture MakeTOQPicture(const xqGfxImageData& image, bool keepsFile)
+TOQPicture MakeTOQPicture(const xqGfxImageData& image, bool keepsFile)
 {
     using Model = xqGfxImageData::ColourModel;
-    TOQImageStore::Picture picture{.width = static_cast<double>(image.width),
+    TOQPicture picture{.width = static_cast<double>(image.width),
         .height = static_cast<double>(image.rows),
         .xResolution = image.getXResolution(),
-        .yResolution = image.getYResolution(),
-        .bytes = image.pixels.size()};
+        .yResolution = image.getYResolution()};
     if (image.pixels.empty() || image.colourModel == Model::none || image.colourModel == Model::eps
         || (image.colourModel == Model::indexed && !image.hasPalette()))
         return picture;
@@ -115,9 +86,9 @@ bool TOQDriver::drawImage()
     XFAImageService* const service = getOptions().imageService;
     if (!formNode || !service || !port_)
         return false;
-    const TOQImageStore::Picture* picture = nullptr;
+    const TOQPicture* picture = nullptr;
     try {
-        std::uint16_t slot = 0;
+        std::uint32_t slot = 0;
         service->getCacheKey(formNode, &slot);
         picture = images_.find(slot);
         if (!picture) {
@@ -126,7 +97,8 @@ bool TOQDriver::drawImage()
                 return false;
             service->adaptImageToDevice(*image, getNodeName());
             picture = &images_.keep(slot,
-                PaintWithToq([&] { return MakeTOQPicture(*image, target == TOQTarget::print); }));
+                PaintWithToq([&] { return MakeTOQPicture(*image, target == TOQTarget::print); }),
+                image->pixels.size());
         }
     } catch (const xqExFull& error) {
         if (getMessenger())
