@@ -147,8 +147,9 @@ FixedRect getAnnotRect(PDAnnot annotation)
 
 void setAnnotRect(PDAnnot annotation, FixedRect rect)
 {
-    const CosDoc document = cos::getObjectDoc(getAnnotCosObj(annotation));
-    putEntry(annotation, "Rect"_atom, newRect(document, rect));
+    notifyAnnotWillChange(annotation, "Rect"_atom);
+    putRect(getAnnotCosObj(annotation), "Rect"_atom, rect);
+    notifyAnnotDidChange(annotation, "Rect"_atom, 0);
 }
 
 void setLinkAction(PDAnnot link, PDAction action)

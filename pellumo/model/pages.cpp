@@ -190,13 +190,13 @@ FixedRect getCropBox(PDPage page)
 
 void setMediaBox(PDPage page, FixedRect box)
 {
-    cos::putDictEntry(page->dictionary, "MediaBox"_atom, newRect(page->document->cosDocument, box));
+    putRect(page->dictionary, "MediaBox"_atom, box);
     looksDifferent(page);
 }
 
 void setCropBox(PDPage page, FixedRect box)
 {
-    cos::putDictEntry(page->dictionary, "CropBox"_atom, newRect(page->document->cosDocument, box));
+    putRect(page->dictionary, "CropBox"_atom, box);
     looksDifferent(page);
 }
 

@@ -39,4 +39,11 @@ CosObj newRect(CosDoc document, const FixedRect& rect)
     return array;
 }
 
+void putRect(CosObj dictionary, Atom key, const FixedRect& rect)
+{
+    const CosObj former = cos::getDictEntry(dictionary, key);
+    cos::putDictEntry(dictionary, key, newRect(cos::getObjectDoc(dictionary), rect));
+    cos::releaseObject(former);
+}
+
 }

@@ -97,5 +97,7 @@ CosObj newTextString(CosDoc document, HostText text);
 
 // [left bottom right top], as a direct array.
 CosObj newRect(CosDoc document, const FixedRect& rect);
+// In the place of the former one, which goes.
+void putRect(CosObj dictionary, Atom key, const FixedRect& rect);
 
 }

@@ -57,6 +57,7 @@ CWidget::~CWidget()
         registry().byAnnotation.erase(annotation_);
     registry().serials.erase(this);
     StateAppearanceCache::forget(*this);
+    forgetHighlight();
 }
 
 void CWidget::setWidgetId(std::uint32_t id)

@@ -385,8 +385,6 @@ void CPDFieldTree::removeWidget(CPDField* field, PDAnnot widget, bool merge)
     CosObj fieldDict = field->getDict();
     const std::uint32_t count = field->getWidgetCount();
     field->removed_ |= count < 2;
-    if (CWidget* object = FindWidgetOfAnnot(widget)) // what was drawn for the screen alone
-        object->getHighlightAppearance(nullptr, nullptr, Atom::none, Atom::none);
     if (!Cos.dictHasKey(widgetDict, "renaming"_atom))
         Cos.putDictEntry(
             widgetDict, "removed"_atom, Cos.newBoolean(Cos.getObjectDoc(widgetDict), false, true));

@@ -4,6 +4,7 @@
 #include "forms/engine/base/exceptions.h"
 #include "forms/engine/base/messages.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/template/containers/container.h"
 #include "forms/xfa/template/containers/page_area.h"
 
@@ -133,7 +134,9 @@ xqMeasurePoint DeviceDriver::getCurrentOrigin() const
 
 void DeviceDriver::logOnce(const xqMessage& message, std::int32_t severity, const XFANode& about)
 {
-    if (!messenger_ || !logged_.try_emplace({message.getId(), about.get()}, about).second)
+    const XFANode design = about ? GetXFATemplateNode(*about) : nullptr;
+    const XFANode& lasting = design ? design : about; // rows and pages come and go
+    if (!messenger_ || !logged_.try_emplace({message.getId(), lasting.get()}, lasting).second)
         return;
     messenger_->sendMessage(xqRef(new XFALogMessageImpl(message, severity)));
 }

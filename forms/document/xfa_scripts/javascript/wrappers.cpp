@@ -225,9 +225,17 @@ void XFAScriptingRecord::sweep()
     if (cache_.size() < nextSweep_)
         return;
     std::vector<XFAObjectImpl*> gone;
-    for (const auto& [object, wrapper] : cache_)
-        if (const auto* node = castObject<XFANodeImpl>(object); node && !node->getModel())
-            gone.push_back(object);
+    std::erase_if(cache_, [&](const auto& entry) {
+        const auto* const node = castObject<XFANodeImpl>(entry.first);
+        if (node && !node->getModel())
+            gone.push_back(entry.first);
+        else if (node && !node->getParent()) {
+            // What a script has yet to put in its place stays for as long as that has it in hand.
+            ESHFT.keepObject(root_, entry.second, false);
+            return true;
+        }
+        return false;
+    });
     for (XFAObjectImpl* object : gone)
         drop(*object);
     nextSweep_ = 2 * cache_.size() + wrappersBetweenSweeps;

@@ -123,6 +123,8 @@ bool AFLayoutDriver::endRenderPass()
         const AFLayoutInfo& surplus = *store_.getPages()[i];
         hasRescuedAny |= RescueFromSurplusPage(
             surplus.page.get(), last->page.get(), getAppModel(), surplus.layoutId == 0);
+        if (surplus.layoutId == 0)
+            ResetPage(surplus.page.get(), true);
     }
     store_.trimPages(count);
     store_.deleteFormerPages(getPdfDocument());

@@ -265,6 +265,18 @@ void ReconDriver::beginStructTree()
         AFDriver::beginStructTree();
 }
 
+void ReconDriver::beginObjectForm(XFALayoutNodeImpl& node)
+{
+    if (writesContent())
+        AFDriver::beginObjectForm(node);
+}
+
+void ReconDriver::endObjectForm(XFALayoutNodeImpl& node)
+{
+    if (writesContent())
+        AFDriver::endObjectForm(node);
+}
+
 // Objects
 
 void ReconDriver::drawLeafNode(
@@ -431,7 +443,9 @@ void ReconDriver::removeMedia(const Placed& placed)
 
 void ReconDriver::forgetEndedNodes()
 {
-    const auto* const layout = dynamic_cast<const XFAFormLayout*>(getLayout());
+    auto* const layout = dynamic_cast<XFAFormLayout*>(getLayout());
+    if (layout)
+        layout->clearRemovedNodeIds();
     std::erase_if(placed_, [&](const auto& entry) {
         if (layout && layout->findNodeById(entry.first))
             return false;

@@ -46,6 +46,8 @@ protected:
     void releasePageContent() override;
     void commitPageContent() override;
     void beginStructTree() override;
+    void beginObjectForm(XFALayoutNodeImpl& node) override;
+    void endObjectForm(XFALayoutNodeImpl& node) override;
 
     PageWork getPageWork(Node& page, std::size_t index) override;
     void pageWritten(Node&) override { } // whoever shows the page asks for its damage, too

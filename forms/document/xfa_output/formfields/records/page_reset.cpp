@@ -123,8 +123,10 @@ void ResetPage(PDPage page, bool removesAll)
         const bool isSignature = isSignatureWidget(annotation);
         if (!removesAll && isSignature)
             continue;
-        if (removesAll && !isSignature) // whose look goes to another widget
-            ReleaseDrawn(PDModel.getAnnotCosObj(annotation));
+        const CosObj widget = PDModel.getAnnotCosObj(annotation);
+        // The look of a signature goes to another widget.
+        if (removesAll && !(isSignature && IsDict(GetInheritedEntry(widget, "V"_atom))))
+            ReleaseDrawn(widget);
         PDModel.removePageAnnot(page, i);
     }
 }

@@ -125,6 +125,7 @@ void writeSymbolImage(CosDoc document, ContentWriter& writer, const Picture& pic
     writer.concatMatrix({picture.width, 0, 0, picture.height - picture.band, 0, picture.band});
     writer.addXObject(name, Atom::none, image);
     writer.drawXObject(name);
+    Cos.releaseObject(image); // it goes with the appearance
     writer.restoreState();
 
     if (picture.band) {
