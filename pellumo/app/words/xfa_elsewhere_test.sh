@@ -213,7 +213,7 @@ done
 pdfunite "$work/one.pdf" "$work/two.pdf" "$work/joined.pdf" 2>"$work/err"
 holds "$work/joined.pdf" 'a[0]	text	one' 'a[0]_2	text	two'
 
-# Their bookmarks lead to the same page when the form's pages are made anew.
+# Their bookmarks and named places lead to the same page when the form's pages are made anew.
 first_page()
 {
     awk '/^%% Page 1$/ { found = 1 } found && / 0 obj$/ { print $1; exit }' "$1"
@@ -221,9 +221,11 @@ first_page()
 form marked "<field name='note' w='180pt' minH='20pt'><ui><textEdit multiLine='1'/></ui></field>" '' --written
 edit "$work/marked.pdf" "$work/plain.pdf" ''
 edit "$work/plain.pdf" "$work/edited.pdf" \
-    "s,^  /Type /Catalog\$,  /Outlines <</First <</Title (Start) /Dest [$(first_page "$work/plain.pdf") 0 R /Fit]>> >>\n&,"
+    "s,^  /Type /Catalog\$,  /Outlines <</First <</Title (Start) /Dest [$(first_page "$work/plain.pdf") 0 R /Fit]>> >>\n  /Dests <</start [$(first_page "$work/plain.pdf") 0 R /XYZ]>>\n&,"
 expect 0 '' "$work/edited.pdf" type 'f[0].note[0]' "$(seq 1 70)" save "$work/again.pdf"
 edit "$work/again.pdf" "$work/plain.pdf" ''
-grep -a -A1 '/Dest \[' "$work/plain.pdf" | grep -q "^ *$(first_page "$work/plain.pdf") 0 R" || fail 'a bookmark leads nowhere'
+for place in Dest start; do
+    grep -a -A1 "/$place \[" "$work/plain.pdf" | grep -q "^ *$(first_page "$work/plain.pdf") 0 R" || fail "$place leads nowhere"
+done
 
 finish

@@ -56,19 +56,25 @@ void takeEntries(CosObj page, CosObj former)
             Cos.putDictEntry(each, "P"_atom, page);
 }
 
-// The bookmarks that lead to pages of the form, which get others in their place.
-class BookmarksToForm {
+// What leads to pages of the form, which get others in their place.
+class WaysToForm {
 public:
-    BookmarksToForm(PDDoc document, const std::vector<CosObj>& pages)
+    WaysToForm(PDDoc document, const std::vector<CosObj>& pages, const std::vector<CosObj>& others)
+        : pages_(pages)
     {
         VisitBookmarks(document, [&](CosObj bookmark, CosObj action) {
-            const CosObj target = IsDict(action) ? Cos.getDictEntry(action, "D"_atom)
-                                                 : Cos.getDictEntry(bookmark, "Dest"_atom);
-            if (IsArray(target) && Cos.getArrayLength(target) > 0)
-                if (const auto page = std::ranges::find(pages, Cos.getArrayItem(target, 0));
-                    page != pages.end())
-                    targets_.emplace_back(target, page - pages.begin());
+            note(IsDict(action) ? action : Cos.getDictEntry(bookmark, "Dest"_atom));
         });
+        tryHost([&] { noteNamesOf(document); }); // as far as a damaged list can be read
+        for (const CosObj page : others) {
+            const CosObj annotations = Cos.getDictEntry(page, "Annots"_atom);
+            for (std::int32_t i = 0; IsArray(annotations) && i < Cos.getArrayLength(annotations);
+                 ++i)
+                if (const CosObj link = Cos.getArrayItem(annotations, i); IsDict(link)) {
+                    note(Cos.getDictEntry(link, "Dest"_atom));
+                    note(Cos.getDictEntry(link, "A"_atom));
+                }
+        }
     }
 
     void follow(const std::vector<CosObj>& pages) const
@@ -80,6 +86,34 @@ public:
     }
 
 private:
+    void noteNamesOf(PDDoc document)
+    {
+        const auto noteNamed = hostCallback<[](CosObj, CosObj target, void* ways) {
+            static_cast<WaysToForm*>(ways)->note(target);
+            return true;
+        }>();
+        const CosObj catalog = Cos.getDocRoot(PDModel.getCosDoc(document));
+        note(Cos.getDictEntry(catalog, "OpenAction"_atom));
+        if (const CosObj names = Cos.getDictEntry(catalog, "Dests"_atom); IsDict(names))
+            Cos.enumerateEntries(names, noteNamed, this);
+        if (const PDNameTree names = PDModel.getNameTree(document, "Dests"_atom);
+            PDModel.isNameTreeValid(names))
+            PDModel.enumerateNameTree(names, noteNamed, this);
+    }
+
+    // A destination, or a dictionary that has one.
+    void note(CosObj target)
+    {
+        if (IsDict(target))
+            target = Cos.getDictEntry(target, "D"_atom);
+        if (!IsArray(target) || Cos.getArrayLength(target) == 0)
+            return;
+        if (const auto page = std::ranges::find(pages_, Cos.getArrayItem(target, 0));
+            page != pages_.end())
+            targets_.emplace_back(target, page - pages_.begin());
+    }
+
+    const std::vector<CosObj> pages_;
     std::vector<std::pair<CosObj, std::size_t>> targets_; // and the place of the page
 };
 
@@ -148,7 +182,7 @@ void JoinXFAPages(PDDoc document)
 void WriteXFAPages(piDocumentContext& form, const std::function<void()>& pass)
 {
     const std::vector<CosObj> others = ListPagesOfOthers(form.getDocument());
-    const BookmarksToForm bookmarks(form.getDocument(), ListFormPages(form.getDocument()));
+    const WaysToForm ways(form.getDocument(), ListFormPages(form.getDocument()), others);
     pass();
     const PDDoc document = form.getDocument();
     if (!document) // a script has closed it
@@ -162,6 +196,6 @@ void WriteXFAPages(piDocumentContext& form, const std::function<void()>& pass)
             !known.contains(dictionary))
             own.push_back(dictionary);
     }
-    bookmarks.follow(own);
+    ways.follow(own);
     NoteFormPages(document, own);
 }
