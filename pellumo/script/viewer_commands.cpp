@@ -14,6 +14,8 @@
 #include "pellumo/view/view.h"
 
 #include <algorithm>
+#include <unordered_set>
+#include <vector>
 
 // What scripts have the viewer do with the document: mail it, close it, print it, take pages back.
 
@@ -110,6 +112,42 @@ bool isMadeByTemplate(PDDoc document, std::int32_t index)
     return isMade;
 }
 
+// The widgets on a page, and the objects that show them and it. What something else names, too,
+// stays when they are released.
+std::unordered_set<CosObj> partsOf(PDDoc document, std::int32_t index)
+{
+    const PDPage page = model::acquirePage(document, index);
+    const CosObj dictionary = model::getPageCosObj(page);
+    model::releasePage(page);
+    std::vector<CosObj> waiting{
+        model::entryOf(dictionary, "Contents"_atom), model::entryOf(dictionary, "Resources"_atom)};
+    std::unordered_set<CosObj> parts;
+    const CosObj annotations = model::entryOf(dictionary, "Annots"_atom);
+    for (std::int32_t i = 0;
+         model::isKind(annotations, CosKind::array) && i < cos::getArrayLength(annotations); ++i) {
+        const CosObj annotation = cos::getArrayItem(annotations, i);
+        parts.insert(annotation);
+        waiting.push_back(model::entryOf(annotation, "AP"_atom));
+    }
+    while (!waiting.empty()) {
+        const CosObj next = waiting.back();
+        waiting.pop_back();
+        const CosKind kind = cos::getObjectType(next);
+        if ((kind != CosKind::array && kind != CosKind::dictionary && kind != CosKind::stream)
+            || !parts.insert(next).second)
+            continue;
+        if (kind == CosKind::array)
+            for (std::int32_t i = 0; i < cos::getArrayLength(next); ++i)
+                waiting.push_back(cos::getArrayItem(next, i));
+        else
+            model::visitEntries(next, [&](Atom key, CosObj value) {
+                if (key != "Properties"_atom) // of layers, which are the document's
+                    waiting.push_back(value);
+            });
+    }
+    return parts;
+}
+
 // Documents take back the pages that they have made of their templates, and no others.
 bool deletePages(ScriptObject object, const char* name, ScriptObject arguments, ScriptValue)
 {
@@ -129,7 +167,15 @@ bool deletePages(ScriptObject object, const char* name, ScriptObject arguments, 
     for (std::int32_t page = first; page <= last; ++page)
         if (!isMadeByTemplate(document, page))
             return raiseError(object, name, arguments, ScriptError::notAllowed, {});
-    const std::int32_t error = catchError([&] { model::deletePages(document, first, last); });
+    const std::int32_t error = catchError([&] {
+        std::unordered_set<CosObj> parts;
+        for (std::int32_t page = first; page <= last; ++page)
+            parts.merge(partsOf(document, page));
+        model::deletePages(document, first, last);
+        for (const CosObj part : parts)
+            if (cos::isIndirect(part))
+                cos::releaseObject(part);
+    });
     return error == 0 || raiseError(object, name, arguments, ScriptError::hostError, error);
 }
 
