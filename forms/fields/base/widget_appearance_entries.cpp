@@ -5,6 +5,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/own_entries.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/pdf/release.h"
 #include "forms/util/pdf/replace_entry.h"
 #include "pellumo/api/pd_model.h"
 
@@ -131,7 +132,7 @@ void CWidget::releaseAppearance(CosObj appearance)
 
 void CWidget::forgetHighlight()
 {
-    if (highlight_.appearance)
-        Cos.destroyObject(highlight_.appearance);
+    if (highlight_.appearance && !IsNull(highlight_.appearance))
+        ReleaseWithParts(highlight_.appearance); // it may have fonts of its own
     highlight_ = {};
 }
