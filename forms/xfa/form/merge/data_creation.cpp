@@ -76,9 +76,10 @@ XFADataNode openSelectedItem(XFADataNodeImpl& data)
 // The data follows the order of the form, unless a reference is to find it where it is.
 void moveIntoParent(XFANodeImpl& node, XFANodeImpl& data, XFANodeImpl& parent)
 {
-    if (const XFADataNodeImpl* plain = XFADataNodeImpl::of(&data); plain
-        && std::ranges::any_of(plain->formNodes,
-            [](XFANodeImpl* bound) { return !GetBindRef(*bound, {}).text.isEmpty(); }))
+    if (const XFADataNodeImpl* plain = XFADataNodeImpl::of(&data);
+        plain && std::ranges::any_of(plain->formNodes, [&](XFANodeImpl* bound) {
+            return bound != &node || !GetBindRef(*bound, {}).text.isEmpty();
+        }))
         return;
     XFANodeImpl* set = node.getParent();
     const bool isUnordered = set && set->getTag() == XFATag::subformSet

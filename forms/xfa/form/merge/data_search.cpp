@@ -499,6 +499,28 @@ XFANodeImpl* XFAFormMerge::findRepeatedValue(
     return nullptr;
 }
 
+// On each page, a heading says what it says where it stands itself, but for what scripts fill in:
+// that may tell of the page.
+void XFAFormMerge::repeatValues(XFANodeImpl& row, XFANodeImpl& copy)
+{
+    if (isFilledByScripts(*GetXFATemplateNode(row)))
+        return;
+    XFANodeImpl* shown = row.getFirstChild();
+    for (XFANodeImpl* child : copy.children()) {
+        while (shown && GetXFATemplateNode(*shown) != GetXFATemplateNode(*child))
+            shown = shown->getNextSibling();
+        if (!shown)
+            return;
+        auto* field = castObject<XFAFormFieldImpl>(shown);
+        XFANodeImpl* data = field && !field->isValueNull() ? GetXFABoundData(shown) : nullptr;
+        if (data && !GetXFABoundData(child) && !isFilledByScripts(*GetXFATemplateNode(*child)))
+            bindFormNode(*child, *data, Takes::dataValue);
+        if (HasMergedChildren(*child))
+            repeatValues(*shown, *child);
+        shown = shown->getNextSibling();
+    }
+}
+
 XFANodeImpl* XFAFormMerge::findAttributeDataValue(XFANodeImpl& design, XFANodeImpl& parent)
 {
     forgetStaleSearches();

@@ -24,6 +24,15 @@ void markLayoutSubforms(XFANodeImpl& node)
             markLayoutSubforms(*child);
 }
 
+XFANodeImpl* findRowOf(const XFANodeImpl& design, XFANodeImpl& parent)
+{
+    for (XFANodeImpl* child : parent.children())
+        if (const XFAInstance* instance = XFAInstance::of(child);
+            instance && !instance->isMadeByLayout && GetXFATemplateNode(*child) == &design)
+            return child;
+    return nullptr;
+}
+
 }
 
 class XFAFormMerge::Building {
@@ -319,8 +328,11 @@ XFANode XFAFormMerge::addInstance(
             instantiateChildren(design, *node, nullptr);
         else
             mergeChildren(design, *node, {data.get()});
-        if (repeated == Repeated::yes)
+        if (repeated == Repeated::yes) {
             markLayoutSubforms(*node);
+            if (XFANodeImpl* shown = parent ? findRowOf(design, *parent) : nullptr)
+                repeatValues(*shown, *node);
+        }
         finishMerge(*node, data.get(), false);
     }
     form_.state().restoreInstance(*node);

@@ -228,6 +228,7 @@ private:
     void completeOnceBindings(XFANodeImpl& node, XFANodeImpl* dataParent);
     void completePendingBindings();
     void warnOfSharedData(XFANodeImpl& row);
+    void repeatValues(XFANodeImpl& row, XFANodeImpl& copy);
     bool followsTableOfItsName(XFANodeImpl& row) const;
     // The node's children, or with `includesNode` the node itself.
     void finishMerge(XFANodeImpl& node, XFANodeImpl* dataParent, bool includesNode);

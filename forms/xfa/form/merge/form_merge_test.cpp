@@ -732,3 +732,18 @@ TEST_F(XFAMerge, TheLayoutGetsPagesAndLeaders)
     }
     EXPECT_EQ(form.data(), "(a=A n=1 n=2 g=G S() S())");
 }
+
+TEST_F(XFAMerge, ARepeatedHeadingSaysWhatItSaysInItsPlace)
+{
+    Form form("<subform name='H' id='h'>" + a
+            + fieldOf("p", unbound + calculation("$.parent.index")) + "</subform>",
+        "<H><a>A</a></H>");
+    for (int layout = 0; layout < 2; ++layout) {
+        form.model().getLayoutInstance("#h", form.at("$"), false);
+        form.model().initializeNewInstances();
+        form.settle();
+        EXPECT_EQ(form.outline(), "(H(a=A p=0) H(a=A p=1))");
+        form.model().discardLayoutInstances();
+    }
+    EXPECT_EQ(form.data(), "(H(a=A))");
+}
