@@ -70,7 +70,8 @@ void XFATableLayout::collectChild(XFALayoutPageState& state, XFANodeImpl& child)
     } else if (!takesPartInLayout(child)) {
         skip(child);
     } else if (!IsXFARow(child)
-        || (isOlder && GetXFALayoutStrategy(child) == XFALayoutStrategy::rlRow)) {
+        || (isOlder && GetXFALayoutStrategy(child) == XFALayoutStrategy::rlRow
+            && HasXFAPlaces(child))) {
         items_.push_back({.row = {}, .child = &child});
     } else if (const XFALayoutNode row = layoutRow(child)) {
         items_.push_back({.row = row, .child = {}});

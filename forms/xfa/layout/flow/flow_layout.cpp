@@ -196,8 +196,7 @@ void XFAFlowLayout::configure(FlowContainer& container, XFALayoutNodeImpl& node)
     container.mode = Mode::topToBottom;
     if (strategy == XFALayoutStrategy::lrTb || strategy == XFALayoutStrategy::row)
         container.mode = Mode::leftToRight;
-    else if (strategy == XFALayoutStrategy::rlTb
-        || (strategy == XFALayoutStrategy::rlRow && !isOlder)) {
+    else if (strategy == XFALayoutStrategy::rlTb || strategy == XFALayoutStrategy::rlRow) {
         container.mode = Mode::rightToLeft;
         container.defaultHAlign = XFAHAlign::right; // where its lines begin
     }
