@@ -344,6 +344,7 @@ void FormUser::clickOn(PDAnnot widget)
     view::scrollAnnotIntoView(pageView, widget);
     view::CurrentPage current{pageView, view::annotPage(pageView, widget)};
     const DeviceRect rect = view::getAnnotRect(pageView, widget);
+    const view::Aim aim{widget};
     view::click(pageView, (rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2);
 }
 

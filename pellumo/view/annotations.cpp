@@ -23,6 +23,8 @@ std::vector<ViewAnnotHandler*>& annotHandlers()
     return registered;
 }
 
+PDAnnot aim = nullptr;
+
 }
 
 void registerAnnotHandler(ViewAnnotHandler* handler)
@@ -102,6 +104,16 @@ DeviceRect getAnnotRect(PageView pageView, PDAnnot annotation)
     return pageRectToDevice(pageView, model::getAnnotRect(annotation));
 }
 
+Aim::Aim(PDAnnot target)
+    : former_{std::exchange(aim, target)}
+{
+}
+
+Aim::~Aim()
+{
+    aim = former_;
+}
+
 PDAnnot getAnnotAtPoint(PageView pageView, std::int32_t x, std::int32_t y)
 {
     if (!find(pageView))
@@ -111,6 +123,9 @@ PDAnnot getAnnotAtPoint(PageView pageView, std::int32_t x, std::int32_t y)
         return nullptr;
     CurrentPage current{pageView, index};
     PDPage page = getPageViewPage(pageView);
+    if (aim && model::isAnnotValid(aim) && annotPage(pageView, aim) == index
+        && graphics::contains(getAnnotRect(pageView, aim), x, y))
+        return aim;
     std::optional<std::pair<Fixed, PDAnnot>> top;
     for (std::int32_t i = 0; i < model::getPageAnnotCount(page); ++i) {
         PDAnnot annotation = model::getPageAnnot(page, i);

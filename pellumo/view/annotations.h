@@ -33,6 +33,18 @@ bool sortAnnotsInTabOrder(PageView pageView, std::int32_t page);
 // For a plug-in to free, and null for none. Their number.
 std::int32_t handOver(std::span<const PDAnnot> list, PDAnnot** annotations);
 
+// While one lives, a click there reaches the annotation, whatever lies over it.
+class Aim {
+public:
+    explicit Aim(PDAnnot target);
+    ~Aim();
+    Aim(const Aim&) = delete;
+    Aim& operator=(const Aim&) = delete;
+
+private:
+    PDAnnot former_;
+};
+
 // Makes a page current while it exists; -1 changes nothing.
 class CurrentPage {
 public:

@@ -270,11 +270,18 @@ void pick(FormUser& user, Arguments arguments, bool beside)
         if (!hasFocus)
             throw Refusal{inQuotes(name) + " does not take the focus"};
         const DeviceRect place = view::getAnnotRect(pageView, widget);
+        // What lies over a list shows other rows.
+        const bool isCovered = view::getAnnotAtPoint(pageView, (place.left + place.right) / 2,
+                                   (place.top + place.bottom) / 2)
+            != widget;
+        const view::Aim aim{widget};
         const auto list = [&] {
             const graphics::DrawCall* const drawn = lastAppearance(pageView, &place);
             return drawn ? std::optional{readList(*drawn)} : std::nullopt;
         };
-        if (!clickRow(pageView, list, item, beside ? std::int16_t{commandKey} : std::int16_t{0})) {
+        if (isCovered
+            || !clickRow(
+                pageView, list, item, beside ? std::int16_t{commandKey} : std::int16_t{0})) {
             const auto keys = beside ? std::int16_t{controlKey} : std::int16_t{0};
             view::pressKey(pageView, homeKey, keys);
             pressKeys(pageView, downKey, row, keys);

@@ -33,6 +33,28 @@ for turn in 0 90; do
         choose town 'Row 13' choose one 'Row 23' choose many 'Row 39' fields
 done
 
+# What a word names gets the click, whatever lies over it.
+expect 0 '^under	text	Ann$' resources/letter.pdf draw Tx under 1 300,400,400,420 draw Tx over 1 300,400,400,420 \
+    draw CheckBox no 1 300,300,320,320 draw CheckBox yes 1 300,300,320,320 \
+    draw ListBox small 1 100,300,200,400 draw ListBox large 1 100,300,200,400 script '
+    getField("small").setItems(["a", "b", "c"]); getField("large").setItems(["C", "b", "A"])' \
+    type under Ann press no choose small b fields
+for line in 'over	text	' 'no	checkbox	On' 'yes	checkbox	Off' 'small	list	b'; do
+    grep -qxF "$line" "$work/out" || fail "a word hits what lies on top: no $line"
+done
+cat >"$work/over.xdp" <<'END'
+<xdp:xdp xmlns:xdp="http://ns.adobe.com/xdp/"><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/">
+<subform name="f" layout="position" w="500pt" h="600pt"><pageSet><pageArea name="P"><contentArea w="500pt" h="700pt"/>
+<medium stock="a4" short="595pt" long="842pt"/></pageArea></pageSet>
+<field name="under" w="300pt" h="24pt"><ui><textEdit/></ui></field><field name="over" w="300pt" h="24pt"><ui><textEdit/></ui></field>
+<field name="no" y="60pt" w="80pt" h="24pt"><ui><button/></ui><event activity="click"><script>under = "no"</script></event></field>
+<field name="yes" y="60pt" w="80pt" h="24pt"><ui><button/></ui><event activity="click"><script>under = "yes"</script></event></field>
+</subform></template></xdp:xdp>
+END
+python3 "$forms/xfa/to_pdf.py" "$work/over.xdp" "$work/over.pdf" --dynamic
+expect 0 '^f\[0\].under\[0\]	text	no$' "$work/over.pdf" type 'f[0].over[0]' Bob type 'f[0].under[0]' Ann press 'f[0].no[0]' fields
+grep -q '^f\[0\].over\[0\]	text	Bob$' "$work/out" || fail 'a word hits what lies on top of a live form'
+
 # Forms that other programs made.
 expect 0 '^surname	text	Łuk$' "$forms/libreoffice.pdf" type surname Łuk press member \
     press size:S choose month May add days Tuesday save "$work/libreoffice.pdf" fields

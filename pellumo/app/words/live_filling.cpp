@@ -31,8 +31,11 @@ void refuseReadOnly(const FormUser& user, const LiveField& field)
         requireFillingIn(user.document());
 }
 
+// Another field may lie there, too. The one that has the focus gets the click.
 void click(FormUser& user, const LiveField& field, std::size_t button = 0)
 {
+    focusLiveField(user.document(), field);
+    view::runIdle(1); // another field is left first
     const auto [page, rect] = showLiveField(user.document(), field, button);
     const PageView pageView = view::getPageView(user.document());
     const view::CurrentPage current{pageView, page};

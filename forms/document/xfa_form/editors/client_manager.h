@@ -102,7 +102,8 @@ public:
     bool adjustCursor(const XFAPagePoint& at);
     bool keyDown(WidgetKey key, WidgetModifiers modifiers);
 
-    // The topmost field there, also under draws, or else the topmost draw; null for none.
+    // The field there that has the focus, or else the topmost one, also under draws, or else the
+    // topmost draw; null for none.
     XFALayoutNode hitTest(const XFAPagePoint& at) const;
     const XFALayoutNode& getHoverLayoutNode() const { return hover_.node; }
     void leaveHover();

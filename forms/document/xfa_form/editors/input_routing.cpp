@@ -60,6 +60,10 @@ XFALayoutNode XFAClientManager::hitTest(const XFAPagePoint& at) const
         test.setClassFilter(group, false);
     if (at.page >= layout_.getPageCount() || !layout_.findNodesAtPoint(at.page, at.point, test))
         return nullptr;
+    const bool isOnFocus = std::ranges::any_of(
+        test.hits(), [&](const auto& hit) { return focus_.node && hit.node == focus_.node; });
+    if (isOnFocus && canBeHit(focus_.node->getFormNode()))
+        return focus_.node;
     XFALayoutNode draw;
     for (auto hit = test.hits().rbegin(); hit != test.hits().rend(); ++hit) {
         const XFANode& node = hit->node->getFormNode();
