@@ -136,11 +136,13 @@ cat >"$work/club.xdp" <<'EOF'
 <medium short="8.5in" long="11in"/><field name="desk" w="3in" h="9mm"/></pageArea></pageSet>
 <field name="number" w="3in" h="9mm"><ui><textEdit/></ui><bind match="dataRef" ref="$.number"/></field>
 <field name="born" w="3in" h="9mm"><ui><dateTimeEdit/></ui><format><picture>date{DD.MM.YYYY}</picture></format></field>
+<exclGroup name="pay" layout="tb"><field name="cash" w="3in" h="9mm"><ui><checkButton/></ui><items><text>cash</text></items></field>
+<field name="card" w="3in" h="9mm"><ui><checkButton/></ui><items><text>card</text></items></field></exclGroup>
 <field name="ok" w="3in" h="9mm"><ui><checkButton/></ui><items><text>1</text><text>0</text></items></field>
 <subform name="fee" layout="tb"><occur max="-1"/><field name="sum" w="3in" h="9mm"><ui><numericEdit/></ui></field>
 <field name="currency" w="3in" h="9mm"><ui><textEdit/></ui><bind match="dataRef" ref="$.sum.currency"/></field></subform>
 </subform></template><xfa:datasets xmlns:xfa="http://www.xfa.org/schema/xfa-data/1.0/"><xfa:data>
-<club number="K17" other="x"><born>1990-02-03</born><ok>1</ok><fee><sum currency="EUR">5</sum></fee></club>
+<club number="K17" other="x"><born>1990-02-03</born><pay>card</pay><ok>1</ok><fee><sum currency="EUR">5</sum></fee></club>
 </xfa:data></xfa:datasets></xdp:xdp>
 EOF
 python3 "$forms/xfa/to_pdf.py" "$work/club.xdp" "$work/unsaved.pdf" --needs-rendering
@@ -150,9 +152,9 @@ echo '<club number="K18" zip="1"><fee><sum currency="USD">1</sum></fee><fee><sum
 sed 's/1990-02-03/03.02.1990/; s/>5</>5.-</' "$work/club.xdp" >"$work/typed.xdp" # as other programs write the data
 python3 "$forms/xfa/to_pdf.py" "$work/typed.xdp" "$work/typed.pdf"
 merge 0 "$work/club.csv" "$work"/{unsaved,club,typed}.pdf "$work/club.xml"
-tr '\r' '\n' <"$work/club.csv" | cut -d, -f 2-7,9 | cmp -s - <(printf '%s\n' \
-    'club[0].number[0],club[0].born[0],club[0].ok[0],club[0].fee[0].sum[0],club[0].fee[0].sum[0].currency[0],club[0].fee[1].sum[0],club[0].fee[1].sum[0].currency[0]' \
-    '"K17","1990-02-03","1","5","EUR",,' '"K18",,,"1","USD","2","CHF"' '"K17","1990-02-03","1","5","EUR",,'{,}) ||
+tr '\r' '\n' <"$work/club.csv" | cut -d, -f 2-8,10 | cmp -s - <(printf '%s\n' \
+    'club[0].number[0],club[0].born[0],club[0].pay[0],club[0].ok[0],club[0].fee[0].sum[0],club[0].fee[0].sum[0].currency[0],club[0].fee[1].sum[0],club[0].fee[1].sum[0].currency[0]' \
+    '"K17","1990-02-03","card","1","5","EUR",,' '"K18",,,,"1","USD","2","CHF"' '"K17","1990-02-03","card","1","5","EUR",,'{,}) ||
     fail 'the attributes of a form are wrong'
 merge 1 "$work/club.csv" "$work"/{edited,club}.pdf
 tells 'edited.pdf: club\[0\].number\[0\] = "K99"$'

@@ -158,12 +158,12 @@ void OrderedTextSet::add(const CAS::Text& text)
         texts_.push_back(text);
 }
 
-void OrderedTextSet::addInPlace(const std::vector<CAS::Text>& order)
+void OrderedTextSet::addInPlace(const OrderedTextSet& order)
 {
     std::map<CAS::Text, std::vector<CAS::Text>, TextOrder> followers;
     std::vector<CAS::Text> others;
     const CAS::Text* known = nullptr;
-    for (const CAS::Text& text : order)
+    for (const CAS::Text& text : order.texts_)
         if (!known_.insert(text).second)
             known = &text;
         else
@@ -273,13 +273,13 @@ void CollectZazoFormFieldOrder(PDDoc document, OrderedTextSet& fieldOrder, Order
 void CollectXFAFieldOrder(XFAFormModelImpl& form, OrderedTextSet& fieldOrder)
 {
     const XFAFormNodes nodes{form};
-    std::vector<CAS::Text> order;
+    OrderedTextSet order; // the buttons of a group share one name
     for (const XFANode& node : nodes.getFields()) {
         auto* field = dynamic_cast<XFAFormFieldImpl*>(node.get());
         XFANodeImpl* data = field ? dataOf(*field) : nullptr;
         const xqString name = data ? data->getSOMExpression() : xqString{};
         if (name.view().starts_with(dataRoot))
-            order.push_back(CAS::Text::fromUTF8(name.view().substr(dataRoot.size())));
+            order.add(CAS::Text::fromUTF8(name.view().substr(dataRoot.size())));
     }
     fieldOrder.addInPlace(order);
 }

@@ -25,7 +25,7 @@ class OrderedTextSet {
 public:
     void add(const CAS::Text& text);
     // Each new one goes behind the known one that it follows in that order, or else to the end.
-    void addInPlace(const std::vector<CAS::Text>& order);
+    void addInPlace(const OrderedTextSet& order);
     bool contains(const CAS::Text& text) const { return known_.contains(text); }
     const std::vector<CAS::Text>& texts() const { return texts_; }
 
