@@ -62,17 +62,20 @@ void OnFormConversionRequest(PDDoc document, void* clientData)
     if (!document)
         return;
     const std::int32_t mode = *static_cast<const std::int32_t*>(clientData);
-    if (mode == normalConversion)
-        tryHost([&] {
-            // What somebody has signed is no longer unfinished.
-            if (FormNeedsAppearances(PDModel.getCosDoc(document)) && !HasSignedField(document))
-                return CompleteForm(document);
-            NameCopiesApart(document);
-            CompleteCalcOrder(document);
-        });
     if (const xqRef form{isSentAnswer(document) ? GetOrCreateDocumentContext(document) : nullptr})
         form->loading().keepsAnswers = true;
     XFA.convertDocumentForm(document, mode);
+    if (mode != normalConversion)
+        return;
+    tryHost([&] {
+        // What somebody has signed is no longer unfinished, and an XFA form draws its own fields.
+        const piDocumentContext* const form = FindDocumentContext(document);
+        if (FormNeedsAppearances(PDModel.getCosDoc(document)) && !HasSignedField(document)
+            && !(form && form->isInteractiveForm()))
+            return CompleteForm(document);
+        NameCopiesApart(document);
+        CompleteCalcOrder(document);
+    });
 }
 
 // 4. It has a window. The fields and the workflow hear of it first.

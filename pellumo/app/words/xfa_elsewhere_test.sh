@@ -144,6 +144,17 @@ edit "$work/saved.pdf" "$work/edited.pdf" "s,<ok>0<,<ok>1<,; s,>few<,>$(seq -s '
 expect 0 '' "$work/edited.pdf" print "$work/paper.pdf"
 [[ $(pdftotext "$work/paper.pdf" - | tr -s '\n\f' ' ') = *licence*' 60 end '* ]] || fail "on paper: $(pdftotext "$work/paper.pdf" -)"
 
+# They ask the next viewer to draw all fields. What each shows only the form knows: its part of a long text, or a symbol.
+for kind in '' --needs-rendering; do
+    form drawn "<field name='note' w='400pt' minH='20pt'><ui><textEdit multiLine='1'/></ui></field>
+        <field name='code' w='90pt' h='90pt'><ui><barcode type='QRCode'/></ui><value><text>K-42</text></value></field>" '' $kind
+    expect 0 '' "$work/drawn.pdf" type 'f[0].note[0]' "$([ -n "$kind" ] && seq 101 199 || echo 199)" save "$work/saved.pdf"
+    pdftk "$work/saved.pdf" output "$work/edited.pdf" need_appearances
+    expect 0 '' "$work/edited.pdf" print "$work/paper.pdf"
+    words=$(pdftotext "$work/paper.pdf" - | xargs)
+    [ "$words" = "$([ -n "$kind" ] && seq -s ' ' 101 199 || echo 199)" ] || fail "$kind: drawn anew, it shows $words"
+done
+
 # They leave out the namespace of rich texts.
 form rich "<field name='t'><ui><textEdit allowRichText='1'/></ui><value><exData contentType='text/html'/></value></field>" \
     '<t><body><p>Be<b>cause</b></p></body></t>' --dynamic

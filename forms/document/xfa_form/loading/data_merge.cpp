@@ -91,6 +91,15 @@ bool fitsResult(XFANodeImpl& field, const xqString& result)
     return std::abs(*kept - *wanted) <= std::max(unit, 1e-9 * std::abs(*kept));
 }
 
+bool hasSignedData(XFAAppModelImpl& form)
+{
+    const XFADataModelImpl* data = GetXFADataModel(form);
+    std::vector<xqNode> signatures;
+    if (data && data->getXMLNode())
+        FindDSigSignatureElements(signatures, *data->getXMLNode());
+    return !signatures.empty();
+}
+
 }
 
 void XFAFormLoading::mergeFormData(bool recalculatesAll)
@@ -395,31 +404,34 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
             : wasLoadedOnce && !isRestoring         ? XFAFieldSync::exchange
                                                     : XFAFieldSync::showAll);
     if (isOpening)
-        drawSignedData();
+        drawWhatOthersLeft();
     model.runInitializeEvents();
     model.state().restoreLists();
 }
 
-// Whoever checks a signature of the data takes what the pages show for signed, and another program
-// may have drawn anything there. What a signature of the whole document covers stays.
-void XFAFormLoading::drawSignedData()
+// Another program may have drawn anything on the pages, or nothing. Some say so in the form; and
+// whoever checks a signature of the data takes what the pages show for signed. Only the form knows
+// what each widget shows: the part of a long text, the symbol of a value. What a signature of the
+// whole document covers stays.
+void XFAFormLoading::drawWhatOthersLeft()
 {
     const PDDoc document = form_.getDocument();
-    const XFADataModelImpl* data = GetXFADataModel(*form_.getAppModel());
-    std::vector<xqNode> signatures;
-    if (data && data->getXMLNode())
-        FindDSigSignatureElements(signatures, *data->getXMLNode());
-    if (signatures.empty() || form_.needsDynamicRender(true) || HasSignedField(document))
+    const bool needsAppearances = FormNeedsAppearances(PDModel.getCosDoc(document));
+    if (HasSignedField(document) || (!needsAppearances && !hasSignedData(*form_.getAppModel())))
+        return;
+    const DocFlagsGuard openingIsNoChange{document};
+    if (needsAppearances)
+        Cos.removeDictEntry(GetFormDict(PDModel.getCosDoc(document)), "NeedAppearances"_atom);
+    if (form_.needsDynamicRender(true))
         return;
     if (XFAFormLayout* const layout = form_.rendering().getLayout();
         layout && HasOwnXFAPages(document)) {
         layout->haveContentsChanged = true;
         return;
     }
-    const DocFlagsGuard openingIsNoChange{document};
     GetAllFields(document, true)->forEachField(true, [&](CPDField* field) {
-        if (const XFANode node = form_.fields().findFormNodeForField(*field);
-            node && HasXFAFieldData(*node)) {
+        const XFANode node = form_.fields().findFormNodeForField(*field);
+        if (needsAppearances || (node && HasXFAFieldData(*node))) {
             field->regenerateAppearances({}, false);
             if (auto* buttons = dynamic_cast<CChkBxBasedField*>(field))
                 buttons->refreshAppearanceStates();

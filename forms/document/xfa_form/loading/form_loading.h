@@ -74,7 +74,7 @@ private:
     bool mergeOrLeaveOut(XFAFormModelImpl& model); // false without its data
     void merge(XFAFormModelImpl& model);
     void takeOwnValues(XFAFormModelImpl& model);
-    void drawSignedData();
+    void drawWhatOthersLeft();
     void mergeWithoutData(XFAFormModelImpl& model);
     void recalculateMerged(XFAFormModelImpl& model, bool all, bool tests);
     void giveUp(bool hasFailed = true);
