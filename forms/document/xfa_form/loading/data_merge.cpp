@@ -505,6 +505,9 @@ void XFAFormLoading::followNewData()
     postLoad(false);
     if (!form_.getDocument())
         return;
+    if (HasOwnXFAPages(form_.getDocument())) // they have as much room as the former texts took
+        if (XFAFormLayout* const layout = form_.rendering().getLayout())
+            layout->haveContentsChanged = true;
     form_.fields().syncUnwrittenFields();
     form_.applyDataChanges(false);
 }
