@@ -33,6 +33,8 @@ constexpr std::int32_t defaultMegabytes = 512;
 // Enough for an import into thousands of fields with scripts.
 constexpr std::int64_t runsTogether = 24;
 constexpr std::int64_t runsOfOpening = 5;
+// What all of them may keep, in shares of what one may take.
+constexpr std::int64_t memoryTogether = 2;
 // What each document may use before it takes time from others.
 constexpr std::int64_t ownMicrosecondsOfDocument = 1'000'000;
 // What a script may use up between the verdict and the last guard.
@@ -58,6 +60,9 @@ struct Watch {
     std::int64_t runsTogether = script::runsTogether;
     std::int64_t microsecondsBefore = 0; // of the runs that count together with the present one
     std::int64_t microsecondsOfOthers = 0; // that documents before this one had beyond their own
+    std::int64_t megabytesOfRun = 0; // by which the process has grown in the present one
+    std::int64_t megabytesBefore = 0; // and in those before it, of the same document
+    std::int64_t megabytesAtFirst = -1; // that it had when these began; -1 before the first
     std::string verdict; // on the present run; empty while it may go on
 };
 Watch& watch = *new Watch;
@@ -84,7 +89,7 @@ Usage measure(clockid_t clock)
         time.tv_sec * 1000 + time.tv_nsec / 1'000'000, residentPages * sysconf(_SC_PAGESIZE) >> 20};
 }
 
-void judge(const Usage& used)
+void judge(const Usage& used, std::int64_t kept = 0)
 {
     const Usage& limit = watch.limit;
     if (watch.verdict.empty() && used.milliseconds > limit.milliseconds)
@@ -95,11 +100,22 @@ void judge(const Usage& used)
         watch.verdict = "a script was stopped: together with others it took too long";
     if (watch.verdict.empty() && used.megabytes > limit.megabytes)
         watch.verdict = "a script was stopped: it took too much memory";
+    if (watch.verdict.empty() && kept > memoryTogether * limit.megabytes)
+        watch.verdict = "a script was stopped: together with others it took too much memory";
     if (used.milliseconds > limit.milliseconds + graceMilliseconds
         || used.megabytes > limit.megabytes + graceMegabytes) {
         lastGuard()(watch.verdict);
         std::_Exit(1);
     }
+}
+
+// By runs that have ended. Nothing is measured while that is little.
+std::int64_t megabytesKept()
+{
+    return watch.megabytesBefore > memoryTogether * watch.limit.megabytes
+        ? std::min(watch.megabytesBefore,
+            measure(CLOCK_THREAD_CPUTIME_ID).megabytes - watch.megabytesAtFirst)
+        : 0;
 }
 
 [[noreturn]] void keepWatch(clockid_t scriptClock)
@@ -117,8 +133,15 @@ void judge(const Usage& used)
         std::this_thread::sleep_for(sampleInterval);
         const Usage now = measure(scriptClock);
         lock.lock();
-        if (watch.isRunning && watch.run == run)
-            judge({now.milliseconds - atStart.milliseconds, now.megabytes - atStart.megabytes});
+        if (!watch.isRunning || watch.run != run)
+            continue;
+        if (watch.megabytesAtFirst < 0)
+            watch.megabytesAtFirst = atStart.megabytes;
+        watch.megabytesOfRun = now.megabytes - atStart.megabytes;
+        // What was set free between the runs isn't kept.
+        judge({now.milliseconds - atStart.milliseconds, watch.megabytesOfRun},
+            std::min(watch.megabytesBefore + watch.megabytesOfRun,
+                now.megabytes - watch.megabytesAtFirst));
     }
 }
 
@@ -160,6 +183,8 @@ void countRunsOfNextDocument()
     if (watchDepth > 0) // a script opens it, whose time goes on
         return;
     const std::lock_guard lock{watch.mutex};
+    watch.megabytesBefore = 0;
+    watch.megabytesAtFirst = -1;
     const std::int64_t most = watch.runsTogether * watch.limit.milliseconds * 1000;
     if (watch.microsecondsOfOthers > most)
         return;
@@ -215,7 +240,7 @@ bool beginWatch()
     watch.isRunning = true;
     watch.limit = limit;
     runStart = ownMicroseconds();
-    judge({}); // what went before may be enough
+    judge({}, megabytesKept()); // what went before may be enough
     if (std::exchange(watch.isAsleep, false))
         watch.wakeUp.notify_one();
     return true;
@@ -228,6 +253,8 @@ void endWatch()
     const std::lock_guard lock{watch.mutex};
     watch.isRunning = false;
     watch.microsecondsBefore += ownMicroseconds() - runStart;
+    watch.megabytesBefore
+        = std::max<std::int64_t>(watch.megabytesBefore + std::exchange(watch.megabytesOfRun, 0), 0);
     watch.verdict.clear();
 }
 

@@ -10,7 +10,8 @@ struct OpaqueJSContextGroup;
 // more processor time than the preference "TimeLimit" (milliseconds) of section "JSPrefs" allows,
 // or the process has grown by more than "MemoryLimit" (megabytes). Many runs that each keep to that
 // are stopped when they have had 24 times as much time since the person has last done something, or
-// 5 times as much when all that he has done is to open a file.
+// 5 times as much when all that he has done is to open a file. What all runs of a document keep may
+// be twice the memory of one.
 
 namespace pellumo::script {
 

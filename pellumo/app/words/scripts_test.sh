@@ -106,4 +106,11 @@ expect 0 '' "$sample" answer Allow script 'app.launchURL("http://good.example\u2
 grep -q 'browser: .*good.example\\u202E' "$work/err" || fail 'a link reads from right to left'
 expect 0 '^name	text	a\\x1Bb$' "$sample" script 'getField("name").value = "a\u001bb"' fields
 
+# Many scripts can't keep what one may not.
+expect 0 '' "$sample" prefer JSPrefs MemoryLimit 40
+keep='globalThis.all ??= []; for (let i = 0; i < 200; ++i) all.push(new Array(1e4).fill(i + .5))'
+expect 1 'together with others it took too much memory' "$sample" \
+    script "getField('clear').setAction('MouseUp', '$keep')" $(printf 'press clear %.0s' {1..20})
+expect 0 '' "$sample" prefer JSPrefs MemoryLimit 512
+
 finish
