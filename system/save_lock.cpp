@@ -164,7 +164,9 @@ int makeLock(const fs::path& path)
 {
     struct stat status;
     if (::lstat(path.c_str(), &status) == 0) {
-        errno = EEXIST;
+        // Locks are plain files. What else has the name keeps nobody waiting.
+        const bool isLock = S_ISREG(status.st_mode) || std::remove(path.c_str()) == 0;
+        errno = isLock ? EEXIST : ENOTSUP;
         return -1;
     }
     const fs::path folder = path.has_parent_path() ? path.parent_path() : fs::path{"."};
