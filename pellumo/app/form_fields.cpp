@@ -115,7 +115,10 @@ std::string valueOf(CPDField* field)
     // With its formatting the value is markup, which nobody typed.
     if (typeOf(field) == FieldType::text && hasFlag(field, flagRichText))
         return toText(entryOf(Forms.getFieldCosObj(field), "V"_atom));
-    return toText(Forms.getFieldValue(field));
+    const CosObj value = Forms.getFieldValue(field);
+    std::string text = toText(value);
+    cos::releaseObject(value); // which may have been made for the reader
+    return text;
 }
 
 std::vector<PDAnnot> widgetsOf(CPDField* field)

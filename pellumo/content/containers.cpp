@@ -15,12 +15,15 @@ Container::~Container()
     setContent(nullptr);
 }
 
-// Nodes live as long as their document, so they are made only for who asks.
+// Pages have thousands of containers, so objects are made only for who asks, and don't stay.
 CosObj Container::readProperties()
 {
-    if (!properties && !propertiesText.empty())
-        properties = cos::ObjectParser{*document, propertiesText, 0}.parse().handle();
-    return properties && isDictionary(properties) ? properties : nullptr;
+    CosObj found = properties;
+    if (!found && !propertiesText.empty()) {
+        found = cos::ObjectParser{*document, propertiesText, 0}.parseLoose();
+        cos::releaseObject(found);
+    }
+    return found && isDictionary(found) ? found : nullptr;
 }
 
 Content& Container::content()

@@ -10,13 +10,13 @@ struct Container final : Element {
     ~Container() override;
 
     Atom tag = Atom::none;
-    CosObj properties = nullptr; // from the resources, or once they were read from the text
+    CosObj properties = nullptr; // from the resources, or with a number of their own
     std::string propertiesText; // as they stand in a stream that was read
     CosDoc document = nullptr; // of the stream
     bool isInline = false; // the properties stand in the content
     bool isInsideText = false; // its operators belong to a text element, and it draws nothing
 
-    // Null when it has none.
+    // Null when it has none. Those from the text are there for a while, and made anew each time.
     CosObj readProperties();
     Content& content();
     void setContent(Content* content);

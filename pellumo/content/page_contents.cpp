@@ -2,6 +2,7 @@
 
 #include "pellumo/content/elements.h"
 #include "pellumo/core/errors.h"
+#include "pellumo/cos/document.h"
 #include "pellumo/fonts/counted.h"
 #include "pellumo/model/document.h"
 #include "pellumo/model/model.h"
@@ -80,7 +81,10 @@ void setPageContent(PDPage page)
     CosObj resources = nullptr;
     const CosObj stream = content.write(page->document->cosDocument, kept->filter, &resources);
     cos::putDictEntry(page->dictionary, "Contents"_atom, stream);
+    const CosObj former = cos::getDictEntry(page->dictionary, "Resources"_atom);
     cos::putDictEntry(page->dictionary, "Resources"_atom, resources);
+    if (isDictionary(former) && cos::dictionaryOf(former)->keys.empty()) // that of a new page
+        cos::releaseObject(former);
     content.resources = resources;
     content.isChanged = false;
     dropIfDone(page->document, page->dictionary);

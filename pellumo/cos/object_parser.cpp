@@ -26,6 +26,19 @@ ObjectParser::ObjectParser(
 {
 }
 
+CosObj ObjectParser::parseLoose()
+{
+    const Value value = parse();
+    if (const CosObj node = value.node()) {
+        visitDirectValues(node, [](Value part) {
+            if (part.node())
+                part.node()->holders = 1;
+        });
+        node->holders = 0;
+    }
+    return value.handle();
+}
+
 Value ObjectParser::value(const Token& token, int depth)
 {
     const std::uint32_t serial = document_.serial;

@@ -19,6 +19,8 @@ public:
 
     // The value that starts here; the position is behind it afterwards.
     Value parse() { return value(lexer_.next(), 0); }
+    // The same, of a text that is no file's: the object can be released with its parts.
+    CosObj parseLoose();
 
     Lexer& lexer() { return lexer_; }
 

@@ -247,6 +247,7 @@ void putCompressedStream(CosObj dictionary, Atom key, DictionaryWriter&& attribu
             attributes.name("Filter", "FlateDecode").get(), nullptr, -1);
         cos::putDictEntry(dictionary, key, stream);
     }
+    cos::releaseObject(attributes.get());
     cos::makeDataLater(stream, std::move(makeData));
 }
 

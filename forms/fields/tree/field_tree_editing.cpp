@@ -13,6 +13,7 @@
 #include "forms/fields/tree/field_type_names.h"
 #include "forms/host/tables/notifications.h"
 #include "forms/util/pdf/own_entries.h"
+#include "forms/util/pdf/replace_entry.h"
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
@@ -162,9 +163,7 @@ CosObj CPDFieldTree::buildNamePath(CosObj kids, std::span<const FormString> name
         const bool isLeaf = &name == &names.back();
         CosObj level = isLeaf ? leaf : Cos.newDictionary(document, true, 2);
         AppendArrayItem(kids, level);
-        const auto length = static_cast<std::int32_t>(name.bytes().size());
-        Cos.putDictEntry(
-            level, "T"_atom, Cos.newString(document, false, name.bytes().data(), length));
+        ReplaceDictEntry(level, "T"_atom, NewStringObject(document, name.bytes()));
         if (!isLeaf) {
             if (CosObj parent = GetParentFieldDict(leaf); IsDict(parent))
                 Cos.putDictEntry(level, "Parent"_atom, parent);
@@ -303,6 +302,7 @@ void CPDFieldTree::mergeFieldIntoWidget(CPDField* field)
     else
         AppendArrayItem(siblings, widget);
     changeDict(field, widget);
+    Cos.releaseObject(own);
 }
 
 // Fields mostly change in their order: the search begins where the last one ended.

@@ -117,6 +117,21 @@ TEST_F(FieldTreeEditingTest, ButtonsThatTheFormListsAsWellGoAltogether)
     EXPECT_EQ(form(), "other*");
 }
 
+// Those of an XFA form do whenever its pages are written, and it may be open for weeks.
+TEST_F(FieldTreeEditingTest, WidgetsThatComeAndGoTakeNoNumbersForGood)
+{
+    newForm({});
+    add("a");
+    const PDAnnot second = newWidget();
+    for (int i = 0; i < 2500; ++i) {
+        Cos.removeDictEntry(PDModel.getAnnotCosObj(second), "removed"_atom);
+        ASSERT_EQ(tree->addWidgetToField(plain("a"), "Tx"_atom, second), find("a"));
+        tree->removeWidgetAnnot(second, true);
+        ASSERT_EQ(form(), "a*");
+    }
+    EXPECT_LT(Cos.getObjectNumber(Cos.newDictionary(PDModel.getCosDoc(document), true, 0)), 2000);
+}
+
 TEST_F(FieldTreeEditingTest, NamesAreCheckedAndRefusedAlike)
 {
     newForm({"<< /T (text) /FT /Tx /Subtype /Widget >>", "<< /T (group) >>"});

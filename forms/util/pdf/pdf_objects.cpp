@@ -128,7 +128,7 @@ void PutTextEntry(CosObj dictionary, Atom key, const FormString& text)
     if (text.isEmpty())
         Cos.removeDictEntry(dictionary, key);
     else
-        Cos.putDictEntry(dictionary, key,
+        ReplaceDictEntry(dictionary, key,
             NewStringObject(Cos.getObjectDoc(dictionary), text.as(FormString::pdfText).bytes()));
 }
 
@@ -152,8 +152,10 @@ CosObj MakeCosStringOrStream(CosDoc document, std::string_view bytes, std::size_
         ByteStream stream;
         ~Source() { PeluSupport.closeStream(stream); }
     } source{PeluSupport.openMemoryReadStream(bytes.data(), bytes.size())};
-    return Cos.newStream(
+    const CosObj stream = Cos.newStream(
         document, true, source.stream, 0, true, attributes, Cos.getNullObject(), length);
+    Cos.releaseObject(attributes);
+    return stream;
 }
 
 Fixed CosNumberToFixed(CosObj number)

@@ -45,6 +45,8 @@ bool visitEntry(CosObj key, CosObj value, void* data)
 
 void releaseAll(CosObj object, Release release)
 {
+    if (IsNull(object))
+        return;
     release.waiting.push_back(object);
     release.seen.insert(object);
     while (!release.waiting.empty()) {
@@ -52,7 +54,7 @@ void releaseAll(CosObj object, Release release)
         release.waiting.pop_back();
         release.isOwner = next == object || Cos.getObjectType(next) == CosKind::stream;
         Cos.enumerateEntries(next, hostCallback<visitEntry>(), &release);
-        if (Cos.isIndirect(next))
+        if (next == object || Cos.isIndirect(next))
             Cos.releaseObject(next);
     }
 }

@@ -6,6 +6,7 @@
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/pdf/release.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/security/xml/xml_serializer.h"
 #include "pellumo/api/pd_model.h"
@@ -143,7 +144,9 @@ void piCosDocument::embedXDPStream(bool keepsStream)
     if (packets == storedPackets_ && isStored)
         return;
     const DocFlagsGuard flags(PDModel.docFromCosDoc(cosDoc_));
+    const CosObj former = GetCatalogXFAEntry(cosDoc_);
     Cos.putDictEntry(form, "XFA"_atom, newEntry(packets, keepsStream));
+    ReleaseWithParts(former);
     storedPackets_ = std::move(packets);
 }
 
@@ -164,7 +167,9 @@ piCosDocument::SubmittedPackets::~SubmittedPackets()
     form_.isSubmitting_ = false;
     tryHost([&] {
         const DocFlagsGuard flags(PDModel.docFromCosDoc(form_.cosDoc_));
+        const CosObj submitted = GetCatalogXFAEntry(form_.cosDoc_);
         Cos.putDictEntry(GetFormDict(form_.cosDoc_), "XFA"_atom, entry_);
+        ReleaseWithParts(submitted);
         if (!IsNull(entry_))
             Cos.releaseObject(entry_);
     });

@@ -288,6 +288,22 @@ TEST_F(StoredPackets, AreStoredWhereTheyHaveChanged)
     EXPECT_TRUE(alerts.empty());
 }
 
+TEST_F(StoredPackets, ThatAreStoredAgainTakeTheRoomOfTheFormer)
+{
+    const CosDoc file = store(
+        {opening, formTemplate, datasets("<xfa:data><form1><a>1</a></form1></xfa:data>"), closing});
+    piCosDocument form(file);
+    ASSERT_TRUE(form.loadPackets());
+    for (int i = 0; i < 1000; ++i) {
+        setValue(form, xqString(std::to_string(i)));
+        form.embedXDPStream(true);
+    }
+    EXPECT_LT(Cos.getObjectNumber(Cos.newDictionary(file, true, 0)), 700);
+    piCosDocument again(file);
+    ASSERT_TRUE(again.loadPackets());
+    EXPECT_EQ(valueIn(again), "999");
+}
+
 TEST_F(StoredPackets, AreSelectedByTheirNames)
 {
     using Names = std::vector<xqString>;

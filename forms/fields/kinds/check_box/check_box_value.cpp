@@ -138,7 +138,10 @@ CosObj CChkBxBasedField::getEntry(Atom)
 
 FormString CChkBxBasedField::getValueKey(FormString::Kind kind)
 {
-    return MakeValueString(getEntry("V"_atom), kind);
+    const CosObj value = getEntry("V"_atom);
+    FormString text = MakeValueString(value, kind);
+    Cos.releaseObject(value); // which may have been made for the reader
+    return text;
 }
 
 // The page

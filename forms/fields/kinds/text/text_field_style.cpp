@@ -4,6 +4,7 @@
 #include "forms/fields/appearance/text/css_style.h"
 #include "forms/fields/kinds/text/text_field.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/pdf/replace_entry.h"
 #include "pellumo/api/core_tool.h"
 
 // The same look is told twice: widgets have a default appearance, rich text a default style.
@@ -46,9 +47,7 @@ CAS::Cab CTextField::getDefaultStyle()
 void CTextField::setDefaultStyleString(const CAS::Text& style)
 {
     const std::string_view bytes = style.getBytes(CAS::TextFormat::pdf);
-    Cos.putDictEntry(getDict(), "DS"_atom,
-        Cos.newString(Cos.getObjectDoc(getDict()), false, bytes.data(),
-            static_cast<std::int32_t>(bytes.size())));
+    ReplaceDictEntry(getDict(), "DS"_atom, NewStringObject(Cos.getObjectDoc(getDict()), bytes));
     notifyAttributeChanged("DS"_atom);
 }
 

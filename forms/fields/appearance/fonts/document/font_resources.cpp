@@ -9,6 +9,7 @@
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/util/pdf/replace_entry.h"
 #include "forms/util/strings/engine_strings.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pdf_edit_private.h"
@@ -39,7 +40,7 @@ void SetFontFamilyEntry(CosObj font, const xqString& typeface)
     // As a text string, which is how it is read again.
     const std::string bytes = NewASTextFromXQString(typeface).getBytesCopy(CAS::TextFormat::pdf);
     if (!bytes.empty())
-        Cos.putDictEntry(descriptor, "FontFamily"_atom,
+        ReplaceDictEntry(descriptor, "FontFamily"_atom,
             Cos.newString(Cos.getObjectDoc(font), false, bytes.data(),
                 static_cast<std::int32_t>(bytes.size())));
 }
