@@ -134,6 +134,8 @@ expect 0 '' "$work/long.pdf" save "$work/pages.pdf"
 # A list may be filled as it opens, and a number lose what it doesn't need.
 expect 0 '^list\[0\].drink\[0\]	dropdown	Tea' "$work/list.pdf" choose 'list[0].drink[0]' Tea \
     type 'list[0].price[0]' 2.50 fields
+python3 "$xfa/to_pdf.py" "$work/list.xdp" "$work/again.pdf" --written || fail "again.pdf is not made"
+expect 0 '^list\[0\].drink\[0\]	dropdown	Tea' "$work/again.pdf" choose 'list[0].drink[0]' Tea fields
 python3 "$xfa/to_pdf.py" "$work/list.xdp" "$work/live.pdf" --dynamic || fail "live.pdf is not made"
 expect 0 '^list\[0\].size\[0\]	list	L' "$work/live.pdf" edit 'list[0].price[0]' 2 choose 'list[0].size[0]' L fields
 

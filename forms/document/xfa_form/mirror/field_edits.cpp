@@ -39,9 +39,8 @@ EditedField fieldOf(PageView pageView, PDAnnot annotation)
     return edited;
 }
 
-void fireOpening(PageView pageView, PDAnnot annotation, XFAActivity activity, XFAActivityCode name)
+void fireOpening(const EditedField& edited, XFAActivity activity, XFAActivityCode name)
 {
-    const EditedField edited = fieldOf(pageView, annotation);
     if (!edited || GetXFAEffectiveAccess(*edited.node) != XFAAccess::open)
         return;
     XFAEventInfo event;
@@ -126,10 +125,14 @@ bool IsXFAOpenForbidden(ViewDoc view)
 
 void FireXFAPreOpen(PageView pageView, PDAnnot annotation)
 {
-    fireOpening(pageView, annotation, XFAActivity::preOpen, XFAActivityCode::preOpen);
+    const EditedField edited = fieldOf(pageView, annotation);
+    fireOpening(edited, XFAActivity::preOpen, XFAActivityCode::preOpen);
+    // Its script may have filled the list that opens now, and written pages follow only later.
+    if (edited && edited.form->getDocument() && edited.node->getModel())
+        edited.form->fields().syncChoiceListItems(*edited.node, true);
 }
 
 void FireXFAPostOpen(PageView pageView, PDAnnot annotation)
 {
-    fireOpening(pageView, annotation, XFAActivity::postOpen, XFAActivityCode::postOpen);
+    fireOpening(fieldOf(pageView, annotation), XFAActivity::postOpen, XFAActivityCode::postOpen);
 }
