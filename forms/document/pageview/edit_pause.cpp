@@ -11,6 +11,7 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_edit_handler.h"
 #include "forms/fields/base/in_place_edit.h"
+#include "forms/fields/base/widget_registry.h"
 #include "forms/fields/kinds/combo_box/combo_drop_down.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/host_callback.h"
@@ -101,7 +102,9 @@ PDAnnot findAgain(ViewDoc view, const PausedEdit& paused)
     if (PeluView.isViewDocDead(view) || paused.name.isEmpty())
         return paused.annotation;
     CPDField* const field = findFieldAgain(view, paused);
-    if (field && PDModel.isAnnotValid(paused.annotation) && field->findWidget(paused.annotation))
+    // On pages that were written anew, the field has another one.
+    if (const CWidget* const known = FindWidgetOfAnnot(paused.annotation);
+        field && known && known->getField() == field && PDModel.isAnnotValid(paused.annotation))
         return paused.annotation;
     const CWidget* const widget = field ? field->getWidget(paused.index) : nullptr;
     return widget ? widget->getAnnot() : nullptr;

@@ -49,6 +49,15 @@ for option in '' --needs-rendering --written --dynamic; do
 done
 tells 'enter null exit 12345 exit null = ' "$work/price.pdf" key Tab write 12345 save "$work/a.pdf" menu Undo key Tab
 
+# So it is where the text has outgrown its field, and the pages are written anew for that.
+sed 's|<field name="p".*|<field name="p" w="90pt" minH="20pt"><ui><textEdit multiLine="1"/></ui></field>|; /<event/d' \
+    "$work/price.xdp" >"$work/note.xdp"
+for option in --needs-rendering --written; do
+    resources/test-forms/xfa/to_pdf.py "$work/note.xdp" "$work/note.pdf" $option
+    tells '= one\ntwo\nthree\nfour' "$work/note.pdf" edit 'f[0].p[0]' $'one\ntwo\nfour' select 8 8 \
+        save "$work/a.pdf" write three key Return key Tab
+done
+
 # An open list or calendar is open again, on the same row or day, and a range in a list goes on.
 # Undo leads back to the choice before.
 towns='<items><text>Ulm</text><text>Bern</text><text>Oslo</text></items>'
