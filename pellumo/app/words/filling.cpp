@@ -22,6 +22,14 @@
 namespace pellumo {
 namespace {
 
+// Its lines end as they are typed.
+std::string typedValueOf(CPDField* field)
+{
+    std::string value = valueOf(field);
+    std::ranges::replace(value, '\r', '\n');
+    return value;
+}
+
 void type(FormUser& user, Arguments arguments)
 {
     user.leaveLayout();
@@ -31,7 +39,7 @@ void type(FormUser& user, Arguments arguments)
         return typeLive(user, *live, text);
     CPDField* field = requireField(user.document(), name);
     refuseReadOnly(user.document(), field, name);
-    const std::string before = valueOf(field);
+    const std::string before = typedValueOf(field);
     const bool isSecret = isPassword(field);
     const ScriptWatch scripts{fullNameOf(field)};
     const auto beeps = view::beepCount();
@@ -46,7 +54,7 @@ void type(FormUser& user, Arguments arguments)
 
     requireScriptsWentWell();
     // Scripts may have removed the field. One that shows a decimal comma stores a point.
-    const std::string after = valueOf(requireField(user.document(), name));
+    const std::string after = typedValueOf(requireField(user.document(), name));
     std::string withPoint = text;
     std::ranges::replace(withPoint, ',', '.');
     // And 1500 for "1.500", unless the point was refused.
