@@ -118,6 +118,7 @@ trailer <</Root 1 0 R>>
 END
 expect 0 '' "$work/fees.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
     set to ann@example.org click Distribute
+cp "$work/fees_responses.pdf" "$work/blank_responses.pdf"
 added=()
 for sent in '3 ' '4 30' ' 120' '6 free'; do
     printf '%%FDF-1.2\n1 0 obj <</FDF <</Fields [<</T (count) /V (%s)>> <</T (total) /V (%s)>> <</T (day) /V (1 May)>> <</T (due) /V (99)>> <</T (early) /V (%s)>>]>> >> endobj\ntrailer <</Root 1 0 R>>\n' \
@@ -168,6 +169,13 @@ grep -q "'bare.pdf' again.*total (30)" "$work/err" || fail 'nobody hears that a 
 expect 0 '^total	text	40$' "$work/fees_responses.pdf" open 5 fields
 expect 0 '	6	60	paid	' "$work/fees_responses.pdf" cell 5 count 6 cell 5 note paid rows
 expect 0 '	4	7	paid	.*	3.5	' "$work/fees_responses.pdf" cell 5 total 7 cell 5 note paid rows
+# Who has changed the scripts of his answer can't say what it comes to, also when somebody corrects it.
+qpdf --qdf --object-streams=disable "$work/fee 4 30.pdf" - 2>"$work/err" |
+    LC_ALL=C sed 's,event.value = fee,event.value = 7 * fee,' >"$work/forged.pdf"
+expect 0 '	4	40	' "$work/blank_responses.pdf" menu 'Compile Returned Forms...' \
+    answer "$work/forged.pdf" click addf click OK rows
+grep -q "'forged.pdf' again.*total (30)" "$work/err" || fail 'nobody hears that a forged total was replaced'
+expect 0 '	6	60	' "$work/blank_responses.pdf" cell 1 count 6 rows
 # So has another copy, where no response file is.
 expect 0 '' "$work/fees_distributed.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/bare.pdf" click btn1 answer "$work/bare.csv" click OK click btn2
 grep -q '"4","40",.*"20","5","20"' "$work/bare.csv" || fail "the spreadsheet lacks totals: $(cat "$work/bare.csv")"

@@ -203,7 +203,7 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& nam
     if (!isCalculated)
         uncertain = FindUncertainValues(stored.get(), dataSet);
     const auto calculate = [&] {
-        if (LacksCalculationsOf(dataSet, stored.get())) {
+        if (LacksCalculationsOf(dataSet, stored.get()) || HasOtherScripts(dataSet, stored.get())) {
             if (isOfOtherForm || !uncertain.empty())
                 return ReturnedTotals{.ofOtherForm = ListSentTotals(dataSet, stored.get())};
             if (!blank)

@@ -23,6 +23,9 @@ struct ReturnedTotals {
 // they lack some of what it is calculated of.
 ReturnedTotals CalculateReturnedTotals(PDDoc form, const FieldNames* given = nullptr);
 
+// Whether somebody has changed the scripts of a plain form with the same fields: they may say
+// anything of its totals. `whole` is the form that was sent out.
+bool HasOtherScripts(PDDoc whole, PDDoc answer);
 // Some viewers leave out what they don't know when they save: the scripts of a form, or its XFA
 // part. `whole` is the same form with its calculations.
 bool LacksCalculationsOf(PDDoc whole, PDDoc answer);

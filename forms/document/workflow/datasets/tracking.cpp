@@ -14,6 +14,7 @@
 #include "forms/document/workflow/workflow_store.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/tree/kept_answers.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -26,6 +27,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <optional>
 
 // An open data set and its responses follow each other: a cell is the value of a field.
 
@@ -167,11 +169,17 @@ bool storeCellInResponse(PDDoc dataSet, PDFileSpec response, Atom column)
         ShowAlertText(nullptr, MakeUIStringTextByKey("$$$/Dialogs/ResponseCell/NotInResponse"));
         return false;
     }
-    if (LacksCalculationsOf(dataSet, form.get())
+    const bool hasOtherScripts = HasOtherScripts(dataSet, form.get());
+    if ((hasOtherScripts || LacksCalculationsOf(dataSet, form.get()))
         && !CorrectByForm(dataSet, form.get(), name, value))
         return false;
-    if (!SetFieldValueFromText(form.get(), name, value, FindFieldOfColumn(dataSet, column)))
-        return false;
+    {
+        std::optional<KeptAnswers> withoutScripts;
+        if (hasOtherScripts)
+            withoutScripts.emplace(form.get());
+        if (!SetFieldValueFromText(form.get(), name, value, FindFieldOfColumn(dataSet, column)))
+            return false;
+    }
     RecalculateReturnedForm(form.get(), field);
     UpdateRow(dataSet, response, form.get());
     // The person saves what he has before him. Written anew, it holds no former values; a signed
