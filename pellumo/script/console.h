@@ -27,6 +27,7 @@ std::string consoleScript(); // the one that runs; else empty
 // Gets what scripts print and the errors that they leave uncaught, a line a call. Standard error,
 // unless it is replaced.
 std::function<void(const std::string& line)>& consoleOutput();
+bool& isFormPrinting(); // what it gets now, and no error
 
 // Hears of those errors alone, as they were thrown. May be empty.
 std::function<void(const std::string& error)>& uncaughtErrorObserver();

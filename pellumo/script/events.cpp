@@ -4,6 +4,7 @@
 #include "pellumo/script/engine.h"
 #include "pellumo/script/limits.h"
 #include "pellumo/text/text.h"
+#include "pellumo/ui/alert_text.h"
 #include "pellumo/ui/terminal.h"
 #include "pellumo/view/call_out.h"
 
@@ -378,8 +379,17 @@ std::string consoleScript()
 
 std::function<void(const std::string&)>& consoleOutput()
 {
-    static auto& output = *new std::function<void(const std::string&)>{ui::tellPerson};
+    static auto& output = *new std::function<void(const std::string&)>{[](const std::string& line) {
+        ui::tellPerson(
+            isFormPrinting() ? ui::textOfAlert({.message = line, .isOfForm = true}) : line);
+    }};
     return output;
+}
+
+bool& isFormPrinting()
+{
+    static bool isPrinting = false;
+    return isPrinting;
 }
 
 std::function<void(const std::string&)>& uncaughtErrorObserver()

@@ -1,4 +1,5 @@
 #include "pellumo/core/errors.h"
+#include "pellumo/script/console.h"
 #include "pellumo/script/engine.h"
 #include "pellumo/script/limits.h"
 #include "pellumo/support/support.h"
@@ -9,6 +10,7 @@
 #include <fstream>
 #include <map>
 #include <sstream>
+#include <utility>
 
 // What every scope starts with. Most of it is written in the language itself, and stands in
 // resources/script-library/.
@@ -60,8 +62,13 @@ bool printLine(ScriptObject object, const char* name, ScriptObject arguments, Sc
     if (!takeArguments(
             object, name, arguments, {{"cMessage", ParameterType::string, false, true, &message}}))
         return false;
-    if (callingLine(object->context) >= consoleFirstLine || mayTell(std::strlen(message)))
-        printToConsole(message);
+    const int line = callingLine(object->context);
+    if (line < consoleFirstLine && !mayTell(std::strlen(message)))
+        return true;
+    const bool before
+        = std::exchange(isFormPrinting(), object->context->document && line < libraryFirstLine);
+    printToConsole(message);
+    isFormPrinting() = before;
     return true;
 }
 

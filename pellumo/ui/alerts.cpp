@@ -1,3 +1,4 @@
+#include "pellumo/api/alert_marks.h"
 #include "pellumo/support/error_messages.h"
 #include "pellumo/ui/alert_text.h"
 #include "pellumo/ui/terminal.h"
@@ -62,6 +63,7 @@ Person& person()
 std::int32_t showAlert(AlertRecord* record)
 {
     Alert alert{toUTF8(record->title), toUTF8(record->message), record->icon, {}, {}, false};
+    alert.isOfForm = record->reserved == alertOfForm;
     const auto& set = buttonSets[record->buttonSet < std::size(buttonSets) ? record->buttonSet : 0];
     std::vector<std::int32_t> numbers;
     for (std::int32_t i = 0; i < 3; ++i)

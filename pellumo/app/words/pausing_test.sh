@@ -9,7 +9,7 @@ tells()
 {
     local got
     "$program" "${@:2}" fields >"$work/out" 2>"$work/err" </dev/null
-    got=$(cat "$work/err" "$work/out" | sed -n 's/^pellumo: //p; s/^\(member\|f.0..p.0.\)	text	/= /p' | paste -sd ' ')
+    got=$(cat "$work/err" "$work/out" | sed -n 's/^pellumo: \(The form says: \)\?//p; s/^\(member\|f.0..p.0.\)	text	/= /p' | paste -sd ' ')
     [ "$got" = "$1" ] || fail "${*:2}: tells '$got' and not '$1'"
 }
 

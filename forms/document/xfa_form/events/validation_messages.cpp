@@ -15,6 +15,7 @@
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/template/barcodes/barcode_attributes.h"
 #include "forms/xfa/template/content/value.h"
+#include "pellumo/api/alert_marks.h"
 #include "pellumo/api/dig_sig_priv.h"
 
 #include <map>
@@ -146,6 +147,7 @@ bool piValidate::asks(XFANodeImpl& node, XFATestLevel level, const xqString& tex
     alert.buttons[0] = {1, change.handle()};
     alert.buttons[1] = {1, ignore.handle()};
     alert.buttonSet = AlertRecord::yesNo;
+    alert.reserved = alertOfForm;
     disablesAll = ignored_[own] = PeluView.showAlert(&alert) == 2;
     failureCount += !disablesAll;
     return true;
@@ -216,8 +218,15 @@ void piValidate::report(const xqString& message, XFATestLevel level)
 void piValidate::show(const xqString& message, EngineAlert kind) const
 {
     const bool isImporting = form_->loading().isImporting;
-    ShowEngineAlert(
-        message, kind == EngineAlert::error && isImporting ? EngineAlert::warning : kind);
+    const CAS::Text text = NewASTextFromXQString(message);
+    AlertRecord alert;
+    const bool isWarning
+        = kind == EngineAlert::warning || (kind == EngineAlert::error && isImporting);
+    alert.icon = kind == EngineAlert::note ? 3 : isWarning ? 2 : 1;
+    alert.message = text.handle();
+    alert.buttonSet = AlertRecord::ok;
+    alert.reserved = alertOfForm;
+    PeluView.showAlert(&alert);
 }
 
 void piValidate::gather(const xqString& message)
