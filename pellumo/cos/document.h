@@ -130,7 +130,7 @@ struct CosDocRecord {
     CosObj trailer;
     std::uint32_t revision = 1; // counts the saves
     bool isDirty = false;
-    bool hasLostSignatures = false; // all that its file has
+    bool hasLostSignatures = false; // all that its file has, as of the last save
     std::unordered_map<CosObj, std::vector<Atom>> keysLeftOut; // of files, by dictionary
     std::unique_ptr<pellumo::cos::PdfFile> file; // null for a document that wasn't opened from one
     pellumo::cos::SavedFile saved;

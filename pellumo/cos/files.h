@@ -56,15 +56,14 @@ void saveCopy(CosDoc document, const std::string& path);
 // whole.
 void saveIncrementally(CosDoc document, const std::string& path);
 
-// Whether its file holds a signature, so that saves only append to it. Looks at all its bytes.
+// Whether its file holds a signature, so that saves only append to it. Looks at all its bytes. A
+// signature that was taken out of the document counts until the next save, which leaves nothing of
+// what was signed unless another one needs it.
 bool isSigned(const CosDocRecord& document);
 
 // Writes the bytes of a signed document as they are: what follows a signature counts as a change of
 // what was signed. False, and nothing is written, for one that isn't signed.
 bool saveUnchanged(CosDoc document, const std::string& path);
-
-// The document has lost its last signature: the next whole save leaves nothing of what was signed.
-void forgetSignatures(CosDoc document);
 
 // Saves incrementally, with a signature over the whole file but its own value: `signature` is an
 // indirect dictionary, which gets its ByteRange and Contents. The value is what `sign` makes of the

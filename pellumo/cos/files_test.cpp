@@ -245,7 +245,7 @@ TEST_F(PdfFiles, ObjectsWithNonsenseInThemAreWrittenAnew)
 }
 
 // A file whose field only newer readers see: the table calls it free, a stream beside it doesn't.
-std::string hybridFile()
+std::string hybridFile(bool isSigned = false)
 {
     std::string file = "%PDF-1.5\n", table = "xref\n0 7\n0000000004 65535 f \n";
     const auto add = [&](const std::string& object) {
@@ -254,9 +254,10 @@ std::string hybridFile()
         table += entry;
         file += object + "\nendobj\n";
     };
-    add("1 0 obj <</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>");
+    const std::string seal = isSigned ? "/Seal 3 0 R" : "";
+    add("1 0 obj <</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>" + seal + ">>");
     add("2 0 obj <</Type/Pages/Count 0/Kids[]>>");
-    add("3 0 obj <</Nothing(refers here)>>");
+    add(isSigned ? "3 0 obj <</ByteRange[0 9 10 20]>>" : "3 0 obj <</Nothing(refers here)>>");
     table += "0000000000 00000 f \n";
     const std::string member = "4 0 <</FT/Tx/T(hidden)/V(old)>>";
     add("5 0 obj <</Type/ObjStm/N 1/First 4/Length " + std::to_string(member.size()) + ">>stream\n"
@@ -301,9 +302,7 @@ TEST_F(PdfFiles, LoseWhatWasDestroyedOrIsNotReferredTo)
 
 TEST_F(PdfFiles, KeepTheBytesThatWereSigned)
 {
-    std::string signedFile = hybridFile();
-    const std::string_view nothing = "/Nothing(refers here)";
-    signedFile.replace(signedFile.find(nothing), nothing.size(), "/ByteRange[0 9 10 20]");
+    const std::string signedFile = hybridFile(true);
     std::string lostTable = signedFile, wrongOffset = signedFile;
     lostTable.insert(lostTable.rfind("startxref") + 10, "1");
     char pages[16]; // which nobody asks for before the first save
@@ -328,6 +327,17 @@ TEST_F(PdfFiles, KeepTheBytesThatWereSigned)
             EXPECT_EQ(bytes(getDictEntry(written, key("V"))), value);
             EXPECT_EQ(text(getDictEntry(written, key("Added"))), text(added));
         }
+        // Nobody needs them once the signature is gone, here or in the file of another program.
+        removeDictEntry(getDocRoot(document), key("Seal"));
+        for (const Save save : {saveCopy, saveIncrementally}) {
+            save(document, saved);
+            EXPECT_TRUE(isSound(saved));
+            EXPECT_EQ(readWholeFile(saved)->find("ByteRange"), std::string::npos);
+        }
+        const std::string other = write("other.pdf",
+            original + "1 0 obj <</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>\nendobj\n");
+        saveWhole(openFile(other), saved);
+        EXPECT_EQ(readWholeFile(saved)->find("ByteRange"), std::string::npos);
     }
 }
 
@@ -347,9 +357,7 @@ TEST_F(PdfFiles, FindAnObjectWhosePlaceInAStreamBecameItsGeneration)
 
 TEST_F(PdfFiles, KeepWhatIsLeftOfAnUpdateThatWasCutOff)
 {
-    std::string signedFile = hybridFile();
-    const std::string_view nothing = "/Nothing(refers here)";
-    signedFile.replace(signedFile.find(nothing), nothing.size(), "/ByteRange[0 9 10 20]");
+    const std::string signedFile = hybridFile(true);
     const std::string source = write("signed.pdf", signedFile), saved = path("saved.pdf");
     CosDoc document = openFile(source);
     EXPECT_FALSE(isFileIncomplete(document));
@@ -381,9 +389,7 @@ TEST_F(PdfFiles, KeepWhatIsLeftOfAnUpdateThatWasCutOff)
 
 TEST_F(PdfFiles, AreAsBeforeAnUpdateWhoseNewFieldsAreCutOff)
 {
-    std::string signedFile = hybridFile();
-    const std::string_view nothing = "/Nothing(refers here)";
-    signedFile.replace(signedFile.find(nothing), nothing.size(), "/ByteRange[0 9 10 20]");
+    const std::string signedFile = hybridFile(true);
     const std::string source = write("signed.pdf", signedFile), saved = path("saved.pdf");
     CosDoc document = openFile(source);
     const std::string former = bytes(getDictEntry(field(document, 0), key("T")));

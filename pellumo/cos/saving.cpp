@@ -249,9 +249,41 @@ std::string_view originalBytes(const CosDocRecord& document)
     return document.saved.startsWithOriginal ? document.file->bytes() : std::string_view{};
 }
 
+// Whether files get any signature that the document has, wherever that stands.
+bool hasSignature(CosDocRecord& document)
+{
+    const Atom range = internAtom("ByteRange");
+    Reachable reachable{document};
+    reachable.addFrom(document.trailer);
+    while (const std::uint32_t number = reachable.next()) {
+        const CosObj node = nodeOf(document, number);
+        if (!node)
+            continue;
+        const auto isSignature = [range](CosObj part) {
+            const Dictionary* const entries = part ? dictionaryOf(part) : nullptr;
+            return entries && !entries->find(range).isNull();
+        };
+        bool isFound = isSignature(node);
+        visitDirectValues(
+            node, [&](Value value) { isFound |= isSignature(value.node()); }, true);
+        if (isFound)
+            return true;
+        reachable.addFrom(node);
+    }
+    return false;
+}
+
+// Each way to save asks first: what was signed stays in the file only as long as its signature does.
+void lookForSignatures(CosDocRecord& document)
+{
+    document.hasLostSignatures = false;
+    document.hasLostSignatures = isSigned(document) && !hasSignature(document);
+}
+
 bool canBeAppendedTo(const CosDocRecord& document)
 {
-    return document.saved.crossReference != 0 || isSigned(document);
+    return !document.hasLostSignatures
+        && (document.saved.crossReference != 0 || isSigned(document));
 }
 
 FileWriter updateWriter(CosDocRecord& document)
@@ -350,6 +382,7 @@ void saveCopy(CosDoc document, const std::string& path)
 {
     if (!document)
         raiseError(errBadParameter);
+    lookForSignatures(*document);
     mendDocumentId(document);
     closeNumberGaps(document);
     const IdentifierOfCopy identifier{*document};
@@ -383,6 +416,7 @@ void saveWhole(CosDoc document, const std::string& path)
 {
     if (!document)
         raiseError(errBadParameter);
+    lookForSignatures(*document);
     if (isSigned(*document))
         return saveIncrementally(document, path);
     closeNumberGaps(document);
@@ -404,6 +438,7 @@ void saveIncrementally(CosDoc document, const std::string& path)
 {
     if (!document)
         raiseError(errBadParameter);
+    lookForSignatures(*document);
     if (!canBeAppendedTo(*document))
         return saveWhole(document, path);
 
@@ -426,16 +461,13 @@ void saveIncrementally(CosDoc document, const std::string& path)
 
 bool saveUnchanged(CosDoc document, const std::string& path)
 {
-    const bool lacksEnd = isFileIncomplete(document) && document->saved.bytes.empty();
-    if (!document || !isSigned(*document) || lacksEnd)
+    if (!document)
+        return false;
+    lookForSignatures(*document);
+    if (!isSigned(*document) || (isFileIncomplete(document) && document->saved.bytes.empty()))
         return false;
     put(path, {originalBytes(*document), document->saved.bytes});
     return true;
-}
-
-void forgetSignatures(CosDoc document)
-{
-    document->hasLostSignatures = true;
 }
 
 bool saveSigned(CosDoc document, const std::string& path, CosObj signature, std::size_t room,
@@ -445,7 +477,8 @@ bool saveSigned(CosDoc document, const std::string& path, CosObj signature, std:
     constexpr std::string_view rangeKey = "/ByteRange ", valueKey = "/Contents ";
     if (!document || !signature || signature->number == 0 || !dictionaryOf(signature))
         raiseError(errBadParameter);
-    if (!canBeAppendedTo(*document) || document->hasLostSignatures)
+    lookForSignatures(*document);
+    if (!canBeAppendedTo(*document))
         saveWhole(document, path);
     if (!canBeAppendedTo(*document))
         return false;

@@ -228,8 +228,6 @@ void removeCertification(PDDoc document)
         clearSignature(document, field);
     if (const CosObj permissions = permissionsOf(document); isDictionary(permissions))
         cos::removeDictEntry(permissions, "DocMDP"_atom);
-    if (!isSignedAnywhere(document))
-        cos::forgetSignatures(getCosDoc(document));
 }
 
 }

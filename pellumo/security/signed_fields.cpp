@@ -81,6 +81,11 @@ void addFromPages(PDDoc document, bool isXFA, const std::unordered_set<CosObj>& 
     }
 }
 
+CosObj formOf(PDDoc document)
+{
+    return entryOf(cos::getDocRoot(getCosDoc(document)), internAtom("AcroForm"));
+}
+
 // In the order of the form, whatever its fields say of their parents.
 std::vector<CosObj> signatureFieldsOf(PDDoc document)
 {
@@ -95,7 +100,7 @@ std::vector<CosObj> signatureFieldsOf(PDDoc document)
             if (const CosObj field = itemOf(fields, i); isDictionary(field))
                 waiting.push_back({field, inheritsSignature});
     };
-    const CosObj form = entryOf(cos::getDocRoot(getCosDoc(document)), internAtom("AcroForm"));
+    const CosObj form = formOf(document);
     addAll(entryOf(form, "Fields"_atom), false);
 
     std::vector<CosObj> found;
@@ -318,6 +323,9 @@ void clearSignature(PDDoc document, CosObj field)
         cos::putDictEntry(looks, "N"_atom, getBlankSigAppearance(objects, 0));
         cos::putDictEntry(widget, "AP"_atom, looks);
     }
+    // Other programs only append to a file with this entry, and keep all that it has held.
+    if (!isSignedAnywhere(document))
+        cos::removeDictEntry(formOf(document), internAtom("SigFlags"));
     freeFields(document, field);
     forgetLocks(document);
     {
