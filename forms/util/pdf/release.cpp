@@ -16,6 +16,12 @@ struct Release {
     std::unordered_set<CosObj> seen{};
 };
 
+bool hasParts(CosObj object)
+{
+    const CosKind kind = Cos.getObjectType(object);
+    return kind == CosKind::array || kind == CosKind::dictionary || kind == CosKind::stream;
+}
+
 bool isPicture(CosObj object)
 {
     const auto subtype = GetDictValueOfType(object, "Subtype"_atom, CosKind::name);
@@ -25,8 +31,7 @@ bool isPicture(CosObj object)
 bool visitEntry(CosObj key, CosObj value, void* data)
 {
     auto& release = *static_cast<Release*>(data);
-    const CosKind kind = Cos.getObjectType(value);
-    if (kind != CosKind::array && kind != CosKind::dictionary && kind != CosKind::stream)
+    if (!hasParts(value))
         return true;
     if (release.isDrawn) {
         const Atom name = IsNull(key) ? Atom::none : Cos.getNameAtom(key);
@@ -35,7 +40,7 @@ bool visitEntry(CosObj key, CosObj value, void* data)
             && name != "Contents"_atom)
             return true;
         if (name == "Font"_atom || name == "Properties"_atom
-            || (kind == CosKind::stream && isPicture(value)))
+            || (Cos.getObjectType(value) == CosKind::stream && isPicture(value)))
             return true;
     }
     if (!Cos.isIndirect(value) || release.seen.insert(value).second)
@@ -45,8 +50,8 @@ bool visitEntry(CosObj key, CosObj value, void* data)
 
 void releaseAll(CosObj object, Release release)
 {
-    if (IsNull(object))
-        return;
+    if (!hasParts(object))
+        return Cos.releaseObject(object);
     release.waiting.push_back(object);
     release.seen.insert(object);
     while (!release.waiting.empty()) {

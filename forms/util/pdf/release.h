@@ -4,7 +4,7 @@
 
 // What nobody uses any more. After a while, each object goes that nothing else refers to.
 
-// A font or a picture, with all that it consists of.
+// An object with all that it consists of, such as a font or a picture.
 void ReleaseWithParts(CosObj object);
 
 // A page without its annotations, an annotation or a form XObject, with what it shows. Fonts and

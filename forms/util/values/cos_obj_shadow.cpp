@@ -2,6 +2,7 @@
 
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/util/pdf/release.h"
 #include "pellumo/api/cos.h"
 #include "pellumo/api/notifications.h"
 #include "pellumo/api/pd_model.h"
@@ -55,6 +56,7 @@ private:
     std::unordered_map<Entry*, std::unique_ptr<Entry>> lostEntries_;
     CosDoc scratchDoc_ = nullptr;
     std::uint32_t scratchUsers_ = 0;
+    std::uint32_t partUsers_ = 0; // those among them that point into the copy of another
 };
 
 namespace {
@@ -124,7 +126,11 @@ void CosObjShadowTable::remove(Entry* entry)
         const auto node = entries_.extract(std::find_if(
             first, last, [&](const auto& known) { return known.second.get() == entry; }));
         if (!isNull(entry->object) && isInScratchDoc(entry->object)) {
-            if (entry->isOwnCopy)
+            if (!entry->isOwnCopy)
+                --partUsers_;
+            else if (partUsers_ == 0)
+                ReleaseWithParts(entry->object);
+            else
                 Cos.destroyObject(entry->object);
             --scratchUsers_;
         } else if (!Cos.isIndirect(entry->object)) {
@@ -147,6 +153,8 @@ void CosObjShadowTable::moveToScratchDoc(Entry& entry)
     if (!isInScratchDoc(entry.object)) {
         entry.object = Cos.copyObject(entry.object, getScratchDoc(), true);
         entry.isOwnCopy = true;
+    } else {
+        ++partUsers_;
     }
     ++scratchUsers_;
 }

@@ -7,6 +7,7 @@
 #include "pellumo/core/errors.h"
 #include "pellumo/model/testing.h"
 
+#include <algorithm>
 #include <string>
 #include <vector>
 
@@ -47,6 +48,24 @@ TEST_F(DocumentValuesTest, WhatShadowsLeaveBehindInASavedDocumentGoes)
         Cos.releaseObject(Cos.newArray(cosDoc, false, 0));
     EXPECT_TRUE(IsNull(copy));
     EXPECT_FALSE(IsNull(shadow.getObject()));
+}
+
+// Each step that can be undone has some.
+TEST_F(DocumentValuesTest, WhatAShadowedObjectRefersToGoesWithIt)
+{
+    const CosDoc source = Cos.newDocument();
+    const CosObj look = Cos.newDictionary(source, false, 1);
+    Cos.putDictEntry(look, "Font"_atom, Cos.newDictionary(source, true, 0));
+    const CosObjShadow first(look);
+    std::int32_t highest = 0;
+    for (int i = 0; i < 2500; ++i) {
+        const CosObjShadow shadow(look);
+        const CosObj font = Cos.getDictEntry(shadow.getObject(), "Font"_atom);
+        highest = std::max(highest, Cos.getObjectNumber(font));
+    }
+    EXPECT_LT(highest, 2000);
+    EXPECT_TRUE(IsDict(Cos.getDictEntry(first.getObject(), "Font"_atom)));
+    Cos.closeDocument(source);
 }
 
 TEST_F(DocumentValuesTest, ShadowsOfTheSameNameStayApartWhenTheirDocumentsClose)
