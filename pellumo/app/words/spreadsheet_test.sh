@@ -168,6 +168,13 @@ merge 0 "$work/bills.csv" "$work"/{added,bill}.pdf "$work/less.xml"
 tells "'less.xml' again.*total.0. (9)"
 tr '\r' '\n' <"$work/bills.csv" | grep -q 'less.xml,"Jane","Apples","2.5","4","10","Pears","3","2","6",,,,,"16"' ||
     fail "the data of an XFA form lack its totals: $(tr '\r' '\n' <"$work/bills.csv")"
+# So it does for a copy that has lost its XFA part, and got its identifier with that.
+expect 0 '' "$work/bill.pdf" save "$work/whole.pdf"
+TMPDIR=$work pdftk "$work/whole.pdf" output "$work/fields.pdf" drop_xfa
+qpdf --qdf --object-streams=disable "$work/fields.pdf" - | LC_ALL=C sed 's,/V (4),/V (5),; s,/ID \[.*\],,' >"$work/no id.pdf"
+qpdf --no-warn --warning-exit-0 "$work/no id.pdf" "$work/lost.pdf"
+open=$work/whole.pdf merge 0 "$work/lost.csv" "$work/lost.pdf"
+grep -q '"18.50*"' "$work/lost.csv" || fail "a copy without its XFA part keeps old totals: $(cat "$work/lost.csv")"
 
 # Where the data say nothing, it counts.
 sed '/^<club /d' "$work/club.xdp" >"$work/gap.xdp"

@@ -166,9 +166,11 @@ PDDoc InputTotals::complete(PDDoc form, InputReports& reports)
 // Last year's form has the same identifier as this year's, which was made from it.
 PDDoc InputTotals::completeCopy(PDDoc copy, InputReports& reports)
 {
+    const std::string id = GetDocIdBytes(copy, DocIdPart::permanent);
+    const std::set<std::u16string> fields = namesOfFields(copy);
     std::vector<WholeForm*> candidates;
     for (WholeForm& form : listForms())
-        if (!form.id.empty() && form.id == GetDocIdBytes(copy, DocIdPart::permanent))
+        if (!id.empty() && form.id == id)
             candidates.push_back(&form);
     bool isSure = false;
     const auto prefer = [&](const auto& isLike) {
@@ -177,17 +179,23 @@ PDDoc InputTotals::completeCopy(PDDoc copy, InputReports& reports)
             isSure = true;
         }
     };
-    prefer(
-        [fields = namesOfFields(copy)](const WholeForm* form) { return form->fields == fields; });
+    prefer([&](const WholeForm* form) { return form->fields == fields; });
     prefer([id = GetDocIdBytes(copy, DocIdPart::changing)](const WholeForm* form) {
         return std::ranges::find(form->files, id, &FormIdentity::copy) != form->files.end();
     });
     if (candidates.empty()) {
-        const auto other = std::ranges::find(forms_, namesOfFields(copy), &WholeForm::fields);
-        if (other != forms_.end())
-            reports.addTotals("Uncertain", GetFileName(GetPathOfDocument(copy)),
-                FindUncertainValues(copy, other->getTotals().form()));
-        return nullptr;
+        for (WholeForm& form : forms_)
+            if (form.fields == fields)
+                candidates.push_back(&form);
+        if (candidates.empty())
+            return nullptr;
+        const std::vector<XFAOwnValue> uncertain
+            = FindUncertainValues(copy, candidates.front()->getTotals().form());
+        reports.addTotals("Uncertain", GetFileName(GetPathOfDocument(copy)), uncertain);
+        // Who saves a form that has no identifier gives it one, with both parts the same.
+        isSure = id == GetDocIdBytes(copy, DocIdPart::changing) && uncertain.empty();
+        if (!isSure)
+            return nullptr;
     }
     TotalsOfCopies& first = candidates.front()->getTotals();
     if (!isSure || candidates.size() > 1) {
