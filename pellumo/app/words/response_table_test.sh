@@ -344,12 +344,14 @@ for word in save print; do
 done
 
 # A copy that has lost its formats is read as the response file's form writes dates, unless it may come from another language.
-expect 0 '' resources/letter.pdf draw Tx day 1 300,400 script '
-    for (const event of ["Keystroke", "Format"]) getField("day").setAction(event, "AFDate_" + event + "Ex(\"dd.mm.yyyy\")")' save "$work/days.pdf"
+expect 0 '' resources/letter.pdf draw Tx price 1 300,450 draw Tx day 1 300,400 script '
+    for (const event of ["Keystroke", "Format"]) {
+        getField("price").setAction(event, "AFNumber_" + event + "(2, 2, 0, 0, \"\", true)");
+        getField("day").setAction(event, "AFDate_" + event + "Ex(\"dd.mm.yyyy\")") }' save "$work/days.pdf"
 expect 0 '' "$work/days.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org click Distribute
 added=()
 for typed in 5.6.2026 7/1/2026; do
-    echo "<?xml version='1.0'?><xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='day'><value>$typed</value></field></fields></xfdf>" >"$work/typed.xfdf"
+    echo "<?xml version='1.0'?><xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='price'><value>1.250</value></field><field name='day'><value>$typed</value></field></fields></xfdf>" >"$work/typed.xfdf"
     TMPDIR=$work pdftk "$work/days_distributed.pdf" fill_form "$work/typed.xfdf" output "$work/typed.pdf"
     qpdf --empty --pages "$work/typed.pdf" -- "$work/page.pdf"
     qpdf --qdf --object-streams=disable "$work/page.pdf" - | LC_ALL=C sed 's,/AA <<,/XX <<,' >"$work/day ${typed//\//-}.pdf"
@@ -357,8 +359,10 @@ for typed in 5.6.2026 7/1/2026; do
 done
 expect 0 '	7/1/2026$' "$work/days_responses.pdf" menu 'Compile Returned Forms...' "${added[@]}" answer Yes answer Yes click OK cell 1 Received 29.2.2020 \
     save "$work/days_responses.pdf" rows
-grep -q '^1	.*	2020-02-29	2026-06-05$' "$work/out" || fail 'a date is not read as the form writes it'
+grep -q '^1	.*	2020-02-29	.*	2026-06-05$' "$work/out" || fail 'a date is not read as the form writes it'
 grep -q "'day 7-1-2026.pdf' may come from.*: day (7/1/2026)" "$work/err" || fail 'nobody hears that a date may be another one'
 expect 0 '' "$work/days_responses.pdf" answer "$work/days.csv" menu 'Export Responses...'
-grep -q '"2026-06-05"' "$work/days.csv" || fail 'an exported date is as it was typed'
+grep -q '"1250","2026-06-05"' "$work/days.csv" || fail 'exported values are as they were typed'
+expect 0 '' "$work/days_responses.pdf" rows 1 answer "$work/days.xml" menu 'Export Responses...'
+tr -d '\r\n' <"$work/days.xml" | grep -q '<day>2026-06-05</day><price>1250</price>' || fail 'the XML of a response has values as they were typed'
 finish

@@ -76,6 +76,11 @@ CAS::Text writeNumber(const CAS::Text& value)
         || number.find_first_not_of("0123456789.-") != number.npos)
         return value;
     number = withoutNoise(std::move(number));
+    // XFA forms keep "5." for "5.00", ".5" for "0.5" and ".0" for "0.00".
+    if (point == 0 || number[point - 1] == '-')
+        number.insert(point, 1, '0');
+    if (number.ends_with('.') || number == "0.0")
+        number.erase(number.find('.'));
     std::ranges::replace(number, '.', HasDecimalComma() ? ',' : '.');
     return CAS::Text::fromUTF8(number);
 }

@@ -81,6 +81,9 @@ public:
         WriteAllBytes(output, "<?xml version=\"1.0\" encoding=\"UTF-8\"?><Data>\n");
         const bool isWhole = forEachResponse(100, [&](std::size_t, PDDoc response) {
             const CAS::Text name = GetFileName(GetPathOfDocument(response));
+            // A copy that has lost its formats is read by the form that has some.
+            if (!HasXFAForm(response) && FindUncertainValues(response, dataSet_).empty())
+                WriteMeantValues(response, dataSet_);
             if (const std::int32_t error = WritePDFDataAsXMLWithComment(output, response, name))
                 reports.addFailure(name, error);
         });
@@ -93,6 +96,8 @@ public:
         OrderedTextSet columns;
         ExportRowTable rows;
         CollectedNumbers numbers;
+        ExportRow none;
+        ReadTypedCells(dataSet_, none, numbers.columns);
         std::vector<CAS::Text> titles;
         const bool isWhole = forEachResponse(70, [&](std::size_t index, PDDoc response) {
             for (const char* column : ownColumns)
