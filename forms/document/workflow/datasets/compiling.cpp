@@ -131,12 +131,18 @@ std::optional<HostTimeRec> timeOfSubmission(const DocFormState& form)
 }
 
 // That clock may be wrong, but not by what lies ahead.
-HostTimeRec whenAnswered(const DocFormState& form, const HostTimeRec& received)
+HostTimeRec earlierOf(const std::optional<HostTimeRec>& answered, const HostTimeRec& received)
 {
-    const std::optional<HostTimeRec> answered = timeOfSubmission(form);
-    const bool isPast = answered
-        && CAS::TimeSpan::between(CAS::Time{received}, CAS::Time{*answered}).getValue() >= 0;
+    const bool isPast
+        = answered && answered->year > 1970 && ToAnswerTime(*answered) <= ToAnswerTime(received);
     return isPast ? *answered : received;
+}
+
+HostTimeRec whenSaved(PDDoc form)
+{
+    FileInfo file;
+    tryHost([&] { GetPathOfDocument(form).getItemInfo(file); });
+    return earlierOf(file.modificationTime, now());
 }
 
 // Empty where there is nothing to tell.
@@ -454,6 +460,9 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         }
         response.name = GetFreeResponseName(document_, response.name);
     }
+    // What was sent then is in the table: this is what somebody has made of it since.
+    if (isKnown)
+        answer.time.reset();
     const ScopedPermissionGrant grant{document_, permissionDocument, modifyOperation};
     if ((!isFromFolder && !acceptsCollectionOf(form)) || !acceptsFieldsOf(form, response))
         return AddResult::refused;
@@ -484,7 +493,8 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
             row, hasOtherFieldsColumn, MakeUIStringText(hasOtherFields_ ? IDS_YES : IDS_NO));
     SetTextCell(row, respondentNameColumn,
         firstOf(firstOf(name, email), MakeUIStringText(IDS_SHAREDWF_ANONYMOUS_USER)));
-    const HostTimeRec received = whenAnswered(form, response.received.value_or(now()));
+    const HostTimeRec arrived = response.received ? *response.received : whenSaved(form.getPDDoc());
+    const HostTimeRec received = answer.time ? earlierOf(timeOfSubmission(form), arrived) : arrived;
     Portfolio.setCollectionItemDate(row, Core.atomFromString(receivedDateColumn), &received);
     SetTextCell(row, respondentEmailColumn, email);
     knownAnswers_->add(response.name, answer, ToAnswerTime(received));

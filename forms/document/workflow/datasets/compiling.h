@@ -24,7 +24,7 @@ enum class AddResult {
 
 struct AddedResponse {
     CAS::Text name; // the submission id; the form's own unless it is given
-    std::optional<HostTimeRec> received; // now, unless it is given
+    std::optional<HostTimeRec> received; // when its file was saved, unless it is given
     // Of one that lies in the collection's folder. Nobody is told when it is known.
     std::optional<FolderFile> file;
     CAS::Text shownName; // in messages; the name of the form's file unless it is given

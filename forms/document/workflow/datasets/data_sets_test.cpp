@@ -331,6 +331,43 @@ TEST_F(DataSetsTest, OnlyWhatSomebodyHasSaidLastIsSaidAgain)
     }
 }
 
+// It still has the marks of that. Other programs leave it the state, too, which ours renews.
+TEST_F(DataSetsTest, WhatIsCorrectedAfterItWasSentIsFromWhenItWasSaved)
+{
+    const FormFile dataSet{buildDataSet()};
+    answer = {.button = 1};
+    for (const auto& [amount, sent, state] :
+        std::initializer_list<std::tuple<const char*, const char*, std::uint32_t>>{
+            {"1", "202601011000", WorkflowState::returnedForm},
+            {"2", "202601011100", WorkflowState::returnedForm},
+            {"3", "202601011000", WorkflowState::distributedForm},
+            {"4", "202601011000", WorkflowState::returnedForm},
+        }) {
+        const CAS::Path path = returnForm("Kim", amount);
+        {
+            const FormFile form{path};
+            DocFormState& record = stateOf(form.get());
+            record.setWorkflowText("submissionId", text("submission at " + std::string{sent}));
+            record.setWorkflowText("submissionDate", text("D:" + std::string{sent} + "00+00'00'"));
+            record.setWorkflowState(state);
+            PDModel.saveDoc(form.get(), 1, nullptr, nullptr);
+        }
+        AddReturnedFormsToDataSet(dataSet.get(), {path});
+        for (const CAS::Text& name : ListResponses(dataSet.get())) {
+            const PDFileSpec row = FindResponse(dataSet.get(), name);
+            const std::string latest = GetTextCell(row, latestColumn).utf8();
+            const FormFile response{GetResponsePath(dataSet.get(), name)};
+            const std::string value{
+                FindFieldByName(GetAllFields(response.get(), true), FormString::plain("amount"))
+                    ->getValueString(FormString::pdfDocEncoding)
+                    .bytes()};
+            if (!latest.empty())
+                EXPECT_EQ(latest, value == amount ? "Yes" : "No") << amount << ": " << value;
+        }
+    }
+    EXPECT_EQ(ListResponses(dataSet.get()).size(), 4u) << told;
+}
+
 TEST_F(DataSetsTest, AFormWithOtherFieldsIsAskedAbout)
 {
     const FormFile dataSet{buildDataSet()};

@@ -217,7 +217,7 @@ std::vector<ArrivedResponse> inOrderOfSending(const std::vector<ArrivedResponse>
                          response.path.handle(), response.path.fileSystem(), nullptr, true)};
                      const DocFormState* state
                      = GetOpenDocuments().getDocStateForDocument(form.get()))
-                date = state->getWorkflowText("submissionDate");
+                date = IsAsSent(*state) ? state->getWorkflowText("submissionDate") : CAS::Text{};
             if (date.isEmpty())
                 return;
             CAS::Time sent;
