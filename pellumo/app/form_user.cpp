@@ -218,8 +218,9 @@ void FormUser::waitForAnswers()
     }
     waitForProgress();
     requireScriptsWentWell();
-    // Who has pressed a button may want to save what its server didn't take, or to send it again.
-    if (previousWord_ == "press" || previousWord_ == "key" || previousWord_ == "import")
+    // Who has sent something may want to save what its server didn't take, or to send it again.
+    constexpr std::string_view senders[] = {"press", "key", "import", "menu", "click"};
+    if (std::ranges::find(senders, previousWord_) != std::end(senders))
         watch.tellAny();
     else
         watch.requireNone();
