@@ -56,6 +56,8 @@ void CountResponsesOfDataSet(PDDoc dataSet, CAS::Cab& record);
 // record says it, too, once the file does.
 void FollowSenders(const CAS::Text& workflowId);
 void FollowSendersOfDataSet(PDDoc dataSet, const CAS::Text& workflowId);
+// Of the one who was invited under this name; empty where there is none, or several.
+CAS::Text FindInvitedAddress(const CAS::Text& workflowId, const CAS::Text& person);
 
 // Asks for a file, and writes the responses there as a table or as XML. They are named by their
 // paths in the data set, here and below.

@@ -3,6 +3,7 @@
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/workflow_store.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/host/values/host_time.h"
 #include "forms/util/values/cab_entries.h"
 #include "pellumo/api/core.h"
@@ -46,10 +47,34 @@ void CountResponsesOfDataSet(PDDoc dataSet, CAS::Cab& record)
     CountResponses(record, responses);
 }
 
+CAS::Text FindInvitedAddress(const CAS::Text& workflowId, const CAS::Text& person)
+{
+    const CAS::Text name = FoldName(person);
+    std::vector<CAS::Text> found, alike; // in other letters: "mia" for "Mia"
+    if (const CWorkflowInfo* workflow = GetWorkflowStore().getWorkflowInfo(workflowId))
+        workflow->enumerateResponses([&](const CWorkflowInfo::CRecipientInfo& recipient) {
+            if (recipient.user.email.isEmpty())
+                return true;
+            if (recipient.user.name.compare(person) == 0)
+                found.push_back(recipient.user.email);
+            else if (FoldName(recipient.user.name).compare(name) == 0)
+                alike.push_back(recipient.user.email);
+            return true;
+        });
+    if (found.empty())
+        found = std::move(alike);
+    return found.size() == 1 ? found[0] : CAS::Text{};
+}
+
 void FollowSendersOfDataSet(PDDoc dataSet, const CAS::Text& workflowId)
 {
     WorkflowStore& workflows = GetWorkflowStore();
-    const std::vector<RecordedResponse> senders = readSenders(dataSet);
+    std::vector<RecordedResponse> senders = readSenders(dataSet);
+    // Who has named them there may not know who was invited.
+    const CAS::Text nobody = MakeUIStringText(IDS_SHAREDWF_ANONYMOUS_USER);
+    for (RecordedResponse& sender : senders)
+        if (sender.email.isEmpty() && sender.name.compare(nobody) != 0)
+            sender.email = FindInvitedAddress(workflowId, sender.name);
     {
         const WorkflowStoreLock lock;
         CAS::Cab record = workflows.findWorkflowRecord(workflowId);

@@ -98,22 +98,10 @@ CAS::Text findSenderAddress(PDDoc dataSet, PDFileSpec response)
     if (addresses.size() == 1 && addresses[0].address.find('@') != std::string::npos)
         return CAS::Text::fromUTF8(addresses[0].address);
     const DocFormState* state = GetOpenDocuments().getDocStateForDocument(dataSet);
-    const CAS::Text name = FoldName(typed);
-    std::vector<CAS::Text> found, alike; // in other letters: "mia" for "Mia"
-    if (const CWorkflowInfo* workflow = state
-            ? GetWorkflowStore().getWorkflowInfo(state->getWorkflowText("workflowId"))
-            : nullptr)
-        workflow->enumerateResponses([&](const CWorkflowInfo::CRecipientInfo& recipient) {
-            if (recipient.user.email.isEmpty())
-                return true;
-            if (recipient.user.name.compare(typed) == 0)
-                found.push_back(recipient.user.email);
-            else if (FoldName(recipient.user.name).compare(name) == 0)
-                alike.push_back(recipient.user.email);
-            return true;
-        });
-    if (found.size() == 1 || (found.empty() && alike.size() == 1))
-        return found.empty() ? alike[0] : found[0];
+    const CAS::Text invited
+        = state ? FindInvitedAddress(state->getWorkflowText("workflowId"), typed) : CAS::Text{};
+    if (!invited.isEmpty())
+        return invited;
     const FormFile form{GetResponsePath(dataSet, nameOfResponse(dataSet, response))};
     const DocFormState* returned = GetOpenDocuments().getDocStateForDocument(form.get());
     return returned ? returned->getWorkflowText("respondent") : CAS::Text{};
