@@ -7,6 +7,8 @@
 #include "forms/document/pageview/edit_pause.h"
 #include "forms/document/scripts/field_scripts.h"
 #include "forms/document/workflow/datasets/newer_file.h"
+#include "forms/document/workflow/manager/servers/servers.h"
+#include "forms/document/workflow/open_documents.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/events/host_checks.h"
@@ -99,6 +101,9 @@ void OnDocumentWillSaveForms(PDDoc document, SaveParams* params, void*)
         tryHost([&] { SaveCalcOrderBeforeSave(document); });
         if (const xqRef form{FindDocumentContext(document, true)})
             form->rendering().endFieldEditing();
+        if (DocFormState* state = GetOpenDocuments().getDocStateForDocument(document); state
+            && PeluView.findViewDoc(document) && (PDModel.getDocFlags(document) & docModified))
+            tryHost([&] { ForgetSubmissionOfOthers(*state); });
         if (HoldsPassword(document))
             PDModel.setDocFlags(document, docModified);
         MakeMissingAppearances(document, LockedWidgets::leftOut);

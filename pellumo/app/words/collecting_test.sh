@@ -245,6 +245,12 @@ for name in gus hugo jim; do
     fails "$name.pdf\" already" "$work/summer fair_responses.pdf" menu 'Compile Returned Forms...' answer "$work/$name.pdf" \
         click addf click OK
 done
+# Who goes on with a form that somebody else has sent doesn't answer for him.
+as bob
+"$program" "$work/hugo.pdf" type name Otto save "$work/otto.pdf" 2>/dev/null
+cp "$work/otto.pdf" "$responses"
+as jane
+expect 0 '	Anonymous	.*	Otto	' "$work/summer fair_responses.pdf" rows
 
 # A filled form that is passed on is an answer of each one who sends it. Who has put it into the folder before says
 # then who he is, and later that his address was wrong.
@@ -377,7 +383,8 @@ expect 0 '' "$work/summer fair_responses.pdf" menu 'Track Forms...' set feed 'su
 expect 0 '^5	' "$work/summer fair_responses.pdf" rows
 as ann
 fails '(jane@example.org) no longer collects' "$work/fair.pdf" type name Late answer Allow \
-    menu 'Submit Form' set name Late set emal late@example.org click Submit fields
+    menu 'Submit Form' set name Late set emal late@example.org click Submit save "$work/late.pdf"
+[ -s "$work/late.pdf" ] || fail 'an answer that nobody takes any more can not be saved'
 
 # A colleague has gathered an answer in the file that they share: it counts once, and is none that is to come.
 as jane

@@ -1,5 +1,6 @@
 #include "forms/document/workflow/manager/servers/submission_history.h"
 
+#include "forms/document/workflow/doc_form_state.h"
 #include "forms/document/workflow/manager/servers/servers.h"
 #include "forms/document/workflow/workflow_store.h"
 #include "forms/host/resources/ui_strings.h"
@@ -7,6 +8,7 @@
 #include "forms/host/values/host_time.h"
 #include "forms/util/values/cab_entries.h"
 #include "forms/util/web/header_cab.h"
+#include "pellumo/api/pelu_view.h"
 #include "pellumo/api/server_answers.h"
 #include "pellumo/api/workflow_names.h"
 
@@ -153,4 +155,35 @@ void NoteSubmittedAnswer(
     putPart(record, file, answerPart, answer);
     putPart(record, file, idPart, submissionId);
     GetWorkflowStore().commitStore();
+}
+
+// Mails have no id there. Who has sent the form out himself has no record of having got it.
+void ForgetSubmissionOfOthers(DocFormState& form)
+{
+    constexpr std::int32_t emailAddress = 3;
+    const CAS::Text id = form.getWorkflowText("submissionId");
+    if (form.getWorkflowState() != WorkflowState::distributedForm || id.isEmpty()
+        || form.getWorkflowText("respondent")
+                .compare(CAS::Text::own(PeluView.getIdentityText(emailAddress)))
+            == 0)
+        return;
+    {
+        const WorkflowStoreLock lock;
+        const CAS::Cab record = GetWorkflowStore().findWorkflowRecord(
+            MakeRecipientWorkflowId(form.getWorkflowText("workflowId")));
+        if (!record.handle())
+            return;
+        for (const CAS::Text& text : CollectCabTexts(record.getCab("submitHistory").handle())) {
+            HeaderCab entry{";"};
+            entry.parse(text.utf8());
+            const CAS::Text own = entry.entries().getText(idPart);
+            if (own.isEmpty() || own.compare(id) == 0)
+                return;
+        }
+    }
+    CAS::Cab record = form.copyWorkflowRecord();
+    for (const char* key : {"respondent", "respondentName", "identityId", "submissionId",
+             "submissionTime", "submissionDate", "documentId"})
+        record.removeKey(key);
+    form.storeWorkflowRecord(record, false);
 }
