@@ -175,6 +175,15 @@ qpdf --qdf --object-streams=disable "$work/fields.pdf" - | LC_ALL=C sed 's,/V (4
 qpdf --no-warn --warning-exit-0 "$work/no id.pdf" "$work/lost.pdf"
 open=$work/whole.pdf merge 0 "$work/lost.csv" "$work/lost.pdf"
 grep -q '"18.50*"' "$work/lost.csv" || fail "a copy without its XFA part keeps old totals: $(cat "$work/lost.csv")"
+# An amount that somebody has written by hand counts in the total.
+sed 's/ access="readOnly"//; s/price \* count/if (HasValue(price)) then price * count else 0 endif/; s,<price>3</price><count>2</count>,,
+    s,<decimal/>,<decimal fracDigits="-1"/>,' \
+    "$forms/xfa/bill.xdp" >"$work/lump.xdp"
+python3 "$forms/xfa/to_pdf.py" "$work/lump.xdp" "$work/lump.pdf" --needs-rendering
+expect 0 '' "$work/lump.pdf" type 'bill[0].row[0].price[0]' 5.00 save "$work/whole.pdf"
+qpdf --qdf --object-streams=disable "$work/whole.pdf" - | LC_ALL=C sed 's,/V (0),/V (50),' >"$work/lump.pdf"
+merge 0 "$work/lump.csv" "$work/lump.pdf"
+grep -q '"5","4","20","Pears","","","50","70"' "$work/lump.csv" || fail "an amount that was written by hand doesn't count: $(cat "$work/lump.csv")"
 
 # Where the data say nothing, it counts.
 sed '/^<club /d' "$work/club.xdp" >"$work/gap.xdp"

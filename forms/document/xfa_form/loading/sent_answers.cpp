@@ -13,12 +13,13 @@
 
 namespace {
 
-// Dates and texts may be others today, and an empty form adds up to 0.
-bool isOtherTotal(XFANodeImpl& field, const xqString& sent)
+// Not what somebody has written where the form adds up to 0, nor dates and texts, which may be
+// others today.
+bool isTotalOfForm(XFANodeImpl& field, const xqString& sent)
 {
     const auto now = readNumericText(GetXFARawValueText(field).view());
     const auto before = readNumericText(sent.view());
-    return field.peekElement(XFATag::calculate) && now && before && *now != 0 && *now != *before;
+    return field.peekElement(XFATag::calculate) && now && before && (*now != 0 || *before == 0);
 }
 
 }
@@ -60,9 +61,12 @@ void XFASentAnswers::restore(bool fillsGaps)
             // The form wants at least so many.
         }
     }
-    for (const auto& [node, value] : values_)
-        if (node->getModel() && !(fillsGaps && value.isEmpty())
-            && !(fillsGaps && areTotalsOld && isOtherTotal(*node, value))
-            && GetXFARawValueText(*node).view() != value.view())
+    for (const auto& [node, value] : values_) {
+        if (!node->getModel() || (fillsGaps && value.isEmpty()))
+            continue;
+        if (fillsGaps && areTotalsOld && isTotalOfForm(*node, value))
+            answered_.erase(node.get()); // what is restored below may count in it
+        else if (GetXFARawValueText(*node).view() != value.view())
             SetXFARawValue(*node, value);
+    }
 }

@@ -28,5 +28,5 @@ private:
     };
     std::vector<std::pair<XFANode, xqString>> values_;
     std::vector<Rows> rows_;
-    std::unordered_set<const XFANodeImpl*> answered_; // all that were not left empty
+    std::unordered_set<const XFANodeImpl*> answered_; // not left empty, nor old totals
 };
