@@ -417,6 +417,16 @@ for option in --needs-rendering --dynamic; do
     expect 0 '^f.0..row.0..k.0.	text	new$' "$work/led.pdf" press 'f[0].less[0]' write new key Tab fields
 done
 
+# Or by showing the section that it is in. One that stays hidden doesn't get the focus later, either.
+shown="$(field go "$(script exit "s.d.rawValue = 'old'; xfa.host.setFocus(s.d)")")
+  $(field on "$(script exit "s.presence = 'visible'; if (this.rawValue == 'go') xfa.host.setFocus(s.d)")")$(field z)
+  <subform name='s' layout='tb' presence='hidden'>$(field d)</subform>"
+for option in --needs-rendering --written; do
+    form shown "$shown" $option
+    expect 0 '^f.0..s.0..d.0.	text	new$' "$work/shown.pdf" key Tab key Tab write go key Tab write new key Tab fields
+    expect 0 '^f.0..z.0.	text	new$' "$work/shown.pdf" key Tab write x key Tab write x key Tab write new key Tab fields
+done
+
 # A key does what a click does, also where the action stands on the first half of that. What scripts and buttons have
 # made of other fields is taken back in one step, and Tab goes on where the change was.
 cat >"$work/order.pdf" <<'END'

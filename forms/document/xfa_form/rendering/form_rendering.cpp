@@ -388,6 +388,8 @@ void XFAFormRendering::regenerate(bool reportsErrors)
                 }
                 if (form_.getDocument())
                     form_.events().updatePointerAfterRender();
+            } else {
+                form_.pendingFocus = {}; // else it would go there when somebody is elsewhere
             }
         } catch (const xqExFull& failure) {
             hasFailed = true;

@@ -87,7 +87,8 @@ void ShowXFAField(piDocumentContext& form, const XFANode& node)
     }
     const CWidget* widget = form.fields().findWidgetForFormNode(node.get());
     const XFAFormLayout* layout = form.rendering().getLayout();
-    const bool isAwaited = widget || (layout && layout->haveContentsChanged); // in a new row, say
+    const bool isAwaited = widget // or in a new row, or in what was hidden until now
+        || (layout && (layout->haveContentsChanged || layout->hasDirtyNodes()));
     if (widget && canTakeFocus(widget->getAnnot(), form.getDocument()))
         ScheduleShowAnnot(view, widget->getAnnot());
     else if (isAwaited)
