@@ -68,7 +68,7 @@ done
 resources/test-forms/xfa/to_pdf.py "$work/tip.xdp" "$work/tip.pdf" --dynamic
 expect 0 '^    text		Full name	$' "$work/tip.pdf" accessible
 
-# Each arrow key tells the day of an open calendar.
+# Each arrow key tells the day of an open calendar. Tab takes it, but not one that was only offered.
 cat >"$work/day.xdp" <<'END'
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb" locale="en_US">
   <pageSet><pageArea name="P"><contentArea w="300pt" h="300pt"/><medium short="300pt" long="300pt"/></pageArea></pageSet>
@@ -81,6 +81,8 @@ for option in --dynamic --written --needs-rendering --static; do
     expect 0 '^f.0..day.0.	text	Jan 6, 2031$' "$work/day.pdf" key Tab key Down key Right key Return accessible fields
     expect 0 '^f.0..day.0.	text	Jan 6, 2031$' "$work/day.pdf" key Tab key Down key Right key Space accessible fields
     ! grep calendar "$work/out" || fail "the calendar is told when it has closed"
+    expect 0 '^f.0..day.0.	text	Jan 6, 2031$' "$work/day.pdf" key Tab key Down key Right save "$work/a.pdf" key Tab fields
+    expect 0 '^f.0..day.0.	text	Jan 5, 2031$' "$work/day.pdf" key Tab key Down key Right key Escape key Tab fields
     expect 0 '^f.0..day.0.	text	Feb 3, 2031$' "$work/day.pdf" key Tab key Down write 2/3/2031 key Return fields
     expect 0 '^f.0..day.0.	text	Feb 3, 2031$' "$work/day.pdf" key Tab key Down key Space write 2/3/2031 key Return fields
 done

@@ -57,7 +57,8 @@ public:
 
     bool isShown() const { return days_.isShown(); }
     void hide() { days_.hide(); }
-    void show(const xqString& day);
+    void show();
+    void moveTo(const LcDate& day) { days_.moveTo(day); }
     xqString getDay() const { return days_.getDay(); }
     bool keyDown(std::uint16_t key, std::int16_t modifiers)
     {
@@ -149,11 +150,10 @@ LcDate XFADatePicker::Calendar::getPresentDay() const
     return day;
 }
 
-void XFADatePicker::Calendar::show(const xqString& wanted)
+void XFADatePicker::Calendar::show()
 {
     LcDate day = LcDate::today();
-    ReportingEngineErrors(
-        [&] { day = wanted.isNull() ? getPresentDay() : LcDate::parseISO(wanted).value_or(day); });
+    ReportingEngineErrors([&] { day = getPresentDay(); });
     const CurrentPage current{pageView_, page_};
     days_.show(PeluView.getAnnotRect(pageView_, annotation_), day);
 }
@@ -201,7 +201,7 @@ XFADatePicker::~XFADatePicker() = default;
 void XFADatePicker::toggle()
 {
     if (calendar_)
-        calendar_->isShown() ? calendar_->hide() : calendar_->show({});
+        calendar_->isShown() ? calendar_->hide() : calendar_->show();
 }
 
 bool XFADatePicker::isShown() const
@@ -216,8 +216,11 @@ xqString XFADatePicker::getDay() const
 
 void XFADatePicker::show(const xqString& day)
 {
-    if (calendar_)
-        calendar_->show(day);
+    if (!calendar_)
+        return;
+    calendar_->show();
+    if (const auto reached = LcDate::parseISO(day))
+        calendar_->moveTo(*reached);
 }
 
 bool XFADatePicker::keyDown(std::uint16_t key, std::int16_t modifiers)
@@ -226,6 +229,6 @@ bool XFADatePicker::keyDown(std::uint16_t key, std::int16_t modifiers)
         return calendar_->keyDown(key, modifiers);
     if (!calendar_ || key != downKey)
         return false;
-    calendar_->show({});
+    calendar_->show();
     return true;
 }

@@ -20,6 +20,13 @@ DeviceRect placeAt(const DeviceRect& widget, const DeviceRect& shown, const Devi
     return {left, top, left + size.x, top + size.y};
 }
 
+HostTimeRec hostDate(const LcDate& day)
+{
+    return {.year = static_cast<std::int16_t>(day.getYear()),
+        .month = static_cast<std::int16_t>(day.getMonth()),
+        .day = static_cast<std::int16_t>(day.getDay())};
+}
+
 }
 
 FloatingCalendar::~FloatingCalendar()
@@ -35,20 +42,33 @@ void FloatingCalendar::show(const DeviceRect& widget, const LcDate& day)
         days_.setView(CAVDateTimeView::create(container_.view(), 0));
         days_.setNotifyProc(onNotify, this);
     }
-    days_.setDate({.year = static_cast<std::int16_t>(day.getYear()),
-        .month = static_cast<std::int16_t>(day.getMonth()),
-        .day = static_cast<std::int16_t>(day.getDay())});
+    days_.setDate(hostDate(day));
+    hasMoved_ = false;
     container_.setBounds(placeAt(widget, PeluView.getAperture(pageView_), days_.preferredSize()));
     container_.setVisible(true);
+}
+
+void FloatingCalendar::moveTo(const LcDate& day)
+{
+    const xqString before = getDay();
+    days_.setDate(hostDate(day));
+    hasMoved_ |= getDay() != before;
 }
 
 bool FloatingCalendar::keyDown(std::uint16_t key, std::int16_t modifiers)
 {
     const bool isForField = key > spaceKey || key == tabKey || key == backspaceKey;
-    if (isForField || key == escapeKey)
+    // Scripts that hear of a picked day may end the calendar.
+    if (key == tabKey && hasMoved_) {
+        const std::function picked = picked_;
+        picked();
+    } else if (isForField || key == escapeKey) {
         hide();
-    else
+    } else {
+        hasMoved_ |= key == leftKey || key == rightKey || key == upKey || key == downKey
+            || key == pageUpKey || key == pageDownKey;
         days_.keyDown(key, modifiers);
+    }
     return !isForField;
 }
 

@@ -19,10 +19,12 @@ public:
     FloatingCalendar(const FloatingCalendar&) = delete;
 
     void show(const DeviceRect& widget, const LcDate& day);
+    void moveTo(const LcDate& day); // as keys do
     // The calendar itself stays visible inside its hidden container.
     bool isShown() const { return container_.isVisible(); }
     void hide() { container_.setVisible(false); }
-    // Escape hides it. So do letters, Tab and the like: false, and they are for the field.
+    // Escape hides it. So do letters, Tab and the like: false, and they are for the field. Tab picks
+    // the day first that keys have reached.
     bool keyDown(std::uint16_t key, std::int16_t modifiers);
     xqString getDay() const; // that was picked: "2031-01-05"
 
@@ -33,4 +35,5 @@ private:
     std::function<void()> picked_; // may end the calendar
     CAVTableContainerView container_;
     CAVDateTimeView days_;
+    bool hasMoved_ = false; // since it was shown
 };

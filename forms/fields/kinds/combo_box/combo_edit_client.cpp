@@ -99,6 +99,8 @@ bool WComboEditClient::filterKey(
     handled = true;
     if (state->datePicker && state->datePicker->keyDown(key, modifiers))
         return true;
+    if (FindComboDropDownState(pageView_) != state) // a script that heard of the day has ended it
+        return true;
     // Without typing, the keys that would move the caret move in the list.
     const bool isList = !readOnly_ && !state->datePicker;
     const bool isListOnly = isList && !getControl()->isEditable();

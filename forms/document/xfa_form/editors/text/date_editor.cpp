@@ -173,7 +173,8 @@ void piXFADateTimeEditor::toggleCalendar()
 {
     if (isCalendarOpen())
         return calendar_->hide();
-    if (!findButton())
+    const std::optional<Button> button = findButton();
+    if (!button)
         return;
     LcDate day = LcDate::today();
     ReportingEngineErrors([&] {
@@ -184,14 +185,6 @@ void piXFADateTimeEditor::toggleCalendar()
             : field.getRawValueText();
         day = LcDate::parseISO(value).value_or(day);
     });
-    openCalendar(day);
-}
-
-void piXFADateTimeEditor::openCalendar(const LcDate& day)
-{
-    const std::optional<Button> button = findButton();
-    if (!button)
-        return;
     if (!calendar_)
         calendar_ = std::make_unique<FloatingCalendar>(
             getManager().getDisplay().getPageView(), [this] { pick(); });
@@ -205,8 +198,11 @@ std::optional<XFAClientEditor::ChoicePlace> piXFADateTimeEditor::getChoicePlace(
 
 void piXFADateTimeEditor::goTo(const ChoicePlace& place)
 {
-    if (const auto day = LcDate::parseISO(place.day))
-        openCalendar(*day);
+    const auto day = LcDate::parseISO(place.day);
+    if (day && !isCalendarOpen())
+        toggleCalendar();
+    if (day && isCalendarOpen())
+        calendar_->moveTo(*day);
 }
 
 void piXFADateTimeEditor::pick()

@@ -3,7 +3,6 @@
 #include "forms/document/xfa_form/editors/text/text_editor.h"
 
 class FloatingCalendar;
-class LcDate;
 
 // Dates and times, as texts. A field with a date that the person may change has a button for a
 // calendar beside it.
@@ -42,7 +41,6 @@ private:
     void redrawButton() const;
     bool isCalendarOpen() const;
     void toggleCalendar();
-    void openCalendar(const LcDate& day);
     void pick();
     static void leaveAndReturn(void* self);
 
