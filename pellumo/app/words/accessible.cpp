@@ -282,19 +282,29 @@ std::vector<FixedRect> placesOf(PDAnnot link)
     return places.empty() ? std::vector{model::getAnnotRect(link)} : places;
 }
 
-// Links whose author gave them no name are called what stands there.
-void nameLinks(PDDoc document, std::int32_t page, std::vector<AccessibleItem>& items,
-    const std::vector<std::pair<std::size_t, PDAnnot>>& links)
+// Some programs write the caption of a button into its picture alone.
+bool isButtonWithoutWords(CPDField* field, PDAnnot widget)
 {
-    if (links.empty())
+    const CosObj look = model::entryOf(model::getAnnotCosObj(widget), "MK"_atom);
+    return typeOf(field) == FieldType::button
+        && model::toText(model::entryOf(Forms.getFieldCosObj(field), "TU"_atom)).empty()
+        && model::toText(model::entryOf(look, "CA"_atom)).empty();
+}
+
+// Links and buttons whose author gave them no name are called what stands there.
+void nameByPage(PDDoc document, std::int32_t page, std::vector<AccessibleItem>& items,
+    const std::vector<std::pair<std::size_t, PDAnnot>>& unnamed)
+{
+    if (unnamed.empty())
         return;
     std::vector<std::vector<FixedRect>> places;
-    for (const auto& [item, link] : links)
-        places.push_back(placesOf(link));
+    for (const auto& [item, annotation] : unnamed)
+        places.push_back(placesOf(annotation));
     catchError([&] { // pages are read by a library that may be missing
         const std::vector<std::string> texts = view::readTextAt(document, page, places);
-        for (std::size_t i = 0; i < links.size(); ++i)
-            items[links[i].first].name = texts[i];
+        for (std::size_t i = 0; i < unnamed.size(); ++i)
+            if (!texts[i].empty())
+                items[unnamed[i].first].name = texts[i];
     });
 }
 
@@ -420,8 +430,10 @@ DescribedPage describePage(
         const bool isWhole = !stops.empty() && typeOf(field->second) == FieldType::text;
         items.push_back(describeWidget(pageView, field->second, annotation,
             isWhole ? widgetsOf(field->second) : std::vector{annotation}));
+        if (stops.empty() && isButtonWithoutWords(field->second, annotation))
+            unnamed.emplace_back(items.size() - 1, annotation);
     }
-    nameLinks(view::getPDFDocument(view::getPageViewDoc(pageView)), page, items, unnamed);
+    nameByPage(view::getPDFDocument(view::getPageViewDoc(pageView)), page, items, unnamed);
     return described;
 }
 

@@ -103,9 +103,9 @@ done
 # link has led to, Tab goes on.
 cat >"$work/shown.pdf" <<'END'
 %PDF-1.7
-1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [5 0 R 6 0 R 7 0 R 8 0 R 12 0 R] /DA (/Helv 9 Tf 0 g)>> >> endobj
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [5 0 R 6 0 R 7 0 R 13 0 R 8 0 R 12 0 R] /DA (/Helv 9 Tf 0 g)>> >> endobj
 2 0 obj <</Type /Pages /Kids [3 0 R 4 0 R] /Count 2 /MediaBox [0 0 200 200] /Resources <</Font <</F 9 0 R>> >> >> endobj
-3 0 obj <</Type /Page /Parent 2 0 R /Annots [10 0 R 5 0 R 6 0 R 7 0 R] /Contents 11 0 R>> endobj
+3 0 obj <</Type /Page /Parent 2 0 R /Annots [10 0 R 5 0 R 6 0 R 7 0 R 13 0 R] /Contents 11 0 R>> endobj
 4 0 obj <</Type /Page /Parent 2 0 R /Annots [12 0 R 8 0 R]>> endobj
 5 0 obj <</Subtype /Widget /Rect [9 129 90 150] /FT /Tx /T (rate) /V (4.5)
   /AA <</F <</S /JavaScript /JS (AFPercent_Format\(2, 0\))>> >> >> endobj
@@ -113,6 +113,10 @@ cat >"$work/shown.pdf" <<'END'
   /A <</S /JavaScript /JS (1)>> >> endobj
 7 0 obj <</Subtype /Widget /Rect [9 69 90 90] /FT /Btn /Ff 65536 /T (send) /MK <</CA (Send)>>
   /A <</S /SubmitForm /F (http://127.0.0.1:1/)>> >> endobj
+13 0 obj <</Subtype /Widget /Rect [99 69 190 90] /FT /Btn /Ff 65536 /T (Push Button 2) /AP <</N 14 0 R>> >> endobj
+14 0 obj <</Subtype /Form /BBox [0 0 91 21] /Resources <</Font <</F 9 0 R>> >> /Length 39>> stream
+BT /F 10 Tf 9 6 Td (Delete all) Tj ET 
+endstream endobj
 8 0 obj <</Subtype /Widget /Rect [9 9 90 30] /FT /Tx /T (below)>> endobj
 9 0 obj <</Type /Font /Subtype /Type1 /BaseFont /Helvetica>> endobj
 10 0 obj <</Subtype /Link /Rect [32 159 80 180] /Dest [4 0 R /XYZ 0 100 0]>> endobj
@@ -126,6 +130,7 @@ expect 0 '^    text field	rate	450.00%	$' "$work/shown.pdf" accessible
 expect 0 '^    text field	rate	4.5	focused, selected$' "$work/shown.pdf" key Tab key Tab accessible
 expect 0 '^    button	Print		$' "$work/shown.pdf" accessible
 expect 0 '^    button	Send		$' "$work/shown.pdf" accessible
+expect 0 '^    button	Delete all		$' "$work/shown.pdf" accessible
 expect 0 '^    link	page two		focused$' "$work/shown.pdf" key Tab accessible
 expect 0 '^    text field	below		focused$' "$work/shown.pdf" key Tab key Return key Tab accessible
 
