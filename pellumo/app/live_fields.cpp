@@ -99,7 +99,9 @@ const isLocked = name => {
     return '';
 };
 const place = (name, button) => {
-    const {type} = locate(name);
+    const {node, type} = locate(name);
+    if (node.presence !== 'visible') // which has a place all the same
+        return '';
     const field = getField(type === 'radiobutton' ? name + '.' + button : name);
     return record([field.page, ...(field.rect ?? [])]);
 };

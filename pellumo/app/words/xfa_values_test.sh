@@ -55,6 +55,10 @@ for kind in --needs-rendering --dynamic; do
         = '12.5 12.5 1 2024-02-29 08:00:00 25' ] || fail "the data of the kinds, $kind: $(cat "$work/data.xml")"
 done
 
+# What is hidden takes nothing, and neither does the field that stands in its place.
+form closed "$(box a)<field name='b' presence='hidden' w='80pt' h='20pt'><ui><textEdit/></ui></field>" '' --dynamic
+expect 1 "'f\[0\].b\[0\]' is hidden" "$work/closed.pdf" type 'f[0].b[0]' 1
+
 # A box of a document may have its own name for being on, if the form has none.
 form named "$(box a '<value><boolean/></value><items><text>Yes</text></items>')" ''
 sed -i "s|<items><text>Yes</text></items>|$(printf '%31s')|" "$work/named.pdf"
