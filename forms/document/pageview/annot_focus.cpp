@@ -4,8 +4,10 @@
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/fields/above/passed_keys.h"
+#include "forms/fields/autofill/auto_fill.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_edit_handler.h"
+#include "forms/fields/base/in_place_edit.h"
 #include "forms/fields/base/widget.h"
 #include "forms/fields/textedit/text_edit.h"
 #include "forms/fields/tree/field_tree.h"
@@ -53,6 +55,8 @@ void showAnnot(ViewDoc document, PDAnnot annotation)
     const PageView pageView = PeluView.getPageView(document);
     if (!pageView)
         return;
+    if (PeluTextEditCtrl* const edit = FindInPlaceEdit(pageView, PeluView.getFocusAnnot(pageView)))
+        DropAutoFillSuggestion(*edit);
     if (!PeluView.endAnnotEdit(pageView, annotation))
         PeluView.clearSelection(document, true);
     CWidget* widget = GetWidgetFromAnnot(annotation, PeluView.getPDFDocument(document));

@@ -8,6 +8,7 @@
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/engine/widgets/text_widget_base.h"
 #include "forms/fields/access/widget_access.h"
+#include "forms/fields/autofill/auto_fill.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_edit_handler.h"
 #include "forms/fields/base/in_place_edit.h"
@@ -131,6 +132,8 @@ void endWidgetEdit(ViewDoc view, PausedEdit& paused)
     const auto edit = [&] { return FindInPlaceEdit(pageView, paused.annotation); };
     if (edit())
         edit()->flushTypedText();
+    if (edit())
+        DropAutoFillSuggestion(*edit());
     PeluTextEditCtrl* const ending = edit();
     if (!ending)
         return;

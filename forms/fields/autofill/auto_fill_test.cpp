@@ -118,10 +118,9 @@ TEST_F(AutoFillTest, TheKeystrokeScriptHasItsSay)
     showForm({{"name", onKeystroke("event.rc = !/h/.test(event.change + event.value)")}});
     click("name");
     type(u"J");
-    EXPECT_EQ(edited("name"), "Joanna");
-    press(downKey);
-    EXPECT_EQ(edited("name"), "Joanna");
+    EXPECT_EQ(edited("name"), "Johnson");
     leave();
+    EXPECT_EQ(valueOf("name"), "") << "it hears of the entry when the field is left";
 
     showForm({{"name", "/FT /Tx"}});
     click("name");

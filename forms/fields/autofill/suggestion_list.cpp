@@ -25,6 +25,12 @@ constexpr std::size_t mostAsked = 100, mostRows = 10;
 ListPopup::Owner gAutoFillList;
 PageView viewOfList = nullptr;
 
+struct {
+    PDAnnot annotation;
+    std::u16string text;
+    std::size_t typed;
+} gSuggestion;
+
 // What stands before the caret stays as it was typed. The rest is selected, so that the next choice
 // takes its place.
 void AcceptAutoFillSuggestion(PageView pageView, PDAnnot annotation, const FormString& chosen)
@@ -47,6 +53,7 @@ void AcceptAutoFillSuggestion(PageView pageView, PDAnnot annotation, const FormS
     rest.setFromUnicode(
         units.substr(std::min<std::size_t>(UnitIndexOf(units, start), units.size())));
     edit()->replaceFrom(rest, start);
+    gSuggestion = {};
 }
 
 ListBoxSetup makeSetup(CWidget& widget)
@@ -68,6 +75,38 @@ ListBoxSetup makeSetup(CWidget& widget)
     return setup;
 }
 
+}
+
+void NoteAutoFillSuggestion(PDAnnot annotation, const std::u16string& text, std::size_t typed)
+{
+    gSuggestion = {annotation, text, typed};
+}
+
+std::size_t CountTypedUnits(
+    PDAnnot annotation, std::u16string_view text, std::size_t start, std::size_t end)
+{
+    const bool isSuggested = annotation == gSuggestion.annotation && text == gSuggestion.text
+        && start <= gSuggestion.typed && end >= text.size();
+    return isSuggested ? gSuggestion.typed : text.size();
+}
+
+CAS::Text GetTextWithoutSuggestion(const PeluTextEditCtrl& edit)
+{
+    CAS::Text text = edit.getText();
+    const std::u16string units{text.units()};
+    std::uint32_t start = 0, end = 0;
+    edit.getSelection(start, end);
+    text.setFromUnicode(units.substr(0,
+        CountTypedUnits(
+            edit.getAnnot(), units, UnitIndexOf(units, start), UnitIndexOf(units, end))));
+    return text;
+}
+
+void DropAutoFillSuggestion(PeluTextEditCtrl& edit)
+{
+    CAS::Text typed = GetTextWithoutSuggestion(edit);
+    if (typed.units().size() < edit.getText().units().size())
+        edit.putBack({.text = std::move(typed)});
 }
 
 void ShowAutoFillList(PageView pageView, PDAnnot annotation, const CAS::Text& text)

@@ -50,6 +50,25 @@ for kind in '' --dynamic; do
     holds "$work/copy.pdf" 'bill[0].customer[0]	text	Jo'
 done
 
+# A form hears of what is typed, and of an entry once the person leaves the field with it.
+cat >"$work/curious.xdp" <<'END'
+<xdp:xdp xmlns:xdp="http://ns.adobe.com/xdp/"><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/">
+<subform name="f" layout="position" w="500pt" h="600pt"><pageSet><pageArea name="P"><contentArea w="500pt" h="700pt"/>
+<medium stock="a4" short="595pt" long="842pt"/></pageArea></pageSet><field name="name" w="300pt" h="24pt"><ui><textEdit/></ui>
+<event activity="change"><script contentType="application/x-javascript">console.println(Object.values([xfa.event.prevText,
+xfa.event.change, xfa.event.newText, xfa.event.fullText]).join())</script></event></field><field name="next" y="60pt" w="300pt" h="24pt"><ui><textEdit/></ui></field></subform></template></xdp:xdp>
+END
+python3 "$forms/xfa/to_pdf.py" "$work/curious.xdp" "$work/live.pdf" --dynamic
+expect 0 '' resources/letter.pdf draw Tx name 1 300,400 draw Tx next 1 300,300 script 'getField("name").setAction("Keystroke",
+    "console.println(event.value + event.change); if (event.change == \"x\") getField(\"name\").setFocus()")' save "$work/plain.pdf"
+learn 'Joe Bloggs'
+learn 'Joe Bloggs'
+for form in plain live; do
+    expect 0 '' "$work/$form.pdf" key Tab write Joe save "$work/copy.pdf" write x key Tab fields
+    ! grep -q Bloggs "$work/err" "$work/out" || fail "$form: a form hears of what is only offered"
+    expect 0 'name.*	text	Joe Bloggs$' "$work/$form.pdf" key Tab write Joe key Tab fields
+done
+
 # Amounts are offered, too, and never completed.
 expect 0 '' resources/letter.pdf draw Tx amount 1 300,400 prefer FormsPrefs StoreNumericEntries true script '
     getField("amount").setAction("Keystroke", "AFNumber_Keystroke(2, 0, 0, 0, \"\", true)")' save "$work/amount.pdf"

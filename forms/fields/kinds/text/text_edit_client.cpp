@@ -27,6 +27,7 @@
 #include "forms/util/screen/annot_views.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/typed_values.h"
+#include "pellumo/api/eshft.h"
 #include "pellumo/api/keys.h"
 #include "pellumo/api/pd_model.h"
 
@@ -174,16 +175,26 @@ bool WTextEditClient::willChange(EditChangeRecord& change)
     }};
     if (numericFilter_ && !numericFilter_->admits(change))
         return false;
+    const CAS::Text before = CAS::Text::fromTextHandle(change.textBefore.handle());
+    const std::u16string whole{before.units()};
+    const std::size_t start = UnitIndexOf(whole, change.start),
+                      end = UnitIndexOf(whole, change.end);
+    const std::u16string added{CAS::Text::fromTextHandle(change.change.handle()).units()};
+    if (getControl()->isReplacingFromOutside() && !added.empty()
+        && CountTypedUnits(annotation_, added, 0, added.size()) == 0)
+        return true; // the suggestion for an empty field
+    CAS::Text typed;
+    typed.setFromUnicode(whole.substr(0, CountTypedUnits(annotation_, whole, start, end)));
+    const std::size_t typedLength = typed.units().size();
 
     FormsNotificationRecord record;
     record.document = field->getDocument();
     record.field = field;
     record.atom = static_cast<std::uint64_t>(field->getType());
-    record.value = textForScripts(change.textBefore.handle());
+    record.value = textForScripts(typed.handle());
     record.change = textForScripts(change.change.handle());
-    const CAS::Text before = CAS::Text::fromTextHandle(change.textBefore.handle());
-    record.selectionStart = static_cast<std::int32_t>(UnitIndexOf(before.units(), change.start));
-    record.selectionEnd = static_cast<std::int32_t>(UnitIndexOf(before.units(), change.end));
+    record.selectionStart = static_cast<std::int32_t>(start);
+    record.selectionEnd = static_cast<std::int32_t>(typedLength < whole.size() ? typedLength : end);
     // A part of a pasted number is another number.
     if (isFull && format_ != TypedFormat::text && fullChange_.charCount() > 1)
         return false;
@@ -202,73 +213,69 @@ bool WTextEditClient::willChange(EditChangeRecord& change)
     }
 
     const FormString proposed = record.change;
-    if (!completeEntry(change, record))
-        BroadcastFormsNotification(FormsNotification::FieldValidateChange, record);
+    BroadcastFormsNotification(FormsNotification::FieldValidateChange, record);
     if (record.result)
         return false;
-    if (!record.changed)
-        return true;
-    change.replaced = 1;
-    if (record.change != proposed) {
-        BeepForDroppedText(proposed.units(), record.change.units());
-        change.change = OwnedText{record.change.toText().release()};
-        change.richChange.clear();
-    } else if (record.richChange) {
-        change.richChange = richChange;
+    if (record.changed) {
+        change.replaced = 1;
+        if (record.change != proposed) {
+            BeepForDroppedText(proposed.units(), record.change.units());
+            change.change = OwnedText{record.change.toText().release()};
+            change.richChange.clear();
+        } else if (record.richChange) {
+            change.richChange = richChange;
+        }
+        const auto newEnd = static_cast<std::uint32_t>(record.selectionEnd);
+        change.start = CharIndexOfUnit(whole, static_cast<std::uint32_t>(record.selectionStart));
+        change.end = CharIndexOfUnit(whole, newEnd);
+        if (typedLength < whole.size()) { // what was suggested goes in any case
+            const CAS::Text taken = CAS::Text::fromTextHandle(change.change.handle());
+            CAS::Text all;
+            all.setFromUnicode(std::u16string{taken.units()}.append(
+                typed.units().substr(std::min<std::size_t>(newEnd, typedLength))));
+            change.change = OwnedText{all.release()};
+            change.end = CharIndexOfUnit(whole, static_cast<std::uint32_t>(whole.size()));
+        }
     }
-    change.start
-        = CharIndexOfUnit(before.units(), static_cast<std::uint32_t>(record.selectionStart));
-    change.end = CharIndexOfUnit(before.units(), static_cast<std::uint32_t>(record.selectionEnd));
+    completeEntry(change, whole);
     return true;
 }
 
-// Puts the rest of an entry behind what is typed, selected, so that typing on replaces it. True
-// when the field's script has accepted that; it isn't asked again then.
-bool WTextEditClient::completeEntry(EditChangeRecord& change, FormsNotificationRecord& record)
+// Puts the rest of an entry behind what is typed, selected, so that typing on replaces it.
+void WTextEditClient::completeEntry(EditChangeRecord& change, const std::u16string& before)
 {
-    if (change.kind != EditChangeRecord::textChange || getControl()->isReplacingFromOutside()
-        || !GetFormsBoolPreference(FormsPreference::InlineAutoComplete, record.document)
-        || !IsAutoFillTextField(record.field))
-        return false;
+    CTextField* const field = findTextField(annotation_); // unless a script has deleted it
+    if (!field || change.kind != EditChangeRecord::textChange
+        || getControl()->isReplacingFromOutside()
+        || !GetFormsBoolPreference(FormsPreference::InlineAutoComplete, field->getDocument())
+        || !IsAutoFillTextField(field))
+        return;
 
-    const ViewDoc view = PeluView.getPageViewDoc(pageView_);
-    const std::u16string before = record.value.units();
-    const std::u16string typed = record.change.units();
+    const std::size_t end = std::min<std::size_t>(UnitIndexOf(before, change.end), before.size());
+    const std::size_t start = std::min<std::size_t>(UnitIndexOf(before, change.start), end);
+    const std::u16string typed{CAS::Text::fromTextHandle(change.change.handle()).units()};
     std::u16string text = before;
-    const auto start = static_cast<std::uint32_t>(record.selectionStart);
-    const auto end = static_cast<std::uint32_t>(record.selectionEnd);
     text.replace(start, end - start, typed);
     CAS::Text whole;
     whole.setFromUnicode(text);
-    bool isCompleted = false;
     // Whoever types 12 and leaves the field means 12, also where 125.50 was typed before.
-    if (!typed.empty() && end == before.size() && format_ != TypedFormat::number) {
-        constexpr std::size_t most = 100;
-        const FieldGuard guard{*record.field};
-        for (const CAS::Text& candidate :
-            GetAutoFillSuggestions(view, record.field, most, 0, whole)) {
+    if (!typed.empty() && end == before.size() && format_ != TypedFormat::number && !richText_) {
+        constexpr std::size_t most = 100; // of which some don't fit
+        const auto entries
+            = GetAutoFillSuggestions(PeluView.getPageViewDoc(pageView_), field, most, 0, whole);
+        if (!entries.empty()) {
+            const std::u16string entry{entries.front().units()};
             CAS::Text rest;
-            rest.setFromUnicode(candidate.units().substr(start));
-            FormString accepted = FormString::fromText(rest.handle()).as(FormString::utf16);
-            isCompleted = RunFieldKeystrokeValidate(
-                accepted, LoadFieldScripts(record.field), "K"_atom, record.field, start, end);
-            if (!guard) {
-                record.result = 1; // nothing is left to type into
-                return true;
-            }
-            if (!isCompleted)
-                continue;
-            record.change = accepted;
-            record.selectionEnd = static_cast<std::int32_t>(EditChangeRecord::atEnd);
-            record.changed = 1;
+            rest.setFromUnicode(entry.substr(start));
+            change.change = OwnedText{rest.release()};
+            change.replaced = 1;
             change.newStart
                 = change.start + CharIndexOfUnit(typed, static_cast<std::uint32_t>(typed.size()));
             change.newEnd = EditChangeRecord::atEnd;
-            break;
+            NoteAutoFillSuggestion(annotation_, entry, text.size());
         }
     }
     ShowAutoFillList(pageView_, annotation_, whole);
-    return isCompleted;
 }
 
 void WTextEditClient::valueDidChange(const EditChangeRecord&)
@@ -316,7 +323,10 @@ void WTextEditClient::storeText(ViewDoc view)
     XFAFieldCommit form{view, field}; // tells the form that the field is left, changed or not
     if (cancelled_)
         return;
-    CAS::Text text = richText_ && edit.getTextLength() > 0 ? edit.getValueAsXML() : edit.getText();
+    // A script may have led the focus elsewhere.
+    CAS::Text text = richText_ && edit.getTextLength() > 0 ? edit.getValueAsXML()
+        : ESHFT && ESHFT.getCurrentContext()               ? GetTextWithoutSuggestion(edit)
+                                                           : edit.getText();
     if (!edit.isModified() || text.compare(field->getValueString(FormString::utf16).toText()) == 0)
         return;
 

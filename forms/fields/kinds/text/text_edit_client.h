@@ -35,7 +35,7 @@ public:
 
 private:
     FormString textForScripts(HostText text) const;
-    bool completeEntry(EditChangeRecord& change, FormsNotificationRecord& record);
+    void completeEntry(EditChangeRecord& change, const std::u16string& before);
     void storeText(ViewDoc view);
     bool hasRoomFor(CPDField& field, const CAS::Text& number);
 

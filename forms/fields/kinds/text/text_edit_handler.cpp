@@ -85,8 +85,10 @@ void proposeEntry(PeluTextEditCtrl& edit, CPDField* field, const FocusRecord& fo
     const PDAnnot annotation = edit.getAnnot();
     const std::vector<CAS::Text> entries
         = GetAutoFillSuggestions(PeluView.getPageViewDoc(pageView), field, few, usual);
-    if (!entries.empty() && GetTypedFormat(*field) != TypedFormat::number)
+    if (!entries.empty() && GetTypedFormat(*field) != TypedFormat::number) {
+        NoteAutoFillSuggestion(annotation, std::u16string{entries.front().units()}, 0);
         edit.replaceFrom(entries.front(), 0);
+    }
     ShowAutoFillList(pageView, annotation, {});
 }
 

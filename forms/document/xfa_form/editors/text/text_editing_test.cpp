@@ -454,7 +454,7 @@ TEST_F(XFATexts, EarlierEntriesAreOffered)
     click("name");
     keys(u"J");
     EXPECT_EQ(shown(), "J[ohnson]");
-    EXPECT_EQ(log(), "Johnson; ");
+    EXPECT_EQ(log(), "J; ") << "the form hears of what is typed alone";
     key(downKey);
     key(downKey);
     EXPECT_EQ(shown(), "J[oanna]");

@@ -155,6 +155,9 @@ bool XFATextEditor::activate(const XFALayoutNode& node, const xqWidgetActivation
 
 bool XFATextEditor::deactivate(const xqWidgetActivation& activation, bool commits)
 {
+    if (activation.kind != xqWidgetActivation::mouse
+        && activation.kind != xqWidgetActivation::keyboard)
+        suggestions_.dropRest();
     selection_.end();
     suggestions_.end(commits && text_ && getTextWidget()->getEditorState());
     const std::shared_ptr<xqTextRegion> held = text_;
@@ -192,7 +195,9 @@ std::optional<XFAClientEditor::TypedText> XFATextEditor::getTypedText() const
     const piTextWidget* const widget = getTextWidget();
     if (!text_ || !field || widget->isRichText() || !widget->isEditable())
         return std::nullopt;
-    const xqString text = widget->getText();
+    xqString text = widget->getText();
+    if (const std::size_t typed = suggestions_.countTyped(); typed < text.countCodePoints())
+        text.replaceCodePoints("", typed, text.countCodePoints() - typed);
     return TypedText{.text = text,
         .before = before_              ? *before_
             : widget->getEditorState() ? GetXFAEditText(*field)

@@ -133,13 +133,17 @@ XFAEventInfo XFATextEditor::describeChange(const xqWidgetTextChange& change) con
 {
     const piTextWidget& widget = *getTextWidget();
     XFAEventInfo event = getManager().newEvent(XFAActivityCode::change, getField());
-    const auto [start, end] = change.getSelectionChars();
+    const auto [start, wholeEnd] = change.getSelectionChars();
+    xqString typed = widget.getText();
+    const std::size_t count = suggestions_.countTyped(typed, start, wholeEnd);
+    const std::size_t end = std::min(wholeEnd, count);
+    typed.replaceCodePoints("", count, typed.countCodePoints() - count);
     event.selStart = static_cast<std::int32_t>(start);
     event.selEnd = static_cast<std::int32_t>(end);
     event.change = change.getPlainText();
     event.prevContentType = event.newContentType
         = widget.isRichText() ? "allowRichText"_xq : "plainTextOnly"_xq;
-    event.prevText = event.newText = widget.getText();
+    event.prevText = event.newText = typed;
     if (change.kind == TextChangeKind::text)
         event.newText.replaceCodePoints(event.change, start, end - start);
     event.fullText = event.newText;
@@ -163,6 +167,8 @@ void XFATextEditor::reportUndone(
     event.prevContentType = event.newContentType
         = getTextWidget()->isRichText() ? "allowRichText"_xq : "plainTextOnly"_xq;
     event.prevText = before;
+    const std::size_t typed = suggestions_.countTyped(before, start, end);
+    event.prevText.replaceCodePoints("", typed, before.countCodePoints() - typed);
     event.newText = event.fullText = getTextWidget()->getText();
     fireEvent(event);
 }
@@ -170,8 +176,7 @@ void XFATextEditor::reportUndone(
 // Only what a script has rewritten goes into the change, which also knows of styles and lists.
 bool XFATextEditor::onTextWillChange(xqWidget&, xqWidgetTextChange& change)
 {
-    suggestions_.complete(change);
-    if (!getField())
+    if (!getField() || suggestions_.isProposing())
         return true;
     const bool isText = change.kind == TextChangeKind::text;
     const auto rewrite = [&](const xqString& text) {
@@ -179,21 +184,30 @@ bool XFATextEditor::onTextWillChange(xqWidget&, xqWidgetTextChange& change)
         change.isListChange = change.isRestyle = false;
         change.setText(text);
     };
+    const std::size_t count = getTextWidget()->getCharCount();
     XFAEventInfo event = describeChange(change);
     const XFAEventInfo answer = fireEvent(event);
     if (isText && answer != XFAEventInfo()) {
-        if (answer.selStart != event.selStart || answer.selEnd != event.selEnd)
-            change.setSelectionChars(static_cast<std::size_t>(std::max(0, answer.selEnd)),
-                static_cast<std::size_t>(std::max(0, answer.selStart)));
-        if (answer.change != event.change) {
+        xqString taken = answer.change;
+        if (answer.selStart != event.selStart || answer.selEnd != event.selEnd) {
+            auto end = static_cast<std::size_t>(std::max(0, answer.selEnd));
+            if (event.prevText.countCodePoints() < count) { // what was suggested goes in any case
+                taken.append(xqString{event.prevText}.replaceCodePoints("", 0, end));
+                end = count;
+            }
+            change.setSelectionChars(end, static_cast<std::size_t>(std::max(0, answer.selStart)));
+        }
+        if (answer.change != event.change)
             BeepForDroppedText(NewASTextFromXQString(event.change).units(),
                 NewASTextFromXQString(answer.change).units());
-            rewrite(answer.change);
-        }
+        if (taken != event.change)
+            rewrite(taken);
     }
     const std::optional<xqString> overflow = std::exchange(overflow_, std::nullopt);
-    if (!overflow)
+    if (!overflow) {
+        suggestions_.complete(change);
         return true;
+    }
     event.name = XFAActivityCode::full;
     event.modifier = event.shift = false;
     event.selStart = event.selEnd = 0;

@@ -5,6 +5,7 @@
 #include "forms/document/xfa_form/editors/choice_entries.h"
 #include "forms/document/xfa_form/editors/client_manager.h"
 #include "forms/document/xfa_form/editors/drop_down.h"
+#include "forms/document/xfa_form/editors/text/host_text_editor.h"
 #include "forms/document/xfa_form/editors/text/host_text_widget.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/autofill/auto_fill.h"
@@ -49,6 +50,7 @@ void XFATextSuggestions::begin(piTextWidget& text, const xqWidgetActivation& act
     const XFANode field = editor_.getManager().getFocusFormNode();
     const PDDoc document = getDisplay().getForm().getDocument();
     text_ = nullptr;
+    suggested_ = {};
     if (!document || !text.isEditable()
         || !GetFormsBoolPreference(FormsPreference::InlineAutoComplete, document)
         || !IsAutoFillXFAField(field))
@@ -64,8 +66,14 @@ void XFATextSuggestions::begin(piTextWidget& text, const xqWidgetActivation& act
         return;
     constexpr double likely = 0.25;
     const auto best = GetXFAAutoFillSuggestions(text.getViewDoc(), field, 1, likely);
-    if (!best.empty() && !best[0].isEmpty() && !isAmount(field))
-        apply(xqString{best[0].utf8()});
+    if (!best.empty() && !best[0].isEmpty() && !isAmount(field)) {
+        const xqString entry{best[0].utf8()};
+        isProposing_ = true;
+        apply(entry);
+        isProposing_ = false;
+        suggested_ = entry;
+        typed_ = 0;
+    }
     offer({});
 }
 
@@ -94,9 +102,41 @@ void XFATextSuggestions::complete(xqWidgetTextChange& change)
             xqString completed = entries.front();
             change.setText(completed.replaceCodePoints("", 0, start));
             change.setPendingSelection(added, start + CountTextChars(change.text));
+            suggested_ = entries.front();
+            typed_ = added;
         }
     }
     offer(whole);
+}
+
+std::size_t XFATextSuggestions::countTyped(
+    const xqString& text, std::size_t start, std::size_t end) const
+{
+    const std::size_t count = text.countCodePoints();
+    const bool isSuggested = text_ && text == suggested_ && start <= typed_ && end >= count;
+    return isSuggested ? std::min(typed_, count) : count;
+}
+
+std::size_t XFATextSuggestions::countTyped() const
+{
+    if (!text_)
+        return std::string::npos;
+    const xqTextRange& selection = text_->getSelection();
+    return countTyped(text_->getText(), CountCharsBefore(selection.getStart()),
+        CountCharsBefore(selection.getEnd()));
+}
+
+void XFATextSuggestions::dropRest()
+{
+    const std::size_t typed = text_ ? countTyped() : 0;
+    if (!text_ || typed == text_->getCharCount())
+        return;
+    auto& editor = static_cast<piWidgetTextEditor&>(text_->getEditor());
+    text_->changeText([&] {
+        text_->setSelection(typed, text_->getCharCount());
+        editor.changeRecorded(
+            EditChangeRecord::textChange, [&] { editor.xqTextEditor::insertText(xqString("")); });
+    });
 }
 
 // The list
@@ -187,6 +227,7 @@ void XFATextSuggestions::apply(const xqString& entry)
     rest.replaceCodePoints("", 0, start);
     text_->setSelection(start, text_->getCharCount());
     text_->changeText([&] { text_->getEditor().insertText(rest, true); });
+    suggested_ = {};
 }
 
 void XFATextSuggestions::addLivePart(std::vector<XFAClientEditor::LivePart>& parts) const

@@ -18,8 +18,16 @@ public:
     void begin(piTextWidget& text, const xqWidgetActivation& activation);
     void end(bool isStored); // what was entered is offered the next time
 
-    // Makes the change longer. What it has added is selected afterwards.
+    // Makes the change longer. What it has added is selected afterwards. Scripts have seen the
+    // change by then, and hear of the rest once the person has accepted it: he chooses it from the
+    // list, goes on from another place in the text, or leaves the field.
     void complete(xqWidgetTextChange& change);
+    // How many characters are typed, where this part of the text covers the rest, or else all.
+    std::size_t countTyped(const xqString& text, std::size_t start, std::size_t end) const;
+    std::size_t countTyped() const; // as the text is selected now
+    // For what ends the edit when the person doesn't.
+    void dropRest();
+    bool isProposing() const { return isProposing_; } // an entry for an empty field
     bool isListOpen() const { return node_ != nullptr; }
     void openList(); // for the text as it is; it stays closed where nothing goes on from that
     void closeList();
@@ -37,7 +45,9 @@ private:
 
     XFAClientEditor& editor_;
     piTextWidget* text_ = nullptr; // null while there are none to offer
-    bool isApplying_ = false;
+    bool isApplying_ = false, isProposing_ = false;
+    xqString suggested_; // the text that ends in a mere suggestion
+    std::size_t typed_ = 0; // of its characters
     xqString key_; // under which the field's entries are kept
 
     XFALayoutNode node_; // the list, laid out; null while it is closed
