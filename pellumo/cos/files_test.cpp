@@ -335,7 +335,8 @@ TEST_F(PdfFiles, KeepTheBytesThatWereSigned)
             EXPECT_EQ(readWholeFile(saved)->find("ByteRange"), std::string::npos);
         }
         const std::string other = write("other.pdf",
-            original + "1 0 obj <</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>\nendobj\n");
+            original
+                + "1 0 obj <</Type/Catalog/Pages 2 0 R/AcroForm<</Fields[4 0 R]>>>>\nendobj\n");
         saveWhole(openFile(other), saved);
         EXPECT_EQ(readWholeFile(saved)->find("ByteRange"), std::string::npos);
     }

@@ -273,7 +273,8 @@ bool hasSignature(CosDocRecord& document)
     return false;
 }
 
-// Each way to save asks first: what was signed stays in the file only as long as its signature does.
+// Each way to save asks first: what was signed stays in the file only as long as its signature
+// does.
 void lookForSignatures(CosDocRecord& document)
 {
     document.hasLostSignatures = false;

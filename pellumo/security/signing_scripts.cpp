@@ -323,6 +323,8 @@ bool signField(ScriptObject object, const char* name, ScriptObject arguments, Sc
     const bool isSignedAlready = field && isSigFieldSigned(document, field, nullptr);
     if (!login->identity)
         ui::showNote("This was not signed, since no digital ID is open for that.");
+    else if (!field)
+        ui::showNote("This was not signed: \"" + signedName + "\" is not a signature field.");
     else if (isSignedAlready)
         ui::showNote("This was not signed: the field has a signature already.");
     const bool isSigned = login->identity && field
