@@ -372,10 +372,11 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
     std::int32_t error = 0;
     if (!isCancelled && refusal.empty())
         error = catchError([&] {
-            // Whoever listens to saves may still change the document: not once it is signed.
+            // Whoever listens to saves may still change the document: not once it is signed. What was
+            // cleared before would stay under the signature for good, unless all is written anew.
             const std::unique_ptr<PathRecord> other{
                 details.file.empty() ? nullptr : newPath(details.file)};
-            saveDoc(document, SaveParams::incremental, other.get(), nullptr);
+            saveDoc(document, SaveParams::full, other.get(), nullptr);
             isSaved = true;
             // Pages that were written anew for that have new fields.
             field = findSignatureField(document, name);

@@ -47,6 +47,13 @@ for kind in allowNone default; do
     fi
 done
 
+# What was cleared before doesn't stay under the signature.
+expect 0 '' "$work/form.pdf" type name Predecessor save "$work/new.pdf"
+sign "$work/new.pdf" seal '' menu 'Clear Form'
+end=$(grep -abom1 '%%EOF' "$work/new.pdf")
+head -c $((${end%%:*} + 6)) "$work/new.pdf" >"$work/first.pdf"
+expect 0 '^name	text	$' "$work/first.pdf" fields
+
 # What others have signed isn't finished for them.
 qpdf --qdf --object-streams=disable "$work/default.pdf" - | LC_ALL=C sed 's|^ *"*/SigFlags|/NeedAppearances true &|' |
     fix-qdf >"$work/unfinished.pdf"

@@ -138,6 +138,8 @@ TEST_F(ServersTest, WhoRenamesAnAnswerMakesNoOther)
     fs::rename(workspace / "Responses/scan.pdf", workspace / "Responses/Ann.pdf");
     expectResponses("scan.pdf ");
     bringResponse("Bob.pdf");
+    fs::last_write_time(workspace / "Responses/Bob.pdf",
+        fs::file_time_type::clock::now() + std::chrono::seconds{2}); // which is later, in any case
     expectResponses("Bob.pdf scan.pdf ");
 }
 
