@@ -372,8 +372,9 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
     std::int32_t error = 0;
     if (!isCancelled && refusal.empty())
         error = catchError([&] {
-            // Whoever listens to saves may still change the document: not once it is signed. What was
-            // cleared before would stay under the signature for good, unless all is written anew.
+            // Whoever listens to saves may still change the document: not once it is signed. What
+            // was cleared before would stay under the signature for good, unless all is written
+            // anew.
             const std::unique_ptr<PathRecord> other{
                 details.file.empty() ? nullptr : newPath(details.file)};
             saveDoc(document, SaveParams::full, other.get(), nullptr);

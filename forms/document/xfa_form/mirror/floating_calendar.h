@@ -23,8 +23,8 @@ public:
     // The calendar itself stays visible inside its hidden container.
     bool isShown() const { return container_.isVisible(); }
     void hide() { container_.setVisible(false); }
-    // Escape hides it. So do letters, Tab and the like: false, and they are for the field. Tab picks
-    // the day first that keys have reached.
+    // Escape hides it. So do letters, Tab and the like: false, and they are for the field. Tab
+    // picks the day first that keys have reached.
     bool keyDown(std::uint16_t key, std::int16_t modifiers);
     xqString getDay() const; // that was picked: "2031-01-05"
 

@@ -26,8 +26,8 @@ CAS::Text FindUnsentSubmission(const CAS::Text& workflowId, const CAS::Text& ans
 // Says what the submission that was queued last holds, by which it is known again.
 void NoteSubmittedAnswer(
     const CAS::Text& workflowId, const CAS::Text& answer, const CAS::Text& submissionId);
-// Before the person saves what he has made of a form that somebody else has sent and passed on: that
-// isn't the other one's answer.
+// Before the person saves what he has made of a form that somebody else has sent and passed on:
+// that isn't the other one's answer.
 void ForgetSubmissionOfOthers(DocFormState& form);
 // Asks a collection's server for new responses; what a received form has left to send is sent.
 // False where no server can be asked.
