@@ -316,6 +316,22 @@ done
     click Distribute >"$work/out" 2>"$work/err"
 grep -q 'cannot be removed' "$work/err" || fail "somebody else's certification is removed"
 
+# What an answer has opened stays open, as in any form that keeps its state.
+as jane
+cat >"$work/opened.xdp" <<'XDP'
+<xdp:xdp xmlns:xdp="http://ns.adobe.com/xdp/"><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/">
+<subform name="f" restoreState="auto" layout="tb"><pageSet><pageArea><contentArea w="400pt" h="600pt"/><medium stock="a4"/></pageArea></pageSet>
+<field name="pay" w="99pt" h="20pt"><ui><textEdit/></ui><event activity="exit"><script contentType="application/x-javascript">
+iban.presence = "visible"</script></event></field>
+<field name="iban" presence="hidden" w="99pt" h="20pt"><ui><textEdit/></ui></field>
+<field name="seal" w="99pt" h="20pt"><ui><signature/></ui></field></subform></template></xdp:xdp>
+XDP
+python3 "$forms/xfa/to_pdf.py" "$work/opened.xdp" "$work/opened.pdf" --dynamic
+expect 0 true "$work/opened.pdf" answer Sign answer secret script "${sign/seal/f[0].seal[0]}"
+expect 0 '' "$work/opened.pdf" menu 'Distribute Form...' click Continue set to ann@example.org answer Yes answer Sign answer secret click Distribute
+expect 0 '' "$work/opened_distributed.pdf" type 'f[0].pay[0]' bank type 'f[0].iban[0]' DE99 save "$work/opened.pdf"
+expect 0 DE99 "$work/opened.pdf" fields
+
 # A form that is sent out twice has two response files, and an answer goes into that of its own mailing. Older Firefoxes
 # give all their files one identity, which is nobody's.
 as jane

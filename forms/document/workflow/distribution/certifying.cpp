@@ -3,6 +3,7 @@
 #include "forms/document/workflow/doc_form_state.h"
 #include "forms/document/workflow/manager/dialogs/choose_secure_id.h"
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/events/certification.h"
 #include "forms/fields/base/field.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/script_engine/brackets.h"
@@ -10,14 +11,13 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/host/values/cab.h"
 #include "forms/util/pdf/pdf_objects.h"
-#include "forms/xfa/template/model/template_model.h"
+#include "forms/util/screen/error_reports.h"
 #include "pellumo/api/as_extra.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/dig_sig.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/forms.h"
 #include "pellumo/api/pelu_view.h"
-#include "pellumo/api/xfa.h"
 
 #include <optional>
 #include <string>
@@ -88,24 +88,21 @@ std::optional<CES::Val> chooseCertificate(const DocFormState& form, const CES::C
     return certificates[chosen];
 }
 
-// A form that restores its own state as it opens would break its certification.
-void keepStateByHand(PDDoc document)
+// Its author has certified it before, also where it restores its own state. It goes on doing so:
+// what a recipient's answers have opened would otherwise be hidden when he opens the form again.
+bool mayBeCertified(DocFormState& state)
 {
-    piDocumentContext* form = FindDocumentContext(document);
-    XFATemplateModelImpl* design = form ? form->getTemplateModel() : nullptr;
-    if (XFANodeImpl* root = design ? design->getChildByTag(XFATag::subform, 0) : nullptr)
-        root->setEnum(XFARestoreState::manual, XFATag::restoreState);
-}
-
-bool mayBeCertified(DocFormState& form)
-{
-    if (form.refreshState() != FormKind::xfaForm)
+    if (state.refreshState() != FormKind::xfaForm)
         return true;
-    const CAS::Text messages;
-    if (XFA.validateFormStructure(form.getPDDoc(), false, messages.handle()))
-        return true;
-    keepStateByHand(form.getPDDoc());
-    return XFA.validateFormStructure(form.getPDDoc(), true, messages.handle());
+    piDocumentContext* form = FindDocumentContext(state.getPDDoc());
+    bool isCertifiable = false;
+    if (form)
+        ReportingEngineErrors([&] {
+            isCertifiable
+                = CheckXFAFormCertifiable(*form, {.mayRestoreState = true, .showsAlerts = true})
+                      .isCertifiable;
+        });
+    return isCertifiable;
 }
 
 bool sign(PDDoc document, const CES::Context& context, const CES::Val& certificate,

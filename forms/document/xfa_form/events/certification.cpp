@@ -69,17 +69,17 @@ template <class Test> bool hasField(piDocumentContext& form, Test test)
 
 }
 
-XFACertifiable CheckXFAFormCertifiable(piDocumentContext& form, bool showsAlerts)
+XFACertifiable CheckXFAFormCertifiable(piDocumentContext& form, const XFACertifiableCheck& check)
 {
     XFACertifiable result;
     const auto refuse = [&](std::initializer_list<UIStringId> reasons) {
         result = {false, textsOf(reasons)};
-        if (showsAlerts)
+        if (check.showsAlerts)
             showAlert(form, result.message);
     };
     if (!form.getTemplateModel() || !form.getFormModel())
         return {false, {}};
-    if (!isStateKeptByHand(form))
+    if (!check.mayRestoreState && !isStateKeptByHand(form))
         refuse({IDS_VUV_CANNOT_CERTIFY_FORM_1, IDS_VUV_CANNOT_CERTIFY_FORM_2,
             IDS_VUV_CANNOT_CERTIFY_FORM_3, IDS_VUV_CANNOT_CERTIFY_FORM_4});
     if (hasField(form, submitsWithoutTarget) && form.getSubmitURL(true).isEmpty())

@@ -11,7 +11,11 @@ struct XFACertifiable {
     bool isCertifiable = true;
     xqString message;
 };
-XFACertifiable CheckXFAFormCertifiable(piDocumentContext& form, bool showsAlerts);
+struct XFACertifiableCheck {
+    bool mayRestoreState = false; // its own, as it opens
+    bool showsAlerts = false;
+};
+XFACertifiable CheckXFAFormCertifiable(piDocumentContext& form, const XFACertifiableCheck& check);
 
 // Whether the form brings no saved state that it would take up when it opens.
 bool HasNoXFAFormState(piDocumentContext& form);

@@ -28,7 +28,7 @@ TEST_F(XFACertification, AFormIsCertifiedOnlyWhereItSaysWhatBecomesOfIt)
     for (const auto& [content, message] : {Case{submitButton("send", "http://a.invalid"), nullptr},
              Case{submitButton("send", ""), "submit button without an address"}}) {
         openXFA(content);
-        const XFACertifiable answer = CheckXFAFormCertifiable(*context, false);
+        const XFACertifiable answer = CheckXFAFormCertifiable(*context, {});
         EXPECT_EQ(answer.isCertifiable, !message) << answer.message.view();
         EXPECT_THAT(std::string(answer.message.view()), HasSubstr(message ? message : ""));
         EXPECT_EQ(HasNoXFADataSubmitTarget(*context), true) << "the data names none either";

@@ -69,7 +69,7 @@ std::int16_t XFAGetContextState(PDDoc document)
 bool XFAValidateFormStructure(PDDoc document, bool showsAlerts, HostText reasons)
 {
     return askForm(document, false, [&](piDocumentContext& form) {
-        const XFACertifiable answer = CheckXFAFormCertifiable(form, showsAlerts);
+        const XFACertifiable answer = CheckXFAFormCertifiable(form, {.showsAlerts = showsAlerts});
         setText(reasons, answer.message);
         return answer.isCertifiable;
     });
