@@ -268,12 +268,13 @@ TEST_F(XFATyping, ACorrectedDateStaysInItsCenturyWhileItsYearIsTheSame)
     const std::string born = "<date>1929-12-31</date>";
     openXFA(dateField("edited", ">" + picture("ui", "date{MM/DD/YY}"), born)
         + dateField("shown", dateEdit + picture("format", "date{DD.MM.YY}"), born)
-        + dateField("joined", ">" + picture("ui", "date{MMDDYY}"), born));
+        + dateField("joined", ">" + picture("ui", "date{MMDDYY}"), born)
+        + dateField("full", ">" + picture("format", "date{MM/DD/YYYY}"), born));
     for (const auto& [name, keys, stored] :
         std::initializer_list<std::tuple<std::string, std::u16string, std::string>>{
             {"edited", u"12/30/29", "1929-12-30"}, {"edited", u"12/30/2029", "2029-12-30"},
             {"edited", u"12/29/28", "2028-12-29"}, {"shown", u"30.12.29", "1929-12-30"},
-            {"joined", u"102029", "1929-10-20"}}) {
+            {"joined", u"102029", "1929-10-20"}, {"full", u"12/31/29", "2029-12-31"}}) {
         enter(name);
         pressKey(pageView(), endKey);
         pellumo::view::typeText(pageView(), std::u16string(12, backspaceKey) + keys);

@@ -328,7 +328,7 @@ bool piFieldValueBridge::pushToField(const xqString& text, bool isTyped)
                                                                        : WithLineFeeds(text);
     const xqString present = isRich ? GetRichTextValueString(node_)
         : !isText                   ? field.getItemValue()
-        : isTyped                   ? field.getEditValue()
+        : isTyped                   ? GetXFAEditText(field)
                                     : field.getFormattedValue();
     if (FieldValuesEqual(present, value, isRich)) {
         // The same date may have been typed in another notation than the page's.

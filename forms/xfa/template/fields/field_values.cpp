@@ -559,6 +559,11 @@ xqString GetXFAListText(XFAFieldImpl& field)
 xqString GetXFAEditText(XFAFieldImpl& field)
 {
     const xqString text = field.getEditValue();
+    const auto dayOf = [](const xqString& value) { return value.view().substr(0, 10); };
+    const xqString held = HoldsXFADateOrTime(field) ? field.getRawValueText() : xqString();
+    if (LcDate::parseISO(xqString(dayOf(held)))
+        && dayOf(ReadXFATypedDate(field, text)) != dayOf(held))
+        return held;
     return IsXFANumeric(PeekXFAValueContent(field)) ? xqString(text).trimBlank() : text;
 }
 
@@ -655,24 +660,35 @@ xqString ReadXFATypedDate(XFAFieldImpl& field, const xqString& typed)
     return day.isEmpty() || tag == XFATag::date ? day : day.append("T00:00:00");
 }
 
-xqString KeepXFACentury(XFAFieldImpl& field, const xqString& text, const xqString& date)
+// Its numbers alone, as in "12/31/29" or "311229".
+static std::vector<std::string> numbersOf(const xqString& text)
 {
-    constexpr std::size_t sizeOfCentury = 2, sizeOfDay = 10;
-    const xqString held = field.getRawValueText();
-    const std::string_view before = held.view(), after = date.view();
-    if (before.size() < sizeOfDay || after.size() < sizeOfDay || before[4] != '-' || after[4] != '-'
-        || before.substr(sizeOfCentury, 2) != after.substr(sizeOfCentury, 2))
-        return date;
-    // As in "12/31/29" or "311229".
     std::string digits;
     for (std::size_t at = 0; at < text.length();) {
         const std::int32_t digit = u_charDigitValue(static_cast<UChar32>(text.nextCodePoint(at)));
         digits += digit < 0 ? ' ' : static_cast<char>('0' + digit);
     }
     std::istringstream numbers(digits);
-    for (std::string number; numbers >> number;)
-        if (number.size() > 6 || number == after.substr(0, 4))
-            return date;
+    return {std::istream_iterator<std::string>(numbers), {}};
+}
+
+xqString KeepXFACentury(XFAFieldImpl& field, const xqString& text, const xqString& date)
+{
+    constexpr std::size_t sizeOfCentury = 2, sizeOfYear = 4, sizeOfDay = 10;
+    const xqString held = field.getRawValueText();
+    const std::string_view before = held.view(), after = date.view();
+    if (before.size() < sizeOfDay || after.size() < sizeOfDay || before[4] != '-' || after[4] != '-'
+        || before.substr(sizeOfCentury, 2) != after.substr(sizeOfCentury, 2))
+        return date;
+    const auto hasYear = [&](const xqString& written, std::string_view year) {
+        return std::ranges::any_of(numbersOf(written),
+            [&](const std::string& number) { return number.size() > 6 || number == year; });
+    };
+    const xqString corrected
+        = peekPicture(field, XFATag::ui) ? field.getEditValue() : field.getFormattedValue();
+    if (hasYear(text, after.substr(0, sizeOfYear))
+        || hasYear(corrected, before.substr(0, sizeOfYear)))
+        return date;
     const xqString kept
         = xqString(before.substr(0, sizeOfCentury)).append(after.substr(sizeOfCentury));
     return LcDate::parseISO(xqString(kept.view().substr(0, sizeOfDay))) ? kept : date;

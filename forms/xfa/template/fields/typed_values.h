@@ -19,7 +19,7 @@ xqString GetXFAListText(XFAFieldImpl& field);
 xqString ShowXFAValue(XFAFieldImpl& field, const xqString& raw);
 
 // What stands in the field when its edit begins. A number has no blanks around it, which pictures
-// keep for signs.
+// keep for signs, and a date stands as data have it where two digits of its year mean another one.
 xqString GetXFAEditText(XFAFieldImpl& field);
 
 // The canonical form of a number as the field's language writes it, with or without groups and a
@@ -49,6 +49,7 @@ bool LosesXFADecimals(XFAFieldImpl& field, const xqString& number);
 xqString ReadXFATypedDate(XFAFieldImpl& field, const xqString& text);
 bool HoldsXFADateOrTime(XFAFieldImpl& field);
 
-// Such a date in the century of the one that the field holds, where the text has the two last
-// digits of the same year alone. Else the date itself.
+// Such a date in the century of the one that the field holds, where both the text and what
+// it corrects have the two last digits of the same year alone. Else the date itself: who saw the
+// century and left it out means the usual one.
 xqString KeepXFACentury(XFAFieldImpl& field, const xqString& text, const xqString& date);

@@ -56,27 +56,12 @@ bool piXFADateTimeEditor::deactivate(const xqWidgetActivation& activation, bool 
     return XFATextEditor::deactivate(activation, commits);
 }
 
-// With two digits, the year may be read back as one of another century.
-bool piXFADateTimeEditor::setupWidget(xqWidget& widget)
-{
-    if (!XFATextEditor::setupWidget(widget))
-        return false;
-    XFAFieldImpl& field = *getTextField();
-    const auto dayOf = [](const xqString& value) { return value.view().substr(0, 10); };
-    const xqString value = field.getRawValueText();
-    if (getTextWidget()->isEditable() && HoldsXFADate(field)
-        && LcDate::parseISO(xqString(dayOf(value)))
-        && dayOf(ReadXFADate(field, field.getEditValue())) != dayOf(value))
-        ReplaceXFAEditedText(*getEditedText(), value);
-    return true;
-}
-
 // The day may also be written as the page shows it.
 void piXFADateTimeEditor::commit()
 {
     XFAFieldImpl* const field = getTextField();
     const xqString text = getTextWidget()->getText();
-    if (!field || !HoldsXFADate(*field) || text == field->getEditValue())
+    if (!field || !HoldsXFADate(*field) || text == GetXFAEditText(*field))
         return XFATextEditor::commit();
     const xqString value = KeepXFACentury(*field, text, ReadXFADate(*field, text));
     if (value == text)

@@ -26,7 +26,6 @@ public:
     bool keyDown(WidgetKey key, WidgetModifiers modifiers) override;
 
 protected:
-    bool setupWidget(xqWidget& widget) override;
     void commit() override;
 
 private:
