@@ -6,6 +6,9 @@
 // The status of a file that can't be kept here.
 inline constexpr std::int32_t ownDiskIsFull = 1507;
 
+// Larger files stay on their server.
+inline constexpr std::uint64_t longestServerFile = std::uint64_t{1} << 30;
+
 // Whether a server that has answered so may still take the file: the viewer then keeps it, and
 // sends it again in the next run.
 constexpr bool mayTakeLater(std::int32_t status)

@@ -6,9 +6,10 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <fstream>
+#include <fcntl.h>
 #include <strings.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 namespace pellumo::sync {
 
@@ -45,6 +46,15 @@ bool isSameServer(const std::string& a, const std::string& b)
         && (strcasecmp(name.c_str(), b.c_str()) == 0 || name == os::canonicalHostName(b));
 }
 
+// From the folder to the place, past all links; empty when one leads out of it.
+fs::path wayInside(const fs::path& folder, const fs::path& place)
+{
+    std::error_code error;
+    fs::path way = fs::weakly_canonical(place, error)
+                       .lexically_relative(fs::weakly_canonical(folder, error));
+    return way.empty() || *way.begin() == ".." ? fs::path{} : way;
+}
+
 }
 
 std::optional<fs::path> findOnShare(const std::string& address)
@@ -64,6 +74,9 @@ std::optional<fs::path> findOnShare(const std::string& address)
             std::error_code error;
             if (fs::is_empty(mount.folder, error) || error)
                 return std::nullopt;
+            const std::string around = wanted.rest.substr(0, wanted.rest.rfind('/') + 1);
+            if (wayInside(mount.folder, mount.folder + around).empty())
+                return std::nullopt;
             return fs::path{mount.folder + wanted.rest};
         }
     return std::nullopt;
@@ -71,13 +84,11 @@ std::optional<fs::path> findOnShare(const std::string& address)
 
 std::string addressOnShare(const fs::path& place)
 {
-    std::error_code error;
-    const fs::path whole = fs::weakly_canonical(place, error);
     for (const os::Mount& mount : os::listMounts()) {
         if (mount.type != "smbfs")
             continue;
-        const fs::path inside = whole.lexically_relative(fs::weakly_canonical(mount.folder, error));
-        if (inside.empty() || *inside.begin() == "..")
+        const fs::path inside = wayInside(mount.folder, place);
+        if (inside.empty())
             continue;
         const Share share = splitShare(mount.source);
         std::string address = net::makeItemAddress("smb://" + share.server, share.name);
@@ -125,7 +136,7 @@ std::vector<net::WebItem> listFolder(const fs::path& folder, std::int32_t& statu
     for (fs::directory_iterator entry{folder, error}, end; !error && entry != end;
          entry.increment(error)) {
         std::error_code gone;
-        if (!entry->is_regular_file(gone))
+        if (!fs::is_regular_file(entry->symlink_status(gone)))
             continue;
         net::WebItem item{.name = entry->path().filename()};
         item.size = entry->file_size(gone);
@@ -142,21 +153,22 @@ std::vector<net::WebItem> listFolder(const fs::path& folder, std::int32_t& statu
 
 std::int32_t copyFile(const fs::path& source, const fs::path& target)
 {
-    std::ifstream input{source, std::ios::binary};
-    if (!input)
-        return statusOfError(errno);
     std::error_code error;
     if (!fs::is_directory(target.parent_path(), error))
         return statusOfError(ENOENT);
+    const int input = ::open(source.c_str(), O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
+    if (input < 0)
+        return statusOfError(errno);
     const auto copy = os::Replacement::begin(target);
     std::string block(1 << 16, '\0');
+    ssize_t count = 0;
     bool isWhole = copy != nullptr;
-    while (isWhole && input) {
-        input.read(block.data(), std::ssize(block));
-        isWhole = !input.bad()
-            && copy->append({block.data(), static_cast<std::size_t>(input.gcount())});
-    }
-    return isWhole && copy->commit() ? 200 : statusOfError(errno ? errno : EIO);
+    while (isWhole && (count = ::read(input, block.data(), block.size())) > 0)
+        isWhole = copy->append({block.data(), static_cast<std::size_t>(count)});
+    isWhole = isWhole && count == 0 && copy->commit();
+    const int failure = errno;
+    ::close(input);
+    return isWhole ? 200 : statusOfError(failure ? failure : EIO);
 }
 
 std::int32_t putOnShare(const fs::path& source, const fs::path& target)

@@ -21,10 +21,11 @@ std::int32_t statusOfError(int systemError);
 
 // Another one after each change of the file. Empty when there is none.
 std::string versionOfFile(const std::filesystem::path& file);
-// The files in a folder here.
+// The files in a folder here. A link is none: others may write there, and let it lead to what only
+// this person can read.
 std::vector<net::WebItem> listFolder(const std::filesystem::path& folder, std::int32_t& status);
 
-// The file appears whole or not at all. A status.
+// The file appears whole or not at all, and not from behind a link. A status.
 std::int32_t copyFile(const std::filesystem::path& source, const std::filesystem::path& target);
 // So that whom the share's folder is for can read it there.
 std::int32_t putOnShare(const std::filesystem::path& source, const std::filesystem::path& target);

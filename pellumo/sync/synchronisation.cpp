@@ -38,7 +38,6 @@ namespace {
 namespace fs = std::filesystem;
 using net::WebItem;
 
-constexpr std::size_t longestFile = std::size_t{1} << 30;
 constexpr std::int32_t fetched = 200;
 
 constexpr std::int32_t tooLarge = 413;
@@ -237,7 +236,7 @@ private:
                 isSent ? ", to send your answers in " + formOf(address) : "");
         if (isSent)
             request.body = readCopy(id);
-        const std::size_t longest = isFolder ? net::longestListing : longestFile;
+        const std::size_t longest = isFolder ? net::longestListing : longestServerFile;
         running_ = std::make_shared<net::Transfer>(std::move(request));
         running_->whenThere(longest + 1, [this, id, longest] { takeAnswer(id, longest); });
     }
@@ -326,7 +325,7 @@ private:
         if (!node.address.ends_with('/')) {
             std::error_code error;
             const auto size = fs::file_size(*place, error);
-            if (!error && size > longestFile)
+            if (!error && size > longestServerFile)
                 return finish(id, tooLarge);
             constexpr std::int32_t isFull = 507;
             const std::int32_t status = copyFile(*place, nodes.copyOf(id));
@@ -404,7 +403,8 @@ private:
     {
         std::map<std::string, const WebItem*> present;
         for (const WebItem& item : items)
-            if (!item.isFolder && !item.name.empty() && !isLeftBySystem(item.name))
+            if (!item.isFolder && !item.name.empty() && !isLeftBySystem(item.name)
+                && item.size <= longestServerFile)
                 present[net::makeItemAddress(folder.address, item.name)] = &item;
 
         NodeFile::Change change{nodes};

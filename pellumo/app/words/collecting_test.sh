@@ -327,17 +327,20 @@ expect 0 '^2	.*	Ben	' "$bills" rows
 ! grep -q '^3	' "$work/out" || fail 'a copy of an answer comes in'
 expect 1 'does not have that field' "$bills" cell 2 'bill[0].row[2].item[0]' Plums
 # One about which nobody has answered the question waits, and so does one for which there is no room. One of a
-# kind that can't come in is named each time.
+# kind that can't come in is named each time. A link may lead to what only the person who collects can read.
 cp "$sample" "$(echo "$work"/share/bills/*/Responses)/b.pdf"
 echo '%FDF-1.2' >"$(echo "$work"/share/bills/*/Responses)/c.fdf"
 mkdir "$(echo "$work"/share/bills/*/Responses)/more"
 cp "$work/Hal.pdf" "$(echo "$work"/share/bills/*/Responses)/more"
+ln -s "$work/Ida.pdf" "$(echo "$work"/share/bills/*/Responses)/link.pdf"
+truncate -s 2G "$(echo "$work"/share/bills/*/Responses)/large.pdf"
 for try in 1 2; do
     "$program" "$bills" rows >"$work/out" 2>"$work/err"
-    [ $? -eq 1 ] && grep -q "'b.pdf' waits" "$work/err" && grep -q 'c.fdf: ' "$work/err" && grep -q 'more/Hal.pdf' "$work/err" ||
+    [ $? -eq 1 ] && grep -q "'b.pdf' waits" "$work/err" && grep -q 'c.fdf: ' "$work/err" && grep -q 'more/Hal.pdf' "$work/err" &&
+        grep -q 'large.pdf, link.pdf' "$work/err" && ! grep -q '	Ida	' "$work/out" ||
         fail "try $try: an answer that does not come in is not named"
 done
-rm -r "$work"/share/bills/*/Responses/{c.fdf,more}
+rm -r "$work"/share/bills/*/Responses/{c.fdf,more,link.pdf,large.pdf}
 expect 0 '^3	' "$bills" answer Yes rows
 cp "$work/Eve.pdf" "$(echo "$work"/share/bills/*/Responses)/0.pdf"
 (trap '' XFSZ; ulimit -f 16; "$program" "$bills" rows; echo "exit $?") 2>&1 | cat >"$work/out"

@@ -171,6 +171,14 @@ bool CopyFileTo(const CAS::Path& source, const CAS::Path& target, std::int32_t* 
     return !error && isWhole;
 }
 
+bool IsPlainServerFile(const CAS::Path& path)
+{
+    std::error_code error;
+    return isWebPath(path)
+        || std::filesystem::is_regular_file(std::filesystem::symlink_status(
+            path.getNameAsText(CAS::PathName::posix).utf8(), error));
+}
+
 void ShareServerItem(const CAS::Path& item)
 {
     if (!isWebPath(item))

@@ -23,6 +23,8 @@ std::optional<std::string> ReadServerFile(const CAS::Path& place, std::size_t lo
 // False unless all of it was written, and the server has taken it.
 bool CopyFileTo(
     const CAS::Path& source, const CAS::Path& target, std::int32_t* hostError = nullptr);
+// False for a link on a share: others may let it lead to a file that only this person can read.
+bool IsPlainServerFile(const CAS::Path& path);
 // Lets those have a new file or folder on a share whom the folder around it is for.
 void ShareServerItem(const CAS::Path& item);
 void KeepServerItem(const CAS::Path& file); // as it is: on a share, nobody can write to it

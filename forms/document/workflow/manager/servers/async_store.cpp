@@ -102,6 +102,11 @@ bool isOfSystem(const std::string& path)
     return false;
 }
 
+bool canComeIn(const CAS::Path& file, const FileInfo& info)
+{
+    return info.fileSize <= longestServerFile && IsPlainServerFile(file);
+}
+
 // In the person's own record of the form.
 void recordSubmission(
     const CAS::Text& recipientId, TrackerNode file, CWorkflowInfo::CSubmissionInfo::Status status)
@@ -679,7 +684,8 @@ bool CAsyncWFStore::fetchNew(PDDoc dataSet, const CAS::Path& folder, WorkspaceFi
             || !files.seen.insert(name + "/" + time + "/" + std::to_string(info.fileSize)).second)
             continue;
         const CAS::Text whole = CAS::Text::fromUTF8(name);
-        if (!name.starts_with(inResponses) || name.find('/', inResponses.size()) != name.npos) {
+        if (!name.starts_with(inResponses) || name.find('/', inResponses.size()) != name.npos
+            || !canComeIn(path, info)) {
             files.others.push_back(whole);
             continue;
         }
@@ -704,20 +710,22 @@ bool CAsyncWFStore::fetchNew(PDDoc dataSet, const CAS::Path& folder, WorkspaceFi
     return true;
 }
 
-std::vector<CAS::Text> CAsyncWFStore::findMisplaced()
+CAsyncWFStore::StrayFiles CAsyncWFStore::findStrayFiles()
 {
-    std::vector<CAS::Text> found;
+    StrayFiles found;
     const CAS::Path source = PathOfServerURL(buildServerFolderUrl(responsesFolder));
     if (!source.hasPath())
         return found;
     CAS::FolderWalker walker;
     for (bool more = walker.start(source.fileSystem(), source.handle()); more;
          more = walker.next()) {
-        const std::string name
-            = nameBelow(source, CAS::Path{walker.currentItem(), source.fileSystem()});
-        if (!walker.currentInfo().kind && name.find('/') != name.npos && !isOfSystem(name)
-            && misplaced_.insert(name).second)
-            found.push_back(CAS::Text::fromUTF8(name));
+        const FileInfo& info = walker.currentInfo();
+        const CAS::Path path{walker.currentItem(), source.fileSystem()};
+        const std::string name = nameBelow(source, path);
+        const bool isInFolder = name.find('/') != name.npos;
+        if (!info.kind && !isOfSystem(name) && (isInFolder || !canComeIn(path, info))
+            && strayFiles_.insert(name).second)
+            (isInFolder ? found.inFolders : found.refused).push_back(CAS::Text::fromUTF8(name));
     }
     return found;
 }

@@ -82,8 +82,11 @@ public:
     void noteCounted();
     // Copies what is new there into a folder of the caller's. False when it can't be had.
     bool fetchNew(PDDoc dataSet, const CAS::Path& folder, WorkspaceFiles& files);
-    // Files in folders inside of it, from where none comes in. Each is named once.
-    std::vector<CAS::Text> findMisplaced();
+    // What lies there and never comes in. Each is named once.
+    struct StrayFiles {
+        std::vector<CAS::Text> inFolders, refused;
+    };
+    StrayFiles findStrayFiles();
 
     bool isImporting = false;
     // The form is going out, and its workflow gets a record next. Another program may change the
@@ -109,7 +112,7 @@ private:
     std::vector<std::pair<TrackerNode, FolderFile>> scanned_;
     std::set<std::pair<TrackerNode, std::int32_t>> setAside_; // with the times of their copies
     std::set<std::pair<TrackerNode, std::int32_t>> taken_; // with those, too
-    std::set<std::string> misplaced_; // that were named
+    std::set<std::string> strayFiles_; // that were named
     std::unique_ptr<WorkflowStoreLock> closing_; // null unless the workspace is closed
     std::set<TrackerNode> fetchedAgain_; // that the data set has lost
 

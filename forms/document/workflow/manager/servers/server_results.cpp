@@ -108,18 +108,24 @@ void tellOfMissing(std::int32_t status, DocFormState* dataSet, CAsyncWFStore& st
     tellProblem("Missing", status, dataSet, store, true);
 }
 
-void tellOfMisplaced(DocFormState& dataSet, CAsyncWFStore& store)
+void nameFiles(const char* problem, const std::vector<CAS::Text>& files, DocFormState& dataSet)
 {
-    std::vector<CAS::Text> files;
-    tryHost([&] { files = store.findMisplaced(); });
     if (files.empty())
         return;
     constexpr std::size_t mostNamed = 10;
-    CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/ServerStatus/Misplaced");
+    CAS::Text message = MakeUIStringTextByKey(std::string{"$$$/Dialogs/ServerStatus/"} + problem);
     message.replaceCString("%1",
         CAS::Text::fromUTF8(ListInSentence(files.size(), mostNamed,
             [&](std::size_t i) { return NameInMessage(files[i]).utf8(); })));
     ShowAlertWithType(dataSet.getViewDoc(), message, true);
+}
+
+void tellOfStrayFiles(DocFormState& dataSet, CAsyncWFStore& store)
+{
+    CAsyncWFStore::StrayFiles files;
+    tryHost([&] { files = store.findStrayFiles(); });
+    nameFiles("Misplaced", files.inFolders, dataSet);
+    nameFiles("Refused", files.refused, dataSet);
 }
 
 void onFolderCompletion(
@@ -136,7 +142,7 @@ void onFolderCompletion(
     else
         tellOfMissing(info.status, dataSet, store);
     if (isGood(info.status) && dataSet)
-        tellOfMisplaced(*dataSet, store);
+        tellOfStrayFiles(*dataSet, store);
     RefreshInitiatedCounts();
     // An earlier run may have left some that aren't in the data set yet.
     if (dataSet && !store.isRefreshing())
