@@ -4,7 +4,7 @@
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/pelu_view.h"
 
-void ShowEngineAlert(const xqString& message, EngineAlert kind)
+void ShowEngineAlert(const xqString& message, EngineAlert kind, std::uint64_t mark)
 {
     const CAS::Text text = NewASTextFromXQString(message);
     AlertRecord alert;
@@ -12,6 +12,7 @@ void ShowEngineAlert(const xqString& message, EngineAlert kind)
     alert.message = text.handle();
     alert.buttons[0].shown = 1;
     alert.buttonSet = AlertRecord::ok;
+    alert.reserved = mark;
     PeluView.showAlert(&alert);
 }
 

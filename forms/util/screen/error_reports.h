@@ -4,7 +4,8 @@
 
 // The codes of the alert's icons.
 enum class EngineAlert : std::uint32_t { note = 0x380000, warning = 0x380001, error = 0x380002 };
-void ShowEngineAlert(const xqString& message, EngineAlert kind);
+void ShowEngineAlert(
+    const xqString& message, EngineAlert kind, std::uint64_t mark = 0); // one of alert_marks.h
 
 // Shows the person what an error of the engine has to say.
 void ReportEngineException(const xqExFull& error);

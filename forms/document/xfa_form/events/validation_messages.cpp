@@ -217,16 +217,8 @@ void piValidate::report(const xqString& message, XFATestLevel level)
 // What the form says of other data doesn't undo their import.
 void piValidate::show(const xqString& message, EngineAlert kind) const
 {
-    const bool isImporting = form_->loading().isImporting;
-    const CAS::Text text = NewASTextFromXQString(message);
-    AlertRecord alert;
-    const bool isWarning
-        = kind == EngineAlert::warning || (kind == EngineAlert::error && isImporting);
-    alert.icon = kind == EngineAlert::note ? 3 : isWarning ? 2 : 1;
-    alert.message = text.handle();
-    alert.buttonSet = AlertRecord::ok;
-    alert.reserved = alertOfForm;
-    PeluView.showAlert(&alert);
+    const bool isWarning = kind == EngineAlert::error && form_->loading().isImporting;
+    ShowEngineAlert(message, isWarning ? EngineAlert::warning : kind, alertOfForm);
 }
 
 void piValidate::gather(const xqString& message)
