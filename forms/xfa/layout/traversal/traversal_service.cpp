@@ -240,16 +240,33 @@ private:
     std::unordered_set<const XFANodeImpl*> emitted_;
 };
 
+// By where they are to be read.
 using PlacedPiece = std::pair<xqMeasurePoint, XFALayoutNode>;
+
+bool isBefore(const xqMeasurePoint& a, const xqMeasurePoint& b)
+{
+    return std::tie(a.y, a.x) < std::tie(b.y, b.x);
+}
+
+bool isContentArea(XFALayoutNodeImpl* piece)
+{
+    return piece->getFormNode()->getTag() == XFATag::contentArea;
+}
 
 void collectUnits(XFALayoutNodeImpl& container, std::vector<PlacedPiece>& units)
 {
-    for (XFATreeImpl* child : container.children()) {
-        auto& piece = static_cast<XFALayoutNodeImpl&>(*child);
-        if (isUnit(piece.getFormNode()))
-            units.emplace_back(piece.getAbsolutePosition(), &piece);
-        else if (!isLeaf(piece.getFormNode()))
-            collectUnits(piece, units);
+    const bool hasColumns = std::ranges::count_if(container.children(), isContentArea) > 1;
+    xqMeasurePoint column; // Each is read as a whole, and behind the one that flows into it.
+    for (XFALayoutNodeImpl* piece : container.children()) {
+        if (hasColumns && isContentArea(piece)) {
+            column = std::max(column, piece->getAbsolutePosition(), isBefore);
+            for (XFALayoutNode& unit : XFATraversalService::getGeometricChildren(*piece))
+                units.emplace_back(column, std::move(unit));
+        } else if (isUnit(piece->getFormNode())) {
+            units.emplace_back(piece->getAbsolutePosition(), piece);
+        } else if (!isLeaf(piece->getFormNode())) {
+            collectUnits(*piece, units);
+        }
     }
 }
 
@@ -355,9 +372,7 @@ XFALayoutNodeList XFATraversalService::getGeometricChildren(XFALayoutNodeImpl& c
 {
     std::vector<PlacedPiece> units;
     collectUnits(container, units);
-    std::ranges::stable_sort(units, [](const PlacedPiece& a, const PlacedPiece& b) {
-        return std::tie(a.first.y, a.first.x) < std::tie(b.first.y, b.first.x);
-    });
+    std::ranges::stable_sort(units, isBefore, &PlacedPiece::first);
     XFALayoutNodeList children;
     for (PlacedPiece& unit : units)
         children.push_back(std::move(unit.second));

@@ -13,8 +13,9 @@ struct TraversalRecord {
 };
 
 // The order in which people move through a laid-out form: in each container from top to bottom and
-// from left to right, unless "traverse" elements lead elsewhere. However those loop, each field
-// comes once. What a script of theirs fails with is thrown.
+// from left to right, and from one column of a page to the next, unless "traverse" elements lead
+// elsewhere. However those loop, each field comes once. What a script of theirs fails with is
+// thrown.
 class XFATraversalService final : public XFAService {
 public:
     static constexpr std::int32_t allPages = -1;

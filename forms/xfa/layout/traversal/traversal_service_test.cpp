@@ -103,6 +103,21 @@ TEST_F(Traversal, GoesByPositionUnlessLinksLeadElsewhere)
         xqExFull);
 }
 
+TEST_F(Traversal, GoesThroughOneColumnAfterTheOther)
+{
+    LaidOut form(field("a", 1) + field("b", 2) + field("c", 0) + field("d", 1));
+    const XFALayoutNode page = makeRef<XFALayoutNodeImpl>(form.at("$template..page"));
+    for (const auto& [first, second] : {std::pair("a", "b"), {"c", "d"}}) {
+        const XFALayoutNode column
+            = makeRef<XFALayoutNodeImpl>(form.at("$template..page.#contentArea"));
+        LaidOut::place(form.at(second), *column);
+        LaidOut::place(form.at(first), *column);
+        page->appendChild(*column);
+    }
+    form.layout.addPage(page);
+    EXPECT_EQ(namesOf(form.order(true, 1)), "abcd");
+}
+
 TEST_F(Traversal, ListsDrawsOnRequestAndIsWalkedBothWays)
 {
     const LaidOut form(field("a", 1) + put("draw", "T", 2) + field("b", 4)
