@@ -1,6 +1,7 @@
 #include "forms/document/xfa_output/pdf/entries/document_entries.h"
 
 #include "forms/document/xfa_output/pdf/pdf_driver.h"
+#include "forms/host/tables/host_services.h"
 #include "forms/host/values/text.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
@@ -9,6 +10,7 @@
 #include "forms/xfa/template/model/template_model.h"
 #include "forms/xfa/xmp/metadata_sync.h"
 #include "pellumo/api/pd_metadata.h"
+#include "pellumo/api/pd_model.h"
 
 namespace {
 
@@ -17,24 +19,18 @@ constexpr std::string_view knownLocales[]
         "hr_HR", "hu_HU", "it_IT", "ja_JP", "ko_KR", "nb_NO", "nl_NL", "pl_PL", "pt_BR", "ro_RO",
         "ru_RU", "sk_SK", "sl_SI", "sv_SE", "tr_TR", "uk_UA", "zh_CN", "zh_TW"};
 
-bool hasDesignFlag(XFAAppModelImpl* appModel, XFACompatibilityFlag flag)
-{
-    XFATemplateModelImpl* const design = GetXFATemplateModel(appModel);
-    return design && design->isCompatibilityFlagSet(flag);
-}
-
 // As a language tag: of "de_CH" and the like, that of the region which the form's texts are made
-// for. Empty when the form doesn't say.
+// for. Empty when the form doesn't say, or leaves it to the machine.
 xqString getFormLanguage(XFAAppModelImpl& appModel)
 {
     XFAFormModelImpl* const form = GetXFAFormModel(&appModel);
     XFANodeImpl* const root = form ? form->getFirstChild() : nullptr;
-    if (!root || root->getTag() != XFATag::subform)
+    if (!root || root->getTag() != XFATag::subform || !root->isPropertySpecified(XFATag::locale))
         return {};
     std::string locale{root->getText(XFATag::locale).view()};
     const std::size_t end = locale.find('_');
     if (end == locale.npos)
-        return xqString(locale);
+        return locale == "ambient" ? xqString() : xqString(locale);
     xqString language(std::string_view(locale).substr(0, end));
     if (language.compareNoCase("no") == 0)
         language = "nb"_xq;
@@ -67,26 +63,35 @@ void WriteXMPMetadata(PDFRDriverBase& driver)
         PDMetadata.setDocXMP(driver.getPdfDocument(), NewASTextFromXQString(packet).handle());
 }
 
+// What a document says of itself stays, unless the form insists on its own.
+
 void WriteDocLanguage(PDFRDriverBase& driver)
 {
-    if (!hasDesignFlag(driver.getAppModel(), XFACompatibilityFlag::displayLangAndTabOrder))
+    XFATemplateModelImpl* const design = GetXFATemplateModel(driver.getAppModel());
+    const CosObj root = Cos.getDocRoot(driver.getCosDocument());
+    const FormString own = FormString::fromCosObj(Cos.getDictEntry(root, "Lang"_atom));
+    if (!design
+        || (!own.isEmpty()
+            && !design->isCompatibilityFlagSet(XFACompatibilityFlag::displayLangAndTabOrder)))
         return;
     const FormString language = NewFormStringFromXQString(getFormLanguage(*driver.getAppModel()));
-    const CosObj root = Cos.getDocRoot(driver.getCosDocument());
-    if (!language.isEmpty()
-        && FormString::fromCosObj(Cos.getDictEntry(root, "Lang"_atom)) != language)
+    if (!language.isEmpty() && own != language)
         PutTextEntry(root, "Lang"_atom, language);
 }
 
 void WriteDisplayDocTitle(PDFRDriverBase& driver)
 {
-    if (!hasDesignFlag(driver.getAppModel(), XFACompatibilityFlag::displayDocTitle))
-        return;
-    const auto title
-        = GetXFATemplateModel(driver.getAppModel())->resolveNode("$template.#subform.#desc.title");
+    XFATemplateModelImpl* const design = GetXFATemplateModel(driver.getAppModel());
+    const auto title = design ? design->resolveNode("$template.#subform.#desc.title") : XFATree();
     auto* const node = dynamic_cast<XFANodeImpl*>(title.get());
     if (!node || node->getTag() != XFATag::text || PeekXFAText(node).isEmpty())
         return;
+    const PDDoc owner = driver.getPdfDocument();
+    const bool hasTitle = PDModel.getInfoString(owner, "Title", nullptr, 0) > 0;
+    if (hasTitle && !design->isCompatibilityFlagSet(XFACompatibilityFlag::displayDocTitle))
+        return;
+    if (!hasTitle)
+        SetDocInfoText(owner, "Title", NewASTextFromXQString(PeekXFAText(node)));
     const CosDoc document = driver.getCosDocument();
     const CosObj preferences
         = GetOrCreateDictEntry(Cos.getDocRoot(document), "ViewerPreferences"_atom);

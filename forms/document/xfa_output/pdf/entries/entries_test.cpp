@@ -9,7 +9,9 @@
 #include "forms/document/xfa_output/pdf/entries/version_check.h"
 #include "forms/document/xfa_scripts/testing.h"
 #include "forms/engine/base/at_end.h"
+#include "forms/host/tables/host_services.h"
 #include "forms/host/values/stream_data.h"
+#include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/config/settings/configuration_model.h"
 #include "forms/xfa/layout/images/image_service.h"
 #include "forms/xfa/template/model/template_model.h"
@@ -140,23 +142,38 @@ TEST_F(WrittenEntries, ASignatureFieldSaysHowItIsToBeSigned)
 
 TEST_F(WrittenEntries, TheDocumentSaysWhatTheFormDoes)
 {
-    for (const auto& [locale, language] :
-        {std::pair{"de_CH", "de-DE"}, {"si_LK", "si-LK"}, {"no_NO", "nb-NO"}, {"fr_FR", "fr-FR"}}) {
+    struct Case {
+        const char *locale, *own; // what the document says before
+        bool isInsisting;
+        const char *language, *title;
+    };
+    for (const auto& [locale, own, isInsisting, language, title] :
+        {Case{"de_CH", "", false, "(de-DE)", "Request"}, {"si_LK", "", false, "(si-LK)", "Request"},
+            {"no_NO", "en", true, "(nb-NO)", "en"}, {"fr_FR", "en", false, "(en)", "en"},
+            {"ambient", "", true, "null", "Request"}}) {
         WrittenForm form("<desc><text name='title'>Request</text></desc>");
         for (const XFACompatibilityFlag flag :
             {XFACompatibilityFlag::displayLangAndTabOrder, XFACompatibilityFlag::displayDocTitle})
-            GetXFATemplateModel(form.xfa.get())->setCompatibilityFlag(flag, true);
+            GetXFATemplateModel(form.xfa.get())->setCompatibilityFlag(flag, isInsisting);
         form.model().getFormRoot()->setText(xqString(locale), XFATag::locale);
         form.options.creator = "Maker"_xq;
         WholeDocumentDriver driver(form.options, form.xfa.get(), form.messenger, {});
         driver.openDocument();
+        const CosObj root = Cos.getDocRoot(driver.getCosDocument());
+        if (*own) {
+            SetDocInfoValue(driver.getPdfDocument(), "Title", own);
+            PutTextEntry(root, "Lang"_atom, NewFormStringFromXQString(xqString(own)));
+        }
         WriteDocLanguage(driver);
         WriteDisplayDocTitle(driver);
         WriteXMPMetadata(driver);
-        const CosObj root = Cos.getDocRoot(driver.getCosDocument());
-        EXPECT_EQ(text(Cos.getDictEntry(root, "Lang"_atom)), "(" + std::string(language) + ")");
-        EXPECT_EQ(
-            text(Cos.getDictEntry(root, "ViewerPreferences"_atom)), "<</DisplayDocTitle true>>");
+        EXPECT_EQ(text(Cos.getDictEntry(root, "Lang"_atom)), language);
+        char told[20];
+        PDModel.getInfoString(driver.getPdfDocument(), "Title", told, sizeof told);
+        EXPECT_STREQ(told, title);
+        const bool isShown = !*own || isInsisting;
+        EXPECT_EQ(text(Cos.getDictEntry(root, "ViewerPreferences"_atom)),
+            isShown ? "<</DisplayDocTitle true>>" : "null");
         EXPECT_THAT(ReadStreamData(Cos.getDictEntry(root, "Metadata"_atom)),
             AllOf(HasSubstr("Maker"), HasSubstr("Request")));
         driver.closeDocument();
