@@ -16,6 +16,13 @@ bool isInTable(const XFANodeImpl& formNode)
     return false;
 }
 
+// A table's row is one without being called so.
+xqString roleOf(XFANodeImpl& subform)
+{
+    const xqString stated = GetXFAAssistRole(subform).value_or(xqString());
+    return stated.isEmpty() && IsXFARow(subform) && isInTable(subform) ? "TR"_xq : stated;
+}
+
 }
 
 void PDFTagger::applyContainerRole(XFALayoutNodeImpl& node)
@@ -24,7 +31,7 @@ void PDFTagger::applyContainerRole(XFALayoutNodeImpl& node)
     const auto layout = GetStatedXFALayout(subform);
     if (!layout)
         return;
-    const xqString role = GetXFAAssistRole(subform).value_or(xqString());
+    const xqString role = roleOf(subform);
     const bool isTable = *layout == XFALayoutStrategy::table, isRow = IsXFARow(subform);
     if (isTable && !isInTable(subform))
         headers_.clear();
@@ -51,7 +58,7 @@ void PDFTagger::applyCellRole(XFALayoutNodeImpl& node)
     XFANodeImpl& subform = *parent->getFormNode();
     if (!GetStatedXFALayout(subform))
         return;
-    const xqString role = GetXFAAssistRole(subform).value_or(xqString());
+    const xqString role = roleOf(subform);
     if (role == "TH"_xq) {
         elements_.setType(currentElement, "TH"_atom);
         elements_.setStructElementId(currentElement, driver_.buildElementId(*node.getFormNode()));

@@ -64,7 +64,7 @@ TEST_F(TagsTest, TellsHeadingsListsAndTables)
             + row("<assist role='TH'/>",
                 "<draw name='day' colSpan='2' h='16pt'><value><text>Day</text></value></draw>"
                 "<draw name='cost' h='16pt'><value><text>Cost</text></value></draw>")
-            + row("<assist role='TR'/>", draw("Mon") + draw("Tue") + draw("12"))
+            + row({}, draw("Mon") + draw("Tue") + draw("12"))
             + "</subform></subform><draw w='9pt' h='9pt'><value><rectangle/></value></draw>"),
         R"(
 Document
