@@ -156,8 +156,9 @@ void CWidget::setProperties(const CAgg& properties)
 
     forgetHighlight();
     CosObj dictionary = getAnnotDict();
+    RemoveAppearances(dictionary);
     if (!properties.hasKey("AP"_atom))
-        return RemoveAppearances(dictionary);
+        return;
     CosDoc document = Cos.getObjectDoc(dictionary);
     Cos.putDictEntry(dictionary, "AP"_atom,
         CopyCosObject(document, valueOf(properties, "AP"_atom).asCosObj(document), true, false));

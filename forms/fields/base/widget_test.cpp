@@ -188,6 +188,20 @@ TEST_F(WidgetTest, AppearancesComeAndGoByKeyAndState)
     EXPECT_FALSE(widget.hasAppearance(Atom::none, Atom::none));
 }
 
+// Each step that is undone puts the former look back.
+TEST_F(WidgetTest, AppearancesThatPropertiesReplaceTakeNoNumbersForGood)
+{
+    CWidget& widget = newWidget("");
+    widget.setNormalAppearance(Atom::none, newAppearance());
+    CAgg properties;
+    widget.getProperties(properties, 0);
+    for (int i = 0; i < 3000; ++i) {
+        widget.setNormalAppearance(Atom::none, newAppearance());
+        widget.setProperties(properties);
+    }
+    EXPECT_LT(Cos.getObjectNumber(newAppearance()), 2000);
+}
+
 TEST_F(WidgetTest, ChangesAreAnnouncedThroughTheField)
 {
     CWidget& widget = newWidget("/Rect [0 0 50 20]");
