@@ -161,6 +161,14 @@ TEST_F(LaidOutContent, ATableRepeatsItsHeaderOnEachPage)
                       "columnWidths='60pt 30pt'")),
             "a 10,10 90x150 x 10,160 60x9 y 70,160 30x9 "
             "/ x 10,10 60x9 y 70,10 30x9 a 10,19 90x150 ");
+    // One that is kept with the group stays above its first part, and is repeated above the next.
+    EXPECT_EQ(
+        leavesOf(subform("table",
+            "<overflow leader='H'/>"
+                + subform("row", "<keep next='contentArea'/>" + cell("h", "h='20pt'"), "name='H'")
+                + subform("tb", field + field),
+            columns)),
+        "h 10,10 60x20 a 10,30 90x150 / h 10,10 60x20 a 10,30 90x150 ");
 }
 
 TEST_F(LaidOutContent, TheLastRowIsCutAboveTheTrailer)

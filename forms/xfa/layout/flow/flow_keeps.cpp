@@ -446,11 +446,11 @@ XFAFlowLayout* XFAFlowLayout::findDivided()
     return divided;
 }
 
-void XFAFlowLayout::moveKeepChainOn()
+bool XFAFlowLayout::partsFromKeepChain()
 {
     const bool beginsAnew = std::exchange(nextBeginsAnew_, false);
     if (keepChain_.isEmpty() || isRestricted(keepsSuspended) || !previousForm_)
-        return;
+        return true;
     bool moves = isPreviousKeptWithNested();
     if (moves && !beginsAnew
         && !getLayout().isCompatibilityFlagSet(XFACompatibilityFlag::v27Layout)) {
@@ -460,10 +460,7 @@ void XFAFlowLayout::moveKeepChainOn()
             next = next->getNextSibling();
         moves = !(next && next->getNextPiece());
     }
-    if (moves) {
-        takeKeepChainOut();
-        putKeepChainIn();
-    } else if (!getLayout().isCompatibilityFlagSet(XFACompatibilityFlag::v28Layout)) {
+    if (!moves && !getLayout().isCompatibilityFlagSet(XFACompatibilityFlag::v28Layout))
         keepChain_.clear();
-    }
+    return !moves;
 }

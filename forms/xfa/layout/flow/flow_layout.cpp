@@ -351,10 +351,14 @@ void XFAFlowLayout::startNewPiece(XFALayoutPageState& state, XFABaseLayout& orig
     state.pushNode(node);
     if (&origin == this)
         return;
+    const bool parts = partsFromKeepChain();
     if (const XFANode child = std::exchange(startingChild_, nullptr);
         child && wantsOverflowLeader(child.get()))
         insertLeader(state, XFALeaderKind::leader, XFALeaderOwner::overflow, false);
-    moveKeepChainOn();
+    if (parts)
+        return;
+    takeKeepChainOut();
+    putKeepChainIn();
 }
 
 void XFAFlowLayout::setActive(bool begins, bool flag)

@@ -146,7 +146,7 @@ private:
     bool isPreviousKeptWithNested();
     void takeKeepChainOut();
     void putKeepChainIn();
-    void moveKeepChainOn(); // after a break further in
+    bool partsFromKeepChain(); // at a break further in
 
     // Of a list or table that stands before an object and is kept with it, only the last rows go on
     // with that object.
