@@ -24,11 +24,10 @@ constexpr const char* libraryFiles[]
 
 [[noreturn]] void raiseUnusable(ScriptContext context, const char* file)
 {
-    pellumo::raiseError(context->isStopped
-            ? support::registerErrorString(
-                0, "Other scripts have taken too long, and left no time for its own. Try it again.")
-            : errMissingLibrary,
-        file);
+    if (context->isStopped)
+        pellumo::raiseError(support::registerErrorString(
+            0, "Other scripts have taken too long, and left no time for its own. Try it again."));
+    pellumo::raiseError(errMissingLibrary, file);
 }
 
 // Each file is one expression.
