@@ -4,6 +4,7 @@
 #include "pellumo/content/graphics_state.h"
 #include "pellumo/cos/filters.h"
 #include "pellumo/model/reading.h"
+#include "system/memory_limit.h"
 
 #include <algorithm>
 
@@ -11,6 +12,16 @@ namespace pellumo::graphics {
 namespace {
 
 using model::entryOf;
+
+// The painting library keeps four bytes for each of its pixels, and of others less in many cases.
+bool isJPX(CosObj picture)
+{
+    const CosObj filter = entryOf(picture, internAtom("Filter"));
+    return model::nameOf(model::isKind(filter, CosKind::array)
+                   ? model::itemOf(filter, model::lengthOf(filter) - 1)
+                   : filter)
+        == internAtom("JPXDecode");
+}
 
 std::size_t bitsOfPixel(CosObj picture)
 {
@@ -76,7 +87,8 @@ std::optional<ThinnedPicture> thinOut(CosObj picture, const std::string& storedB
             })) {
         // The painting library would unpack them for long, and then have no room for the pixels.
         constexpr std::size_t mostPainted = std::size_t{1} << 30;
-        if (width * height > mostPainted)
+        const auto mostOfJPX = static_cast<std::size_t>(os::allowedGrowth()) / 4;
+        if (width * height > (isJPX(picture) ? std::min(mostPainted, mostOfJPX) : mostPainted))
             raiseError(errDecodesTooLarge);
         return std::nullopt;
     }

@@ -29,8 +29,11 @@ TEST_F(VastPictures, KeepEverySoManyPixels)
     // Every third bit of 01001000 01001000 and so on.
     EXPECT_EQ(thin("/ImageMask true", std::string(2500, 'H')), "6667 \x18\x18\x18\x18\x18\x18");
     EXPECT_EQ(thin(std::string{rgb} + "/Filter/DCTDecode", colors), "none");
-    const CosObj tooVast = parse("<</Subtype/Image/Width 60000/Height 60000/Filter/JBIG2Decode>>");
-    EXPECT_EQ(catchError([&] { thinOut(tooVast, "x"); }), errDecodesTooLarge);
+    for (const char* entries : {"/Width 60000/Height 60000/Filter/JBIG2Decode",
+             "/Width 20000/Height 20000/Filter[/FlateDecode/JPXDecode]"}) {
+        const CosObj tooVast = parse("<</Subtype/Image" + std::string{entries} + ">>");
+        EXPECT_EQ(catchError([&] { thinOut(tooVast, "x"); }), errDecodesTooLarge) << entries;
+    }
 }
 
 }
