@@ -13,7 +13,6 @@
 #include "pellumo/support/support.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <map>
 
 namespace pellumo::graphics {
@@ -64,6 +63,14 @@ std::string boxText(const FixedRect& box)
     return "[" + numbers + "]";
 }
 
+// The painting library opens the file that a font's encoding names, from the folder where it has
+// its own: no name may lead up from there.
+void keepInFolder(std::string& written)
+{
+    for (std::size_t at = 0; (at = written.find("..#2F", at)) != written.npos;)
+        written[at] = '_';
+}
+
 std::string textOf(Value value, std::vector<Value>& references)
 {
     const auto note = [&](Value inner) {
@@ -75,6 +82,7 @@ std::string textOf(Value value, std::vector<Value>& references)
         cos::visitDirectValues(value.node(), note);
     std::string written;
     cos::writeValue(written, value, {});
+    keepInFolder(written);
     return written;
 }
 
@@ -165,16 +173,21 @@ public:
             if (!places_.contains(reference.referredNumber()))
                 write(reference, bodyOf(reference));
         }
-        const std::size_t table = file_.size();
-        file_ += "xref\n0 1\n0000000000 65535 f \n";
+        // With a table in plain text, the painting library would search the file for an object that
+        // isn't there, and find others that a stream only pretends to have.
+        std::string index, rows;
         for (const auto& [number, place] : places_) {
-            char row[64];
-            std::snprintf(row, sizeof row, "%u 1\n%010zu %05u n \n", number, place.offset,
-                unsigned{place.generation});
-            file_ += row;
+            index += " " + std::to_string(number) + " 1";
+            for (int shift = 32; shift >= 0; shift -= 8)
+                rows += static_cast<char>(place.offset >> shift);
+            rows += static_cast<char>(place.generation >> 8);
+            rows += static_cast<char>(place.generation);
         }
-        return std::move(file_) + "trailer\n<</Size " + std::to_string(places_.rbegin()->first + 1)
-            + " /Root " + catalog + ">>\nstartxref\n" + std::to_string(table) + "\n%%EOF\n";
+        const std::size_t table = file_.size();
+        add(streamText("/Type /XRef /W [0 5 2] /Index [" + index + "] /Size "
+                + std::to_string(nextNumber_ + 1) + " /Root " + catalog,
+            std::move(rows)));
+        return std::move(file_) + "startxref\n" + std::to_string(table) + "\n%%EOF\n";
     }
 
 private:
