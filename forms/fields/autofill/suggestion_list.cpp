@@ -18,6 +18,8 @@
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_view.h"
 
+#include <map>
+
 namespace {
 
 constexpr std::size_t mostAsked = 100, mostRows = 10;
@@ -25,11 +27,12 @@ constexpr std::size_t mostAsked = 100, mostRows = 10;
 ListPopup::Owner gAutoFillList;
 PageView viewOfList = nullptr;
 
+// The texts that end in a mere suggestion, with how much of them was typed. Undoing brings back
+// earlier ones.
 struct {
     PDAnnot annotation;
-    std::u16string text;
-    std::size_t typed;
-} gSuggestion;
+    std::map<std::u16string, std::size_t, std::less<>> typed;
+} gSuggestions;
 
 // What stands before the caret stays as it was typed. The rest is selected, so that the next choice
 // takes its place.
@@ -53,7 +56,7 @@ void AcceptAutoFillSuggestion(PageView pageView, PDAnnot annotation, const FormS
     rest.setFromUnicode(
         units.substr(std::min<std::size_t>(UnitIndexOf(units, start), units.size())));
     edit()->replaceFrom(rest, start);
-    gSuggestion = {};
+    gSuggestions.typed.erase(units);
 }
 
 ListBoxSetup makeSetup(CWidget& widget)
@@ -79,15 +82,18 @@ ListBoxSetup makeSetup(CWidget& widget)
 
 void NoteAutoFillSuggestion(PDAnnot annotation, const std::u16string& text, std::size_t typed)
 {
-    gSuggestion = {annotation, text, typed};
+    if (annotation != gSuggestions.annotation)
+        gSuggestions = {annotation, {}};
+    gSuggestions.typed[text] = typed;
 }
 
 std::size_t CountTypedUnits(
     PDAnnot annotation, std::u16string_view text, std::size_t start, std::size_t end)
 {
-    const bool isSuggested = annotation == gSuggestion.annotation && text == gSuggestion.text
-        && start <= gSuggestion.typed && end >= text.size();
-    return isSuggested ? gSuggestion.typed : text.size();
+    const auto found = gSuggestions.typed.find(text);
+    const bool isSuggested = annotation == gSuggestions.annotation
+        && found != gSuggestions.typed.end() && start <= found->second && end >= text.size();
+    return isSuggested ? found->second : text.size();
 }
 
 CAS::Text GetTextWithoutSuggestion(const PeluTextEditCtrl& edit)

@@ -59,12 +59,13 @@ cat >"$work/curious.xdp" <<'END'
 xfa.event.change, xfa.event.newText, xfa.event.fullText]).join())</script></event></field><field name="next" y="60pt" w="300pt" h="24pt"><ui><textEdit/></ui></field></subform></template></xdp:xdp>
 END
 python3 "$forms/xfa/to_pdf.py" "$work/curious.xdp" "$work/live.pdf" --dynamic
+python3 "$forms/xfa/to_pdf.py" "$work/curious.xdp" "$work/static.pdf"
 expect 0 '' resources/letter.pdf draw Tx name 1 300,400 draw Tx next 1 300,300 script 'getField("name").setAction("Keystroke",
     "console.println(event.value + event.change); if (event.change == \"x\") getField(\"name\").setFocus()")' save "$work/plain.pdf"
 learn 'Joe Bloggs'
 learn 'Joe Bloggs'
-for form in plain live; do
-    expect 0 '' "$work/$form.pdf" key Tab write Joe save "$work/copy.pdf" write x key Tab fields
+for form in plain static live; do
+    expect 0 '' "$work/$form.pdf" key Tab write Joe menu Undo menu Redo save "$work/copy.pdf" write x key Tab fields
     ! grep -q Bloggs "$work/err" "$work/out" || fail "$form: a form hears of what is only offered"
     expect 0 'name.*	text	Joe Bloggs$' "$work/$form.pdf" key Tab write Joe key Tab fields
 done

@@ -179,10 +179,17 @@ bool WTextEditClient::willChange(EditChangeRecord& change)
     const std::u16string whole{before.units()};
     const std::size_t start = UnitIndexOf(whole, change.start),
                       end = UnitIndexOf(whole, change.end);
-    const std::u16string added{CAS::Text::fromTextHandle(change.change.handle()).units()};
+    std::u16string added{CAS::Text::fromTextHandle(change.change.handle()).units()};
     if (getControl()->isReplacingFromOutside() && !added.empty()
         && CountTypedUnits(annotation_, added, 0, added.size()) == 0)
         return true; // the suggestion for an empty field
+    if (getControl()->isReportingUndone()) { // perhaps with what was suggested then
+        const std::u16string now{getControl()->getText().units()};
+        const std::size_t count = CountTypedUnits(annotation_, now, start, start + added.size());
+        added.resize(added.size() - std::min(added.size(), now.size() - count));
+    }
+    CAS::Text told;
+    told.setFromUnicode(added);
     CAS::Text typed;
     typed.setFromUnicode(whole.substr(0, CountTypedUnits(annotation_, whole, start, end)));
     const std::size_t typedLength = typed.units().size();
@@ -192,7 +199,7 @@ bool WTextEditClient::willChange(EditChangeRecord& change)
     record.field = field;
     record.atom = static_cast<std::uint64_t>(field->getType());
     record.value = textForScripts(typed.handle());
-    record.change = textForScripts(change.change.handle());
+    record.change = textForScripts(told.handle());
     record.selectionStart = static_cast<std::int32_t>(start);
     record.selectionEnd = static_cast<std::int32_t>(typedLength < whole.size() ? typedLength : end);
     // A part of a pasted number is another number.

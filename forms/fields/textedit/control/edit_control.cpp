@@ -213,8 +213,11 @@ bool PeluTextEditCtrl::validateChange(EditChangeRecord& change)
 
 void PeluTextEditCtrl::reportUndone(EditChangeRecord change)
 {
-    if (HasXFAForm(getDocument()))
+    if (HasXFAForm(getDocument())) {
+        const AtEnd done{[&] { reportingUndone_ = false; }};
+        reportingUndone_ = true;
         validateChange(change);
+    }
     reportChange(change);
 }
 

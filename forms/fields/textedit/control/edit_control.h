@@ -52,6 +52,7 @@ public:
     bool isShown() const { return shown_; }
     bool isActive() const { return active_; }
     bool isReplacingFromOutside() const { return replacingFromOutside_; }
+    bool isReportingUndone() const { return reportingUndone_; } // which stands there already
 
     // The editor's way to the client.
     bool validateChange(EditChangeRecord& change); // a host error refuses it
@@ -275,6 +276,7 @@ private:
     bool ending_ = false;
     bool inValidation_ = false;
     bool replacingFromOutside_ = false;
+    bool reportingUndone_ = false;
     bool selectionNotified_ = false; // the selection is about to go
     std::optional<CAS::Text> offeredText_;
 

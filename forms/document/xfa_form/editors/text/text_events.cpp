@@ -169,7 +169,12 @@ void XFATextEditor::reportUndone(
     event.prevText = before;
     const std::size_t typed = suggestions_.countTyped(before, start, end);
     event.prevText.replaceCodePoints("", typed, before.countCodePoints() - typed);
-    event.newText = event.fullText = getTextWidget()->getText();
+    event.newText = getTextWidget()->getText();
+    const std::size_t count = event.newText.countCodePoints(), added = change.countCodePoints();
+    const std::size_t rest = count - suggestions_.countTyped(event.newText, start, start + added);
+    event.newText.replaceCodePoints("", count - rest, rest);
+    event.change.replaceCodePoints("", added - std::min(added, rest), rest);
+    event.fullText = event.newText;
     fireEvent(event);
 }
 

@@ -71,8 +71,7 @@ void XFATextSuggestions::begin(piTextWidget& text, const xqWidgetActivation& act
         isProposing_ = true;
         apply(entry);
         isProposing_ = false;
-        suggested_ = entry;
-        typed_ = 0;
+        suggested_[entry] = 0;
     }
     offer({});
 }
@@ -102,8 +101,7 @@ void XFATextSuggestions::complete(xqWidgetTextChange& change)
             xqString completed = entries.front();
             change.setText(completed.replaceCodePoints("", 0, start));
             change.setPendingSelection(added, start + CountTextChars(change.text));
-            suggested_ = entries.front();
-            typed_ = added;
+            suggested_[entries.front()] = added;
         }
     }
     offer(whole);
@@ -113,8 +111,9 @@ std::size_t XFATextSuggestions::countTyped(
     const xqString& text, std::size_t start, std::size_t end) const
 {
     const std::size_t count = text.countCodePoints();
-    const bool isSuggested = text_ && text == suggested_ && start <= typed_ && end >= count;
-    return isSuggested ? std::min(typed_, count) : count;
+    const auto found = text_ ? suggested_.find(text) : suggested_.end();
+    const bool isSuggested = found != suggested_.end() && start <= found->second && end >= count;
+    return isSuggested ? std::min(found->second, count) : count;
 }
 
 std::size_t XFATextSuggestions::countTyped() const
@@ -227,7 +226,7 @@ void XFATextSuggestions::apply(const xqString& entry)
     rest.replaceCodePoints("", 0, start);
     text_->setSelection(start, text_->getCharCount());
     text_->changeText([&] { text_->getEditor().insertText(rest, true); });
-    suggested_ = {};
+    suggested_.erase(text_->getText());
 }
 
 void XFATextSuggestions::addLivePart(std::vector<XFAClientEditor::LivePart>& parts) const

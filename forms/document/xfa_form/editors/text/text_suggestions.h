@@ -4,6 +4,8 @@
 #include "forms/document/xfa_form/editors/client_editor.h"
 #include "forms/xfa/layout/environment/layout_env.h"
 
+#include <map>
+
 class piTextWidget;
 class piXFADisplay;
 
@@ -46,8 +48,9 @@ private:
     XFAClientEditor& editor_;
     piTextWidget* text_ = nullptr; // null while there are none to offer
     bool isApplying_ = false, isProposing_ = false;
-    xqString suggested_; // the text that ends in a mere suggestion
-    std::size_t typed_ = 0; // of its characters
+    // The texts that end in a mere suggestion, with how many of their characters were typed.
+    // Undoing brings back earlier ones.
+    std::map<xqString, std::size_t> suggested_;
     xqString key_; // under which the field's entries are kept
 
     XFALayoutNode node_; // the list, laid out; null while it is closed
