@@ -469,6 +469,13 @@ TextPlace placeAmong(const std::vector<FixedRect>& fields, const FixedRect& text
             place = {i, isAfter};
         }
     }
+    if (place.isAfter || place.field == fields.size())
+        return place;
+    // The nearest field may come after others that are below the text, too, as below a heading.
+    const Fixed end = fields[place.field].top;
+    for (std::size_t i = 0; i < place.field && text.bottom - end > height; ++i)
+        if (fields[i].right > text.left && fields[i].bottom <= middle && fields[i].bottom >= end)
+            return {i};
     return place;
 }
 
