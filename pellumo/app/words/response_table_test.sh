@@ -170,12 +170,15 @@ expect 0 '^total	text	40$' "$work/fees_responses.pdf" open 5 fields
 expect 0 '	6	60	paid	' "$work/fees_responses.pdf" cell 5 count 6 cell 5 note paid rows
 expect 0 '	4	7	paid	.*	3.5	' "$work/fees_responses.pdf" cell 5 total 7 cell 5 note paid rows
 # Who has changed the scripts of his answer can't say what it comes to, also when somebody corrects it.
-qpdf --qdf --object-streams=disable "$work/fee 4 30.pdf" - 2>"$work/err" |
-    LC_ALL=C sed 's,event.value = fee,event.value = 7 * fee,' >"$work/forged.pdf"
-expect 0 '	4	40	' "$work/blank_responses.pdf" menu 'Compile Returned Forms...' \
-    answer "$work/forged.pdf" click addf click OK rows
-grep -q "'forged.pdf' again.*total (30)" "$work/err" || fail 'nobody hears that a forged total was replaced'
-expect 0 '	6	60	' "$work/blank_responses.pdf" cell 1 count 6 rows
+for forged in 's,event.value = fee,event.value = 7 * fee,' \
+    's/^var FormsWorkflow = {/Object.defineProperty(this, "fee", { value: n => 70 * n }); &/'; do
+    qpdf --qdf --object-streams=disable "$work/fee 4 30.pdf" - 2>"$work/err" | LC_ALL=C sed "$forged" >"$work/forged.pdf"
+    cp "$work/blank_responses.pdf" "$work/forged_responses.pdf"
+    expect 0 '	4	40	' "$work/forged_responses.pdf" menu 'Compile Returned Forms...' \
+        answer "$work/forged.pdf" click addf click OK save "$work/forged_responses.pdf" rows
+    grep -q "'forged.pdf' again.*total (30)" "$work/err" || fail 'nobody hears that a forged total was replaced'
+    expect 0 '	6	60	' "$work/forged_responses.pdf" cell 1 count 6 rows
+done
 # So has another copy, where no response file is.
 expect 0 '' "$work/fees_distributed.pdf" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/bare.pdf" click btn1 answer "$work/bare.csv" click OK click btn2
 grep -q '"4","40",.*"20","5","20"' "$work/bare.csv" || fail "the spreadsheet lacks totals: $(cat "$work/bare.csv")"

@@ -9,12 +9,8 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
-#include "forms/host/tables/host_callback.h"
-#include "forms/host/values/stream_data.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/pdf/document_ids.h"
-#include "forms/util/pdf/pdf_objects.h"
-#include "forms/util/values/md5.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/xfa.h"
 
@@ -43,47 +39,6 @@ std::set<std::u16string> namesOfFields(PDDoc form)
             return true;
         });
     return names;
-}
-
-void addScript(CosObj action, std::string& scripts)
-{
-    if (IsDict(action))
-        scripts += CAS::Text::fromCosObject(Cos.getDictEntry(action, "JS"_atom)).utf8();
-    scripts += '\n';
-}
-
-// Of an XFA form, the whole template.
-std::string digestScripts(PDDoc form)
-{
-    std::string scripts;
-    const CosObj xfa = Cos.getDictEntry(GetFormDict(PDModel.getCosDoc(form)), "XFA"_atom);
-    if (XFA.isXFADocument(form) && !IsNull(xfa)) {
-        if (!IsArray(xfa))
-            scripts = ReadStreamData(xfa);
-        for (std::int32_t i = 1; IsArray(xfa) && i < Cos.getArrayLength(xfa); i += 2)
-            scripts += ReadStreamData(Cos.getArrayItem(xfa, i));
-        const std::size_t start = std::min(scripts.find("<template"), scripts.size());
-        scripts = scripts.substr(start, scripts.find("</template>", start) - start);
-    } else {
-        if (PDNameTree tree = PDModel.getNameTree(form, "JavaScript"_atom);
-            PDModel.isNameTreeValid(tree))
-            PDModel.enumerateNameTree(tree, hostCallback<[](CosObj, CosObj script, void* text) {
-                addScript(script, *static_cast<std::string*>(text));
-                return true;
-            }>(),
-                &scripts);
-        GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {
-            const CosObj actions = field->getEntry("AA"_atom);
-            if (IsDict(actions)) {
-                scripts += field->getFullName().toText().utf8();
-                for (const Atom trigger : {"C"_atom, "F"_atom, "K"_atom, "V"_atom})
-                    addScript(Cos.getDictEntry(actions, trigger), scripts);
-            }
-            return true;
-        });
-    }
-    const MD5Digest digest = ComputeMD5(scripts);
-    return {digest.begin(), digest.end()};
 }
 
 // What the copy says where one of the forms has calculated something else.
@@ -122,7 +77,7 @@ void InputTotals::addForm(PDDoc form, const CAS::Path& file)
     WholeForm whole;
     whole.id = GetDocIdBytes(form, DocIdPart::permanent);
     whole.fields = namesOfFields(form);
-    whole.scripts = digestScripts(form);
+    whole.scripts = ReadFormScripts(form);
     whole.file = file;
     whole.shown = file.hasPath() ? nullptr : form;
     const auto same = std::ranges::find_if(forms_, [&](const WholeForm& known) {

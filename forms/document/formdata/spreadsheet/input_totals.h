@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/document/formdata/form_of_data.h"
+#include "forms/document/formdata/form_scripts.h"
 #include "forms/document/formdata/spreadsheet/input_reports.h"
 #include "forms/fields/above/responses.h"
 
@@ -14,7 +15,7 @@
 struct WholeForm {
     std::string id; // all copies share it, and so do later versions of the form
     std::set<std::u16string> fields; // without the numbers of rows
-    std::string scripts; // a digest
+    FormScripts scripts;
     std::vector<FormIdentity> files;
     CAS::Path file; // none for one on the screen
     PDDoc shown = nullptr;

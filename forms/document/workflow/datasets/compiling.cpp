@@ -10,6 +10,7 @@
 #include "forms/document/workflow/datasets/response_values.h"
 #include "forms/document/workflow/datasets/returned_totals.h"
 #include "forms/document/workflow/datasets/tracked_data_set.h"
+#include "forms/document/workflow/distribution/distribution.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/workflow_store.h"
@@ -205,6 +206,8 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& nam
         record.putText("submissionId", name);
     state->storeWorkflowRecord(record, true);
     const bool isCalculated = IsCalculatedAsSent(form), isSigned = HasSignedField(stored.get());
+    if (!isSigned)
+        RemoveReturnScript(stored.get());
     std::vector<XFAOwnValue> uncertain;
     if (!isCalculated)
         uncertain = FindUncertainValues(stored.get(), dataSet);

@@ -1,5 +1,6 @@
 #include "forms/document/workflow/datasets/returned_totals.h"
 
+#include "forms/document/formdata/form_scripts.h"
 #include "forms/document/pageview/documents/form_conversion.h"
 #include "forms/document/scripts/events/calculations.h"
 #include "forms/document/workflow/datasets/blank_form.h"
@@ -9,14 +10,12 @@
 #include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/edit_rights.h"
-#include "forms/fields/actions/javascript_actions.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/kept_answers.h"
 #include "forms/host/tables/atoms.h"
-#include "forms/host/tables/host_callback.h"
 #include "forms/util/strings/numbers.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/numeric_text.h"
@@ -25,7 +24,6 @@
 #include <algorithm>
 #include <cmath>
 #include <map>
-#include <unicode/uchar.h>
 
 namespace {
 
@@ -120,60 +118,22 @@ private:
     FieldNames told_;
 };
 
-// Programs write the same script in many ways.
-std::u16string plainTextOf(PDAction action)
-{
-    const CAS::Text script
-        = PDModel.isActionValid(action) ? GetJavaScriptText(action) : CAS::Text{};
-    std::u16string text{script.units()};
-    std::erase_if(text, u_isUWhiteSpace);
-    return text;
-}
-
-struct ScriptsOfForm {
-    PDNameTree tree;
-    bool areOthers = false;
-};
-
-bool compareScript(CosObj name, CosObj script, void* data)
-{
-    constexpr std::string_view ofDistribution = "FormsWorkflowScript"; // which the data set lacks
-    auto& own = *static_cast<ScriptsOfForm*>(data);
-    std::int32_t length = 0;
-    const char* const bytes = Cos.getStringBytes(name, &length);
-    const std::string_view key{bytes, static_cast<std::size_t>(length)};
-    const CosObj same = PDModel.isNameTreeValid(own.tree)
-        ? PDModel.getNameTreeEntry(own.tree, bytes, length)
-        : Cos.getNullObject();
-    own.areOthers |= key != ofDistribution
-        && plainTextOf(PDModel.actionFromCosObj(script))
-            != plainTextOf(PDModel.actionFromCosObj(same));
-    return !own.areOthers;
-}
-
 }
 
 bool HasOtherScripts(PDDoc whole, PDDoc answer)
 {
     const std::vector<FieldAdaptor> fields = CollectDataObjects(whole);
-    if (HasXFAForm(whole) || HasXFAForm(answer)
-        || CollectDataObjects(answer).size() != fields.size())
-        return false;
-    ScriptsOfForm own{PDModel.getNameTree(whole, "JavaScript"_atom)};
-    for (const FieldAdaptor& each : fields) {
+    const auto isInAnswer = [&](const FieldAdaptor& each) {
         CPDField* const field = each.getPDField();
-        CPDField* const sent
-            = field ? FindFieldByName(GetAllFields(answer, true), field->getFullName()) : nullptr;
-        if (!sent)
-            return false; // of another version
-        for (const Atom trigger : {"C"_atom, "V"_atom, "K"_atom, "F"_atom})
-            own.areOthers |= plainTextOf(GetTriggerAction(field->getDict(), trigger, true))
-                != plainTextOf(GetTriggerAction(sent->getDict(), trigger, true));
-    }
-    if (const PDNameTree scripts = PDModel.getNameTree(answer, "JavaScript"_atom);
-        !own.areOthers && PDModel.isNameTreeValid(scripts))
-        PDModel.enumerateNameTree(scripts, hostCallback<compareScript>(), &own);
-    return own.areOthers;
+        return field && FindFieldByName(GetAllFields(answer, true), field->getFullName());
+    };
+    if (HasXFAForm(whole) || HasXFAForm(answer)
+        || CollectDataObjects(answer).size() != fields.size()
+        || !std::ranges::all_of(fields, isInAnswer))
+        return false; // of another version
+    const FormScripts own = ReadFormScripts(whole), sent = ReadFormScripts(answer);
+    return sent.ofFields != own.ofFields || sent.atOpening != own.atOpening
+        || !std::ranges::includes(own.ofDocument, sent.ofDocument);
 }
 
 bool IsCalculatedText(const FieldAdaptor& field)

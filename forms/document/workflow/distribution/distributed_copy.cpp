@@ -15,6 +15,7 @@
 namespace {
 
 constexpr const char* submitButtonPlaceholder = "%AUTO_GEN_SUBMIT_NAME%";
+constexpr std::string_view returnScript = "FormsWorkflowScript";
 
 // What the dialogs of other viewers say.
 void fillInTexts(CAS::Text& script, const CAS::Text& initiator)
@@ -75,7 +76,7 @@ void PrepareDistributedCopy(
     fillInTexts(script, settings.getText("initiatorEmail"));
     settleSubmitButton(copy, addedSubmitButton, script);
     if (!script.isEmpty())
-        SetDocumentScript(copy.getPDDoc(), "FormsWorkflowScript", script);
+        SetDocumentScript(copy.getPDDoc(), returnScript, script);
     NoteOwnContent(copy);
 }
 
@@ -88,6 +89,14 @@ void SetDocumentScript(PDDoc document, std::string_view name, const CAS::Text& s
     const auto length = static_cast<std::int32_t>(name.size());
     PDModel.putNameTreeEntry(scripts, Cos.newString(objects, false, name.data(), length),
         PDModel.getActionCosObj(NewJavaScriptAction(objects, script)));
+}
+
+void RemoveReturnScript(PDDoc returned)
+{
+    if (const PDNameTree scripts = PDModel.getNameTree(returned, "JavaScript"_atom);
+        PDModel.isNameTreeValid(scripts))
+        PDModel.removeNameTreeEntry(
+            scripts, returnScript.data(), static_cast<std::int32_t>(returnScript.size()));
 }
 
 InvitationResult SendInvitation(CAS::Cab& settings, const CAS::Path& copy)

@@ -25,6 +25,9 @@ void PrepareDistributedCopy(
     DocFormState& copy, CAS::Cab& settings, const CAS::Text& addedSubmitButton);
 // One of the scripts that run when the document opens; takes the place of a namesake.
 void SetDocumentScript(PDDoc document, std::string_view name, const CAS::Text& script);
+// The one that a copy has for viewers that don't know how to return it. Whoever returns it may have
+// written anything there.
+void RemoveReturnScript(PDDoc returned);
 
 enum class InvitationResult { sent = 0, nothingToSend = 1, failed = 9 };
 // The settings are those of a distribution, or the record of its workflow.

@@ -1,0 +1,20 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+#include <array>
+#include <map>
+#include <string>
+
+// What a form calculates with: the same for two files whose scripts say the same, whichever
+// programs have written them.
+struct FormScripts {
+    using OfField = std::array<std::u16string, 4>;
+    std::map<std::u16string, OfField> ofFields; // that have any
+    std::map<std::u16string, std::u16string> ofDocument;
+    std::u16string atOpening;
+    std::string xfaTemplate; // a digest
+
+    bool operator==(const FormScripts&) const = default;
+};
+FormScripts ReadFormScripts(PDDoc form);
