@@ -6,7 +6,9 @@
 #include "forms/host/script_engine/script_values.h"
 #include "forms/host/tables/atoms.h"
 
-FormString ReadWrittenNumber(CPDField& field, const FormString& written)
+namespace {
+
+FormString withoutGroups(CPDField& field, const FormString& written, bool isByHand)
 {
     CAS::Text text = written.toText();
     if (written.findChar(u'.') >= 0)
@@ -16,9 +18,22 @@ FormString ReadWrittenNumber(CPDField& field, const FormString& written)
     const FieldScripts scripts = LoadFieldScripts(&field);
     constexpr int digitsOfGroup = 3;
     // What is calculated was written by a program, and so was a percentage: 1.125 is 112.5 %.
-    const bool mayHaveGroups = scripts.category == "Number"_atom && scripts.calculate.isEmpty()
+    const bool mayHaveGroups = scripts.category == "Number"_atom
+        && (isByHand || scripts.calculate.isEmpty())
         && ParseNumberFormatScript(scripts).decimals < digitsOfGroup;
     return mayHaveGroups ? FormString::fromText(text.handle()) : written;
+}
+
+}
+
+FormString ReadWrittenNumber(CPDField& field, const FormString& written)
+{
+    return withoutGroups(field, written, false);
+}
+
+FormString ReadNumberByHand(CPDField& field, const FormString& written)
+{
+    return withoutGroups(field, written, true);
 }
 
 FormString MarkDecimals(CPDField& field, const FormString& number)

@@ -10,6 +10,8 @@ class CPDField;
 // What is written for the field, without groups of thousands. Three digits behind a point are a
 // group unless the field shows that many decimals itself.
 FormString ReadWrittenNumber(CPDField& field, const FormString& written);
+// The same where it is known that no calculation has written it.
+FormString ReadNumberByHand(CPDField& field, const FormString& written);
 
 // A number as the field stores it: 12.345 as "12.3450", so that it is read back.
 FormString MarkDecimals(CPDField& field, const FormString& number);

@@ -257,6 +257,17 @@ expect 0 '' "$work/blank.pdf" script 'getField("sum").setAction("Calculate", "ev
 { LC_ALL=de_DE.UTF-8 merge 0 "$work/former.csv" "$work/former.pdf" "$work/former.fdf" "$work/calculated.pdf"; } 2>/dev/null
 [ "$(tr '\r' '\n' <"$work/former.csv" | grep -c 'former.*;"1000";.*;"1,125"')" = 2 ] ||
     fail "texts of last year mean something else: $(tr '\r' '\n' <"$work/former.csv")"
+# What a person has written in place of a total is read as he reads it, and what the form has calculated as it is.
+expect 0 '' "$work/blank.pdf" script 'getField("sum").setAction("Calculate", "event.value = getField(\"amount\").value * 0.09")' save "$work/share.pdf"
+while IFS='|' read -r amount sum cells; do
+    { echo '<?xml version="1.0"?>'; xfdf "<field name='amount'><value>$amount</value></field><field name='sum'><value>$sum</value></field>"; } >"$work/hand.xfdf"
+    TMPDIR=$work pdftk "$work/share.pdf" fill_form "$work/hand.xfdf" output "$work/hand.pdf"
+    { LC_ALL=de_DE.UTF-8 merge 0 "$work/hand.csv" "$work/hand.pdf"; } 2>/dev/null
+    grep -qF "$cells" "$work/hand.csv" || fail "a total of $sum for $amount is read otherwise: $(cat "$work/hand.csv")"
+done <<'EOF'
+|1.250|"";"";"";"1250"
+12,50|1.125|"12,50";"";"";"1,125"
+EOF
 # A copy that has lost its scripts is read, and calculated, by the form on the screen.
 TMPDIR=$work pdftk "$work/calculated.pdf" fill_form "$work/typed.xfdf" output "$work/copy.pdf"
 qpdf --qdf --object-streams=disable "$work/copy.pdf" - | LC_ALL=C sed 's,/AA <<,/XX <<,' >"$work/bare.pdf"

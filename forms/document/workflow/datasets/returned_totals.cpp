@@ -12,6 +12,7 @@
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/written_numbers.h"
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/kept_answers.h"
@@ -42,6 +43,19 @@ bool isOldTotal(CPDField& field, const CAS::Text& sent, const CAS::Text& calcula
     const bool isByForm = field.getFlags() & flagReadOnly;
     return before && now && (*now != 0 || isByForm)
         && std::abs(*before - *now) > 1e-9 * std::abs(*now);
+}
+
+// An amount that somebody has written where the form calculates none.
+bool isByHand(CPDField& field, const CAS::Text& calculated)
+{
+    return !(field.getFlags() & flagReadOnly)
+        && (calculated.isEmpty() || numberOf(field, calculated) == 0);
+}
+
+// Whether the form says there what the person has written: 1250 for "1.250".
+bool saysWhatWasSent(CPDField& field, const FormString& sent, const FormString& now)
+{
+    return sent.isEmpty() || ReadNumberByHand(field, sent) == now;
 }
 
 // A price may depend on no other field. A date that does is that of today.
@@ -75,6 +89,7 @@ public:
             }))
             ofGiven_.insert(total);
     }
+    bool hasAllFor(const std::u16string& total) const { return !incomplete_.contains(total); }
     // An amount that was sent, and that the form can't calculate.
     bool keeps(CPDField& field, const FormString& result)
     {
@@ -186,7 +201,7 @@ void TakeTotals(PDDoc whole, PDDoc answer, ReturnedTotals& totals, TotalsAre tot
                          now = calculated->getValueKey(FormString::utf16);
         if (now == sent)
             continue;
-        if (!sent.isEmpty())
+        if (!saysWhatWasSent(*calculated, sent, now))
             totals.replaced.push_back({dataName, sent.toText()});
         totals.values.emplace(dataName, GetDataText(each).value_or(now.toText()));
         if (areTold)
@@ -263,6 +278,8 @@ ReturnedTotals CalculateReturnedTotals(PDDoc form, const FieldNames* given)
                 = replacesSent(field, result, asksForFields) && !part.keeps(field, result);
             if (isTaken)
                 taken.insert(name);
+            else if (part.hasAllFor(name) && isByHand(field, result.toText()))
+                field.setValueText(ReadNumberByHand(field, field.getValueKey(FormString::utf16)));
             return isTaken;
         });
     const KeptAnswers asTheyWere{form};
@@ -271,12 +288,14 @@ ReturnedTotals CalculateReturnedTotals(PDDoc form, const FieldNames* given)
         const CAS::Text now = field ? GetDataText(FieldAdaptor{*field}).value_or(sent) : sent;
         if (now.compare(sent) == 0)
             continue;
-        if (!sent.isEmpty() && !isOldTotal(*field, sent, now)) {
+        const bool isSame = saysWhatWasSent(
+            *field, FormString::fromText(sent.handle()), FormString::fromText(now.handle()));
+        if (!isSame && !isOldTotal(*field, sent, now)) {
             field->setValueText(FormString::fromText(sent.handle()));
             field->regenerateAppearances({}, false);
             continue;
         }
-        if (!sent.isEmpty())
+        if (!isSame)
             totals.replaced.push_back({name.toText(), sent});
         totals.values.emplace(GetDataName(FieldAdaptor{*field}), now);
         part.addDefaultsOf(*field, totals.defaults);
