@@ -366,6 +366,7 @@ grep -q '^1	.*	2020-02-29	.*	2026-06-05$' "$work/out" || fail 'a date is not rea
 grep -q "'day 7-1-2026.pdf' may come from.*: day (7/1/2026)" "$work/err" || fail 'nobody hears that a date may be another one'
 expect 0 '' "$work/days_responses.pdf" answer "$work/days.csv" menu 'Export Responses...'
 grep -q '"1250","2026-06-05"' "$work/days.csv" || fail 'exported values are as they were typed'
-expect 0 '' "$work/days_responses.pdf" rows 1 answer "$work/days.xml" menu 'Export Responses...'
-tr -d '\r\n' <"$work/days.xml" | grep -q '<day>2026-06-05</day><price>1250</price>' || fail 'the XML of a response has values as they were typed'
+expect 0 '' "$work/days_responses.pdf" answer "$work/days.xml" menu 'Export Responses...'
+tr -d '\r\n' <"$work/days.xml" | grep -q '<day>2026-06-05</day><price>1250</price>.*<day>7/1/2026</day><price>1250</price>' ||
+    fail 'the XML of responses has values as they were typed'
 finish

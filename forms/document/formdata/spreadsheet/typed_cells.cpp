@@ -137,9 +137,12 @@ void WriteMeantValues(PDDoc document)
 void WriteMeantValues(PDDoc document, PDDoc reader)
 {
     CPDFieldTree* const fields = GetAllFields(document, true);
-    forEachTypedField(reader, [&](CPDField& field, TypedFormat format, const CAS::Text&) {
+    const std::vector<XFAOwnValue> uncertain = FindUncertainValues(document, reader);
+    forEachTypedField(reader, [&](CPDField& field, TypedFormat format, const CAS::Text& column) {
         CPDField* const written = FindFieldByName(fields, field.getFullName());
-        if (format == TypedFormat::text || !written)
+        const auto isThis
+            = [&](const XFAOwnValue& value) { return value.field.compare(column) == 0; };
+        if (format == TypedFormat::text || !written || std::ranges::any_of(uncertain, isThis))
             return;
         const FormString stored = written->getValueKey(FormString::utf16);
         const FormString meant = StoreMeantValue(field, field, format, stored);

@@ -39,7 +39,8 @@ CAS::Text ReadNumberOfOtherForm(const CAS::Text& written, const NumberColumn& co
 void ReadTypedCells(PDDoc document, ExportRow& row, NumberColumns& numbers);
 // The same in a document that is only open to be exported.
 void WriteMeantValues(PDDoc document);
-void WriteMeantValues(PDDoc document, PDDoc reader); // which is the same form with its formats
+// As a form with its formats reads them. What is uncertain there stays as it is.
+void WriteMeantValues(PDDoc document, PDDoc reader);
 // What may be something else in the copy's own form, where nothing tells any more how that writes
 // numbers and dates. It is another form than the reader.
 std::vector<XFAOwnValue> FindUncertainValues(PDDoc copy, PDDoc reader);

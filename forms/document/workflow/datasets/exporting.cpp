@@ -82,7 +82,7 @@ public:
         const bool isWhole = forEachResponse(100, [&](std::size_t, PDDoc response) {
             const CAS::Text name = GetFileName(GetPathOfDocument(response));
             // A copy that has lost its formats is read by the form that has some.
-            if (!HasXFAForm(response) && FindUncertainValues(response, dataSet_).empty())
+            if (!HasXFAForm(response))
                 WriteMeantValues(response, dataSet_);
             if (const std::int32_t error = WritePDFDataAsXMLWithComment(output, response, name))
                 reports.addFailure(name, error);
