@@ -4,6 +4,7 @@
 #include "forms/host/values/text.h"
 #include "pellumo/api/types.h"
 
+#include <functional>
 #include <map>
 #include <memory>
 #include <optional>
@@ -32,7 +33,8 @@ public:
     CAS::Text complete(PDDoc copy);
     CopyTotals calculate(PDDoc copy); // which stays as it is
     PDDoc form() const; // with the answers of that copy
-    PDDoc openAnew(); // without any answers
+    // Without any answers, or with those that `fillIn` puts into its fields.
+    PDDoc openAnew(const std::function<void(PDDoc)>& fillIn = {});
     PDDoc openWith(const CAS::Path& data); // of an XFA form, which has calculated anew
 
 private:

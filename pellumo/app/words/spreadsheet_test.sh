@@ -164,9 +164,14 @@ grep -q '"left"' "$work/club.csv" || fail 'a field that the data know nothing of
 python3 "$forms/xfa/to_pdf.py" "$forms/xfa/bill.xdp" "$work/bill.pdf" --needs-rendering
 expect 0 '' "$work/bill.pdf" export "$work/bill.xml" press 'bill[0].add[0]' type 'bill[0].row[2].item[0]' Plums save "$work/added.pdf"
 sed -Ez 's,(<(sum|total)\s*>)[^<]*,\1,g; s,(<total\s*>),\19,' "$work/bill.xml" >"$work/less.xml"
-merge 0 "$work/bills.csv" "$work"/{added,bill}.pdf "$work/less.xml"
-tells "'less.xml' again.*total.0. (9)"
-tr '\r' '\n' <"$work/bills.csv" | grep -q 'less.xml,"Jane","Apples","2.5","4","10","Pears","3","2","6",,,,,"16"' ||
+{ echo '<xdp:xdp xmlns:xdp="http://ns.adobe.com/xdp/"><xfa:datasets xmlns:xfa="http://www.xfa.org/schema/xfa-data/1.0/"><xfa:data>'
+    sed '/^<?/d' "$work/less.xml"
+    echo '</xfa:data></xfa:datasets></xdp:xdp>'; } >"$work/less.xdp"
+expect 0 '' "$work/bill.pdf" save "$work/kept.pdf"
+TMPDIR=$work pdftk "$work/kept.pdf" generate_fdf output - | LC_ALL=C sed -Ez 's,(/T \((sum|total)\[0\]\)\s*/V )\([^)]*,\1(9,g' >"$work/less.fdf"
+merge 0 "$work/bills.csv" "$work"/{added,bill}.pdf "$work"/less.{xml,xdp,fdf}
+tells "'less.xml' again.*total.0. (9)" "'less.fdf' again.*total.0. (9)"
+[ "$(tr '\r' '\n' <"$work/bills.csv" | grep -c 'less....,"Jane","Apples","2.5","4","10","Pears","3","2","6",,,,,"16"')" -eq 3 ] ||
     fail "the data of an XFA form lack its totals: $(tr '\r' '\n' <"$work/bills.csv")"
 # So it does for a copy that has lost its XFA part, and got its identifier with that.
 expect 0 '' "$work/bill.pdf" save "$work/whole.pdf"
@@ -278,12 +283,14 @@ grep -q '<amount>1000<' "$work/bare.xml" || fail 'the XML of a copy without scri
 # So is one that has lost its XFA part.
 echo '<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb" locale="de_DE"><pageSet><pageArea>
     <contentArea w="190mm" h="270mm"/><medium stock="a4" short="210mm" long="297mm"/></pageArea></pageSet>
-    <field name="fee" w="90mm" h="8mm"><ui><numericEdit/></ui></field></subform></template></xfa>' >"$work/fee.xdp"
+    <field name="fee" w="90mm" h="8mm"><ui><numericEdit/></ui></field>
+    <field name="day" w="90mm" h="8mm"><ui><dateTimeEdit/></ui><value><date/></value></field></subform></template></xfa>' >"$work/fee.xdp"
 "$forms/xfa/to_pdf.py" "$work/fee.xdp" "$work/fee.pdf"
-expect 0 '' "$work/fee.pdf" type 'f[0].fee[0]' 1.200 save "$work/fee.pdf"
-TMPDIR=$work pdftk "$work/fee.pdf" output "$work/fields.pdf" drop_xfa
+expect 0 '' "$work/fee.pdf" type 'f[0].fee[0]' 1.200 type 'f[0].day[0]' 5.6.2026 save "$work/fee.pdf"
+TMPDIR=$work pdftk "$work/fee.pdf" output "$work/bare.pdf" drop_xfa
+qpdf "$work/bare.pdf" "$work/fields.pdf" # which gives it an identifier
 open=$work/fee.pdf merge 0 "$work/fee.csv" "$work/fee.pdf" "$work/fields.pdf"
-grep -q 'fields.pdf,"1200"' "$work/fee.csv" || fail "fields alone mean something else: $(cat "$work/fee.csv")"
+grep -q 'fields.pdf,"1200","2026-06-05"' "$work/fee.csv" || fail "fields alone mean something else: $(cat "$work/fee.csv")"
 merge 0 "$work/typed.xml" "$work/filled.pdf"
 grep -q '<amount>1000<' "$work/typed.xml" && grep -q '<day>1950-06-05<' "$work/typed.xml" ||
     fail 'the XML of forms has numbers and dates as people typed them'

@@ -4,6 +4,7 @@
 #include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/fields/above/responses.h"
+#include "forms/fields/above/xfa_form.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/doc_script_state.h"
 #include "forms/fields/tree/field_tree.h"
@@ -19,41 +20,12 @@
 
 namespace {
 
-// Where the data say nothing, the form has its defaults. Answers with the fields that they have.
-std::set<std::u16string> fillIn(PDDoc form, const ExportRow& row)
-{
-    std::set<std::u16string> given;
-    const KeptAnswers asSent{form};
-    GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {
-        const CAS::Text name = field->getFullName().toText();
-        CAS::Text loneValue = name;
-        loneValue.append(CAS::Text::fromBytes(".value"));
-        auto cell = row.find(name);
-        cell = cell == row.end() ? row.find(loneValue) : cell;
-        std::vector<FormString> texts{field->getDVText(FormString::utf16)};
-        if (cell != row.end()) {
-            given.emplace(name.units());
-            CAS::Text value;
-            value.setFromUnicode(UnquoteCell(cell->second.units()));
-            texts = {FormString::fromText(value.handle())};
-            if (field->getType() == "ListBox"_atom) {
-                texts.clear();
-                for (const CAS::Text& choice : SplitChoices(value))
-                    texts.push_back(FormString::fromText(choice.handle()));
-            }
-        }
-        tryHost([&] { SetGivenTexts(*field, texts); });
-        return true;
-    });
-    return given;
-}
-
 // Viewers without scripts send what the empty form shows, such as the price of the shipping alone.
 class EmptyFormTotals {
 public:
     explicit EmptyFormTotals(PDDoc form)
     {
-        const std::set<std::u16string> none = fillIn(form, {});
+        const std::set<std::u16string> none = FillInRow(form, {});
         for (const auto& [field, value] : CompleteReturnedData(form, none, {}).values)
             cells_[field].setFromUnicode(QuoteCell(value.units()));
     }
@@ -82,7 +54,7 @@ struct DataForm {
 
     CompletedTotals calculate(const DataRow& row) const
     {
-        const std::set<std::u16string> given = fillIn(form, emptyTotals.without(row.asWritten));
+        const std::set<std::u16string> given = FillInRow(form, emptyTotals.without(row.asWritten));
         return CompleteReturnedData(
             form, given, CAS::Text::fromUTF8(row.key.substr(row.key.rfind('/') + 1)));
     }
@@ -180,6 +152,37 @@ void completeRow(
         "OtherForm", CAS::Text::fromUTF8(row.key.substr(row.key.rfind('/') + 1)), totals);
 }
 
+}
+
+std::set<std::u16string> FillInRow(PDDoc form, const ExportRow& row)
+{
+    std::set<std::u16string> given;
+    const bool isXFA = HasXFAForm(form); // whose template has what they begin with
+    const KeptAnswers asSent{form};
+    GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {
+        const CAS::Text name = field->getFullName().toText();
+        CAS::Text loneValue = name;
+        loneValue.append(CAS::Text::fromBytes(".value"));
+        auto cell = row.find(name);
+        cell = cell == row.end() ? row.find(loneValue) : cell;
+        std::vector<FormString> texts{field->getDVText(FormString::utf16)};
+        if (cell == row.end() && isXFA)
+            return true;
+        if (cell != row.end()) {
+            given.emplace(name.units());
+            CAS::Text value;
+            value.setFromUnicode(UnquoteCell(cell->second.units()));
+            texts = {FormString::fromText(value.handle())};
+            if (field->getType() == "ListBox"_atom) {
+                texts.clear();
+                for (const CAS::Text& choice : SplitChoices(value))
+                    texts.push_back(FormString::fromText(choice.handle()));
+            }
+        }
+        tryHost([&] { SetGivenTexts(*field, texts); });
+        return true;
+    });
+    return given;
 }
 
 FormColumns::FormColumns(PDDoc form)

@@ -13,6 +13,10 @@ private:
     OrderedTextSet fields_, leftOut_;
 };
 
+// Puts what the row says into the form's fields, and what these begin with into the others. Answers
+// with those that it names.
+std::set<std::u16string> FillInRow(PDDoc form, const ExportRow& row);
+
 // What the rows of data files say, as the form reads it that they name, or else the first one that
 // has their fields.
 void ReadDataRows(PDDoc form, CollectedFiles& collected, bool namedAlone = false);

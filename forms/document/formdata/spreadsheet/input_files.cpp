@@ -132,6 +132,24 @@ CAS::Text cellOf(XFANodeImpl& field)
     return quoted(NewASTextFromXQString(GetXFARawValueText(field)));
 }
 
+bool isCalculated(const XFANode& field)
+{
+    return PeekXFAPath(field, {XFATag::calculate, XFATag::script}) != nullptr;
+}
+
+// Of a form that has come to life.
+template <class Read> void forEachBoundField(PDDoc document, const Read& read)
+{
+    const piDocumentContext* const live = FindDocumentContext(document, true);
+    XFAFormModelImpl* const form = live ? GetXFAFormModel(live->getAppModel()) : nullptr;
+    if (!form)
+        return;
+    const XFAFormNodes nodes{*form};
+    for (const XFANode& field : nodes.getFields())
+        if (XFANodeImpl* const data = GetXFABoundData(field.get()))
+            read(field, columnOf(*data));
+}
+
 // Other programs write amounts and dates into the data as people have typed them.
 void readShownCells(XFAFormModelImpl& form, ExportRow& row)
 {
@@ -261,7 +279,8 @@ void readFormRow(PDDoc form, const std::string& rowKey, CollectedFiles& collecte
         raiseHostError(errNotPermitted);
     if (XFA.isXFADocument(form))
         return collectPacketsRow(form, rowKey, collected);
-    if (const PDDoc whole = collected.totals.complete(form, collected.reports)) {
+    const PDDoc whole = collected.totals.complete(form, collected.reports);
+    if (whole) {
         ExportRow none;
         ReadTypedCells(whole, none, collected.numbers.columns);
     }
@@ -275,6 +294,8 @@ void readFormRow(PDDoc form, const std::string& rowKey, CollectedFiles& collecte
         collected.columns, collected.rows, ColumnNames::ofData);
     NumberColumns numbers;
     ReadTypedCells(form, collected.rows[rowKey], numbers);
+    if (whole)
+        ReadXFAAnswers(whole, collected.rows[rowKey], numbers);
     collected.numbers.addRow(rowKey, numbers);
 }
 
@@ -364,8 +385,12 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
                 addRowOfPart(rowKey, std::string{record.name.view()}, collected), collected);
         return;
     }
-    case InputKind::xdp:
-        return collect(loadFile(path), &collected.attributes);
+    case InputKind::xdp: {
+        const xqDocument data = loadFile(path);
+        collect(data, &collected.attributes);
+        collected.xfaData.emplace_back(rowKey, GetRootElementText(*data));
+        return;
+    }
     case InputKind::other:
         raiseHostError(errGeneral);
     }
@@ -375,17 +400,27 @@ void readFileRow(const CAS::Path& path, const std::string& rowKey, CollectedFile
 
 void ReadXFATotals(PDDoc document, ExportRow& row, OrderedTextSet& columns)
 {
-    const piDocumentContext* const live = FindDocumentContext(document, true);
-    XFAFormModelImpl* const form = live ? GetXFAFormModel(live->getAppModel()) : nullptr;
-    if (!form)
-        return;
-    const XFAFormNodes nodes{*form};
-    for (const XFANode& field : nodes.getFields())
-        if (XFANodeImpl* const data = GetXFABoundData(field.get());
-            data && PeekXFAPath(field, {XFATag::calculate, XFATag::script})) {
-            columns.add(columnOf(*data));
-            row.insert_or_assign(columnOf(*data), cellOf(*field));
-        }
+    forEachBoundField(document, [&](const XFANode& field, const CAS::Text& column) {
+        if (!isCalculated(field))
+            return;
+        columns.add(column);
+        row.insert_or_assign(column, cellOf(*field));
+    });
+}
+
+void ReadXFAAnswers(PDDoc document, ExportRow& row, NumberColumns& numbers)
+{
+    forEachBoundField(document, [&](const XFANode& field, const CAS::Text& column) {
+        const auto cell = row.find(column);
+        if (cell == row.end() || isCalculated(field))
+            return;
+        // The form has nothing for words that it can't read.
+        const bool isOff = UnquoteCell(cell->second.units()) == u"Off";
+        if (!isOff && GetXFARawValueText(*field).isEmpty())
+            return;
+        cell->second = cellOf(*field);
+        numbers.emplace(column, NumberColumn{});
+    });
 }
 
 std::optional<std::u16string> WithoutValue(std::u16string_view column)

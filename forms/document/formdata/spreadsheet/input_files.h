@@ -85,7 +85,7 @@ struct CollectedFiles {
     std::map<CAS::Text, std::map<CAS::Text, CAS::Text, TextOrder>, TextOrder> exportValues;
     std::set<std::string> rowsOfFields; // of FDF and XFDF
     std::vector<DataRow> dataRows; // these, and XML of plain forms
-    std::vector<std::pair<std::string, std::string>> xfaData; // all other XML, by row
+    std::vector<std::pair<std::string, std::string>> xfaData; // all other XML, and XDP, by row
     OrderedTextSet readColumns; // of those whose form isn't there, as another one has read them
     std::set<std::string> exportedPaths;
     XFDFStylesheet stylesheet;
@@ -98,6 +98,10 @@ std::optional<std::u16string> WithoutValue(std::u16string_view column);
 
 // What the fields of an XFA form have calculated, if it has come to life.
 void ReadXFATotals(PDDoc document, ExportRow& row, OrderedTextSet& columns);
+
+// What a person has typed into fields alone, as the form reads it that has taken his answers. What
+// it has calculated isn't read.
+void ReadXFAAnswers(PDDoc form, ExportRow& row, NumberColumns& numbers);
 
 // For data whose form is in no file of the export: one on the screen, or where the data name it,
 // tells what it would have told.

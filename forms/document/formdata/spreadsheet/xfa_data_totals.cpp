@@ -1,7 +1,10 @@
 #include "forms/document/formdata/spreadsheet/xfa_data_totals.h"
 
+#include "forms/document/formdata/spreadsheet/data_totals.h"
 #include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/fields/base/field.h"
+#include "forms/fields/tree/field_tree.h"
 #include "forms/host/files/file.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/files/file_writing.h"
@@ -11,13 +14,15 @@
 #include "pellumo/api/xfa.h"
 
 #include <algorithm>
+#include <functional>
 #include <set>
 
 namespace {
 
 struct XFADataForm {
     TotalsOfCopies& totals;
-    std::set<std::u16string> columns; // without the numbers of rows
+    std::set<std::u16string> columns, fields; // without the numbers of rows
+    NumberColumns numbers;
 };
 
 std::set<std::u16string> columnsOf(const ExportRow& row)
@@ -33,9 +38,10 @@ std::vector<XFADataForm> listForms(InputTotals& totals)
     std::vector<XFADataForm> forms;
     for (WholeForm& whole : totals.listForms())
         tryHost([&] {
+            if (!XFA.isXFADocument(whole.getTotals().form()))
+                return;
             const PDDoc form = whole.getTotals().openAnew();
-            const piDocumentContext* const context
-                = XFA.isXFADocument(form) ? FindDocumentContext(form, true) : nullptr;
+            const piDocumentContext* const context = FindDocumentContext(form, true);
             XFAFormModelImpl* const model
                 = context ? GetXFAFormModel(context->getAppModel()) : nullptr;
             if (!model)
@@ -45,6 +51,11 @@ std::vector<XFADataForm> listForms(InputTotals& totals)
             XFADataForm& known = forms.emplace_back(whole.getTotals());
             for (const CAS::Text& field : fields.texts())
                 known.columns.insert(WithoutIndices(field.units()));
+            GetAllFields(form, true)->forEachField(true, [&](CPDField* field) {
+                known.fields.insert(WithoutIndices(field->getFullName().units()));
+                return true;
+            });
+            CollectXFANumberColumns(*model, ColumnNames::ofData, known.numbers);
         });
     return forms;
 }
@@ -63,8 +74,7 @@ bool isSameValue(const CAS::Text& first, const CAS::Text& second)
     return first.compare(second) == 0 || (number && number == readNumericText(second.utf8()));
 }
 
-// What the form has calculated otherwise than the data have it.
-ExportRow calculate(const XFADataForm& form, const ExportRow& sent, const std::string& data)
+void openWithData(TotalsOfCopies& form, const std::string& data)
 {
     TempFilePath file;
     if (const std::int32_t error = file.createEmpty(CAS::Text::fromBytes("data.xml")))
@@ -73,39 +83,58 @@ ExportRow calculate(const XFADataForm& form, const ExportRow& sent, const std::s
     output.open(file.path(), fileOpenRead | fileOpenWrite | fileOpenCreate);
     WriteAllBytes(output, data);
     output.close();
-    ExportRow totals;
-    OrderedTextSet columns;
-    ReadXFATotals(form.totals.openWith(file.path()), totals, columns);
-    std::erase_if(totals, [&](const auto& total) {
-        const CAS::Text now = textOf(totals, total.first);
-        return now.isEmpty() || isSameValue(now, textOf(sent, total.first));
-    });
-    return totals;
+    form.openWith(file.path());
 }
 
-void completeRow(const std::string& key, const std::string& data,
-    const std::vector<XFADataForm>& forms, CollectedFiles& collected)
+// Data of one file.
+struct XFADataRow {
+    std::string key;
+    bool isOfFields; // FDF and XFDF: the texts that these show, by their names
+    std::function<void(TotalsOfCopies& form)> open; // with these data
+};
+
+CAS::Text sentTotal(
+    const XFADataRow& data, const XFADataForm& form, const ExportRow& row, const CAS::Text& column)
 {
-    ExportRow& row = collected.rows[key];
+    const CAS::Text sent = textOf(row, column);
+    const auto number = form.numbers.find(column);
+    return data.isOfFields && number != form.numbers.end()
+        ? ReadNumberOfOtherForm(sent, number->second)
+        : sent;
+}
+
+// Null where none calculates them for sure.
+TotalsOfCopies* completeRow(
+    const XFADataRow& data, const std::vector<XFADataForm>& forms, CollectedFiles& collected)
+{
+    ExportRow& row = collected.rows[data.key];
     const std::set<std::u16string> columns = columnsOf(row);
+    const auto names = data.isOfFields ? &XFADataForm::fields : &XFADataForm::columns;
     std::vector<const XFADataForm*> candidates;
     for (const XFADataForm& form : forms)
-        if (!columns.empty() && std::ranges::includes(form.columns, columns))
+        if (!columns.empty() && std::ranges::includes(form.*names, columns))
             candidates.push_back(&form);
-    const auto isExact = [&](const XFADataForm* form) { return form->columns == columns; };
+    const auto isExact = [&](const XFADataForm* form) { return form->*names == columns; };
     if (std::ranges::any_of(candidates, isExact))
         std::erase_if(candidates, std::not_fn(isExact));
 
-    std::map<CopyTotals, ExportRow> results;
+    std::map<CopyTotals, std::pair<ExportRow, TotalsOfCopies*>> results;
     std::map<CAS::Text, XFAOwnValue, TextOrder> sent;
     for (const XFADataForm* const form : candidates) {
-        ExportRow totals = calculate(*form, row, data);
+        data.open(form->totals);
+        ExportRow totals;
+        OrderedTextSet named;
+        ReadXFATotals(form->totals.form(), totals, named);
+        std::erase_if(totals, [&](const auto& total) {
+            const CAS::Text now = textOf(totals, total.first);
+            return now.isEmpty() || isSameValue(now, sentTotal(data, *form, row, total.first));
+        });
         CopyTotals values;
         for (const auto& [column, cell] : totals) {
             values.emplace(column.units(), cell.units());
             sent[column] = {column, textOf(row, column)};
         }
-        results.try_emplace(std::move(values), std::move(totals));
+        results.try_emplace(std::move(values), std::move(totals), &form->totals);
     }
     const bool isSure = results.size() == 1;
     std::vector<XFAOwnValue> told;
@@ -113,21 +142,44 @@ void completeRow(const std::string& key, const std::string& data,
         if (!isSure || !value.value.isEmpty())
             told.push_back(value);
     collected.reports.addTotals(isSure ? "OldTotals" : "OtherForm",
-        CAS::Text::fromUTF8(key.substr(key.rfind('/') + 1)), told);
-    if (isSure)
-        for (const auto& [column, cell] : results.begin()->second) {
-            collected.columns.add(column);
-            row[column] = cell;
-        }
+        CAS::Text::fromUTF8(data.key.substr(data.key.rfind('/') + 1)), told);
+    if (!isSure)
+        return nullptr;
+    const auto& [totals, form] = results.begin()->second;
+    const auto numbers = collected.numbers.ofRows.find(data.key);
+    for (const auto& [column, cell] : totals) {
+        collected.columns.add(column);
+        row[column] = cell;
+        if (numbers != collected.numbers.ofRows.end())
+            numbers->second.emplace(column, NumberColumn{});
+    }
+    return form;
+}
+
+// FDF and XFDF, as other viewers write them.
+void completeFields(
+    const DataRow& data, const std::vector<XFADataForm>& forms, CollectedFiles& collected)
+{
+    const auto open = [&](TotalsOfCopies& form) {
+        form.openAnew([&](PDDoc blank) { FillInRow(blank, data.asWritten); });
+    };
+    TotalsOfCopies* const form = completeRow({data.key, true, open}, forms, collected);
+    if (form)
+        ReadXFAAnswers(form->form(), collected.rows[data.key], collected.numbers.ofRows[data.key]);
 }
 
 }
 
 void CompleteXFADataRows(CollectedFiles& collected)
 {
-    if (collected.xfaData.empty())
+    if (collected.xfaData.empty() && collected.dataRows.empty())
         return;
     const std::vector<XFADataForm> forms = listForms(collected.totals);
     for (const auto& [key, data] : collected.xfaData)
-        StopErrors([&] { completeRow(key, data, forms, collected); });
+        StopErrors([&] {
+            const auto open = [&](TotalsOfCopies& form) { openWithData(form, data); };
+            completeRow({key, false, open}, forms, collected);
+        });
+    for (const DataRow& row : collected.dataRows)
+        StopErrors([&] { completeFields(row, forms, collected); });
 }

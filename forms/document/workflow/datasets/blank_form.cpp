@@ -108,6 +108,8 @@ std::vector<XFAOwnValue> BlankForm::fillInAs(PDDoc sent)
     {
         const KeptAnswers asSent{get()};
         GetAllFields(sent, true)->forEachField(true, [&](CPDField* field) {
+            if (field->getType() == "Sig"_atom)
+                return true;
             CPDField* const own = FindFieldByName(GetAllFields(get(), true), field->getFullName());
             if (own) {
                 SetGivenValue(*own, field->getEntry("V"_atom));

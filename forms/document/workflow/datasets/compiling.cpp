@@ -266,9 +266,11 @@ PDDoc TotalsOfCopies::form() const
     return blank_->get();
 }
 
-PDDoc TotalsOfCopies::openAnew()
+PDDoc TotalsOfCopies::openAnew(const std::function<void(PDDoc)>& fillIn)
 {
     blank_->open();
+    if (fillIn)
+        fillIn(blank_->get());
     LoadReturnedForm(blank_->get());
     return blank_->get();
 }
@@ -281,8 +283,10 @@ PDDoc TotalsOfCopies::openWith(const CAS::Path& data)
 
 CAS::Text TotalsOfCopies::complete(PDDoc copy)
 {
-    if (!lacksTotals(copy, blank_->get()))
+    if (!lacksTotals(copy, blank_->get())) {
+        blank_->fillInAs(copy);
         return {};
+    }
     return noteTotals(CalculateTotalsIn(*blank_, copy), GetFileName(GetPathOfDocument(copy)));
 }
 
