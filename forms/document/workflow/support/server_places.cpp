@@ -235,14 +235,23 @@ void keepShareFromBeingEmpty(const std::filesystem::path& folder)
 
 bool RemoveServerFolder(const CAS::Path& folder)
 {
-    bool isGone = false;
-    tryHost([&] {
-        // A web server removes what is in it as well.
-        isGone = PeluSupport.removeFolder(folder.fileSystem(), folder.handle()) == 0
-            || !folder.isFolder() || RemoveFolderTree(folder);
-    });
-    if (const std::string local = folder.parent().getNameAsText(CAS::PathName::posix).utf8();
-        isGone && local.starts_with('/'))
-        keepShareFromBeingEmpty(local);
-    return isGone;
+    if (isWebPath(folder)) {
+        bool isGone = false;
+        tryHost([&] {
+            // Most servers remove what is in it as well.
+            isGone = PeluSupport.removeFolder(folder.fileSystem(), folder.handle()) == 0
+                || !folder.isFolder() || RemoveFolderTree(folder);
+        });
+        return isGone;
+    }
+    std::string local = folder.getNameAsText(CAS::PathName::posix).utf8();
+    // Where others have put a link in its place, that goes alone: with a slash at the end, it would
+    // be the folder behind it.
+    local.resize(local.find_last_not_of('/') + 1);
+    std::error_code error;
+    std::filesystem::remove_all(local, error);
+    if (local.empty() || error)
+        return false;
+    keepShareFromBeingEmpty(std::filesystem::path{local}.parent_path());
+    return true;
 }

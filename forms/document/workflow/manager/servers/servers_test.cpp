@@ -3,6 +3,7 @@
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/manager/servers/server_stores.h"
 #include "forms/document/workflow/manager/workflow_info.h"
+#include "forms/document/workflow/support/server_places.h"
 #include "forms/document/workflow/testing.h"
 #include "forms/host/files/file.h"
 #include "forms/host/tables/host_calls.h"
@@ -167,6 +168,18 @@ TEST_F(ServersTest, NobodyFindsAFolderThatIsAboutToGo)
     ReleaseServerStores();
     AttachWorkflowStores();
     EXPECT_TRUE(fs::exists(workspace / "Responses"));
+}
+
+// Who may write to a share can put one there, that leads to the person's own files.
+TEST_F(ServersTest, OfALinkInPlaceOfTheFolderNothingElseGoes)
+{
+    const fs::path own = server.folder / "own", link = server.folder / "link";
+    fs::create_directory(own);
+    std::ofstream{own / ".notes"} << "own";
+    fs::create_directory_symlink(own, link);
+    EXPECT_TRUE(RemoveServerFolder(ParseRecordPath(text(link.string() + "/"))));
+    EXPECT_FALSE(fs::exists(link));
+    EXPECT_TRUE(fs::exists(own / ".notes"));
 }
 
 TEST_F(ServersTest, HalfAnAnswerIsNoProblemOnceAllOfItIsThere)
