@@ -62,6 +62,13 @@ TEST_F(ContentBoxes, ATextStandsBesideItsCaptionInsideAllMargins)
     }
 }
 
+TEST_F(ContentBoxes, WhatIsDrawnAnewHasAllOfATextAtAnOddAngle)
+{
+    Boxes form(
+        "<draw name='f' w='100pt' h='20pt' rotate='45'><value><text>x</text></value></draw>");
+    EXPECT_EQ(Boxes::print(form.make("f")->getInflatedExtent()), "0,-70.7 100x90.7");
+}
+
 TEST_F(ContentBoxes, ATextGrowsBetweenItsBounds)
 {
     const std::string words = "One two three four five six seven eight nine ten.";

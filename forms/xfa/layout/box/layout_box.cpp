@@ -111,7 +111,14 @@ void XFABoxModelLayoutImpl::resetLayout()
 xqMeasureRect XFABoxModelLayoutImpl::getInflatedExtent() const
 {
     const xqMeasurement& by = settings().edgeInflation;
-    return {-by, -by, getWidth() + by, getHeight() + by};
+    xqMeasureRect extent(-by, -by, getWidth() + by, getHeight() + by);
+    // At an odd angle the text turns, and its box stays upright.
+    if (getRotation() % 90 != 0)
+        for (xqMeasureRect text : {getContentExtent(), getCaptionExtent()}) {
+            text.rotate(text.getTopLeft(), xqAngle(getRotation()));
+            extent.unionWith(text);
+        }
+    return extent;
 }
 
 xqMeasureRect XFABoxModelLayoutImpl::getMarginExtent() const
