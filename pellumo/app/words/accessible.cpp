@@ -459,10 +459,11 @@ TextPlace placeAmong(const std::vector<FixedRect>& fields, const FixedRect& text
         const bool isAfter = isBeside && left > -height && left < height * (isBox ? 4 : 0.5);
         if (!isAfter && (isBeside ? right : below) < -height)
             continue;
-        constexpr double sameLineCounts = 0.25, besideCounts = 0.5, columnCounts = 0.001;
-        const double distance = isBeside
-            ? std::max(isAfter ? left : right, 0.0) * sameLineCounts
-            : std::max(below, 0.0) + std::max({right, left, 0.0}) * besideCounts
+        constexpr double sameLineCounts = 0.25, besideCounts = 0.5, behindCounts = 2,
+                         columnCounts = 0.001;
+        const double distance = isBeside ? std::max(isAfter ? left : right, 0.0) * sameLineCounts
+                                         : std::max(below, 0.0)
+                + std::max(right, 0.0) * besideCounts + std::max(left, 0.0) * behindCounts
                 + std::abs(text.left - field.left) * columnCounts;
         if (distance < nearest) {
             nearest = distance;

@@ -225,22 +225,24 @@ expect 0 '^    text		Name	$' "$sample" accessible
 grep -A1 'text		Name' "$work/out" | grep -q 'first and last name' || fail 'a caption is not before its field'
 grep -A1 'sail: blue' "$work/out" | grep -q 'text		Blue' || fail 'what a button is for is not behind it'
 
-# A heading comes before all fields below it, also where the nearest is a later one.
+# A heading comes before all fields below it, also where the nearest is a later one, and in its own column.
 cat >"$work/heading.pdf" <<'END'
 %PDF-1.7
-1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [5 0 R 6 0 R] /DA (/Helv 9 Tf 0 g)>> >> endobj
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [5 0 R 6 0 R 7 0 R 8 0 R] /DA (/Helv 9 Tf 0 g)>> >> endobj
 2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1>> endobj
-3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 300 200] /Annots [5 0 R 6 0 R] /Contents 4 0 R
+3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 300 200] /Annots [5 0 R 6 0 R 7 0 R 8 0 R] /Contents 4 0 R
   /Resources <</Font <</F <</Type /Font /Subtype /Type1 /BaseFont /Helvetica>> >> >> >> endobj
-4 0 obj <</Length 36>> stream
-BT /F 10 Tf 10 180 Td (Spouse) Tj ET
+4 0 obj <</Length 56>> stream
+BT /F 10 Tf 10 180 Td (Spouse) Tj 100 -102 Td (We) Tj ET
 endstream endobj
 5 0 obj <</Subtype /Widget /Rect [200 150 290 165] /FT /Tx /T (name)>> endobj
 6 0 obj <</Subtype /Widget /Rect [10 100 20 110] /FT /Btn /T (widowed)>> endobj
+7 0 obj <</Subtype /Widget /Rect [10 60 100 75] /FT /Tx /T (left)>> endobj
+8 0 obj <</Subtype /Widget /Rect [140 60 230 75] /FT /Tx /T (right)>> endobj
 trailer <</Root 1 0 R>>
 END
 expect 0 '^    text		Spouse	$' "$work/heading.pdf" accessible
-grep -A1 'Spouse' "$work/out" | grep -q 'name' || fail 'a heading is behind the first field below it'
+[ "$(cut -f 2,3 "$work/out" | tr -d '\t' | xargs)" = 'Spouse name widowed left We right' ] || fail 'headings are elsewhere'
 
 # A form that nobody may fill in says so.
 qpdf --encrypt '' owner 256 --form=n --annotate=n --modify-other=n --assemble=n -- "$sample" "$work/closed.pdf"
