@@ -2,6 +2,7 @@
 
 #include "system/folders.h"
 
+#include <fcntl.h>
 #include <mntent.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -57,21 +58,27 @@ bool shareWithFolder(const std::string& path)
     const std::string item = path.substr(0, path.find_last_not_of('/') + 1);
     const std::string around = item.substr(0, item.rfind('/') + 1);
     const std::vector<Mount> mounts = listMounts();
-    struct stat folder, own;
-    if (std::ranges::none_of(mounts,
-            [&](const Mount& each) {
-                return each.type == "smbfs" && around.starts_with(each.folder + "/");
-            })
-        || ::stat(around.c_str(), &folder) != 0 || ::stat(item.c_str(), &own) != 0)
+    if (std::ranges::none_of(mounts, [&](const Mount& each) {
+            return each.type == "smbfs" && around.starts_with(each.folder + "/");
+        }))
         return true;
+    // Others who see it come may put a link in its place that leads to a private file.
+    const int file = ::open(item.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC);
+    const std::string same = "/proc/self/fd/" + std::to_string(file);
+    struct stat folder, own;
+    if (::stat(around.c_str(), &folder) != 0 || ::stat(same.c_str(), &own) != 0) {
+        ::close(file);
+        return true;
+    }
     const bool isOfGroup = own.st_gid == folder.st_gid
-        || ::chown(item.c_str(), static_cast<uid_t>(-1), folder.st_gid) == 0;
+        || ::chown(same.c_str(), static_cast<uid_t>(-1), folder.st_gid) == 0;
     constexpr mode_t readable = 044, all = 077;
     mode_t rights = folder.st_mode & (S_ISDIR(own.st_mode) ? all : readable);
     if (!isOfGroup) // another group may do what all may
         rights &= 07;
-    if (::chmod(item.c_str(), (own.st_mode & 07777) | rights) == 0)
+    if (::chmod(same.c_str(), (own.st_mode & 07777) | rights) == 0)
         own.st_mode |= rights;
+    ::close(file);
     return own.st_uid == folder.st_uid || (isOfGroup && own.st_mode & S_IRGRP)
         || own.st_mode & S_IROTH;
 }
