@@ -65,8 +65,9 @@ bool isSigned(const CosDocRecord& document);
 // what was signed. False, and nothing is written, for one that isn't signed.
 bool saveUnchanged(CosDoc document, const std::string& path);
 
-// Saves incrementally, with a signature over the whole file but its own value: `signature` is an
-// indirect dictionary, which gets its ByteRange and Contents. The value is what `sign` makes of the
+// Saves with a signature over the whole file but its own value: `signature` is an indirect
+// dictionary, which gets its ByteRange and Contents. What nobody has signed before is written anew:
+// what was cleared would stay under the signature for good. The value is what `sign` makes of the
 // pieces of the file that it covers, in their order, and has at most `room` bytes. False when it
 // makes none or a longer one; the file is then as it was, or has been saved without a signature.
 using SignBytes = std::function<std::string(std::span<const std::string_view> covered)>;

@@ -437,10 +437,8 @@ bool saveSigned(CosDoc document, const std::string& path, CosObj signature, std:
     if (!document || !signature || signature->number == 0 || !dictionaryOf(signature))
         raiseError(errBadParameter);
     lookForSignatures(*document);
-    if (!canBeAppendedTo(*document))
+    if (!isSigned(*document))
         saveWhole(document, path);
-    if (!canBeAppendedTo(*document))
-        return false;
 
     // The places are kept by values that are as long as any.
     setSignatureValue(signature, {0, widest, widest, widest}, std::string(room, '\0'));

@@ -223,6 +223,18 @@ bool isFinal(PDDoc document)
         && checkDocPermission(document, permissionAnnotation, createOperation, nullptr) != 0;
 }
 
+void writeFile(PDDoc document, const Target& target, const std::string& path, std::uint32_t flags)
+{
+    const bool isChanged = !isFinal(document)
+        && ((getDocFlags(document) & docModified) || document->hasQuietChanges);
+    if (isChanged || !cos::saveUnchanged(document->cosDocument, path))
+        write(document->cosDocument, path, flags);
+    if (!(flags & SaveParams::copy))
+        adoptFile(document, target, path);
+    else if (isFileOf(document, path))
+        document->hashOfCopyInPlace = hashOfFile(path);
+}
+
 // The implementation of PDModel's entry.
 void save(PDDoc document, SaveParams* params)
 {
@@ -245,14 +257,8 @@ void save(PDDoc document, SaveParams* params)
     auto lock = lockFileOf(document, path);
     if (lock && mustBeUnchanged)
         requireUnchanged(document, path);
-    const bool isChanged = !isFinal(document)
-        && ((getDocFlags(document) & docModified) || document->hasQuietChanges);
-    if (isChanged || !cos::saveUnchanged(document->cosDocument, path))
-        write(document->cosDocument, path, params->flags);
-    if (!(params->flags & SaveParams::copy))
-        adoptFile(document, target, path);
-    else if (isFileOf(document, path))
-        document->hashOfCopyInPlace = hashOfFile(path);
+    if (!(params->flags & withoutFile))
+        writeFile(document, target, path, params->flags);
     lock.reset(); // who listens may need a lock that others take before this one
     if (!isAutomatic)
         hostNotifications().send(HostNotification::didSaveDoc, document);
@@ -285,9 +291,10 @@ int timesSavedInto(const std::filesystem::path& file)
     return known == savesByFile().end() ? 0 : known->second;
 }
 
-bool saveSigned(PDDoc document, CosObj signature, std::size_t room, const cos::SignBytes& sign)
+bool saveSigned(
+    PDDoc document, Path other, CosObj signature, std::size_t room, const cos::SignBytes& sign)
 {
-    const Target target{document, {}};
+    const Target target{document, {.path = other}};
     const std::string path = machinePath(target.fileSystem, target.path);
     const auto lock = lockFileOf(document, path);
     requireUnchanged(document, path);

@@ -4,9 +4,13 @@
 
 namespace pellumo::model {
 
-// Appends to the document's file what has changed since the last save, signed as cos::saveSigned
-// does it. The callbacks of saves choose what goes into the file, as always, but nobody else is
-// told: what listeners would change then comes too late.
-bool saveSigned(PDDoc document, CosObj signature, std::size_t room, const cos::SignBytes& sign);
+// The flag of a save that does all but the writing: what is being signed waits for its signature.
+inline constexpr std::uint16_t withoutFile = 0x800;
+
+// Saves the document to a path, null for its own file, signed as cos::saveSigned does it. The
+// callbacks of saves choose what goes into the file, as always, but nobody else is told: what
+// listeners would change then comes too late.
+bool saveSigned(
+    PDDoc document, Path path, CosObj signature, std::size_t room, const cos::SignBytes& sign);
 
 }

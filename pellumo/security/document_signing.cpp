@@ -190,6 +190,12 @@ bool agreesToChanges(const FieldValues& seen)
     return ui::person().answerAlert(question).button == 1;
 }
 
+// Whether the signature will be appended to the file, as cos::saveSigned does it.
+std::uint16_t flagsOfSave(PDDoc document)
+{
+    return isSignedAnywhere(document) ? SaveParams::incremental : SaveParams::full;
+}
+
 PDDoc beingSigned = nullptr; // while its listeners may still end that
 
 void tellIfAny(std::int32_t error)
@@ -212,9 +218,10 @@ public:
     {
     }
 
-    void run(CosObj field, const SigningDetails& details)
+    void run(CosObj field, const SigningDetails& details, Path path)
     {
         field_ = field;
+        path_ = path;
         const CosDoc objects = getCosDoc(document_);
         const std::string signer = identity_.certificate.holder();
         signature_ = newSignature(objects, signer, details);
@@ -262,18 +269,18 @@ private:
         const CosDoc objects = getCosDoc(document_);
         const CosObj catalog = cos::getDocRoot(objects);
         const bool isChanged = getDocFlags(document_) & docModified;
+        SaveParams params{.flags = flagsOfSave(document_)};
         // From now on the field counts as signed: what it locks stays, and is read-only in the
         // revision that the signature covers.
         cos::putDictEntry(signature_, "Contents"_atom, cos::newString(objects, false, "", 0));
         forgetLocks(document_);
         lockFields(document_, field_);
-        SaveParams params{.flags = SaveParams::incremental};
         if (const std::int32_t error = isChanged
                 ? hostNotifications().send(HostNotification::willWriteDoc, document_, &params)
                 : 0)
             raiseError(error);
         if (!agreesToChanges(seen_))
-            return;
+            return ui::showNote("This was not signed.");
         if (const CosObj form = entryOf(catalog, internAtom("AcroForm")); isDictionary(form)) {
             constexpr std::int32_t hasSignatures = 1, onlyAppend = 2;
             changes_.put(form, internAtom("SigFlags"),
@@ -291,7 +298,7 @@ private:
         const std::size_t room
             = signPieces(identity_.certificate, own_, demands_.digest, {}).size() + slack;
         isSigned_ = saveSigned(
-            document_, signature_, room, [this](std::span<const std::string_view> covered) {
+            document_, path_, signature_, room, [this](std::span<const std::string_view> covered) {
                 return signPieces(identity_.certificate, own_, demands_.digest, covered);
             });
     }
@@ -303,6 +310,7 @@ private:
     const SeedValues& demands_;
     const FieldValues& seen_;
     Changes changes_;
+    Path path_ = nullptr;
     CosObj signature_ = nullptr;
     bool isFinished_ = false, isSigned_ = false;
 };
@@ -368,17 +376,15 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
     if (!refusal.empty())
         ui::showNote("This was not signed: " + refusal + ".");
     Signing signing{document, signer, own, demands, seen};
-    bool isSaved = false, hasBegun = false;
+    bool hasBegun = false;
     std::int32_t error = 0;
     if (!isCancelled && refusal.empty())
         error = catchError([&] {
-            // Whoever listens to saves may still change the document: not once it is signed. What
-            // was cleared before would stay under the signature for good, unless all is written
-            // anew.
+            // Whoever listens to saves may still change the document: not once it is signed. The
+            // file is written with the signature, and stays as it is without one.
             const std::unique_ptr<PathRecord> other{
                 details.file.empty() ? nullptr : newPath(details.file)};
-            saveDoc(document, SaveParams::full, other.get(), nullptr);
-            isSaved = true;
+            saveDoc(document, flagsOfSave(document) | withoutFile, other.get(), nullptr);
             // Pages that were written anew for that have new fields.
             field = findSignatureField(document, name);
             if (!field)
@@ -386,7 +392,7 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
             widget = annotFromCosObj(widgetsOf(field).front());
             tellOfSignature(SignatureEvent::signingStarted, document, widget);
             hasBegun = true;
-            signing.run(field, details);
+            signing.run(field, details, other.get());
         });
     const bool isSigned = signing.isSigned();
     tellIfAny(error);
@@ -405,11 +411,10 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
         tellOfSignature(SignatureEvent::signingEnded, document, widget);
     if (docFromCosDoc(objects) != document)
         return isSigned;
-    // What the form's scripts have filled in for a signature that is not made goes, also from the
-    // file. Who cancels it by a script may have left a word on why.
-    if (!isSigned && !isCancelled && seen.putBack() && isSaved)
-        tellIfAny(
-            catchError([&] { saveDoc(document, SaveParams::incremental, nullptr, nullptr); }));
+    // What the form's scripts have filled in for a signature that is not made goes. Who cancels it
+    // by a script may have left a word on why.
+    if (!isSigned && !isCancelled)
+        seen.putBack();
     // It may have been opened from a file that holds several, such as one with the answers of many,
     // and the values in its table.
     const PDDoc whole = isSigned ? getParentDocument(document) : nullptr;
