@@ -27,11 +27,15 @@ struct SigningDetails {
 // The first of this full name; null for none.
 CosObj findSignatureField(PDDoc document, const std::string& name);
 
-// Puts a signature into the field, and saves the document's file with it. Changes that are still
-// unsaved are saved before, and what the form's scripts fill in once it is signed, behind it. The
-// person is asked first when scripts have changed what he has seen. False when nothing was signed;
-// the fields are then as they were.
+// Puts a signature into the field, and saves the document's file with it and with all changes that
+// are still unsaved; what the form's scripts fill in once it is signed comes behind it. The person
+// is asked first when scripts have changed what he has seen. False when nothing was signed; the
+// file and the fields are then as they were.
 bool signDocument(PDDoc document, CosObj field, const Identity& signer, const PrivateKey& own,
     Certification certification, const FieldValues& seen, const SigningDetails& details = {});
+
+// Once a script on the console has ended: one that has opened a digital ID to sign with it may have
+// been led elsewhere by the form, and to it all seems well.
+void tellOfMissedSignature();
 
 }

@@ -26,6 +26,9 @@ struct Login {
     PrivateKey own;
 };
 
+// The person's script has opened a digital ID, and goes on to sign with it.
+bool isSignatureDue = false;
+
 bool mayAsk(ScriptObject object, const char* name, ScriptObject arguments)
 {
     const ScriptCaller console[] = {{"Console"_atom, "Exec"_atom}, {}};
@@ -185,9 +188,10 @@ bool logIn(ScriptObject handler, const char* name, ScriptObject arguments, Scrip
         ui::showNote(problem);
     else if (identity != identities.end() && agreesToSign(*identity)) {
         const PrivateKey own = unlock(*identity);
-        if (own.key)
+        if (own.key) {
             *login = {*identity, own};
-        else if (!own.problem.empty())
+            isSignatureDue = consoleScript().find("signatureSign") != std::string::npos;
+        } else if (!own.problem.empty())
             ui::showNote(own.problem);
     }
     setBoolResult(result, login->identity.has_value());
@@ -302,6 +306,7 @@ bool signField(ScriptObject object, const char* name, ScriptObject arguments, Sc
                 {"oInfo", ParameterType::object, false, true, &info},
                 {"cDIPath", ParameterType::string, false, true, &file}}))
         return false;
+    isSignatureDue = false;
     const SigningDetails details{textMember(info, "reason"), textMember(info, "location"),
         textMember(info, "contactInfo"), file ? file : ""};
     const PDDoc document = getObjectDoc(object);
@@ -356,6 +361,14 @@ void addScriptObjects()
 {
     registerGlobalInitializer(addSecurityObject, 0, 0);
     registerDocObjectCreator(addFieldMembers, "Field", 0);
+}
+
+void tellOfMissedSignature()
+{
+    if (std::exchange(isSignatureDue, false))
+        ui::showNote("Nothing was signed, although your script has opened a digital ID: the form "
+                     "may have functions of its own in the place of getField and signatureSign. "
+                     "With --no-scripts it has none.");
 }
 
 }

@@ -9,6 +9,7 @@
 #include "pellumo/app/words/typing.h"
 #include "pellumo/app/words/words.h"
 #include "pellumo/script/console.h"
+#include "pellumo/security/document_signing.h"
 #include "pellumo/ui/terminal.h"
 #include "pellumo/view/view.h"
 
@@ -51,6 +52,7 @@ void runScript(FormUser& user, Arguments arguments)
         = script::runInConsole(view::getPDFDocument(user.document()), arguments[0]);
     if (outcome.hasThrown)
         throw Refusal{"script: " + onOneLine(outcome.text)};
+    security::tellOfMissedSignature();
     if (!outcome.isUndefined)
         user.output() << ui::escapeControls(outcome.text) << '\n';
     watch.requireNone();
