@@ -3,11 +3,14 @@
 #include "forms/document/scripts/field_scripts.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
+#include "forms/host/dialogkit/alert_boxes.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/util/screen/error_reports.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "pellumo/api/as_extra.h"
+#include "pellumo/api/core_tool.h"
 #include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/eshft.h"
@@ -133,11 +136,21 @@ XFAScriptRun::~XFAScriptRun()
     ESHFT.endForeignScript(form_->getDocument());
 }
 
+// Whoever presses a button is to hear why nothing happens.
+static void tellWhyNothingRuns(PDDoc document)
+{
+    if (!CoreTool.isDocCertified(document))
+        return ShowHostErrorAlert(errNotPermitted);
+    const bool isOwn = DigSigPrivHFT && DigSigPrivHFT.canRemoveCertification(document);
+    CAVAlert{PeluView.findViewDoc(document)}.run(CAVAlert::warning, AlertRecord::ok,
+        MakeUIStringTextByKey(isOwn ? "$$$/Forms/Certified/Own" : "$$$/Forms/Certified/Final")
+            .handle());
+}
+
 XFAScriptValue XFAScriptRun::refusal(XFAActivityCode activity) const
 {
-    // Whoever presses a button is to hear why nothing happens.
     if (activity == XFAActivityCode::click && form_->getDocument() && !form_->scriptsPermitted())
-        ShowHostErrorAlert(errNotPermitted);
+        tellWhyNothingRuns(form_->getDocument());
     if (activity == XFAActivityCode::validate)
         return true;
     return xqExFull(XFAError::cancelled);
