@@ -109,7 +109,7 @@ TEST_F(DocumentsTest, WhatOthersHaveSavedMeanwhileIsNotReplaced)
     const auto sign = [&] {
         const CosObj signature = cos::newDictionary(model::getCosDoc(ann), true, 2);
         cos::putDictEntry(cos::getDocRoot(model::getCosDoc(ann)), internAtom("Seal"), signature);
-        model::saveSigned(ann, signature, 8, [](auto) { return "value"; });
+        model::saveSigned(ann, nullptr, signature, 8, [](auto) { return "value"; });
     };
     EXPECT_EQ(catchError([&] { save(ann, SaveParams::incremental); }), cos::errFileChanged);
     EXPECT_EQ(catchError([&] { save(ann, SaveParams::full, file); }), cos::errFileChanged);

@@ -3,6 +3,7 @@
 #include "pellumo/core/errors.h"
 #include "pellumo/cos/changed_file.h"
 #include "pellumo/model/attached_files.h"
+#include "pellumo/model/document.h"
 #include "pellumo/model/model.h"
 #include "pellumo/script/script.h"
 #include "pellumo/support/path_record.h"
@@ -53,9 +54,13 @@ std::int32_t saveTo(ViewDoc document, FileSystem fileSystem, Path path, std::uin
     return error;
 }
 
+// To append what has changed is quick also where files are big.
 bool saveDoc(ViewDoc document)
 {
-    return told(saveTo(document, nullptr, nullptr, SaveParams::incremental));
+    const PDDoc shown = getPDFDocument(document);
+    const bool isWhole = shown && model::getDocFlags(shown) & model::needsWholeSave;
+    return told(
+        saveTo(document, nullptr, nullptr, isWhole ? SaveParams::full : SaveParams::incremental));
 }
 
 ViewDoc settleInFile(ViewDoc document, FileSystem fileSystem, Path path)

@@ -5,6 +5,7 @@
 #include "forms/document/pageview/documents/form_conversion.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
+#include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/loading/former_state.h"
 #include "forms/document/xfa_form/xfa_entries.h"
 #include "forms/document/xfa_form/xfa_reset.h"
@@ -151,11 +152,26 @@ void ResetFormFieldsInView(ViewDoc view, CosObj fields, bool include)
             MakeUIStringTextByKey("$$$/Forms/Reset/Locked").handle());
 }
 
+void TellOfClearedValuesInFile(ViewDoc view, PDDoc document)
+{
+    if (HasSignedField(document))
+        CAVAlert{view}.run(CAVAlert::note, AlertRecord::ok,
+            MakeUIStringTextByKey("$$$/Forms/Reset/InFile").handle());
+}
+
 void ResetFormFields(PDDoc document, CosObj fields, bool include)
 {
     const WaitCursor cursor;
-    if (const ViewDoc view = PeluView.findViewDoc(document))
+    const ViewDoc view = PeluView.findViewDoc(document);
+    if (view)
         CommitFocusedListBox(view);
+    // Scripts reset single fields while the person fills in others.
+    bool losesValues = false;
+    if (view && !(IsArray(fields) && include))
+        tryHost([&] {
+            losesValues = !VisitDocumentFields(
+                document, [](const FieldAdaptor& field) { return !field.isFilled(); });
+        });
     XFAFormStep step(document);
     WithoutCalculations(document, [&] { resetFields(document, fields, include); });
     if (piDocumentContext* form = FindDocumentContext(document, true)) {
@@ -164,4 +180,11 @@ void ResetFormFields(PDDoc document, CosObj fields, bool include)
         form->recalculate();
     }
     step.record();
+    if (PeluView.findViewDoc(document) != view) // a script has closed it
+        return;
+    // Nor is anybody to read in the file what was cleared.
+    if (constexpr std::uint32_t needsWholeSave = 2; PDModel.getDocFlags(document) & docModified)
+        PDModel.setDocFlags(document, needsWholeSave);
+    if (losesValues)
+        TellOfClearedValuesInFile(view, document);
 }

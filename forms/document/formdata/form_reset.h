@@ -11,3 +11,7 @@ void ResetFormFields(PDDoc document, CosObj fields, bool include);
 
 // For people, who hear what a signature has kept from being reset.
 void ResetFormFieldsInView(ViewDoc view, CosObj fields, bool include);
+
+// Who clears a form expects that nobody can read any more what it held. Where somebody has signed
+// it, that stays in its file, and the person is told.
+void TellOfClearedValuesInFile(ViewDoc view, PDDoc document);

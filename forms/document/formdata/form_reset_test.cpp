@@ -1,10 +1,10 @@
-#include "forms/document/scripts/objects/testing.h"
+#include "forms/document/formdata/testing.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/view/input.h"
 
 namespace {
 
-class FormReset : public ScriptObjectsTest {
+class FormReset : public FormDataTest {
 protected:
     void showFields()
     {
@@ -69,6 +69,21 @@ TEST_F(FormReset, WhatIsBeingTypedDoesNotComeBack)
     type(u"e!"); // an edit survives the reset that its own key asks for
     PeluView.clearFocusAnnot(pageView);
     EXPECT_EQ(valueOf("a"), "1");
+}
+
+TEST_F(FormReset, WhatIsClearedLeavesTheFileWithTheNextSave)
+{
+    showFields();
+    const CAS::Path file = pathOf("form.pdf");
+    PDModel.saveDoc(document, SaveParams::full, file.handle(), file.fileSystem());
+    const auto isSaved = [&](const char* text) {
+        PeluView.saveDoc(view);
+        return bench.read("form.pdf").find(text) != std::string::npos;
+    };
+    run("getField('gx').value = 'secret'");
+    EXPECT_TRUE(isSaved("secret"));
+    run("resetForm()");
+    EXPECT_FALSE(isSaved("secret"));
 }
 
 TEST_F(FormReset, TheSoundFieldsOfADamagedFormAreReset)

@@ -16,7 +16,9 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/util/strings/numbers.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/queries/field_visiting.h"
 #include "pellumo/api/dig_sig.h"
 #include "pellumo/api/pd_model.h"
 
@@ -218,6 +220,24 @@ bool FieldAdaptor::isSigned() const
         && DigSigHFT.isSigFieldSigned(field->getDocument(), field->getDict(), nullptr);
 }
 
+bool FieldAdaptor::isFilled() const
+{
+    if (field_) {
+        const bool isText = field_->getType() == "Tx"_atom;
+        const CosObj value = isText && field_->getFlags() & flagRichText
+            ? Cos.getDictEntry(field_->getDict(), "V"_atom)
+            : field_->getEntry("V"_atom);
+        const CAS::Text text = CAS::Text::fromCosObject(value);
+        if ((text.isEmpty() && !IsArray(value)) || (!isText && text.utf8() == "Off"))
+            return false;
+        return Cos.getObjectType(value) == CosKind::stream
+            || !CosObjectsEquivalent(value, field_->getDVKey());
+    }
+    // What a new form begins with comes from its template.
+    return node_ && node_->isSpecified(XFATag::value, XFAInherit::no)
+        && !GetXFARawValueText(*node_).isEmpty();
+}
+
 bool FieldAdaptor::isVisible(PDDoc document) const
 {
     if (field_)
@@ -346,4 +366,21 @@ bool FieldAdaptor::setTimeValue(const CAS::Text& text)
         : FormatString("%02d:%02d", time.hour, time.minute);
     SetXFARawValue(*node_, xqString{value.c_str()});
     return true;
+}
+
+bool VisitDocumentFields(PDDoc document, const std::function<bool(const FieldAdaptor&)>& routine)
+{
+    if (piDocumentContext* form = FindDocumentContext(document)) {
+        const XFANode model = form->getFormModel();
+        return !model || VisitFormFields(model, [&](XFANodeImpl& field) {
+            return routine(FieldAdaptor{XFANode{&field}});
+        });
+    }
+    // Looking at a document gives it no form.
+    CPDFieldTree* tree = GetAllFields(document, IsDict(GetFormDict(PDModel.getCosDoc(document))));
+    bool isDone = true;
+    if (tree)
+        tree->forEachField(
+            true, [&](CPDField* field) { return isDone = routine(FieldAdaptor{*field}); });
+    return isDone;
 }

@@ -5,6 +5,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/nodes/layout_node.h"
 
+#include <functional>
 #include <vector>
 
 class CPDField;
@@ -58,6 +59,7 @@ public:
     bool isHidden() const; // always false for the document's own fields
     bool isMultiline() const;
     bool isSigned() const;
+    bool isFilled() const; // beyond what its author has put there
     bool isVisible(PDDoc document) const;
     bool isEditable(PDDoc document) const; // by the user, now
     // Among all annotations of the document; that of an XFA form among these. -1 when it has none.
@@ -82,3 +84,7 @@ private:
 // An adaptor without a field when there is none of that name. Fields that only mirror an XFA form
 // are found as what they mirror.
 FieldAdaptor FindFieldAdaptor(PDDoc document, const CAS::Text& name);
+
+// Every field that has widgets, or that an XFA form has, until the routine answers false. False
+// when it did.
+bool VisitDocumentFields(PDDoc document, const std::function<bool(const FieldAdaptor&)>& routine);

@@ -80,7 +80,7 @@ expect 0 '' "$work/form.pdf" script 'getField("seal").setAction("Format", "getFi
 signing "$work/acting.pdf" seal allowNone type notes seen
 grep -q false "$work/out" || fail 'what nobody has seen is signed'
 grep -q '"notes" was "seen" and is "signed"' "$work/err" || fail 'nobody hears what a script changes as he signs'
-holds "$work/acting.pdf" 'notes	text	seen'
+holds "$work/acting.pdf" 'notes	text	' # and nothing is saved
 agreeing=(answer Sign)
 sign "$work/acting.pdf" seal allowNone
 valid "$work/acting.pdf"
@@ -112,6 +112,11 @@ expect 0 '' "$work/form.pdf" script 'getField("notes").setAction("Validate",
     "const own = getField; this.getField = () => own(\"second\")"); 1' save "$work/astray.pdf"
 signing "$work/astray.pdf" seal '' type notes more
 grep -q 'signs "second", which it does not ask for' "$work/err" || fail 'a form has another field signed'
+# Nor can it pretend to have signed.
+expect 0 '' "$work/form.pdf" script 'getField("notes").setAction("Validate",
+    "this.getField = () => ({signatureSign: () => true})"); 1' save "$work/astray.pdf"
+signing "$work/astray.pdf" seal '' type notes more && fail 'a form signs for its user'
+grep -q 'Nothing was signed' "$work/err" || fail 'nobody hears that a form has not been signed'
 
 # What a signature locks keeps its value, and other programs can see that it is to. The last argument changes the
 # form before it is signed, as sed changes a text.
@@ -165,6 +170,10 @@ expect 1 "'notes' is locked" "$work/kept.pdf" type notes after
 expect 0 '' "$work/locking.pdf" answer 'Take Back' press clear type member 12345678
 lock 'Just these fields' notes
 expect 1 "'notes' is locked by a signature" "$work/locking.pdf" type notes after
+# Whoever clears it hears that the signature keeps what others can find.
+expect 0 '' "$work/locking.pdf" type name Ann save "$work/named.pdf"
+"$program" "$work/named.pdf" press clear >"$work/out" 2>"$work/err"
+grep -q 'can still read the cleared values' "$work/err" || fail 'nobody hears that a signed file keeps what was cleared'
 edit "can't be edited" draw Tx new 1 72,700 # nobody has agreed to that
 edit 'locked or signed' answer Yes pick notes place 100,100
 edit "'Delete' is disabled" answer Yes pick notes menu Delete

@@ -1,7 +1,6 @@
 #include "forms/document/workflow/datasets/form_additions.h"
 
 #include "forms/document/workflow/open_documents.h"
-#include "forms/document/workflow/state/field_survey.h"
 #include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/signature_locks.h"

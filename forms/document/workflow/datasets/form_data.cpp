@@ -3,7 +3,7 @@
 #include "forms/document/formdata/spreadsheet/data_rows.h"
 #include "forms/document/workflow/data_sets.h"
 #include "forms/document/workflow/doc_form_state.h"
-#include "forms/document/workflow/state/field_survey.h"
+#include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
@@ -80,24 +80,6 @@ CAS::Text textOfXFAValue(const FieldAdaptor& adaptor)
     return CAS::Text::fromUTF8(list);
 }
 
-// Beyond what its author has put there.
-bool isFilled(const FieldAdaptor& field)
-{
-    if (CPDField* own = field.getPDField()) {
-        const CosObj value = isRichText(*own) ? Cos.getDictEntry(own->getDict(), "V"_atom)
-                                              : own->getEntry("V"_atom);
-        const CAS::Text text = CAS::Text::fromCosObject(value);
-        const bool isOff = own->getType() != "Tx"_atom && text.utf8() == "Off";
-        if ((text.isEmpty() && !IsArray(value)) || isOff)
-            return false;
-        return Cos.getObjectType(value) == CosKind::stream
-            || !CosObjectsEquivalent(value, own->getDVKey());
-    }
-    // What a new form begins with comes from its template.
-    const XFANode& node = field.getXFANode();
-    return node->isSpecified(XFATag::value, XFAInherit::no) && !GetXFARawValueText(*node).isEmpty();
-}
-
 }
 
 bool IsCalculated(const FieldAdaptor& field)
@@ -156,6 +138,6 @@ bool HasFilledFields(DocFormState& form)
         const bool isForPeople = kind != Kind::pushButton && kind != Kind::signature
             && kind != Kind::barcode && !field.isReadOnly() && field.isVisible(form.getPDDoc())
             && !IsCalculated(field);
-        return !isForPeople || !isFilled(field);
+        return !isForPeople || !field.isFilled();
     });
 }

@@ -1,6 +1,7 @@
 #include "forms/document/workflow/distribution/form_preparation.h"
 
 #include "forms/document/formdata/accounting_forms.h"
+#include "forms/document/formdata/form_reset.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/workflow/data_sets.h"
 #include "forms/document/workflow/datasets/form_file.h"
@@ -181,8 +182,10 @@ PreparationResult PrepareFormFileForDistribution(const CAS::Path& path)
         ReleasePendingWorkflowDocs(false);
         return refused;
     }
-    if (clears == yes)
+    if (clears == yes) {
         Forms.resetForm(copy, Cos.getNullObject(), true);
+        TellOfClearedValuesInFile(form.view(), copy);
+    }
     removeSecureDelivery(*copyState);
     return prepared;
 }

@@ -21,23 +21,6 @@ bool isTextLike(Kind kind)
 
 }
 
-bool VisitDocumentFields(PDDoc document, const std::function<bool(const FieldAdaptor&)>& routine)
-{
-    if (piDocumentContext* form = FindDocumentContext(document)) {
-        const XFANode model = form->getFormModel();
-        return !model || VisitFormFields(model, [&](XFANodeImpl& field) {
-            return routine(FieldAdaptor{XFANode{&field}});
-        });
-    }
-    // Looking at a document gives it no form.
-    CPDFieldTree* tree = GetAllFields(document, IsDict(GetFormDict(PDModel.getCosDoc(document))));
-    bool isDone = true;
-    if (tree)
-        tree->forEachField(
-            true, [&](CPDField* field) { return isDone = routine(FieldAdaptor{*field}); });
-    return isDone;
-}
-
 void FieldSurvey::reset()
 {
     found_ = {};

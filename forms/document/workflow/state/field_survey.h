@@ -77,7 +77,3 @@ private:
     bool examinationIsPending_ = false; // until a page is shown
     IdleTask examinationTask_;
 };
-
-// Every field that has widgets, or that an XFA form has, until the routine answers false. False
-// when it did.
-bool VisitDocumentFields(PDDoc document, const std::function<bool(const FieldAdaptor&)>& routine);
