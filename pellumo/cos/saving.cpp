@@ -315,6 +315,42 @@ void finishSave(CosDocRecord& document, const FileWriter& writer)
     document.isDirty = false;
 }
 
+void writeAnew(CosDocRecord& document, const std::string& path)
+{
+    closeNumberGaps(&document);
+    renewDocumentId(&document);
+    const bool useStreams = usesStreams(document);
+    FileWriter writer{document, 0};
+    std::string bytes = wholeFile(document, writer, useStreams);
+    put(path, {bytes});
+
+    // Objects that were left out are no longer in the file.
+    for (IndirectObject& object : document.objects)
+        object.isSaved = false;
+    document.saved = {false, std::move(bytes), 0, 0, useStreams};
+    document.hasLostSignatures = false;
+    finishSave(document, writer);
+}
+
+void append(CosDocRecord& document, const std::string& path)
+{
+    SavedFile& saved = document.saved;
+    const std::string_view original = originalBytes(document);
+    FileWriter writer = updateWriter(document);
+    writer.startUpdate();
+    if (!writeChanges(document, writer)) {
+        put(path, {original, saved.bytes});
+        document.isDirty = false;
+        return;
+    }
+    renewDocumentId(&document);
+    writeUpdatedReference(document, writer);
+    const std::string changes = writer.takeBytes();
+    put(path, {original, saved.bytes, changes});
+    saved.bytes += changes;
+    finishSave(document, writer);
+}
+
 }
 
 // A signature holds for the bytes that it was made of, so such a document is only ever appended to.
@@ -376,21 +412,7 @@ void saveWhole(CosDoc document, const std::string& path)
     if (!document)
         raiseError(errBadParameter);
     lookForSignatures(*document);
-    if (isSigned(*document))
-        return saveIncrementally(document, path);
-    closeNumberGaps(document);
-    renewDocumentId(document);
-    const bool useStreams = usesStreams(*document);
-    FileWriter writer{*document, 0};
-    std::string bytes = wholeFile(*document, writer, useStreams);
-    put(path, {bytes});
-
-    // Objects that were left out are no longer in the file.
-    for (IndirectObject& object : document->objects)
-        object.isSaved = false;
-    document->saved = {false, std::move(bytes), 0, 0, useStreams};
-    document->hasLostSignatures = false;
-    finishSave(*document, writer);
+    isSigned(*document) ? append(*document, path) : writeAnew(*document, path);
 }
 
 void saveIncrementally(CosDoc document, const std::string& path)
@@ -398,24 +420,7 @@ void saveIncrementally(CosDoc document, const std::string& path)
     if (!document)
         raiseError(errBadParameter);
     lookForSignatures(*document);
-    if (!canBeAppendedTo(*document))
-        return saveWhole(document, path);
-
-    SavedFile& saved = document->saved;
-    const std::string_view original = originalBytes(*document);
-    FileWriter writer = updateWriter(*document);
-    writer.startUpdate();
-    if (!writeChanges(*document, writer)) {
-        put(path, {original, saved.bytes});
-        document->isDirty = false;
-        return;
-    }
-    renewDocumentId(document);
-    writeUpdatedReference(*document, writer);
-    const std::string changes = writer.takeBytes();
-    put(path, {original, saved.bytes, changes});
-    saved.bytes += changes;
-    finishSave(*document, writer);
+    canBeAppendedTo(*document) ? append(*document, path) : writeAnew(*document, path);
 }
 
 bool saveUnchanged(CosDoc document, const std::string& path)
@@ -438,7 +443,7 @@ bool saveSigned(CosDoc document, const std::string& path, CosObj signature, std:
         raiseError(errBadParameter);
     lookForSignatures(*document);
     if (!isSigned(*document))
-        saveWhole(document, path);
+        writeAnew(*document, path);
 
     // The places are kept by values that are as long as any.
     setSignatureValue(signature, {0, widest, widest, widest}, std::string(room, '\0'));
