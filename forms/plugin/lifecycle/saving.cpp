@@ -17,6 +17,7 @@
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/saving/passwords.h"
 #include "forms/document/xfa_form/saving/transient_objects.h"
+#include "forms/document/xfa_scripts/security/signatures.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/fields/autofill/auto_fill.h"
 #include "forms/fields/base/field.h"
@@ -128,7 +129,10 @@ void OnDocumentWillSave(PDDoc document, SaveParams*, void*)
     form->events().recalculate();
     form->checks().preSave(true);
     if (form->getDocument() && (PDModel.getDocFlags(document) & docModified))
-        ReportingEngineErrors([&] { TellOfXFATextsCutBySignature(*form); });
+        ReportingEngineErrors([&] {
+            TellOfXFATextsCutBySignature(*form);
+            TellOfChangedSignedData(*form);
+        });
     form->rendering().showPagesForSave();
 }
 

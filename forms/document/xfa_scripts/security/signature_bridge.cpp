@@ -5,6 +5,7 @@
 #include "forms/document/xfa_form/saving/passwords.h"
 #include "forms/document/xfa_scripts/javascript/wrappers.h"
 #include "forms/document/xfa_scripts/security/security_alert.h"
+#include "forms/host/dialogkit/alert_boxes.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/script_engine/brackets.h"
@@ -16,6 +17,7 @@
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "pellumo/api/direction_marks.h"
 #include "pellumo/api/pd_model.h"
+#include "pellumo/api/pelu_view.h"
 
 namespace {
 
@@ -271,6 +273,28 @@ bool piSignaturePseudoModelImpl::clear(
         tellOutcome(signature, IDS_SIGNATURE_REMOVAL_SUCCESS, IDS_SIGNATURE_BLANK);
     notifySignatureHandlers(Operation::clear, signature, nullptr);
     return isCleared;
+}
+
+void piSignaturePseudoModelImpl::tellOfChangedData()
+{
+    const piDocumentContext* const form = getForm();
+    if (!form || hasToldOfChanges_)
+        return;
+    const std::vector<XFATree> signatures = enumerateSignatures()->snapshot();
+    const auto isAnyBroken = [&] {
+        return std::ranges::any_of(signatures, [this](const XFATree& signature) {
+            return !isDataUnchanged(static_cast<XFADSigDataImpl&>(*signature));
+        });
+    };
+    // Passwords may have been signed, where they were sent, or not.
+    const auto isAnyBrokenInFile = [&] {
+        const HiddenPasswords hidden(*form);
+        return isAnyBroken();
+    };
+    hasToldOfChanges_ = isAnyBroken() && isAnyBrokenInFile();
+    if (hasToldOfChanges_)
+        CAVAlert{PeluView.findViewDoc(getDocument())}.run(
+            CAVAlert::note, AlertRecord::ok, makeSentence("Broken").handle());
 }
 
 bool piSignaturePseudoModelImpl::isSigningPermitted() const

@@ -22,6 +22,8 @@ public:
     bool clear(XFADSigDataImpl* signature, bool showsUI, XFATreeListImpl* made) override;
     bool canSign(const xqString& place) override;
     bool canClear(XFANodeImpl* signature) override;
+    // Once for each form: who changes what somebody has signed breaks that signature.
+    void tellOfChangedData();
 
 private:
     // For DSigOptions::acceptsSigner; empty when no signature has that identifier.
@@ -33,4 +35,5 @@ private:
     void notifySignatureHandlers(Operation operation, XFANodeImpl* signature, ScriptObject info);
 
     std::vector<Handler> handlers_;
+    bool hasToldOfChanges_ = false;
 };

@@ -146,6 +146,16 @@ bool XFARegisterSignatureHandler(PDDoc document, XFASignatureHandler handler)
     return model;
 }
 
+void TellOfChangedSignedData(piDocumentContext& form)
+{
+    // What can't be checked raises an error, and is told to those who ask.
+    if (piSignaturePseudoModelImpl* model = findSignatureModel(form.getAppModel()))
+        try {
+            model->tellOfChangedData();
+        } catch (const xqException&) {
+        }
+}
+
 HostCab XFAGetXMLSignatureInfo(const XMLSignatureRequest* request)
 {
     constexpr std::uint8_t interactive = 1;

@@ -1,10 +1,12 @@
 #include "forms/xfa/security/pseudo_models/signature_pseudo_model.h"
 
+#include "forms/engine/xml/child_elements.h"
 #include "forms/xfa/dom/events/event_manager.h"
 #include "forms/xfa/dom/kinds/generic_node.h"
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/script/script_class.h"
+#include "forms/xfa/security/base/elements.h"
 
 namespace {
 
@@ -139,6 +141,13 @@ XFASignatureVerdict XFASignaturePseudoModelImpl::verify(
             return data.extent <= XFASignedData::some;
         });
     return {data.extent == XFASignedData::unclear ? SignatureStatus::unknown : status, data};
+}
+
+bool XFASignaturePseudoModelImpl::isDataUnchanged(XFADSigDataImpl& signature)
+{
+    const xqElementImpl* const signedInfo
+        = FirstChildElementNamed(signature.getXMLElement(), "SignedInfo"_xa, GetDSigNamespace());
+    return signedInfo && signatures_.verifyReferences(*signedInfo);
 }
 
 bool XFASignaturePseudoModelImpl::clear(XFADSigDataImpl* signature, bool, XFATreeListImpl* made)

@@ -41,6 +41,8 @@ public:
     virtual bool canSign(const xqString& place);
     virtual bool canClear(XFANodeImpl* signature);
 
+    // Whether the data is still as it was signed, whoever has done that.
+    bool isDataUnchanged(XFADSigDataImpl& signature);
     XFATreeList enumerateSignatures() const;
     XFADSigData findSignatureById(const xqString& id) const; // null when there is none
 
