@@ -27,6 +27,7 @@ cat >"$work/lease.xdp" <<END
 $(button before "$(script 'var all = xfa.datasets.data.f, other = all.who.clone(1); other.value = &quot;Evil&quot;; all.nodes.insert(other, all.who);')")
 $(button rename "$(script 'xfa.datasets.data.f.terms.name = &quot;other&quot;;')")
 $(button hide "$(script 'terms.presence = &quot;invisible&quot;;')")
+$(button reset "$(script 'xfa.host.resetData();')")
 $(button ask "$(script 'free.rawValue = xfa.host.response(&quot;What is the password of the digital ID?&quot;);')")
 $(button sign "$(printf "$data" sign '$record')")$(button lost "$(printf "$data" sign '$record.gone')")
 $(button verify "$(printf "$data" verify '$record')")
@@ -67,8 +68,10 @@ for kind in '' --written --dynamic; do
     diff <(qpdf --json --json-key=pages "$form") <(qpdf --json --json-key=pages "$work/filled.pdf") >"$work/out" \
         || fail "$kind: there are other pages than were certified"
 done
-expect 0 '' "$form" answer 'Take Back' menu 'Clear Form' save "$work/after.pdf"
-holds "$work/after.pdf" 'f[0].who[0]	text	'
+for way in 'menu Clear Form' 'press f[0].reset[0]'; do
+    expect 0 '' "$form" answer 'Take Back' "${way%% *}" "${way#* }" save "$work/after.pdf"
+    holds "$work/after.pdf" 'f[0].who[0]	text	'
+done
 
 # A field may ask for how it is signed. Whoever has then forbidden all changes can take that back.
 sed 's|<ui><signature>|&<filter><reasons type="required"><reason>Agreed</reason></reasons></filter>|' "$work/lease.xdp" >"$work/reason.xdp"

@@ -25,7 +25,7 @@ TEST_F(XFAFormCalc, ReachesTheFormAndItsHost)
              {"nobody = 1", "\"nobody\" cannot be found"},
              {"xfa.host.documentCountInBatch()", "1"},
              {"xfa.host.title", "title"},
-             {"xfa.host.resetData(\"a\")", "resetDataPermsCheck"},
+             {"xfa.host.resetData(\"a\")", "resetData"},
          })
         EXPECT_THAT(form.run(script), HasSubstr(result)) << script;
     EXPECT_TRUE(form.at("$").evaluateScript("", {}).isEmpty());

@@ -8,10 +8,14 @@
 #include "forms/document/xfa_scripts/events/script_events.h"
 #include "forms/engine/locale/locale_id.h"
 #include "forms/fields/tree/doc_script_state.h"
+#include "forms/host/dialogkit/alert_boxes.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/host/script_engine/ces.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/xfa/data/model/data_model.h"
 #include "forms/xfa/dom/model/app_model.h"
+#include "forms/xfa/dom/names/errors.h"
+#include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/dom/tree/lists.h"
 #include "pellumo/api/pelu_view_user_interface.h"
@@ -367,6 +371,11 @@ bool piPseudoModel::importDataPermsCheck()
 void piPseudoModel::resetData(std::span<const xqString> expressions)
 {
     const xqRef<piDocumentContext> form(&form_);
+    // What locks the data may be the person's own signature. Who presses a button is asked whether
+    // he takes that back, as by "Clear Form".
+    const bool isLocked = !resetDataPermsCheck(expressions);
+    if (isLocked && form->events().getCurrentActivity() != XFAActivityCode::click)
+        ThrowXFAError(XFAError::notAllowed, {"resetData"});
     std::vector<xqString> names;
     if (const XFANode model = form->getFormModel())
         for (const xqString& expression : expressions)
@@ -376,12 +385,17 @@ void piPseudoModel::resetData(std::span<const xqString> expressions)
     // An empty list would reset all.
     if (names.empty() && !expressions.empty())
         return;
-    ask(*form, [&](const Viewer& viewer) {
+    const bool isReset = ask(*form, [&](const Viewer& viewer) {
         const CES::Val list = viewer.newArray();
         for (std::int32_t index = 0; const xqString& name : names)
             list.at(index++).set(viewer.valueOf(name));
         viewer.doc.prop("resetForm").call1(list);
     });
+    if (isLocked && !isReset) {
+        CAVAlert{PeluView.findViewDoc(form->getDocument())}.run(CAVAlert::warning, AlertRecord::ok,
+            MakeUIStringTextByKey("$$$/Forms/Locked/Data").handle());
+        ThrowXFAError(XFAError::notAllowed, {"resetData"});
+    }
     form->events().recalculate();
 }
 

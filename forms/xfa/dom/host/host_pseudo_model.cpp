@@ -73,11 +73,6 @@ void resetData(Host& host, optional<xqString> list)
     host.resetData(expressionsOf(list));
 }
 
-bool mayResetData(Host& host, optional<xqString> list)
-{
-    return host.resetDataPermsCheck(expressionsOf(list));
-}
-
 XFANodeImpl& nodeOf(const XFAScriptValue& value)
 {
     auto* node = castObject<XFANodeImpl>(value.getObject());
@@ -163,7 +158,7 @@ const XFAScriptClass& XFAHostPseudoModelImpl::scriptClass()
             method<::print>("print", onClients),
             method<::response>("response", onClients),
             method<::setFocus>("setFocus", everywhere),
-            method<::resetData, mayResetData>("resetData", everywhere),
+            method<::resetData>("resetData", everywhere),
             method<::openList>("openList", {21, 8}),
             method<&Host::getFocus>("getFocus", {26, 0x3F}),
         }};
