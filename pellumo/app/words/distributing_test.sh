@@ -282,6 +282,23 @@ for option in '' --dynamic; do
     tr '\r' '\n' <"$work/order.csv" | grep -qF ',"Mon,Tue"' || fail 'the exported table lacks a choice'
 done
 
+# Nobody can say of his answer what it comes to. What people may write themselves stays, and is named.
+rm -f "$work"/{jane,ann}/pellumo/outbox/*
+as jane
+expect 0 '' "$sample" script 'const add = (name, y, script) => addField(name, "text", 0, [20, y, 200, y - 20]).setAction("Calculate", script);
+    addField("tip", "text", 0, [20, 90, 200, 70]); add("due", 120, "event.value = 100 + getField(\"tip\").value");
+    add("more", 150, "event.value = 2 * getField(\"due\").value"); getField("due").readonly = true' save "$work/due.pdf"
+expect 0 '' "$work/due.pdf" menu 'Distribute Form...' click Continue set mail jane@example.org set to ann@example.org click Distribute
+deliver "$work/received.pdf"
+as ann
+expect 0 '' "$work/received.pdf" type tip 7 answer Allow menu 'Submit Form' set name Ann set emal ann@example.org answer Send click Submit
+deliver "$work/returned.pdf"
+printf '%%FDF-1.2\n1 0 obj <</FDF <</Fields [<</T (due) /V (1)>> <</T (more) /V (3)>>]>> >> endobj\ntrailer <</Root 1 0 R>>\n' >"$work/due.fdf"
+TMPDIR=$work pdftk "$work/returned.pdf" fill_form "$work/due.fdf" output "$work/forged.pdf"
+as jane
+expect 0 '^1	Ann	.*	7	107	3$' "$work/due_responses.pdf" menu 'Compile Returned Forms...' answer "$work/forged.pdf" click addf click OK rows
+grep -q 'again.*: due (1)' "$work/err" && grep -q 'themselves.*: more (3)' "$work/err" || fail 'nobody hears of totals that the form has not calculated'
+
 # A certified form goes out certified, and stays so when people fill it in. The author signs it himself
 # with his digital ID.
 rm -f "$work"/{jane,ann}/pellumo/outbox/*

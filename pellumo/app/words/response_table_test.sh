@@ -255,6 +255,17 @@ expect 0 '	4	-7	' "$work/trip_responses.pdf" cell 1 sum '(7)' rows
 "$forms/xfa/to_pdf.py" "$forms/xfa/bill.xdp" "$work/bill.pdf" --needs-rendering
 expect 0 '' "$work/bill.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
     set to ann@example.org answer No click Distribute
+# Nobody forges one by writing into his data or his template, also when somebody corrects the answer.
+expect 0 '' "$work/bill_distributed.pdf" type 'bill[0].row[0].count[0]' 2 save "$work/bill_sent.pdf"
+cp "$work/bill_responses.pdf" "$work/empty_responses.pdf"
+for forged in '/<total$/{n;s,^>11,>1000,}; s, checksum="[^"]*",,' 's,^>sum(row.*sum)<,>1000<,'; do
+    qpdf --qdf --object-streams=disable "$work/bill_sent.pdf" - 2>"$work/err" | LC_ALL=C sed "$forged" >"$work/forged.pdf"
+    cp "$work/empty_responses.pdf" "$work/forged_responses.pdf"
+    expect 0 '	11	0$' "$work/forged_responses.pdf" menu 'Compile Returned Forms...' answer "$work/forged.pdf" click addf click OK \
+        save "$work/forged_responses.pdf" rows
+    grep -q "'forged.pdf' again.*total.0. (1000)" "$work/err" || fail 'nobody hears that the total of an XFA form was forged'
+    expect 0 '	16	0$' "$work/forged_responses.pdf" cell 1 'bill[0].row[0].count[0]' 4 rows
+done
 row='bill[0].row[2]'
 expect 0 '' "$work/bill_distributed.pdf" press 'bill[0].add[0]' type "$row.price[0]" 3 type "$row.count[0]" 4 save "$work/more.pdf"
 TMPDIR=$work pdftk "$work/more.pdf" output "$work/fewer.pdf" drop_xfa

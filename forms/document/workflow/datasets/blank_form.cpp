@@ -100,7 +100,7 @@ CAS::Text BlankForm::fillIn(const CAS::Path& data, bool hasOldTotals)
     return misfits.describeRefused();
 }
 
-std::vector<XFAOwnValue> BlankForm::fillInAs(PDDoc sent)
+std::vector<XFAOwnValue> BlankForm::fillInAs(PDDoc sent, bool keepsLocks)
 {
     open();
     std::vector<XFAOwnValue> ofAddedRows;
@@ -113,7 +113,7 @@ std::vector<XFAOwnValue> BlankForm::fillInAs(PDDoc sent)
             CPDField* const own = FindFieldByName(GetAllFields(get(), true), field->getFullName());
             if (own) {
                 SetGivenValue(*own, field->getEntry("V"_atom));
-                if (!isXFA && !(field->getFlags() & flagReadOnly)) // people may have written it
+                if (!isXFA && !keepsLocks && !(field->getFlags() & flagReadOnly))
                     own->setFlags(CPDField::clearFlags, flagReadOnly);
             } else if (isXFA && !IsBlankValue(field->getEntry("V"_atom))) {
                 ofAddedRows.push_back({field->getFullName().toText(),

@@ -19,8 +19,9 @@ public:
     // Answers with what is said of those that it can't hold, as a text that is too long.
     CAS::Text fillIn(const CAS::Path& data, bool hasOldTotals);
     // With what the fields of the same form hold that somebody has sent. Answers with the values of
-    // rows that an XFA form has got while it was filled in: this one has no place for them.
-    std::vector<XFAOwnValue> fillInAs(PDDoc sent);
+    // rows that an XFA form has got while it was filled in: this one has no place for them. Where
+    // people could write into it there, a field is open here, too, unless `keepsLocks`.
+    std::vector<XFAOwnValue> fillInAs(PDDoc sent, bool keepsLocks = false);
 
     void open(); // anew, without the answers
     PDDoc get() const { return form_->get(); }

@@ -5,6 +5,7 @@
 #include "forms/document/workflow/datasets/form_additions.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/newer_file.h"
+#include "forms/document/workflow/datasets/own_template.h"
 #include "forms/document/workflow/datasets/removed_responses.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/datasets/response_values.h"
@@ -150,10 +151,11 @@ HostTimeRec whenSaved(PDDoc form)
 CAS::Text noteTotals(const ReturnedTotals& totals, const CAS::Text& file)
 {
     CAS::Text notes;
-    for (const auto& [message, values] : {std::pair{"OldTotals", &totals.replaced},
-             {"Words", &totals.left.words}, {"OfItsDay", &totals.left.ofItsDay},
-             {"AddedRows", &totals.ofAddedRows}, {"OtherForm", &totals.ofOtherForm},
-             {"Uncertain", &totals.uncertain}, {"Missing", &totals.ofMissing}}) {
+    for (const auto& [message, values] :
+        {std::pair{"OldTotals", &totals.replaced}, {"Words", &totals.left.words},
+            {"OfItsDay", &totals.left.ofItsDay}, {"AddedRows", &totals.ofAddedRows},
+            {"OtherForm", &totals.ofOtherForm}, {"Uncertain", &totals.uncertain},
+            {"ByHand", &totals.byHand}, {"Missing", &totals.ofMissing}}) {
         if (values->empty())
             continue;
         CAS::Text note = aboutForm(message, file);
@@ -185,15 +187,45 @@ bool lacksTotals(PDDoc copy, PDDoc whole)
     return !hasTotals && LacksCalculationsOf(whole, copy);
 }
 
+// Of a copy that was opened without coming to life.
+ReturnedTotals calculateTotals(DocFormState& form, PDDoc copy, PDDoc dataSet, bool isOfOtherForm,
+    const std::vector<XFAOwnValue>& uncertain, std::unique_ptr<BlankForm>& blank)
+{
+    const auto whole = [&]() -> BlankForm& {
+        if (!blank)
+            blank = std::make_unique<BlankForm>(dataSet);
+        return *blank;
+    };
+    if (IsCalculatedAsSent(form))
+        return isOfOtherForm || HasXFAForm(dataSet)
+                || std::ranges::none_of(CollectDataObjects(dataSet), IsCalculatedText)
+            ? ReturnedTotals{}
+            : CheckSentTotals(whole(), copy);
+    if (LacksCalculationsOf(dataSet, copy) || HasOtherScripts(dataSet, copy))
+        return isOfOtherForm || !uncertain.empty()
+            ? ReturnedTotals{.ofOtherForm = ListSentTotals(dataSet, copy)}
+            : CalculateTotalsIn(whole(), copy);
+    if (HasXFAForm(form.getPDDoc())) // which is calculated when it comes to life
+        return CalculateReturnedTotals(form.getPDDoc());
+    // Who takes the pages out of a form leaves behind the functions that its calculations call.
+    CopyDocumentScripts(dataSet, copy);
+    return CalculateReturnedTotals(copy);
+}
+
 // Stores the form as a copy that begins with the bytes of its file, so that a signature stays good.
 // What a signed form calculates is in the table alone.
 ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& name,
     bool isOfOtherForm, std::unique_ptr<BlankForm>& blank)
 {
+    const PDDoc sent = form.getPDDoc();
+    const bool isSigned = HasSignedField(sent);
     TempFilePath copy;
-    if (const std::int32_t error
-        = copy.saveDoc(form.getPDDoc(), GetFileName(GetPathOfDocument(form.getPDDoc()))))
-        raiseHostError(error);
+    ReturnedTotals byTemplate;
+    if (!isOfOtherForm && HasXFAForm(dataSet) && HasXFAForm(sent))
+        copy = CalculateByOwnTemplate(dataSet, sent, byTemplate);
+    if (byTemplate.values.empty() || isSigned)
+        if (const std::int32_t error = copy.saveDoc(sent, GetFileName(GetPathOfDocument(sent))))
+            raiseHostError(error);
     const FormFile stored{copy.path()};
     DocFormState* state = GetOpenDocuments().getDocStateForDocument(stored.get());
     if (!state)
@@ -205,38 +237,30 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& nam
     if (state->getWorkflowText("submissionId").isEmpty())
         record.putText("submissionId", name);
     state->storeWorkflowRecord(record, true);
-    const bool isCalculated = IsCalculatedAsSent(form), isSigned = HasSignedField(stored.get());
     if (!isSigned)
         RemoveReturnScript(stored.get());
     std::vector<XFAOwnValue> uncertain;
-    if (!isCalculated)
+    if (!IsCalculatedAsSent(form))
         uncertain = FindUncertainValues(stored.get(), dataSet);
-    const auto calculate = [&] {
-        if (LacksCalculationsOf(dataSet, stored.get()) || HasOtherScripts(dataSet, stored.get())) {
-            if (isOfOtherForm || !uncertain.empty())
-                return ReturnedTotals{.ofOtherForm = ListSentTotals(dataSet, stored.get())};
-            if (!blank)
-                blank = std::make_unique<BlankForm>(dataSet);
-            return CalculateTotalsIn(*blank, stored.get());
-        }
-        if (HasXFAForm(form.getPDDoc())) // which is calculated when it comes to life
-            return CalculateReturnedTotals(form.getPDDoc());
-        // Who takes the pages out of a form leaves behind the functions that its calculations call.
-        CopyDocumentScripts(dataSet, stored.get());
-        return CalculateReturnedTotals(stored.get());
-    };
     ReturnedTotals totals;
-    if (!isCalculated && !isSigned)
-        totals = calculate();
+    const auto calculate = [&] {
+        totals = calculateTotals(form, stored.get(), dataSet, isOfOtherForm, uncertain, blank);
+    };
+    if (!isSigned)
+        calculate();
     PDModel.saveDoc(stored.get(), appendChanges, nullptr, nullptr);
     const PDFileSpec file = PDModel.newEmbeddedFile(
         PDModel.getCosDoc(dataSet), PDModel.getDocFile(stored.get()), Atom::none);
     if (!PutEmbeddedFile(
             dataSet, FormString::fromText(name.handle()), PDModel.getEmbeddedFileCosObj(file)))
         raiseHostError(errGeneral);
-    if (!isCalculated && isSigned)
-        totals = calculate();
+    if (isSigned)
+        calculate();
     totals.uncertain = std::move(uncertain);
+    if (!byTemplate.values.empty()) {
+        totals.values = std::move(byTemplate.values);
+        totals.replaced = std::move(byTemplate.replaced);
+    }
     return totals;
 }
 

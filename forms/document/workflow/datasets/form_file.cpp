@@ -23,7 +23,7 @@
 
 namespace {
 
-void loadForm(PDDoc document, bool keepsAnswers)
+void loadForm(PDDoc document, bool keepsAnswers, bool areTotalsOld = false)
 {
     constexpr std::int32_t asForAWindow = 1;
     if (PeluView.findViewDoc(document) || !XFA.isXFADocument(document))
@@ -32,6 +32,8 @@ void loadForm(PDDoc document, bool keepsAnswers)
         if (const xqRef form{GetOrCreateDocumentContext(document)}) {
             form->loading().isWatched = false;
             form->loading().keepsAnswers = keepsAnswers;
+            if (areTotalsOld)
+                form->loading().replaceSentTotals();
         }
     });
     XFA.convertDocumentForm(document, asForAWindow);
@@ -77,6 +79,11 @@ void LoadFormWithoutWindow(PDDoc document)
 void LoadReturnedForm(PDDoc document)
 {
     loadForm(document, true);
+}
+
+void LoadWithOldTotals(PDDoc document)
+{
+    loadForm(document, true, true);
 }
 
 // A total that somebody has corrected stays.

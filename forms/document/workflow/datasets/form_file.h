@@ -36,6 +36,8 @@ void LoadFormWithoutWindow(PDDoc document);
 // The same for a form that is read for what somebody has sent with it: its scripts don't change
 // that.
 void LoadReturnedForm(PDDoc document);
+// Totals that an XFA form calculates otherwise are replaced there, unless people could write them.
+void LoadWithOldTotals(PDDoc document);
 // After this field of such a form was changed: what follows from that changes, too.
 void RecalculateReturnedForm(PDDoc document, const FieldAdaptor& changed);
 

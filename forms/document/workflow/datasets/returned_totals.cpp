@@ -223,6 +223,21 @@ ReturnedTotals CalculateTotalsIn(BlankForm& whole, PDDoc answer, TotalsAre total
     return totals;
 }
 
+ReturnedTotals CheckSentTotals(BlankForm& whole, PDDoc answer)
+{
+    whole.fillInAs(answer, true);
+    CalculateReturnedTotals(whole.get(), nullptr, SentTotals::areCalculated);
+    ReturnedTotals totals;
+    TakeTotals(whole.get(), answer, totals);
+    for (XFAOwnValue& total : CalculateReturnedTotals(whole.get()).replaced) {
+        CPDField* const field = FindFieldByName(
+            GetAllFields(whole.get(), true), FormString::fromText(total.field.handle()));
+        if (field && !(field->getFlags() & flagReadOnly))
+            totals.byHand.push_back(std::move(total));
+    }
+    return totals;
+}
+
 void TakeTotalsOfTable(PDDoc response)
 {
     const PDFileSpec row = Portfolio.getParentFile(response);
@@ -244,7 +259,7 @@ void TakeTotalsOfTable(PDDoc response)
     }
 }
 
-ReturnedTotals CalculateReturnedTotals(PDDoc form, const FieldNames* given)
+ReturnedTotals CalculateReturnedTotals(PDDoc form, const FieldNames* given, SentTotals sentTotals)
 {
     ReturnedTotals totals;
     if (HasXFAForm(form)) {
@@ -274,8 +289,10 @@ ReturnedTotals CalculateReturnedTotals(PDDoc form, const FieldNames* given)
             part.noteAsked(name, asked);
             if (taken.contains(name))
                 return asksForFields;
-            const bool isTaken
-                = replacesSent(field, result, asksForFields) && !part.keeps(field, result);
+            const bool mayBeOld
+                = sentTotals == SentTotals::mayBeOld || field.getFlags() & flagReadOnly;
+            const bool isTaken = mayBeOld && replacesSent(field, result, asksForFields)
+                && !part.keeps(field, result);
             if (isTaken)
                 taken.insert(name);
             else if (part.hasAllFor(name) && isByHand(field, result.toText()))

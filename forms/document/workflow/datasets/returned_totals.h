@@ -15,13 +15,18 @@ struct ReturnedTotals {
     std::vector<XFAOwnValue> ofAddedRows; // none was calculated, since these would not count
     std::vector<XFAOwnValue> ofOtherForm; // none was calculated, since they are of another one
     std::vector<XFAOwnValue> uncertain; // answers, which may come from a form in another language
+    std::vector<XFAOwnValue> byHand; // totals that stay, since people may write others there
     std::vector<XFAOwnValue> ofMissing; // amounts that stay, though they don't fit the others
     std::map<CAS::Text, CAS::Text, TextOrder> defaults; // that count in `values`, and weren't sent
 };
+// Where an answer says that its form has calculated its totals, people may have written others into
+// fields that are open to them. Into a locked one, only somebody who wants to deceive.
+enum class SentTotals { mayBeOld, areCalculated };
 // Puts them into an open document, too. Fields of XFA forms are left as they are. Data may hold
 // some of a form's answers alone, those of the fields `given`: an amount that they say stays where
 // they lack some of what it is calculated of.
-ReturnedTotals CalculateReturnedTotals(PDDoc form, const FieldNames* given = nullptr);
+ReturnedTotals CalculateReturnedTotals(
+    PDDoc form, const FieldNames* given = nullptr, SentTotals sentTotals = SentTotals::mayBeOld);
 
 // Whether somebody has changed the scripts of a plain form with the same fields: they may say
 // anything of its totals. `whole` is the form that was sent out.
@@ -38,6 +43,9 @@ void TakeTotals(
 // Calculates there what such a form lacks, and puts it into the answer unless that is signed.
 ReturnedTotals CalculateTotalsIn(
     BlankForm& whole, PDDoc answer, TotalsAre totalsAre = TotalsAre::put);
+// The same for an answer that says that it has its totals. Of the others, `byHand` gets those that
+// the form calculates otherwise.
+ReturnedTotals CheckSentTotals(BlankForm& whole, PDDoc answer);
 
 // What a signed form calculates is in the table alone, since it stays as it was signed. Who reads
 // the response gets that, too: it is put into the open document, which nobody saves.

@@ -391,7 +391,7 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
     fields.collectChangedItemFields();
     model.state().pageMadeCallback = nullptr;
     if (isOpening)
-        sentAnswers_.areTotalsOld = model.state().isAsSaved() == false;
+        sentAnswers_.areTotalsOld |= model.state().isAsSaved() == false;
     if (isOpening && !form_.usesZazoFormLayout())
         takeOwnValues(model);
     else if (const XFANode outdated = model.state().outdatedForm) // no page has them

@@ -17,9 +17,13 @@ namespace {
 // others today.
 bool isTotalOfForm(XFANodeImpl& field, const xqString& sent)
 {
-    const auto now = readNumericText(GetXFARawValueText(field).view());
+    const xqString result = GetXFARawValueText(field);
+    const auto now = readNumericText(result.view());
     const auto before = readNumericText(sent.view());
-    return field.peekElement(XFATag::calculate) && now && before && (*now != 0 || *before == 0);
+    if (!field.peekElement(XFATag::calculate) || !before)
+        return false;
+    const bool isByForm = GetXFAEffectiveAccess(field) == XFAAccess::readOnly && *before != 0;
+    return now ? *now != 0 || *before == 0 || isByForm : isByForm && result.isEmpty();
 }
 
 }

@@ -1,0 +1,80 @@
+#include "forms/document/workflow/datasets/own_template.h"
+
+#include "forms/document/workflow/datasets/form_file.h"
+#include "forms/document/workflow/datasets/returned_totals.h"
+#include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/packets/stored_form.h"
+#include "forms/engine/base/io/memory_stream.h"
+#include "forms/engine/xml/child_elements.h"
+#include "forms/engine/xml/io/xml_writer.h"
+#include "forms/host/tables/atoms.h"
+#include "forms/util/files/file_names.h"
+#include "forms/util/pdf/pdf_objects.h"
+#include "pellumo/api/errors.h"
+#include "pellumo/api/numeric_text.h"
+#include "pellumo/api/pd_model.h"
+
+namespace {
+
+xqElementImpl* findTemplate(const xqDocument& xdp)
+{
+    return xdp ? FirstChildElementNamed(xdp->getDocumentElement(), "template"_xa) : nullptr;
+}
+
+std::string textOf(xqDocumentImpl& xdp, const xqNodeImpl* node = nullptr)
+{
+    xqMemoryStreamFile text;
+    SaveXML(xdp, text, node, {.format = xqXMLSaveOptions::Format::compact});
+    return std::string{text.getData()};
+}
+
+// In the file, and in what is known of it since it was opened.
+void putTemplate(const xqElementImpl& own, PDDoc answer)
+{
+    piDocumentContext* const form = GetOrCreateDocumentContext(answer);
+    xqElementImpl* const sent = form ? findTemplate(form->storedXDP) : nullptr;
+    if (!sent)
+        raiseHostError(errBadForm);
+    xqDocumentImpl& xdp = *form->storedXDP;
+    sent->getParentNode()->replaceChild(xdp.importNode(own, true), sent);
+    const CosDoc document = PDModel.getCosDoc(answer);
+    Cos.putDictEntry(
+        GetFormDict(document), "XFA"_atom, MakeCosStringOrStream(document, textOf(xdp), 0));
+}
+
+bool isSameTotal(const CAS::Text& first, const CAS::Text& second)
+{
+    const auto numberIn
+        = [](const CAS::Text& text) { return text.isEmpty() ? 0.0 : readNumericText(text.utf8()); };
+    return first.compare(second) == 0 || (numberIn(first) && numberIn(first) == numberIn(second));
+}
+
+}
+
+TempFilePath CalculateByOwnTemplate(PDDoc dataSet, PDDoc answer, ReturnedTotals& totals)
+{
+    const xqDocument xdp = ParseStoredXDP(PDModel.getCosDoc(dataSet));
+    const xqElementImpl* const own = findTemplate(xdp);
+    if (!own || textOf(*xdp, own).find("calculate") == std::string::npos)
+        return {};
+    const CAS::Text name = GetFileName(GetPathOfDocument(answer));
+    TempFilePath copy, calculated;
+    if (const std::int32_t error = copy.saveDoc(answer, name))
+        raiseHostError(error);
+    const FormFile form{copy.path()};
+    putTemplate(*own, form.get());
+    LoadWithOldTotals(form.get());
+    const DataValues sent = CollectDataValues(answer);
+    for (const auto& [field, value] : CollectDataValues(form.get())) {
+        const auto before = sent.find(field);
+        if (before == sent.end() || !IsCalculated(value.field)
+            || isSameTotal(before->second.text, value.text))
+            continue;
+        totals.values.emplace(field, value.text);
+        totals.replaced.push_back({field, before->second.text});
+    }
+    if (!totals.values.empty())
+        if (const std::int32_t error = calculated.saveDoc(form.get(), name))
+            raiseHostError(error);
+    return calculated;
+}
