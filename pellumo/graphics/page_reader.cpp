@@ -2,66 +2,114 @@
 
 #include "pellumo/core/errors.h"
 #include "pellumo/graphics/painting_library.h"
+#include "pellumo/graphics/right_to_left.h"
 
 #include <algorithm>
 #include <memory>
+#include <type_traits>
+#include <unicode/uchar.h>
 #include <unicode/utf8.h>
 
 namespace pellumo::graphics {
 namespace {
 
-// The marks around words that run from right to left have no place on the page.
-bool isDirectionMark(char32_t character)
+// In the order of the page. Poppler has turned around what it knows to run from right to left, and
+// marks that. A cluster with accents was told in the order of reading, and has come into the other.
+std::u32string drawnCharacters(const std::string& text)
 {
-    return character == 0x200E || character == 0x200F
-        || (character >= 0x202A && character <= 0x202E);
-}
-
-std::u32string visibleCharacters(const std::string& text)
-{
+    constexpr char32_t rightToLeft = 0x202B, endOfRun = 0x202C;
     std::u32string characters;
+    std::size_t run = 0;
     const auto length = static_cast<std::int32_t>(text.size());
     for (std::int32_t i = 0; i < length;) {
-        UChar32 character = 0;
-        U8_NEXT_OR_FFFD(text.data(), i, length, character);
-        if (!isDirectionMark(static_cast<char32_t>(character)))
-            characters += static_cast<char32_t>(character);
+        UChar32 next = 0;
+        U8_NEXT_OR_FFFD(text.data(), i, length, next);
+        const auto character = static_cast<char32_t>(next);
+        if (character == rightToLeft)
+            run = characters.size();
+        else if (character != endOfRun)
+            characters += character;
+        else if (const auto start = characters.begin() + static_cast<std::ptrdiff_t>(run);
+                 std::none_of(start, characters.end(), [](char32_t one) {
+                     return u_getCombiningClass(static_cast<UChar32>(one)) != 0;
+                 }))
+            std::reverse(start, characters.end());
     }
     return characters;
 }
 
+PageText readPage(const PaintingLibrary& library, PopplerPage* page)
+{
+    // Only who has drawn the page knows what its annotations say.
+    cairo_surface_t* const surface = library.cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1);
+    cairo_t* const context = library.cairo_create(surface);
+    library.poppler_page_render(page, context);
+    library.cairo_destroy(context);
+    library.cairo_surface_destroy(surface);
+
+    const std::unique_ptr<char, void (*)(void*)> text{
+        library.poppler_page_get_text(page), library.g_free};
+    PopplerRectangle* places = nullptr;
+    unsigned count = 0;
+    library.poppler_page_get_text_layout(page, &places, &count);
+    const std::unique_ptr<PopplerRectangle, void (*)(void*)> owned{places, library.g_free};
+    PageText read;
+    read.characters = drawnCharacters(text ? text.get() : "");
+    read.characters.resize(std::min<std::size_t>(read.characters.size(), count));
+    for (std::size_t i = 0; i < read.characters.size(); ++i)
+        read.boxes.push_back({places[i].x1, places[i].y1, places[i].x2, places[i].y2});
+    revealLetters(read);
+    return read;
 }
 
-std::vector<PageText> readPDFText(const std::string& file)
+template <typename Items> void write(std::string& bytes, const Items& items)
+{
+    static_assert(std::is_trivially_copyable_v<typename Items::value_type>);
+    bytes.append(reinterpret_cast<const char*>(items.data()),
+        items.size() * sizeof(typename Items::value_type));
+}
+
+template <typename Items>
+void read(const std::string& bytes, std::size_t& at, Items& items, std::size_t count)
+{
+    items.resize(count);
+    const std::size_t length = count * sizeof(typename Items::value_type);
+    std::copy_n(bytes.data() + at, length, reinterpret_cast<char*>(items.data()));
+    at += length;
+}
+
+}
+
+std::vector<PageText> readPages(
+    CosDoc document, std::span<const std::int32_t> pages, const std::vector<CosObj>& without)
 {
     const PaintingLibrary& library = paintingLibrary();
-    GBytes* const bytes = library.g_bytes_new(file.data(), file.size());
-    const std::unique_ptr<PopplerDocument, void (*)(void*)> document{
-        library.poppler_document_new_from_bytes(bytes, nullptr, nullptr), library.g_object_unref};
-    library.g_bytes_unref(bytes);
-    if (!document)
-        raiseError(errUnreadableDoc);
-    std::vector<PageText> pages(
-        static_cast<std::size_t>(library.poppler_document_get_n_pages(document.get())));
-    for (std::size_t index = 0; index < pages.size(); ++index) {
-        const std::unique_ptr<PopplerPage, void (*)(void*)> page{
-            library.poppler_document_get_page(document.get(), static_cast<int>(index)),
-            library.g_object_unref};
-        if (!page)
-            continue;
-        const std::unique_ptr<char, void (*)(void*)> text{
-            library.poppler_page_get_text(page.get()), library.g_free};
-        PopplerRectangle* places = nullptr;
-        unsigned count = 0;
-        library.poppler_page_get_text_layout(page.get(), &places, &count);
-        const std::unique_ptr<PopplerRectangle, void (*)(void*)> owned{places, library.g_free};
-        PageText& read = pages[index];
-        read.characters = visibleCharacters(text ? text.get() : "");
-        read.characters.resize(std::min<std::size_t>(read.characters.size(), count));
-        for (std::size_t i = 0; i < read.characters.size(); ++i)
-            read.boxes.push_back({places[i].x1, places[i].y1, places[i].x2, places[i].y2});
+    PlacedAnnotations nowhere;
+    for (const CosObj annotation : without)
+        nowhere.emplace_back(annotation, std::nullopt);
+    const std::string file = writeForPainting(document, {}, nowhere, Medium::reader);
+    const std::string texts = paintApart([&] {
+        const PageFile source{file};
+        std::string bytes;
+        for (const std::int32_t index : pages) {
+            PageText text;
+            if (const auto page = source.startPage(index))
+                text = readPage(library, page.get());
+            write(bytes, std::vector{text.characters.size()});
+            write(bytes, text.characters);
+            write(bytes, text.boxes);
+        }
+        return bytes;
+    });
+    std::vector<PageText> all(pages.size());
+    std::size_t at = 0;
+    for (PageText& text : all) {
+        std::vector<std::size_t> count;
+        read(texts, at, count, 1);
+        read(texts, at, text.characters, count.front());
+        read(texts, at, text.boxes, count.front());
     }
-    return pages;
+    return all;
 }
 
 }

@@ -1,5 +1,8 @@
 #pragma once
 
+#include "pellumo/graphics/pdf_content.h"
+
+#include <span>
 #include <string>
 #include <vector>
 
@@ -15,7 +18,10 @@ struct PageText {
     std::vector<Box> boxes;
 };
 
-// What the page content of a PDF file says, page by page. Raises errMissingLibrary without poppler.
-std::vector<PageText> readPDFText(const std::string& file);
+// What these pages say on the screen, with their annotations but for these. Text that is drawn
+// invisibly, as over the picture of a scanned page, counts. Raises errMissingLibrary without
+// poppler.
+std::vector<PageText> readPages(
+    CosDoc document, std::span<const std::int32_t> pages, const std::vector<CosObj>& without);
 
 }

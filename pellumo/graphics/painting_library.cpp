@@ -4,6 +4,8 @@
 #include "pellumo/support/apart.h"
 #include "pellumo/support/support.h"
 
+#include <algorithm>
+#include <ctime>
 #include <dlfcn.h>
 #include <utility>
 
@@ -34,6 +36,28 @@ std::string paintApart(const std::function<std::string()>& paint)
     if (!painted)
         raiseError(support::registerErrorString(4, "A page takes too long to be drawn."));
     return std::move(*painted);
+}
+
+PageFile::PageFile(const std::string& bytes)
+    : document_{nullptr, paintingLibrary().g_object_unref}
+    // A small file can have any number of pages that each keep to their time.
+    , time_{2 * timeForAPage + std::chrono::milliseconds{bytes.size() / 20}}
+// much more than a real page takes
+{
+    GBytes* const kept = paintingLibrary().g_bytes_new(bytes.data(), bytes.size());
+    document_.reset(paintingLibrary().poppler_document_new_from_bytes(kept, nullptr, nullptr));
+    paintingLibrary().g_bytes_unref(kept);
+    if (!document_)
+        raiseError(errUnreadableDoc);
+}
+
+std::unique_ptr<PopplerPage, void (*)(void*)> PageFile::startPage(std::int32_t index) const
+{
+    const std::chrono::milliseconds used{std::clock() / (CLOCKS_PER_SEC / 1000)};
+    support::grantTime(std::clamp<std::chrono::milliseconds>(
+        time_ - used, std::chrono::milliseconds{1}, timeForAPage));
+    return {paintingLibrary().poppler_document_get_page(document_.get(), index),
+        paintingLibrary().g_object_unref};
 }
 
 }

@@ -4,6 +4,7 @@
 #include <cairo-pdf.h>
 #include <chrono>
 #include <functional>
+#include <memory>
 #include <poppler.h>
 #include <string>
 
@@ -51,5 +52,18 @@ const PaintingLibrary& paintingLibrary();
 // error.
 inline constexpr std::chrono::seconds timeForAPage{20};
 std::string paintApart(const std::function<std::string()>& paint);
+
+// A PDF file whose pages are gone through apart, each with its time.
+class PageFile {
+public:
+    explicit PageFile(const std::string& bytes);
+
+    // Null when there is no such page.
+    std::unique_ptr<PopplerPage, void (*)(void*)> startPage(std::int32_t index) const;
+
+private:
+    std::unique_ptr<PopplerDocument, void (*)(void*)> document_;
+    std::chrono::milliseconds time_; // for all pages
+};
 
 }

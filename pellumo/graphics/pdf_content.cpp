@@ -1,10 +1,12 @@
 #include "pellumo/graphics/pdf_content.h"
 
 #include "pellumo/cos/document.h"
+#include "pellumo/cos/filters.h"
 #include "pellumo/cos/object_writer.h"
 #include "pellumo/cos/stream_data.h"
 #include "pellumo/fonts/font_making.h"
 #include "pellumo/fonts/font_program.h"
+#include "pellumo/graphics/right_to_left.h"
 #include "pellumo/graphics/vast_pictures.h"
 #include "pellumo/model/model.h"
 #include "pellumo/model/optional_content.h"
@@ -120,9 +122,10 @@ void keepForms(CosObj outermost, PDFContent& content)
 // The objects keep the numbers that they have in their document.
 class FileWriter {
 public:
-    FileWriter(CosDocRecord& document, const PDFContent& content)
+    FileWriter(CosDocRecord& document, const PDFContent& content, Medium medium = Medium::paper)
         : document_(document)
         , content_(content)
+        , medium_(medium)
         , nextNumber_(static_cast<std::uint32_t>(document.objects.size()) + 1)
     {
     }
@@ -232,7 +235,9 @@ private:
         if (const std::string more
             = value.node() ? programEntry(value.node()) + textEntry(value.node()) : "";
             !more.empty())
-            return "<<" + entriesOf(*cos::dictionaryOf(value.node()), document_.serial, waiting_)
+            return "<<"
+                + entriesOf(*cos::dictionaryOf(value.node()), document_.serial, waiting_,
+                    {internAtom("ToUnicode")})
                 + more + ">>";
         if (const auto placed = content_.annotations.find(reference.referredNumber());
             placed != content_.annotations.end())
@@ -269,14 +274,22 @@ private:
     // its text.
     std::string textEntry(CosObj font)
     {
+        const CosObj text = entryOf(font, internAtom("ToUnicode"));
+        if (medium_ == Medium::reader && model::isKind(text, CosKind::stream)) {
+            std::string data = cos::storedBytes(text);
+            return cos::decodeStreamData(text, data)
+                ? " /ToUnicode " + add(streamText({}, disguiseLetters(data)))
+                : "";
+        }
         if (model::nameOf(entryOf(font, internAtom("Subtype"))) != internAtom("Type3")
-            || !model::isNull(entryOf(font, internAtom("ToUnicode"))))
+            || !model::isNull(text))
             return {};
         return " /ToUnicode " + add(streamText({}, fonts::textMapOfType3(font)));
     }
 
     CosDocRecord& document_;
     const PDFContent& content_;
+    Medium medium_;
     std::uint32_t nextNumber_;
     std::string file_ = "%PDF-1.7\n";
     std::map<std::uint32_t, Place> places_;
@@ -344,11 +357,11 @@ std::string writeForPainting(CosDoc document, const std::set<std::int32_t>& blan
         content.blankPages.insert(model::getPageCosObj(page)->number);
         model::releasePage(page);
     }
-    FileWriter file{*document, content};
+    FileWriter file{*document, content, medium};
     const CosObj root = cos::getDocRoot(document);
     const CosObj layers = entryOf(root, internAtom("OCProperties"));
     std::string entries = file.entry("Pages", entryOf(root, internAtom("Pages")));
-    if (medium == Medium::screen || model::isNull(layers)) {
+    if (medium == Medium::reader || model::isNull(layers)) {
         entries += file.entry("OCProperties", layers);
     } else {
         std::string shown;

@@ -20,8 +20,9 @@ std::shared_ptr<const PDFContent> keepPage(CosObj page, const FixedRect& crop);
 // show, or its document has been closed.
 std::string writeAsFile(const PDFContent& content, std::int32_t rotation);
 
-// A document may have other layers and annotations for paper than for the screen.
-enum class Medium { screen, paper };
+// A document may have other layers and annotations for paper than for the screen. Who reads the
+// screen's texts gets fonts that tell them as `revealLetters` expects.
+enum class Medium { paper, reader };
 
 // The dictionaries of annotations, and where each stands: nowhere without a rectangle.
 using PlacedAnnotations = std::vector<std::pair<CosObj, std::optional<FixedRect>>>;

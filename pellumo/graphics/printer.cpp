@@ -2,19 +2,16 @@
 
 #include "pellumo/core/errors.h"
 #include "pellumo/graphics/ink_painter.h"
-#include "pellumo/support/apart.h"
 
 #include <algorithm>
-#include <ctime>
 
 namespace pellumo::graphics {
 namespace {
 
 class Printer : PaintingLibrary {
 public:
-    explicit Printer(Medium medium)
+    Printer()
         : PaintingLibrary(paintingLibrary())
-        , medium_(medium)
     {
     }
 
@@ -29,26 +26,12 @@ public:
             }
         };
         std::string printed;
-        GBytes* const bytes = g_bytes_new(file.data(), file.size());
-        const std::unique_ptr<PopplerDocument, void (*)(void*)> document{
-            poppler_document_new_from_bytes(bytes, nullptr, nullptr), g_object_unref};
-        g_bytes_unref(bytes);
-        if (!document)
-            raiseError(errUnreadableDoc);
+        const PageFile source{file};
         const std::unique_ptr<cairo_surface_t, void (*)(cairo_surface_t*)> paper{
             cairo_pdf_surface_create_for_stream(append, &printed, 1, 1), cairo_surface_destroy};
-        // A small file can have any number of pages that each keep to their time.
-        const std::chrono::milliseconds all = 2 * timeForAPage
-            + std::chrono::milliseconds{file.size() / 20}; // much more than a real page takes
-        for (const PrintedPage& page : pages) {
-            const std::chrono::milliseconds used{std::clock() / (CLOCKS_PER_SEC / 1000)};
-            support::grantTime(std::clamp<std::chrono::milliseconds>(
-                all - used, std::chrono::milliseconds{1}, timeForAPage));
-            const std::unique_ptr<PopplerPage, void (*)(void*)> own{
-                poppler_document_get_page(document.get(), page.index), g_object_unref};
-            if (own)
+        for (const PrintedPage& page : pages)
+            if (const auto own = source.startPage(page.index))
                 print(page, *own, paper.get());
-        }
         cairo_surface_finish(paper.get());
         if (cairo_surface_status(paper.get()) != CAIRO_STATUS_SUCCESS)
             raiseError(errGeneral, "the pages can't be printed");
@@ -67,21 +50,18 @@ private:
         if (page.content)
             for (const Kept<Ink>& ink : *page.content)
                 inks_.paint(context, *ink);
-        if (!page.hasContentAlone && medium_ == Medium::paper)
+        if (!page.hasContentAlone)
             poppler_page_render_for_printing(&own, context);
-        else if (!page.hasContentAlone)
-            poppler_page_render(&own, context);
         cairo_show_page(context);
         cairo_destroy(context);
     }
 
-    Medium medium_;
     InkPainter inks_{InkDevice::paper};
 };
 
 }
 
-std::string paintPDF(CosDoc document, std::span<const PrintedPage> pages, Medium medium)
+std::string paintPDF(CosDoc document, std::span<const PrintedPage> pages)
 {
     std::set<std::int32_t> blank;
     PlacedAnnotations annotations;
@@ -90,8 +70,8 @@ std::string paintPDF(CosDoc document, std::span<const PrintedPage> pages, Medium
             blank.insert(page.index);
         annotations.insert(annotations.end(), page.annotations.begin(), page.annotations.end());
     }
-    const std::string file = writeForPainting(document, blank, annotations, medium);
-    Printer printer{medium};
+    const std::string file = writeForPainting(document, blank, annotations, Medium::paper);
+    Printer printer;
     return paintApart([&] { return printer.print(file, pages); });
 }
 

@@ -20,8 +20,8 @@ struct PrintedPage {
     bool hasContentAlone = false; // it is of the page's size, and shows nothing else of that
 };
 
-// The bytes of a PDF file with what these pages show. Annotations are on top of them; these and the
-// layers are those of the medium. Raises errMissingLibrary without Cairo and poppler.
-std::string paintPDF(CosDoc document, std::span<const PrintedPage> pages, Medium medium);
+// The bytes of a PDF file with what these pages show on paper. Annotations are on top of them.
+// Raises errMissingLibrary without Cairo and poppler.
+std::string paintPDF(CosDoc document, std::span<const PrintedPage> pages);
 
 }

@@ -1,4 +1,3 @@
-#include "pellumo/view/printing.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/core/tables.h"
 #include "pellumo/fonts/counted.h"
@@ -22,6 +21,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <memory>
+#include <span>
 
 // What would go to a printer becomes a PDF file.
 
@@ -59,20 +59,18 @@ void prepareForPaper(const PaperPages& paper, PDPage page, graphics::PrintedPage
     }
 }
 
-graphics::PrintedPage preparePage(PDDoc document, std::int32_t index, graphics::Medium medium)
+graphics::PrintedPage preparePage(PDDoc document, std::int32_t index)
 {
     PDPage page = model::acquirePage(document, index);
-    graphics::PrintedPage printed{.index = index, .content = {}};
-    if (medium == graphics::Medium::paper) // places on the screen count in the page's own units
-        printed.unit = model::getPageUserUnit(page);
+    graphics::PrintedPage printed{
+        .index = index, .unit = model::getPageUserUnit(page), .content = {}};
     if (const PageContentProvider* const provider = findPageContentProvider(page)) {
         printed.content.emplace();
         const PageFrame frame{{}, model::getCropBox(page), model::getPageRotate(page)};
         drawPageContent(*provider, page, frame.crop, pageToPort(frame, 1),
             PageContentProvider::onPaper,
             [&](graphics::Kept<graphics::Ink> ink) { printed.content->push_back(std::move(ink)); });
-    } else if (const PaperPages* const paper
-        = medium == graphics::Medium::paper ? findPaperPages(document) : nullptr) {
+    } else if (const PaperPages* const paper = findPaperPages(document)) {
         prepareForPaper(*paper, page, printed);
     }
     model::releasePage(page);
@@ -92,6 +90,16 @@ void addFurtherPages(const PaperPages& paper, std::vector<graphics::PrintedPage>
             pages.push_back(std::move(printed));
     }
     model::releasePage(page);
+}
+
+std::string paintPages(PDDoc document, std::span<const std::int32_t> pages)
+{
+    std::vector<graphics::PrintedPage> prepared;
+    for (const std::int32_t page : pages)
+        prepared.push_back(preparePage(document, page));
+    if (const PaperPages* const paper = findPaperPages(document))
+        addFurtherPages(*paper, prepared);
+    return graphics::paintPDF(model::getCosDoc(document), prepared);
 }
 
 // Empty when the person cancels.
@@ -133,17 +141,6 @@ private:
 
 }
 
-std::string paintPages(PDDoc document, std::span<const std::int32_t> pages, graphics::Medium medium)
-{
-    std::vector<graphics::PrintedPage> prepared;
-    for (const std::int32_t page : pages)
-        prepared.push_back(preparePage(document, page, medium));
-    if (const PaperPages* const paper
-        = medium == graphics::Medium::paper ? findPaperPages(document) : nullptr)
-        addFurtherPages(*paper, prepared);
-    return graphics::paintPDF(model::getCosDoc(document), prepared, medium);
-}
-
 void printViewDocWithParams(ViewDoc document, PrintParams* params)
 {
     PDDoc shown = getPDFDocument(document);
@@ -174,7 +171,7 @@ void printViewDocWithParams(ViewDoc document, PrintParams* params)
         pages.push_back(page);
     if (pages.empty())
         raiseError(errBadParameter, "there are no such pages");
-    writeFile(file, paintPages(shown, pages, graphics::Medium::paper));
+    writeFile(file, paintPages(shown, pages));
     params->isPrinted = true;
     notify(hostNotifications(), HostNotification::didPrint, document);
 }

@@ -7,7 +7,6 @@
 #include "pellumo/support/support.h"
 #include "pellumo/text/text.h"
 #include "pellumo/view/call_out.h"
-#include "pellumo/view/printing.h"
 
 #include <algorithm>
 #include <cmath>
@@ -198,11 +197,36 @@ bool isIn(const FixedRect& box, const std::vector<FixedRect>& places)
 }
 
 std::vector<ShownText> splitAtGaps(const PageText& page, const FixedRect& crop,
-    std::int32_t rotation, const std::vector<FixedRect>& without)
+    std::int32_t rotation, const std::vector<FixedRect>& without,
+    const std::vector<FixedRect>& fields)
 {
     std::vector<ShownText> texts;
     const PageText::Box* last = nullptr; // of the text that goes on
     bool isAfterBlank = false;
+    // Words that run the other way than their line are read from their far end.
+    const auto isTextBetween = [&](const PageText::Box& box) {
+        if (last->bottom <= box.top || last->top >= box.bottom)
+            return false;
+        const double left = std::min(last->right, box.right),
+                     right = std::max(last->left, box.left);
+        for (std::size_t i = 0; i < page.boxes.size(); ++i) {
+            const PageText::Box& other = page.boxes[i];
+            const double middle = (other.top + other.bottom) / 2;
+            const double center = (other.left + other.right) / 2;
+            if (middle > box.top && middle < box.bottom && center > left && center < right
+                && !u_isUWhiteSpace(static_cast<UChar32>(page.characters[i])))
+                return true;
+        }
+        return false;
+    };
+    const auto isFieldBetween = [&](const PageText::Box& box) {
+        const FixedRect a = placeOf(*last, crop, rotation), b = placeOf(box, crop, rotation);
+        const FixedRect both{std::min(a.left, b.left), std::max(a.top, b.top),
+            std::max(a.right, b.right), std::min(a.bottom, b.bottom)};
+        return std::ranges::any_of(fields, [&](const FixedRect& field) {
+            return isIn(field, {both}) && !isIn(a, {field}) && !isIn(b, {field});
+        });
+    };
     for (std::size_t i = 0; i < page.characters.size(); ++i) {
         const char32_t character = page.characters[i];
         const PageText::Box& box = page.boxes[i];
@@ -215,13 +239,14 @@ std::vector<ShownText> splitAtGaps(const PageText& page, const FixedRect& crop,
         if (isBlank || character == unknown || isIn(place, without))
             continue;
         const double gap = last ? std::max(box.left - last->right, last->left - box.right) : 0;
-        if (!last || gap > 1.5 * (box.bottom - box.top)) {
+        if (!last || (gap > 1.75 * (box.bottom - box.top) && !isTextBetween(box))
+            || (gap > 0 && isAfterBlank && isFieldBetween(box))) {
             texts.push_back({place, {}});
-            isAfterBlank = false;
+        } else if (isAfterBlank || gap > (box.bottom - box.top) / 2) {
+            texts.back().text += ' ';
         }
+        isAfterBlank = false;
         ShownText& text = texts.back();
-        if (std::exchange(isAfterBlank, false))
-            text.text += ' ';
         append(text.text, character);
         text.place = {std::min(text.place.left, place.left), std::max(text.place.top, place.top),
             std::max(text.place.right, place.right), std::min(text.place.bottom, place.bottom)};
@@ -281,8 +306,7 @@ std::vector<FoundText> findText(PDDoc document, const std::string& text)
         if (!pages.emplace_back(askProviders(document, index)))
             own.push_back(index);
     if (!own.empty()) {
-        std::vector<PageText> read
-            = graphics::readPDFText(paintPages(document, own, graphics::Medium::screen));
+        std::vector<PageText> read = graphics::readPages(model::getCosDoc(document), own, {});
         for (std::size_t i = 0; i < std::min(own.size(), read.size()); ++i)
             pages[static_cast<std::size_t>(own[i])] = std::move(read[i]);
     }
@@ -297,7 +321,7 @@ std::vector<std::string> readTextAt(
 {
     std::vector<std::string> texts(places.size());
     const std::vector<PageText> read
-        = graphics::readPDFText(paintPages(document, {&index, 1}, graphics::Medium::screen));
+        = graphics::readPages(model::getCosDoc(document), {&index, 1}, {});
     if (read.empty())
         return texts;
     const PDPage page = model::acquirePage(document, index);
@@ -330,13 +354,27 @@ std::vector<std::vector<ShownText>> readTextsBeside(
 {
     std::vector<std::int32_t> pages(places.size());
     std::iota(pages.begin(), pages.end(), 0);
+    std::vector<CosObj> fields;
+    std::vector<std::vector<FixedRect>> placesOfFields(places.size());
+    for (const std::int32_t index : pages) {
+        const PDPage page = model::acquirePage(document, index);
+        for (std::int32_t i = 0; i < model::getPageAnnotCount(page); ++i) {
+            const PDAnnot annotation = model::getPageAnnot(page, i);
+            if (model::getAnnotType(annotation) != "Widget"_atom)
+                continue;
+            fields.push_back(model::getAnnotCosObj(annotation));
+            placesOfFields[static_cast<std::size_t>(index)].push_back(
+                model::getAnnotRect(annotation));
+        }
+        model::releasePage(page);
+    }
     const std::vector<PageText> read
-        = graphics::readPDFText(paintPages(document, pages, graphics::Medium::screen));
-    std::vector<std::vector<ShownText>> texts(places.size());
-    for (std::size_t i = 0; i < std::min(read.size(), texts.size()); ++i) {
+        = graphics::readPages(model::getCosDoc(document), pages, fields);
+    std::vector<std::vector<ShownText>> texts;
+    for (std::size_t i = 0; i < read.size(); ++i) {
         const PDPage page = model::acquirePage(document, pages[i]);
-        texts[i]
-            = splitAtGaps(read[i], model::getCropBox(page), model::getPageRotate(page), places[i]);
+        texts.push_back(splitAtGaps(read[i], model::getCropBox(page), model::getPageRotate(page),
+            places[i], placesOfFields[i]));
         model::releasePage(page);
     }
     return texts;

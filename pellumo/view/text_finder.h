@@ -27,7 +27,8 @@ struct ShownText {
     FixedRect place; // in page space
     std::string text;
 };
-// What the pages say, from the first one on, without what stands in these places of each.
+// What the pages say beside their fields, also below these, from the first one on. Without what
+// stands in these places of each.
 std::vector<std::vector<ShownText>> readTextsBeside(
     PDDoc document, const std::vector<std::vector<FixedRect>>& places);
 

@@ -6,6 +6,7 @@
 #include "pellumo/app/form_fields.h"
 #include "pellumo/app/form_user.h"
 #include "pellumo/app/words/named_fields.h"
+#include "pellumo/app/words/reading_order.h"
 #include "pellumo/app/words/typing.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/core/errors.h"
@@ -32,6 +33,7 @@
 #include <limits>
 #include <map>
 #include <ostream>
+#include <unicode/uchar.h>
 #include <unicode/utf8.h>
 #include <unordered_map>
 #include <unordered_set>
@@ -387,9 +389,26 @@ Stops findStops(PageView pageView, const FieldsByWidget& fields)
 
 struct DescribedPage {
     std::vector<AccessibleItem> items;
-    std::vector<FixedRect> places; // of each
-    std::vector<FixedRect> covered; // by fields and links: what stands there is theirs
+    std::vector<TabStop> stops; // where they are
+    std::int32_t rotation = 0;
+    std::vector<FixedRect> covered; // by links and buttons: what stands there is theirs
 };
+
+// Null for a link.
+TabStop::Kind kindOf(CPDField* field)
+{
+    if (!field)
+        return TabStop::Kind::link;
+    switch (typeOf(field)) {
+    case FieldType::checkBox:
+    case FieldType::radioButtons:
+        return TabStop::Kind::box;
+    case FieldType::button:
+        return TabStop::Kind::button;
+    default:
+        return TabStop::Kind::field;
+    }
+}
 
 // The fields and links of a page in the order of Tab. Where Tab doesn't stop, a field follows the
 // one before.
@@ -397,6 +416,10 @@ DescribedPage describePage(
     PageView pageView, std::int32_t page, const FieldsByWidget& fields, const Stops& stops)
 {
     DescribedPage described;
+    const PDPage shown
+        = model::acquirePage(view::getPDFDocument(view::getPageViewDoc(pageView)), page);
+    described.rotation = model::getPageRotate(shown);
+    model::releasePage(shown);
     std::vector<std::pair<std::size_t, PDAnnot>> order;
     std::size_t place = 0;
     for (const PDAnnot annotation : view::tabOrder(pageView, page)) {
@@ -404,9 +427,10 @@ DescribedPage describePage(
         const auto field = fields.find(own);
         if (field == fields.end() && model::getAnnotType(annotation) != "Link"_atom)
             continue;
-        std::ranges::copy(field == fields.end() ? placesOf(annotation)
-                                                : std::vector{model::getAnnotRect(annotation)},
-            std::back_inserter(described.covered));
+        if (field == fields.end())
+            std::ranges::copy(placesOf(annotation), std::back_inserter(described.covered));
+        else if (typeOf(field->second) == FieldType::button)
+            described.covered.push_back(model::getAnnotRect(annotation));
         // Where a form leads from field to field, a text that goes on on the next page is one.
         if (field != fields.end() && !stops.empty() && typeOf(field->second) == FieldType::text
             && model::getAnnotCosObj(widgetsOf(field->second).front()) != own)
@@ -419,8 +443,11 @@ DescribedPage describePage(
     std::vector<AccessibleItem>& items = described.items;
     std::vector<std::pair<std::size_t, PDAnnot>> unnamed;
     for (const auto& [stop, annotation] : order) {
-        described.places.push_back(model::getAnnotRect(annotation));
         const auto field = fields.find(model::getAnnotCosObj(annotation));
+        CPDField* const own = field == fields.end() ? nullptr : field->second;
+        for (const FixedRect& part :
+            own ? std::vector{model::getAnnotRect(annotation)} : placesOf(annotation))
+            described.stops.push_back({items.size(), kindOf(own), part});
         if (field == fields.end()) {
             items.push_back(describeLink(pageView, annotation));
             if (items.back().name.empty())
@@ -437,79 +464,83 @@ DescribedPage describePage(
     return described;
 }
 
-// A text comes before the field on its right, or the next one below it. Behind a check box stands
-// what that is for, and close behind other fields a unit.
-struct TextPlace {
-    std::size_t field;
-    bool isAfter = false;
-    friend auto operator<=>(const TextPlace&, const TextPlace&) = default;
-};
-
-TextPlace placeAmong(const std::vector<FixedRect>& fields, const FixedRect& text)
+// From the page to how it is seen, turned round where people read from the right.
+FixedRect turn(const FixedRect& rect, std::int32_t rotation, bool isFromRight)
 {
-    const double height = text.top - text.bottom, middle = text.bottom + height / 2;
-    TextPlace place{fields.size()};
-    double nearest = std::numeric_limits<double>::max();
-    for (std::size_t i = 0; i < fields.size(); ++i) {
-        const FixedRect& field = fields[i];
-        const double right = field.left - text.right, left = text.left - field.right;
-        const double below = text.bottom - field.top;
-        const bool isBeside = middle <= field.top && middle >= field.bottom;
-        const bool isBox = field.right - field.left < 2 * (field.top - field.bottom);
-        const bool isAfter = isBeside && left > -height && left < height * (isBox ? 4 : 0.5);
-        if (!isAfter && (isBeside ? right : below) < -height)
-            continue;
-        constexpr double sameLineCounts = 0.25, besideCounts = 0.5, behindCounts = 2,
-                         columnCounts = 0.001;
-        const double distance = isBeside ? std::max(isAfter ? left : right, 0.0) * sameLineCounts
-                                         : std::max(below, 0.0)
-                + std::max(right, 0.0) * besideCounts + std::max(left, 0.0) * behindCounts
-                + std::abs(text.left - field.left) * columnCounts;
-        if (distance < nearest) {
-            nearest = distance;
-            place = {i, isAfter};
+    const auto [left, top, right, bottom] = rect;
+    const FixedRect seen = rotation == 90 ? FixedRect{bottom, -left, top, -right}
+        : rotation == 180                 ? FixedRect{-right, -bottom, -left, -top}
+        : rotation == 270                 ? FixedRect{-top, right, -bottom, left}
+                                          : rect;
+    return isFromRight ? FixedRect{-seen.right, seen.top, -seen.left, seen.bottom} : seen;
+}
+
+// Whether a page is read from its right side. Some have their texts in Arabic and their labels on
+// the left still.
+bool isReadFromRight(const std::vector<view::ShownText>& texts, const std::vector<TabStop>& stops)
+{
+    std::int32_t fromRight = 0;
+    double center = 0, centerOfStops = 0;
+    for (const auto& [place, text] : texts) {
+        center += (double{0} + place.left + place.right) / static_cast<double>(texts.size());
+        for (std::int32_t i = 0; i < static_cast<std::int32_t>(text.size());) {
+            UChar32 character = 0;
+            U8_NEXT_OR_FFFD(text.data(), i, -1, character);
+            const UCharDirection direction = u_charDirection(character);
+            if (direction == U_LEFT_TO_RIGHT)
+                --fromRight;
+            else if (direction == U_RIGHT_TO_LEFT || direction == U_RIGHT_TO_LEFT_ARABIC)
+                ++fromRight;
         }
     }
-    if (place.isAfter || place.field == fields.size())
-        return place;
-    // The nearest field may come after others that are below the text, too, as below a heading.
-    const Fixed end = fields[place.field].top;
-    for (std::size_t i = 0; i < place.field && text.bottom - end > height; ++i)
-        if (fields[i].right > text.left && fields[i].bottom <= middle && fields[i].bottom >= end)
-            return {i};
-    return place;
+    for (const TabStop& stop : stops)
+        centerOfStops
+            += (double{0} + stop.place.left + stop.place.right) / static_cast<double>(stops.size());
+    return fromRight > 0 && center > centerOfStops;
 }
 
 // Puts what the page says between its fields. Lines of one paragraph are one text.
 std::vector<AccessibleItem> withTexts(DescribedPage page, const std::vector<view::ShownText>& texts)
 {
-    std::map<TextPlace, std::vector<AccessibleItem>> between;
-    const view::ShownText* last = nullptr;
-    const std::vector<AccessibleItem>* lastPlace = nullptr;
+    // Some pages lie on their side as they are seen.
+    Fixed width = 0, height = 0;
     for (const view::ShownText& text : texts) {
-        std::vector<AccessibleItem>& there = between[placeAmong(page.places, text.place)];
-        const Fixed height = text.place.top - text.place.bottom;
-        const bool goesOn = last && &there == lastPlace
-            && std::abs(last->place.left - text.place.left) < height
-            && std::abs(last->place.bottom - text.place.top) < height / 2;
+        width = std::max(width, text.place.right - text.place.left);
+        height = std::max(height, text.place.top - text.place.bottom);
+    }
+    if (page.rotation % 180 != 0 && width > height)
+        page.rotation = 0;
+    const bool isFromRight = isReadFromRight(texts, page.stops);
+    for (TabStop& stop : page.stops)
+        stop.place = turn(stop.place, page.rotation, isFromRight);
+    std::vector<FixedRect> seen;
+    for (const view::ShownText& text : texts)
+        seen.push_back(turn(text.place, page.rotation, isFromRight));
+    const std::vector<TextPlace> places = placeTexts(page.stops, seen);
+    std::map<std::pair<std::size_t, bool>, std::vector<AccessibleItem>> between;
+    for (std::size_t i = 0; i < texts.size(); ++i) {
+        std::vector<AccessibleItem>& there = between[{places[i].stop, places[i].isAfter}];
+        const auto heightOf = [](const FixedRect& rect) { return rect.top - rect.bottom; };
+        const Fixed height = heightOf(seen[i]);
+        const bool goesOn = i > 0 && std::abs(heightOf(seen[i - 1]) - height) < height / 8
+            && places[i].isSame(places[i - 1]) && !places[i].isLabel && !places[i - 1].isLabel
+            && std::abs(seen[i - 1].left - seen[i].left) < height
+            && std::abs(seen[i - 1].bottom - seen[i].top) < height / 2;
         if (!goesOn)
             there.emplace_back().role = Desc::staticText;
-        std::string& value = there.back().value;
-        value.append(goesOn ? " " : "").append(text.text);
-        last = &text;
-        lastPlace = &there;
+        there.back().value.append(goesOn ? " " : "").append(texts[i].text);
     }
     std::vector<AccessibleItem> all;
-    const auto add = [&](TextPlace place) {
-        if (const auto found = between.find(place); found != between.end())
+    const auto add = [&](std::size_t stop, bool isAfter) {
+        if (const auto found = between.find({stop, isAfter}); found != between.end())
             std::ranges::move(found->second, std::back_inserter(all));
     };
     for (std::size_t i = 0; i < page.items.size(); ++i) {
-        add({i});
+        add(i, false);
         all.push_back(std::move(page.items[i]));
-        add({i, true});
+        add(i, true);
     }
-    add({page.items.size()});
+    add(page.items.size(), false);
     return all;
 }
 

@@ -1,0 +1,38 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+#include <cstddef>
+#include <cstdint>
+#include <vector>
+
+namespace pellumo {
+
+// A field or a link on a page, or a line of one.
+struct TabStop {
+    enum class Kind : std::uint8_t { field, box, button, link }; // a box is checked
+    std::size_t number = 0; // in the order of Tab
+    Kind kind = Kind::field;
+    FixedRect place;
+};
+
+// When a text of the page is heard: right before a stop, or behind it. Behind the last stop for the
+// others.
+struct TextPlace {
+    std::size_t stop = 0;
+    bool isAfter = false;
+    bool isLabel = false; // and no part of a longer text
+
+    bool isSame(const TextPlace& other) const
+    {
+        return stop == other.stop && isAfter == other.isAfter;
+    }
+};
+
+// Finds for each text what it belongs to, as people see it: fields have their labels on the left,
+// above, or, on all of a row, below, and boxes on the right. All places are as the page is seen,
+// and from left to right.
+std::vector<TextPlace> placeTexts(
+    const std::vector<TabStop>& stops, const std::vector<FixedRect>& texts);
+
+}

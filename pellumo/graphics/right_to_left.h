@@ -1,0 +1,20 @@
+#pragma once
+
+#include "pellumo/graphics/page_reader.h"
+
+#include <string>
+#include <string_view>
+
+// Of lines that run from right to left, poppler leaves out some, mixes up the letters of ligatures,
+// and tells characters and their places in different orders. So it gets other letters in their
+// place, which it takes from the left as they stand on the page, and the order is found here.
+
+namespace pellumo::graphics {
+
+// The data of a font's ToUnicode entry, with other letters for those that run from right to left.
+std::string disguiseLetters(std::string_view toUnicode);
+
+// Gives text that was read so its own letters again, in the order in which they are read.
+void revealLetters(PageText& text);
+
+}
