@@ -8,6 +8,9 @@
 #include "forms/fields/formats/format_settings.h"
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/util/strings/engine_strings.h"
+#include "forms/xfa/template/fields/field.h"
+#include "forms/xfa/template/fields/typed_values.h"
 
 #include <algorithm>
 #include <cstdio>
@@ -29,6 +32,15 @@ FormString dateInISO(CPDField& field, const FormString& value)
     if (date.size() >= 12)
         iso += " " + date.substr(10, 2) + ":" + (date.size() >= 14 ? date.substr(12, 2) : "00");
     return FormString::plain(iso);
+}
+
+FormString readByXFA(XFAFieldImpl& field, TypedFormat format, const FormString& value)
+{
+    const xqString text = XQStringFromFormString(value);
+    const xqString read = format == TypedFormat::dateOrTime
+        ? ReadXFATypedDate(field, text)
+        : ReadXFATypedNumber(field, text).value_or(xqString{});
+    return read.isEmpty() ? value : NewFormStringFromXQString(read);
 }
 
 // Three digits behind the decimal mark of a field that shows fewer: others have them as thousands.
@@ -67,6 +79,8 @@ bool mayBeInAnotherMonth(CPDField& field, const std::string& text)
 
 FormString GetMeantValue(CPDField& field, TypedFormat format, const FormString& value)
 {
+    if (XFAFieldImpl* const own = AsXFAField(field.getXFANode(true)))
+        return readByXFA(*own, format, value);
     return format == TypedFormat::dateOrTime
         ? dateInISO(field, value)
         : RemoveDecimalsMark(field, ValueForScripts(field, value));

@@ -136,6 +136,8 @@ void WriteMeantValues(PDDoc document)
 
 void WriteMeantValues(PDDoc document, PDDoc reader)
 {
+    if (HasXFAForm(document)) // whose data say it
+        return;
     CPDFieldTree* const fields = GetAllFields(document, true);
     const std::vector<XFAOwnValue> uncertain = FindUncertainValues(document, reader);
     forEachTypedField(reader, [&](CPDField& field, TypedFormat format, const CAS::Text& column) {

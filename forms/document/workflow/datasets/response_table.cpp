@@ -204,9 +204,21 @@ FieldAdaptor dateReaderOf(PDFileSpec response, Atom column, const DataValue& val
         ? FindFieldOfColumn(dataSetOfResponse(response), column)
         : FieldAdaptor{};
     CPDField* const reader = shown.getPDField();
+    if (shown && AsXFAField(shown.getXFANode()))
+        return shown;
     return reader && !MayMeanAnotherValue(*reader, FormString::fromText(value.text.handle()))
         ? shown
         : value.field;
+}
+
+// People type it as the form shows it, and an XFA form keeps another text.
+CAS::Text dateIn(const DataValue& value, const FieldAdaptor& reader)
+{
+    XFAFieldImpl* const field = value.field.getPDField() && !reader.getPDField()
+        ? AsXFAField(reader.getXFANode())
+        : nullptr;
+    return field ? NewASTextFromXQString(ReadXFATypedDate(*field, xqString{value.text.utf8()}))
+                 : value.text;
 }
 
 std::string columnNameOf(const CAS::Text& dataName)
@@ -478,7 +490,7 @@ void SetDataCell(PDFileSpec response, Atom column, Atom subtype, const DataValue
             Portfolio.setCollectionItemText(response, column, value.text.handle());
     } else if (subtype == "D"_atom) {
         const FieldAdaptor reader = dateReaderOf(response, column, value);
-        if (HostTimeRec time; reader.getDateTimeValue(value.text, time))
+        if (HostTimeRec time; reader.getDateTimeValue(dateIn(value, reader), time))
             Portfolio.setCollectionItemDate(response, column, &time);
         else
             Portfolio.setCollectionItemText(response, column, value.text.handle());
