@@ -14,8 +14,10 @@
 #include <dirent.h>
 #include <fcntl.h>
 #include <linux/limits.h>
+#include <linux/magic.h>
 #include <sys/file.h>
 #include <sys/stat.h>
+#include <sys/vfs.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
@@ -94,6 +96,25 @@ bool isPassing(const fs::path& file)
         if (own->owner == ::getpid() && file.native().starts_with(own->path))
             return true;
     return false;
+}
+
+// On one that keeps the exact times of its files.
+bool isOnOwnDisk(const fs::path& file)
+{
+    struct statfs disk;
+    if (::statfs(file.c_str(), &disk) != 0)
+        return false;
+    switch (disk.f_type) {
+    case BTRFS_SUPER_MAGIC:
+    case EXT4_SUPER_MAGIC:
+    case F2FS_SUPER_MAGIC:
+    case OVERLAYFS_SUPER_MAGIC:
+    case TMPFS_MAGIC:
+    case XFS_SUPER_MAGIC:
+        return true;
+    default:
+        return false;
+    }
 }
 
 // It has nothing of the target's name, which may be as long as a name can be.
@@ -316,7 +337,8 @@ Replacement::Version Replacement::versionOf(const fs::path& file)
     struct stat status;
     if (::stat(file.c_str(), &status) != 0)
         return {};
-    return {static_cast<std::uintmax_t>(status.st_size), status.st_mtim.tv_sec};
+    return {static_cast<std::uintmax_t>(status.st_size), status.st_mtim.tv_sec,
+        isOnOwnDisk(file) ? status.st_mtim.tv_nsec : 0};
 }
 
 void Replacement::acceptTarget()

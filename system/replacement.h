@@ -47,10 +47,10 @@ private:
     static std::optional<std::filesystem::path> folderOfLive(const std::filesystem::path& path);
     bool hasName() const { return path_ == name_; } // also before it is committed
 
-    // Shares keep no more of a file's time for sure, and may give it another number at any moment.
     struct Version {
         std::uintmax_t size = 0;
         std::time_t seconds = 0;
+        long nanoseconds = 0; // only of this machine's disks: shares keep no more for sure
         bool operator==(const Version&) const = default;
     };
     static Version versionOf(const std::filesystem::path& file);

@@ -173,15 +173,18 @@ TEST_F(ReplacementTest, OfANewFileTakesItsPlaceAsWell)
 
 TEST_F(ReplacementTest, KeepsWhatOthersHavePutThereMeanwhile)
 {
-    const auto file = os::Replacement::begin(target);
-    ASSERT_TRUE(file && file->append("new"));
-    std::ofstream{target} << "another's";
-    EXPECT_FALSE(file->commit());
-    EXPECT_EQ(errno, ESTALE);
-    EXPECT_EQ(content(), "another's");
-    file->acceptTarget();
-    EXPECT_TRUE(file->commit());
-    EXPECT_EQ(content(), "new");
+    for (const std::string text : {"another's", "his"}) { // as long as ours, in the same second
+        fs::last_write_time(target, fs::last_write_time(target) - std::chrono::milliseconds{10});
+        const auto file = os::Replacement::begin(target);
+        ASSERT_TRUE(file && file->append("new"));
+        std::ofstream{target} << text;
+        EXPECT_FALSE(file->commit());
+        EXPECT_EQ(errno, ESTALE);
+        EXPECT_EQ(content(), text);
+        file->acceptTarget();
+        EXPECT_TRUE(file->commit());
+        EXPECT_EQ(content(), "new");
+    }
 }
 
 TEST_F(ReplacementTest, RefusesWhatIsWriteProtected)
