@@ -335,6 +335,13 @@ for kind in --written --dynamic; do
     pdfinfo "$work/paper.pdf" | grep -q 'Pages: *2' || fail "$kind: there is no place for the text on paper"
 done
 
+# On the screen they tell how many they are, and not how many the form would need.
+sed 's/"Page " + xfa.layout.page(this)/"of " + xfa.layout.pageCount()/; s|<manifest.*manifest>||; s|postSign|exit|; s|130pt|110pt|' "$work/numbered.xdp" >"$work/counted.xdp"
+"$forms/xfa/to_pdf.py" "$work/counted.xdp" "$work/counted.pdf" --written
+sign "$work/counted.pdf" 'f[0].seal[0]' default
+expect 0 '' "$work/counted.pdf" type 'f[0].more[0]' "$long" save "$work/after.pdf"
+expect 0 'page.0.	text	of 1$' "$work/after.pdf" fields
+
 # The signature field of a row comes and goes with it. A file that has such fields for other programs keeps them.
 cat >"$work/rows.xdp" <<END
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.0/"><subform name="f" layout="tb">

@@ -7,6 +7,7 @@
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/rendering/page_writer.h"
+#include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/engine/xml/child_elements.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/calculation_pause.h"
@@ -23,6 +24,7 @@
 #include "forms/xfa/form/nodes/form_excl_group.h"
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/layout/pass/form_layout.h"
+#include "forms/xfa/template/queries/widget_queries.h"
 #include "pellumo/api/pd_model.h"
 
 namespace {
@@ -40,6 +42,17 @@ std::vector<XFANode> membersOf(const XFANode& group)
             if (IsXFAKindOf(child, classFormField))
                 members.emplace_back(child);
     return members;
+}
+
+// Signed pages stay as they are. Their numbers, for example, are those of the pages that are there,
+// and not of those that the form would need by now.
+bool tellsOfOtherPages(piDocumentContext& form, const XFANode& node)
+{
+    const XFAFormLayout* const layout = form.rendering().getLayout();
+    if (!layout || !IsFilledInByXFALayout(node) || HasOwnXFAPages(form.getDocument()))
+        return false;
+    const auto noted = ReadNotedFormPages(form.getDocument());
+    return noted && noted->pages.size() != layout->getPageCount();
 }
 
 void lockField(CPDField& field)
@@ -157,7 +170,7 @@ void XFAFieldMirror::syncField(CPDField& field, const XFANode& node, XFAFieldSyn
     if (way == XFAFieldSync::takeUnbound)
         return;
     const FieldGuard guard(field);
-    if (hasValue && !takes && way != XFAFieldSync::listen)
+    if (hasValue && !takes && way != XFAFieldSync::listen && !tellsOfOtherPages(form_, node))
         bridge.pullFromXFA();
     if (!guard || !node->getModel())
         return;

@@ -4,9 +4,9 @@
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/containers/container.h"
-#include "forms/xfa/template/properties/event.h"
 #include "forms/xfa/template/queries/captions.h"
 #include "forms/xfa/template/queries/table_names.h"
+#include "forms/xfa/template/queries/widget_queries.h"
 
 namespace {
 
@@ -142,14 +142,7 @@ bool DeviceDriver::isLayoutDependent()
         return true;
     if (node_->isPageAreaContent())
         return true;
-    // A script that runs whenever the form has been laid out.
-    for (XFANodeImpl* child : node_->getFormNode()->children())
-        if (child->getTag() == XFATag::event && child->isPropertySpecified(XFATag::activity)
-            && child->isPropertySpecified(XFATag::ref)
-            && child->getEnum<XFAActivity>(XFATag::activity) == XFAActivity::ready
-            && child->getText(XFATag::ref) == "$layout"_xq)
-            return true;
-    return false;
+    return IsFilledInByXFALayout(node_->getFormNode());
 }
 
 bool DeviceDriver::isContentOverflowing(XFALayoutNodeImpl& node)

@@ -2,6 +2,7 @@
 
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/containers/occur.h"
+#include "forms/xfa/template/properties/event.h"
 
 #include <algorithm>
 
@@ -36,6 +37,16 @@ bool IsSignatureField(const XFANode& node)
 bool IsButtonField(const XFANode& node)
 {
     return isFieldWith(node, XFATag::button);
+}
+
+bool IsFilledInByXFALayout(const XFANode& node)
+{
+    return node && std::ranges::any_of(node->children(), [](XFANodeImpl* child) {
+        return child->getTag() == XFATag::event && child->isPropertySpecified(XFATag::activity)
+            && child->isPropertySpecified(XFATag::ref)
+            && child->getEnum<XFAActivity>(XFATag::activity) == XFAActivity::ready
+            && child->getText(XFATag::ref) == "$layout"_xq;
+    });
 }
 
 bool IsXFADropDownList(XFANodeImpl* widget)

@@ -8,6 +8,8 @@
 
 bool IsSignatureField(const XFANode& node);
 bool IsButtonField(const XFANode& node);
+// It has a script that runs whenever the form has been laid out, as page numbers do.
+bool IsFilledInByXFALayout(const XFANode& node);
 // A choice list either drops down or always shows its items. Null, and any other widget, is
 // neither.
 bool IsXFADropDownList(XFANodeImpl* widget);
