@@ -313,6 +313,7 @@ std::string deflateBytes(const std::string& data)
         read = stream.total_in;
     }
     result.resize(stream.total_out);
+    result.shrink_to_fit(); // documents keep thousands of them
     deflateEnd(&stream);
     if (state != Z_STREAM_END)
         raiseError(errOutOfMemory);
