@@ -260,12 +260,13 @@ expect 0 '' "$work/bill.pdf" menu 'Distribute Form...' click Continue set name J
 # Nobody forges one by writing into his data or his template, also when somebody corrects the answer.
 expect 0 '' "$work/bill_distributed.pdf" type 'bill[0].row[0].count[0]' 2 save "$work/bill_sent.pdf"
 cp "$work/bill_responses.pdf" "$work/empty_responses.pdf"
-for forged in '/<total$/{n;s,^>11,>1000,}; s, checksum="[^"]*",,' 's,^>sum(row.*sum)<,>1000<,'; do
+for forged in '/<total$/{n;s,^>11,>1000,}; s, checksum="[^"]*",,' 's,^>sum(row.*sum)<,>1000<,' \
+    's,^>sum(row.*sum)<,>if (row.count > 3) then 1000 else 11 endif<,'; do
     qpdf --qdf --object-streams=disable "$work/bill_sent.pdf" - 2>"$work/err" | LC_ALL=C sed "$forged" >"$work/forged.pdf"
     cp "$work/empty_responses.pdf" "$work/forged_responses.pdf"
     expect 0 '	11	0$' "$work/forged_responses.pdf" menu 'Compile Returned Forms...' answer "$work/forged.pdf" click addf click OK \
         save "$work/forged_responses.pdf" rows
-    grep -q "'forged.pdf' again.*total.0. (1000)" "$work/err" || fail 'nobody hears that the total of an XFA form was forged'
+    [[ $forged = *if* ]] || grep -q "'forged.pdf' again.*total.0. (1000)" "$work/err" || fail 'nobody hears that the total of an XFA form was forged'
     expect 0 '	16	0$' "$work/forged_responses.pdf" cell 1 'bill[0].row[0].count[0]' 4 rows
 done
 row='bill[0].row[2]'

@@ -223,7 +223,7 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& nam
     ReturnedTotals byTemplate;
     if (!isOfOtherForm && HasXFAForm(dataSet) && HasXFAForm(sent))
         copy = CalculateByOwnTemplate(dataSet, sent, byTemplate);
-    if (byTemplate.values.empty() || isSigned)
+    if (!copy.path().hasPath() || isSigned)
         if (const std::int32_t error = copy.saveDoc(sent, GetFileName(GetPathOfDocument(sent))))
             raiseHostError(error);
     const FormFile stored{copy.path()};

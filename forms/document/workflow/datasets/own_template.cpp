@@ -14,6 +14,8 @@
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pd_model.h"
 
+#include <set>
+
 namespace {
 
 xqElementImpl* findTemplate(const xqDocument& xdp)
@@ -28,18 +30,40 @@ std::string textOf(xqDocumentImpl& xdp, const xqNodeImpl* node = nullptr)
     return std::string{text.getData()};
 }
 
-// In the file, and in what is known of it since it was opened.
-void putTemplate(const xqElementImpl& own, PDDoc answer)
+// Without those that run when a button is pressed: each copy that goes out has one more of them.
+void addScripts(
+    xqDocumentImpl& xdp, const xqElementImpl& parent, std::multiset<std::string>& scripts)
+{
+    for (const xqElement& child : GetChildElements(&parent))
+        if (child->getLocalName() == "script"_xa)
+            scripts.insert(textOf(xdp, child.get()));
+        else if (child->getLocalName() != "event"_xa
+            || child->getAttribute("activity"_xa) != "click"_xa)
+            addScripts(xdp, *child, scripts);
+}
+
+std::multiset<std::string> scriptsIn(xqDocumentImpl& xdp, const xqElementImpl& content)
+{
+    std::multiset<std::string> scripts;
+    addScripts(xdp, content, scripts);
+    return scripts;
+}
+
+// In the file, and in what is known of it since it was opened. Answers with the scripts of the one
+// that was there.
+std::multiset<std::string> putTemplate(const xqElementImpl& own, PDDoc answer)
 {
     piDocumentContext* const form = GetOrCreateDocumentContext(answer);
     xqElementImpl* const sent = form ? findTemplate(form->storedXDP) : nullptr;
     if (!sent)
         raiseHostError(errBadForm);
     xqDocumentImpl& xdp = *form->storedXDP;
+    std::multiset<std::string> scripts = scriptsIn(xdp, *sent);
     sent->getParentNode()->replaceChild(xdp.importNode(own, true), sent);
     const CosDoc document = PDModel.getCosDoc(answer);
     Cos.putDictEntry(
         GetFormDict(document), "XFA"_atom, MakeCosStringOrStream(document, textOf(xdp), 0));
+    return scripts;
 }
 
 bool isSameTotal(const CAS::Text& first, const CAS::Text& second)
@@ -62,7 +86,7 @@ TempFilePath CalculateByOwnTemplate(PDDoc dataSet, PDDoc answer, ReturnedTotals&
     if (const std::int32_t error = copy.saveDoc(answer, name))
         raiseHostError(error);
     const FormFile form{copy.path()};
-    putTemplate(*own, form.get());
+    const bool hasOwnScripts = putTemplate(*own, form.get()) == scriptsIn(*xdp, *own);
     LoadWithOldTotals(form.get());
     const DataValues sent = CollectDataValues(answer);
     for (const auto& [field, value] : CollectDataValues(form.get())) {
@@ -73,7 +97,7 @@ TempFilePath CalculateByOwnTemplate(PDDoc dataSet, PDDoc answer, ReturnedTotals&
         totals.values.emplace(field, value.text);
         totals.replaced.push_back({field, before->second.text});
     }
-    if (!totals.values.empty())
+    if (!totals.values.empty() || !hasOwnScripts)
         if (const std::int32_t error = calculated.saveDoc(form.get(), name))
             raiseHostError(error);
     return calculated;

@@ -6,6 +6,7 @@
 struct ReturnedTotals;
 
 // Whoever returns an XFA form can write anything into the template in his file, and any total into
-// its data. So the template that was sent out calculates them. `totals` gets those that differ;
-// then the answer is there with them, in a copy that has this template, and otherwise none is.
+// its data. So the template that was sent out calculates them, and `totals` gets those that differ.
+// Then, or where the answer's template has other scripts, it is there with this template, in a
+// copy; otherwise none is.
 TempFilePath CalculateByOwnTemplate(PDDoc dataSet, PDDoc answer, ReturnedTotals& totals);
