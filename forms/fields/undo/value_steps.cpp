@@ -49,8 +49,13 @@ CosObj newCopy(const CosObjShadow& value, CosDoc document)
 FormerValues::Value FormerValues::read(CPDField& field)
 {
     const CosObj dictionary = field.getDict();
-    return {dictionary, field.getWidget(0)->getWidgetId(), copyOfEntry(dictionary, "V"_atom),
-        copyOfEntry(dictionary, "RV"_atom), copyOfEntry(dictionary, "I"_atom)};
+    Value value{dictionary, field.getWidget(0)->getWidgetId(), copyOfEntry(dictionary, "V"_atom),
+        copyOfEntry(dictionary, "RV"_atom), copyOfEntry(dictionary, "I"_atom),
+        copyOfEntry(dictionary, "Opt"_atom), field.getFlags(), {}};
+    field.forEachWidget([&](CWidget& widget) {
+        value.widgetFlags.emplace_back(widget.getWidgetId(), widget.getAnnotFlags());
+    });
+    return value;
 }
 
 void FormerValues::keep(CPDField& field)
@@ -80,12 +85,20 @@ void FormerValues::leaveOut(CPDField& field)
 
 void FormerValues::dropUnchanged()
 {
-    std::erase_if(values_, [](const Value& value) {
+    bool hasOtherValue = false;
+    std::erase_if(values_, [&](const Value& value) {
         const CWidget* widget = FindWidgetById(value.widget);
-        return !widget
-            || CosObjectsEquivalent(
-                Cos.getDictEntry(widget->getField()->getDict(), "V"_atom), value.value.getObject());
+        if (!widget)
+            return true;
+        const Value present = read(*widget->getField());
+        const bool isSame
+            = CosObjectsEquivalent(present.value.getObject(), value.value.getObject());
+        hasOtherValue |= !isSame;
+        return isSame && present.flags == value.flags && present.widgetFlags == value.widgetFlags
+            && CosObjectsEquivalent(present.options.getObject(), value.options.getObject());
     });
+    if (!hasOtherValue)
+        values_.clear();
 }
 
 CPDField* FormerValues::firstField() const
@@ -112,6 +125,13 @@ void FormerValues::restore(ViewDoc view)
         const FieldGuard guard{*field};
         Value present = read(*field);
         const CosDoc document = Cos.getObjectDoc(field->getDict());
+        if (!CosObjectsEquivalent(present.options.getObject(), value.options.getObject()))
+            Cos.putDictEntry(field->getDict(), "Opt"_atom, newCopy(value.options, document));
+        if (present.flags != value.flags)
+            field->setFlags(CPDField::replaceFlags, value.flags);
+        for (const auto& [id, flags] : value.widgetFlags)
+            if (CWidget* const each = FindWidgetById(id); each && each->getAnnotFlags() != flags)
+                each->setAnnotFlags(flags, CWidget::replaceAnnotFlags);
         if (!IsNull(value.richValue.getObject()))
             field->setValue(newCopy(value.richValue, document), "V"_atom);
         else
@@ -191,6 +211,11 @@ UnkeptValues::~UnkeptValues()
 void KeepFormerValue(CPDField& field)
 {
     ++valueCounts.changes;
+    KeepFormerState(field);
+}
+
+void KeepFormerState(CPDField& field)
+{
     if (const auto& values = ValueStep::current(); values && !HasXFAForm(field.getDocument()))
         values->keep(field);
 }

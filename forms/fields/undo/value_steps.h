@@ -6,6 +6,7 @@
 #include <cstdint>
 #include <memory>
 #include <unordered_set>
+#include <utility>
 #include <vector>
 
 class CPDField;
@@ -13,7 +14,7 @@ class CPDField;
 // What scripts make of other fields while a person changes one, or presses a button, is taken back
 // with that, in one step. An XFA form has no part in this.
 
-// The values that fields had before.
+// The values that fields had before, with what scripts show, offer or lock for them.
 class FormerValues {
 public:
     // Of one field, the first value counts.
@@ -21,7 +22,7 @@ public:
     void keepOlder(const FormerValues& older);
     // Its value is kept elsewhere, and doesn't come here any more.
     void leaveOut(CPDField& field);
-    // Those that are the present ones again are forgotten.
+    // Fields that are as before are forgotten; all of them when none has another value.
     void dropUnchanged();
 
     std::size_t count() const { return values_.size(); }
@@ -38,7 +39,9 @@ private:
     struct Value {
         CosObj field;
         std::uint32_t widget; // by which the field is found again
-        CosObjShadow value, richValue, indices;
+        CosObjShadow value, richValue, indices, options;
+        std::uint32_t flags = 0;
+        std::vector<std::pair<std::uint32_t, std::uint32_t>> widgetFlags; // by widget
     };
     static Value read(CPDField& field);
 
@@ -99,6 +102,8 @@ private:
 
 // To be called before the value of a field changes.
 void KeepFormerValue(CPDField& field);
+// To be called before a script changes anything else of a field.
+void KeepFormerState(CPDField& field);
 // To be called before fields are calculated.
 void NoteCalculation();
 

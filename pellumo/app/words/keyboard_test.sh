@@ -428,7 +428,7 @@ for option in --needs-rendering --written; do
 done
 
 # A key does what a click does, also where the action stands on the first half of that. What scripts and buttons have
-# made of other fields is taken back in one step, and Tab goes on where the change was.
+# made of other fields, or hidden, is taken back in one step, and Tab goes on where the change was.
 cat >"$work/order.pdf" <<'END'
 %PDF-1.7
 1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R 5 0 R 6 0 R 7 0 R 8 0 R] /DA (/Helv 9 Tf 0 g)>> >> endobj
@@ -440,7 +440,7 @@ cat >"$work/order.pdf" <<'END'
 6 0 obj <</Subtype /Widget /Rect [9 99 90 120] /FT /Tx /T (note)>> endobj
 7 0 obj <</Subtype /Widget /Rect [9 69 90 90] /FT /Btn /Ff 65536 /T (none) /AA <</D <</S /ResetForm>> >> >> endobj
 8 0 obj <</Subtype /Widget /Rect [9 39 90 60] /FT /Btn /T (gift) /AP <</N <</Yes 9 0 R>> >>
-  /AA <</U <</S /JavaScript /JS (getField\('note'\).value = 'A gift')>> >> >> endobj
+  /AA <</U <</S /JavaScript /JS (getField\('note'\).value = 'A gift'; getField\('price'\).hidden = true)>> >> >> endobj
 9 0 obj <</Subtype /Form /BBox [0 0 9 9] /Length 0>> stream
 endstream endobj
 trailer <</Root 1 0 R>>
@@ -462,6 +462,7 @@ for clear in 'key Shift+Tab key Return' 'press none' 'menu PeluForm:Forms_ClearF
     values 'gift=Off item= none= note= price=' "${ordered[@]}" "${words[@]}"
     values 'gift=Yes item=99 none= note=A gift price=99' "${ordered[@]}" "${words[@]}" menu Undo
 done
+expect 0 '^    text field	price	99	' "$work/order.pdf" "${ordered[@]}" menu Undo accessible
 follow 'note' "$work/order.pdf" Tab 1 key Tab key Tab write 5 key Escape key Escape
 follow 'none gift' "$work/order.pdf" Tab 2 type note new type price 5 menu Undo menu Undo
 

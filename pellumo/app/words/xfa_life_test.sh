@@ -368,6 +368,14 @@ for kind in '' --needs-rendering --dynamic --written; do
     esac
 done
 
+# What scripts have shown comes back as well.
+head=
+for kind in --dynamic --written; do
+    form shown "<field name='a' w='80pt' h='20pt'><event activity='exit'><script contentType='application/x-javascript'
+        >b.presence = 'visible'</script></event></field><field name='b' w='80pt' h='20pt' presence='hidden'/>" '' $kind
+    expect 0 '^    text field	b	' "$work/shown.pdf" type 'f[0].a[0]' x menu PeluForm:Forms_ClearForm menu Undo accessible
+done
+
 # Nor is what was typed once its field shows another row, unless an import that did that is undone first.
 python3 "$xfa/to_pdf.py" "$xfa/bill.xdp" "$work/bill.pdf"
 expect 1 "'Undo' is disabled" "$work/bill.pdf" type 'bill[0].row[1].item[0]' Figs \

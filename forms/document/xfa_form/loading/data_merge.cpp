@@ -379,8 +379,8 @@ void XFAFormLoading::merge(XFAFormModelImpl& model)
     model.doMerge({.createsData = form_.adjustsData,
         .runsInitialize = false,
         .restoresState = true,
-        .forcesRestore
-        = DigSigPrivHFT && DigSigPrivHFT.isDynamicContentSuppressed(form_.getDocument())});
+        .forcesRestore = isRestoring
+            || (DigSigPrivHFT && DigSigPrivHFT.isDynamicContentSuppressed(form_.getDocument()))});
     XFANodeImpl* const root = model.getFormRoot();
     if (const XFANode outdated = model.state().outdatedForm; isOpening && outdated && root
         && (model.state().keepsPages

@@ -3,6 +3,7 @@
 #include "forms/document/scripts/events/field_guards.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/access/signature_locks.h"
+#include "forms/fields/undo/value_steps.h"
 
 #include <algorithm>
 
@@ -39,6 +40,8 @@ void RequireChangeAllowed(const ScriptCall& call)
     call.checkAlive();
     if (!CanScriptChangeField(call.object()))
         FailScriptCall(ScriptError::notAllowed);
+    if (CPDField* const field = FindFieldOf(call))
+        field->forEachTerminal(KeepFormerState);
 }
 
 void RequireFillingIn(const ScriptCall& call)
