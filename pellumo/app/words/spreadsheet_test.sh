@@ -284,13 +284,14 @@ grep -q '<amount>1000<' "$work/bare.xml" || fail 'the XML of a copy without scri
 echo '<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb" locale="de_DE"><pageSet><pageArea>
     <contentArea w="190mm" h="270mm"/><medium stock="a4" short="210mm" long="297mm"/></pageArea></pageSet>
     <field name="fee" w="90mm" h="8mm"><ui><numericEdit/></ui></field>
-    <field name="day" w="90mm" h="8mm"><ui><dateTimeEdit/></ui><value><date/></value></field></subform></template></xfa>' >"$work/fee.xdp"
+    <field name="day" w="90mm" h="8mm"><ui><dateTimeEdit/></ui><value><date/></value></field>
+    <field name="code" w="90mm" h="8mm"><ui><textEdit/></ui></field></subform></template></xfa>' >"$work/fee.xdp"
 "$forms/xfa/to_pdf.py" "$work/fee.xdp" "$work/fee.pdf"
-expect 0 '' "$work/fee.pdf" type 'f[0].fee[0]' 1.200 type 'f[0].day[0]' 5.6.2026 save "$work/fee.pdf"
+expect 0 '' "$work/fee.pdf" type 'f[0].fee[0]' 1.200 type 'f[0].day[0]' 5.6.2026 type 'f[0].code[0]' 1E2 save "$work/fee.pdf"
 TMPDIR=$work pdftk "$work/fee.pdf" output "$work/bare.pdf" drop_xfa
 qpdf "$work/bare.pdf" "$work/fields.pdf" # which gives it an identifier
 open=$work/fee.pdf merge 0 "$work/fee.csv" "$work/fee.pdf" "$work/fields.pdf"
-grep -q 'fields.pdf,"1200","2026-06-05"' "$work/fee.csv" || fail "fields alone mean something else: $(cat "$work/fee.csv")"
+grep -q '"2026-06-05","1E2".*fields.pdf,"1200","2026-06-05","1E2"' "$work/fee.csv" || fail "fields alone mean something else: $(cat "$work/fee.csv")"
 merge 0 "$work/typed.xml" "$work/filled.pdf"
 grep -q '<amount>1000<' "$work/typed.xml" && grep -q '<day>1950-06-05<' "$work/typed.xml" ||
     fail 'the XML of forms has numbers and dates as people typed them'

@@ -294,9 +294,9 @@ void readFormRow(PDDoc form, const std::string& rowKey, CollectedFiles& collecte
         collected.columns, collected.rows, ColumnNames::ofData);
     NumberColumns numbers;
     ReadTypedCells(form, collected.rows[rowKey], numbers);
-    if (whole)
-        ReadXFAAnswers(whole, collected.rows[rowKey], numbers);
     collected.numbers.addRow(rowKey, numbers);
+    if (whole)
+        ReadXFAAnswers(whole, collected.rows[rowKey], collected.numbers.ofRows[rowKey]);
 }
 
 void readResponseRows(
@@ -408,7 +408,7 @@ void ReadXFATotals(PDDoc document, ExportRow& row, OrderedTextSet& columns)
     });
 }
 
-void ReadXFAAnswers(PDDoc document, ExportRow& row, NumberColumns& numbers)
+void ReadXFAAnswers(PDDoc document, ExportRow& row, NumberColumns& ofRow)
 {
     forEachBoundField(document, [&](const XFANode& field, const CAS::Text& column) {
         const auto cell = row.find(column);
@@ -419,7 +419,7 @@ void ReadXFAAnswers(PDDoc document, ExportRow& row, NumberColumns& numbers)
         if (!isOff && GetXFARawValueText(*field).isEmpty())
             return;
         cell->second = cellOf(*field);
-        numbers.emplace(column, NumberColumn{});
+        ofRow.emplace(column, NumberColumn{});
     });
 }
 

@@ -99,9 +99,9 @@ std::optional<std::u16string> WithoutValue(std::u16string_view column);
 // What the fields of an XFA form have calculated, if it has come to life.
 void ReadXFATotals(PDDoc document, ExportRow& row, OrderedTextSet& columns);
 
-// What a person has typed into fields alone, as the form reads it that has taken his answers. What
-// it has calculated isn't read.
-void ReadXFAAnswers(PDDoc form, ExportRow& row, NumberColumns& numbers);
+// What a person has typed into fields alone, as the form reads it that has taken his answers, but
+// for what it has calculated. `ofRow` gets the columns, also those of texts.
+void ReadXFAAnswers(PDDoc form, ExportRow& row, NumberColumns& ofRow);
 
 // For data whose form is in no file of the export: one on the screen, or where the data name it,
 // tells what it would have told.
