@@ -37,7 +37,6 @@ enum : MarkupToken {
 // clang-format on
 
 // Bits of the legacy word that matter to markup alone.
-inline constexpr int noLists = 2;
 inline constexpr int markHasLastAttr = 5;
 inline constexpr int spaceSurvivesBlock = 6;
 inline constexpr int neutralLinks = 9;

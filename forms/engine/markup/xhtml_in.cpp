@@ -26,14 +26,12 @@ bool isWhiteSpace(char32_t c)
     return c == U' ' || c == U'\t' || c == U'\n' || c == U'\f' || c == U'\r';
 }
 
-MarkupToken endTokenOf(MarkupToken id, bool hasLists)
+MarkupToken endTokenOf(MarkupToken id)
 {
     using namespace XHTML;
-    constexpr Keyword ends[]
-        = {{p, pEnd}, {span, spanEnd}, {a, spanEnd}, {body, bodyEnd}, {html, htmlEnd}, {b, bEnd},
-            {i, iEnd}, {u, uEnd}, {sup, supEnd}, {sub, subEnd}, {XHTML::div, divEnd}};
-    if (id == ol || id == ul || id == li)
-        return hasLists ? MarkupToken{pEnd} : 0;
+    constexpr Keyword ends[] = {{p, pEnd}, {span, spanEnd}, {a, spanEnd}, {body, bodyEnd},
+        {html, htmlEnd}, {b, bEnd}, {i, iEnd}, {u, uEnd}, {sup, supEnd}, {sub, subEnd}, {ol, pEnd},
+        {ul, pEnd}, {li, pEnd}, {XHTML::div, divEnd}};
     return findValue(ends, id).value_or(0);
 }
 
@@ -296,8 +294,6 @@ xqMarkupXHTMLIn::Nested xqMarkupXHTMLIn::startElement(
     case XHTML::ol:
     case XHTML::ul:
     case XHTML::li:
-        if (hasLegacy(XHTML::noLists))
-            return nullptr;
         insertPendingBreak(Break::line);
         startParagraph(false);
         beginSpan();
@@ -341,7 +337,7 @@ void xqMarkupXHTMLIn::endElement()
     const MarkupToken id = elements_.back().id;
     elements_.pop_back();
     elements_.back().spacing = std::max(elements_.back().spacing, Spacing::running);
-    if (const MarkupToken end = endTokenOf(id, !hasLegacy(XHTML::noLists)))
+    if (const MarkupToken end = endTokenOf(id))
         applyProperty(end, {});
     applySpacingRule(id, true);
 }

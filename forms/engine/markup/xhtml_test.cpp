@@ -86,7 +86,7 @@ TEST_F(XHTMLTest, KeepsTheRulesOfOldDocuments)
                     "tab-interval:1in'>a\nb</p>",
                   207),
         "a\nb");
-    EXPECT_EQ(read("<ol><li>a</li></ol>", 302), "a");
+    EXPECT_EQ(read("<ol><li>a</li></ol>", 302), "{ol {li a}}");
     read("<a href='x'>a</a>", 207);
     EXPECT_TRUE(FindNextAnchor(stream)->isNeutral());
 }
