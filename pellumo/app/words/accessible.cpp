@@ -499,6 +499,33 @@ bool isReadFromRight(const std::vector<view::ShownText>& texts, const std::vecto
     return fromRight > 0 && center > centerOfStops;
 }
 
+// The number or bullet of a list's item may stand well apart from it. Each goes to the text on its
+// right, and leaves an empty one.
+std::vector<std::string> withItemNumbers(
+    const std::vector<view::ShownText>& texts, const std::vector<FixedRect>& places)
+{
+    std::vector<std::string> all;
+    for (const view::ShownText& text : texts)
+        all.push_back(text.text);
+    for (std::size_t i = 0; i < all.size(); ++i) {
+        std::int32_t last = static_cast<std::int32_t>(all[i].size());
+        UChar32 character = 0;
+        U8_PREV_OR_FFFD(all[i].data(), 0, last, character);
+        constexpr std::int32_t longestNumber = 4; // bytes
+        if (last > longestNumber || u_isalnum(character))
+            continue;
+        const Fixed middle = places[i].bottom / 2 + places[i].top / 2;
+        std::size_t item = i;
+        for (std::size_t k = 0; k < all.size(); ++k)
+            if (places[k].left >= places[i].right && middle > places[k].bottom
+                && middle < places[k].top && (item == i || places[k].left < places[item].left))
+                item = k;
+        if (item != i)
+            all[item].insert(0, std::exchange(all[i], {}) + " ");
+    }
+    return all;
+}
+
 // Puts what the page says between its fields. Lines of one paragraph are one text.
 std::vector<AccessibleItem> withTexts(DescribedPage page, const std::vector<view::ShownText>& texts)
 {
@@ -517,18 +544,22 @@ std::vector<AccessibleItem> withTexts(DescribedPage page, const std::vector<view
     for (const view::ShownText& text : texts)
         seen.push_back(turn(text.place, page.rotation, isFromRight));
     const std::vector<TextPlace> places = placeTexts(page.stops, seen);
+    const std::vector<std::string> words = withItemNumbers(texts, seen);
     std::map<std::pair<std::size_t, bool>, std::vector<AccessibleItem>> between;
     for (std::size_t i = 0; i < texts.size(); ++i) {
+        if (words[i].empty())
+            continue;
         std::vector<AccessibleItem>& there = between[{places[i].stop, places[i].isAfter}];
         const auto heightOf = [](const FixedRect& rect) { return rect.top - rect.bottom; };
         const Fixed height = heightOf(seen[i]);
-        const bool goesOn = i > 0 && std::abs(heightOf(seen[i - 1]) - height) < height / 8
+        const bool goesOn = i > 0 && !words[i - 1].empty()
+            && std::abs(heightOf(seen[i - 1]) - height) < height / 8
             && places[i].isSame(places[i - 1]) && !places[i].isLabel && !places[i - 1].isLabel
             && std::abs(seen[i - 1].left - seen[i].left) < height
             && std::abs(seen[i - 1].bottom - seen[i].top) < height / 2;
         if (!goesOn)
             there.emplace_back().role = Desc::staticText;
-        there.back().value.append(goesOn ? " " : "").append(texts[i].text);
+        there.back().value.append(goesOn ? " " : "").append(words[i]);
     }
     std::vector<AccessibleItem> all;
     const auto add = [&](std::size_t stop, bool isAfter) {

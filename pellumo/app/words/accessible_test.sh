@@ -244,15 +244,16 @@ END
 expect 0 '^    text		Spouse	$' "$work/heading.pdf" accessible
 [ "$(cut -f 2,3 "$work/out" | tr -d '\t' | xargs)" = 'Spouse name widowed left We right' ] || fail 'headings are elsewhere'
 
-# The text of a scanned page lies invisibly over its picture, and the label of a field may lie in that.
+# The text of a scanned page lies invisibly over its picture, the label of a field may lie in that, and the number of
+# an item may stand well apart from it.
 cat >"$work/scan.pdf" <<'END'
 %PDF-1.7
 1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R] /DA (/Helv 9 Tf 0 g)>> >> endobj
 2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 200 200] >> endobj
 3 0 obj <</Type /Page /Parent 2 0 R /Annots [4 0 R] /Contents 5 0 R /Resources <</Font <</F 6 0 R /H 7 0 R>> >> >> endobj
 4 0 obj <</Subtype /Widget /Rect [9 90 190 130] /FT /Tx /T (town) /V (Ulm)>> endobj
-5 0 obj <</Length 117>> stream
-BT 3 Tr /F 9 Tf 10 165 Td (Residents only) Tj 0 -45 Td 0 Tr /F 6 Tf (Town) Tj ET
+5 0 obj <</Length 139>> stream
+BT 3 Tr /F 9 Tf 10 165 Td (1.) Tj 30 0 Td (Residents only) Tj -30 -45 Td 0 Tr /F 6 Tf (Town) Tj ET
 BT /H 9 Tf 150 30 Td (DCB A) Tj ET
 endstream endobj
 6 0 obj <</Type /Font /Subtype /Type1 /BaseFont /Helvetica>> endobj
@@ -264,7 +265,7 @@ endstream endobj
 endstream endobj
 trailer <</Root 1 0 R>>
 END
-expect 0 '^    text		Residents only	$' "$work/scan.pdf" accessible
+expect 0 '^    text		1. Residents only	$' "$work/scan.pdf" accessible
 [ "$(sed -n '4,6s/	*$//p' "$work/out")" = '    text		Town
     text field	town	Ulm
     text		א בلاד' ] || fail 'a label in its field, or text that runs from right to left, is told wrong'
