@@ -499,6 +499,19 @@ bool isReadFromRight(const std::vector<view::ShownText>& texts, const std::vecto
     return fromRight > 0 && center > centerOfStops;
 }
 
+// "3.", "b)" or a bullet.
+bool isItemNumber(const std::string& text)
+{
+    std::int32_t first = 0;
+    UChar32 character = 0;
+    U8_NEXT_OR_FFFD(text.data(), first, static_cast<std::int32_t>(text.size()), character);
+    if (!u_isalnum(character))
+        return text.size() == static_cast<std::size_t>(first);
+    const std::size_t end
+        = std::max<std::size_t>(std::min(text.find_first_not_of("0123456789"), text.size()), 1);
+    return text.size() == end + 1 && (text.back() == '.' || text.back() == ')');
+}
+
 // The number or bullet of a list's item may stand well apart from it. Each goes to the text on its
 // right, and leaves an empty one.
 std::vector<std::string> withItemNumbers(
@@ -508,11 +521,7 @@ std::vector<std::string> withItemNumbers(
     for (const view::ShownText& text : texts)
         all.push_back(text.text);
     for (std::size_t i = 0; i < all.size(); ++i) {
-        std::int32_t last = static_cast<std::int32_t>(all[i].size());
-        UChar32 character = 0;
-        U8_PREV_OR_FFFD(all[i].data(), 0, last, character);
-        constexpr std::int32_t longestNumber = 4; // bytes
-        if (last > longestNumber || u_isalnum(character))
+        if (!isItemNumber(all[i]))
             continue;
         const Fixed middle = places[i].bottom / 2 + places[i].top / 2;
         std::size_t item = i;
@@ -545,33 +554,37 @@ std::vector<AccessibleItem> withTexts(DescribedPage page, const std::vector<view
         seen.push_back(turn(text.place, page.rotation, isFromRight));
     const std::vector<TextPlace> places = placeTexts(page.stops, seen);
     const std::vector<std::string> words = withItemNumbers(texts, seen);
-    std::map<std::pair<std::size_t, bool>, std::vector<AccessibleItem>> between;
+    struct Told {
+        std::vector<AccessibleItem> items;
+        FixedRect last; // of their lines
+    };
+    std::map<TextPlace, Told> between;
     for (std::size_t i = 0; i < texts.size(); ++i) {
         if (words[i].empty())
             continue;
-        std::vector<AccessibleItem>& there = between[{places[i].stop, places[i].isAfter}];
+        auto& [items, last] = between[places[i]];
         const auto heightOf = [](const FixedRect& rect) { return rect.top - rect.bottom; };
         const Fixed height = heightOf(seen[i]);
-        const bool goesOn = i > 0 && !words[i - 1].empty()
-            && std::abs(heightOf(seen[i - 1]) - height) < height / 8
-            && places[i].isSame(places[i - 1]) && !places[i].isLabel && !places[i - 1].isLabel
-            && std::abs(seen[i - 1].left - seen[i].left) < height
-            && std::abs(seen[i - 1].bottom - seen[i].top) < height / 2;
+        const bool goesOn = !items.empty() && (places[i].isAfter || !places[i].isLabel)
+            && std::abs(heightOf(last) - height) < height / 8
+            && std::abs(last.left - seen[i].left) < height
+            && std::abs(last.bottom - seen[i].top) < height / 2;
         if (!goesOn)
-            there.emplace_back().role = Desc::staticText;
-        there.back().value.append(goesOn ? " " : "").append(words[i]);
+            items.emplace_back().role = Desc::staticText;
+        items.back().value.append(goesOn ? " " : "").append(words[i]);
+        last = seen[i];
     }
     std::vector<AccessibleItem> all;
-    const auto add = [&](std::size_t stop, bool isAfter) {
-        if (const auto found = between.find({stop, isAfter}); found != between.end())
-            std::ranges::move(found->second, std::back_inserter(all));
+    auto next = between.begin();
+    const auto addUntil = [&](const TextPlace& end) {
+        for (; next != between.end() && next->first < end; ++next)
+            std::ranges::move(next->second.items, std::back_inserter(all));
     };
     for (std::size_t i = 0; i < page.items.size(); ++i) {
-        add(i, false);
+        addUntil({i, true, true});
         all.push_back(std::move(page.items[i]));
-        add(i, true);
     }
-    add(page.items.size(), false);
+    addUntil({page.items.size() + 1});
     return all;
 }
 

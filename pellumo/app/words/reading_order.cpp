@@ -79,16 +79,18 @@ private:
             if (toAfter < nearEnough * height)
                 return {after->number, true, after->kind != Kind::link};
         }
+        const bool isLabel
+            = before && before->kind != Kind::link && !isTextBetween(text, before->place);
         if (before && toBefore <= 2 * height)
-            return {before->number, false, before->kind != Kind::link};
+            return {before->number, false, isLabel};
         if (const TabStop* const above = findCaptioned(text))
             return {above->number, true, true};
         if (const TabStop* const below = findBelow(text))
             return {below->number, false, true};
         if (before)
-            return {before->number, false, before->kind != Kind::link};
+            return {before->number, false, isLabel};
         if (after && toAfter < 2 * height)
-            return {after->number, true, false};
+            return {after->number, true, after->kind != Kind::link};
         // What has nothing beside it goes with what is below.
         if (const std::optional<TextPlace> next = findNext(text, text.left, text.right))
             return *next;
@@ -124,6 +126,13 @@ private:
             }
         }
         return found;
+    }
+
+    bool isTextBetween(const FixedRect& text, const FixedRect& stop) const
+    {
+        return std::ranges::any_of(texts_, [&](const FixedRect& other) {
+            return missOf(other, stop) == 0 && other.left >= text.right && other.right <= stop.left;
+        });
     }
 
     // The field right below a text that begins where that begins, or is in its middle.
@@ -226,16 +235,25 @@ private:
         return place;
     }
 
-    // A text goes on behind its links.
+    // The lines of a text, also behind its links, and beside fields that have labels of their own.
     void keepTogether()
     {
         for (std::size_t i = 1; i < texts_.size(); ++i) {
-            const FixedRect &last = texts_[i - 1], &text = texts_[i];
-            const TextPlace& place = places_[i - 1];
-            if (place.isAfter && !place.isLabel && !places_[i].isLabel && !places_[i].isAfter
-                && std::abs(double{last.bottom} - text.top) < heightOf(text) / 2
-                && !findBeside(text, false))
-                places_[i] = place;
+            const TabStop* const beside = findBeside(texts_[i], false);
+            if (places_[i].isLabel || places_[i].isAfter || (beside && beside->kind == Kind::link))
+                continue;
+            const auto isRightAbove = [&](std::size_t k) {
+                return std::abs(double{texts_[k].bottom} - texts_[i].top) < heightOf(texts_[i]) / 2;
+            };
+            std::size_t last = i - 1;
+            if (!places_[last].isAfter || places_[last].isLabel || !isRightAbove(last))
+                for (last = 0; last < i; ++last)
+                    if (isRightAbove(last)
+                        && std::abs(double{texts_[last].left} - texts_[i].left)
+                            < heightOf(texts_[i]))
+                        break;
+            if (last < i && (places_[last].isAfter ? !beside : !places_[last].isLabel))
+                places_[i] = places_[last];
         }
     }
 

@@ -2,8 +2,10 @@
 
 #include "pellumo/api/types.h"
 
+#include <compare>
 #include <cstddef>
 #include <cstdint>
+#include <tuple>
 #include <vector>
 
 namespace pellumo {
@@ -16,16 +18,19 @@ struct TabStop {
     FixedRect place;
 };
 
-// When a text of the page is heard: right before a stop, or behind it. Behind the last stop for the
+// When a text of the page is heard: before a stop, or behind it. Behind the last stop for the
 // others.
 struct TextPlace {
     std::size_t stop = 0;
     bool isAfter = false;
-    bool isLabel = false; // and no part of a longer text
+    bool isLabel = false; // next to the stop, and no part of a longer text
 
-    bool isSame(const TextPlace& other) const
+    friend auto operator<=>(const TextPlace& one, const TextPlace& other)
     {
-        return stop == other.stop && isAfter == other.isAfter;
+        const auto order = [](const TextPlace& place) {
+            return std::tuple{place.stop, place.isAfter, place.isAfter != place.isLabel};
+        };
+        return order(one) <=> order(other);
     }
 };
 

@@ -19,7 +19,7 @@ std::string read(const std::vector<std::string>& page)
     std::vector<std::string> names, texts;
     for (std::size_t row = 0; row < page.size(); ++row) {
         const std::string& line = page[row];
-        const Fixed top = -static_cast<Fixed>(row) * height * 3 / 2;
+        const Fixed top = -static_cast<Fixed>(row) * height * 7 / 5;
         for (std::size_t start = 0; start < line.size();) {
             const std::size_t kind = std::string{"[({"}.find(line[start]);
             const std::size_t end = line[start] == ' ' ? start + 1
@@ -45,14 +45,19 @@ std::string read(const std::vector<std::string>& page)
             names.push_back(word);
         }
     }
-    std::map<std::pair<std::size_t, bool>, std::string> between;
+    std::multimap<TextPlace, std::string> told;
     const std::vector<TextPlace> found = placeTexts(stops, places);
     for (std::size_t i = 0; i < texts.size(); ++i)
-        between[{found[i].stop, found[i].isAfter}] += texts[i] + ' ';
+        told.emplace(found[i], texts[i]);
     std::string all;
-    for (std::size_t i = 0; i < names.size(); ++i)
-        all += between[{i, false}] + names[i] + ' ' + between[{i, true}];
-    return all + between[{names.size(), false}];
+    auto next = told.begin();
+    for (std::size_t i = 0; i <= names.size(); ++i) {
+        for (; next != told.end() && next->first < TextPlace{i, true, true}; ++next)
+            all += next->second + ' ';
+        if (i < names.size())
+            all += names[i] + ' ';
+    }
+    return all;
 }
 
 TEST(ReadingOrder, TellsLabelsWithTheirFields)
@@ -72,6 +77,8 @@ TEST(ReadingOrder, TellsLabelsWithTheirFields)
                 "Signature "},
             {{"Name  [1  ]   Town  [2  ]", "Car?  (3) Yes   (4) No", "Sex?  Male (5)   Female (6)"},
                 "Name [1  ] Town [2  ] Car? (3) Yes (4) No Sex? Male (5) Female (6) "},
+            {{"We write to   Name    [1  ]", "you often,    Street  [2  ]", "and thank."},
+                "We write to you often, and thank. Name [1  ] Street [2  ] "},
             {{"Rules", "Read what our {1   } say", "on this.", "", "Name  [2  ]"},
                 "Rules Read what our {1   } say on this. Name [2  ] "},
         })
