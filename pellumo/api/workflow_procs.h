@@ -1,6 +1,10 @@
 #pragma once
 
+#include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_view_user_interface.h"
+
+// Nothing takes the place of answers that nobody may have elsewhere.
+inline constexpr std::int32_t errFileHasAnswers = errFile | 0x104;
 
 // What the plug-in does for the host's commands around forms that are sent out and collected. Each
 // does nothing for a document that it doesn't concern.

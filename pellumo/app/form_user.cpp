@@ -134,7 +134,15 @@ void FormUser::settle()
         hasAsked = true;
         begin();
     };
+    // What the file tells by itself is a remark. What he has chosen in its dialog may fail.
+    const auto answer = ui::person().answerAlert;
+    ui::person().answerAlert = [&](const ui::Alert& alert) {
+        constexpr std::int32_t errorIcon = 1;
+        wasWarned() |= hasAsked && alert.icon == errorIcon && alert.buttons.size() < 2;
+        return answer(alert);
+    };
     view::runIdle(aSecond);
+    ui::person().answerAlert = answer;
     ui::person().beginDialog = begin;
     // What he has chosen there may take the place of the document.
     if (hasAsked) {
@@ -250,7 +258,7 @@ void refuseOpenFile(const std::string& file)
     if (view::findShownFile(path.get(), path.fileSystem()))
         throw Refusal{file + ": the document that is open is in this file"};
     if (ui::wouldLoseAnswers(nullptr, file))
-        throw Refusal{file + ": " + messageOf(cos::errFileHasAnswers)};
+        throw Refusal{file + ": " + messageOf(errFileHasAnswers)};
 }
 
 void FormUser::write(

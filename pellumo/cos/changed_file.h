@@ -11,8 +11,6 @@ namespace pellumo::cos {
 inline constexpr std::int32_t errFileChanged = errFile | 0x101;
 // Nor into the file of another one that is open.
 inline constexpr std::int32_t errFileOfOpenDoc = errFile | 0x102;
-// Nor in the place of other people's answers.
-inline constexpr std::int32_t errFileHasAnswers = errFile | 0x104;
 
 // Whether `path`, the document's file, holds other bytes than when the document was opened or last
 // saved. One that is gone can be written anew, and counts as unchanged.

@@ -1,5 +1,6 @@
 #include "pellumo/support/error_messages.h"
 
+#include "pellumo/api/workflow_procs.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/cos/changed_file.h"
 #include "pellumo/cos/limits.h"
@@ -31,7 +32,7 @@ std::map<std::int32_t, std::string>& messages()
         {errDecodesTooLarge, "The file holds packed data that is too large to unpack."},
         {cos::errFileChanged, "The file has been changed since it was opened"},
         {cos::errFileOfOpenDoc, "Another document that is open is in this file"},
-        {cos::errFileHasAnswers,
+        {errFileHasAnswers,
             "This is a response file, and its answers would be lost. Choose another name, or move "
             "it away first."},
         {errFileProtected,

@@ -160,6 +160,8 @@ void printViewDocWithParams(ViewDoc document, PrintParams* params)
     const std::unique_ptr<PathRecord> path{newPath(file)};
     if (findShownFile(path.get(), nullptr))
         raiseError(errFileInUse);
+    if (ui::wouldLoseAnswers(nullptr, file))
+        raiseError(errFileHasAnswers);
     // What the form's scripts mark on the pages for paper is taken back whatever becomes of it.
     const PrintScripts scripts{document};
     if (shown = getPDFDocument(document); !shown)

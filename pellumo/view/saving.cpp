@@ -68,7 +68,7 @@ ViewDoc settleInFile(ViewDoc document, FileSystem fileSystem, Path path)
     const ViewDoc shown = findShownFile(path, fileSystem);
     const PDDoc own = getPDFDocument(document), there = getPDFDocument(shown);
     if (!shown && ui::wouldLoseAnswers(own, path->file))
-        raiseError(cos::errFileHasAnswers);
+        raiseError(errFileHasAnswers);
     if (!shown || there == own)
         return document;
     if (model::getParentDocument(own) != there)

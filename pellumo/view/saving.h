@@ -10,7 +10,7 @@ std::int32_t saveTo(ViewDoc document, FileSystem fileSystem, Path path, std::uin
 
 // The document that is to be written where the person saves this one in that file. A response that
 // was opened from the file's table goes back into its row, and the whole table is written. Raises
-// cos::errFileOfOpenDoc for the file of any other document, and cos::errFileHasAnswers for a
+// cos::errFileOfOpenDoc for the file of any other document, and errFileHasAnswers for a
 // response file of which this one is no state.
 ViewDoc settleInFile(ViewDoc document, FileSystem fileSystem, Path path);
 

@@ -12,6 +12,8 @@ namespace CAS {
 
 Replacement::Replacement(const Path& target)
 {
+    if (guard && target.isPDFOrFDF(true, Path::Kind::pdf))
+        guard(target);
     const FileSystem fileSystem = target.fileSystem();
     PlatformPath name = nullptr;
     if (PeluSupport.acquirePlatformPath(fileSystem, target.handle(), "POSIXPath"_atom, &name)

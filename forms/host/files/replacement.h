@@ -13,7 +13,7 @@ namespace CAS {
 // An os::Replacement for those who write through the host.
 class Replacement {
 public:
-    explicit Replacement(const Path& target); // raises errFile
+    explicit Replacement(const Path& target); // raises errFile, or what `guard` does
     ~Replacement();
 
     const Path& path() const { return path_; }
@@ -21,6 +21,9 @@ public:
 
     // As the person knows the file: a new file goes by the name of the one that it will replace.
     static Text nameOf(const Path& path);
+
+    // Raises an error where a PDF has to stay; null until somebody knows of such.
+    static inline void (*guard)(const Path& target) = nullptr;
 
 private:
     std::unique_ptr<os::Replacement> file_;

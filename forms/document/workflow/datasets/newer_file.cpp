@@ -12,7 +12,7 @@
 #include "forms/fields/access/form_permissions.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
-#include "forms/host/tables/host_calls.h"
+#include "forms/host/tables/host_callback.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/pdf/document_ids.h"
 #include "forms/util/pdf/embedded_files.h"
@@ -95,6 +95,23 @@ std::string digestRow(PDFileSpec row)
     return BytesToHexText(ComputeMD5(text)).utf8();
 }
 
+// As it was before the person has corrected it here; empty where he hasn't.
+std::string digestBeforeChanges(PDDoc dataSet, const CAS::Text& name)
+{
+    const DocFormState* const state = collectionOf(dataSet);
+    if (!state || !state->dataSet)
+        return {};
+    const auto row = state->dataSet->corrected.find(name.utf8());
+    return row == state->dataSet->corrected.end() ? std::string{} : row->second.digest;
+}
+
+auto timeOfFile(const CAS::Path& file)
+{
+    FileInfo info;
+    file.getItemInfo(info);
+    return ToAnswerTime(info.modificationTime);
+}
+
 // What people see of an answer in its row.
 std::map<Atom, std::string> readCells(PDDoc dataSet, PDFileSpec row)
 {
@@ -129,9 +146,11 @@ std::unique_ptr<FormFile> openNewerFile(PDDoc dataSet)
     const CAS::Path path = GetPathOfDocument(dataSet);
     std::unique_ptr<FormFile> file;
     const auto idOf = [](PDDoc document) { return GetDocIdBytes(document, DocIdPart::changing); };
+    const auto authorize
+        = hostCallback<[](PDDoc locked) { return PeluView.authorizeDoc(locked); }>();
     const std::int32_t error = tryHost([&] {
         file = std::make_unique<FormFile>(
-            PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true));
+            PDModel.openDoc(path.handle(), path.fileSystem(), authorize, true));
     });
     return !error && file->get() && idOf(file->get()) != idOf(dataSet)
             && areOfOneWorkflow(dataSet, file->get())
@@ -251,18 +270,22 @@ bool MayReplaceAnswers(PDDoc document, const CAS::Path& file)
     bool mayReplace = true;
     tryHost([&] {
         const FormFile old{PDModel.openDoc(file.handle(), file.fileSystem(), nullptr, true)};
-        const DocFormState* const collection = collectionOf(old.get());
-        if (!collection)
+        if (!collectionOf(old.get()))
             return;
-        const bool isArchive = collection->getWorkflowState() == WorkflowState::archive;
         const std::vector<CAS::Text> answers = ListResponses(old.get());
-        // One workflow has several archives.
-        const auto isHere = [&](const CAS::Text& name) {
-            return PDModel.isEmbeddedFileValid(FindResponse(document, name));
-        };
-        mayReplace = answers.empty()
-            || (areOfOneWorkflow(document, old.get())
-                && (!isArchive || std::ranges::any_of(answers, isHere)));
+        mayReplace = answers.empty();
+        if (mayReplace || !areOfOneWorkflow(document, old.get()))
+            return;
+        const std::set<std::string> removed = ListRemovedResponses(document);
+        const bool isNewer = timeOfFile(file) > timeOfFile(GetPathOfDocument(document));
+        mayReplace = std::ranges::all_of(answers, [&](const CAS::Text& name) {
+            const PDFileSpec row = FindResponse(document, name);
+            if (!PDModel.isEmbeddedFileValid(row))
+                return removed.contains(name.utf8());
+            const std::string there = digestRow(FindResponse(old.get(), name));
+            return !isNewer || there == digestRow(row)
+                || there == digestBeforeChanges(document, name);
+        });
     });
     return mayReplace;
 }

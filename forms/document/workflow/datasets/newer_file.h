@@ -42,8 +42,9 @@ std::uint16_t CatchUpWithFile(PDDoc dataSet);
 // To be called before a document is saved in its own file. When that was necessary, the document is
 // to be written anew while the lock lives; else there is none.
 std::unique_ptr<DataSetLock> TakeOverBeforeSave(PDDoc document);
-// Whether the document is a state of the data set or archive in that file. Without answers in it,
-// none is missed.
+// Whether no answer of the data set or archive in that file is lost when the document takes its
+// place: it has them all, or they were taken out of it. Where both have an answer, the later file
+// has what people have corrected.
 bool MayReplaceAnswers(PDDoc document, const CAS::Path& file);
 // What people correct in a row, as it is now.
 FormerRow ReadFormerRow(PDDoc dataSet, PDFileSpec row);

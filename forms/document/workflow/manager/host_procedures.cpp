@@ -10,6 +10,7 @@
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/tracker/forms_tracker.h"
 #include "forms/document/workflow/workflow_store.h"
+#include "forms/host/files/replacement.h"
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/values/cab.h"
@@ -201,4 +202,8 @@ void OfferWorkflowProcedures()
         .query = hostCallback<WfProcQuery>(),
     };
     setWorkflowProviderProcs(&procs);
+    CAS::Replacement::guard = [](const CAS::Path& target) {
+        if (!MayReplaceAnswers(nullptr, target))
+            raiseHostError(errFileHasAnswers);
+    };
 }
