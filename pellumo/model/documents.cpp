@@ -2,6 +2,7 @@
 #include "pellumo/core/notifications.h"
 #include "pellumo/cos/changed_file.h"
 #include "pellumo/cos/files.h"
+#include "pellumo/cos/given_password.h"
 #include "pellumo/model/attached_files.h"
 #include "pellumo/model/changed_files.h"
 #include "pellumo/model/document.h"
@@ -56,6 +57,13 @@ std::string machinePath(FileSystem fileSystem, Path path)
     return result;
 }
 
+bool isFileOf(PDDoc document, const std::filesystem::path& path)
+{
+    std::error_code error;
+    return document->file && !document->file->path.remote
+        && std::filesystem::equivalent(document->file->path.file, path, error);
+}
+
 // One that has opened a file. The viewer opens files again while it works, and copies of them that
 // stand in other documents; the person isn't asked for each. It is forgotten with the first of the
 // documents for which it may be needed.
@@ -73,9 +81,12 @@ std::vector<KnownPassword>& passwords()
 
 std::vector<support::Secret> knownPasswords(const std::string& file)
 {
+    const bool isCopy = support::isTemporaryFile(file) // or one that was saved under a new name
+        || std::ranges::any_of(
+            openDocuments(), [&](const auto& open) { return isFileOf(open.second, file); });
     std::vector<support::Secret> known;
     for (const auto& [opened, password, users] : passwords())
-        if (opened == file || support::isTemporaryFile(file))
+        if (isCopy || opened == file)
             known.push_back(password);
     return known;
 }
@@ -138,13 +149,6 @@ struct Target {
             support::releasePath(fileSystem, path);
     }
 };
-
-bool isFileOf(PDDoc document, const std::filesystem::path& path)
-{
-    std::error_code error;
-    return document->file && !document->file->path.remote
-        && std::filesystem::equivalent(document->file->path.file, path, error);
-}
 
 bool isChangedSince(PDDoc document, const std::filesystem::path& path)
 {
@@ -323,7 +327,7 @@ static PDDoc open(
     const std::string file = machinePath(fileSystem, path);
     std::vector<support::Secret> known
         = authorize ? knownPasswords(file) : std::vector<support::Secret>{};
-    std::optional<support::Secret> given;
+    std::optional<support::Secret> given{cos::givenPassword()};
     const auto askPassword = [&]() -> std::optional<std::string> {
         if (!known.empty()) {
             const support::Secret next = known.back();
@@ -338,7 +342,7 @@ static PDDoc open(
         return goesOn && given ? std::optional{given->text()} : std::nullopt;
     };
     const cos::OpenResult result = cos::openFile(file, document->cosDocument, askPassword);
-    if (result == cos::OpenResult::opened && given)
+    if (result == cos::OpenResult::opened && given && !cos::givenPassword())
         keepPassword(document.get(), file, *given, hasWindow);
     if (result == cos::OpenResult::needsCertificate)
         raiseError(support::registerErrorString(

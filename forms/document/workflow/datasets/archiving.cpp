@@ -48,7 +48,7 @@ PDDoc createArchive(DocFormState& dataSet, const CAS::Path& path)
         raiseHostError(errFileInUse);
     if (const std::int32_t error = copy.saveDoc(dataSet.getPDDoc(), GetFileName(path)))
         raiseHostError(error);
-    FormFile made{PDModel.openDoc(copy.path().handle(), copy.path().fileSystem(), nullptr, true)};
+    FormFile made{copy.path()};
     const ScopedPermissionGrant grant{made.get(), permissionDocument, modifyOperation};
     Portfolio.removeNameTree(made.get(), "EmbeddedFiles"_atom);
     Cos.removeDictEntry(PDModel.getCollection(made.get()), "D"_atom);

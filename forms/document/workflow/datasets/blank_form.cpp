@@ -72,7 +72,7 @@ BlankForm::BlankForm(PDDoc dataSet)
 void BlankForm::open()
 {
     form_.reset();
-    form_.emplace(PDModel.openDoc(copy_.path().handle(), copy_.path().fileSystem(), nullptr, true));
+    form_.emplace(copy_.path());
 }
 
 CAS::Text BlankForm::fillIn(const CAS::Path& data, bool hasOldTotals)
