@@ -45,10 +45,16 @@ expect 0 '' --password 'Ⅸ ª' "$work/roman.pdf" fields
 LC_ALL=C sed 's|/Standard|/PubSecur|' "$form" >"$work/certificates.pdf"
 expect 1 'certificates' "$work/certificates.pdf" fields
 
-# Nor can it be sent to many, which says why.
+# Nor can it be sent to many, which says why; neither can one that only its owner may fill in.
 qpdf --encrypt reader owner 256 -- "$sample" "$work/closed.pdf"
-"$program" --password reader "$work/closed.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
-    set to ann@example.org answer No click Distribute >"$work/out" 2>"$work/err" </dev/null
-grep -q 'needs a password to be opened' "$work/err" || fail 'nobody hears why a form can not be distributed'
+qpdf --encrypt '' owner 256 --modify=none -- "$sample" "$work/fixed.pdf"
+while read -r password form reason; do
+    "$program" --password "$password" "$work/$form.pdf" menu 'Distribute Form...' click Continue set name Jane \
+        set mail jane@example.org set to ann@example.org answer No click Distribute >"$work/out" 2>"$work/err" </dev/null
+    grep -q "$reason" "$work/err" || fail "nobody hears why $form.pdf can not be distributed"
+done <<'FORMS'
+reader closed needs a password to be opened
+owner fixed do not let others fill it in
+FORMS
 
 finish

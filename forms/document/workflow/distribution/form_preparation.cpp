@@ -83,6 +83,12 @@ bool refuse(ViewDoc view, UIStringId reason)
     return false;
 }
 
+bool forbidsFillingIn(PDDoc form)
+{
+    return PDModel.getCryptHandlerName(form) != Atom::none
+        && PDModel.checkDocPermission(form, permissionForm, fillInOperation, nullptr) != 0;
+}
+
 // Whether others can be sent this form, and it can come back.
 bool canGoOut(const DocumentOfFile& form, DocFormState& state)
 {
@@ -101,10 +107,7 @@ bool canGoOut(const DocumentOfFile& form, DocFormState& state)
             != yes)
             return refuse(form.view(), IDS_DIST_FORM_DIST_OP_TERM);
     }
-    if (PDModel.getCryptHandlerName(form.get()) != Atom::none
-        && PDModel.checkDocPermission(form.get(), permissionForm, fillInOperation, nullptr) != 0)
-        return refuse(form.view(), IDS_DIST_NO_DIST_SECURITY_SETTINGS);
-    return true;
+    return !forbidsFillingIn(form.get()) || refuse(form.view(), IDS_DIST_NO_DIST_SECURITY_SETTINGS);
 }
 
 // An earlier distribution may have had the responses encrypted for somebody.
@@ -176,6 +179,12 @@ PreparationResult PrepareFormFileForDistribution(const CAS::Path& path)
         return refused;
     }
     SetPendingWorkflowDocs(form.release(), copy);
+    // The form's owner may do more than those who get it, and who open it as this copy.
+    if (forbidsFillingIn(copy)) {
+        refuse(form.view(), IDS_DIST_NO_DIST_SECURITY_SETTINGS);
+        ReleasePendingWorkflowDocs(false);
+        return refused;
+    }
     DocFormState* copyState = GetOpenDocuments().getDocStateForDocument(copy);
     if (!copyState || (CoreTool.isDocCertified(copy) && !SuspendCertification(*copyState))) {
         refuse(form.view(), IDS_ERROR_FAILED_CLEAR_CERT);
