@@ -81,8 +81,11 @@ std::vector<CAS::Text> splitIntoItems(const CAS::Text& list, const IsItem& isIte
     next.back() = ends.size();
     for (std::size_t first = ends.size(); first-- > 0;) {
         const std::size_t start = first ? ends[first - 1] + 1 : 0;
+        const bool hasBlank = first && units.substr(start).starts_with(u' ');
         for (std::size_t last = first; last < ends.size() && !next[first]; ++last) {
             items[first].setFromUnicode(units.substr(start, ends[last] - start));
+            if (hasBlank && !isItem(items[first])) // "Mon, Tue"
+                items[first].setFromUnicode(units.substr(start + 1, ends[last] - start - 1));
             if (next[last + 1] && isItem(items[first]))
                 next[first] = last + 1;
         }

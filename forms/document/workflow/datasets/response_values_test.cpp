@@ -65,6 +65,7 @@ TEST_F(ResponseValuesTest, FieldsTakeOnlyWhatPeopleCouldEnter)
             {"amount", "1.25", "1.25"},
             {"list", "a\\,b,c", "a\\,b,c"},
             {"list", "b,a,b", "a\\,b,b"},
+            {"list", "b, c", "c,b"},
             {"list", "", ""},
             {"single", "a,b", "refused Only one value can be chosen in \"single\"."},
             {"box", "On", "On"},
