@@ -88,6 +88,13 @@ std::string findWrongInvitee(const std::string& typed)
     return {};
 }
 
+std::u16string proposeSubject(const std::filesystem::path& form)
+{
+    return widen("Please fill in: " + form.stem().string());
+}
+constexpr std::u16string_view proposedMessage
+    = u"Please open the attached form, fill it in and click Submit Form.";
+
 // What the plug-in says of the form: 0 refused, 1 prepared, 2 without fields.
 std::int32_t prepare(const std::filesystem::path& form)
 {
@@ -139,9 +146,8 @@ public:
         item("file"_id).setText(widen("Form: " + name));
         item("name"_id).setText(widen(getIdentity(fullName)));
         item("mail"_id).setText(widen(getIdentity(emailAddress)));
-        item("subj"_id).setText(widen("Please fill in: " + form.stem().string()));
-        item("mess"_id).setText(
-            u"Please open the attached form, fill it in and click Submit Form.");
+        item("subj"_id).setText(proposeSubject(form));
+        item("mess"_id).setText(std::u16string{proposedMessage});
         dialog_->listener = [this](const Control& changed, Notifier notifier) {
             if (notifier->type != userChangedNotifier || changed.id != okItemId)
                 return true;
@@ -230,8 +236,14 @@ std::int32_t runInvitationDialog(HostCab settings)
 {
     const std::shared_ptr<DialogRecord> dialog = openDialog(nullptr, "invitation");
     const auto item = [&](ItemId id) -> Control& { return *dialog->root->find(id); };
-    item("subj"_id).setText(widen(toUTF8(text::getCabText(settings, "subject"))));
-    item("mess"_id).setText(widen(toUTF8(text::getCabText(settings, "body"))));
+    // Whoever shares a response file doesn't know what the form's sender has written.
+    const auto textOr = [&](const char* key, std::u16string otherwise) {
+        const std::u16string text = widen(toUTF8(text::getCabText(settings, key)));
+        return text.empty() ? otherwise : text;
+    };
+    item("subj"_id).setText(
+        textOr("subject", proposeSubject(toUTF8(text::getCabText(settings, "formFileName")))));
+    item("mess"_id).setText(textOr("body", std::u16string{proposedMessage}));
     const auto valueOf = [&](ItemId id) { return narrow(item(id).text()); };
     dialog->listener = [&](const Control& changed, Notifier notifier) {
         if (notifier->type != userChangedNotifier || changed.id != okItemId)

@@ -91,10 +91,14 @@ expect 0 '' "$work/day_responses.pdf" "${beside[@]}"
 # Both know of it in the next run, and a reminder goes to him who hasn't answered.
 track=(menu 'Track Forms...' set feed)
 expect 0 '^  Ann	ann@example.org	20.*	1$' "$work/day.pdf" "${track[@]}" day_responses dialog
+cp "$work/day_distributed.pdf" "$work/sent.pdf"
+expect 0 '' "$work/day_distributed.pdf" type name Jane save "$work/day_distributed.pdf" # she takes part, too
 expect 0 'Roe, Bob	bob@example.org	No response yet	0$' "$work/day.pdf" "${track[@]}" day_responses dialog \
     answer Send click 'Email Recipients Who Have Not Responded'
 deliver "$work/reminder.pdf"
 grep -qx '"Roe, Bob" <bob@example.org> None' "$work/out" || fail "the reminder goes elsewhere"
+cmp -s "$work/received.pdf" "$work/reminder.pdf" || fail 'a reminder has the answers of whoever sends it'
+mv "$work/sent.pdf" "$work/day_distributed.pdf"
 expect 0 '^  \*Roe, Bob' "$work/day.pdf" "${track[@]}" day_responses set list 'Roe, Bob' "${track[@]}" day_responses dialog
 expect 0 '^ann@example.org,bob@example.org$' "$work/day.pdf" script \
     'Object.keys(FormWorkflow.getFormWorkflowInfo(FormWorkflow.getListOfDistributedWorkflows()[0]).oRecipients)'

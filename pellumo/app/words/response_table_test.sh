@@ -359,6 +359,17 @@ meanwhile '' "sort Name save '$shared'" cell 2 Number 8 save "$shared"
 for word in save print; do
     expect 1 'answers would be lost' "$work/Ivy.pdf" "$word" "$shared"
 done
+# Neither does an older copy of them, also where the tracker is told that they are there.
+expect 1 'answers would be lost' "$table" cell 1 Name Old save "$shared"
+"$program" "$table" answer "$shared" menu 'Export Responses...' 2>"$work/err" && fail 'a table takes the place of answers'
+expect 0 '' "$work/fair.pdf" answer "$shared" menu 'Track Forms...' set feed fair_responses click 'Edit File Location'
+grep -q 'former response file stays' "$work/err" || fail 'nobody hears of the former response file'
+expect 0 '	Kit	' "$shared" rows
+
+# Who has opened a response file with its password can archive, too.
+qpdf --no-warn --warning-exit-0 --encrypt secret owner 256 -- "$shared" "$work/secret.pdf"
+expect 0 '' --password secret "$work/secret.pdf" rows 1 answer "$work/archive.pdf" menu 'Archive Responses...'
+expect 0 '^1	' --password secret "$work/archive.pdf" rows
 
 # A copy that has lost its formats is read as the response file's form writes dates, unless it may come from another language.
 expect 0 '' resources/letter.pdf draw Tx price 1 300,450 draw Tx day 1 300,400 script '

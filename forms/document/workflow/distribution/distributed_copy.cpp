@@ -101,22 +101,20 @@ void RemoveReturnScript(PDDoc returned)
 
 InvitationResult SendInvitation(CAS::Cab& settings, const CAS::Path& copy)
 {
-    const std::int32_t type = GetWorkflowType(settings);
-    const std::int32_t method = settings.getInt("distributionMethod", 0);
-    constexpr std::int32_t asAttachment = 1;
     // The online service invites people itself.
-    if (method == 0 || type == WorkflowType::onlineService)
+    if (settings.getInt("distributionMethod", 0) == 0
+        || GetWorkflowType(settings) == WorkflowType::onlineService)
         return InvitationResult::nothingToSend;
 
     CAS::Cab message = CAS::Cab::create();
     message.putText("bcc", settings.getText("invitees"));
     message.putText("subject", settings.getText("subject"));
     CAS::Text body = settings.getText("body");
-    if (type == WorkflowType::server && method != asAttachment) {
+    if (!IsFormAttached(settings)) {
         body.append(CAS::Text::fromBytes("\r\r"));
         body.append(MakeUIStringText(IDS_SHAREDWF_DOC_URL));
         body.append(CAS::Text::fromBytes("\r"));
-        body.append(MakeFormLink(settings, GetFileName(copy)));
+        body.append(MakeFormLink(settings, settings.getText("formFileName")));
     } else {
         message.putPath("attachment", copy);
     }

@@ -9,6 +9,7 @@
 #include "forms/document/workflow/distribution/submit_script.h"
 #include "forms/document/workflow/manager/dialogs/distribution_start.h"
 #include "forms/document/workflow/manager/form_and_copy.h"
+#include "forms/document/workflow/manager/sent_forms.h"
 #include "forms/document/workflow/manager/servers/servers.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/online/desktop_app.h"
@@ -275,6 +276,7 @@ bool Distribution::record()
         ShowHostErrorAlert(error);
         return false;
     }
+    KeepSentForm(workflowId(), copyPath_);
     tellDataSet();
     return true;
 }

@@ -30,5 +30,6 @@ void SetDocumentScript(PDDoc document, std::string_view name, const CAS::Text& s
 void RemoveReturnScript(PDDoc returned);
 
 enum class InvitationResult { sent = 0, nothingToSend = 1, failed = 9 };
-// The settings are those of a distribution, or the record of its workflow.
+// The settings are those of a distribution, or the record of its workflow. The copy is the form,
+// for those who get it as an attachment.
 InvitationResult SendInvitation(CAS::Cab& settings, const CAS::Path& copy);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "forms/host/values/cab.h"
+#include "forms/util/files/temp_files.h"
 
 // What the person does with a workflow, from the tracker. False when he was told why not, or when
 // the workflow exists no more.
@@ -13,6 +14,11 @@ bool InviteRecipients(const CAS::Text& workflowId);
 // Hands a letter to the host's mail service. False after an alert: the message with the reason in
 // the place of "%1".
 bool SendLetter(const CAS::Cab& letter, std::int32_t failureMessage);
+// Whether the workflow goes on, or the person says that he writes to people all the same.
+bool ConfirmLetter(const CAS::Text& workflowId);
+// A blank copy of the workflow's form, for a letter. Where none is found, the person is asked for
+// one; false when he gives up.
+bool CopyFormForLetter(const CAS::Text& workflowId, TempFilePath& copy);
 
 // Files
 

@@ -85,6 +85,7 @@ private:
 
 TEST_F(WorkflowActionsTest, RemindersGoToThosePeopleAndNobodyElse)
 {
+    choices = {"moved.pdf"};
     EXPECT_TRUE(SendReminder(text("w"), false));
     EXPECT_THAT(letters(), HasSubstr("To: bob@x.org\r\n"));
     EXPECT_TRUE(SendReminder(text("w"), true));
@@ -101,13 +102,14 @@ TEST_F(WorkflowActionsTest, RemindersGoToThosePeopleAndNobodyElse)
 
 TEST_F(WorkflowActionsTest, MorePeopleAreInvitedAndRecorded)
 {
-    choices = {"moved.pdf"};
+    choices = {"set.pdf", "moved.pdf"};
     store().findWorkflowRecord(text("w")).putInt("distributionMethod", 1);
     inNextDialog([] {
         setItem("to", "eve@x.org");
         clickItem("Send");
     });
     EXPECT_TRUE(InviteRecipients(text("w")));
+    EXPECT_THAT(told, HasSubstr("This file is not the form"));
     EXPECT_THAT(letters(), HasSubstr("Bcc: eve@x.org\r\n"));
     EXPECT_EQ(info().getNumRespondents(), 3);
 }

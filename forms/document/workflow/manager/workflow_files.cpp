@@ -1,11 +1,14 @@
 #include "forms/document/workflow/manager/workflow_actions.h"
 
+#include "forms/document/workflow/data_sets.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/newer_file.h"
 #include "forms/document/workflow/distribution/distribution.h"
+#include "forms/document/workflow/manager/sent_forms.h"
 #include "forms/document/workflow/manager/servers/submission_history.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/open_documents.h"
+#include "forms/document/workflow/support/server_places.h"
 #include "forms/document/workflow/workflow_store.h"
 #include "forms/host/resources/ui_string_ids.h"
 #include "forms/host/resources/ui_strings.h"
@@ -59,45 +62,85 @@ PDDoc openFile(const CAS::Path& path)
     return PDModel.openDoc(path.handle(), path.fileSystem(), authorize, true);
 }
 
-// Whether the file is the workflow's form. The caller closes what he gets in `opened`, which may be
-// null.
-bool verifyFormFile(const CAS::Path& path, const CAS::Text& workflowId, PDDoc* opened)
+// Members' answers and archives are of the same workflow, too.
+bool isInWorkflow(PDDoc document, const CAS::Text& workflowId, std::uint32_t expected)
+{
+    const DocFormState* state = GetOpenDocuments().getDocStateForDocument(document);
+    return state && !workflowId.isEmpty() && state->getWorkflowState() == expected
+        && state->getWorkflowText("workflowId").compare(GetPlainWorkflowId(workflowId)) == 0;
+}
+
+void refuseFile(const CAS::Text& workflowId, std::uint32_t expected)
+{
+    CAS::Text alert = expected == WorkflowState::dataSet
+        ? MakeUIStringTextByKey("$$$/Dialogs/Tracker/NotItsResponses")
+        : MakeUIStringText(IDS_ERROR_FILE_NOT_IN_WORKFLOW);
+    alert.replaceCString("%1",
+        NameInMessage(GetWorkflowStore().findWorkflowRecord(workflowId).getText("formFileName")));
+    ShowAlertText(nullptr, alert);
+}
+
+// Whether the file is the workflow's form or data set, as the state says. The caller closes what he
+// gets in `opened`, which may be null.
+bool verifyFile(
+    const CAS::Path& path, const CAS::Text& workflowId, std::uint32_t expected, PDDoc* opened)
 {
     PDDoc document = nullptr;
     if (const std::int32_t error = tryHost([&] { document = openFile(path); }); !document) {
         ShowErrorAlert(nullptr, withPath(IDS_ERROR_FAILED_OPEN_FORM, path), error);
         return false;
     }
-    const DocFormState* state = GetOpenDocuments().getDocStateForDocument(document);
-    const bool belongs = state && !workflowId.isEmpty()
-        && state->getWorkflowText("workflowId").compare(GetPlainWorkflowId(workflowId)) == 0;
+    const bool belongs = isInWorkflow(document, workflowId, expected);
     if (belongs && opened) {
         *opened = document;
         return true;
     }
     tryHost([&] { PDModel.closeDoc(document); });
-    if (!belongs) {
-        CAS::Text alert = MakeUIStringText(IDS_ERROR_FILE_NOT_IN_WORKFLOW);
-        alert.replaceCString("%1",
-            NameInMessage(
-                GetWorkflowStore().findWorkflowRecord(workflowId).getText("formFileName")));
-        ShowAlertText(nullptr, alert);
-    }
+    if (!belongs)
+        refuseFile(workflowId, expected);
     return belongs;
 }
 
-// False when the person gives up. For the document see verifyFormFile.
-bool locateForm(const CAS::Text& workflowId, CAS::Path& path, PDDoc* opened)
+CAS::Path chooseForm(const CAS::Path& start)
 {
-    do {
-        const std::vector<CAS::Path> chosen
-            = ChoosePDFFilesToOpen(path, false, MakeUIStringText(IDS_SHAREDWF_LOCATE_FORM), {});
-        if (chosen.empty())
-            return false;
-        path = chosen.front();
-    } while (!verifyFormFile(path, workflowId, opened));
-    storePath(workflowId, formKey, path);
-    return true;
+    const std::vector<CAS::Path> chosen
+        = ChoosePDFFilesToOpen(start, false, MakeUIStringText(IDS_SHAREDWF_LOCATE_FORM), {});
+    return chosen.empty() ? CAS::Path{} : chosen.front();
+}
+
+// False for what isn't the form. The person's own file may have his answers by now, which are for
+// nobody else; others were sent out as they are.
+bool copyForm(const CAS::Path& form, const CAS::Cab& record, TempFilePath& copy, bool mustBeBlank)
+{
+    if (!form.hasPath() || !form.isFile() || copy.createEmpty(record.getText("formFileName"))
+        || !CopyFileTo(form, copy.path()))
+        return false;
+    bool isForm = false;
+    tryHost([&] {
+        const FormFile file{
+            PDModel.openDoc(copy.path().handle(), copy.path().fileSystem(), nullptr, true)};
+        isForm = isInWorkflow(
+            file.get(), record.getText("workflowId"), WorkflowState::distributedForm);
+        if (!isForm || !mustBeBlank)
+            return;
+        LoadFormWithoutWindow(file.get());
+        DocFormState& state = *GetOpenDocuments().getDocStateForDocument(file.get());
+        isForm = state.getWorkflowText("submissionId").isEmpty() && !HasFilledFields(state);
+    });
+    return isForm;
+}
+
+std::int32_t saveDataSetAs(const CAS::Text& workflowId, const CAS::Path& old, const CAS::Path& path)
+{
+    const DocFormState* const shown
+        = GetOpenDocuments().findOpenDocState(workflowId, WorkflowState::dataSet);
+    return tryHost([&] {
+        const FormFile dataSet{shown ? shown->getPDDoc() : openFile(old)};
+        // What others have added meanwhile moves, too.
+        const DataSetLock lock{dataSet.get()};
+        CatchUpWithFile(dataSet.get());
+        PDModel.saveDoc(dataSet.get(), writeAnew, path.handle(), path.fileSystem());
+    });
 }
 
 bool bringToFront(const CAS::Text& workflowId, std::uint32_t state)
@@ -126,12 +169,17 @@ bool OpenWorkflowForm(const CAS::Text& workflowId)
         return PeluView.openDocFromFile(path.handle(), path.fileSystem(), nullptr);
     if (bringToFront(workflowId, WorkflowState::distributedForm))
         return true;
-    PDDoc form = nullptr;
     if (AskWithTwoButtonsByCode(nullptr, IDS_ERROR_CANNOT_FIND_FORM_FILE, IDS_OK_BUTTON,
             IDS_CANCEL_BUTTON, questionIcon)
-            != 1
-        || !locateForm(workflowId, path, &form))
+        != 1)
         return false;
+    PDDoc form = nullptr;
+    do {
+        path = chooseForm(path);
+        if (!path.hasPath())
+            return false;
+    } while (!verifyFile(path, workflowId, WorkflowState::distributedForm, &form));
+    storePath(workflowId, formKey, path);
     return PeluView.openDocWindow(form, nullptr);
 }
 
@@ -154,6 +202,8 @@ OpenResult OpenWorkflowDataSet(const CAS::Text& workflowId)
             MakeUIStringText(IDS_SHAREDWF_LOCATE_DATASET), MakeUIStringText(IDS_CREATE_FORM_OPEN));
         if (chosen.empty())
             return OpenResult::cancelled;
+        if (!verifyFile(chosen.front(), workflowId, WorkflowState::dataSet, nullptr))
+            continue;
         path = chosen.front();
         storePath(workflowId, dataSetKey, path);
     }
@@ -170,33 +220,21 @@ bool MoveWorkflowDataSet(const CAS::Text& workflowId)
     if (!old.hasPath()
         || !ChoosePDFFileToSave(path, MakeUIStringText(IDS_SHAREDWF_CHOOSE_NEW_RESPONSES_LOC), {}))
         return false;
-    const DocFormState* shown
-        = GetOpenDocuments().findOpenDocState(workflowId, WorkflowState::dataSet);
-    // The person may have moved the file himself, and says where it is now.
-    if (!shown && !old.isFile() && path.isFile()) {
-        const bool belongs = verifyFormFile(path, workflowId, nullptr);
-        if (belongs)
-            storePath(workflowId, dataSetKey, path);
-        return belongs;
-    }
-    PDDoc document = shown ? shown->getPDDoc() : nullptr;
-    const std::int32_t error = tryHost([&] {
-        if (!shown)
-            document = openFile(old);
-        if (!MayReplaceAnswers(document, path))
-            raiseHostError(errFileExists);
-        // What others have added meanwhile moves, too.
-        const DataSetLock lock{document};
-        CatchUpWithFile(document);
-        PDModel.saveDoc(document, writeAnew, path.handle(), path.fileSystem());
-    });
-    if (!shown && document)
-        tryHost([&] { PDModel.closeDoc(document); });
-    if (error)
+    // Somebody may have moved or copied the file already, and gone on in it. That one holds.
+    if (path.isFile() && !path.isSame(old)) {
+        if (!verifyFile(path, workflowId, WorkflowState::dataSet, nullptr))
+            return false;
+    } else if (const std::int32_t error = saveDataSetAs(workflowId, old, path)) {
         ShowHostErrorAlert(error);
-    else
-        storePath(workflowId, dataSetKey, path);
-    return !error;
+        return false;
+    }
+    storePath(workflowId, dataSetKey, path);
+    if (old.isFile() && !path.isSame(old)) {
+        CAS::Text note = MakeUIStringTextByKey("$$$/Dialogs/Tracker/FormerResponses");
+        note.replaceCString("%1", NameInMessage(GetPathDisplayText(old)));
+        ShowNoteText(nullptr, note);
+    }
+    return true;
 }
 
 bool ConfirmWorkflowDeletion(const CAS::Text& workflowId, std::int32_t question)
@@ -242,8 +280,37 @@ bool ShowRespondentData(const CAS::Text& workflowId, const CAS::Text& email)
     return true;
 }
 
+bool CopyFormForLetter(const CAS::Text& workflowId, TempFilePath& copy)
+{
+    const CAS::Cab record
+        = CAS::Cab::copyFrom(GetWorkflowStore().findWorkflowRecord(workflowId).handle());
+    const CAS::Path own = ParseRecordPath(record.getText(formKey));
+    const CAS::Path onServer
+        = PathOfServerURL(MakeFormLink(record, record.getText("formFileName")).utf8());
+    if (copyForm(PlaceOfSentForm(workflowId), record, copy, false)
+        || (IsPlainServerFile(onServer) && copyForm(onServer, record, copy, false))
+        || copyForm(own, record, copy, true))
+        return true;
+    CAS::Text question = own.isFile() ? MakeUIStringTextByKey("$$$/Dialogs/Tracker/NotBlank")
+                                      : MakeUIStringText(IDS_ERROR_DIST_FILE_NOT_FOUND);
+    question.replaceCString("%1", NameInMessage(CWorkflowInfo{record}.getFormFilePath()));
+    if (AskWithTwoButtons(nullptr, question, IDS_OK_BUTTON, IDS_CANCEL_BUTTON, questionIcon) != 1)
+        return false;
+    CAS::Path path = own;
+    while ((path = chooseForm(path)).hasPath()) {
+        if (copyForm(path, record, copy, true)) {
+            storePath(workflowId, formKey, path);
+            return true;
+        }
+        refuseFile(workflowId, WorkflowState::distributedForm);
+    }
+    return false;
+}
+
 bool InviteRecipients(const CAS::Text& workflowId)
 {
+    if (!ConfirmLetter(workflowId))
+        return false;
     const CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId);
     if (!record.handle())
         return false;
@@ -251,19 +318,14 @@ bool InviteRecipients(const CAS::Text& workflowId)
     const auto invitees = [&] { return invitation.getText("invitees"); };
     if (SOAP.runDistributionDialog(invitation.handle()) != 1 || invitees().isEmpty())
         return true;
-    CAS::Path form = ParseRecordPath(invitation.getText(formKey));
-    if (!form.hasPath()) {
+    if (invitation.getText(formKey).isEmpty()) {
         ShowAlertByCode(nullptr, IDS_ERROR_WORKFLOW_INFO_CORRUPTED);
         return false;
     }
-    constexpr std::int32_t asAttachment = 1;
-    if (invitation.getInt("distributionMethod", 0) == asAttachment && !form.isFile()
-        && (AskWithTwoButtons(nullptr, withPath(IDS_ERROR_DIST_FILE_NOT_FOUND, form), IDS_OK_BUTTON,
-                IDS_CANCEL_BUTTON, questionIcon)
-                != 1
-            || !locateForm(workflowId, form, nullptr)))
-        return true;
-    if (SendInvitation(invitation, form) == InvitationResult::failed)
+    TempFilePath form;
+    if (IsFormAttached(invitation) && !CopyFormForLetter(workflowId, form))
+        return false;
+    if (SendInvitation(invitation, form.path()) == InvitationResult::failed)
         return false;
     GetWorkflowStore().addInvitees(workflowId, invitees());
     return true;

@@ -315,6 +315,13 @@ std::int32_t GetWorkflowType(CAS::Cab& record)
     return WorkflowTypeFromDriver(record.getText("driver"));
 }
 
+bool IsFormAttached(const CAS::Cab& record)
+{
+    constexpr std::int32_t asAttachment = 1;
+    return WorkflowTypeFromDriver(record.getText("driver")) == WorkflowType::email
+        || record.getInt("distributionMethod", 0) == asAttachment;
+}
+
 CAS::Text MakeFormLink(const CAS::Cab& record, const CAS::Text& fileName)
 {
     CAS::Text link = record.getText("workspaceURL");

@@ -123,6 +123,8 @@ CAS::Path ParseRecordPath(const CAS::Text& text);
 // The WorkflowType of the text "driver". Records and settings without one are given that of e-mail.
 std::int32_t WorkflowTypeFromDriver(const CAS::Text& driver);
 std::int32_t GetWorkflowType(CAS::Cab& record);
+// Whether letters bring the form itself, and not its address.
+bool IsFormAttached(const CAS::Cab& record);
 
 // The form's copy on a server of the person's; empty for a workflow without one.
 CAS::Text MakeFormLink(const CAS::Cab& record, const CAS::Text& fileName);

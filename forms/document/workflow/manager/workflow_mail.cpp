@@ -94,9 +94,22 @@ bool SendLetter(const CAS::Cab& letter, std::int32_t failureMessage)
     return false;
 }
 
+bool ConfirmLetter(const CAS::Text& workflowId)
+{
+    const CWorkflowInfo* info = GetWorkflowStore().getWorkflowInfo(workflowId);
+    if (!info || info->getState() != CWorkflowInfo::ended)
+        return true;
+    CAS::Text question = MakeUIStringTextByKey("$$$/Dialogs/Tracker/HasEnded");
+    question.replaceCString("%1", NameInMessage(info->getFormFileName()));
+    constexpr int yes = 1;
+    return AskYesNo(nullptr, question, true) == yes;
+}
+
 bool SendReminder(const CAS::Text& workflowId, bool toEveryone)
 {
     FollowSenders(workflowId);
+    if (!ConfirmLetter(workflowId))
+        return false;
     const CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId);
     const CAS::Cab responses = record.handle() ? record.getCab("responses") : CAS::Cab{};
     if (!responses.handle())
@@ -115,15 +128,14 @@ bool SendReminder(const CAS::Text& workflowId, bool toEveryone)
         return true;
     }
     CAS::Cab letter = writeLetter(record, recipients);
-    const CWorkflowInfo& info = *GetWorkflowStore().getWorkflowInfo(workflowId);
-    if (info.getState() != CWorkflowInfo::ended) {
-        const bool isMail = info.getDriverType() == WorkflowType::email;
-        const CAS::Path form = ParseRecordPath(record.getText("formFilePath"));
-        constexpr std::int32_t asAttachment = 1;
-        if ((isMail || info.getDistributionMethod() == asAttachment) && form.isFile())
-            letter.putPath("attachment", form);
-        else if (!isMail)
+    TempFilePath form;
+    if (GetWorkflowStore().getWorkflowInfo(workflowId)->getState() != CWorkflowInfo::ended) {
+        if (!IsFormAttached(record))
             addLink(letter, record);
+        else if (CopyFormForLetter(workflowId, form))
+            letter.putPath("attachment", form.path());
+        else
+            return false;
     }
     return SendLetter(letter, IDS_ERROR_FAILED_SEND_REMIND_EMAIL);
 }

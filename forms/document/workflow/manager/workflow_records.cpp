@@ -1,5 +1,6 @@
 #include "forms/document/workflow/workflow_store.h"
 
+#include "forms/document/workflow/manager/sent_forms.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/store/doc_data_store.h"
 #include "forms/util/files/file_names.h"
@@ -93,6 +94,7 @@ void WorkflowStore::eraseRecord(const CAS::Text& workflowId)
 {
     infos_.erase(workflowId.utf8());
     store_->removeEntry({.id = workflowId.utf8()});
+    ForgetSentForm(workflowId);
 }
 
 bool WorkflowStore::endWorkflow(const CAS::Text& workflowId, bool deleteRecord)
