@@ -288,8 +288,7 @@ echo '<xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subfor
     <field name="code" w="90mm" h="8mm"><ui><textEdit/></ui></field></subform></template></xfa>' >"$work/fee.xdp"
 "$forms/xfa/to_pdf.py" "$work/fee.xdp" "$work/fee.pdf"
 expect 0 '' "$work/fee.pdf" type 'f[0].fee[0]' 1.200 type 'f[0].day[0]' 5.6.2026 type 'f[0].code[0]' 1E2 save "$work/fee.pdf"
-TMPDIR=$work pdftk "$work/fee.pdf" output "$work/bare.pdf" drop_xfa
-qpdf "$work/bare.pdf" "$work/fields.pdf" # which gives it an identifier
+TMPDIR=$work pdftk "$work/fee.pdf" output "$work/fields.pdf" drop_xfa
 open=$work/fee.pdf merge 0 "$work/fee.csv" "$work/fee.pdf" "$work/fields.pdf"
 grep -q '"2026-06-05","1E2".*fields.pdf,"1200","2026-06-05","1E2"' "$work/fee.csv" || fail "fields alone mean something else: $(cat "$work/fee.csv")"
 merge 0 "$work/typed.xml" "$work/filled.pdf"

@@ -41,6 +41,21 @@ std::set<std::u16string> namesOfFields(PDDoc form)
     return names;
 }
 
+// A file that has none gets another one whenever it is opened.
+bool hasIdentifier(const WholeForm& form)
+{
+    const InputDocument again{form.shown ? GetPathOfDocument(form.shown) : form.file};
+    return GetDocIdBytes(again.form(), DocIdPart::permanent) == form.id;
+}
+
+bool hasFieldsOf(PDDoc form, PDDoc copy) // all of them, in each row
+{
+    CPDFieldTree* const own = GetAllFields(form, true);
+    return GetAllFields(copy, true)->forEachField(true, [&](CPDField* field) {
+        return field->getType() == "Button"_atom || FindFieldByName(own, field->getFullName());
+    });
+}
+
 // What the copy says where one of the forms has calculated something else.
 std::vector<XFAOwnValue> valuesIn(PDDoc copy, const std::set<CopyTotals>& totals)
 {
@@ -127,6 +142,11 @@ PDDoc InputTotals::completeCopy(PDDoc copy, InputReports& reports)
     for (WholeForm& form : listForms())
         if (!id.empty() && form.id == id)
             candidates.push_back(&form);
+    const auto hasSameFields = [&](const WholeForm& form) { return form.fields == fields; };
+    // Programs that save many files in a row may give all of them one identifier.
+    if (std::ranges::none_of(candidates, [&](WholeForm* form) { return hasSameFields(*form); })
+        && std::ranges::any_of(forms_, hasSameFields))
+        candidates.clear();
     bool isSure = false;
     const auto prefer = [&](const auto& isLike) {
         if (std::ranges::any_of(candidates, isLike)) {
@@ -134,24 +154,31 @@ PDDoc InputTotals::completeCopy(PDDoc copy, InputReports& reports)
             isSure = true;
         }
     };
-    prefer([&](const WholeForm* form) { return form->fields == fields; });
+    prefer([&](const WholeForm* form) { return hasSameFields(*form); });
     prefer([id = GetDocIdBytes(copy, DocIdPart::changing)](const WholeForm* form) {
         return std::ranges::find(form->files, id, &FormIdentity::copy) != form->files.end();
     });
     if (candidates.empty()) {
         for (WholeForm& form : forms_)
-            if (form.fields == fields)
+            if (hasSameFields(form))
                 candidates.push_back(&form);
         if (candidates.empty())
             return nullptr;
         const std::vector<XFAOwnValue> uncertain
             = FindUncertainValues(copy, candidates.front()->getTotals().form());
         reports.addTotals("Uncertain", GetFileName(GetPathOfDocument(copy)), uncertain);
-        // Who saves a form that has no identifier gives it one, with both parts the same.
-        isSure = id == GetDocIdBytes(copy, DocIdPart::changing) && uncertain.empty();
-        if (!isSure)
+        if (!uncertain.empty())
             return nullptr;
+        // Who saves a form that has no identifier gives it one, perhaps with both parts the same.
+        isSure = id == GetDocIdBytes(copy, DocIdPart::changing)
+            || !std::ranges::all_of(
+                candidates, [](const WholeForm* form) { return hasIdentifier(*form); });
     }
+    // Rows that a form has no place for don't count in its totals.
+    const auto hasPlaces
+        = [&](WholeForm* form) { return hasFieldsOf(form->getTotals().form(), copy); };
+    if (candidates.size() > 1 && std::ranges::any_of(candidates, hasPlaces))
+        std::erase_if(candidates, std::not_fn(hasPlaces));
     TotalsOfCopies& first = candidates.front()->getTotals();
     if (!isSure || candidates.size() > 1) {
         std::set<CopyTotals> totals;
