@@ -21,6 +21,7 @@
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/form_permissions.h"
+#include "forms/fields/access/signature_locks.h"
 #include "forms/fields/tree/field_tree_notifications.h"
 #include "forms/host/files/file.h"
 #include "forms/host/resources/ui_strings.h"
@@ -344,7 +345,16 @@ bool CorrectByForm(PDDoc dataSet, PDDoc response, const CAS::Text& name, const C
     if (!SetFieldValueFromText(whole.get(), name, typed))
         return false;
     RecalculateReturnedForm(whole.get(), field);
-    TakeTotals(whole.get(), response, totals);
+    // Who has signed the answer sees the correction in it, and what follows from that.
+    TakeTotals(whole.get(), response, totals, TotalsAre::put);
+    for (const XFAOwnValue& total : totals.replaced)
+        if (CPDField* const own = FindFieldByName(
+                GetAllFields(response, true), FormString::fromText(total.field.handle()));
+            own && IsLockedBySignature(*own)) {
+            CAS::Text message = MakeUIStringTextByKey("$$$/Forms/Locked/Calculation");
+            message.replaceCString("%1", total.field);
+            ShowNoteText(nullptr, message);
+        }
     return true;
 }
 

@@ -10,6 +10,7 @@
 #include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/edit_rights.h"
+#include "forms/fields/access/signature_locks.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/written_numbers.h"
@@ -186,7 +187,6 @@ std::vector<XFAOwnValue> ListSentTotals(PDDoc whole, PDDoc answer)
 
 void TakeTotals(PDDoc whole, PDDoc answer, ReturnedTotals& totals, TotalsAre totalsAre)
 {
-    const bool areTold = totalsAre == TotalsAre::told || HasSignedField(answer);
     const KeptAnswers asCalculated{answer};
     for (const FieldAdaptor& each : CollectDataObjects(whole)) {
         if (!IsCalculated(each))
@@ -204,11 +204,16 @@ void TakeTotals(PDDoc whole, PDDoc answer, ReturnedTotals& totals, TotalsAre tot
         if (!saysWhatWasSent(*calculated, sent, now))
             totals.replaced.push_back({dataName, sent.toText()});
         totals.values.emplace(dataName, GetDataText(each).value_or(now.toText()));
-        if (areTold)
+        if (totalsAre == TotalsAre::told || IsLockedBySignature(*field))
             continue;
         field->setValueText(now);
         field->regenerateAppearances({}, false);
     }
+}
+
+static TotalsAre asSigned(PDDoc answer, TotalsAre totalsAre)
+{
+    return HasSignedField(answer) ? TotalsAre::told : totalsAre;
 }
 
 ReturnedTotals CalculateTotalsIn(BlankForm& whole, PDDoc answer, TotalsAre totalsAre)
@@ -219,7 +224,7 @@ ReturnedTotals CalculateTotalsIn(BlankForm& whole, PDDoc answer, TotalsAre total
     ReturnedTotals totals = CalculateReturnedTotals(whole.get());
     totals.values.clear();
     totals.replaced.clear();
-    TakeTotals(whole.get(), answer, totals, totalsAre);
+    TakeTotals(whole.get(), answer, totals, asSigned(answer, totalsAre));
     return totals;
 }
 
@@ -228,7 +233,7 @@ ReturnedTotals CheckSentTotals(BlankForm& whole, PDDoc answer)
     whole.fillInAs(answer, true);
     CalculateReturnedTotals(whole.get(), nullptr, SentTotals::areCalculated);
     ReturnedTotals totals;
-    TakeTotals(whole.get(), answer, totals);
+    TakeTotals(whole.get(), answer, totals, asSigned(answer, TotalsAre::put));
     for (XFAOwnValue& total : CalculateReturnedTotals(whole.get()).replaced) {
         CPDField* const field = FindFieldByName(
             GetAllFields(whole.get(), true), FormString::fromText(total.field.handle()));

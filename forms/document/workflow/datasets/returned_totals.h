@@ -36,10 +36,9 @@ bool HasOtherScripts(PDDoc whole, PDDoc answer);
 bool LacksCalculationsOf(PDDoc whole, PDDoc answer);
 // What the answer has in fields that the whole form calculates.
 std::vector<XFAOwnValue> ListSentTotals(PDDoc whole, PDDoc answer);
-// What the whole form has calculated goes into the answer, unless that is signed.
+// What the whole form has calculated goes into the answer, but for what a signature locks.
 enum class TotalsAre { put, told };
-void TakeTotals(
-    PDDoc whole, PDDoc answer, ReturnedTotals& totals, TotalsAre totalsAre = TotalsAre::put);
+void TakeTotals(PDDoc whole, PDDoc answer, ReturnedTotals& totals, TotalsAre totalsAre);
 // Calculates there what such a form lacks, and puts it into the answer unless that is signed.
 ReturnedTotals CalculateTotalsIn(
     BlankForm& whole, PDDoc answer, TotalsAre totalsAre = TotalsAre::put);
