@@ -91,6 +91,7 @@ expect 0 '' "$work/day_responses.pdf" "${beside[@]}"
 # Both know of it in the next run, and a reminder goes to him who hasn't answered.
 track=(menu 'Track Forms...' set feed)
 expect 0 '^  Ann	ann@example.org	20.*	1$' "$work/day.pdf" "${track[@]}" day_responses dialog
+expect 0 '^name	text	Ann Lee$' "$work/day.pdf" "${track[@]}" day_responses set list Ann click 'Show Response' fields
 cp "$work/day_distributed.pdf" "$work/sent.pdf"
 expect 0 '' "$work/day_distributed.pdf" type name Jane save "$work/day_distributed.pdf" # she takes part, too
 expect 0 'Roe, Bob	bob@example.org	No response yet	0$' "$work/day.pdf" "${track[@]}" day_responses dialog \

@@ -3,6 +3,7 @@
 #include "forms/document/workflow/data_sets.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/newer_file.h"
+#include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/distribution/distribution.h"
 #include "forms/document/workflow/manager/sent_forms.h"
 #include "forms/document/workflow/manager/servers/submission_history.h"
@@ -269,15 +270,19 @@ bool ShowRespondentData(const CAS::Text& workflowId, const CAS::Text& email)
     if (!dataSet || !responses.handle())
         return false;
     const CAS::Cab response = responses.getCab(RespondentKey(email));
-    if (response.handle()) {
-        const std::string name
-            = response.getText("dataKey").getBytesCopy(CAS::TextFormat::markedUTF16);
-        HostNameRecord entry;
-        entry.bytes = name.data();
-        entry.length = static_cast<std::uint32_t>(name.size());
-        PeluViewUserInterface.showDataSetEntry(dataSet->getViewDoc(), entry);
-    }
-    return true;
+    if (!response.handle())
+        return true;
+    const CAS::Text name = response.getText("dataKey");
+    const std::string bytes = name.getBytesCopy(CAS::TextFormat::markedUTF16);
+    HostNameRecord entry;
+    entry.bytes = bytes.data();
+    entry.length = static_cast<std::uint32_t>(bytes.size());
+    PeluViewUserInterface.showDataSetEntry(dataSet->getViewDoc(), entry);
+    // The table alone says little of a long form.
+    if (!PDModel.isEmbeddedFileValid(FindResponse(dataSet->getPDDoc(), name)))
+        return true;
+    const CAS::Path answer = GetResponsePath(dataSet->getPDDoc(), name);
+    return PeluView.openDocFromFile(answer.handle(), answer.fileSystem(), nullptr);
 }
 
 bool CopyFormForLetter(const CAS::Text& workflowId, TempFilePath& copy)
