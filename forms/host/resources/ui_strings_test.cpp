@@ -122,7 +122,7 @@ TEST(UIStrings, HavePlaceholdersForWhatCodeFillsIn)
                 "VUV_29505", "VUV_30408", "VUV_30412"}},
         {"%s %s %s",
             {"VUV_12663", "VUV_29226", "VUV_29292", "VUV_29304", "VUV_29433", "VUV_29498",
-                "VUV_30720", "VUV_30736"}},
+                "VUV_29514", "VUV_30720", "VUV_30736"}},
         {"%s %s %s %s", {"VUV_12410", "VUV_29217", "VUV_29285", "VUV_29355", "VUV_30308"}},
     };
     const auto strings = readStrings();

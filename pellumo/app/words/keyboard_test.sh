@@ -151,7 +151,8 @@ day="<field name='x1' w='170pt' h='20pt'><ui><dateTimeEdit/></ui><value><date/><
 for option in '' --dynamic; do
     form day "$day$(field z)" $option
     "$program" "$work/day.pdf" key Tab write soon key Tab >"$work/out" 2>"$work/err"
-    grep -q '"Arrival" cannot hold "soon"' "$work/err" || fail 'nobody says which field takes no such date'
+    grep -q '"Arrival" cannot hold "soon". Write it like "Dec 25, 2031"' "$work/err" ||
+        fail 'nobody says which date the field takes'
     expect 0 '^f\[0\].x1\[0\]	text	$' "$work/day.pdf" key Tab key Space key Tab fields
 done
 expect 0 '^member	text	$' "$sample" script 'getField("member").setAction("Keystroke", "AFDate_Keystroke(0)")' \

@@ -115,10 +115,22 @@ xqString readAsInPlainForms(XFAFieldImpl& field, const xqString& text)
 
 const XFANodeImpl* refusingField = nullptr; // only compared
 
-void refuse(XFAFieldImpl& field, const xqString& text, XFAError::Id error)
+void refuse(XFAFieldImpl& field, const xqExFull& error)
 {
     refusingField = &field;
-    field.requireModel().addError(MakeXFAError(error, {GetXFAKnownName(&field), text}, xfaWarning));
+    field.requireModel().addError(error);
+}
+
+// With one that the field would take.
+void refuseDate(XFAFieldImpl& field, const xqString& text)
+{
+    const XFATag type = GetXFAValueContent(field).getTag();
+    const xqString example = ShowXFAValue(field,
+        type == XFATag::date       ? "2031-12-25"
+            : type == XFATag::time ? "14:30:00"
+                                   : "2031-12-25T14:30:00");
+    refuse(field,
+        MakeXFAError(XFAError::invalidDate, {GetXFAKnownName(&field), text, example}, xfaWarning));
 }
 
 xqString withReturns(xqString text)
@@ -171,7 +183,8 @@ bool KeepXFAWords(XFANodeImpl& field, const xqString& text)
 
 void RefuseXFANumber(XFAFieldImpl& field, const xqString& text)
 {
-    refuse(field, text, XFAError::invalidNumber);
+    refuse(
+        field, MakeXFAError(XFAError::invalidNumber, {GetXFAKnownName(&field), text}, xfaWarning));
 }
 
 void SetXFATypedValue(XFAFieldImpl& field, const xqString& text)
@@ -194,7 +207,7 @@ void SetXFATypedValue(XFAFieldImpl& field, const xqString& text)
     if (!date.isEmpty())
         return field.setRawValue(date);
     if (HoldsXFADateOrTime(field) && !text.isEmpty())
-        return refuse(field, text, XFAError::elementCannotHold);
+        return refuseDate(field, text);
     // Pictures ask for groups and decimals that nobody types, and "1.500" is no 1.5 in every
     // language.
     const auto number = text.isEmpty() ? std::nullopt : ReadXFATypedNumber(field, text);
