@@ -232,16 +232,18 @@ grep -q "depend on the day.*$price" "$work/err" || fail 'nobody hears that an XF
 expect 0 '	half$' "$work/camp_responses.pdf" cell 1 price half rows
 
 # Where the sender's viewer has run none, totals follow from what was filled in there.
-sed 's|</subform></template>|<field name="day" locale="de_DE" w="90mm" h="8mm"><ui><dateTimeEdit/></ui><value><date/></value></field>&|' \
+sed 's|</subform></template>|<field name="day" locale="de_DE" w="90mm" h="8mm"><ui><dateTimeEdit/></ui><value><date/></value></field><field name="rate" w="90mm" h="8mm"><ui><numericEdit/></ui><value><decimal fracDigits="-1"/></value><format><picture>num{zz9.9%}</picture></format></field>&|' \
     "$work/camp.xdp" >"$work/trip.xdp"
 "$forms/xfa/to_pdf.py" "$work/trip.xdp" "$work/trip.pdf"
 expect 0 '' "$work/trip.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
     set to ann@example.org click Distribute
-echo "<?xml version='1.0'?><xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='f[0]'><field name='count[0]'><value>4</value></field><field name='day[0]'><value>5.6.2026</value></field></field></fields></xfdf>" >"$work/trip.xfdf"
+echo "<?xml version='1.0'?><xfdf xmlns='http://ns.adobe.com/xfdf/'><fields><field name='f[0]'><field name='count[0]'><value>4</value></field><field name='day[0]'><value>5.6.2026</value></field><field name='rate[0]'><value>5%</value></field></field></fields></xfdf>" >"$work/trip.xfdf"
 TMPDIR=$work pdftk "$work/trip_distributed.pdf" fill_form "$work/trip.xfdf" output "$work/tom.pdf"
 TMPDIR=$work pdftk "$work/trip_distributed.pdf" fill_form "$work/trip.xfdf" output "$work/ted.pdf" drop_xfa
-expect 0 '' "$work/trip_responses.pdf" menu 'Compile Returned Forms...' answer "$work/tom.pdf" click addf answer "$work/ted.pdf" click addf click OK rows
-[ "$(grep -c '	4	40	.*	2026-06-05' "$work/out")" = 2 ] || fail 'an XFA form lacks its total, or has a date as it was typed'
+expect 0 '' "$work/trip_responses.pdf" menu 'Compile Returned Forms...' answer "$work/tom.pdf" click addf answer "$work/ted.pdf" click addf click OK \
+    rows answer "$work/trip.csv" menu 'Export Responses...'
+[ "$(grep -c '	4	40	.*	2026-06-05	5.0%' "$work/out")" = 2 ] || fail 'an XFA form lacks its total, or has a date as it was typed'
+[ "$(tr '\r' '\n' <"$work/trip.csv" | grep -c '"2026-06-05","0.05"')" = 2 ] || fail 'exported responses have percentages as they were typed'
 expect 0 '	5	50	' "$work/trip_responses.pdf" cell 1 count 5 cell 2 count 5 rows
 [ "$(grep -c '	5	50	' "$work/out")" = 2 ] || fail 'a correction leaves an old total'
 expect 0 '' "$sample" menu PeluForm:Advanced_CreateSpreadsheet answer "$work/tom.pdf" click btn1 answer "$work/tom.csv" click OK click btn2

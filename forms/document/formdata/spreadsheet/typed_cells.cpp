@@ -172,17 +172,20 @@ std::vector<XFAOwnValue> FindUncertainValues(PDDoc copy, PDDoc reader)
     return values;
 }
 
-void ReadDatesOfCopy(PDDoc copy, PDDoc reader, ExportRow& row)
+void ReadCellsOfCopy(PDDoc copy, PDDoc reader, ExportRow& row, NumberColumns& ofRow)
 {
     CPDFieldTree* const fields = GetAllFields(copy, true);
     forEachTypedField(reader, [&](CPDField& field, TypedFormat format, const CAS::Text& column) {
-        CPDField* const written = format == TypedFormat::dateOrTime
+        const bool isNumber = format == TypedFormat::number && HasXFAForm(reader);
+        CPDField* const written = format == TypedFormat::dateOrTime || isNumber
             ? FindFieldByName(fields, field.getFullName())
             : nullptr;
         const auto cell = row.find(column);
         if (!written || cell == row.end() || GetTypedFormat(*written) != TypedFormat::text)
             return;
         const FormString stored = written->getValueKey(FormString::utf16);
+        if (isNumber)
+            ofRow.emplace(column, NumberColumn{});
         if (!MayMeanAnotherValue(field, stored))
             cell->second.setFromUnicode(QuoteCell(GetMeantValue(field, format, stored).units()));
     });

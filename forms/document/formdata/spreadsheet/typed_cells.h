@@ -44,8 +44,9 @@ void WriteMeantValues(PDDoc document, PDDoc reader);
 // What may be something else in the copy's own form, where nothing tells any more how that writes
 // numbers and dates. It is another form than the reader.
 std::vector<XFAOwnValue> FindUncertainValues(PDDoc copy, PDDoc reader);
-// The dates of a copy that has lost its formats, as the form reads them that has some.
-void ReadDatesOfCopy(PDDoc copy, PDDoc reader, ExportRow& row);
+// The dates of a copy that has lost its formats, as the form reads them that has some. An XFA form
+// also reads the numbers, whose columns `ofRow` gets.
+void ReadCellsOfCopy(PDDoc copy, PDDoc reader, ExportRow& row, NumberColumns& ofRow);
 // The same for rows from data files. Where the form may be another one than theirs, it leaves the
 // columns that such a form has read before it.
 void ReadDataCells(PDDoc form, const std::vector<DataRow*>& rows, CollectedFiles& collected);

@@ -109,7 +109,7 @@ public:
             if (HasXFAForm(response))
                 showAsInTable(response, rows[key]);
             else
-                ReadDatesOfCopy(response, dataSet_, rows[key]);
+                ReadCellsOfCopy(response, dataSet_, rows[key], numbers.ofRows[key]);
             addOwnCells(ResponseNameOfPath(responses_[index]), rows[key]);
             titles.push_back(GetFileName(GetPathOfDocument(response)));
         });

@@ -193,7 +193,11 @@ CAS::Text numberOfResponse(PDFileSpec response, Atom column, const DataValue& va
     if (CPDField* const field = shown.getPDField())
         return ReadNumberOfOtherForm(value.text, GetNumberColumn(*field));
     XFAFieldImpl* const field = shown ? AsXFAField(shown.getXFANode()) : nullptr;
-    return field ? ReadNumberOfOtherForm(value.text, GetNumberColumn(*field)) : value.text;
+    if (!field)
+        return value.text;
+    const auto read = ReadXFATypedNumber(*field, xqString{value.text.utf8()}); // 0.05 for "5%"
+    return read && !read->isEmpty() ? NewASTextFromXQString(*read)
+                                    : ReadNumberOfOtherForm(value.text, GetNumberColumn(*field));
 }
 
 // So it is with dates, unless a form in another language may have had them.
