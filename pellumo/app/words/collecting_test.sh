@@ -370,7 +370,8 @@ cmp "$work/Hal.pdf" "$work"/share/bills/*/Responses/0.pdf || fail 'an answer tha
 cp "$work/Ida.pdf" "$(echo "$work"/share/bills/*/Responses)/0.pdf"
 expect 0 '' "$bills" menu 'Track Forms...' set feed bill_responses answer Stop click 'Stop Collecting Data'
 expect 0 '^6	.*	Ida	' "$bills" rows
-fails 'has ended' "$bills" menu 'Track Forms...' set feed bill_responses answer No click 'Email All Recipients'
+expect 0 '' "$bills" menu 'Track Forms...' set feed bill_responses answer No click 'Email All Recipients'
+grep -q 'has ended' "$work/err" || fail 'people get letters about a form that nobody can return'
 
 # An ended collection is ended for all, with the answers that several programs have sent at once.
 as ann
