@@ -1,5 +1,5 @@
-#!/ usr / bin / env bash
-#A signed form that returns to a folder brings its signature along.
+#!/usr/bin/env bash
+# A signed form that returns to a folder brings its signature along.
 . pellumo/app/testing.sh
 . pellumo/app/words/signing.sh
 
@@ -12,20 +12,18 @@ cat >"$work/lease.xdp" <<'XDP'
 </subform></template></xfa>
 XDP
 
-for kind in plain --dynamic;
-do
-    form = lease$kind name = 'f[0].name[0]' seal = 'f[0].seal[0]' if["$kind" = plain];
-then name = name seal = seal
-    expect 0 '' "$sample" script 'addField("seal", "signature", 0, [20, 60, 200, 20]); 1' save
-    "$work/$form.pdf" else "$forms/xfa/to_pdf.py"
-                           "$work/lease.xdp"
-                           "$work/$form.pdf" $kind fi XDG_DATA_HOME
-    = $work
-    / author expect 0 '' "$work/$form.pdf" menu 'Distribute Form...' click Continue set name Roe set
-          mail roe @example.org set to jane
-      @example.org set 'Collect responses in' "$work/team" click Distribute cp
-                                              "$work/team/${form}_distributed"
-    */*.pdf "$work/received.pdf"
+for kind in plain --dynamic; do
+    form=lease$kind
+    name='f[0].name[0]' seal='f[0].seal[0]'
+    if [ "$kind" = plain ]; then
+        name=name seal=seal
+        expect 0 '' "$sample" script 'addField("seal", "signature", 0, [20, 60, 200, 20]); 1' save "$work/$form.pdf"
+    else
+        "$forms/xfa/to_pdf.py" "$work/lease.xdp" "$work/$form.pdf" $kind
+    fi
+    XDG_DATA_HOME=$work/author expect 0 '' "$work/$form.pdf" menu 'Distribute Form...' click Continue set name Roe \
+        set mail roe@example.org set to jane@example.org set 'Collect responses in' "$work/team" click Distribute
+    cp "$work/team/${form}_distributed"*/*.pdf "$work/received.pdf"
     chmod u+w "$work/received.pdf"
     if [ "$kind" = plain ]; then # who signs what has been said before says more
         expect 0 '' "$work/received.pdf" type "$name" 'Jane Roe' save "$work/received.pdf"
