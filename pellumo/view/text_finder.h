@@ -26,6 +26,7 @@ std::vector<std::string> readTextAt(
 struct ShownText {
     FixedRect place; // in page space
     std::string text;
+    bool isPicture = false; // which this describes
 };
 // What the pages say beside their fields, also below these, from the first one on. Without what
 // stands in these places of each.

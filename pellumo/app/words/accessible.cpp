@@ -481,7 +481,7 @@ bool isReadFromRight(const std::vector<view::ShownText>& texts, const std::vecto
 {
     std::int32_t fromRight = 0;
     double center = 0, centerOfStops = 0;
-    for (const auto& [place, text] : texts) {
+    for (const auto& [place, text, isPicture] : texts) {
         center += (double{0} + place.left + place.right) / static_cast<double>(texts.size());
         for (std::int32_t i = 0; i < static_cast<std::int32_t>(text.size());) {
             UChar32 character = 0;
@@ -566,12 +566,19 @@ std::vector<AccessibleItem> withTexts(DescribedPage page, const std::vector<view
         const auto heightOf = [](const FixedRect& rect) { return rect.top - rect.bottom; };
         const Fixed height = heightOf(seen[i]);
         const bool goesOn = !items.empty() && (places[i].isAfter || !places[i].isLabel)
+            && items.back().role == Desc::staticText
             && std::abs(heightOf(last) - height) < height / 8
             && std::abs(last.left - seen[i].left) < height
             && std::abs(last.bottom - seen[i].top) < height / 2;
-        if (!goesOn)
-            items.emplace_back().role = Desc::staticText;
-        items.back().value.append(goesOn ? " " : "").append(words[i]);
+        if (texts[i].isPicture) {
+            AccessibleItem& picture = items.emplace_back();
+            picture.role = Desc::graphic;
+            picture.name = words[i];
+        } else {
+            if (!goesOn)
+                items.emplace_back().role = Desc::staticText;
+            items.back().value.append(goesOn ? " " : "").append(words[i]);
+        }
         last = seen[i];
     }
     std::vector<AccessibleItem> all;
@@ -586,6 +593,35 @@ std::vector<AccessibleItem> withTexts(DescribedPage page, const std::vector<view
     }
     addUntil({page.items.size() + 1});
     return all;
+}
+
+// The places and descriptions of pictures, by the dictionary of their page, as tagged documents
+// have them.
+using Pictures = std::unordered_map<CosObj, std::vector<view::ShownText>>;
+
+Pictures findPictures(PDDoc document)
+{
+    Pictures pictures;
+    std::unordered_set<CosObj> passed;
+    std::vector<CosObj> waiting{
+        model::entryOf(cos::getDocRoot(model::getCosDoc(document)), "StructTreeRoot"_atom)};
+    while (!waiting.empty()) {
+        const CosObj element = waiting.back();
+        waiting.pop_back();
+        if (!passed.insert(element).second)
+            continue;
+        for (std::int32_t i = 0; i < model::lengthOf(element); ++i)
+            waiting.push_back(model::itemOf(element, i));
+        if (!model::isDictionary(element))
+            continue;
+        waiting.push_back(model::entryOf(element, "K"_atom));
+        const std::string description = model::toText(model::entryOf(element, "Alt"_atom));
+        const FixedRect place
+            = model::rectOr(model::entryOf(model::entryOf(element, "A"_atom), "BBox"_atom), {});
+        if (!description.empty() && place.left < place.right)
+            pictures[model::entryOf(element, "Pg"_atom)].push_back({place, description, true});
+    }
+    return pictures;
 }
 
 enum class Reading { fields, everything };
@@ -626,6 +662,12 @@ AccessibleItem readFields(ViewDoc document, Reading reading)
     // Pages are read by a library that may be missing.
     if (reading == Reading::everything)
         catchError([&] { texts = view::readTextsBeside(shown, covered); });
+    Pictures pictures = reading == Reading::everything ? findPictures(shown) : Pictures{};
+    for (std::size_t i = 0; i < texts.size() && !pictures.empty(); ++i) {
+        const PDPage page = model::acquirePage(shown, static_cast<std::int32_t>(i));
+        std::ranges::move(pictures[model::getPageCosObj(page)], std::back_inserter(texts[i]));
+        model::releasePage(page);
+    }
     for (std::size_t i = 0; i < pages.size(); ++i) {
         AccessibleItem& page = root.children.emplace_back();
         page.role = Desc::page;

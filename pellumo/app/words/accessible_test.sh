@@ -245,10 +245,11 @@ expect 0 '^    text		Spouse	$' "$work/heading.pdf" accessible
 [ "$(cut -f 2,3 "$work/out" | tr -d '\t' | xargs)" = 'Spouse name widowed left We right' ] || fail 'headings are elsewhere'
 
 # The text of a scanned page lies invisibly over its picture, the label of a field may lie in that, and the number of
-# an item may stand well apart from it.
+# an item may stand well apart from it. Tagged pages describe their pictures.
 cat >"$work/scan.pdf" <<'END'
 %PDF-1.7
-1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R] /DA (/Helv 9 Tf 0 g)>> >> endobj
+1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <</Fields [4 0 R] /DA (/Helv 9 Tf 0 g)>>
+  /StructTreeRoot <</K [<</S /Figure /Alt (A map) /Pg 3 0 R /A <</O /Layout /BBox [150 150 190 190]>> >>]>> >> endobj
 2 0 obj <</Type /Pages /Kids [3 0 R] /Count 1 /MediaBox [0 0 200 200] >> endobj
 3 0 obj <</Type /Page /Parent 2 0 R /Annots [4 0 R] /Contents 5 0 R /Resources <</Font <</F 6 0 R /H 7 0 R>> >> >> endobj
 4 0 obj <</Subtype /Widget /Rect [9 90 190 130] /FT /Tx /T (town) /V (Ulm)>> endobj
@@ -266,7 +267,8 @@ endstream endobj
 trailer <</Root 1 0 R>>
 END
 expect 0 '^    text		1. Residents only	$' "$work/scan.pdf" accessible
-[ "$(sed -n '4,6s/	*$//p' "$work/out")" = '    text		Town
+[ "$(sed -n '4,7s/	*$//p' "$work/out")" = '    picture	A map
+    text		Town
     text field	town	Ulm
     text		א בلاד' ] || fail 'a label in its field, or text that runs from right to left, is told wrong'
 expect 0 '^1	' "$work/scan.pdf" find 'א ב'
