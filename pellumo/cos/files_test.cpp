@@ -558,28 +558,52 @@ TEST_F(PdfFiles, DontGrowWithWhatWasDestroyedBeforeASave)
     }
 }
 
-// Even if the last of them is still there.
+// Even if newer ones are still there. Some may be kept to be put back, and nothing else has them.
 TEST_F(PdfFiles, HaveNoRoomForThousandsOfObjectsThatAreGone)
 {
-    for (const Save save : {saveWhole, saveCopy}) {
-        const CosDoc document = openFile(forms + "reportlab.pdf");
-        std::vector<CosObj> gone(5000);
-        for (CosObj& object : gone)
-            object = newDictionary(document, true, 0);
-        putDictEntry(field(document, 0), key("Look"), flateStream(document, "last"));
-        std::ranges::for_each(gone, destroyObject);
-        const std::string file = path("saved.pdf");
-        save(document, file);
-        EXPECT_LT(std::filesystem::file_size(file), 50'000);
-        EXPECT_EQ(decoded(getDictEntry(field(openFile(file), 0), key("Look"))), "last");
+    constexpr int count = 300;
+    const auto areThere = [](CosDoc document) {
+        const CosObj list = getDictEntry(field(document, 0), key("List"));
+        int found = 0;
+        for (int i = 0; i < count; ++i) {
+            const CosObj entry = getDictEntry(getArrayItem(list, i), key("Place"));
+            found += getObjectType(entry) == CosKind::integer && getInteger(entry) == i;
+        }
+        return found == count;
+    };
+    for (const Save save : {saveWhole, saveCopy})
+        for (const int keptOfEight : {0, 7, 8}) {
+            const CosDoc document = openFile(forms + "reportlab.pdf");
+            std::vector<CosObj> gone(5000);
+            for (CosObj& object : gone)
+                object = newDictionary(document, true, 0);
+            const CosObj list = newArray(document, false, 0);
+            putDictEntry(field(document, 0), key("List"), list);
+            for (int i = 0; i < count; ++i) {
+                putArrayItem(list, i, newDictionary(document, true, 1));
+                putDictEntry(getArrayItem(list, i), key("Place"), newInteger(document, false, i));
+            }
+            const CosObj undo = newArray(document, false, 0);
+            for (int i = 0; i < 5000; ++i)
+                if (i % 8 < keptOfEight)
+                    putArrayItem(undo, i, gone[i]);
+                else
+                    destroyObject(gone[i]);
+            const std::string file = path("saved.pdf");
+            save(document, file);
+            EXPECT_LT(std::filesystem::file_size(file), 50'000);
+            EXPECT_TRUE(areThere(document) && areThere(openFile(file))) << keptOfEight;
+            for (int i = 0; i < 5000; ++i)
+                if (i % 8 < keptOfEight)
+                    ASSERT_EQ(getArrayItem(undo, i), gone[i]) << i;
 
-        putDictEntry(field(document, 1), key("Look"), flateStream(document, "new"));
-        saveIncrementally(document, file);
-        EXPECT_TRUE(isSound(file));
-        const CosDoc reopened = openFile(file);
-        EXPECT_EQ(decoded(getDictEntry(field(reopened, 0), key("Look"))), "last");
-        EXPECT_EQ(decoded(getDictEntry(field(reopened, 1), key("Look"))), "new");
-    }
+            putDictEntry(field(document, 1), key("Look"), flateStream(document, "new"));
+            saveIncrementally(document, file);
+            EXPECT_TRUE(isSound(file));
+            const CosDoc reopened = openFile(file);
+            EXPECT_TRUE(areThere(reopened));
+            EXPECT_EQ(decoded(getDictEntry(field(reopened, 1), key("Look"))), "new");
+        }
 }
 
 TEST_F(PdfFiles, GetASoundIdForADamagedOne)
