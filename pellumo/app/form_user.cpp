@@ -128,10 +128,11 @@ void FormUser::settle()
     constexpr std::int32_t tenSeconds = 10 * aSecond;
     const os::MemoryLimit limit;
     const ViewDoc opened = document_;
-    bool hasAsked = false;
+    std::optional<WarningWatch> warnings; // of what he has chosen in a dialog
     const auto begin = std::exchange(ui::person().beginDialog, nullptr);
     ui::person().beginDialog = [&] {
-        hasAsked = true;
+        if (!warnings)
+            warnings.emplace();
         begin();
     };
     // What the file tells by itself is a remark. What he has chosen in its dialog may fail.
@@ -145,8 +146,9 @@ void FormUser::settle()
     ui::person().answerAlert = answer;
     ui::person().beginDialog = begin;
     // What he has chosen there may take the place of the document.
-    if (hasAsked) {
+    if (warnings) {
         view::runIdle(tenSeconds);
+        wasWarned() |= warnings->hasWarned;
         document_ = view::getActiveViewDoc();
     }
     requireWithin(limit);

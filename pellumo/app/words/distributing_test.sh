@@ -85,6 +85,10 @@ expect 0 '' "$work/received.pdf" type name Bob answer Allow menu 'Submit Form' \
     set name Bob set emal bob@example.org answer Send click Submit
 deliver "$work/bob.pdf"
 as jane
+cp "$work/day_responses.pdf" "$work/full.pdf"
+head -c 3000 "$work/empty.pdf" >"$work/day_responses.pdf"
+expect 1 'is damaged' "$work/bob.pdf" click OK
+mv "$work/full.pdf" "$work/day_responses.pdf"
 beside=(cell 1 name Anna menu 'Compile Returned Forms...' answer "$work/bob.pdf" click addf click OK)
 expect 0 '' "$work/day_responses.pdf" "${beside[@]}"
 

@@ -241,16 +241,20 @@ void AddReturnedFormToDataSet(DocFormState& form)
         CAS::Text message = messageWith(IDS_ADDTODATASET_FAIL_OPEN_DATA_SET, name);
         message.replaceCString("%2", reason);
         ShowAlertText(formView, message);
+        return;
     }
     DocFormState* dataSet = file ? GetOpenDocuments().getDocStateForDocument(file->get()) : nullptr;
     AddResult result = AddResult::refused;
     AddedResponse response;
+    std::int32_t error = 0;
+    if (dataSet && !IsPortfolio(file->get())) {
+        ShowAlertText(formView, messageWith(IDS_ERROR_NOT_DATASET, name));
+        return;
+    }
     if (dataSet && !MayAddResponses(file->get())) {
         ShowAlertByCode(formView, IDS_AUTERC_PERMISSION_DENIED);
     } else if (dataSet) {
-        const std::int32_t error = tryHost([&] {
-            if (!IsPortfolio(file->get()))
-                raiseHostError(errBadCollection);
+        error = tryHost([&] {
             ResponseCompiler compiler{*dataSet};
             // Storing the form takes the passwords out of it, which is a change, too.
             const bool hadChanges = HasUnsavedChanges(form.getPDDoc());
@@ -266,7 +270,7 @@ void AddReturnedFormToDataSet(DocFormState& form)
             result = AddResult::refused;
     }
     if (result == AddResult::refused) {
-        ShowAlertText(formView, messageWith(IDS_ADDTODATASET_FAILED_ADD_FILE, name));
+        ShowErrorAlert(formView, messageWith(IDS_ADDTODATASET_FAILED_ADD_FILE, name), error);
         return;
     }
     file->release();
