@@ -114,6 +114,13 @@ Aim::~Aim()
     aim = former_;
 }
 
+// One without a size has its middle all the same.
+static bool isHit(const DeviceRect& rect, std::int32_t x, std::int32_t y)
+{
+    return graphics::contains(rect, x, y)
+        || (x == (rect.left + rect.right) / 2 && y == (rect.top + rect.bottom) / 2);
+}
+
 PDAnnot getAnnotAtPoint(PageView pageView, std::int32_t x, std::int32_t y)
 {
     if (!find(pageView))
@@ -124,7 +131,7 @@ PDAnnot getAnnotAtPoint(PageView pageView, std::int32_t x, std::int32_t y)
     CurrentPage current{pageView, index};
     PDPage page = getPageViewPage(pageView);
     if (aim && model::isAnnotValid(aim) && annotPage(pageView, aim) == index
-        && graphics::contains(getAnnotRect(pageView, aim), x, y))
+        && isHit(getAnnotRect(pageView, aim), x, y))
         return aim;
     std::optional<std::pair<Fixed, PDAnnot>> top;
     for (std::int32_t i = 0; i < model::getPageAnnotCount(page); ++i) {

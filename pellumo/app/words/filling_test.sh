@@ -91,6 +91,12 @@ sed 's/Ff 1>/Ff 33554432>/' "$work/closed.pdf" >"$work/rich.pdf"
 expect 0 '^closed	text	a < b$' "$work/rich.pdf" type closed 'a < b' type closed 'a < b' fields
 expect 1 "'unseen' is hidden" "$work/closed.pdf" type unseen x
 
+# One whose page was taken out, or that has no size, leaves the click to no other.
+sed 's| /Ff 1||; s| /F 2||; s/0 50 99 70/9 9 19 14/; s/Annots \[4 0 R 5 0 R/Annots [4 0 R/' "$work/closed.pdf" >"$work/gone.pdf"
+expect 1 "'unseen' stands on no page" "$work/gone.pdf" type unseen x
+sed 's| /Ff 1||; s| /F 2||; s/0 50 99 70/9 9 9 9/' "$work/closed.pdf" >"$work/dot.pdf"
+expect 1 "'unseen' takes no text" "$work/dot.pdf" type unseen x
+
 # A field that calls itself a widget, and has one.
 cat >"$work/both.pdf" <<END
 $(head -n 3 "$work/closed.pdf")

@@ -57,6 +57,10 @@ void requireFillingIn(ViewDoc document)
 std::vector<PDAnnot> shownWidgets(ViewDoc document, CPDField* field, const std::string& name)
 {
     std::vector<PDAnnot> widgets = allWidgetsOf(field);
+    // Who takes a page out of a form leaves its fields there.
+    std::erase_if(widgets, [pageView = view::getPageView(document)](PDAnnot widget) {
+        return view::annotPage(pageView, widget) < 0;
+    });
     if (widgets.empty())
         throw Refusal{inQuotes(name) + " stands on no page"};
     std::erase_if(widgets, [&](PDAnnot widget) {
