@@ -178,6 +178,19 @@ sed -i 's/150[.0]*/200/' "$work/data.xml"
 expect 0 '^200$' "$work/typed.pdf" import "$work/data.xml" show 'f[0].tax[0]'
 [ ! -s "$work/err" ] || fail 'an amount that was not corrected is told'
 
+# Who empties such a field, enters the very result or clears the form leaves it to its calculation. So does Undo.
+for kind in '' --needs-rendering --dynamic; do
+    form fee "<field name='net' w='80pt' h='20pt'/><field name='fee' w='80pt' h='20pt'><calculate override='disabled'><script>net * 2</script></calculate></field>
+        $(button clear 'xfa.host.resetData()')" '' $kind
+    expect 0 '' "$work/fee.pdf" type 'f[0].net[0]' 3 type 'f[0].fee[0]' 5 save "$work/corrected.pdf"
+    expect 0 '	5$' "$work/corrected.pdf" type 'f[0].net[0]' 4 fields
+    expect 0 '	8$' "$work/corrected.pdf" type 'f[0].fee[0]' 6 type 'f[0].net[0]' 4 fields
+    expect 0 '	8$' "$work/corrected.pdf" type 'f[0].fee[0]' '' type 'f[0].net[0]' 4 fields
+    expect 0 '	8$' "$work/corrected.pdf" press 'f[0].clear[0]' type 'f[0].net[0]' 4 fields
+    [ "$kind" = --dynamic ] \
+        || expect 0 '	8$' "$work/fee.pdf" type 'f[0].net[0]' 3 type 'f[0].fee[0]' 5 menu Undo type 'f[0].net[0]' 4 fields
+done
+
 # Imported values that are no numbers stay, and are named.
 number() { echo "<field name='$1' w='80pt' h='20pt'><ui><numericEdit/></ui><value><$2/></value></field>"; }
 form numbers "$(number price decimal)$(number weight float)$(number count integer)$(number rest decimal)$(number whole integer)" ''

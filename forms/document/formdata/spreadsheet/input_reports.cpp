@@ -89,12 +89,12 @@ void InputReports::addOwnValues(const CAS::Text& file, const std::vector<XFAOwnV
         return;
     ownValues_ += u'\n';
     ownValues_ += file.units();
-    for (char16_t before = u':'; const auto& [field, value, fillsGap, isSigned] : ownValues) {
+    for (char16_t before = u':'; const XFAOwnValue& own : ownValues) {
         ownValues_ += std::exchange(before, u',');
         ownValues_ += u' ';
-        ownValues_ += field.units();
+        ownValues_ += own.field.units();
         ownValues_ += u" = \"";
-        ownValues_ += value.units();
+        ownValues_ += own.value.units();
         ownValues_ += u'"';
     }
 }

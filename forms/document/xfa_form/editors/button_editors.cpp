@@ -1,6 +1,7 @@
 #include "forms/document/xfa_form/editors/button_editors.h"
 
 #include "forms/document/xfa_form/editors/field_editors.h"
+#include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/engine/widgets/buttons.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/nodes/form_field.h"
@@ -168,7 +169,7 @@ void XFACheckEditor::onAction(xqWidget& widget)
         const xqString next
             = nextValue(*formField, element && element->getFlag(XFATag::allowNeutral));
         const xqString former = getValueText();
-        formField->getElement(XFATag::value)->setEnum(XFAFlag::on, XFATag::override);
+        MarkXFAEntry(*formField);
         formField->setRawValue(next);
         commitPending();
         onInvalidate(widget, widget.getRect(), false, true);

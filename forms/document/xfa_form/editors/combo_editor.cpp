@@ -292,7 +292,7 @@ void piXFAComboEditor::commitPending()
     textBefore_ = text;
     pickedBefore_ = getCombo().pickedEntry;
 
-    field->getElement(XFATag::value)->setEnum(XFAFlag::on, XFATag::override);
+    MarkXFAEntry(*field);
     if (entry != entries_.shown.end())
         field->setRawValue(
             entries_.saved[static_cast<std::size_t>(entry - entries_.shown.begin())]);

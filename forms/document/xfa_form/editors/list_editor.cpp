@@ -4,6 +4,7 @@
 #include "forms/document/xfa_form/display/xfa_display.h"
 #include "forms/document/xfa_form/editors/choice_widgets.h"
 #include "forms/document/xfa_form/editors/client_manager.h"
+#include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/engine/base/at_end.h"
 #include "forms/engine/text/layout/display_streams.h"
 #include "forms/host/resources/cursors.h"
@@ -123,7 +124,7 @@ void piXFAListEditor::commitPending()
     for (const std::int32_t index : selectionBefore_)
         values.push_back(entries_.saved[static_cast<std::size_t>(index)]);
 
-    field->getElement(XFATag::value)->setEnum(XFAFlag::on, XFATag::override);
+    MarkXFAEntry(*field);
     if (values.size() < 2) {
         field->setRawValue(values.empty() ? xqString::getEmpty() : values.front());
     } else {

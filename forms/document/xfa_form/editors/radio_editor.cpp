@@ -3,6 +3,7 @@
 #include "forms/document/xfa_form/display/xfa_display.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
+#include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/engine/widgets/buttons.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/nodes/form_excl_group.h"
@@ -52,7 +53,7 @@ bool XFARadioEditor::select(XFANodeImpl& button)
     if (!group || group->isSelected(*field) || !mayOverrideCalculation())
         return false;
     for (const XFAField& member : group->getMembers())
-        member->getElement(XFATag::value)->setEnum(XFAFlag::on, XFATag::override);
+        MarkXFAEntry(*member);
     group->select(*field);
     commitPending();
     return true;

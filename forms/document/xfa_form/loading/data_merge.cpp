@@ -34,6 +34,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/calculation/queues.h"
 #include "forms/xfa/form/calculation/replaced_values.h"
+#include "forms/xfa/form/calculation/script_dispatchers.h"
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/field_data.h"
@@ -166,6 +167,8 @@ bool XFAFormLoading::mergeOrLeaveOut(XFAFormModelImpl& model)
 void XFAFormLoading::tellOfValuesGivenUp()
 {
     std::vector<XFAOwnValue> values = std::exchange(valuesGivenUp_, {});
+    // Who types a total before what it is made of has corrected it.
+    std::ranges::stable_partition(values, [](const XFAOwnValue& own) { return !own.corrects; });
     // Fields that nobody may fill in don't follow the data either.
     const auto kept = std::ranges::stable_partition(values, [this](const XFAOwnValue& own) {
         const XFANode node = FindXFAFieldNode(&form_, xqString(own.field.utf8()));
@@ -183,6 +186,13 @@ void XFAFormLoading::tellOfValuesGivenUp()
     tell("Another program has changed fields of this form, which nobody may fill in, but not the "
          "form's data. The fields keep what it wrote, and an export has the data: ",
         {kept.begin(), kept.end()});
+    std::erase_if(corrections_, [this](const XFAOwnValue& own) {
+        const XFANode node = FindXFAFieldNode(&form_, xqString(own.field.utf8()));
+        return !node || !IsXFAResultOverridden(*node);
+    });
+    tell("Another program has changed amounts that this form calculates. They stay as it wrote "
+         "them: ",
+        std::exchange(corrections_, {}));
 }
 
 namespace {
@@ -236,6 +246,13 @@ void XFAFormLoading::takeOwnValues(XFAFormModelImpl& model)
             document, model, XFAUnboundFields::included, lockedValues_.getNodes());
         std::erase_if(values, &XFAOwnValue::isSigned);
     }
+    // A total that has come with entries that give way was made of these.
+    if (!std::ranges::all_of(values, &XFAOwnValue::fillsGap))
+        for (XFAOwnValue& own : values)
+            own.fillsGap &= !own.corrects;
+    if (isWatched)
+        std::ranges::copy_if(values, std::back_inserter(corrections_),
+            [](const XFAOwnValue& own) { return own.corrects && own.fillsGap; });
     const std::size_t taken = fillGaps(form_, values);
     sentAnswers_.areTotalsOld |= taken > 0;
     // The pages that were written when the form was saved may hide a part that is wanted now, or

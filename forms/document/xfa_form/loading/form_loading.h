@@ -83,7 +83,7 @@ private:
     void tellRowsWithoutPlace();
 
     piDocumentContext& form_;
-    std::vector<XFAOwnValue> valuesGivenUp_, valuesOfItsDay_;
+    std::vector<XFAOwnValue> valuesGivenUp_, corrections_, valuesOfItsDay_;
     XFALockedValues lockedValues_;
     XFASentAnswers sentAnswers_;
 };

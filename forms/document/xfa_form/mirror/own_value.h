@@ -7,5 +7,6 @@ struct XFAOwnValue {
     CAS::Text field, value;
     // No data say anything else, or only what the template begins with or the form has calculated.
     bool fillsGap = false;
+    bool corrects = false; // what is calculated, where people may do so
     bool isSigned = false; // and locked, as the document's field shows it
 };

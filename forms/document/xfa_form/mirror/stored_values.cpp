@@ -106,12 +106,16 @@ bool isCalculated(XFANodeImpl& node)
     return PeekXFAPath(&node, {XFATag::calculate, XFATag::script}) != nullptr;
 }
 
+XFAOverride calculationMode(XFANodeImpl& node)
+{
+    return node.peekElement(XFATag::calculate)->getEnum<XFAOverride>(XFATag::override);
+}
+
 // People may correct what the form has calculated there, and another program has let them do so. It
 // has also let them fill in what they may not, where it ran no calculation.
 bool isCorrected(XFANodeImpl& node, CPDField& field, const XFAFormModelImpl& form)
 {
-    XFANodeImpl* const calculate = node.peekElement(XFATag::calculate);
-    const auto mode = calculate->getEnum<XFAOverride>(XFATag::override);
+    const XFAOverride mode = calculationMode(node);
     if (mode == XFAOverride::ignore || field.getFlags() & flagReadOnly
         || IsNull(field.CPDField::getEntry("V"_atom)))
         return false;
@@ -189,7 +193,7 @@ void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& 
     if (own && !saysTheSame(node, field, *own))
         found.push_back({field.getFullName().toText(), NewASTextFromXQString(*own),
             !isBound || corrects || (!isOff(std::string(own->view())) && IsXFAFieldUnfilled(node)),
-            isSigned});
+            corrects && calculationMode(node) != XFAOverride::error, isSigned});
 }
 
 // Nobody wants other values than those that somebody has signed, whatever the data said then. What

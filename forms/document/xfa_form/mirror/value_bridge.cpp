@@ -17,6 +17,7 @@
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/calculation/queues.h"
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/form/nodes/form_excl_group.h"
 #include "forms/xfa/template/content/ex_data.h"
@@ -83,11 +84,6 @@ std::optional<xqString> richValueFor(CPDField& field, const XFANode& node)
     return isRichText(field) ? GetRichTextValue(node) : std::nullopt;
 }
 
-void markTyped(XFANodeImpl& field)
-{
-    field.getElement(XFATag::value)->setEnum(XFAFlag::on, XFATag::override);
-}
-
 std::optional<xqString> readByPicture(XFAFieldImpl& field, XFATag owner, const xqString& text)
 {
     auto* picture = castObject<XFAPictureImpl>(PeekXFAPath(&field, {owner, XFATag::picture}));
@@ -145,6 +141,17 @@ xqString withReturns(xqString text)
 xqString WithLineFeeds(xqString text)
 {
     return text.replaceAll("\r\n", "\n").replaceAll("\r", "\n");
+}
+
+void MarkXFAEntry(XFANodeImpl& field)
+{
+    field.getElement(XFATag::value)->setEnum(XFAFlag::on, XFATag::override);
+    XFAFormModelImpl* const form = XFAFormModelImpl::of(&field);
+    if (!form)
+        return;
+    form->queues().addCorrection(field);
+    if (XFANodeImpl* const group = field.getParent(); GetXFATag(group) == XFATag::exclGroup)
+        form->queues().addCorrection(*group);
 }
 
 void SetXFARichText(XFANodeImpl& value, const xqString& text)
@@ -354,7 +361,7 @@ bool piFieldValueBridge::pushToField(const xqString& text, bool isTyped)
     ListenersMuted muted;
     muted.add(node_);
     if (isTyped)
-        markTyped(field);
+        MarkXFAEntry(field);
     if (isRich) {
         // Programs that know no rich text write it plain, and in markup a line end is a blank.
         const bool isMarkup = GetXHTMLMarkupAttr().recognise(value);
@@ -397,7 +404,7 @@ bool piFieldValueBridge::pushToGroup(const xqString& value, bool isTyped)
     for (const XFAField& member : group.getMembers()) {
         muted.add(member);
         if (isTyped)
-            markTyped(*member);
+            MarkXFAEntry(*member);
     }
     if (XFAFieldImpl* member = AsXFAField(pressed); member && member->getOnValue() == value)
         group.select(*member);

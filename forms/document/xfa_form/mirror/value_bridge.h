@@ -42,6 +42,8 @@ private:
 xqString WithLineFeeds(xqString text);
 // Into the "value" of a field: markup as such, and any other text as it is.
 void SetXFARichText(XFANodeImpl& value, const xqString& text);
+// To be called for what a person enters: it holds where a result stood.
+void MarkXFAEntry(XFANodeImpl& field);
 // What a person has typed: as the field is edited, or as it shows its value.
 void SetXFATypedValue(XFAFieldImpl& field, const xqString& text);
 // The number in such a text, or in one that plain forms read as an amount; empty when there is none

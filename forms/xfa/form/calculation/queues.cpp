@@ -305,6 +305,7 @@ void XFAFormQueues::clear()
     calculations_.clear();
     validations_.clear();
     newValidations_.clear();
+    corrections_.clear();
     ++mergesInRun_;
 }
 
@@ -431,6 +432,22 @@ bool XFAFormQueues::calculate(XFANodeImpl& node)
     }
 }
 
+void XFAFormQueues::addCorrection(XFANodeImpl& node)
+{
+    if (hasCalculation(node) && std::ranges::count(corrections_, XFANode(&node)) == 0)
+        corrections_.emplace_back(&node);
+}
+
+void XFAFormQueues::dropIdleCorrections()
+{
+    for (const XFANode& node : std::exchange(corrections_, {}))
+        if (node->getModel() == &form_ && IsXFAResultOverridden(*node)
+            && !CorrectsXFAResult(*node)) {
+            ResumeXFACalculation(*node);
+            collectScripts(*node);
+        }
+}
+
 bool XFAFormQueues::runPasses()
 {
     bool hasRun = false;
@@ -450,6 +467,8 @@ bool XFAFormQueues::runPasses()
     for (bool goesOn = true; goesOn;) {
         goesOn = form_.areCalculationsEnabled()
             && drain(calculations_, [&](XFANodeImpl& node) { return calculate(node); });
+        if (form_.areCalculationsEnabled())
+            dropIdleCorrections();
         if (form_.areValidationsEnabled()) {
             const WithoutNullTest lenient(getHandler());
             for (const XFANode& node : std::exchange(newValidations_, {}))

@@ -40,6 +40,9 @@ public:
     // What has failed may need what comes later; false when it has had its turns.
     bool retryCalculation(XFANodeImpl& node);
     void addValidationStateChange(XFANodeImpl& node) { changedStates_.emplace_back(&node); }
+    // Somebody has entered a value in place of a result. When nothing else is due, the field is
+    // calculated again if he has entered that very result, or nothing.
+    void addCorrection(XFANodeImpl& node);
     bool isCalculatingProperty = false; // for the message of what fails
     // Hears what a field would be if no signature locked it. May be null.
     std::function<void(XFANodeImpl& field, const xqString& result)> lockedResult;
@@ -108,13 +111,14 @@ private:
     bool dispatch(XFAActivityCode activity, XFANodeImpl& node);
     bool calculate(XFANodeImpl& node);
     bool runPasses();
+    void dropIdleCorrections();
     bool validateSubtree(XFANodeImpl& node, XFADepth depth);
     void sortCalculations();
     std::vector<const XFANodeImpl*> getReaders(const XFANodeImpl& node);
 
     XFAFormModelImpl& form_;
     Queue calculations_{true}, validations_{false};
-    std::vector<XFANode> newValidations_, changedStates_;
+    std::vector<XFANode> newValidations_, changedStates_, corrections_;
     XFAValidateService* handler_ = nullptr;
     std::size_t depth_ = 0;
     std::size_t mergesInRun_ = 0;

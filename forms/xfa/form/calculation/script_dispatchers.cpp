@@ -24,16 +24,6 @@ void requeue(XFANodeImpl* node)
         form->queues().collectScripts(*node);
 }
 
-bool isOverridden(XFANodeImpl& node)
-{
-    if (auto* group = castObject<XFAExclGroupImpl>(&node))
-        return std::ranges::any_of(
-            group->getMembers(), [](const XFAField& member) { return isOverridden(*member); });
-    XFANodeImpl* value = node.getTag() == XFATag::field ? node.peekElement(XFATag::value) : nullptr;
-    return value && value->getFlag(XFATag::override)
-        && !node.hasCompatibilityFlag(XFACompatibilityFlag::legacyCalcOverride);
-}
-
 void storeResult(XFANodeImpl& node, const xqString& text)
 {
     const xqString old = GetXFARawValueText(node);
@@ -80,6 +70,51 @@ std::optional<XFAScriptRecord> GetScriptInfo(XFANodeImpl* script)
 bool IsTestEnabled(XFANodeImpl* validate, XFATag test)
 {
     return validate && validate->getEnum<XFATestLevel>(test) != XFATestLevel::disabled;
+}
+
+bool IsXFAResultOverridden(XFANodeImpl& node)
+{
+    if (auto* group = castObject<XFAExclGroupImpl>(&node))
+        return std::ranges::any_of(group->getMembers(),
+            [](const XFAField& member) { return IsXFAResultOverridden(*member); });
+    XFANodeImpl* value = node.getTag() == XFATag::field ? node.peekElement(XFATag::value) : nullptr;
+    return value && value->getFlag(XFATag::override)
+        && !node.hasCompatibilityFlag(XFACompatibilityFlag::legacyCalcOverride);
+}
+
+bool CorrectsXFAResult(XFANodeImpl& node)
+{
+    const XFAFormModel form = XFAFormModelImpl::of(&node);
+    const auto script = GetScriptInfo(PeekXFAPath(&node, {XFATag::calculate, XFATag::script}));
+    if (!form || !script || !form->runsHere(script->runAt) || form->queues().mustWait(node)
+        || GetXFATag(PeekXFAValueContent(node)) == XFATag::exData)
+        return true;
+    const XFANode held(&node);
+    const XFAScriptValue result
+        = node.evaluateScript(script->text, script->contentType, XFAActivityCode::calculate);
+    if (result.isEmpty() || result.isError() || !node.getModel())
+        return true;
+    const xqString entered = GetXFARawValueText(node);
+    if (entered.isEmpty())
+        return false;
+    // Only the field knows how it rounds and shows the result.
+    auto* const field = castObject<XFAFieldImpl>(&node);
+    const auto read = [&] { return field ? field->getFormattedValue() : GetXFARawValueText(node); };
+    const xqString shown = read();
+    const PeerNotificationMute mute(node);
+    SetXFAResult(node, result.isNull() ? xqString::getEmpty() : result.toString());
+    const xqString calculated = read();
+    SetXFARawValue(node, entered);
+    return calculated != shown;
+}
+
+void ResumeXFACalculation(XFANodeImpl& node)
+{
+    if (auto* group = castObject<XFAExclGroupImpl>(&node)) {
+        for (const XFAField& member : group->getMembers())
+            ResumeXFACalculation(*member);
+    } else if (XFANodeImpl* const value = node.peekElement(XFATag::value))
+        value->setEnum(XFAFlag::off, XFATag::override);
 }
 
 class XFADependentDispatcher::Listener final : public xqPeerImpl {
@@ -181,7 +216,7 @@ void XFADependentDispatcher::peerNotify(
 XFAScriptValue CalculateDispatcher::calculate(XFANodeImpl& node)
 {
     const bool isProperty = !getProperty().isEmpty();
-    if (!isProperty && isOverridden(node))
+    if (!isProperty && IsXFAResultOverridden(node))
         return {};
     const Tracker tracker(*this, node, isProperty);
     const std::int32_t clockReads = xfaClockReads;

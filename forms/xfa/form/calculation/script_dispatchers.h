@@ -14,6 +14,13 @@ std::optional<XFAScriptRecord> GetScriptInfo(XFANodeImpl* script);
 // "nullTest" and the like; false for a null element.
 bool IsTestEnabled(XFANodeImpl* validate, XFATag test);
 
+// Of fields and exclusion groups: whether somebody has put a value in the place of the result...
+bool IsXFAResultOverridden(XFANodeImpl& node);
+// ... that is neither empty nor the result itself. The calculation runs for this, and stores
+// nothing.
+bool CorrectsXFAResult(XFANodeImpl& node);
+void ResumeXFACalculation(XFANodeImpl& node); // the next time that it is due
+
 // A calculation or a validation. It makes its node due again when anything changes that its last
 // run has read, when the node's own value does, and when the node's presence does.
 class XFADependentDispatcher : public XFAScriptDispatcher {

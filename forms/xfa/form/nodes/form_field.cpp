@@ -9,6 +9,8 @@
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/calculation/queues.h"
+#include "forms/xfa/form/calculation/script_dispatchers.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/content/value.h"
@@ -177,10 +179,14 @@ void XFAFormFieldImpl::resetToDefault()
     if (!hasProto())
         return;
     const XFANode held(this);
+    const bool wasCorrected = IsXFAResultOverridden(*this);
     if (XFANodeImpl* own = getChildByTag(XFATag::value, 0))
         own->remove();
     const XFANode content = &GetXFAValueContent(*this);
     notifyPeers(XFANotification::childValueChanged, xqString::getEmpty(), content.get());
+    // The calculation may not have run since the form was opened, and waits for nothing then.
+    if (XFAFormModelImpl* const form = wasCorrected ? XFAFormModelImpl::of(this) : nullptr)
+        form->queues().collectScripts(*this);
 }
 
 void XFAFormFieldImpl::execEvent(const xqString& activity)

@@ -7,6 +7,7 @@
 #include "forms/document/xfa_form/editors/text/host_text_widget.h"
 #include "forms/document/xfa_form/mirror/date_texts.h"
 #include "forms/document/xfa_form/mirror/floating_calendar.h"
+#include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/engine/locale/lc_date.h"
 #include "forms/host/resources/cursors.h"
@@ -66,7 +67,7 @@ void piXFADateTimeEditor::commit()
     const xqString value = KeepXFACentury(*field, text, ReadXFADate(*field, text));
     if (value == text)
         return XFATextEditor::commit();
-    field->getElement(XFATag::value)->setEnum(XFAFlag::on, XFATag::override);
+    MarkXFAEntry(*field);
     field->setRawValue(value);
     commitPending();
 }

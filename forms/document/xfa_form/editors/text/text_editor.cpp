@@ -237,11 +237,10 @@ void XFATextEditor::commit()
     if (!field)
         return;
     const XFANode held(field);
-    const XFANode value = field->getElement(XFATag::value);
-    value->setEnum(XFAFlag::on, XFATag::override);
+    MarkXFAEntry(*field);
     if (getTextWidget()->isRichText()) {
-        SetXFARichText(
-            *value, WriteXFARichText(*text_, *field, getManager().getLayout().getLayoutEnv()));
+        SetXFARichText(*field->getElement(XFATag::value),
+            WriteXFARichText(*text_, *field, getManager().getLayout().getLayoutEnv()));
     } else {
         const xqString text = WithLineFeeds(getTextWidget()->getText());
         if (text == WithLineFeeds(GetXFAEditText(*field)))
