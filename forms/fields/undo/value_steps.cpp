@@ -1,6 +1,7 @@
 #include "forms/fields/undo/value_steps.h"
 
 #include "forms/fields/above/xfa_form.h"
+#include "forms/fields/above/xfa_rows.h"
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
@@ -10,6 +11,7 @@
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/screen/annot_views.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "pellumo/api/cos.h"
 
 #include <algorithm>
@@ -44,6 +46,16 @@ CosObj newCopy(const CosObjShadow& value, CosDoc document)
                                      : CopyCosObject(document, value.getObject(), true, false);
 }
 
+// Where the pages are written anew for an entry, there is nothing to undo.
+bool isKept(CPDField& field)
+{
+    if (!HasXFAForm(field.getDocument()))
+        return true;
+    const XFAFormOfFields* const form = FindXFAFormOfFields(field.getDocument(), true);
+    const XFANode node = form && !form->needsDynamicRender(true) ? field.getXFANode(true) : nullptr;
+    return node && !PeekXFAPath(node, {XFATag::calculate, XFATag::script});
+}
+
 }
 
 FormerValues::Value FormerValues::read(CPDField& field)
@@ -51,11 +63,17 @@ FormerValues::Value FormerValues::read(CPDField& field)
     const CosObj dictionary = field.getDict();
     Value value{dictionary, field.getWidget(0)->getWidgetId(), copyOfEntry(dictionary, "V"_atom),
         copyOfEntry(dictionary, "RV"_atom), copyOfEntry(dictionary, "I"_atom),
-        copyOfEntry(dictionary, "Opt"_atom), field.getFlags(), {}};
+        copyOfEntry(dictionary, "Opt"_atom), field.getFlags(), {}, FindLastXFARowMove(field)};
     field.forEachWidget([&](CWidget& widget) {
         value.widgetFlags.emplace_back(widget.getWidgetId(), widget.getAnnotFlags());
     });
     return value;
+}
+
+CWidget* FormerValues::Value::findWidget() const
+{
+    CWidget* const found = FindWidgetById(widget);
+    return found && FindLastXFARowMove(*found->getField()) == rowMove ? found : nullptr;
 }
 
 void FormerValues::keep(CPDField& field)
@@ -87,7 +105,7 @@ void FormerValues::dropUnchanged()
 {
     bool hasOtherValue = false;
     std::erase_if(values_, [&](const Value& value) {
-        const CWidget* widget = FindWidgetById(value.widget);
+        const CWidget* widget = value.findWidget();
         if (!widget)
             return true;
         const Value present = read(*widget->getField());
@@ -103,35 +121,42 @@ void FormerValues::dropUnchanged()
 
 CPDField* FormerValues::firstField() const
 {
-    const CWidget* widget = values_.empty() ? nullptr : FindWidgetById(values_.front().widget);
+    const CWidget* widget = values_.empty() ? nullptr : values_.front().findWidget();
     return widget ? widget->getField() : nullptr;
 }
 
 bool FormerValues::canRestore() const
 {
     return std::ranges::any_of(values_, [](const Value& value) {
-        const CWidget* widget = FindWidgetById(value.widget);
+        const CWidget* widget = value.findWidget();
         return widget && !IsLockedBySignature(*widget->getField());
     });
+}
+
+void FormerValues::Value::restoreState(CPDField& field, const Value& present) const
+{
+    if (!CosObjectsEquivalent(present.options.getObject(), options.getObject()))
+        Cos.putDictEntry(
+            field.getDict(), "Opt"_atom, newCopy(options, Cos.getObjectDoc(field.getDict())));
+    if (present.flags != flags)
+        field.setFlags(CPDField::replaceFlags, flags);
+    for (const auto& [id, shown] : widgetFlags)
+        if (CWidget* const each = FindWidgetById(id); each && each->getAnnotFlags() != shown)
+            each->setAnnotFlags(shown, CWidget::replaceAnnotFlags);
 }
 
 void FormerValues::restore(ViewDoc view)
 {
     for (Value& value : values_) {
-        CWidget* widget = FindWidgetById(value.widget);
+        CWidget* widget = value.findWidget();
         CPDField* field = widget ? widget->getField() : nullptr;
         if (!field || IsLockedBySignature(*field))
             continue;
         const FieldGuard guard{*field};
         Value present = read(*field);
         const CosDoc document = Cos.getObjectDoc(field->getDict());
-        if (!CosObjectsEquivalent(present.options.getObject(), value.options.getObject()))
-            Cos.putDictEntry(field->getDict(), "Opt"_atom, newCopy(value.options, document));
-        if (present.flags != value.flags)
-            field->setFlags(CPDField::replaceFlags, value.flags);
-        for (const auto& [id, flags] : value.widgetFlags)
-            if (CWidget* const each = FindWidgetById(id); each && each->getAnnotFlags() != flags)
-                each->setAnnotFlags(flags, CWidget::replaceAnnotFlags);
+        if (!HasXFAForm(field->getDocument())) // which shows, offers and locks by itself
+            value.restoreState(*field, present);
         if (!IsNull(value.richValue.getObject()))
             field->setValue(newCopy(value.richValue, document), "V"_atom);
         else
@@ -216,8 +241,14 @@ void KeepFormerValue(CPDField& field)
 
 void KeepFormerState(CPDField& field)
 {
-    if (const auto& values = ValueStep::current(); values && !HasXFAForm(field.getDocument()))
+    if (const auto& values = ValueStep::current(); values && isKept(field))
         values->keep(field);
+}
+
+void DropFormerValues()
+{
+    if (auto& values = ValueStep::current())
+        values = std::make_shared<FormerValues>();
 }
 
 void NoteCalculation()

@@ -10,9 +10,10 @@
 #include <vector>
 
 class CPDField;
+class CWidget;
 
 // What scripts make of other fields while a person changes one, or presses a button, is taken back
-// with that, in one step. An XFA form has no part in this.
+// with that, in one step. An XFA form calculates its results again by itself.
 
 // The values that fields had before, with what scripts show, offer or lock for them.
 class FormerValues {
@@ -42,6 +43,10 @@ private:
         CosObjShadow value, richValue, indices, options;
         std::uint32_t flags = 0;
         std::vector<std::pair<std::uint32_t, std::uint32_t>> widgetFlags; // by widget
+        std::uint64_t rowMove; // since then the field may show another row
+
+        void restoreState(CPDField& field, const Value& present) const; // all but the value
+        CWidget* findWidget() const; // null when it is gone, or another row's
     };
     static Value read(CPDField& field);
 
@@ -104,6 +109,8 @@ private:
 void KeepFormerValue(CPDField& field);
 // To be called before a script changes anything else of a field.
 void KeepFormerState(CPDField& field);
+// What is a step itself has all former values.
+void DropFormerValues();
 // To be called before fields are calculated.
 void NoteCalculation();
 

@@ -191,6 +191,20 @@ for kind in '' --needs-rendering --dynamic; do
         || expect 0 '	8$' "$work/fee.pdf" type 'f[0].net[0]' 3 type 'f[0].fee[0]' 5 menu Undo type 'f[0].net[0]' 4 fields
 done
 
+# Undo takes back what the scripts of a field, or a button's, have made of others.
+for kind in '' --needs-rendering; do
+    form ship "<field name='bill' w='80pt' h='20pt'><event activity='exit'><script>if (HasValue(bill)) then town = Concat(bill, 8) endif</script></event></field>
+        <field name='same' w='80pt' h='20pt'><ui><checkButton/></ui><items><text>1</text><text>0</text></items>
+        <event activity='click'><script>to = bill</script></event></field><field name='to' w='80pt' h='20pt'/>
+        <field name='town' w='80pt' h='20pt'/>$(button go 'to = "Bonn"')" '' $kind
+    steps=(type 'f[0].to[0]' Wien type 'f[0].bill[0]' Graz)
+    values=(script '[xfa.form.f.bill, xfa.form.f.to, xfa.form.f.town].map(function(field) { return field.rawValue || "" }).join()')
+    expect 0 '^Graz,Wien,Graz8$' "$work/ship.pdf" "${steps[@]}" press 'f[0].same[0]' menu Undo "${values[@]}"
+    expect 0 '^Graz,Wien,Graz8$' "$work/ship.pdf" "${steps[@]}" press 'f[0].go[0]' menu Undo "${values[@]}"
+    expect 0 '^,Wien,$' "$work/ship.pdf" "${steps[@]}" menu Undo "${values[@]}"
+    expect 0 '^Graz,Wien,Graz8$' "$work/ship.pdf" "${steps[@]}" menu Undo menu Redo "${values[@]}"
+done
+
 # Imported values that are no numbers stay, and are named.
 number() { echo "<field name='$1' w='80pt' h='20pt'><ui><numericEdit/></ui><value><$2/></value></field>"; }
 form numbers "$(number price decimal)$(number weight float)$(number count integer)$(number rest decimal)$(number whole integer)" ''

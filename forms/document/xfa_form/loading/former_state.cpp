@@ -3,6 +3,7 @@
 #include "forms/document/xfa_form/loading/form_loading.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
+#include "forms/fields/undo/value_steps.h"
 #include "forms/host/tables/host_callback.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/screen/error_reports.h"
@@ -129,6 +130,7 @@ void XFAFormStep::record()
         outer_->hasParts_ = true;
         return;
     }
+    DropFormerValues();
     auto step = std::make_unique<Replacement>(
         Replacement{view_, std::move(before_), std::move(rowsBefore_), stateWithoutSteps(*form_)});
     PeluView.addUndo(view_, &handler, step.release());

@@ -284,6 +284,7 @@ void WComboEditClient::storeValue(ViewDoc view, const ComboDropDownState& dropDo
     if (!widget || (edit.wasOffered() && (cancelled_ || !edit.isModified())))
         return;
     const FieldGuard guard{*field};
+    const ValueStep withExitScripts{view, ValueStep::commit};
     XFAFieldCommit form{view, field}; // tells the form that the field is left, changed or not
     if (cancelled_ || !edit.isModified())
         return;

@@ -327,6 +327,7 @@ void WTextEditClient::storeText(ViewDoc view)
     if (!widget || (edit.wasOffered() && (cancelled_ || !edit.isModified())))
         return;
     const FieldGuard guard{*field};
+    const ValueStep withExitScripts{view, ValueStep::commit};
     XFAFieldCommit form{view, field}; // tells the form that the field is left, changed or not
     if (cancelled_)
         return;
