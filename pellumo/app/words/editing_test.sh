@@ -21,6 +21,8 @@ refuse 'no field is being edited' select 0 1
 refuse 'is no place in a text' edit name Jane select 0 -1
 refuse 'takes no text' edit agree x
 refuse 'does not take what was typed' edit member 123456789
+refuse "'name' does not take 'Ann" edit name $'Ann\nLee'
+expect 0 '^notes	text	a\\nb$' "$sample" type notes $'a\r\nb' fields
 refuse 'does not take what was typed' \
     script 'getField("name").setAction("Keystroke", "event.rc = event.change != 1")' edit name a1
 refuse 'does not take what was typed' \

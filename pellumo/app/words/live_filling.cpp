@@ -63,6 +63,7 @@ void typeOver(FormUser& user, const LiveField& field, const std::string& text)
         view::pressKey(pageView, homeKey, controlKey);
         view::pressKey(pageView, endKey, controlKey | shiftKey);
     }
+    refuseLines(user, field.name, text);
     view::typeText(pageView, toKeys(text));
     view::pressKey(pageView, deleteKey); // what stands selected: a completion, or the old text
 }

@@ -1,6 +1,7 @@
 #include "pellumo/app/words/typing.h"
 
 #include "pellumo/app/form_user.h"
+#include "pellumo/app/words/accessible.h"
 #include "pellumo/app/words/words.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/text/text.h"
@@ -61,13 +62,18 @@ std::u16string toKeys(const std::string& characters)
 
 std::string withoutControls(std::string text)
 {
+    for (std::size_t end = 0; (end = text.find("\r\n", end)) != text.npos;)
+        text.erase(end, 1);
+    std::ranges::replace(text, '\r', '\n');
     std::ranges::replace_if(
-        text,
-        [](unsigned char each) {
-            return (each < ' ' && each != '\n' && each != '\r') || each == 0x7F;
-        },
-        ' ');
+        text, [](unsigned char each) { return (each < ' ' && each != '\n') || each == 0x7F; }, ' ');
     return text;
+}
+
+void refuseLines(const FormUser& user, const std::string& name, const std::string& text)
+{
+    if (text.find('\n') != text.npos && isFocusOfOneLine(user))
+        throw Refusal{inQuotes(name) + " does not take " + inQuotes(onOneLine(text))};
 }
 
 void pressKeys(PageView pageView, char16_t key, std::size_t times, std::int16_t modifiers)
@@ -191,6 +197,7 @@ void typeOver(FormUser& user, PDAnnot widget, const std::string& name, const std
 {
     const PageView pageView = view::getPageView(user.document());
     startTyping(user, widget, name);
+    refuseLines(user, name, text);
     view::typeText(pageView, toKeys(text));
     view::pressKey(pageView, deleteKey); // what stands selected: a completion, or the old text
 }

@@ -16,8 +16,11 @@ class FormUser;
 
 std::u16string toKeys(const std::string& characters);
 // Tabs and other control characters become blanks: as keys, they would leave the field or move in
-// it.
+// it. Every line ends with "\n".
 std::string withoutControls(std::string text);
+// Return would leave a field of one line, and the next line take the place of what that has stored.
+// To be called once it has the focus.
+void refuseLines(const FormUser& user, const std::string& name, const std::string& text);
 void pressKeys(PageView pageView, char16_t key, std::size_t times, std::int16_t modifiers = 0);
 bool isEditingText(ViewDoc document);
 // All of what stands in the field that is being edited; nothing of a password.
