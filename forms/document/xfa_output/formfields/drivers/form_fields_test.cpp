@@ -123,6 +123,8 @@ TEST_F(XFAFormFields, OtherProgramsHaveTheSameForm)
         " StyleDefault: font: \"Helvetica\" 9.00pt; text-align:left; color:#000000 ValueRichText: "
         "<?xml version=\"1.0\" encoding=\"UTF-8\"?><body xmlns=\"http://www.w3.org/1999/xhtml\">"
         "<p>two words</p></body> ");
+    EXPECT_EQ(bench.run("qpdf --json form.pdf | grep -o 'size: [^\"]*' | sort -u").output,
+        "size: isL\nsize: isS\n");
 }
 
 TEST_F(XFAFormFields, WhatOthersFillInLooksAsTheFormSays)

@@ -33,6 +33,26 @@ char markOf(XFANodeImpl& ui)
 
 }
 
+// Each says its answer, too. The first can't before the second comes: until then it is the field.
+void AFDriver::FieldWriter::nameButtons(CPDField& field, XFANodeImpl& group)
+{
+    const auto name = [&](CosObj button, XFALayoutNodeImpl& place) {
+        if (const xqString answer = driver_.makeSpeakText(place); !answer.isEmpty())
+            PutTextEntry(button, "TU"_atom,
+                NewFormStringFromXQString(xqString(toolTip_).append(": ").append(answer)));
+    };
+    name(dictionary_, node_);
+    const CosObj first = field.getWidgetAnnotDict(nullptr, 0);
+    if (Cos.dictHasKey(first, "TU"_atom))
+        return;
+    const FormString id = FormString::fromCosObj(Cos.getDictEntry(first, "NM"_atom));
+    for (XFANodeImpl* button : group.children())
+        if (IsXFAKindOf(button, classField)
+            && NewFormStringFromXQString(driver_.buildElementId(*button)) == id)
+            if (const XFALayoutNode place = driver_.getLayout()->getFirstLayoutNode(*button))
+                name(first, *place);
+}
+
 // The buttons of an exclusion group are one field.
 bool AFDriver::FieldWriter::writeCheckField()
 {
@@ -70,11 +90,8 @@ bool AFDriver::FieldWriter::writeCheckField()
         return false;
     if (group) {
         PutTextEntry(dictionary_, "NM"_atom, name_);
-        // Each button says its answer, too.
-        const xqString answer = driver_.makeSpeakText(node_);
-        if (field->getDict() != dictionary_ && !answer.isEmpty())
-            PutTextEntry(dictionary_, "TU"_atom,
-                NewFormStringFromXQString(xqString(toolTip_).append(": ").append(answer)));
+        if (field->getDict() != dictionary_)
+            nameButtons(*field, *group);
     }
     auto& formField = static_cast<XFAFieldImpl&>(formNode_);
     xqString on = formField.getOnValue().value_or(xqString());

@@ -41,6 +41,7 @@ private:
     bool writeBarcodeField();
     bool writeChoiceField();
     bool writeCheckField();
+    void nameButtons(CPDField& field, XFANodeImpl& group); // this one, and the first
     bool writeButtonField();
     bool writeImageField();
     bool writeSignatureField();
