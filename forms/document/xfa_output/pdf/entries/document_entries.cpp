@@ -1,6 +1,7 @@
 #include "forms/document/xfa_output/pdf/entries/document_entries.h"
 
 #include "forms/document/xfa_output/pdf/pdf_driver.h"
+#include "forms/document/xfa_output/pdf/tags/struct_elements.h"
 #include "forms/host/tables/host_services.h"
 #include "forms/host/values/text.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -14,34 +15,14 @@
 
 namespace {
 
-constexpr std::string_view knownLocales[]
-    = {"cs_CZ", "da_DK", "de_DE", "en_US", "en_AE", "en_IL", "es_ES", "fi_FI", "fr_FR", "fr_MA",
-        "hr_HR", "hu_HU", "it_IT", "ja_JP", "ko_KR", "nb_NO", "nl_NL", "pl_PL", "pt_BR", "ro_RO",
-        "ru_RU", "sk_SK", "sl_SI", "sv_SE", "tr_TR", "uk_UA", "zh_CN", "zh_TW"};
-
-// As a language tag: of "de_CH" and the like, that of the region which the form's texts are made
-// for. Empty when the form doesn't say, or leaves it to the machine.
+// Empty when the form doesn't say, or leaves it to the machine.
 xqString getFormLanguage(XFAAppModelImpl& appModel)
 {
     XFAFormModelImpl* const form = GetXFAFormModel(&appModel);
     XFANodeImpl* const root = form ? form->getFirstChild() : nullptr;
-    if (!root || root->getTag() != XFATag::subform || !root->isPropertySpecified(XFATag::locale))
-        return {};
-    std::string locale{root->getText(XFATag::locale).view()};
-    const std::size_t end = locale.find('_');
-    if (end == locale.npos)
-        return locale == "ambient" ? xqString() : xqString(locale);
-    xqString language(std::string_view(locale).substr(0, end));
-    if (language.compareNoCase("no") == 0)
-        language = "nb"_xq;
-    if (std::ranges::find(knownLocales, std::string_view(locale)) == std::end(knownLocales))
-        for (const std::string_view known : knownLocales)
-            if (language.compareNoCase(known.substr(0, known.find('_'))) == 0) {
-                locale = known;
-                break;
-            }
-    locale[locale.find('_')] = '-';
-    return xqString(locale);
+    return root && root->getTag() == XFATag::subform && root->isPropertySpecified(XFATag::locale)
+        ? ToLanguageTag(root->getText(XFATag::locale))
+        : xqString();
 }
 
 }

@@ -148,7 +148,9 @@ TEST_F(WrittenEntries, TheDocumentSaysWhatTheFormDoes)
         const char *language, *title;
     };
     for (const auto& [locale, own, isInsisting, language, title] :
-        {Case{"de_CH", "", false, "(de-DE)", "Request"}, {"si_LK", "", false, "(si-LK)", "Request"},
+        {Case{"en_GB", "", false, "(en-GB)", "Request"},
+            {"sr_Latn_CS", "", false, "(sr-Latn-CS)", "Request"},
+            {"th_TH_TH", "", false, "(th-TH-x-lvariant-th)", "Request"},
             {"no_NO", "en", true, "(nb-NO)", "en"}, {"fr_FR", "en", false, "(en)", "en"},
             {"ambient", "", true, "null", "Request"}}) {
         WrittenForm form("<desc><text name='title'>Request</text></desc>");

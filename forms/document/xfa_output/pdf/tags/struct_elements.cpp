@@ -8,6 +8,8 @@
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 
+#include <unicode/locid.h>
+
 namespace {
 
 // Hands a text to one of the host's entries that take it as bytes.
@@ -26,6 +28,17 @@ template <class Entry> void setText(const Entry& entry, CosObj element, const xq
 FormString ToPDFText(const xqString& text)
 {
     return NewFormStringFromXQString(text).as(FormString::pdfText);
+}
+
+xqString ToLanguageTag(const xqString& locale)
+{
+    if (locale.isEmpty() || locale == "ambient"_xq)
+        return {};
+    if (locale == "no_NO"_xq)
+        return "nb-NO"_xq;
+    UErrorCode status = U_ZERO_ERROR;
+    const auto tag = icu::Locale(locale.c_str()).toLanguageTag<std::string>(status);
+    return U_SUCCESS(status) ? xqString(tag) : xqString();
 }
 
 std::optional<xqString> GetXFAAssistRole(XFANodeImpl& formNode)
@@ -66,9 +79,8 @@ void PDFStructElements::setType(CosObj element, Atom type) const
 void PDFStructElements::setStructLang(CosObj element, XFANodeImpl& formNode) const
 {
     const XFAAttribute locale = formNode.peekAttribute(XFATag::locale);
-    const xqString name = locale ? locale->toString() : xqString();
-    if (name != "ambient"_xq)
-        setText(PDSWrite.setStructElementLang, element, xqString(name).replaceAll("_", "-"));
+    if (locale)
+        setText(PDSWrite.setStructElementLang, element, ToLanguageTag(locale->toString()));
 }
 
 void PDFStructElements::setStructAlt(CosObj element, const xqString& text) const

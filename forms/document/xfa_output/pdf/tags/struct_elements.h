@@ -37,6 +37,8 @@ private:
 };
 
 FormString ToPDFText(const xqString& text); // the bytes of a PDF text string
+// "en-GB" for "en_GB"; empty for "ambient", the language of the machine.
+xqString ToLanguageTag(const xqString& locale);
 
 // What the object says of its part in the text, such as "TH" or "H1"; nothing without an `assist`.
 std::optional<xqString> GetXFAAssistRole(XFANodeImpl& formNode);
