@@ -2,6 +2,7 @@
 
 #include "forms/xfa/dom/model/model.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/content/layouts.h"
 
 #include <algorithm>
 #include <set>
@@ -253,8 +254,15 @@ bool isContentArea(XFALayoutNodeImpl* piece)
     return piece->getFormNode()->getTag() == XFATag::contentArea;
 }
 
+bool isFromRightToLeft(XFANodeImpl& container)
+{
+    const auto strategy = GetXFALayoutStrategy(container);
+    return strategy == XFALayoutStrategy::rlTb || strategy == XFALayoutStrategy::rlRow;
+}
+
 void collectUnits(XFALayoutNodeImpl& container, std::vector<PlacedPiece>& units)
 {
+    const bool isFromRight = isFromRightToLeft(*container.getFormNode());
     const bool hasColumns = std::ranges::count_if(container.children(), isContentArea) > 1;
     xqMeasurePoint column; // Each is read as a whole, and behind the one that flows into it.
     for (XFALayoutNodeImpl* piece : container.children()) {
@@ -263,7 +271,10 @@ void collectUnits(XFALayoutNodeImpl& container, std::vector<PlacedPiece>& units)
             for (XFALayoutNode& unit : XFATraversalService::getGeometricChildren(*piece))
                 units.emplace_back(column, std::move(unit));
         } else if (isUnit(piece->getFormNode())) {
-            units.emplace_back(piece->getAbsolutePosition(), piece);
+            xqMeasurePoint place = piece->getAbsolutePosition();
+            if (isFromRight)
+                place.x = -place.x;
+            units.emplace_back(place, piece);
         } else if (!isLeaf(piece->getFormNode())) {
             collectUnits(*piece, units);
         }

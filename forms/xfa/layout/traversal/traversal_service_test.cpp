@@ -103,6 +103,18 @@ TEST_F(Traversal, GoesByPositionUnlessLinksLeadElsewhere)
         xqExFull);
 }
 
+TEST_F(Traversal, GoesFromRightToLeftWhereTheFormDoes)
+{
+    for (const auto& [layout, order] :
+        {std::pair("rl-tb", "abc"), {"rl-row", "abc"}, {"lr-tb", "bac"}})
+        EXPECT_EQ(
+            namesOf(LaidOut("<subform name='s' layout='" + std::string(layout) + "'>"
+                + put("field", "a", 0, {}, "1in") + field("b", 0) + field("c", 1) + "</subform>")
+                        .order()),
+            order)
+            << layout;
+}
+
 TEST_F(Traversal, GoesThroughOneColumnAfterTheOther)
 {
     LaidOut form(field("a", 1) + field("b", 2) + field("c", 0) + field("d", 1));
