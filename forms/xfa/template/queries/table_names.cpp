@@ -63,6 +63,7 @@ bool isHeader(XFANodeImpl& row, const std::vector<Cell>& cells)
             cells, [](const Cell& cell) { return cell.node->getTag() == XFATag::draw; });
 }
 
+// A group of rows may be a table in the table, and stands below the same headers.
 xqString getColumnHeader(XFANodeImpl& row, std::size_t column)
 {
     XFANodeImpl* table = row.getParent();
@@ -72,17 +73,19 @@ xqString getColumnHeader(XFANodeImpl& row, std::size_t column)
         return {};
     xqString header;
     for (XFANodeImpl* above : table->children()) {
+        if (above == &row)
+            break;
         if (!isRow(*above))
             continue;
         const std::vector<Cell> cells = getCells(*above);
-        if (above == &row || !isHeader(*above, cells))
+        if (!isHeader(*above, cells))
             break;
         for (const Cell& cell : cells)
             if (cell.column <= column && column < cell.end)
                 if (const xqString text = textOf(*cell.node); !text.isEmpty())
                     header = text;
     }
-    return header;
+    return header.isEmpty() ? getColumnHeader(*table, column) : header;
 }
 
 bool hasOwnWords(const XFANode& field)

@@ -29,7 +29,8 @@ void moveElement(CosObj parent, CosObj element)
 bool isTableInCell(XFALayoutNodeImpl& node, const xqString& role)
 {
     XFANodeImpl& formNode = *node.getFormNode();
-    if (GetStatedXFALayout(formNode) != XFALayoutStrategy::table || !node.getParent())
+    if (GetStatedXFALayout(formNode) != XFALayoutStrategy::table || !node.getParent()
+        || IsXFARowGroup(node))
         return false;
     XFANodeImpl& parent = *node.getParent()->getFormNode();
     if (parent.getTag() != XFATag::subform)

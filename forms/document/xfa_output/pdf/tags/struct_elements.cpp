@@ -57,6 +57,14 @@ std::optional<XFALayoutStrategy> GetStatedXFALayout(XFANodeImpl& formNode)
         : std::nullopt;
 }
 
+bool IsXFARowGroup(XFALayoutNodeImpl& node)
+{
+    const auto isTable = [](XFALayoutNodeImpl* each) {
+        return each && GetStatedXFALayout(*each->getFormNode()) == XFALayoutStrategy::table;
+    };
+    return isTable(&node) && isTable(node.getParent());
+}
+
 CosObj PDFStructElements::make(Atom type) const
 {
     CosObj element = nullptr;

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "forms/util/strings/form_string.h"
-#include "forms/xfa/dom/node/node.h"
+#include "forms/xfa/layout/nodes/layout_node.h"
 #include "pellumo/api/pds_write.h"
 
 class PDFRDriverBase;
@@ -44,3 +44,5 @@ xqString ToLanguageTag(const xqString& locale);
 std::optional<xqString> GetXFAAssistRole(XFANodeImpl& formNode);
 // Only where it is stated.
 std::optional<XFALayoutStrategy> GetStatedXFALayout(XFANodeImpl& formNode);
+// A table that stands among the rows of another one.
+bool IsXFARowGroup(XFALayoutNodeImpl& node);

@@ -1,5 +1,6 @@
 #include "forms/document/xfa_output/pdf/tags/table_headers.h"
 
+#include "forms/document/xfa_output/pdf/tags/struct_elements.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 
@@ -62,6 +63,10 @@ std::vector<xqString> PDFTableHeaders::findFor(XFALayoutNodeImpl& cell) const
         XFALayoutNodeImpl* table = inner->getParent()->getParent();
         if (table)
             tables.emplace_back(table->getFormNode().get(), inner);
+        while (table && IsXFARowGroup(*table)) { // its columns are those of the table around it
+            table = table->getParent();
+            tables.emplace_back(table->getFormNode().get(), inner);
+        }
         inner = table;
     }
 

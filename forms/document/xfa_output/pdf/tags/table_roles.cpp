@@ -35,7 +35,11 @@ void PDFTagger::applyContainerRole(XFALayoutNodeImpl& node)
     const bool isTable = *layout == XFALayoutStrategy::table, isRow = IsXFARow(subform);
     if (isTable && !isInTable(subform))
         headers_.clear();
-    if (isTable || (role == "Table"_xq && !isRow)) {
+    if (IsXFARowGroup(node)) {
+        // One in another has no tag of its own: a TBody holds rows alone.
+        elements_.setType(currentElement,
+            IsXFARowGroup(*node.getParent()) ? Atom{"NonStruct"_atom} : Atom{"TBody"_atom});
+    } else if (isTable || (role == "Table"_xq && !isRow)) {
         elements_.setType(currentElement, "Table"_atom);
         if (driver_.getTargetVersion() >= 170)
             elements_.addTableSummary(currentElement, driver_.makeSpeakText(node));

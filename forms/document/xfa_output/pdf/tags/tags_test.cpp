@@ -107,6 +107,44 @@ Document
 )");
 }
 
+TEST_F(TagsTest, ATableAmongTheRowsOfAnotherIsAGroupOfThem)
+{
+    const auto group = [](const std::string& inside) {
+        return "<subform layout='table' columnWidths='60pt 60pt'>" + inside + "</subform>";
+    };
+    const std::string head = "<assist role='TH'/>";
+    EXPECT_EQ(readAloud(group(row(head, draw("Task") + draw("Hours"))
+                  + group(row(head, draw("Garden")) + group(row({}, draw("Dig") + draw("1")))))),
+        R"(
+Document
+  Part "Page 1"
+    Table (block)
+      TR
+        TH <Page[1].form[0].#subform[0].#subform[1].#draw[0]>
+          P (block)
+            "Task"
+        TH <Page[1].form[0].#subform[0].#subform[1].#draw[1]>
+          P (block)
+            "Hours"
+      TBody
+        TR
+          TH <Page[1].form[0].#subform[0].#subform[2].#subform[3].#draw[2]>:
+             /Headers [(Page[1].form[0].#subform[0].#subform[1].#draw[0])]
+            P (block)
+              "Garden"
+        NonStruct
+          TR
+            TD:
+               /Headers [(Page[1].form[0].#subform[0].#subform[1].#draw[0]) (Page[1].form[0].#subform[0].#subform[2].#subform[3].#draw[2])]
+              P (block)
+                "Dig"
+            TD:
+               /Headers [(Page[1].form[0].#subform[0].#subform[1].#draw[1])]
+              P (block)
+                "1"
+)");
+}
+
 TEST_F(TagsTest, FollowsTheWayThroughTheForm)
 {
     const std::string content
