@@ -139,7 +139,7 @@ void FormUser::settle()
     const auto answer = ui::person().answerAlert;
     ui::person().answerAlert = [&](const ui::Alert& alert) {
         constexpr std::int32_t errorIcon = 1;
-        wasWarned() |= hasAsked && alert.icon == errorIcon && alert.buttons.size() < 2;
+        wasWarned() |= warnings && alert.icon == errorIcon && alert.buttons.size() < 2;
         return answer(alert);
     };
     view::runIdle(aSecond);
