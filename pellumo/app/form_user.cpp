@@ -128,27 +128,25 @@ void FormUser::settle()
     constexpr std::int32_t tenSeconds = 10 * aSecond;
     const os::MemoryLimit limit;
     const ViewDoc opened = document_;
-    std::optional<WarningWatch> warnings; // of what he has chosen in a dialog
+    bool hasAsked = false;
     const auto begin = std::exchange(ui::person().beginDialog, nullptr);
     ui::person().beginDialog = [&] {
-        if (!warnings)
-            warnings.emplace();
+        hasAsked = true;
         begin();
     };
     // What the file tells by itself is a remark. What he has chosen in its dialog may fail.
     const auto answer = ui::person().answerAlert;
     ui::person().answerAlert = [&](const ui::Alert& alert) {
         constexpr std::int32_t errorIcon = 1;
-        wasWarned() |= warnings && alert.icon == errorIcon && alert.buttons.size() < 2;
+        wasWarned() |= hasAsked && alert.icon == errorIcon && alert.buttons.size() < 2;
         return answer(alert);
     };
     view::runIdle(aSecond);
     ui::person().answerAlert = answer;
     ui::person().beginDialog = begin;
     // What he has chosen there may take the place of the document.
-    if (warnings) {
+    if (hasAsked) {
         view::runIdle(tenSeconds);
-        wasWarned() |= warnings->hasWarned;
         document_ = view::getActiveViewDoc();
     }
     requireWithin(limit);
