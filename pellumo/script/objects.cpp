@@ -195,10 +195,11 @@ ScriptObject newObjectOfClass(
     Value list{context};
     setObjectResult(&list, arguments);
     const auto made = callIntrinsic(context, u"construct", {textValue(context, className), list});
-    if (!made)
+    if (!made && !context->isStopped)
         return nullptr;
-    if (const auto* object = std::get_if<HeldObject>(&made->content))
+    if (const auto* object = made ? std::get_if<HeldObject>(&made->content) : nullptr)
         return handOut(*object, temporary);
+    // Native code that a stopped script has called goes on with it, though no script will see it.
     HeldObject object = newHostObject(context, className);
     setObjectClassName(context, object, className);
     addPluginMembers(object);

@@ -47,8 +47,6 @@ ScriptObject GetFieldPrototype(ScriptContext context)
         return static_cast<ScriptObject>(known);
     static const std::vector<ScriptMember> members = collectMembers();
     const ScriptObject prototype = ESHFT.newObjectOfClass(context, false, "Field", nullptr);
-    if (!prototype) // a script was stopped, and no other one runs here
-        return nullptr;
     DefineScriptMembers(prototype, members);
     ESHFT.setFinalizer(prototype, hostCallback<releasePrototype>());
     ESHFT.setPrivateData(global, "fieldProto", prototype);
