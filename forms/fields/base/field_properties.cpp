@@ -133,6 +133,13 @@ void CPDField::setFlags(std::uint32_t operation, std::uint32_t bits)
             ? Cos.newInteger(Cos.getObjectDoc(dictionary_), false, static_cast<std::int32_t>(after))
             : Cos.getNullObject());
     changeMEOptions(rightToLeftOption, after & flagRightToLeft ? addFlags : clearFlags);
+    // Data and scripts from elsewhere could uncover what was typed into a field for passwords.
+    if (before & ~after & flagPassword && getType() == "Tx"_atom) {
+        StoreFieldValue(dictionary_, "V"_atom,
+            CopyCosObject(Cos.getObjectDoc(dictionary_), getDVKey(), true, false));
+        Cos.removeDictEntry(dictionary_, "RV"_atom);
+        regenerateAppearances({}, false);
+    }
     if (after != before)
         forEachWidget(
             [](CWidget& widget) { PDModel.notifyAnnotDidChange(widget.getAnnot(), "F"_atom, 0); });

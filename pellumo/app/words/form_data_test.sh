@@ -18,6 +18,10 @@ for format in fdf xfdf txt xml; do
     expect 0 '^name	text	Ann$' "$sample" type name Ann import "$work/data.$format" menu Undo fields
     grep -q '^agree	checkbox	Off$' "$work/out" || fail "half of the $format is undone"
 done
+# Nor do data uncover one, by making a plain field of its field.
+printf '%%FDF-1.2\n1 0 obj\n<< /FDF << /Fields [ << /T (password) /ClrFf 8192 >> ] >> >>\nendobj
+trailer\n<< /Root 1 0 R >>\n' >"$work/uncover.fdf"
+expect 0 '^password	text	$' "$sample" type password hunter2 import "$work/uncover.fdf" fields
 holds "$work/data.fdf" "${filled[@]}"
 holds "$work/data.xfdf" "${filled[@]}"
 
