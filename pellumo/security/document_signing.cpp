@@ -178,9 +178,9 @@ bool mayReplace(PDDoc document, const std::filesystem::path& file)
     return ui::person().answerAlert(question).button == 1;
 }
 
-bool agreesToChanges(const FieldValues& seen)
+bool agreesToChanges(const FieldValues& seen, CosObj signedField)
 {
-    const std::string changes = seen.describeChanges();
+    const std::string changes = seen.describeChanges(signedField);
     if (changes.empty())
         return true;
     const ui::Alert question{"",
@@ -279,7 +279,7 @@ private:
                 ? hostNotifications().send(HostNotification::willWriteDoc, document_, &params)
                 : 0)
             raiseError(error);
-        if (!agreesToChanges(seen_))
+        if (!agreesToChanges(seen_, field_))
             return ui::showNote("This was not signed.");
         if (const CosObj form = entryOf(catalog, internAtom("AcroForm")); isDictionary(form)) {
             constexpr std::int32_t hasSignatures = 1, onlyAppend = 2;

@@ -5,11 +5,13 @@
 #include "pellumo/api/forms.h"
 #include "pellumo/api/xfa.h"
 #include "pellumo/cos/objects.h"
+#include "pellumo/model/model.h"
 #include "pellumo/model/object_text.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/script/console.h"
 #include "pellumo/security/field_locks.h"
 #include "pellumo/security/form_texts.h"
+#include "pellumo/security/shown_look.h"
 #include "pellumo/view/call_out.h"
 
 #include <algorithm>
@@ -38,6 +40,7 @@ FieldValues::Fields FieldValues::read(PDDoc document)
 {
     std::vector<CPDField*> all;
     Fields fields;
+    ShownLooks looks;
     view::callOut([&] {
         if (!Forms)
             return;
@@ -53,9 +56,14 @@ FieldValues::Fields FieldValues::read(PDDoc document)
             constexpr std::int32_t ownFlags = 1;
             const CosObj dictionary = Forms.getFieldCosObj(field),
                          value = Forms.getFieldValue(field);
+            const std::vector<CosObj> widgets = widgetsOf(dictionary);
+            std::size_t look = 0;
+            for (const CosObj widget : widgets)
+                if (widget == dictionary || model::isNull(model::entryOf(widget, "T"_atom)))
+                    look = look * 31 + looks.ofAnnotation(widget);
             fields.insert({fullNameOf(dictionary),
-                {dictionary, value, model::toText(value),
-                    std::ranges::any_of(widgetsOf(dictionary), isSeen),
+                {dictionary, value, model::toText(value), look,
+                    std::ranges::any_of(widgets, isSeen),
                     Forms.getFieldFlags(field, ownFlags) & flagPassword ? "password" : nullptr}});
         }
         const bool isLive = XFA && XFA.usesZazoFormLayout(document);
@@ -63,6 +71,7 @@ FieldValues::Fields FieldValues::read(PDDoc document)
             if (text.isFixed || isLive)
                 fields.insert({std::move(text.name),
                     {.text = std::move(text.text),
+                        .look = text.look,
                         .isShown = text.isShown,
                         .secret = text.secret,
                         .isFixed = text.isFixed}});
@@ -70,24 +79,44 @@ FieldValues::Fields FieldValues::read(PDDoc document)
     return fields;
 }
 
+// Those of an XFA form are written anew when it is saved, from the texts that are compared.
+std::vector<std::size_t> FieldValues::readPages(PDDoc document)
+{
+    std::vector<std::size_t> pages;
+    if (XFA && XFA.isXFADocument(document))
+        return pages;
+    ShownLooks looks;
+    for (std::int32_t i = 0; i < model::getPageCount(document); ++i) {
+        const PDPage page = model::acquirePage(document, i);
+        pages.push_back(looks.ofPage(model::getPageCosObj(page)));
+        model::releasePage(page);
+    }
+    return pages;
+}
+
 FieldValues::FieldValues(PDDoc document)
     : document_{document}
     , fields_{read(document)}
+    , pages_{readPages(document)}
 {
 }
 
-std::string FieldValues::describeChanges() const
+std::string FieldValues::describeChanges(CosObj signedField) const
 {
     std::string changes;
     const Fields fields = read(document_);
     const auto compare = [&](const std::string& name, const Field& before, const Field& now) {
-        if (now.text == before.text && now.isShown == before.isShown)
+        const bool isSame = now.text == before.text && now.isShown == before.isShown;
+        if (isSame
+            && (now.look == before.look || (now.dictionary && now.dictionary == signedField)))
             return;
         changes += '"' + name + '"';
         if (now.text != before.text)
             changes += now.secret || before.secret
                 ? std::string{" has another "} + (now.secret ? now.secret : before.secret)
                 : " was \"" + before.text + "\" and is \"" + now.text + '"';
+        if (isSame)
+            changes += " looks different now";
         if (now.isShown != before.isShown)
             changes += std::string{now.text != before.text ? ", and" : ""}
                 + (now.isShown ? " is shown now" : " is hidden now");
@@ -98,6 +127,13 @@ std::string FieldValues::describeChanges() const
     for (const auto& [name, before] : fields_)
         if (!fields.contains(name))
             compare(name, before, {});
+    const std::vector<std::size_t> pages = readPages(document_);
+    for (std::size_t i = 0; i < std::max(pages.size(), pages_.size()); ++i)
+        if (i >= pages.size() || i >= pages_.size() || pages[i] != pages_[i])
+            changes += "page " + std::to_string(i + 1)
+                + (i >= pages.size()         ? " is gone\n"
+                        : i >= pages_.size() ? " is new\n"
+                                             : " looks different now\n");
     return changes;
 }
 

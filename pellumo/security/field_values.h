@@ -4,24 +4,28 @@
 
 #include <map>
 #include <string>
+#include <vector>
 
 namespace pellumo::security {
 
-// What the fields of a document, and the texts of an XFA form, said when this was made. While it is
-// being signed, its scripts may change that, and nobody would look at it again before his signature
-// covers it.
+// What the fields of a document, and the texts of an XFA form, said and looked like when this was
+// made. While it is being signed, its scripts may change that, and nobody would look at it again
+// before his signature covers it.
 class FieldValues {
 public:
     explicit FieldValues(PDDoc document);
 
-    // A line for each field that says something else by now, or is shown or hidden by now.
-    std::string describeChanges() const;
+    // A line for each field that says something else by now, or is shown or hidden by now, or that
+    // looks different although it has the same value, and for each page that does.
+    // What the field that is being signed looks like doesn't count.
+    std::string describeChanges(CosObj signedField) const;
     bool putBack() const; // false when all was so already
 
 private:
     struct Field {
         CosObj dictionary = nullptr, value = nullptr;
         std::string text;
+        std::size_t look = 0;
         bool isShown = false;
         const char* secret = nullptr; // what it has in place of a text that can be told
         bool isFixed = false; // no field, but a text of an XFA form
@@ -29,8 +33,11 @@ private:
     using Fields = std::map<std::string, Field>;
     static Fields read(PDDoc document);
 
+    static std::vector<std::size_t> readPages(PDDoc document); // none of an XFA form
+
     PDDoc document_;
     Fields fields_;
+    std::vector<std::size_t> pages_;
 };
 
 }

@@ -5,12 +5,34 @@
 
 #include <algorithm>
 #include <expat.h>
+#include <functional>
 #include <map>
 #include <memory>
 #include <string_view>
 
 namespace pellumo::security {
 namespace {
+
+void mix(std::size_t& look, std::string_view part)
+{
+    look = look * 31 + std::hash<std::string_view>{}(part);
+}
+
+// Whatever else stands in a field is drawn, or tells how.
+bool isAsideFromLook(std::string_view tag)
+{
+    constexpr std::string_view tags[] = {"assist", "bind", "calculate", "connect", "desc", "event",
+        "extras", "keep", "setProperty", "signature", "traversal", "validate"};
+    return std::ranges::count(tags, tag) > 0;
+}
+
+// A form writes down the font that fields have anyway once somebody has asked for it.
+bool isOfDefaultFont(std::string_view value)
+{
+    constexpr std::string_view values[] = {
+        "0", "0,0,0", "0in", "100%", "10pt", "Courier", "SRGB", "all", "hidden", "none", "normal"};
+    return std::ranges::count(values, value) > 0;
+}
 
 class FormTextReader {
 public:
@@ -26,9 +48,7 @@ public:
             },
             [](void* self, const char*) { static_cast<FormTextReader*>(self)->open_.pop_back(); });
         XML_SetCharacterDataHandler(parser.get(), [](void* self, const char* text, int size) {
-            if (auto& reader = *static_cast<FormTextReader*>(self); reader.open_.back().isInValue)
-                reader.texts_[reader.open_.back().text].text.append(
-                    text, static_cast<std::size_t>(size));
+            static_cast<FormTextReader*>(self)->addText({text, static_cast<std::size_t>(size)});
         });
         XML_Parse(parser.get(), xml.data(), static_cast<int>(xml.size()), true);
         return std::move(texts_);
@@ -42,19 +62,46 @@ private:
         std::shared_ptr<Counts> counts; // of what stands in it; null where no objects stand
         std::size_t text = none; // that it belongs to
         bool isInValue = false;
+        bool isAside = false;
+        bool isInFont = false;
+        std::size_t place = 0; // by its attributes, and those of what it stands in
     };
+
+    void addText(std::string_view text)
+    {
+        const Element& element = open_.back();
+        if (element.isInValue)
+            texts_[element.text].text += text;
+        else if (element.text != none && !element.isAside)
+            for (const char character : text) // which comes in pieces of any size
+                mix(texts_[element.text].look, {&character, 1});
+    }
 
     void start(const std::string& tag, const char** attributes)
     {
-        std::string name, presence = "visible";
-        for (; *attributes; attributes += 2) {
-            if (std::string_view{attributes[0]} == "name")
-                name = attributes[1];
-            else if (std::string_view{attributes[0]} == "presence")
-                presence = attributes[1];
-        }
         const Element parent = open_.empty() ? Element{} : open_.back();
-        Element element{.isShown = parent.isShown && presence == "visible", .text = parent.text};
+        std::string name, presence = "visible";
+        std::size_t place = parent.place;
+        const bool isInFont = parent.isInFont || tag == "font";
+        for (; *attributes; attributes += 2) {
+            const std::string_view key = attributes[0];
+            if (key == "name")
+                name = attributes[1];
+            else if (key == "presence")
+                presence = attributes[1];
+            if (key != "name" && key != "access" && key != "xmlns"
+                && (key != "presence" || parent.text != none)
+                && (!parent.isInValue || key == "style")
+                && !(isInFont && isOfDefaultFont(attributes[1]))) {
+                mix(place, key);
+                mix(place, attributes[1]);
+            }
+        }
+        Element element{.isShown = parent.isShown && presence == "visible",
+            .text = parent.text,
+            .isAside = parent.isAside || isAsideFromLook(tag),
+            .isInFont = isInFont,
+            .place = place};
         if (tag == "form" && open_.size() == 1) {
             element.counts = std::make_shared<Counts>();
         } else if (parent.counts && tag == "caption") {
@@ -75,6 +122,8 @@ private:
                 = parent.isInValue || (tag == "value" && parent.path == texts_[parent.text].name);
             if (tag == "passwordEdit" || (tag == "image" && element.isInValue))
                 texts_[parent.text].secret = tag == "image" ? "picture" : "password";
+            if (!element.isAside && tag != "value" && place != parent.place)
+                mix(texts_[parent.text].look, tag + std::to_string(place));
         }
         open_.push_back(std::move(element));
     }
@@ -82,7 +131,7 @@ private:
     void add(Element& element, bool isFixed)
     {
         element.text = texts_.size();
-        texts_.push_back({element.path, {}, element.isShown, isFixed});
+        texts_.push_back({element.path, {}, element.isShown, isFixed, nullptr, element.place});
     }
 
     static bool isObject(std::string_view tag)

@@ -2,6 +2,7 @@
 
 #include "pellumo/api/types.h"
 
+#include <cstddef>
 #include <string>
 #include <vector>
 
@@ -14,6 +15,7 @@ struct FormText {
     bool isShown = false;
     bool isFixed = false; // a caption, or a text between the fields
     const char* secret = nullptr; // what stands there in place of a text that can be told
+    std::size_t look = 0; // of all that the form says of how and where it is drawn
 };
 
 // The fields of a live form stand in no document, and the texts of no form do. Its own scripts

@@ -93,6 +93,19 @@ sign "$work/acting.pdf" seal ''
 agreeing=()
 holds "$work/acting.pdf" 'notes	text	signed'
 expect 1 "'notes' is locked by a signature" "$work/acting.pdf" type notes later
+# Other looks of the same values count as well, and what is only drawn again doesn't.
+while IFS=: read -r changed script; do
+    expect 0 '' "$work/form.pdf" type notes seen script "getField('seal').setAction('Format', '$script'); 1" save "$work/acting.pdf"
+    signing "$work/acting.pdf" seal ''
+    told=$(sed -n 's/^ *"\(.*\)" looks different now$/\1/p' "$work/err")
+    [ "$told" = "$changed" ] || fail "$script: who signs hears that these look different: $told"
+    [ -n "$changed" ] || valid "$work/acting.pdf"
+done <<'END'
+notes:getField("notes").textColor = color.white
+load:getField("load").buttonSetCaption("I agree")
+load:getField("load").rect = [20, 700, 90, 680]
+:const notes = getField("notes"); notes.value = "other"; notes.value = "seen"; calculateNow()
+END
 # A script that mails the form sends it signed.
 expect 0 '' "$work/form.pdf" script 'getField("seal").setAction("Format", "this.mailDoc({bUI: false, cTo: \"ann@example.org\"})"); 1' \
     save "$work/acting.pdf"

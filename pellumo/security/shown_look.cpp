@@ -1,0 +1,150 @@
+#include "pellumo/security/shown_look.h"
+
+#include "pellumo/api/form_flags.h"
+#include "pellumo/core/errors.h"
+#include "pellumo/cos/stream_data.h"
+#include "pellumo/model/reading.h"
+#include "pellumo/support/byte_stream.h"
+#include "pellumo/support/support.h"
+
+#include <algorithm>
+#include <functional>
+#include <string_view>
+
+namespace pellumo::security {
+namespace {
+
+constexpr int deepestObject = 60;
+
+template <class Value> void write(std::string& look, const Value& value)
+{
+    look.append(reinterpret_cast<const char*>(&value), sizeof value);
+}
+
+// How a stream is packed doesn't show, and forms leave their pages for what is no drawing.
+bool isAside(Atom key)
+{
+    static const Atom keys[]
+        = {"DecodeParms"_atom, "Filter"_atom, "FormType"_atom, "Length"_atom, "Name"_atom, "P"_atom,
+            "Parent"_atom, "ProcSet"_atom, "StructParent"_atom, "StructParents"_atom, "Type"_atom};
+    return std::ranges::find(keys, key) != std::end(keys);
+}
+
+// Pictures have filters that nothing here undoes. A field that is drawn again gets more empty lines
+// at the end.
+std::string dataOf(CosObj stream)
+{
+    std::string data;
+    const std::int32_t error = catchError([&] {
+        if (const ByteStream decoded = cos::openStreamData(stream, CosData::decoded)) {
+            data = readToEnd(decoded);
+            support::closeStream(decoded);
+        }
+    });
+    if (error)
+        return cos::storedBytes(stream);
+    data.resize(data.find_last_not_of("\r\n") + 1);
+    return data;
+}
+
+}
+
+void ShownLooks::add(std::string& look, CosObj object)
+{
+    const CosKind kind = cos::getObjectType(object);
+    if (model::isNumber(object))
+        return write(look, cos::getFixed(object));
+    write(look, kind);
+    if (kind == CosKind::name)
+        return write(look, cos::getNameAtom(object));
+    if (kind == CosKind::boolean)
+        return write(look, cos::getBoolean(object));
+    if (kind == CosKind::string) {
+        look.append(model::bytesOf(object)).append(1, '\0');
+        return;
+    }
+    if (kind == CosKind::null)
+        return;
+    if (depth_ == deepestObject)
+        return write(look, object);
+    const bool isShared = cos::isIndirect(object);
+    if (isShared) // 0 within itself
+        if (const auto [known, isNew] = shared_.try_emplace(object, 0); !isNew)
+            return write(look, known->second);
+    std::string own;
+    ++depth_;
+    for (std::int32_t i = 0; i < model::lengthOf(object); ++i)
+        add(own, model::itemOf(object, i));
+    std::map<Atom, CosObj> entries; // whoever writes them has an order of his own
+    model::visitEntries(object, [&](Atom key, CosObj value) {
+        if (!isAside(key))
+            entries.emplace(key, value);
+    });
+    if (kind == CosKind::stream) {
+        own += dataOf(object);
+        addUsedResources(own, entries["Resources"_atom]);
+        entries.erase("Resources"_atom);
+    }
+    for (const auto& [key, value] : entries) {
+        write(own, key);
+        add(own, value);
+    }
+    --depth_;
+    const std::size_t hash = std::hash<std::string>{}(own);
+    if (isShared)
+        shared_[object] = hash;
+    write(look, hash);
+}
+
+// A field that is drawn again may get fonts that it doesn't use.
+void ShownLooks::addUsedResources(std::string& look, CosObj resources)
+{
+    const std::string data = look;
+    model::visitEntries(resources, [&](Atom, CosObj kind) {
+        model::visitEntries(kind, [&](Atom name, CosObj resource) {
+            const std::string text = '/' + std::string{atomName(name)};
+            if (std::ranges::any_of(std::string_view{" \r\n"},
+                    [&](char end) { return data.find(text + end) != data.npos; })) {
+                write(look, name);
+                add(look, resource);
+            }
+        });
+    });
+}
+
+std::size_t ShownLooks::ofAnnotation(CosObj annotation)
+{
+    constexpr std::int32_t seenFlags = annotHidden | annotNoView | annotPrint;
+    const std::int32_t flags
+        = model::integerOr(model::entryOf(annotation, "F"_atom), 0) & seenFlags;
+    if (flags & annotHidden)
+        return 0;
+    std::string look;
+    write(look, flags);
+    CosObj drawing = model::entryOf(model::entryOf(annotation, "AP"_atom), "N"_atom);
+    if (model::isDictionary(drawing))
+        drawing = model::entryOf(drawing, model::nameOf(model::entryOf(annotation, "AS"_atom)));
+    for (const CosObj part : {model::entryOf(annotation, "Rect"_atom), drawing})
+        add(look, part);
+    return std::hash<std::string>{}(look);
+}
+
+std::size_t ShownLooks::ofPage(CosObj page)
+{
+    std::string look;
+    // No script changes what is in one of these.
+    const CosObj contents = model::entryOf(page, "Contents"_atom);
+    write(look, contents);
+    for (std::int32_t i = 0; i < model::lengthOf(contents); ++i)
+        write(look, model::itemOf(contents, i));
+    for (const Atom key : {"MediaBox"_atom, "CropBox"_atom, "Rotate"_atom})
+        add(look, model::entryOf(page, key));
+    const CosObj annotations = model::entryOf(page, "Annots"_atom);
+    for (std::int32_t i = 0; i < model::lengthOf(annotations); ++i)
+        if (const CosObj each = model::itemOf(annotations, i);
+            model::nameOf(model::entryOf(each, "Subtype"_atom)) != "Widget"_atom)
+            write(look, ofAnnotation(each));
+    return std::hash<std::string>{}(look);
+}
+
+}

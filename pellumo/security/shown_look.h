@@ -1,0 +1,26 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+
+#include <cstddef>
+#include <map>
+#include <string>
+
+namespace pellumo::security {
+
+// Tells looks apart by what is drawn, whatever it was drawn from. What many of them share, such as
+// fonts, is read once, so nobody may change the document as long as this lives.
+class ShownLooks {
+public:
+    std::size_t ofAnnotation(CosObj annotation); // 0 for a hidden one
+    std::size_t ofPage(CosObj page); // with its annotations that are no fields
+
+private:
+    void add(std::string& look, CosObj object);
+    void addUsedResources(std::string& look, CosObj resources); // what its text names
+
+    std::map<CosObj, std::size_t> shared_;
+    int depth_ = 0;
+};
+
+}
