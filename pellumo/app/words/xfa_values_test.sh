@@ -213,6 +213,15 @@ expect 0 '^f\[0\].price\[0\]	text	12,50 or so$' "$work/numbers.pdf" import "$wor
 grep -q 'no numbers.*: price (12,50 or so), weight (much)\.' "$work/err" || fail 'the values that are no numbers are not named'
 grep -q 'decimals.*: count (1.5)\.' "$work/err" || fail 'nobody hears that a value is shown rounded'
 
+# So is what the data leave out, in rows, too, and what the form has no field for.
+form order "<field name='who'/><subform name='row'><occur max='-1'/><field name='n'/></subform>" '<row><n>4</n></row><row><n>5</n></row><old>x</old>'
+echo '<f><who>Ann</who><town>Graz</town><old>y</old></f>' >"$work/data.xml"
+expect 0 '^f\[0\].who\[0\]	text	Ann$' "$work/order.pdf" import "$work/data.xml" fields
+grep -q 'are empty now: n (4), n (5)\.' "$work/err" || fail 'nobody hears of rows that are gone'
+grep -q 'has no field: town (Graz)\.' "$work/err" || fail 'nobody hears of values without a field'
+echo '<all><f><who>Ann</who></f></all>' >"$work/data.xml"
+expect 1 "no data for the form's fields" "$work/order.pdf" script 'xfa.form.f.who.rawValue' import "$work/data.xml"
+
 # So are those that a list doesn't have, which its field can't show, also when they come with the form.
 list() { echo "<field name='$1' w='80pt' h='40pt'><ui><choiceList open='$2'/></ui><items><text>a</text><text>b</text></items></field>"; }
 for kind in '' --needs-rendering --dynamic; do

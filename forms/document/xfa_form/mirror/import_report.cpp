@@ -6,6 +6,7 @@
 #include "forms/document/xfa_form/mirror/shown_values.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/document/xfa_form/mirror/value_list.h"
+#include "forms/document/xfa_form/packets/known_data.h"
 #include "forms/engine/base/number_text.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/data/nodes/data_value.h"
@@ -73,6 +74,53 @@ bool hasUnusedValue(XFANodeImpl& group)
                 && !value->getValue().trimBlank().isEmpty()
                      : hasUnusedValue(*child);
     });
+}
+
+// The values in it that may have a field, with their names. Rows don't count in these.
+template <class Visit>
+void forEachValue(XFANodeImpl& group, const std::string& nameOfGroup, const Visit& visit)
+{
+    for (XFANodeImpl* child : group.children()) {
+        const std::string name = nameOfGroup + '.' + std::string(child->getName().view());
+        const auto* const data = XFADataNodeImpl::of(child);
+        const bool isChoice = data && std::ranges::any_of(data->formNodes, [](XFANodeImpl* node) {
+            return node->getTag() == XFATag::field;
+        });
+        if (auto* value = castObject<XFADataValueImpl>(child)) {
+            if (!value->isMetadata() && !value->getValue().trimBlank().isEmpty())
+                visit(*value, name);
+        } else if (!isChoice)
+            forEachValue(*child, name, visit);
+    }
+}
+
+XFANodeImpl* recordOf(XFAFormModelImpl& form)
+{
+    XFADataModelImpl* const data = GetXFADataModel(*form.getAppModel());
+    return data ? data->getDataWindow().getRecord(0) : nullptr;
+}
+
+// By name, those for which there is no field. Rows beyond the form's are no such thing.
+std::map<std::string, XFAOwnValue> findUnusedValues(XFAFormModelImpl& form)
+{
+    std::map<std::string, XFAOwnValue> unused;
+    XFANodeImpl* const record = recordOf(form);
+    if (!record || !hasUnusedValue(*record))
+        return unused;
+    std::set<std::string> used;
+    forEachValue(*record, {}, [&](XFADataValueImpl& value, const std::string& name) {
+        if (!value.formNodes.empty())
+            used.insert(name);
+        else
+            unused.emplace(name,
+                XFAOwnValue{CAS::Text::fromUTF8(name.substr(name.rfind('.') + 1)),
+                    NewASTextFromXQString(value.getValue())});
+    });
+    const XFADataReaders readers(*form.getAppModel());
+    std::erase_if(unused, [&](const auto& value) {
+        return used.contains(value.first) || readers.mayRead(xqString(value.second.field.utf8()));
+    });
+    return unused;
 }
 
 // What is chosen of a list and none of its items. One that drops down shows its value.
@@ -171,8 +219,10 @@ XFAImportReport::XFAImportReport(PDDoc document)
         if (!HasXFAFieldData(*field) && !IsInXFARow(*field))
             unbound_.push_back(own);
         else if (!castObject<XFAExclGroupImpl>(field->getParent())) // of a button, its group tells
-            filled_.push_back(own);
+            filled_.push_back({own, NewASTextFromXQString(GetXFAKnownName(field.get()))});
     }
+    for (const auto& [name, value] : findUnusedValues(*form))
+        unusedNames_.insert(name);
 }
 
 void XFAImportReport::keepUnbound() const
@@ -226,6 +276,7 @@ void XFAImportReport::tell() const
     std::vector<XFAOwnValue> tooLong, emptied;
     const XFAFormNodes nodes(*form);
     std::unordered_set<const XFANodeImpl*> kept;
+    std::set<std::string> given; // in any row
     bool isFilled = false;
     for (const XFANode& field : nodes.getFields()) {
         const bool isUnread = unread.add(*field);
@@ -235,38 +286,48 @@ void XFAImportReport::tell() const
             continue;
         isFilled |= !isReckoned(*field) && !IsXFAFieldUnfilled(*field);
         kept.insert(field.get());
+        given.insert(NameInAllXFARows(std::string(field->getSOMExpression(form).view())));
         if (!isUnread && isTooLong(*field, value))
             tooLong.push_back(describe(*field, value));
     }
     // An empty record empties the form.
-    XFADataModelImpl* data = GetXFADataModel(*form->getAppModel());
-    XFANodeImpl* record = data ? data->getDataWindow().getRecord(0) : nullptr;
+    XFANodeImpl* const record = recordOf(*form);
     if (isFilled || (record && hasUnusedValue(*record))) {
-        std::vector<const XFAOwnValue*> lost;
-        for (const XFAOwnValue& before : filled_)
-            if (const XFANode field = nodes.find(before.field.utf8());
-                field && GetXFARawValueText(*field).isEmpty() && !kept.contains(field.get()))
+        std::vector<const FilledField*> lost;
+        for (const FilledField& before : filled_) {
+            const std::string name = before.value.field.utf8();
+            const XFANode field = nodes.find(name);
+            // Data with fewer rows take the others away.
+            if (field ? GetXFARawValueText(*field).isEmpty() && !kept.contains(field.get())
+                      : !given.contains(NameInAllXFARows(name)))
                 lost.push_back(&before);
+        }
         // Rows may have come in between: what stands in another one now is not lost.
         std::map<std::pair<std::string, std::string>, int> missing;
         if (!lost.empty()) {
-            for (const XFAOwnValue& before : filled_)
+            for (const auto& [before, shownName] : filled_)
                 ++missing[{NameInAllXFARows(before.field.utf8()), before.value.utf8()}];
             for (const XFANode& field : nodes.getFields())
                 if (const xqString value = GetXFARawValueText(*field); !value.isEmpty())
                     --missing[{NameInAllXFARows(std::string(field->getSOMExpression(form).view())),
                         std::string(value.view())}];
         }
-        for (const XFAOwnValue* before : lost)
-            if (missing[{NameInAllXFARows(before->field.utf8()), before->value.utf8()}]-- > 0)
-                emptied.push_back(
-                    describe(*nodes.find(before->field.utf8()), xqString(before->value.utf8())));
+        for (const FilledField* before : lost)
+            if (missing[{
+                    NameInAllXFARows(before->value.field.utf8()), before->value.value.utf8()}]--
+                > 0)
+                emptied.push_back({before->shownName, before->value.value});
     }
+    std::vector<XFAOwnValue> unused;
+    for (const auto& [name, value] : findUnusedValues(*form))
+        if (!unusedNames_.contains(name))
+            unused.push_back(value);
     std::vector<XFAReplacedValues::Value> recalculated = replaced_.getValues();
     std::erase_if(recalculated,
         [&](const auto& value) { return value.field->getModel() != form || !value.isLost(); });
     TellOfRecalculatedXFAValues(document_, recalculated);
     unread.tell(document_);
     TellXFAValues(document_, emptied, "$$$/Dialogs/ImportData/Emptied");
+    TellXFAValues(document_, unused, "$$$/Dialogs/ImportData/Unused");
     TellXFAValues(document_, tooLong, "$$$/Dialogs/ImportData/TooLong", true);
 }

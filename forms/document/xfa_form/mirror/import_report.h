@@ -3,6 +3,7 @@
 #include "forms/document/xfa_form/mirror/own_value.h"
 #include "forms/xfa/form/calculation/replaced_values.h"
 
+#include <set>
 #include <string>
 #include <vector>
 
@@ -22,14 +23,21 @@ public:
 
     // The values that are no numbers or dates, in fields for these, and those that have no box,
     // button or item stay as they are. So do texts that are too long for their fields, which is a
-    // warning. Fields of which the data say nothing are empty now, and calculated amounts that
-    // somebody had corrected are calculated again.
+    // warning. What the form has no field for stays in its data. Fields of which the data say
+    // nothing are empty now, or gone with their rows, and calculated amounts that somebody had
+    // corrected are calculated again.
     void tell() const;
 
 private:
     PDDoc document_;
     XFAReplacedValues replaced_;
-    std::vector<XFAOwnValue> filled_, unbound_; // by the names that fields have in the form
+    struct FilledField {
+        XFAOwnValue value; // by the name that the field has in the form
+        CAS::Text shownName;
+    };
+    std::vector<FilledField> filled_;
+    std::vector<XFAOwnValue> unbound_; // by such names
+    std::set<std::string> unusedNames_; // of data that the form had beside its fields
 };
 
 // Amounts that the form has calculated again.

@@ -38,8 +38,16 @@ void addWords(Words& words, std::string_view text)
     forEachWord(text, [&](std::string_view word) { words.emplace(word); });
 }
 
+bool hasWordsOf(const Words& words, std::string_view name)
+{
+    bool isKnown = true;
+    forEachWord(name, [&](std::string_view word) { isKnown &= words.contains(std::string(word)); });
+    return isKnown;
+}
+
 struct KnownNames {
     Words words;
+    Words read; // by scripts and references
     // Fields look for their data right in the record, and further in only where groups lead there.
     bool isAnywhere = false;
 };
@@ -50,21 +58,25 @@ KnownNames namesOfTemplate(XFAAppModelImpl& form)
     const xqElementImpl* root = FirstChildElementNamed(form.getXMLElement(), "template"_xa);
     if (!root)
         return known;
+    // The record itself goes by the name of the form, and nothing in it.
+    Words ofRecord;
     forEachElementBelow(*root, [&](const xqElementImpl& element) {
-        // The record itself goes by the name of the form, and nothing in it.
-        if (element.getParentNode() != root)
-            addWords(known.words, element.getAttribute("name"_xa).view());
+        addWords(element.getParentNode() == root ? ofRecord : known.words,
+            element.getAttribute("name"_xa).view());
         for (const char* name : {"ref", "labelRef", "valueRef"}) {
             const xqString reference = element.getAttribute(InternAtom(name));
-            addWords(known.words, reference.view());
+            addWords(known.read, reference.view());
             known.isAnywhere |= reference.view().find("..") != std::string_view::npos;
         }
         known.isAnywhere |= element.getAttribute("match"_xa).view() == "global";
         if (element.getLocalName() == "script"_xa)
             for (const xqNodeImpl* text = element.getFirstChild(); text;
                  text = text->getNextSibling())
-                addWords(known.words, text->getNodeValue().view());
+                addWords(known.read, text->getNodeValue().view());
     });
+    for (const std::string& name : ofRecord)
+        known.read.erase(name);
+    known.words.insert(known.read.begin(), known.read.end());
     return known;
 }
 
@@ -112,22 +124,28 @@ bool MayBeDataOfForm(XFAAppModelImpl& form, const xqElementImpl& record)
     forEachElementBelow(record, addName);
     if (names.empty() || isRenamed(form, names))
         return true;
-    auto [known, isAnywhere] = namesOfTemplate(form);
+    auto [known, read, isAnywhere] = namesOfTemplate(form);
     if (!isAnywhere && !hasRecordsFurtherIn(GetXFADataModel(form))) {
         names.clear();
         for (const xqElement& element : GetChildElements(&record))
             addName(*element);
     }
     const auto isAnyKnown = [&] {
-        return std::ranges::any_of(names, [&](const std::string& name) {
-            bool isKnown = true;
-            forEachWord(
-                name, [&](std::string_view word) { isKnown &= known.contains(std::string(word)); });
-            return isKnown;
-        });
+        return std::ranges::any_of(
+            names, [&](const std::string& name) { return hasWordsOf(known, name); });
     };
     if (isAnyKnown())
         return true;
     addNamesOfData(known, form);
     return isAnyKnown();
+}
+
+XFADataReaders::XFADataReaders(XFAAppModelImpl& form)
+    : words_(namesOfTemplate(form).read)
+{
+}
+
+bool XFADataReaders::mayRead(const xqString& name) const
+{
+    return hasWordsOf(words_, name.view());
 }
