@@ -45,6 +45,7 @@ struct PDDocRecord {
     std::uint32_t flags = 0; // without docModified, which is the state of the objects
     bool hasQuietChanges = false; // docModified was cleared over changes that are to be saved
     bool isLocked = false; // waits for its password
+    bool isOfKnownOwner = false; // who has given his password for another with this encryption
     std::optional<pellumo::support::Secret> password;
     pellumo::model::PageTree pages;
     std::map<CosObj, PDPage> heldPages;

@@ -110,6 +110,20 @@ void forgetPasswords(PDDoc closing)
     });
 }
 
+// Whoever has given the owner's password of a form owns what was made of it, too: copies, answers
+// and the response file keep its encryption.
+bool isOfKnownOwner(CosDoc objects)
+{
+    const auto ownerOf = [](CosDoc each) {
+        return bytesOf(entryOf(entryOf(cos::getTrailer(each), "Encrypt"_atom), internAtom("O")));
+    };
+    const std::string_view owner = ownerOf(objects);
+    return !owner.empty() && std::ranges::any_of(openDocuments(), [&](const auto& open) {
+        return (open.second->isOfKnownOwner || cos::isOpenedAsOwner(open.first))
+            && ownerOf(open.first) == owner;
+    });
+}
+
 HostFile openToRead(FileSystem fileSystem, Path path)
 {
     HostFile file = nullptr;
@@ -349,6 +363,8 @@ static PDDoc open(
             0, "The file is encrypted for people with certain certificates, and can't be opened."));
     if (result != cos::OpenResult::opened)
         raiseError(result == cos::OpenResult::wrongPassword ? errNotPermitted : errUnreadableDoc);
+    // Who lets nobody be asked wants to see it as those will who get it.
+    document->isOfKnownOwner = authorize && isOfKnownOwner(document->cosDocument);
     const PDDoc opened = addDocument(std::move(document));
     os::EvaluationTime::countAnew();
     hostNotifications().send(HostNotification::didOpenDoc, opened);

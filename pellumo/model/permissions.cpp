@@ -92,7 +92,7 @@ std::int32_t checkDocPermission(PDDoc document, std::int32_t object, std::int32_
                 && handler->query(document, object, operation, cos::getNullObject()) == refused;
         }))
         return refused;
-    if (cos::isOpenedAsOwner(objects))
+    if (document->isOfKnownOwner || cos::isOpenedAsOwner(objects))
         return granted;
     const CosObj encryption = entryOf(cos::getTrailer(objects), "Encrypt"_atom);
     return isPermitted(rightsOf(encryption), object, operation) ? granted : refused;

@@ -13,7 +13,7 @@ class DocFormState;
 // The caller closes it. Raises what keeps it from being made, and then there is no file.
 // Copies of a protected form don't know that its owner has opened it; he says whether it may be
 // changed.
-PDDoc BuildDataSetFile(DocFormState& form, CAS::Cab& distribution, bool mayBeChanged = false);
+PDDoc BuildDataSetFile(DocFormState& form, CAS::Cab& distribution);
 
 // Whether people have entered anything.
 bool HasFilledFields(DocFormState& form);

@@ -57,4 +57,10 @@ reader closed needs a password to be opened
 owner fixed do not let others fill it in
 FORMS
 
+# Its owner may gather answers in the copy that is made for them.
+qpdf --encrypt '' owner 256 --modify=form -- "$sample" "$work/owned.pdf"
+expect 0 '' --password owner "$work/owned.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
+    set to ann@example.org answer No click Distribute
+[ -e "$work/owned_responses.pdf" ] || fail 'the owner of a form gets no response file'
+
 finish

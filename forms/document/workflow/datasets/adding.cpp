@@ -233,8 +233,10 @@ void AddReturnedFormToDataSet(DocFormState& form)
     const CAS::Text name = choice.path.getNameAsText(CAS::PathName::fileName);
     std::optional<FormFile> file;
     if (choice.isNew) {
-        if (const PDDoc made = createDataSet(form, choice.path))
-            file.emplace(made);
+        const PDDoc made = createDataSet(form, choice.path);
+        if (!made)
+            return;
+        file.emplace(made);
     } else if (const std::int32_t error = tryHost([&] { file.emplace(choice.path); })) {
         CAS::Text reason;
         PeluSupport.getErrorText(error, reason.handle());

@@ -16,6 +16,7 @@
 #include "forms/xfa/xmp/toolkit/metadata.h"
 #include "forms/xfa/xmp/toolkit/namespaces.h"
 #include "pellumo/api/core_tool.h"
+#include "pellumo/api/dig_sig_priv.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_metadata.h"
 #include "pellumo/api/pd_model.h"
@@ -72,7 +73,7 @@ void makeDataSet(PDDoc dataSet, DocFormState& form, CAS::Cab& distribution, cons
 }
 
 // The file is made elsewhere, so that what stands at its place stays until it is whole.
-PDDoc BuildDataSetFile(DocFormState& form, CAS::Cab& distribution, bool mayBeChanged)
+PDDoc BuildDataSetFile(DocFormState& form, CAS::Cab& distribution)
 {
     constexpr std::uint16_t wholeFile = 0x25;
     const CAS::Path path = ParseRecordPath(distribution.getText("dataSetPath"));
@@ -85,9 +86,14 @@ PDDoc BuildDataSetFile(DocFormState& form, CAS::Cab& distribution, bool mayBeCha
     TempFilePath copy;
     if (const std::int32_t error = copy.saveDoc(form.getPDDoc(), GetFileName(path)))
         raiseHostError(error);
-    FormFile made{PDModel.openDoc(copy.path().handle(), copy.path().fileSystem(), nullptr, true)};
-    if (!mayBeChanged && !MayAddResponses(made.get())) {
-        ShowAlertByCode(nullptr, IDS_ERROR_DATASET_NO_PERM);
+    FormFile made{copy.path()};
+    // It certifies the form, and not what is gathered with it.
+    if (CoreTool.isDocCertified(made.get()) && DigSigPrivHFT.canRemoveCertification(made.get()))
+        DigSigPrivHFT.removeCertification(made.get());
+    if (!MayAddResponses(made.get())) {
+        ShowAlertByCode(nullptr,
+            CoreTool.isDocCertified(made.get()) ? IDS_ERROR_DATASET_NO_PERM_CERT_NOT_REMOVED
+                                                : IDS_ERROR_DATASET_NO_PERM);
         raiseHostError(errNotPermitted);
     }
     makeDataSet(made.get(), form, distribution, path);

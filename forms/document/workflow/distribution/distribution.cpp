@@ -157,7 +157,7 @@ bool Distribution::makeDataSet()
     dataSetPath_ = choosePath("dataSetPath");
     DocFormState* form = GetOpenDocuments().getDocStateForDocument(form_);
     const std::int32_t error = tryHost([&] {
-        dataSet_ = form ? BuildDataSetFile(*form, settings_, MayAddResponses(original_)) : nullptr;
+        dataSet_ = form ? BuildDataSetFile(*form, settings_) : nullptr;
     });
     return dataSet_ || fail(IDS_DIST_FORM_FAIL_CREATE_DATA_SET, error, GetFileName(dataSetPath_));
 }
