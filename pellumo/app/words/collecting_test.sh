@@ -261,6 +261,7 @@ as jane
 expect 0 '	Anonymous	.*	the Lees	' "$work/summer fair_responses.pdf" rows
 as ann
 for address in ivy@exmple.org joe@example.org ivy@example.org; do
+    sleep 1 # which of them is later counts by the second
     expect 0 '' "$work/lees.pdf" answer Allow menu 'Submit Form' set name "${address%@*}" set emal "$address" click Submit
 done
 as jane
