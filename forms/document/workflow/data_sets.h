@@ -11,8 +11,6 @@ class DocFormState;
 
 // Builds the file at "dataSetPath" of the distribution's settings: a portfolio without responses.
 // The caller closes it. Raises what keeps it from being made, and then there is no file.
-// Copies of a protected form don't know that its owner has opened it; he says whether it may be
-// changed.
 PDDoc BuildDataSetFile(DocFormState& form, CAS::Cab& distribution);
 
 // Whether people have entered anything.

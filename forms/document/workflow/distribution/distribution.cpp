@@ -156,9 +156,8 @@ bool Distribution::makeDataSet()
         return false;
     dataSetPath_ = choosePath("dataSetPath");
     DocFormState* form = GetOpenDocuments().getDocStateForDocument(form_);
-    const std::int32_t error = tryHost([&] {
-        dataSet_ = form ? BuildDataSetFile(*form, settings_) : nullptr;
-    });
+    const std::int32_t error
+        = tryHost([&] { dataSet_ = form ? BuildDataSetFile(*form, settings_) : nullptr; });
     return dataSet_ || fail(IDS_DIST_FORM_FAIL_CREATE_DATA_SET, error, GetFileName(dataSetPath_));
 }
 
