@@ -211,9 +211,13 @@ void TakeTotals(PDDoc whole, PDDoc answer, ReturnedTotals& totals, TotalsAre tot
     }
 }
 
-static TotalsAre asSigned(PDDoc answer, TotalsAre totalsAre)
+namespace {
+
+TotalsAre asSigned(PDDoc answer, TotalsAre totalsAre)
 {
     return HasSignedField(answer) ? TotalsAre::told : totalsAre;
+}
+
 }
 
 ReturnedTotals CalculateTotalsIn(BlankForm& whole, PDDoc answer, TotalsAre totalsAre)

@@ -660,8 +660,10 @@ xqString ReadXFATypedDate(XFAFieldImpl& field, const xqString& typed)
     return day.isEmpty() || tag == XFATag::date ? day : day.append("T00:00:00");
 }
 
+namespace {
+
 // Its numbers alone, as in "12/31/29" or "311229".
-static std::vector<std::string> numbersOf(const xqString& text)
+std::vector<std::string> numbersOf(const xqString& text)
 {
     std::string digits;
     for (std::size_t at = 0; at < text.length();) {
@@ -670,6 +672,8 @@ static std::vector<std::string> numbersOf(const xqString& text)
     }
     std::istringstream numbers(digits);
     return {std::istream_iterator<std::string>(numbers), {}};
+}
+
 }
 
 xqString KeepXFACentury(XFAFieldImpl& field, const xqString& text, const xqString& date)
