@@ -72,6 +72,9 @@ template <typename Items> void write(std::string& bytes, const Items& items)
 template <typename Items>
 void read(const std::string& bytes, std::size_t& at, Items& items, std::size_t count)
 {
+    // A hostile file may have taken over the process that has read it.
+    if (count > (bytes.size() - at) / sizeof(typename Items::value_type))
+        raiseError(errUnreadableDoc);
     items.resize(count);
     const std::size_t length = count * sizeof(typename Items::value_type);
     std::copy_n(bytes.data() + at, length, reinterpret_cast<char*>(items.data()));

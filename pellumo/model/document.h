@@ -65,7 +65,6 @@ namespace pellumo::model {
 void installSaving(TableBuilder<PDModelTable>& table);
 
 enum DocFlag : std::uint32_t {
-    needsWholeSave = 2, // something in its file is to go with the next "Save"
     isTemporaryFile = 8, // which goes when the document closes
 };
 

@@ -1,5 +1,6 @@
 #include "pellumo/view/saving.h"
 
+#include "pellumo/api/whole_save.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/cos/changed_file.h"
 #include "pellumo/model/attached_files.h"
@@ -58,7 +59,7 @@ std::int32_t saveTo(ViewDoc document, FileSystem fileSystem, Path path, std::uin
 bool saveDoc(ViewDoc document)
 {
     const PDDoc shown = getPDFDocument(document);
-    const bool isWhole = shown && model::getDocFlags(shown) & model::needsWholeSave;
+    const bool isWhole = shown && model::getDocFlags(shown) & docNeedsWholeSave;
     return told(
         saveTo(document, nullptr, nullptr, isWhole ? SaveParams::full : SaveParams::incremental));
 }

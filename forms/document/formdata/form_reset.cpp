@@ -24,6 +24,7 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_view.h"
+#include "pellumo/api/whole_save.h"
 
 #include <unordered_set>
 
@@ -183,8 +184,8 @@ void ResetFormFields(PDDoc document, CosObj fields, bool include)
     if (PeluView.findViewDoc(document) != view) // a script has closed it
         return;
     // Nor is anybody to read in the file what was cleared.
-    if (constexpr std::uint32_t needsWholeSave = 2; PDModel.getDocFlags(document) & docModified)
-        PDModel.setDocFlags(document, needsWholeSave);
+    if (PDModel.getDocFlags(document) & docModified)
+        PDModel.setDocFlags(document, docNeedsWholeSave);
     if (losesValues)
         TellOfClearedValuesInFile(view, document);
 }
