@@ -235,6 +235,8 @@ NodeFile::Change::~Change()
 TrackerNode NodeFile::Change::add(ServerNode node)
 {
     node.id = file_.nextId_++;
+    std::error_code error; // nobody else's file is its content
+    fs::remove(file_.copyOf(node.id), error);
     put(node);
     return node.id;
 }

@@ -218,6 +218,9 @@ private:
         const TrackerNode id = node.id;
         const bool isUnchanged = std::exchange(unchanged_, noTrackerNode) == id;
         std::erase(wanted_, id);
+        std::error_code error;
+        if (node.task == ServerNode::send && (fs::file_size(nodes.copyOf(id), error) == 0 || error))
+            return finish(id, ownDiskIsFull);
         if (node.address.starts_with("smb:"))
             return workOnShare(node, findOnShare(node.address));
         if (!net::isWebAddress(node.address))
@@ -355,7 +358,10 @@ private:
             const bool isWritten
                 = !file.write(content->data(), std::ssize(*content)).flush().fail();
             std::error_code error;
-            fs::rename(part, nodes.copyOf(id), error);
+            if (isWritten)
+                fs::rename(part, nodes.copyOf(id), error);
+            else
+                fs::remove(part, error);
             status = isWritten && !error ? fetched : ownDiskIsFull;
         }
         // The copy tells when the file was put there, and not only when somebody has fetched it.
@@ -500,8 +506,9 @@ TrackerNode addServerNode(ServerNode node)
     catchError([&] {
         NodeFile::Change change{nodes()};
         const ServerNode* known = nodes().find(node.address);
-        id = known ? known->id : change.add(std::move(node));
+        const TrackerNode found = known ? known->id : change.add(std::move(node));
         change.commit();
+        id = found;
     });
     return id;
 }

@@ -17,6 +17,7 @@
 
 #include <fcntl.h>
 #include <sys/file.h>
+#include <sys/resource.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -170,6 +171,30 @@ TEST_F(SynchronisationTest, WhatIsSentWaitsForItsServerAndLeavesOnce)
     SOAP.setTrackerNodeFlag(late, 0);
     EXPECT_THAT(takeHeard(), ElementsAre("a.txt 404 0"));
     EXPECT_TRUE(fs::exists(copyOf(late))) << "nobody can send it again";
+}
+
+TEST_F(SynchronisationTest, AFullDiskLeavesNoEmptyAnswer)
+{
+    const TrackerNode group = addWorkflow(WorkflowGroup::submit, "w4_rcp");
+    const auto addAnswer = [&](const char* name) {
+        return add(group, server.url(std::string{"/"} + name), TrackerNodeKind::group);
+    };
+    std::ofstream{copyOf(group + 1)} << "of nobody";
+    {
+        std::signal(SIGXFSZ, SIG_IGN);
+        rlimit before;
+        getrlimit(RLIMIT_FSIZE, &before);
+        const rlimit full{fs::file_size(os::dataFolder() / "pellumo/nodes/list"), before.rlim_max};
+        setrlimit(RLIMIT_FSIZE, &full);
+        EXPECT_EQ(addAnswer("a.txt"), noTrackerNode);
+        setrlimit(RLIMIT_FSIZE, &before);
+    }
+    const TrackerNode file = addAnswer("a.txt");
+    EXPECT_FALSE(fs::exists(copyOf(file)));
+    std::ofstream{copyOf(file)};
+    SOAP.setTrackerNodeFlag(file, 0);
+    EXPECT_THAT(takeHeard(), ElementsAre("a.txt 1507 0"));
+    EXPECT_EQ(server.count("PUT"), 0);
 }
 
 TEST_F(SynchronisationTest, SharesAreFoldersHere)

@@ -294,13 +294,15 @@ bool CAsyncWFStore::submitResponse(CAS::File& data, const CAS::Text& url)
     }
     openSubmission(file);
     // The same answer may be waiting already, and another program sending it.
-    const bool isThere = copyOf(file).isFile();
+    FileInfo info;
+    const bool isThere = copyOf(file).getItemInfo(info) && info.exists && info.fileSize > 0;
     bool isWhole = isThere;
     const std::int32_t error = tryHost([&] {
         if (!isThere) {
             CAS::File copy;
             copy.open(copyOf(file), fileOpenRead | fileOpenWrite | fileOpenCreate);
-            isWhole = CAS::File::copyContents(data, copy);
+            isWhole
+                = CAS::File::copyContents(data, copy) && PeluSupport.flushFile(copy.handle()) == 0;
             copy.close();
         }
         if (!isWhole)
