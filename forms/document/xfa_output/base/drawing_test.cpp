@@ -74,6 +74,27 @@ TEST_F(XFADrawing, ObjectsAreDrawnWhereTheyStandWithTheirTexts)
         "line 22,98 to 122,98 width 1\n");
 }
 
+TEST(XFAPictureCache, HasRoomForWhatTheFormStillShows)
+{
+    XFAPictureCache<char> pictures(100);
+    std::string shown;
+    const auto listAfter = [&](char picture) {
+        shown += picture;
+        pictures.keep(picture, picture, 40,
+            [&](std::uint32_t slot) { return shown.find(char(slot)) != shown.npos; });
+        std::string kept;
+        for (const char slot : {'a', 'b', 'c', 'd'})
+            if (pictures.find(slot))
+                kept += slot;
+        return kept;
+    };
+    listAfter('a');
+    EXPECT_EQ(listAfter('b'), "ab");
+    shown = "a";
+    EXPECT_EQ(listAfter('c'), "ac");
+    EXPECT_EQ(listAfter('d'), "cd") << "drawn longest ago";
+}
+
 TEST_F(XFADrawing, AHighlightLeavesTheLineUnderAField)
 {
     const std::string none = "<edge presence='hidden'/>";

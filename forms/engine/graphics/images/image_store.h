@@ -63,6 +63,7 @@ public:
     const xqString& getValue(const xqString& key) const; // empty for unknown keys
     // noIndex for unknown keys. No two images ever have the same.
     std::uint32_t getIndex(const xqString& key) const;
+    bool hasIndex(std::uint32_t index) const { return entries_.contains(index); }
 
     // Null for unknown keys, and for references that aren't decoded yet when only those that are
     // were asked for. The image stays the store's, which may delete it when it decodes another one.

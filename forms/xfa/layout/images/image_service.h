@@ -76,6 +76,7 @@ public:
     xqString getCacheKey(
         const XFANode& node, std::uint32_t* slot = nullptr); // as the device has it
     std::unique_ptr<xqGfxImageData> getImageByCacheKey(const xqString& cacheKey);
+    bool hasSlot(std::uint32_t slot) const { return store_.hasIndex(slot); } // for any node
 
     // Empty for an embedded picture. The name stays as it is unless one is known.
     xqString getImageHref(const XFANode& node, xqString* normalisedName = nullptr);

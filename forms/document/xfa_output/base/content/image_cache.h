@@ -7,8 +7,8 @@
 #include <utility>
 
 // Pictures as a device wants them, by their places in the image service's store: a field's other
-// picture has another one. Beyond the number of bytes, or of pictures, the one drawn longest ago
-// goes first.
+// picture has another one. Those that the form shows no more go when another one comes; beyond the
+// number of bytes, or of pictures, also the one drawn longest ago.
 template <class Picture> class XFAPictureCache {
 public:
     explicit XFAPictureCache(std::size_t mostBytes)
@@ -25,14 +25,15 @@ public:
         return &found->second.picture;
     }
 
-    const Picture& keep(std::uint32_t slot, Picture picture, std::size_t bytes)
+    // `isShown` tells whether the form still has the picture of a place.
+    template <class IsShown>
+    const Picture& keep(std::uint32_t slot, Picture picture, std::size_t bytes, IsShown isShown)
     {
-        while (!order_.empty() && (bytes_ + bytes > mostBytes_ || order_.size() >= mostPictures)) {
-            const auto oldest = entries_.find(order_.front());
-            bytes_ -= oldest->second.bytes;
-            entries_.erase(oldest);
-            order_.pop_front();
-        }
+        for (auto next = order_.begin(); next != order_.end();)
+            if (const std::uint32_t other = *next++; !isShown(other))
+                drop(other);
+        while (!order_.empty() && (bytes_ + bytes > mostBytes_ || order_.size() >= mostPictures))
+            drop(order_.front());
         bytes_ += bytes;
         return entries_
             .emplace(slot, Entry{std::move(picture), bytes, order_.insert(order_.end(), slot)})
@@ -47,6 +48,15 @@ private:
         std::size_t bytes;
         std::list<std::uint32_t>::iterator place;
     };
+
+    void drop(std::uint32_t slot)
+    {
+        const auto entry = entries_.find(slot);
+        bytes_ -= entry->second.bytes;
+        order_.erase(entry->second.place);
+        entries_.erase(entry);
+    }
+
     std::map<std::uint32_t, Entry> entries_;
     std::list<std::uint32_t> order_;
     std::size_t mostBytes_, bytes_ = 0;

@@ -31,7 +31,8 @@ std::unique_ptr<xqGfxImageData> DeviceDriver::loadImage(XFANodeImpl& node)
             getMessenger()->sendMessage(xqRef(new XFALogMessageImpl(error, 3)));
     }
     if (isAdapted && image->pixels.size() <= mostBytesOfPictures)
-        images_.keep(slot, *image, image->pixels.size());
+        images_.keep(slot, *image, image->pixels.size(),
+            [&](std::uint32_t other) { return service->hasSlot(other); });
     return image;
 }
 

@@ -98,7 +98,7 @@ bool TOQDriver::drawImage()
             service->adaptImageToDevice(*image, getNodeName());
             picture = &images_.keep(slot,
                 PaintWithToq([&] { return MakeTOQPicture(*image, target == TOQTarget::print); }),
-                image->pixels.size());
+                image->pixels.size(), [&](std::uint32_t other) { return service->hasSlot(other); });
         }
     } catch (const xqExFull& error) {
         if (getMessenger())
