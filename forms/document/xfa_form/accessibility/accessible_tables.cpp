@@ -1,6 +1,7 @@
 #include "forms/document/xfa_form/accessibility/accessible_tables.h"
 
 #include "forms/xfa/dom/node/node.h"
+#include "forms/xfa/layout/nodes/hidden_object_peer.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 
 #include <algorithm>
@@ -45,6 +46,8 @@ auto XFAAccessibleTables::getCellColumns(XFALayoutNodeImpl& cell) -> Span
         return known->second;
     std::size_t column = 0;
     for (XFALayoutNodeImpl* each : cell.getParent()->children()) {
+        if (!TakesUpXFARoom(*each->getFormNode()))
+            continue;
         const std::size_t span = GetColumnSpan(*each->getFormNode());
         const std::size_t end = span == toEndOfRow ? toEndOfRow : column + span;
         columns_[each] = {column, end};

@@ -127,15 +127,22 @@ void PDFStructElements::addTableSummary(CosObj table, const xqString& text) cons
     PDSWrite.addStructAttrObject(table, attributes);
 }
 
-void PDFStructElements::addHeadersAttribute(CosObj cell, const std::vector<xqString>& ids) const
+void PDFStructElements::addCellAttributes(
+    CosObj cell, std::size_t span, const std::vector<xqString>& headerIds) const
 {
-    if (ids.empty())
+    if (span == 1 && headerIds.empty())
         return;
     const CosDoc document = driver_.getCosDocument();
-    const CosObj headers = Cos.newArray(document, false, static_cast<std::int32_t>(ids.size()));
-    for (std::int32_t place = 0; const xqString& id : ids)
-        Cos.putArrayItem(headers, place++, NewStringObject(document, ToPDFText(id).bytes()));
     const CosObj attributes = PDSWrite.createAttrObject(driver_.getPdfDocument(), "Table"_atom);
-    Cos.putDictEntry(attributes, "Headers"_atom, headers);
+    if (span > 1)
+        Cos.putDictEntry(attributes, "ColSpan"_atom,
+            Cos.newInteger(document, false, static_cast<std::int32_t>(span)));
+    if (!headerIds.empty()) {
+        const CosObj headers
+            = Cos.newArray(document, false, static_cast<std::int32_t>(headerIds.size()));
+        for (std::int32_t place = 0; const xqString& id : headerIds)
+            Cos.putArrayItem(headers, place++, NewStringObject(document, ToPDFText(id).bytes()));
+        Cos.putDictEntry(attributes, "Headers"_atom, headers);
+    }
     PDSWrite.addStructAttrObject(cell, attributes);
 }

@@ -30,7 +30,8 @@ public:
     // Takes the ID away from the element that has it. Raises OutputError::cannotChangeStructure.
     void setStructElementId(CosObj element, const xqString& id) const;
     void addTableSummary(CosObj table, const xqString& text) const;
-    void addHeadersAttribute(CosObj cell, const std::vector<xqString>& ids) const;
+    void addCellAttributes(
+        CosObj cell, std::size_t span, const std::vector<xqString>& headerIds) const;
 
 private:
     PDFRDriverBase& driver_;

@@ -2,21 +2,38 @@
 
 #include "forms/document/xfa_output/pdf/tags/struct_elements.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/layout/content/row_layout.h"
+#include "forms/xfa/layout/nodes/hidden_object_peer.h"
 #include "forms/xfa/template/queries/widget_queries.h"
 
 #include <algorithm>
 
 namespace {
 
+// Of a row's cells up to that one, which is null where there is none. Hidden fields have no column.
+std::size_t countColumnsTo(XFALayoutNodeImpl* cell)
+{
+    std::size_t columns = 0;
+    for (; cell; cell = cell->getPreviousSibling()) {
+        const std::size_t span = GetColumnSpan(*cell->getFormNode());
+        if (TakesUpXFARoom(*cell->getFormNode()))
+            columns += span == toEndOfRow ? 1 : span;
+    }
+    return columns;
+}
+
 std::size_t columnOf(XFALayoutNodeImpl& cell)
 {
-    std::size_t column = 0;
-    for (XFALayoutNodeImpl* before = cell.getPreviousSibling(); before;
-         before = before->getPreviousSibling()) {
-        const std::size_t count = GetColumnSpan(*before->getFormNode());
-        column += count == toEndOfRow ? 1 : count;
-    }
-    return column;
+    return countColumnsTo(cell.getPreviousSibling());
+}
+
+std::size_t countColumns(XFALayoutNodeImpl& table)
+{
+    std::size_t columns = XFAColumnWidths::of(*table.getFormNode()).widths.size();
+    if (columns == 0)
+        for (XFALayoutNodeImpl* row : table.children())
+            columns = std::max(columns, countColumnsTo(row->getLastChild()));
+    return columns;
 }
 
 bool isOtherSet(const XFANode& one, const XFANode& other)
@@ -25,6 +42,16 @@ bool isOtherSet(const XFANode& one, const XFANode& other)
         && GetXFATag(other) == XFATag::subformSet;
 }
 
+}
+
+std::size_t GetXFACellSpan(XFALayoutNodeImpl& cell)
+{
+    const std::size_t span = GetColumnSpan(*cell.getFormNode());
+    XFALayoutNodeImpl* const table = cell.getParent() ? cell.getParent()->getParent() : nullptr;
+    if (span == 1 || !table)
+        return 1;
+    const std::size_t columns = countColumns(*table), column = columnOf(cell);
+    return column < columns ? std::min(span, columns - column) : 1;
 }
 
 void PDFTableHeaders::addRow(XFALayoutNodeImpl& row, const Identify& identify)
@@ -36,6 +63,8 @@ void PDFTableHeaders::addRow(XFALayoutNodeImpl& row, const Identify& identify)
     std::size_t column = 0;
     for (XFALayoutNodeImpl* cell : row.children()) {
         const XFANode& formNode = cell->getFormNode();
+        if (!TakesUpXFARoom(*formNode))
+            continue;
         const std::size_t count = GetColumnSpan(*formNode);
         column = count == toEndOfRow ? toEndOfRow : column + count;
         const bool hasId = IsXFAKindOf(formNode, classDraw) || IsXFAKindOf(formNode, classField);

@@ -4,6 +4,9 @@
 
 #include <functional>
 
+// How many columns of its table the cell covers.
+std::size_t GetXFACellSpan(XFALayoutNodeImpl& cell);
+
 // The header rows of the tables that are open, by which a cell learns what stands above it. Only
 // those of its own page count, which are the ones that a reader sees.
 class PDFTableHeaders {

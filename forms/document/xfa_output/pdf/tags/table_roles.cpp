@@ -70,7 +70,7 @@ void PDFTagger::applyCellRole(XFALayoutNodeImpl& node)
         elements_.setType(currentElement, "TD"_atom);
     }
     if (IsXFARow(subform) || role == "TR"_xq)
-        elements_.addHeadersAttribute(currentElement, headers_.findFor(node));
+        elements_.addCellAttributes(currentElement, GetXFACellSpan(node), headers_.findFor(node));
 }
 
 void PDFTagger::dropTableHeaderRows(XFANodeImpl& formNode)

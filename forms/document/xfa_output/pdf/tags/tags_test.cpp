@@ -65,6 +65,9 @@ TEST_F(TagsTest, TellsHeadingsListsAndTables)
                 "<draw name='day' colSpan='2' h='16pt'><value><text>Day</text></value></draw>"
                 "<draw name='cost' h='16pt'><value><text>Cost</text></value></draw>")
             + row({}, draw("Mon") + draw("Tue") + draw("12"))
+            + row({},
+                "<field presence='hidden'/>" + draw("Sum")
+                    + "<draw colSpan='-1' h='16pt'><value><text>12</text></value></draw>")
             + "</subform></subform><draw w='9pt' h='9pt'><value><rectangle/></value></draw>"),
         R"(
 Document
@@ -85,7 +88,8 @@ Document
       Table (block):
          /Summary (Costs)
         TR
-          TH <Page[1].form[0].s[0].t[0].#subform[0].day[0]>
+          TH <Page[1].form[0].s[0].t[0].#subform[0].day[0]>:
+             /ColSpan 2
             P (block)
               "Day"
           TH <Page[1].form[0].s[0].t[0].#subform[0].cost[0]>
@@ -102,6 +106,16 @@ Document
               "Tue"
           TD:
              /Headers [(Page[1].form[0].s[0].t[0].#subform[0].cost[0])]
+            P (block)
+              "12"
+        TR
+          TD:
+             /Headers [(Page[1].form[0].s[0].t[0].#subform[0].day[0])]
+            P (block)
+              "Sum"
+          TD:
+             /ColSpan 2
+             /Headers [(Page[1].form[0].s[0].t[0].#subform[0].day[0])]
             P (block)
               "12"
 )");
