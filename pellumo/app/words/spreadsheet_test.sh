@@ -173,6 +173,10 @@ merge 0 "$work/bills.csv" "$work"/{added,bill}.pdf "$work"/less.{xml,xdp,fdf}
 tells "'less.xml' again.*total.0. (9)" "'less.fdf' again.*total.0. (9)"
 [ "$(tr '\r' '\n' <"$work/bills.csv" | grep -c 'less....,"Jane","Apples","2.5","4","10","Pears","3","2","6",,,,,"16"')" -eq 3 ] ||
     fail "the data of an XFA form lack its totals: $(tr '\r' '\n' <"$work/bills.csv")"
+# So it does where another viewer has changed the data, and no script has run.
+qpdf --qdf --object-streams=disable "$work/kept.pdf" - | LC_ALL=C sed 's,>2.5</price,>5</price,' >"$work/changed.pdf"
+merge 0 "$work/changed.csv" "$work/changed.pdf"
+grep -q '"5","4","20","Pears","3","2","6","26"' "$work/changed.csv" || fail "changed data keep old totals: $(cat "$work/changed.csv")"
 # So it does for a copy that has lost its XFA part, and got its identifier with that.
 expect 0 '' "$work/bill.pdf" save "$work/whole.pdf"
 TMPDIR=$work pdftk "$work/whole.pdf" output "$work/fields.pdf" drop_xfa

@@ -74,15 +74,19 @@ void appendField(xqNodeImpl& parent, XFANodeImpl& data)
 
 }
 
-void DropReferences(xqDocumentImpl& document)
+bool DropReferences(xqDocumentImpl& document)
 {
+    bool hadAny = false;
     for (xqNode next = document.getFirstChild(); next;)
         if (const xqNode top = std::exchange(next, next->getNextSibling()); !top->isElement())
             document.removeChild(top.get());
     xqNodeImpl* root = document.getDocumentElement();
     for (xqNodeImpl* xml = root; xml; xml = xml->getNextInTree(root))
-        while (xqAttrImpl* href = FindDataAttribute(xml, "href"_xa))
+        while (xqAttrImpl* href = FindDataAttribute(xml, "href"_xa)) {
             asElement(xml)->removeAttributeNode(href);
+            hadAny = true;
+        }
+    return hadAny;
 }
 
 XFAAppModel LoadForeignData(xqDocumentImpl& document)

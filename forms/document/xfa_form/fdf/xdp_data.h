@@ -3,7 +3,8 @@
 #include "forms/xfa/dom/model/app_model.h"
 
 // The data model would fetch what "href" names, and take options from instructions at the top.
-void DropReferences(xqDocumentImpl& document);
+// Whether anything was named.
+bool DropReferences(xqDocumentImpl& document);
 // The packets of an XDP, or the data of any other XML, from outside: nothing is read that they
 // refer to. Null when there are none.
 XFAAppModel LoadForeignData(xqDocumentImpl& document);

@@ -290,7 +290,7 @@ XFAStoredValues::XFAStoredValues(PDDoc document)
     , document_{document}
 {
     if ((storedXDP = ParseStoredXDP(PDModel.getCosDoc(document))))
-        DropReferences(*storedXDP);
+        hadReferences_ = DropReferences(*storedXDP);
     loadPackets();
 }
 
@@ -314,6 +314,8 @@ XFAFormModelImpl* XFAStoredValues::merge()
     try {
         if (!configLocale.isEmpty())
             form->settings.rootLocale = configLocale;
+        if (!hadReferences_) // without them, no form is as it was saved
+            form->settings.digestService = &digests_;
         form->doMerge({.runsInitialize = false});
         isMerged_ = true;
     } catch (const xqException&) {
@@ -336,7 +338,7 @@ bool XFAStoredValues::wereFilledInElsewhere()
 {
     const XFAFormModelImpl* const form = merge();
     return form
-        && (form->state().isAsSaved() == false
+        && (hadReferences_ || form->state().isAsSaved() == false
             || std::ranges::any_of(findOwnValues(), &XFAOwnValue::fillsGap));
 }
 

@@ -2,6 +2,7 @@
 
 #include "forms/document/xfa_form/mirror/own_value.h"
 #include "forms/document/xfa_form/packets/cos_document.h"
+#include "forms/xfa/security/pki/host_pki.h"
 
 #include <unordered_set>
 #include <vector>
@@ -62,5 +63,6 @@ private:
     void makePages(XFAFormModelImpl& form);
 
     const PDDoc document_;
-    bool isMerged_ = false, hasPages_ = false;
+    piXFAPellumoPKI digests_;
+    bool hadReferences_ = false, isMerged_ = false, hasPages_ = false;
 };
