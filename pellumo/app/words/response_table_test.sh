@@ -206,6 +206,29 @@ sed 's,/F (last.pdf),,' "$work/named.fdf" >"$work/untold.fdf"
 grep -q "'lost.pdf', and its own form.*total (1)" "$work/err" || fail 'nobody hears that no form calculates an answer'
 expect 0 '' "$work/this.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org click Distribute
 expect 0 '	4	1	$' "$work/this_responses.pdf" menu 'Compile Returned Forms...' answer "$work/lost.pdf" click addf answer Yes click OK rows
+# An answer from another version of the form has the totals of that one, and who gathers hears of those that differ. One in
+# another language has its own numbers.
+version() # FILE PRICE SEPARATORS
+{
+    expect 0 '' "$work/last.pdf" script "
+        getField('total').setAction('Calculate', 'event.value = $2 * getField(\"count\").value');
+        for (const event of ['Keystroke', 'Format'])
+            getField('count').setAction(event, 'AFNumber_' + event + '(2, $3, 0, 0, \"\", true)')" save "$work/$1.pdf"
+}
+version german 3 2
+expect 0 '' "$work/german.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org click Distribute
+for kind in 'english 3 0 3750 3' 'former 2 0 2500 2'; do
+    read -r file price separators total one <<<"$kind"
+    version "$file" "$price" "$separators"
+    sed 's/(4)/(1,250)/; s,/F (last.pdf),,' "$work/named.fdf" >"$work/$file.fdf"
+    TMPDIR=$work pdftk "$work/$file.pdf" fill_form "$work/$file.fdf" output "$work/typed.pdf"
+    cp "$work/german_responses.pdf" "$work/versions.pdf"
+    expect 0 "	1.250,00	$total$" "$work/versions.pdf" menu 'Compile Returned Forms...' answer "$work/typed.pdf" click addf click OK rows \
+        save "$work/versions.pdf"
+    [ "$(grep -c "typed.pdf' comes from another version.*total ($total)" "$work/err")" = $((price == 2)) ] || fail "$file: not told of the other total alone"
+    expect 0 "	$one$" "$work/versions.pdf" cell 1 count 1 rows
+    [ "$(grep -c "another version.*total ($one)" "$work/err")" = $((price == 2)) ] || fail "$file: not told of the other total of a correction"
+done
 # Others take out pages, and leave behind the order of calculation and the functions that it calls.
 qpdf --empty --pages "$work/fee 4 30.pdf" -- "$work/page.pdf"
 expect 0 '^6	.*	4	40	.*	20	5	20	' "$work/fees_responses.pdf" menu 'Compile Returned Forms...' answer "$work/page.pdf" click addf \
@@ -230,6 +253,13 @@ expect 0 "	$price$" "$work/camp_responses.pdf" open 1 fields
 expect 0 "	4	40	paid	$price$" "$work/camp_responses.pdf" cell 1 count 4 rows
 grep -q "depend on the day.*$price" "$work/err" || fail 'nobody hears that an XFA form keeps a value of its day'
 expect 0 '	half$' "$work/camp_responses.pdf" cell 1 price half rows
+
+# Those of another version calculate by their own template.
+sed 's/10 \*/20 */' "$work/camp.xdp" >"$work/former.xdp"
+"$forms/xfa/to_pdf.py" "$work/former.xdp" "$work/former.pdf" --dynamic
+expect 0 '' "$work/former.pdf" type 'f[0].count[0]' 3 save "$work/ned.pdf"
+expect 0 '	3	60	' "$work/camp_responses.pdf" menu 'Compile Returned Forms...' answer "$work/ned.pdf" click addf click OK rows
+grep -q "ned.pdf' comes from another version.*sum.0. (60)" "$work/err" || fail 'nobody hears that an XFA form has other totals'
 
 # Where the sender's viewer has run none, totals follow from what was filled in there.
 sed 's|</subform></template>|<field name="day" locale="de_DE" w="90mm" h="8mm"><ui><dateTimeEdit/></ui><value><date/></value></field><field name="rate" w="90mm" h="8mm"><ui><numericEdit/></ui><value><decimal fracDigits="-1"/></value><format><picture>num{zz9.9%}</picture></format></field>&|' \

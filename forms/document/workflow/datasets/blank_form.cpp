@@ -11,6 +11,7 @@
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
+#include "forms/fields/formats/meant_values.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/kept_answers.h"
 #include "forms/host/tables/atoms.h"
@@ -112,7 +113,12 @@ std::vector<XFAOwnValue> BlankForm::fillInAs(PDDoc sent, bool keepsLocks)
                 return true;
             CPDField* const own = FindFieldByName(GetAllFields(get(), true), field->getFullName());
             if (own) {
-                SetGivenValue(*own, field->getEntry("V"_atom));
+                const FormString sentText = field->getValueKey(FormString::utf16),
+                                 text = isXFA ? sentText : RewriteValue(*own, *field, sentText);
+                if (text == sentText)
+                    SetGivenValue(*own, field->getEntry("V"_atom));
+                else
+                    SetGivenTexts(*own, {text});
                 if (!isXFA && !keepsLocks && !(field->getFlags() & flagReadOnly))
                     own->setFlags(CPDField::clearFlags, flagReadOnly);
             } else if (isXFA && !IsBlankValue(field->getEntry("V"_atom))) {

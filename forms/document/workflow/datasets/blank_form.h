@@ -18,9 +18,10 @@ public:
     // With `hasOldTotals`, an XFA form calculates its own again; others do when they are added.
     // Answers with what is said of those that it can't hold, as a text that is too long.
     CAS::Text fillIn(const CAS::Path& data, bool hasOldTotals);
-    // With what the fields of the same form hold that somebody has sent. Answers with the values of
-    // rows that an XFA form has got while it was filled in: this one has no place for them. Where
-    // people could write into it there, a field is open here, too, unless `keepsLocks`.
+    // With what the fields of the same form hold that somebody has sent, also in another language.
+    // Answers with the values of rows that an XFA form has got while it was filled in: this one has
+    // no place for them. Where people could write into it there, a field is open here, too, unless
+    // `keepsLocks`.
     std::vector<XFAOwnValue> fillInAs(PDDoc sent, bool keepsLocks = false);
 
     void open(); // anew, without the answers

@@ -108,6 +108,13 @@ bool areOfOneWorkflow(const DocFormState& dataSet, const DocFormState& form)
     return !id.isEmpty() && id.compare(form.getWorkflowText("workflowId")) == 0;
 }
 
+bool isSentOutFor(PDDoc dataSet, PDDoc answer)
+{
+    const DocFormState* const own = GetOpenDocuments().getDocStateForDocument(dataSet);
+    const DocFormState* const form = GetOpenDocuments().getDocStateForDocument(answer);
+    return own && form && areOfOneWorkflow(*own, *form);
+}
+
 // "P2.person.Name", as scripts name the fields of a page that they make from a template.
 bool isOnAddedPage(const CAS::Text& field)
 {
@@ -152,11 +159,11 @@ HostTimeRec whenSaved(PDDoc form)
 CAS::Text noteTotals(const ReturnedTotals& totals, const CAS::Text& file)
 {
     CAS::Text notes;
-    for (const auto& [message, values] :
-        {std::pair{"OldTotals", &totals.replaced}, {"Words", &totals.left.words},
-            {"OfItsDay", &totals.left.ofItsDay}, {"AddedRows", &totals.ofAddedRows},
-            {"OtherForm", &totals.ofOtherForm}, {"Uncertain", &totals.uncertain},
-            {"ByHand", &totals.byHand}, {"Missing", &totals.ofMissing}}) {
+    for (const auto& [message, values] : {std::pair{"OldTotals", &totals.replaced},
+             {"Words", &totals.left.words}, {"OfItsDay", &totals.left.ofItsDay},
+             {"AddedRows", &totals.ofAddedRows}, {"OtherForm", &totals.ofOtherForm},
+             {"OtherVersion", &totals.ofOtherVersion}, {"Uncertain", &totals.uncertain},
+             {"ByHand", &totals.byHand}, {"Missing", &totals.ofMissing}}) {
         if (values->empty())
             continue;
         CAS::Text note = aboutForm(message, file);
@@ -171,10 +178,8 @@ CAS::Text noteTotals(const ReturnedTotals& totals, const CAS::Text& file)
 // As its row says. Nobody else knows what such a form calculates.
 bool isOfOtherForm(PDDoc dataSet, PDDoc response)
 {
-    const DocFormState* const own = GetOpenDocuments().getDocStateForDocument(dataSet);
-    const DocFormState* const form = GetOpenDocuments().getDocStateForDocument(response);
     CAS::Text hasOtherFields;
-    return own && form && !areOfOneWorkflow(*own, *form)
+    return !isSentOutFor(dataSet, response)
         && Portfolio.getCollectionItemText(Portfolio.getParentFile(response),
             Core.atomFromString(hasOtherFieldsColumn), hasOtherFields.handle())
         && hasOtherFields.compare(MakeUIStringText(IDS_YES)) == 0;
@@ -197,6 +202,9 @@ ReturnedTotals calculateTotals(DocFormState& form, PDDoc copy, PDDoc dataSet, bo
             blank = std::make_unique<BlankForm>(dataSet);
         return *blank;
     };
+    if (CalculatesByItself(dataSet, copy))
+        return CalculateByOwnScripts(whole(), copy,
+            IsCalculatedAsSent(form) ? SentTotals::areCalculated : SentTotals::mayBeOld);
     if (IsCalculatedAsSent(form))
         return isOfOtherForm || HasXFAForm(dataSet)
                 || std::ranges::none_of(CollectDataObjects(dataSet), IsCalculatedText)
@@ -223,7 +231,7 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& nam
     TempFilePath copy;
     ReturnedTotals byTemplate;
     if (!isOfOtherForm && HasXFAForm(dataSet) && HasXFAForm(sent))
-        copy = CalculateByOwnTemplate(dataSet, sent, byTemplate);
+        copy = CalculateByOwnTemplate(dataSet, sent, byTemplate, !isSentOutFor(dataSet, sent));
     if (!copy.path().hasPath() || isSigned)
         if (const std::int32_t error = copy.saveDoc(sent, GetFileName(GetPathOfDocument(sent))))
             raiseHostError(error);
@@ -258,6 +266,8 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& nam
     if (isSigned)
         calculate();
     totals.uncertain = std::move(uncertain);
+    if (!byTemplate.ofOtherVersion.empty())
+        totals.ofOtherVersion = std::move(byTemplate.ofOtherVersion);
     if (!byTemplate.values.empty()) {
         totals.values = std::move(byTemplate.values);
         totals.replaced = std::move(byTemplate.replaced);
@@ -322,6 +332,29 @@ CopyTotals TotalsOfCopies::calculate(PDDoc copy)
         for (const auto& [field, value] : CalculateTotalsIn(*blank_, copy, TotalsAre::told).values)
             totals.emplace(field.units(), value.units());
     return totals;
+}
+
+bool CalculatesByItself(PDDoc dataSet, PDDoc answer)
+{
+    return !isSentOutFor(dataSet, answer) && HasOtherScripts(dataSet, answer)
+        && !LacksCalculationsOf(dataSet, answer);
+}
+
+void TellOtherTotals(PDDoc dataSet, PDDoc response)
+{
+    if (isSentOutFor(dataSet, response) || isOfOtherForm(dataSet, response))
+        return;
+    ReturnedTotals totals;
+    if (HasXFAForm(dataSet) && HasXFAForm(response)) {
+        CalculateByOwnTemplate(dataSet, response, totals, true);
+    } else if (CalculatesByItself(dataSet, response)) {
+        BlankForm whole{dataSet};
+        totals = CalculateByOwnScripts(whole, response, SentTotals::areCalculated);
+    }
+    const ReturnedTotals others{.ofOtherVersion = std::move(totals.ofOtherVersion)};
+    if (const CAS::Text note = noteTotals(others, GetFileName(GetPathOfDocument(response)));
+        !note.isEmpty())
+        ShowNoteText(nullptr, note);
 }
 
 bool CorrectByForm(PDDoc dataSet, PDDoc response, const CAS::Text& name, const CAS::Text& typed)

@@ -101,6 +101,13 @@ private:
 void CountSavedResponses(
     const DocFormState& dataSet, const std::vector<RecordedResponse>& responses);
 
+// Whether a plain answer comes from another version of the form, as of last year or in another
+// language. One that was sent out for this data set has no right to other scripts.
+bool CalculatesByItself(PDDoc dataSet, PDDoc answer);
+// Of such an answer, or one with an XFA form, that was corrected in the table: its scripts may have
+// waited for that.
+void TellOtherTotals(PDDoc dataSet, PDDoc response);
+
 // A correction in the table, for a response that lacks its calculations: those of the data set's
 // own form change what follows from it. False when that form refuses the value.
 bool CorrectByForm(PDDoc dataSet, PDDoc response, const CAS::Text& name, const CAS::Text& typed);

@@ -75,7 +75,8 @@ bool isSameTotal(const CAS::Text& first, const CAS::Text& second)
 
 }
 
-TempFilePath CalculateByOwnTemplate(PDDoc dataSet, PDDoc answer, ReturnedTotals& totals)
+TempFilePath CalculateByOwnTemplate(
+    PDDoc dataSet, PDDoc answer, ReturnedTotals& totals, bool mayDiffer)
 {
     const xqDocument xdp = ParseStoredXDP(PDModel.getCosDoc(dataSet));
     const xqElementImpl* const own = findTemplate(xdp);
@@ -96,6 +97,10 @@ TempFilePath CalculateByOwnTemplate(PDDoc dataSet, PDDoc answer, ReturnedTotals&
             continue;
         totals.values.emplace(field, value.text);
         totals.replaced.push_back({field, before->second.text});
+    }
+    if (mayDiffer && !hasOwnScripts) {
+        totals = {.ofOtherVersion = std::move(totals.replaced)};
+        return {};
     }
     if (!totals.values.empty() || !hasOwnScripts)
         if (const std::int32_t error = calculated.saveDoc(form.get(), name))

@@ -247,6 +247,23 @@ ReturnedTotals CheckSentTotals(BlankForm& whole, PDDoc answer)
     return totals;
 }
 
+ReturnedTotals CalculateByOwnScripts(BlankForm& whole, PDDoc answer, SentTotals sentTotals)
+{
+    ReturnedTotals totals;
+    if (sentTotals == SentTotals::mayBeOld)
+        totals = CalculateReturnedTotals(answer);
+    whole.fillInAs(answer);
+    ReturnedTotals byWhole = CalculateReturnedTotals(whole.get());
+    totals.ofOtherVersion = std::move(byWhole.replaced);
+    for (const auto& [name, total] : byWhole.values) {
+        CPDField* const own
+            = FindFieldByName(GetAllFields(answer, true), FormString::fromText(name.handle()));
+        if (own && own->getValueKey(FormString::utf16).isEmpty() && numberOf(*own, total) != 0)
+            totals.ofOtherVersion.push_back({name, {}});
+    }
+    return totals;
+}
+
 void TakeTotalsOfTable(PDDoc response)
 {
     const PDFileSpec row = Portfolio.getParentFile(response);

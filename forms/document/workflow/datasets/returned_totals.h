@@ -14,6 +14,7 @@ struct ReturnedTotals {
     UncalculatedValues left;
     std::vector<XFAOwnValue> ofAddedRows; // none was calculated, since these would not count
     std::vector<XFAOwnValue> ofOtherForm; // none was calculated, since they are of another one
+    std::vector<XFAOwnValue> ofOtherVersion; // as that calculates them, and the data set's doesn't
     std::vector<XFAOwnValue> uncertain; // answers, which may come from a form in another language
     std::vector<XFAOwnValue> byHand; // totals that stay, since people may write others there
     std::vector<XFAOwnValue> ofMissing; // amounts that stay, though they don't fit the others
@@ -45,6 +46,9 @@ ReturnedTotals CalculateTotalsIn(
 // The same for an answer that says that it has its totals. Of the others, `byHand` gets those that
 // the form calculates otherwise.
 ReturnedTotals CheckSentTotals(BlankForm& whole, PDDoc answer);
+// For an answer from another version of the form, whose own scripts calculate what it lacks. Only
+// `ofOtherVersion` is asked of the whole form.
+ReturnedTotals CalculateByOwnScripts(BlankForm& whole, PDDoc answer, SentTotals sentTotals);
 
 // What a signed form calculates is in the table alone, since it stays as it was signed. Who reads
 // the response gets that, too: it is put into the open document, which nobody saves.

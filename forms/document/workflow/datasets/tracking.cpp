@@ -157,7 +157,8 @@ bool storeCellInResponse(PDDoc dataSet, PDFileSpec response, Atom column)
         ShowAlertText(nullptr, MakeUIStringTextByKey("$$$/Dialogs/ResponseCell/NotInResponse"));
         return false;
     }
-    const bool hasOtherScripts = HasOtherScripts(dataSet, form.get());
+    const bool hasOtherScripts
+        = HasOtherScripts(dataSet, form.get()) && !CalculatesByItself(dataSet, form.get());
     if ((hasOtherScripts || LacksCalculationsOf(dataSet, form.get()))
         && !CorrectByForm(dataSet, form.get(), name, value))
         return false;
@@ -169,6 +170,7 @@ bool storeCellInResponse(PDDoc dataSet, PDFileSpec response, Atom column)
             return false;
     }
     RecalculateReturnedForm(form.get(), field);
+    TellOtherTotals(dataSet, form.get());
     UpdateRow(dataSet, response, form.get());
     // The person saves what he has before him. Written anew, it holds no former values; a signed
     // one is appended to all the same.
