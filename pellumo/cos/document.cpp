@@ -160,13 +160,13 @@ void CosDocRecord::dropUnnamed()
     if (keepsFile) {
         droppedNumbers.clear();
     } else {
-        const auto free = std::ranges::partition(droppedNumbers,
-            [&](std::uint32_t number) { return isNamed[number] || objects[number].isSaved; });
-        for (const std::uint32_t number : free) {
+        std::erase_if(droppedNumbers, [&](std::uint32_t number) {
+            if (isNamed[number] || objects[number].isSaved)
+                return false;
             objects[number] = {};
             reusableNumbers.push(number);
-        }
-        droppedNumbers.erase(free.begin(), free.end());
+            return true;
+        });
     }
     droppedNumbersInUse = candidates();
 }

@@ -5,6 +5,7 @@
 #include "pellumo/cos/document.h"
 #include "pellumo/cos/files.h"
 #include "pellumo/cos/objects.h"
+#include "pellumo/cos/pdf_file.h"
 
 #include <openssl/evp.h>
 #include <openssl/rand.h>

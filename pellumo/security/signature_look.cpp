@@ -134,7 +134,7 @@ public:
             } else {
                 while (end < text.size() && font->has(text[end]))
                     ++end;
-                Piece& piece = line.pieces.emplace_back(nameOf(*font));
+                Piece& piece = line.pieces.emplace_back(Piece{.font = nameOf(*font), .codes = {}});
                 line.width
                     += font->show(std::u32string_view{text}.substr(at, end - at), piece.codes);
             }
@@ -191,7 +191,7 @@ private:
     static void showLatin(Line& line, std::u32string_view text)
     {
         constexpr double widestLetter = 0.6;
-        Piece& piece = line.pieces.emplace_back(latinFont);
+        Piece& piece = line.pieces.emplace_back(Piece{.font = latinFont, .codes = {}});
         for (const char32_t character : text)
             piece.codes += static_cast<char>(latinCode(character));
         line.width += widestLetter * static_cast<double>(text.size());

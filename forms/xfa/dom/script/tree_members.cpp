@@ -1,3 +1,4 @@
+#include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/script/script_class.h"
 #include "forms/xfa/dom/tree/child_index.h"
 #include "forms/xfa/dom/tree/closings.h"

@@ -1,6 +1,7 @@
 #include "forms/xfa/form/events/signed_data.h"
 
 #include "forms/util/screen/name_notes.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/events/security_dispatchers.h"
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/template/containers/container.h"

@@ -3,6 +3,7 @@
 #include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/dom/som/steps.h"
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/merge/groups_on_the_way.h"

@@ -7,6 +7,7 @@
 #include "forms/engine/locale/plain_digits.h"
 #include "forms/xfa/dom/names/errors.h"
 #include "forms/xfa/dom/names/xfa_error_ids.h"
+#include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/content/numbers.h"
 #include "forms/xfa/template/content/value.h"
