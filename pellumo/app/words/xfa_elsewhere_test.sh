@@ -34,12 +34,15 @@ expect 0 '' "$work/saved.pdf" answer Allow script "exportAsFDF({cPath: '$work/ne
 
 # The value of a field that is bound to no data stands on the page alone, once the data have changed. Nobody has
 # emptied a field that others fill by its data.
-form aside "<field name='memo'><bind match='none'/></field><field name='who'/>" ''
-expect 0 '' "$work/aside.pdf" type 'f[0].memo[0]' call save "$work/saved.pdf"
+form aside "<field name='due'><bind match='none'/><ui><dateTimeEdit/></ui><value><date/></value></field>
+    <field name='memo'><bind match='none'/></field><field name='who'/>" ''
+expect 0 '' "$work/aside.pdf" type 'f[0].due[0]' 2027-02-01 type 'f[0].memo[0]' call save "$work/saved.pdf"
 edit "$work/saved.pdf" "$work/edited.pdf" 's,<who$,<who>Bob</who><x,'
-shows "$work/edited.pdf" call Bob
+shows "$work/edited.pdf" 'Feb 1, 2027' call Bob
 edit "$work/saved.pdf" "$work/edited.pdf" 's,/V (call),/V (mail),'
-shows "$work/edited.pdf" mail ''
+shows "$work/edited.pdf" 'Feb 1, 2027' mail ''
+edit "$work/saved.pdf" "$work/edited.pdf" 's,/V (.*),/V (),'
+shows "$work/edited.pdf" '' '' ''
 
 # A server puts other data into a form that somebody has filled in. What they lack is empty, unless another program has
 # typed it since.

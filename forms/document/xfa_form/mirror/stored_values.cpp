@@ -28,6 +28,7 @@
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/properties/picture.h"
 #include "forms/xfa/template/queries/rich_values.h"
+#include "pellumo/api/ascii.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pd_model.h"
 #include "system/memory_limit.h"
@@ -137,6 +138,9 @@ std::string sortedDigits(std::string_view text)
 // other signs between the digits, or with the month in words.
 bool maySayTheSame(XFANodeImpl& field, const std::string& own)
 {
+    const auto mayBeDigit = [](char c) { return isASCIIDigit(c) || c < 0; }; // of any script
+    if (std::ranges::none_of(own, mayBeDigit))
+        return false;
     for (XFANodeImpl* node = &field; node; node = node->getParent())
         if (node->isPropertySpecified(XFATag::locale))
             return false;
@@ -186,9 +190,9 @@ void addOwnValue(std::vector<XFAOwnValue>& found, CPDField& field, XFANodeImpl& 
     const std::optional<bool> isAsSaved = form.state().isAsSaved();
     std::optional<xqString> own = ownTextOf(field);
     // What nobody has filled in is saved as an empty text, and may have got data since.
-    if (own && own->isEmpty() && !corrects && (!isBound || isAsSaved == false))
+    if (own && own->isEmpty() && !corrects && (isBound ? isAsSaved == false : isAsSaved != true))
         own.reset();
-    if (!own && isBound && isAsSaved == true)
+    if (!own && isAsSaved == true && (isBound || !IsXFAFieldUnfilled(node)))
         own.emplace();
     if (own && !saysTheSame(node, field, *own))
         found.push_back({field.getFullName().toText(), NewASTextFromXQString(*own),
@@ -421,7 +425,9 @@ std::vector<XFAOwnValue> FindXFAOwnValuesOnPage(PDDoc document, XFAFormModelImpl
             CPDField* const field = tree ? FindFieldByName(tree, name) : nullptr;
             const auto own = field ? ownTextOf(*field) : std::nullopt;
             // One that was saved empty may show by now what was taken from another field.
-            if (field && (HasSavedXFAValue(*field) || (own && !isOff(std::string(own->view())))))
+            if (field
+                && (!HasXFAFieldData(*node) || HasSavedXFAValue(*field)
+                    || (own && !isOff(std::string(own->view())))))
                 addOwnValue(found, *field, *node, form, XFAUnboundFields::included,
                     locked.contains(node.get()));
         }
