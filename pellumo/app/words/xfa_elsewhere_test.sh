@@ -200,6 +200,15 @@ for kind in '' --needs-rendering; do
     grep -q '"-5","1234.5","3 pcs","1229.5"' "$work/all.csv" || fail "$kind: $(cat "$work/all.csv")"
 done
 
+# They ignore how long a text may be, of which the page shows the beginning. Here nobody can type that, whether or not
+# the document's field has that limit, too.
+form limited "<field name='a'><ui><textEdit><comb numberOfCells='3'/></textEdit></ui><value><text maxChars='3'/></value></field>" ''
+expect 1 'does not take' "$work/limited.pdf" type 'f[0].a[0]' long
+expect 0 '' "$work/limited.pdf" save "$work/saved.pdf"
+edit "$work/saved.pdf" "$work/edited.pdf" 's,/V (),/V (long),'
+expect 0 '	lon$' "$work/edited.pdf" fields
+grep -q 'too long for their fields: a (long)' "$work/err" || fail 'nobody hears of a text that is shown in part'
+
 # They put comments and links on the page that stands for a live form in other viewers.
 form live "<field name='a' w='80pt' h='20pt'/>" '' --dynamic
 expect 0 '' "$work/live.pdf" type 'f[0].a[0]' x save "$work/saved.pdf"

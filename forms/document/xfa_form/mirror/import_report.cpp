@@ -47,12 +47,13 @@ bool isReckoned(XFANodeImpl& field)
     return PeekXFAPath(&field, {XFATag::calculate, XFATag::script}) != nullptr;
 }
 
-bool isTooLong(XFANodeImpl& field, const xqString& value)
+// Empty for one that its field shows as a whole.
+xqString findTooLongText(XFANodeImpl& field)
 {
-    XFANodeImpl* content = PeekXFAValueContent(field);
-    const int longest
-        = GetXFATag(content) == XFATag::text ? content->getInteger(XFATag::maxChars) : 0;
-    return longest > 0 && std::cmp_greater(value.countCodePoints(), longest);
+    auto* const text = castObject<XFATextImpl>(PeekXFAValueContent(field));
+    const int longest = text ? text->getInteger(XFATag::maxChars) : 0;
+    const xqString value = longest > 0 ? text->getValue().trimBlank() : xqString();
+    return std::cmp_greater(value.countCodePoints(), longest) ? value : xqString();
 }
 
 // A box or a group of buttons, of which the value turns none on.
@@ -138,10 +139,33 @@ std::vector<xqString> findUnlistedValues(XFANodeImpl& node)
     return values;
 }
 
-// Texts in fields for numbers, dates and times, and what no box, button or item stands for.
+// Texts in fields for numbers, dates and times, what no box, button or item stands for, and what is
+// too long.
 class UnreadValues {
 public:
-    bool add(XFANodeImpl& node) // false for any other value
+    void add(XFANodeImpl& node)
+    {
+        if (addUnread(node))
+            return;
+        if (const xqString text = findTooLongText(node); !text.isEmpty())
+            tooLong_.push_back(describe(node, text));
+    }
+
+    const std::vector<XFAOwnValue>& numbers() const { return numbers_; }
+
+    // Who imports may still cut a text himself, and is warned.
+    void tell(PDDoc document, bool isImport) const
+    {
+        TellXFAValues(document, numbers_, "$$$/Dialogs/ImportData/UnreadNumbers");
+        TellXFAValues(document, fractions_, "$$$/Dialogs/ImportData/Fractions");
+        TellXFAValues(document, dates_, "$$$/Dialogs/ImportData/UnreadDates");
+        TellXFAValues(document, states_, "$$$/Dialogs/ImportData/UnknownStates");
+        TellXFAValues(document, items_, "$$$/Dialogs/ImportData/UnknownItems");
+        TellXFAValues(document, tooLong_, "$$$/Dialogs/ImportData/TooLong", isImport);
+    }
+
+private:
+    bool addUnread(XFANodeImpl& node) // false for any other value
     {
         const std::vector<xqString> unlisted = findUnlistedValues(node);
         for (const xqString& value : unlisted)
@@ -170,19 +194,7 @@ public:
         return true;
     }
 
-    const std::vector<XFAOwnValue>& numbers() const { return numbers_; }
-
-    void tell(PDDoc document) const
-    {
-        TellXFAValues(document, numbers_, "$$$/Dialogs/ImportData/UnreadNumbers");
-        TellXFAValues(document, fractions_, "$$$/Dialogs/ImportData/Fractions");
-        TellXFAValues(document, dates_, "$$$/Dialogs/ImportData/UnreadDates");
-        TellXFAValues(document, states_, "$$$/Dialogs/ImportData/UnknownStates");
-        TellXFAValues(document, items_, "$$$/Dialogs/ImportData/UnknownItems");
-    }
-
-private:
-    std::vector<XFAOwnValue> numbers_, fractions_, dates_, states_, items_;
+    std::vector<XFAOwnValue> numbers_, fractions_, dates_, states_, items_, tooLong_;
 };
 
 UnreadValues findUnread(XFAFormModelImpl& form)
@@ -258,7 +270,7 @@ void TellOfRecalculatedXFAValues(
 void TellOfUnreadXFAValues(PDDoc document)
 {
     if (XFAFormModelImpl* form = formOf(document))
-        findUnread(*form).tell(document);
+        findUnread(*form).tell(document, false);
 }
 
 std::vector<XFAOwnValue> FindWordsForXFANumbers(PDDoc document)
@@ -273,13 +285,13 @@ void XFAImportReport::tell() const
     if (!form)
         return;
     UnreadValues unread;
-    std::vector<XFAOwnValue> tooLong, emptied;
+    std::vector<XFAOwnValue> emptied;
     const XFAFormNodes nodes(*form);
     std::unordered_set<const XFANodeImpl*> kept;
     std::set<std::string> given; // in any row
     bool isFilled = false;
     for (const XFANode& field : nodes.getFields()) {
-        const bool isUnread = unread.add(*field);
+        unread.add(*field);
         auto* data = castObject<XFADataValueImpl>(GetXFABoundData(field.get()));
         const xqString value = data ? data->getValue().trimBlank() : xqString();
         if (value.isEmpty())
@@ -287,8 +299,6 @@ void XFAImportReport::tell() const
         isFilled |= !isReckoned(*field) && !IsXFAFieldUnfilled(*field);
         kept.insert(field.get());
         given.insert(NameInAllXFARows(std::string(field->getSOMExpression(form).view())));
-        if (!isUnread && isTooLong(*field, value))
-            tooLong.push_back(describe(*field, value));
     }
     // An empty record empties the form.
     XFANodeImpl* const record = recordOf(*form);
@@ -326,8 +336,7 @@ void XFAImportReport::tell() const
     std::erase_if(recalculated,
         [&](const auto& value) { return value.field->getModel() != form || !value.isLost(); });
     TellOfRecalculatedXFAValues(document_, recalculated);
-    unread.tell(document_);
+    unread.tell(document_, true);
     TellXFAValues(document_, emptied, "$$$/Dialogs/ImportData/Emptied");
     TellXFAValues(document_, unused, "$$$/Dialogs/ImportData/Unused");
-    TellXFAValues(document_, tooLong, "$$$/Dialogs/ImportData/TooLong", true);
 }

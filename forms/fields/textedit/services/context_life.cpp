@@ -72,9 +72,8 @@ bool PLTSPeluInteractiveContext::InitInPlaceEdit(PageView pageView,
     setUpBox();
     setUpModes();
     setUpText();
-    // A text that was longer already stays, and can only get shorter.
-    if (const auto align = params_.attrs.hAlign;
-        align < TextEditAttrs::combLeft || align > TextEditAttrs::combRight)
+    // A text that was longer already stays, and can only get shorter. Cells are a limit themselves.
+    if (handler_->getStream().getLineCharCount() == 0)
         handler_->setMaxChars(static_cast<std::size_t>(std::max(params_.maxLength, 0)));
     control_->attach(pageView, PeluView.getCurrentPageNum(pageView), params_.annotRect,
         params_.insets, params_.rotation, externallyDriven);
