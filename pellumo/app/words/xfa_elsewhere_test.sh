@@ -103,7 +103,7 @@ pdftotext "$work/paper.pdf" - | grep Graz && fail 'the page shows an item that n
 # They run no calculation. What they let people type into an amount that may be corrected is a correction, and told. It is
 # none where the form calculates the same, or was made of entries that give way.
 for kind in '' --needs-rendering; do
-    form reckoned "<field name='a' w='80pt' h='20pt'/><field name='b' w='80pt' h='20pt'><calculate override='warning'><script>if (a > 0) then a * 2 else null endif</script></calculate></field>
+    form reckoned "<field name='a' w='80pt' h='20pt'/><field name='b' w='80pt' h='20pt'><value><decimal/></value><calculate override='warning'><script>if (a > 0) then a * 2 else null endif</script></calculate></field>
         <field name='c' w='80pt' h='20pt' access='readOnly'><calculate><script>Sum(a, b)</script></calculate></field>" '' $kind
     for typed in '' 3; do
         expect 0 '' "$work/reckoned.pdf" type 'f[0].a[0]' "$typed" save "$work/saved.pdf"
@@ -111,6 +111,9 @@ for kind in '' --needs-rendering; do
         expect 0 "^$typed,7,$((typed + 7))\$" "$work/edited.pdf" script '["a", "b", "c"].map(function(n) { return xfa.form.f[n].rawValue }).join()'
         grep -q 'this form calculates.*: f\[0\].b\[0\] (7)\.$' "$work/err" || fail "$kind: nobody hears of a correction"
     done
+    edit "$work/saved.pdf" "$work/edited.pdf" '/T \(<feff0062\|(b\)/,/V/s,/V .*,/V (soon),'
+    expect 0 '	soon$' "$work/edited.pdf" fields
+    grep -q 'no numbers.*: b (soon)' "$work/err" && ! grep '#' "$work/err" || fail "$kind: words in place of an amount"
     edit "$work/saved.pdf" "$work/edited.pdf" '/T \(<feff0061\|(a\)/,/V/s,/V .*,/V (5),; /T \(<feff0062\|(b\)/,/V/s,/V .*,/V (10),'
     expect 0 '	6$' "$work/edited.pdf" fields
     grep -q 'type it again: f\[0\].a\[0\] (5), f\[0\].b\[0\] (10)\.$' "$work/err" || fail "$kind: nobody hears what gives way"

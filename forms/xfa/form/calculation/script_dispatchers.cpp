@@ -11,6 +11,7 @@
 #include "forms/xfa/form/model/scoped.h"
 #include "forms/xfa/form/nodes/instance_manager.h"
 #include "forms/xfa/template/containers/excl_group.h"
+#include "forms/xfa/template/content/numbers.h"
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/fields/results.h"
@@ -97,6 +98,9 @@ bool CorrectsXFAResult(XFANodeImpl& node)
     const xqString entered = GetXFARawValueText(node);
     if (entered.isEmpty())
         return false;
+    if (auto* const content = castObject<XFAContentImpl>(PeekXFAValueContent(node));
+        content && RefusesXFANumber(*content, entered))
+        return true; // words, which the field would not take back
     // Only the field knows how it rounds and shows the result.
     auto* const field = castObject<XFAFieldImpl>(&node);
     const auto read = [&] { return field ? field->getFormattedValue() : GetXFARawValueText(node); };
