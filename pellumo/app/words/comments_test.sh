@@ -42,22 +42,45 @@ holds "$work/filled.pdf" 'name	text	Ann'
 mkdir -p "$work/pellumo" "$work/team"
 echo "//files/team $work/team" >"$work/pellumo/shares"
 cp "$sample" "$work/day.pdf"
-expect 0 '' "$work/day.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
-    set to ann@example.org set 'Collect responses in' "$work/team" click Distribute
+distribute()
+{
+    expect 0 '' "$work/$1.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org \
+        set to ann@example.org set 'Collect responses in' "$work/team" click Distribute
+}
+distribute day
 started=$(TZ=UTC date '+%Y-%m-%d %H')
 TZ=Asia/Tokyo XDG_DATA_HOME=$work/ann expect 0 '' "$work"/team/*/day_distributed.pdf import "$work/notes.fdf" \
     answer Allow menu 'Submit Form' set name Ann set emal ann@example.org click Submit fields
 TZ=UTC expect 0 "^1	Ann	\($started\|$(TZ=UTC date '+%Y-%m-%d %H')\)" "$work/day_responses.pdf" rows open 1 save "$work/again.pdf"
 notes "$work/again.pdf" >/dev/null
 grep -q 'Please sign' "$work/out" || fail 'the comments stay behind when a form returns'
-# So do the files that people attach, which say more than the same answer without them.
-qpdf "$work"/team/*/day_distributed.pdf --add-attachment "$work/notes.fdf" -- "$work/attached.pdf"
-for form in "$work"/team/*/day_distributed.pdf "$work/attached.pdf"; do
-    XDG_DATA_HOME=$work/bob expect 0 '' "$form" type name Bob answer Allow menu 'Submit Form' set name Bob \
-        set emal bob@example.org click Submit
+# So do the files that people attach, and what other programs draw on the pages, which say more than the same answer
+# without them.
+form=("$work"/team/*/day_distributed.pdf)
+qpdf "${form[0]}" --add-attachment "$work/notes.fdf" -- "$work/attached.pdf"
+qpdf "${form[0]}" --overlay resources/letter.pdf -- "$work/drawn.pdf"
+# send FORM WORD...: as Bob
+send()
+{
+    XDG_DATA_HOME=$work/bob expect 0 '' "$@" answer Allow menu 'Submit Form' set name Bob set emal bob@example.org click Submit
+}
+for file in "${form[0]}" "$work/attached.pdf" "$work/drawn.pdf"; do
+    send "$file" type name Bob
 done
-expect 0 '^3	Bob' "$work/day_responses.pdf" rows open 3 save "$work/again.pdf"
+expect 0 '^4	Bob' "$work/day_responses.pdf" rows open 3 save "$work/again.pdf"
 [ "$(qpdf --list-attachments "$work/again.pdf" | wc -l)" = 1 ] || fail 'an attached file stays behind'
+expect 0 '' "$work/day_responses.pdf" rows open 4 save "$work/again.pdf"
+pdftotext "$work/again.pdf" - | grep -q 'your size' || fail 'what is drawn on a page stays behind'
+# Values alone don't tell that a script has hidden a field, nor have they what an XFA form binds to no data.
+send "${form[0]}" type name Bob type notes seen script 'getField("notes").display = display.hidden; 1'
+expect 0 '' "$work/day_responses.pdf" rows open 5 print "$work/page.pdf"
+[ "$(pdftotext "$work/page.pdf" - | grep -c -e seen -e Bob)" = 1 ] || fail 'a response shows what its sender has not seen'
+sed 's|<field name="customer"[^>]*>|&<bind match="none"/>|' "$forms/xfa/bill.xdp" >"$work/bill.xdp"
+"$forms/xfa/to_pdf.py" "$work/bill.xdp" "$work/bill.pdf"
+distribute bill
+send "$work"/team/bill*/bill_distributed.pdf type 'bill[0].customer[0]' Bob
+expect 0 '' "$work/bill_responses.pdf" rows open 1 save "$work/again.pdf"
+holds "$work/again.pdf" 'bill[0].customer[0]	text	Bob'
 
 # Other viewers show a notice in place of a live form, and what people write there stays.
 "$forms/xfa/to_pdf.py" "$forms/xfa/bill.xdp" "$work/bill.pdf" --dynamic

@@ -1,10 +1,13 @@
 #include "forms/document/workflow/datasets/form_additions.h"
 
+#include "forms/document/workflow/datasets/form_data.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/xfa_form/field_adaptor.h"
+#include "forms/document/xfa_form/mirror/import_report.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/access/signature_locks.h"
+#include "forms/fields/appearance/inherited_entries.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/kinds/push_button/button_widget.h"
 #include "forms/host/tables/host_callback.h"
@@ -15,11 +18,13 @@
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/identifiers.h"
 #include "forms/util/values/md5.h"
+#include "forms/xfa/form/nodes/field_data.h"
+#include "forms/xfa/template/containers/container.h"
 #include "pellumo/api/pd_model.h"
 
-namespace {
+#include <set>
 
-constexpr const char* contentNote = "formContent";
+namespace {
 
 std::string digest(std::string_view bytes)
 {
@@ -64,17 +69,25 @@ std::string digestComments(PDDoc document)
     return digests;
 }
 
-// Of what it shows, however a program has packed it.
+// However a program has packed it.
+void addStream(CosObj stream, std::string& content)
+{
+    if (Cos.getObjectType(stream) == CosKind::stream)
+        tryHost([&] { content += digest(ReadStreamData(stream)); });
+}
+
+// Of what it shows.
 void addPicture(CosObj picture, std::string& content)
 {
     if (Cos.getObjectType(picture) != CosKind::stream)
         return;
-    tryHost([&] { content += digest(ReadStreamData(picture)); });
+    addStream(picture, content);
+    const CosObj resources = Cos.getDictEntry(picture, "Resources"_atom);
     const CosObj images
-        = Cos.getDictEntry(Cos.getDictEntry(picture, "Resources"_atom), "XObject"_atom);
+        = IsDict(resources) ? Cos.getDictEntry(resources, "XObject"_atom) : Cos.getNullObject();
     if (IsDict(images))
         Cos.enumerateEntries(images, hostCallback<[](CosObj, CosObj image, void* data) {
-            tryHost([&] { *static_cast<std::string*>(data) += digest(ReadStreamData(image)); });
+            addStream(image, *static_cast<std::string*>(data));
             return true;
         }>(),
             &content);
@@ -98,20 +111,126 @@ std::string digestContent(PDDoc document)
     return digest(content);
 }
 
+void addProperty(CosObj value, std::string& look, int depth = 0)
+{
+    constexpr int deepest = 3;
+    switch (Cos.getObjectType(value)) {
+    case CosKind::integer:
+        look += std::to_string(std::int64_t{Cos.getInteger(value)} * 10);
+        break;
+    case CosKind::fixed: // of which programs write more digits or fewer
+        look += std::to_string((std::int64_t{Cos.getFixed(value)} * 10 + fixedOne / 2) / fixedOne);
+        break;
+    case CosKind::name:
+    case CosKind::string:
+        look += CAS::Text::fromCosObject(value).utf8();
+        break;
+    case CosKind::array:
+        for (std::int32_t i = 0; depth < deepest && i < Cos.getArrayLength(value); ++i)
+            addProperty(Cos.getArrayItem(value, i), look, depth + 1);
+        break;
+    default:
+        break;
+    }
+    look += '\n';
+}
+
+// Of a widget, whatever its value doesn't bring back.
+void addWidget(CosObj widget, std::string& look)
+{
+    for (const Atom key : {"Rect"_atom, "F"_atom})
+        addProperty(Cos.getDictEntry(widget, key), look);
+    for (const Atom key : {"Ff"_atom, "DA"_atom, "Q"_atom, "Opt"_atom, "MaxLen"_atom})
+        addProperty(GetInheritedEntry(widget, key, true), look);
+    if (const CosObj colors = Cos.getDictEntry(widget, "MK"_atom); IsDict(colors))
+        for (const Atom key : {"R"_atom, "BC"_atom, "BG"_atom, "CA"_atom})
+            addProperty(Cos.getDictEntry(colors, key), look);
+}
+
+void addPages(PDDoc document, std::string& look)
+{
+    for (std::int32_t i = 0, pages = PDModel.getPageCount(document); i < pages; ++i) {
+        const HeldPage page = HeldPage::own(PDModel.acquirePage(document, i));
+        const CosObj contents
+            = Cos.getDictEntry(PDModel.getPageCosObj(page.get()), "Contents"_atom);
+        addStream(contents, look);
+        for (std::int32_t k = 0; IsArray(contents) && k < Cos.getArrayLength(contents); ++k)
+            addStream(Cos.getArrayItem(contents, k), look);
+    }
+}
+
+void addField(CPDField& field, std::string& look)
+{
+    look += field.getFullName().toText().utf8() + '\n';
+    const bool isUnsigned = field.getType() == "Sig"_atom && IsNull(GetSignature(field.getDict()));
+    for (std::uint32_t i = 0, count = field.getWidgetCount(); i < count; ++i) {
+        const CosObj widget = field.getWidgetAnnotDict(nullptr, i);
+        addWidget(widget, look);
+        // Programs that can't sign draw a signature there.
+        if (const CosObj looks = Cos.getDictEntry(widget, "AP"_atom); isUnsigned && IsDict(looks))
+            addPicture(Cos.getDictEntry(looks, "N"_atom), look);
+    }
+}
+
+// Empty for a field that data, the template and its scripts bring back.
+std::string stateOfXFAField(const FieldAdaptor& field)
+{
+    XFANodeImpl& node = *field.getXFANode();
+    if (node.getEnum<XFAPresence>(XFATag::presence) != XFAPresence::visible
+        || GetXFAEffectivePresence(node) != XFAPresence::visible)
+        return " is hidden";
+    XFANodeImpl* value = node.peekElement(XFATag::value);
+    const bool isCalculated = PeekXFAPath(&node, {XFATag::calculate, XFATag::script})
+        && !(value && value->getFlag(XFATag::override));
+    if (HasXFAFieldData(node) || isCalculated || field.isReadOnly() || !field.isFilled()
+        || field.getKind() == FieldAdaptor::Kind::password)
+        return {};
+    return " is " + GetDataText(field).value_or(CAS::Text{}).utf8();
+}
+
+// What the pages show beside the values: texts and pictures that other programs have drawn there,
+// and fields that scripts have shown, hidden or coloured. Fields of an XFA form that are bound to
+// no data have their values here, too.
+std::string digestLook(PDDoc document)
+{
+    std::string look;
+    if (XFAFormOfFields* form = OpenXFAFormOfFields(document);
+        !form || !form->needsDynamicRender(true))
+        addPages(document, look);
+    std::set<std::string> ofXFAForm; // rows don't count: data bring them back
+    VisitDocumentFields(document, [&](const FieldAdaptor& field) {
+        if (CPDField* plain = field.getPDField())
+            addField(*plain, look);
+        else if (const std::string state = stateOfXFAField(field); !state.empty())
+            ofXFAForm.insert(NameInAllXFARows(field.getName().toText().utf8()) + state);
+        return true;
+    });
+    for (const std::string& state : ofXFAForm)
+        look += state + '\n';
+    return digest(look);
+}
+
+constexpr std::pair<const char*, std::string (*)(PDDoc)> parts[]
+    = {{"formContent", digestContent}, {"formLook", digestLook}};
+
 }
 
 void NoteOwnContent(DocFormState& form)
 {
-    form.setWorkflowText(contentNote, CAS::Text::fromUTF8(digestContent(form.getPDDoc())));
+    for (const auto& [note, digestPart] : parts)
+        form.setWorkflowText(note, CAS::Text::fromUTF8(digestPart(form.getPDDoc())));
 }
 
 std::string DigestAdditions(PDDoc document)
 {
     std::string additions = digestSignatures(document) + digestComments(document);
     const DocFormState* form = GetOpenDocuments().getDocStateForDocument(document);
-    const std::string own = form ? form->getWorkflowText(contentNote).utf8() : std::string{};
-    if (!own.empty())
-        if (const std::string content = digestContent(document); content != own)
+    for (const auto& [note, digestPart] : parts) {
+        const std::string own = form ? form->getWorkflowText(note).utf8() : std::string{};
+        if (own.empty())
+            continue;
+        if (const std::string content = digestPart(document); content != own)
             additions += content;
+    }
     return additions;
 }

@@ -6,11 +6,12 @@
 
 class DocFormState;
 
-// What people add to a form and its data can't hold: signatures, comments, pages, attached files
-// and pictures on buttons.
+// What people add to a form and its data can't hold: signatures, comments, pages, attached files,
+// pictures and what is drawn on pages, other looks of fields than the blank form has, and entries
+// of XFA forms that are bound to no data.
 
-// To be called when a form goes out: the author's own pages, files and pictures are no additions.
+// To be called when a form goes out: what its author has put there is no addition.
 void NoteOwnContent(DocFormState& form);
-// The same for the same additions, and nothing for none. Forms that went out without that note have
+// The same for the same additions, and nothing for none. Of forms that went out without that note,
 // comments and signatures alone.
 std::string DigestAdditions(PDDoc document);

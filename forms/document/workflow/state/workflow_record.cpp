@@ -50,6 +50,7 @@ constexpr WorkflowProperty workflowProperties[] = {
     {"certFieldName", CabType::text},
     {"workflowInfoUrl", CabType::text},
     {"formContent", CabType::text},
+    {"formLook", CabType::text},
     {"withoutScripts", CabType::boolean},
     {"blankFormId", CabType::text},
 };
