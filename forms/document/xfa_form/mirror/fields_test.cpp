@@ -56,15 +56,19 @@ TEST_F(XFAFields, ShowWhatScriptsDoToTheForm)
         + pushButton("go",
             "a.access = 'readOnly'; a.presence = 'invisible'; a.assist.toolTip.value = 'tip';"
             "a.rawValue = 'set'; list.addItem('y', 'Y'); list.rawValue = 'Y';"
-            "part.access = 'protected'")
-        + pushButton("back", "a.access = 'open'; a.presence = 'visible'; part.access = 'open'"));
+            "part.access = 'protected'; part.presence = 'hidden'")
+        + pushButton("back",
+            "a.access = 'open'; a.presence = 'visible'; part.access = 'open';"
+            "part.presence = 'visible'"));
     ASSERT_TRUE(context);
     press("go");
-    const auto isHidden
-        = [&] { return (PDModel.getAnnotFlags(field("a").getWidget(0)->getAnnot()) & 2) != 0; };
+    const auto isHidden = [&](const char* name) {
+        return (field(name).getWidget(0)->getAnnotFlags() & annotHidden) != 0;
+    };
     EXPECT_EQ(onPage("a"), "set");
     EXPECT_TRUE(field("a").getFlags() & flagReadOnly);
-    EXPECT_TRUE(isHidden());
+    EXPECT_TRUE(isHidden("a"));
+    EXPECT_TRUE(isHidden("part[0].inner"));
     EXPECT_EQ(utf8(field("a").getTooltip(FormString::utf16)), "tip");
     EXPECT_TRUE(field("part[0].inner").getFlags() & flagReadOnly);
     EXPECT_EQ(onPage("list"), "Y");
@@ -72,7 +76,9 @@ TEST_F(XFAFields, ShowWhatScriptsDoToTheForm)
     press("back");
     EXPECT_FALSE(field("a").getFlags() & flagReadOnly);
     EXPECT_FALSE(field("part[0].inner").getFlags() & flagReadOnly);
-    EXPECT_FALSE(isHidden());
+    EXPECT_FALSE(isHidden("a"));
+    EXPECT_FALSE(isHidden("part[0].inner"));
+    EXPECT_TRUE(field("a").getWidget(0)->getAnnotFlags() & annotPrint);
 }
 
 // Pages that stand in the file have room for rows that the data no longer have.

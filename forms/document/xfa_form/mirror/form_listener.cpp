@@ -3,6 +3,7 @@
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/mirror/value_bridge.h"
+#include "forms/document/xfa_output/formfields/records/form_pages.h"
 #include "forms/fields/base/border_style.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/text_attributes.h"
@@ -14,6 +15,7 @@
 #include "forms/util/values/color_spec.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/template/containers/container.h"
+#include "forms/xfa/template/queries/display_state.h"
 
 namespace {
 
@@ -131,14 +133,17 @@ void piFormListener::takeAttribute(CPDField& field, XFATag attribute)
             button ? button->setAnnotFlags(flags, operation) : field.setFlags(operation, flags);
         };
         const bool showsOnScreen = !form_.hasTemplateFlag(XFACompatibilityFlag::v29FieldPresence);
-        switch (GetXFAEffectivePresence(*node_)) {
-        case XFAPresence::visible:
-            return change(
+        const XFAPresence presence = GetXFAEffectivePresence(*node_);
+        if (presence == XFAPresence::visible) {
+            change(
                 CPDField::clearAnnotFlags, showsOnScreen ? annotHidden | annotNoView : annotHidden);
-        case XFAPresence::invisible:
-            return change(CPDField::addAnnotFlags, annotHidden);
-        default:
-            return;
+            // Some programs take a field that they hide off the paper as well.
+            if (GetInheritedPrintRelevance(node_) != XFAPrintRelevance::shownOnly)
+                change(CPDField::addAnnotFlags, annotPrint);
+        } else if (presence == XFAPresence::invisible || !HasNotedFormPages(form_.getDocument())) {
+            // Pages that were written of the form are written again without a hidden field, and
+            // keep it once they are signed.
+            change(CPDField::addAnnotFlags, annotHidden);
         }
     }
 }

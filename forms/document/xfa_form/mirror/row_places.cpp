@@ -154,7 +154,7 @@ std::vector<CPDField*> findSignedFields(piDocumentContext& form)
 bool hasSignedPages(piDocumentContext& form)
 {
     return !form.usesZazoFormLayout() && !findSignedFields(form).empty()
-        && ReadNotedFormPages(form.getDocument());
+        && HasNotedFormPages(form.getDocument());
 }
 
 std::set<std::string> namesOfFields(PDDoc document)

@@ -132,7 +132,7 @@ std::string nameOfRoot(const piDocumentContext& form)
 void FindXFAPages(piDocumentContext& form, std::size_t laidOut)
 {
     const PDDoc document = form.getDocument();
-    if (ReadNotedFormPages(document))
+    if (HasNotedFormPages(document))
         return;
     const DocFlagsGuard flags(document);
     std::vector<CosObj> pages = ListFormPages(document);

@@ -168,7 +168,7 @@ void KeepXFATextsOfPages(piDocumentContext& form, XFAPageSource source)
     const PDDoc document = form.getDocument();
     XFAFormModelImpl* const model = GetXFAFormModel(form.getAppModel());
     XFAFormLayout* const layout = form.rendering().getLayout();
-    if (!model || !layout || !document || !ReadNotedFormPages(document))
+    if (!model || !layout || !document || !HasNotedFormPages(document))
         return;
     XFAKnownPages& pages = form.rendering().getKnownPages();
     pages.areOldTextsTold = source == XFAPageSource::written;
@@ -248,7 +248,7 @@ void TellOfXFATextsOnPaper(piDocumentContext& form)
     const PDDoc document = form.getDocument();
     XFAFormModelImpl* const model = GetXFAFormModel(form.getAppModel());
     XFAFormLayout* const layout = form.rendering().getLayout();
-    if (!model || !layout || form.needsDynamicRender(true) || !ReadNotedFormPages(document)
+    if (!model || !layout || form.needsDynamicRender(true) || !HasNotedFormPages(document)
         || HasOwnXFAPages(document) || IsXFAPrintedAnew(form))
         return;
     std::vector<XFAOwnValue> texts;

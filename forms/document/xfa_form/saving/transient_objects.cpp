@@ -511,7 +511,7 @@ void KeepCommentsOnNotice(PDDoc document)
     const CosDoc objects = PDModel.getCosDoc(document);
     const CosObj all = Cos.newArray(objects, false, 0);
     const std::vector<CosObj> pages = ListFormPages(document);
-    const bool isOwnNotice = ReadNotedFormPages(document).has_value();
+    const bool isOwnNotice = HasNotedFormPages(document);
     for (const CosObj page : pages) {
         const CosObj annotations = Cos.getDictEntry(page, "Annots"_atom);
         for (std::int32_t n = 0; IsArray(annotations) && n < Cos.getArrayLength(annotations); ++n)

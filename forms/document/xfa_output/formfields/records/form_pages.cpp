@@ -75,6 +75,12 @@ std::optional<NotedFormPages> ReadNotedFormPages(PDDoc document)
     return noted;
 }
 
+bool HasNotedFormPages(PDDoc document)
+{
+    const CosObj note = findNote(document);
+    return Cos.getObjectType(note) == CosKind::integer || IsArray(note);
+}
+
 std::vector<CosObj> ListFormPages(PDDoc document)
 {
     if (auto noted = ReadNotedFormPages(document))

@@ -14,6 +14,7 @@ struct NotedFormPages {
     bool areAllThere = true; // somebody may have deleted some since
 };
 std::optional<NotedFormPages> ReadNotedFormPages(PDDoc document); // nothing without a note
+bool HasNotedFormPages(PDDoc document);
 // All pages of a document that notes none.
 std::vector<CosObj> ListFormPages(PDDoc document);
 std::vector<CosObj> ListPagesOfOthers(PDDoc document);
