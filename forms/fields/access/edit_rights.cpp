@@ -26,15 +26,14 @@ bool IsFieldSigned(CPDField& field)
 
 bool IsKeptBySignature(CPDField& field)
 {
-    return IsFieldSigned(field) || IsLockedBySignature(field);
+    return IsFieldSigned(field) || IsLookLockedBySignature(field);
 }
 
 bool CanFormChangeField(CPDField& field)
 {
-    bool isLocked = false;
-    field.forEachTerminal(
-        [&](CPDField& each) { isLocked |= IsLockedBySignature(each) || IsFieldSigned(each); });
-    return !isLocked && CanFillInForm(field.getDocument(), nullptr);
+    bool isKept = false;
+    field.forEachTerminal([&](CPDField& each) { isKept |= IsKeptBySignature(each); });
+    return !isKept && CanFillInForm(field.getDocument(), nullptr);
 }
 
 bool HasSignedField(PDDoc document)

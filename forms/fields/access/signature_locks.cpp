@@ -111,9 +111,13 @@ const Signatures& signaturesOf(PDDoc document)
 
 bool IsLockedBySignature(CPDField& field)
 {
-    if (signaturesOf(field.getDocument()).locks.empty() || field.getType() == "Button"_atom)
-        return false;
-    return IsNameLockedBySignature(field.getDocument(), field.getFullName());
+    return IsLookLockedBySignature(field) && field.getType() != "Button"_atom;
+}
+
+bool IsLookLockedBySignature(CPDField& field)
+{
+    return !signaturesOf(field.getDocument()).locks.empty()
+        && IsNameLockedBySignature(field.getDocument(), field.getFullName());
 }
 
 bool IsNameLockedBySignature(PDDoc document, const FormString& fullName)

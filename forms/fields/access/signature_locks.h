@@ -31,6 +31,8 @@ std::vector<SignatureLock> ReadSignatureLocks(CosObj signatureField);
 // A signature may lock fields: they keep their values for as long as it is there. Buttons have
 // none, and go on. Fields of an XFA form are locked in that form.
 bool IsLockedBySignature(CPDField& field);
+// What buttons show is part of what was signed, like the text of a page.
+bool IsLookLockedBySignature(CPDField& field);
 // Whether a field of that name would be, unless it is a button: nobody could ever fill it in.
 bool IsNameLockedBySignature(PDDoc document, const FormString& fullName);
 

@@ -3,6 +3,7 @@
 #include "forms/document/scripts/objects/field/field_object.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/access/edit_rights.h"
+#include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/field.h"
 #include "forms/host/tables/atoms.h"
 #include "pellumo/api/as_extra.h"
@@ -20,6 +21,16 @@ CPDField* fieldOf(ScriptObject object)
 
 }
 
+bool RunsByItself()
+{
+    const ScriptObject event = ESHFT.getCurrentContext();
+    const auto cabinet
+        = event ? static_cast<HostCab>(ESHFT.getPrivateData(event, "Event")) : nullptr;
+    return cabinet
+        && (ASExtra.getCabAtom(cabinet, "asType", Atom::none) == "Doc"_atom
+            || ASExtra.getCabBool(cabinet, setOffByDocument, false));
+}
+
 bool CanScriptChangeField(ScriptObject fieldObject)
 {
     static const ScriptCaller callers[]
@@ -35,6 +46,10 @@ bool CanScriptChangeField(ScriptObject fieldObject)
     if (PDModel.checkDocPermission(field->getDocument(), permissionForm, modifyOperation, nullptr)
         == 0)
         return true;
+    // What a button hides or shows, a person sees happen. What looks different when he opens or
+    // prints a certified form, he takes for what was certified.
+    if (IsSignedPlainForm(field->getDocument()) && RunsByItself())
+        return false;
     return ESHFT.getCurrentContext()
         && ESHFT.checkCallerRecord(ESHFT.getObjectContext(fieldObject), callers, 1);
 }

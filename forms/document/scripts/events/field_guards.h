@@ -4,6 +4,11 @@
 
 class CPDField;
 
+// Whether the document has set off the running script by itself, as it does when it is opened,
+// saved or printed. Its events have `setOffByDocument` when one of these has led to them.
+bool RunsByItself();
+inline constexpr const char* setOffByDocument = "bSetOffByDocument";
+
 // Whether the running script may change the field behind a Field object.
 bool CanScriptChangeField(ScriptObject fieldObject);
 

@@ -1,6 +1,7 @@
 #include "forms/document/scripts/events/script_event.h"
 
 #include "forms/document/scripts/events/event_object.h"
+#include "forms/document/scripts/events/field_guards.h"
 #include "forms/document/scripts/objects/field/field_object.h"
 #include "forms/fields/actions/javascript_actions.h"
 #include "forms/fields/actions/trigger_actions.h"
@@ -19,6 +20,7 @@ ScriptEvent::ScriptEvent(PDDoc document, Atom type, Atom name)
     ASExtra.putCabAtom(cabinet_, "asType", type);
     ASExtra.putCabAtom(cabinet_, "asName", name);
     putBool("bRetCode", true);
+    putBool(setOffByDocument, RunsByItself());
 }
 
 ScriptEvent::~ScriptEvent()

@@ -13,6 +13,8 @@ struct Failure {
     std::string extra;
 };
 
+struct NothingToChange { };
+
 ParameterDescriptor describe(const char* name, ParameterType type, void* slot, Parameter::Need need)
 {
     return {name, type, type == ParameterType::number, need == Parameter::optional, slot};
@@ -67,6 +69,7 @@ bool ScriptCall::run(Routine routine, ScriptError failure, ScriptObject object, 
 {
     ScriptCall call;
     call.object_ = object;
+    call.name_ = name;
     call.arguments_ = arguments;
     call.value_ = value;
     call.failure_ = call.hostFailure_ = failure;
@@ -79,6 +82,7 @@ bool ScriptCall::run(Routine routine, ScriptError failure, ScriptObject object, 
                 routine(call);
             } catch (Failure& thrown) {
                 failed = std::move(thrown);
+            } catch (NothingToChange) {
             }
         });
     });
@@ -184,6 +188,18 @@ void ScriptCall::parse(std::span<const Parameter> parameters) const
         if (descriptors[i].isGiven && parameters[i].number_)
             *parameters[i].number_ = slots[i].number;
     }
+}
+
+void ScriptCall::refuseChange() const
+{
+    const ScriptValue present = ESHFT.newUndefinedValue(context(), true);
+    if (arguments_)
+        FailScriptCall(ScriptError::notAllowed);
+    if (!ESHFT.getProperty(object_, ESHFT.newStringValue(context(), true, name_), present))
+        ESHFT.discardPendingException(context());
+    else if (ScriptValueToText(present) == toText())
+        throw NothingToChange{};
+    FailScriptCall(ScriptError::notAllowed);
 }
 
 FormString ScriptCall::toText() const

@@ -78,6 +78,10 @@ public:
     void parse(std::span<const Parameter> parameters) const;
     void parse(std::initializer_list<Parameter> parameters) const { parse(std::span{parameters}); }
 
+    // Ends the member with an error, or without one when a setter is given what its property has
+    // already: forms set up their fields each time that they are opened.
+    [[noreturn]] void refuseChange() const;
+
     // What a setter is given.
     ScriptType type() const { return ESHFT.getValueType(value_); }
     bool toBool() const { return ESHFT.toBool(value_); }
@@ -101,6 +105,7 @@ public:
 
 private:
     ScriptObject object_;
+    const char* name_;
     ScriptObject arguments_;
     ScriptValue value_;
     ScriptError failure_;

@@ -84,6 +84,9 @@ void SpawnTemplate(ScriptCall& call, const FormString& name, Spawning how)
         how.page = count;
         how.overlay = false;
     }
+    // It would say something else on a page that somebody has signed.
+    if (how.overlay && HasSignedField(document))
+        FailScriptCall(ScriptError::notAllowed);
 
     FormString prefix;
     if (how.rename) {

@@ -39,7 +39,7 @@ void RequireChangeAllowed(const ScriptCall& call)
 {
     call.checkAlive();
     if (!CanScriptChangeField(call.object()))
-        FailScriptCall(ScriptError::notAllowed);
+        call.refuseChange();
     if (CPDField* const field = FindFieldOf(call))
         field->forEachTerminal(KeepFormerState);
 }
