@@ -491,6 +491,13 @@ HostFile getDocFile(PDDoc document)
     return document->file;
 }
 
+bool isInTemporaryFile(PDDoc document)
+{
+    while (const PDDoc whole = getParentDocument(document))
+        document = whole;
+    return document->file && support::isTemporaryFile(document->file->path.file);
+}
+
 // Nothing is still on its way: documents are opened when their files are whole.
 std::uint32_t getDocFileState(HostFile)
 {

@@ -29,6 +29,9 @@ bool unlockDoc(PDDoc document, std::string_view password);
 CosDoc getCosDoc(PDDoc document);
 PDDoc docFromCosDoc(CosDoc document);
 HostFile getDocFile(PDDoc document);
+// Whether its file, or that of the document out of which it was opened, goes with the program: it
+// came from a server, or out of an XDP.
+bool isInTemporaryFile(PDDoc document);
 std::uint32_t getDocFileState(HostFile file);
 bool getFileInfoForPath(FileSystem fileSystem, Path path, FileInfo* info);
 std::uint32_t getDocFlags(PDDoc document);

@@ -20,6 +20,7 @@
 #include "pellumo/text/text_record.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/view/call_out.h"
+#include "pellumo/view/saving.h"
 #include "pellumo/view/undo.h"
 #include "pellumo/view/view.h"
 #include "system/clock.h"
@@ -166,16 +167,15 @@ CosObj newSignature(CosDoc document, const std::string& signer, const SigningDet
     return signature;
 }
 
-// Whether the signed document may take the place of what stands at this path.
-bool mayReplace(PDDoc document, const std::filesystem::path& file)
+// The file that gets the signature; empty for the document's own. Nothing when the document needs a
+// new one, and the person names none.
+std::optional<std::filesystem::path> chooseFile(PDDoc document, const SigningDetails& details)
 {
-    std::error_code error;
-    if (!std::filesystem::exists(file, error)
-        || std::filesystem::equivalent(file, getDocFile(document)->path.file, error))
-        return true;
-    const ui::Alert question{"", file.string() + " exists already. Do you want to replace it?", 2,
-        {"Replace", "Cancel"}, {}, false, ui::Alert::other};
-    return ui::person().answerAlert(question).button == 1;
+    if (!details.file.empty() || !isInTemporaryFile(document))
+        return details.file;
+    const std::vector<std::string> chosen = ui::person().chooseFiles(
+        {.title = "Save the signed form as", .extensions = {"pdf"}, .toSave = true});
+    return chosen.empty() ? std::nullopt : std::optional<std::filesystem::path>{chosen.front()};
 }
 
 bool agreesToChanges(const FieldValues& seen, CosObj signedField)
@@ -365,14 +365,16 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
         return false;
     // An XFA form has said by now what it demands.
     const SeedValues demands{field, signer, own, details.reason, certification};
+    std::optional<std::filesystem::path> file;
     const std::string refusal = isCancelled ? ""
         : !demands.refusal.empty()          ? demands.refusal
         // Nobody certifies what others have signed before.
         : demands.certification != Certification::none && isSignedAnywhere(document)
         ? "a form that has a signature can't be certified"
-        : !details.file.empty() && !mayReplace(document, details.file)
-        ? details.file.string() + " exists already"
-        : "";
+        : !(file = chooseFile(document, details))
+        ? "the form needs a file for that, and has none yet"
+        : !file->empty() && !view::mayReplace(document, *file) ? file->string() + " exists already"
+                                                               : "";
     if (!refusal.empty())
         ui::showNote("This was not signed: " + refusal + ".");
     Signing signing{document, signer, own, demands, seen};
@@ -382,8 +384,7 @@ bool signDocument(PDDoc document, CosObj field, const Identity& signer, const Pr
         error = catchError([&] {
             // Whoever listens to saves may still change the document: not once it is signed. The
             // file is written with the signature, and stays as it is without one.
-            const std::unique_ptr<PathRecord> other{
-                details.file.empty() ? nullptr : newPath(details.file)};
+            const std::unique_ptr<PathRecord> other{file->empty() ? nullptr : newPath(*file)};
             saveDoc(document, flagsOfSave(document) | withoutFile, other.get(), nullptr);
             // Pages that were written anew for that have new fields.
             field = findSignatureField(document, name);

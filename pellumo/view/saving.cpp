@@ -7,7 +7,7 @@
 #include "pellumo/model/document.h"
 #include "pellumo/model/model.h"
 #include "pellumo/script/script.h"
-#include "pellumo/support/path_record.h"
+#include "pellumo/support/file_record.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/text.h"
 #include "pellumo/ui/authoring/edit_mode.h"
@@ -59,6 +59,8 @@ std::int32_t saveTo(ViewDoc document, FileSystem fileSystem, Path path, std::uin
 bool saveDoc(ViewDoc document)
 {
     const PDDoc shown = getPDFDocument(document);
+    if (shown && model::isInTemporaryFile(shown))
+        return saveDocAs(document);
     const bool isWhole = shown && model::getDocFlags(shown) & docNeedsWholeSave;
     return told(
         saveTo(document, nullptr, nullptr, isWhole ? SaveParams::full : SaveParams::incremental));
@@ -79,18 +81,35 @@ ViewDoc settleInFile(ViewDoc document, FileSystem fileSystem, Path path)
     return shown;
 }
 
+bool mayReplace(PDDoc document, const std::filesystem::path& file)
+{
+    std::error_code error;
+    if (!std::filesystem::exists(file, error))
+        return true;
+    for (PDDoc own = document; own; own = model::getParentDocument(own))
+        if (const HostFile known = model::getDocFile(own);
+            known && std::filesystem::equivalent(file, known->path.file, error))
+            return true;
+    const ui::Alert question{"", file.string() + " exists already. Do you want to replace it?", 2,
+        {"Replace", "Cancel"}, {}, false, ui::Alert::other};
+    return ui::person().answerAlert(question).button == 1;
+}
+
 bool saveDocAs(ViewDoc document)
 {
     FileDialogRecord dialog;
     dialog.flags = FileDialogRecord::showFilters;
     FileSystem fileSystem = nullptr;
     Path path = nullptr;
-    if (!getPDFDocument(document) || !ui::saveFileDialog(&dialog, &fileSystem, &path, nullptr))
+    const PDDoc shown = getPDFDocument(document);
+    if (!shown || !ui::saveFileDialog(&dialog, &fileSystem, &path, nullptr))
+        return false;
+    const std::unique_ptr<PathRecord> chosen{path};
+    if (!mayReplace(shown, path->file))
         return false;
     std::int32_t error = catchError([&] { document = settleInFile(document, fileSystem, path); });
     if (!error)
         error = saveTo(document, fileSystem, path, SaveParams::full);
-    support::releasePath(fileSystem, path);
     return told(error);
 }
 

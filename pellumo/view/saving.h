@@ -2,6 +2,8 @@
 
 #include "pellumo/api/pelu_view.h"
 
+#include <filesystem>
+
 namespace pellumo::view {
 
 // Ends what is being edited and saves, with SaveParams::Flags. A null path is the document's own
@@ -13,5 +15,9 @@ std::int32_t saveTo(ViewDoc document, FileSystem fileSystem, Path path, std::uin
 // cos::errFileOfOpenDoc for the file of any other document, and errFileHasAnswers for a
 // response file of which this one is no state.
 ViewDoc settleInFile(ViewDoc document, FileSystem fileSystem, Path path);
+
+// Whether the document may take the place of what stands there. The person is asked, unless that is
+// its own file, or the one that holds it.
+bool mayReplace(PDDoc document, const std::filesystem::path& file);
 
 }

@@ -80,6 +80,16 @@ sign "$work/early.pdf" seal '' type name Ann save "$work/early.pdf"
 valid "$work/early.pdf"
 holds "$work/early.pdf" 'name	text	Ann'
 
+# A form that came in an XDP has no file that could keep the signature.
+printf '<?xml version="1.0"?><xdp:xdp xmlns:xdp="http://ns.adobe.com/xdp/"><pdf xmlns="http://ns.adobe.com/xdp/pdf/"><document><chunk>%s</chunk></document></pdf></xdp:xdp>' \
+    "$(base64 -w0 "$work/form.pdf")" >"$work/form.xdp"
+signing "$work/form.xdp" seal '' && fail 'a signature goes with the program'
+grep -q 'needs a file' "$work/err" || fail 'nobody hears where his signature was to go'
+agreeing=(answer "$work/from-xdp.pdf")
+sign "$work/form.xdp" seal ''
+agreeing=()
+valid "$work/from-xdp.pdf"
+
 # What the form's script does when a field is signed is signed too.
 expect 0 '' "$work/form.pdf" script 'getField("seal").setAction("Format", "getField(\"notes\").value = \"signed\"")' \
     save "$work/acting.pdf"
