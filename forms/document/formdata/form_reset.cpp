@@ -2,7 +2,6 @@
 
 #include "forms/document/datafiles/data_errors.h"
 #include "forms/document/pageview/annot_focus.h"
-#include "forms/document/pageview/documents/form_conversion.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/field_adaptor.h"
@@ -127,13 +126,11 @@ void resetFields(PDDoc document, CosObj fields, bool include)
         return;
     // Damage is reported, but doesn't keep the sound fields from being reset.
     const std::int32_t damage = tryHost([&] { tree->load(); });
-    if (!hasList) {
-        ListFieldsOfPages(document);
+    if (!hasList)
         resetField(tree->getRoot());
-    } else {
+    else
         for (const FormString& name : chooseFields(*tree, listed, include))
             resetField(FindFieldByName(tree, name));
-    }
     if (damage)
         raiseHostError(damage);
 }

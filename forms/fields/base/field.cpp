@@ -289,6 +289,11 @@ void CPDField::forEachTerminal(const std::function<void(CPDField&)>& routine)
         else if (seenFields.insert(field).second)
             names.push_back(field->getFullName());
     }
+    // Programs that join files leave the form with the fields of the first one.
+    if (this == tree.getRoot())
+        for (std::uint32_t i = 0; CPDField* field = tree.getTerminalField(i); ++i)
+            if (seenFields.insert(field).second)
+                names.push_back(field->getFullName());
     for (const FormString& name : names)
         if (CPDField* field = FindFieldByName(&tree, name))
             routine(*field);

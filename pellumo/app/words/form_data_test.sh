@@ -86,7 +86,7 @@ for entry in 'none x 1 out:.none\.$' 'agree maybe 1 agree.(maybe)' 'country Atla
 done
 
 # Fields that their form doesn't list are emptied, written and filled in like others.
-for listed in '/Fields [4 0 R]' '/Fields []' ''; do
+for listed in '/Fields [4 0 R]' '/Fields []' '' '/Fields [6 0 R]'; do # the last one is signed
     cat >"$work/stray.pdf" <<END
 %PDF-1.7
 1 0 obj <</Type /Catalog /Pages 2 0 R /AcroForm <<$listed>> >> endobj
@@ -94,6 +94,7 @@ for listed in '/Fields [4 0 R]' '/Fields []' ''; do
 3 0 obj <</Type /Page /Parent 2 0 R /MediaBox [0 0 300 300] /Annots [4 0 R 5 0 R]>> endobj
 4 0 obj <</Type /Annot /Subtype /Widget /FT /Tx /Rect [9 9 99 29] /T (name) /V (Ann)>> endobj
 5 0 obj <</Type /Annot /Subtype /Widget /FT /Tx /Rect [9 39 99 59] /T (notes) /V (early)>> endobj
+6 0 obj <</Type /Annot /Subtype /Widget /FT /Sig /Rect [0 0 0 0] /T (seal) /V <</Type /Sig /ByteRange [0 9 99 9] /Contents <00>>>>> endobj
 trailer <</Root 1 0 R>>
 END
     expect 0 '^notes	text	$' "$work/stray.pdf" export "$work/stray.xfdf" menu 'Clear Form' fields
