@@ -231,8 +231,8 @@ public:
         const std::vector<CosObj> widgets = widgetsOf(field_);
         for (const CosObj widget : widgets) {
             changes_.put(widget, "AP"_atom,
-                newSignatureLook(objects, rectOr(entryOf(widget, "Rect"_atom), {}),
-                    {"Digitally signed by", signer, localTime("%Y-%m-%d %H:%M %z")}));
+                newSignatureLook(
+                    widget, {"Digitally signed by", signer, localTime("%Y-%m-%d %H:%M %z")}));
             if (widget != field_) // where some viewers look for it
                 changes_.put(widget, "V"_atom, signature_);
         }

@@ -219,23 +219,49 @@ private:
     std::vector<std::unique_ptr<EmbeddedFont>> fonts_;
 };
 
+// Counter-clockwise, as fields on turned pages are.
+int quarterTurnsOf(CosObj widget)
+{
+    const std::int32_t degrees
+        = integerOr(entryOf(entryOf(widget, "MK"_atom), internAtom("R")), 0) % 360;
+    return (degrees + 360) % 360 / 90;
 }
 
-CosObj newSignatureLook(
-    CosDoc document, const FixedRect& rect, const std::vector<std::string>& lines)
+// Who shows an appearance moves it into its widget's rectangle.
+CosObj newTurn(CosDoc document, int quarters)
 {
+    constexpr int cosines[] = {1, 0, -1, 0}, sines[] = {0, 1, 0, -1};
+    const CosObj matrix = cos::newArray(document, false, 6);
+    for (const int number :
+        {cosines[quarters], sines[quarters], -sines[quarters], cosines[quarters], 0, 0})
+        cos::insertArrayItem(
+            matrix, cos::getArrayLength(matrix), cos::newInteger(document, false, number));
+    return matrix;
+}
+
+}
+
+CosObj newSignatureLook(CosObj widget, const std::vector<std::string>& lines)
+{
+    const CosDoc document = cos::getObjectDoc(widget);
+    const FixedRect rect = rectOr(entryOf(widget, "Rect"_atom), {});
+    Fixed width = rect.right - rect.left, height = rect.top - rect.bottom;
+    const int quarters = quarterTurnsOf(widget);
+    if (quarters % 2 != 0)
+        std::swap(width, height);
     Look look{document};
     for (const std::string& line : lines)
         look.add(line);
     const CosObj form = content::newStreamOf(document,
-        look.operators(static_cast<double>(rect.right - rect.left) / fixedOne,
-            static_cast<double>(rect.top - rect.bottom) / fixedOne));
+        look.operators(
+            static_cast<double>(width) / fixedOne, static_cast<double>(height) / fixedOne));
     const CosObj resources = cos::newDictionary(document, false, 1);
     cos::putDictEntry(resources, "Font"_atom, look.finishFonts());
     cos::putDictEntry(form, "Type"_atom, cos::newName(document, false, internAtom("XObject")));
     cos::putDictEntry(form, "Subtype"_atom, cos::newName(document, false, internAtom("Form")));
-    cos::putDictEntry(form, "BBox"_atom,
-        newRect(document, {0, rect.top - rect.bottom, rect.right - rect.left, 0}));
+    cos::putDictEntry(form, "BBox"_atom, newRect(document, {0, height, width, 0}));
+    if (quarters != 0)
+        cos::putDictEntry(form, "Matrix"_atom, newTurn(document, quarters));
     cos::putDictEntry(form, "Resources"_atom, resources);
     const CosObj looks = cos::newDictionary(document, false, 1);
     cos::putDictEntry(looks, "N"_atom, form);

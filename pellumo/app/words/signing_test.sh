@@ -337,6 +337,12 @@ valid "$work/copy.pdf"
 grep -q SHA-512 "$work/out" || fail 'the signature has another digest than the field asks for'
 LC_ALL=C grep -qa '/Reason *(Agreed).*/Location *(Graz)' "$work/copy.pdf" || fail 'the signature says neither why nor where'
 pdftotext "$work/copy.pdf" - | grep -q 'Žižka Иван 山田' || fail 'the page does not say who has signed'
+# On a page that is turned, it stands upright and as large as on others.
+qpdf --rotate=90 "$work/form.pdf" "$work/turned.pdf"
+expect 0 '' "$work/turned.pdf" draw Sig upright 1 300,100,350,300 save "$work/turned.pdf"
+XDG_DATA_HOME=$work/more sign "$work/turned.pdf" upright ''
+pdftotext -bbox "$work/turned.pdf" - | sed -n 's/.*xMin="\([0-9]*\).*xMax="\([0-9]*\).*>Digitally<.*/\2 - \1/p' >"$work/out"
+[ "$(($(cat "$work/out")))" -ge 30 ] || fail 'the signature on a turned page is small, or lies on its side'
 
 # It may ask for a certification, or for a signature behind which nothing changes.
 for seeds in '/MDP << /P 1 >>' '/LockDocument /true'; do
