@@ -74,8 +74,11 @@ Names namesIn(CosObj array)
 }
 
 // Of what was to be reset.
-bool keepsAnyValue(CPDFieldTree& tree, CosObj fields, bool include)
+bool keepsAnyValue(PDDoc document, CosObj fields, bool include)
 {
+    CPDFieldTree* tree = GetAllFields(document, true);
+    if (!tree)
+        return false;
     bool keepsAny = false;
     const auto look = [&](CPDField& field) {
         if (field.getType() == "Sig"_atom || !IsLockedBySignature(field))
@@ -85,12 +88,27 @@ bool keepsAnyValue(CPDFieldTree& tree, CosObj fields, bool include)
             && !CosObjectsEquivalent(value, normal);
     };
     if (!IsArray(fields))
-        tree.getRoot()->forEachTerminal(look);
+        tree->getRoot()->forEachTerminal(look);
     else
-        for (const FormString& name : chooseFields(tree, namesIn(fields), include))
-            if (CPDField* field = FindFieldByName(&tree, name))
+        for (const FormString& name : chooseFields(*tree, namesIn(fields), include))
+            if (CPDField* field = FindFieldByName(tree, name))
                 look(*field);
     return keepsAny;
+}
+
+void tellOfKeptValues(ViewDoc view, CAVAlert::Icon icon)
+{
+    CAVAlert{view}.run(
+        icon, AlertRecord::ok, MakeUIStringTextByKey("$$$/Forms/Reset/Locked").handle());
+}
+
+// Who clears a form expects that nobody can read any more what it held. Where somebody has signed
+// it, that stays in its file.
+void tellOfClearedValuesInFile(ViewDoc view, PDDoc document)
+{
+    if (HasSignedField(document))
+        CAVAlert{view}.run(CAVAlert::note, AlertRecord::ok,
+            MakeUIStringTextByKey("$$$/Forms/Reset/InFile").handle());
 }
 
 void resetSignatures(CPDFieldTree& tree, const Names& listed, bool include)
@@ -144,17 +162,15 @@ void ResetFormFieldsInView(ViewDoc view, CosObj fields, bool include)
         const ValueStep step{view, ValueStep::command};
         ResetFormFields(document, fields, include);
     }
-    CPDFieldTree* tree = GetAllFields(document, true);
-    if (tree && keepsAnyValue(*tree, fields, include))
-        CAVAlert{view}.run(CAVAlert::warning, AlertRecord::ok,
-            MakeUIStringTextByKey("$$$/Forms/Reset/Locked").handle());
+    if (keepsAnyValue(document, fields, include))
+        tellOfKeptValues(view, CAVAlert::warning);
 }
 
-void TellOfClearedValuesInFile(ViewDoc view, PDDoc document)
+void TellWhatClearingLeaves(ViewDoc view, PDDoc document)
 {
-    if (HasSignedField(document))
-        CAVAlert{view}.run(CAVAlert::note, AlertRecord::ok,
-            MakeUIStringTextByKey("$$$/Forms/Reset/InFile").handle());
+    if (keepsAnyValue(document, Cos.getNullObject(), true))
+        tellOfKeptValues(view, CAVAlert::note);
+    tellOfClearedValuesInFile(view, document);
 }
 
 void ResetFormFields(PDDoc document, CosObj fields, bool include)
@@ -184,5 +200,5 @@ void ResetFormFields(PDDoc document, CosObj fields, bool include)
     if (PDModel.getDocFlags(document) & docModified)
         PDModel.setDocFlags(document, docNeedsWholeSave);
     if (losesValues)
-        TellOfClearedValuesInFile(view, document);
+        tellOfClearedValuesInFile(view, document);
 }

@@ -12,6 +12,6 @@ void ResetFormFields(PDDoc document, CosObj fields, bool include);
 // For people, who hear what a signature has kept from being reset.
 void ResetFormFieldsInView(ViewDoc view, CosObj fields, bool include);
 
-// Who clears a form expects that nobody can read any more what it held. Where somebody has signed
-// it, that stays in its file, and the person is told.
-void TellOfClearedValuesInFile(ViewDoc view, PDDoc document);
+// Tells the person what others can still read in a document that was reset for them without a view:
+// what a signature locks, and in a signed file all that was there before.
+void TellWhatClearingLeaves(ViewDoc view, PDDoc document);

@@ -193,7 +193,7 @@ PreparationResult PrepareFormFileForDistribution(const CAS::Path& path)
     }
     if (clears == yes) {
         Forms.resetForm(copy, Cos.getNullObject(), true);
-        TellOfClearedValuesInFile(form.view(), copy);
+        TellWhatClearingLeaves(form.view(), copy);
     }
     removeSecureDelivery(*copyState);
     return prepared;
