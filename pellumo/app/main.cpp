@@ -20,6 +20,7 @@
 #include "system/save_lock.h"
 
 #include <algorithm>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
@@ -78,17 +79,24 @@ std::optional<std::string> askPassword()
     termios shown{};
     tcgetattr(fileno(terminal), &shown);
     termios hidden = shown;
-    hidden.c_lflag &= ~static_cast<tcflag_t>(ECHO | ISIG); // interrupted, it would stay hidden
+    // An interrupt would leave it hidden, so the key only ends the line.
+    hidden.c_lflag &= ~static_cast<tcflag_t>(ECHO | ISIG);
+    hidden.c_cc[VEOL] = shown.c_cc[VINTR];
+    tcsetattr(fileno(terminal), TCSAFLUSH, &hidden);
     std::fputs("Password: ", terminal);
     std::fflush(terminal);
-    tcsetattr(fileno(terminal), TCSAFLUSH, &hidden);
     char line[256] = {};
-    const bool typed = std::fgets(line, sizeof line, terminal) != nullptr;
+    const ssize_t length = read(fileno(terminal), line, sizeof line - 1);
     tcsetattr(fileno(terminal), TCSAFLUSH, &shown);
     std::fputs("\n", terminal);
     std::fclose(terminal);
+    if (length <= 0)
+        return std::nullopt;
+    if (const cc_t last = static_cast<cc_t>(line[length - 1]);
+        last == shown.c_cc[VINTR] && last != _POSIX_VDISABLE)
+        std::raise(SIGINT);
     line[std::strcspn(line, "\n")] = '\0';
-    return typed ? std::optional<std::string>{line} : std::nullopt;
+    return line;
 }
 
 // Without a standard stream, as services start programs, the next file that is opened would take

@@ -25,6 +25,25 @@ expect 1 'wrong password' --password guess "$work/locked.pdf" fields
 expect 0 '' --password secret "$work/locked.pdf" save "$work/copy.pdf"
 [ "$(qpdf --show-npages --password=secret "$work/copy.pdf")" = 1 ] || fail 'the copy of a locked file'
 expect 0 '^name	text	' --password secret "$work/copy.pdf" fields
+# At a terminal the program asks for it: whoever types it gets on, and Ctrl-C ends the program.
+python3 - "$program" "$work/locked.pdf" <<'END' || fail 'the question for a password at a terminal'
+import os, pty, sys
+
+for keys, expected in (b"secret\n", 0), (b"sec\x03", -2):
+    child, terminal = pty.fork()
+    if child == 0:
+        os.execv(sys.argv[1], [sys.argv[1], sys.argv[2], "fields"])
+    shown = b""
+    while b"Password: " not in shown:
+        shown += os.read(terminal, 100)
+    os.write(terminal, keys)
+    try:
+        while os.read(terminal, 1000):
+            pass
+    except OSError:
+        pass  # it has ended
+    assert os.waitstatus_to_exitcode(os.waitpid(child, 0)[1]) == expected
+END
 
 # What a killed run had in its folder goes with the next one, unless its process lives.
 export TMPDIR=$work/tmp
