@@ -4,6 +4,7 @@
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/tree/field_types.h"
+#include "forms/fields/tree/kept_answers.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -67,7 +68,8 @@ bool CSigField::resetToDefault(bool checkPermissions)
     if (checkPermissions && !IsFieldSigned(*this)
         && PDModel.checkDocPermission(document, permissionSignature, fillInOperation, nullptr) != 0)
         raiseHostError(errNotPermitted);
-    if (DigSigHFT)
+    // Nobody is to take his signature out of a form that is emptied for the answers of others.
+    if (DigSigHFT && !KeptAnswers::areBeingSet())
         DigSigHFT.resetSigField(document, getDict());
     return true;
 }
