@@ -178,7 +178,8 @@ void xqTextRegion::setMinHeight(const xqMeasurement& height)
 void xqTextRegion::setWidth(const xqMeasurement& width)
 {
     xqMeasurement& maximum = frameAs<xqTextFrameRegion>().width.maximum;
-    if (changeMaximum(maximum, clamped(width), getFrameRect().getWidth()))
+    if (changeMaximum(
+            maximum, clamped(width), std::max(getFrameRect().getWidth(), getNeededWidth())))
         requestRewrap();
 }
 

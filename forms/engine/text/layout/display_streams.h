@@ -12,6 +12,7 @@ public:
     bool isDisplayStream() const override { return true; }
 
     const xqMeasureRect& getFrameRect() const { return frame_->getRect(); }
+    xqMeasurement getNeededWidth() const { return frame_->getNeededWidth(); }
     xqMeasurement getMinWidth() const { return frame_->getMinWidth(); }
     xqMeasurement getMinHeight() const { return frame_->getMinHeight(); }
     xqMeasurement getMaxWidth() const { return frame_->getMaxWidth(); }

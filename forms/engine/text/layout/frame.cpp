@@ -55,6 +55,12 @@ void xqTextFrame::Largest::update(std::span<const xqTextFrameLine> all,
         value_ = among(all);
 }
 
+xqMeasurement xqTextFrame::getNeededWidth() const
+{
+    return wasVertical_ ? xqMeasurement()
+                        : FromMillipoints(std::max<std::int64_t>(widest_.get(), 0));
+}
+
 xqTextFrame::xqTextFrame()
     : widest_([](const xqTextDispLine& line) { return line.getNeededWidth().getValue(); })
     , leftmost_([](const xqTextDispLine& line) { return -line.getLeft().getValue(); })

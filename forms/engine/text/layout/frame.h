@@ -77,6 +77,8 @@ public:
     const xqMeasurement& getContentWidth() const { return contentWidth_; }
     const xqMeasurement& getContentHeight() const { return contentHeight_; }
     const xqMeasurePoint& getOrigin() const { return origin_; }
+    // Of the widest line with its indents; 0 for vertical lines.
+    xqMeasurement getNeededWidth() const;
     // The cells that lines are placed in; 0 without a comb.
     std::size_t getCombCount() const { return combCount_; }
 

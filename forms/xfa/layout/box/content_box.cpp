@@ -230,7 +230,7 @@ auto XFABoxModelContentImpl::measureContent(const TextLimits& limits) -> TextSiz
     if (heightRange_.isGrowable && env_.getFontService())
         if (const auto items = countFurtherItems(*getFormNode(), display_->getRange()); items > 0)
             height += GetXFALinePitch(*getFormNode(), *env_.getFontService()) * items;
-    xqMeasurement width = text.x1(); // from the edge, where lines are indented
+    xqMeasurement width = std::max(text.x1(), display_->getRegion().getNeededWidth());
     if (widthRange_.isGrowable)
         if (const xqMeasurement items = measureItems(*getFormNode(), display_->getRegion());
             items > xqMeasurement()) // and the button, which is about as wide as a line is high

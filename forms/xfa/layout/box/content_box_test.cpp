@@ -86,6 +86,21 @@ TEST_F(ContentBoxes, ATextGrowsBetweenItsBounds)
     }
 }
 
+TEST_F(ContentBoxes, AnIndentedTextWrapsInANarrowerColumn)
+{
+    for (const std::string indent : {"marginLeft", "marginRight", "textIndent"}) {
+        Boxes form("<draw name='f'>" + font + "<para lineHeight='12pt' " + indent
+            + "='20pt'/><value><text>Two words</text></value></draw>");
+        const XFABoxModel box = form.make("f");
+        const xqMeasurement width = box->getWidth();
+        EXPECT_EQ(box->getHeight(), points(12)) << indent;
+        box->setWidth(width);
+        EXPECT_EQ(box->getHeight(), points(12)) << indent;
+        box->setWidth(width - points(10)); // as wide as the words alone
+        EXPECT_EQ(box->getHeight(), points(24)) << indent;
+    }
+}
+
 // One that states its height scrolls.
 TEST_F(ContentBoxes, ListsAndDropDownsHaveRoomForWhatTheyShow)
 {
