@@ -120,7 +120,7 @@ void PDFRDriverBase::beginSubform(XFALayoutNodeImpl& node, const xqMeasurePoint&
 
 void PDFRDriverBase::endSubform(XFALayoutNodeImpl& node, const xqMeasurePoint& origin)
 {
-    tags.dropTableHeaderRows(*node.getFormNode());
+    tags.endTableHeaders(node);
     if (wantsSpeakText()) {
         DeviceDriver::endSubform(node, origin);
         endObjectForm(node);

@@ -43,7 +43,7 @@ void PDFTagger::beginObject(XFALayoutNodeImpl& node)
 
     currentElement = elements_.make("Div"_atom);
     elements_.setStructLang(currentElement, formNode);
-    applyCellRole(node);
+    applyCellRole(currentElement, node);
     chooseAlternateText(node);
     if (version < 160)
         return;

@@ -68,11 +68,9 @@ void PDFTagger::closeContainerStructure()
     StructElemRecord& record = *level.record;
     if (!record.node || !record.element)
         return;
-    XFANodeImpl& formNode = *record.node->getFormNode();
-    const auto stated = GetXFAAssistRole(formNode);
-    const xqString role = stated.value_or(xqString());
-    const bool hasChildren = !level.children.empty();
-    if (!hasChildren && role != "TH"_xq && role != "TD"_xq)
+    const xqString role = GetXFAAssistRole(*record.node->getFormNode()).value_or(xqString());
+    const bool isInRow = isInRowElement();
+    if (level.children.empty() && !isInRow && role != "TH"_xq && role != "TD"_xq)
         return;
 
     CosObj element = record.element;
@@ -85,8 +83,10 @@ void PDFTagger::closeContainerStructure()
         const CosObj cell = elements_.make("TD"_atom);
         PDSWrite.insertElementKid(cell, lastKid, record.element);
         record.element = cell;
-    } else if (!stated && hasChildren && isInRowElement()) {
+        applyCellRole(cell, *record.node);
+    } else if (isInRow && role.isEmpty() && !isCell(element)) { // one that was kept is one already
         elements_.setType(element, "TD"_atom);
+        applyCellRole(element, *record.node);
     }
 }
 

@@ -1,6 +1,7 @@
 #include "forms/document/xfa_output/pdf/tags/table_headers.h"
 
 #include "forms/document/xfa_output/pdf/tags/struct_elements.h"
+#include "forms/document/xfa_output/pdf/tags/tagger.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/content/row_layout.h"
 #include "forms/xfa/layout/nodes/hidden_object_peer.h"
@@ -67,7 +68,7 @@ void PDFTableHeaders::addRow(XFALayoutNodeImpl& row, const Identify& identify)
             continue;
         const std::size_t count = GetColumnSpan(*formNode);
         column = count == toEndOfRow ? toEndOfRow : column + count;
-        const bool hasId = IsXFAKindOf(formNode, classDraw) || IsXFAKindOf(formNode, classField);
+        const bool hasId = formNode->getTag() != XFATag::draw || IsXFAContentDraw(*cell);
         added.cells.push_back({column, formNode, hasId ? identify(*formNode) : xqString()});
         if (column == toEndOfRow)
             break;
@@ -77,6 +78,13 @@ void PDFTableHeaders::addRow(XFALayoutNodeImpl& row, const Identify& identify)
 void PDFTableHeaders::dropRowsOf(const XFANodeImpl& table)
 {
     std::erase_if(rows_, [&](const Row& row) { return row.table.get() == &table; });
+}
+
+void PDFTableHeaders::passRowsOn(const XFANodeImpl& group, XFANodeImpl& table)
+{
+    for (Row& row : rows_)
+        if (row.table.get() == &group)
+            row.table = &table;
 }
 
 std::vector<xqString> PDFTableHeaders::findFor(XFALayoutNodeImpl& cell) const

@@ -15,6 +15,7 @@ public:
 
     void addRow(XFALayoutNodeImpl& row, const Identify& identify);
     void dropRowsOf(const XFANodeImpl& table);
+    void passRowsOn(const XFANodeImpl& group, XFANodeImpl& table); // to the table around it
     void clear() { rows_.clear(); }
 
     // The IDs of the cells above it, one for each header row, those of the tables around its own

@@ -1,6 +1,7 @@
 #include "forms/document/xfa_output/pdf/pdf_driver.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/xfa/dom/queries/node_paths.h"
+#include "forms/xfa/form/nodes/instance_manager.h"
 
 #include <algorithm>
 
@@ -54,7 +55,7 @@ void PDFTagger::applyContainerRole(XFALayoutNodeImpl& node)
     }
 }
 
-void PDFTagger::applyCellRole(XFALayoutNodeImpl& node)
+void PDFTagger::applyCellRole(CosObj cell, XFALayoutNodeImpl& node)
 {
     XFALayoutNodeImpl* parent = node.getParent();
     if (!parent || parent->getFormNode()->getTag() != XFATag::subform)
@@ -64,17 +65,25 @@ void PDFTagger::applyCellRole(XFALayoutNodeImpl& node)
         return;
     const xqString role = roleOf(subform);
     if (role == "TH"_xq) {
-        elements_.setType(currentElement, "TH"_atom);
-        elements_.setStructElementId(currentElement, driver_.buildElementId(*node.getFormNode()));
+        elements_.setType(cell, "TH"_atom);
+        elements_.setStructElementId(cell, driver_.buildElementId(*node.getFormNode()));
     } else if (role == "TR"_xq || role == "TF"_xq) {
-        elements_.setType(currentElement, "TD"_atom);
+        elements_.setType(cell, "TD"_atom);
     }
     if (IsXFARow(subform) || role == "TR"_xq)
-        elements_.addCellAttributes(currentElement, GetXFACellSpan(node), headers_.findFor(node));
+        elements_.addCellAttributes(cell, GetXFACellSpan(node), headers_.findFor(node));
 }
 
-void PDFTagger::dropTableHeaderRows(XFANodeImpl& formNode)
+void PDFTagger::endTableHeaders(XFALayoutNodeImpl& node)
 {
-    if (GetStatedXFALayout(formNode) == XFALayoutStrategy::table)
+    XFANodeImpl& formNode = *node.getFormNode();
+    if (GetStatedXFALayout(formNode) != XFALayoutStrategy::table)
+        return;
+    // A group that is repeated at the top of a page, as with a sum carried over, heads what
+    // follows.
+    const XFAInstance* const instance = XFAInstance::of(&formNode);
+    if (instance && instance->isMadeByLayout && IsXFARowGroup(node))
+        headers_.passRowsOn(formNode, *node.getParent()->getFormNode());
+    else
         headers_.dropRowsOf(formNode);
 }

@@ -47,7 +47,7 @@ public:
     void beginPageStructElement(XFALayoutNodeImpl& page, std::size_t number);
     void endPage(); // of PDF 1.5
     void beginContainerStructElement(XFALayoutNodeImpl& container);
-    void dropTableHeaderRows(XFANodeImpl& formNode); // of a table that ends
+    void endTableHeaders(XFALayoutNodeImpl& node); // of a table
 
     // A page or container that is open, with what has been found in it.
     struct Level {
@@ -122,7 +122,7 @@ private:
     void writePrintFieldAttributes(CosObj element, const xqString& description);
 
     void applyContainerRole(XFALayoutNodeImpl& node);
-    void applyCellRole(XFALayoutNodeImpl& node);
+    void applyCellRole(CosObj cell, XFALayoutNodeImpl& node);
 
     enum class ReadingOrder { byPlace, byTraversal };
     void attachChildElements(const Level& level, CosObj element, ReadingOrder order);

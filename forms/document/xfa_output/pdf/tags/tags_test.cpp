@@ -66,7 +66,7 @@ TEST_F(TagsTest, TellsHeadingsListsAndTables)
                 "<draw name='cost' h='16pt'><value><text>Cost</text></value></draw>")
             + row({}, draw("Mon") + draw("Tue") + draw("12"))
             + row({},
-                "<field presence='hidden'/>" + draw("Sum")
+                "<field presence='hidden'/><subform layout='tb'>" + draw("Sum") + "</subform>"
                     + "<draw colSpan='-1' h='16pt'><value><text>12</text></value></draw>")
             + "</subform></subform><draw w='9pt' h='9pt'><value><rectangle/></value></draw>"),
         R"(
@@ -111,8 +111,9 @@ Document
         TR
           TD:
              /Headers [(Page[1].form[0].s[0].t[0].#subform[0].day[0])]
-            P (block)
-              "Sum"
+            Div
+              P (block)
+                "Sum"
           TD:
              /ColSpan 2
              /Headers [(Page[1].form[0].s[0].t[0].#subform[0].day[0])]
@@ -156,6 +157,33 @@ Document
                /Headers [(Page[1].form[0].#subform[0].#subform[1].#draw[1])]
               P (block)
                 "1"
+)");
+}
+
+TEST_F(TagsTest, HeadersThatTheLayoutInsertsAreThoseOfTheRowsBelow)
+{
+    const std::string sizes = "layout='table' columnWidths='60pt'>";
+    EXPECT_EQ(readAloud("<subform " + sizes + "<bookend leader='#lead'/><subform id='lead' " + sizes
+                  + "<occur min='0' max='-1' initial='0'/>"
+                  + row("<assist role='TH'/>", "<draw name='task'/>") + row({}, draw("carried"))
+                  + "</subform>" + row({}, draw("Dig")) + "</subform>"),
+        R"(
+Document
+  Part "Page 1"
+    Table (block)
+      TBody
+        TR
+          TH <Page[1].form[0].#subform[0].#subform[2].#subform[3].task[0]>
+        TR
+          TD:
+             /Headers [(Page[1].form[0].#subform[0].#subform[2].#subform[3].task[0])]
+            P (block)
+              "carried"
+      TR
+        TD:
+           /Headers [(Page[1].form[0].#subform[0].#subform[2].#subform[3].task[0])]
+          P (block)
+            "Dig"
 )");
 }
 
