@@ -235,6 +235,14 @@ bool writeXMLRecords(CAS::File& output, const CAS::Path& path, const CAS::Text& 
     return !records.empty();
 }
 
+// In data, numbers and dates are as the form keeps them.
+void completeForXML(PDDoc form, InputTotals& totals, InputReports& reports)
+{
+    const PDDoc reader = totals.complete(form, reports);
+    if (reader && XFA.isXFADocument(reader))
+        WriteMeantValues(form, reader);
+}
+
 void writeXMLOfResponses(CAS::File& output, const std::vector<CAS::Path>& responses,
     const CAS::Text& name, InputTotals& totals, InputReports& reports)
 {
@@ -244,7 +252,7 @@ void writeXMLOfResponses(CAS::File& output, const std::vector<CAS::Path>& respon
         CAS::Text part = name;
         if (!error) {
             part = nameOfPart(name, GetFileName(GetPathOfDocument(response->form())));
-            totals.complete(response->form(), reports);
+            completeForXML(response->form(), totals, reports);
             error = WritePDFDataAsXMLWithComment(output, response->form(), part);
         }
         if (error)
@@ -268,7 +276,7 @@ std::int32_t writeXMLOfInput(
         writeXMLOfResponses(output, *responses, name, totals, reports);
         return 0;
     }
-    totals.complete(input->form(), reports);
+    completeForXML(input->form(), totals, reports);
     return WritePDFDataAsXMLWithComment(output, input->form(), name);
 }
 

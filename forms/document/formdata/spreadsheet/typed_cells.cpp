@@ -2,6 +2,7 @@
 
 #include "forms/document/formdata/spreadsheet/input_files.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
+#include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/fields/above/xfa_form.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
@@ -10,6 +11,7 @@
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/util/pdf/document_ids.h"
+#include "forms/util/strings/engine_strings.h"
 #include "forms/util/strings/numbers.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
@@ -56,6 +58,20 @@ void noteNumber(CPDField& field, TypedFormat format, const CAS::Text& value,
         numbers.emplace(column, GetNumberColumn(field));
     else if (format == TypedFormat::text && isScriptNumber(value.utf8()))
         numbers.emplace(column, NumberColumn{HasDecimalComma(), true});
+}
+
+// A copy that has lost its XFA part has amounts as people type them, such as "(5)".
+FormString readOfCopy(CPDField& reader, TypedFormat format, const FormString& value)
+{
+    XFAFieldImpl* const own = AsXFAField(reader.getXFANode(true));
+    if (own && format == TypedFormat::number) {
+        const xqString amount = ReadXFATypedAmount(*own, XQStringFromFormString(value));
+        std::string_view number = amount.view();
+        number.remove_suffix(number.ends_with('.')); // such forms keep "5." for "5.00"
+        if (!number.empty())
+            return FormString::plain(number);
+    }
+    return GetMeantValue(reader, format, value);
 }
 
 std::string withoutNoise(std::string number)
@@ -144,10 +160,12 @@ void WriteMeantValues(PDDoc document, PDDoc reader)
         CPDField* const written = FindFieldByName(fields, field.getFullName());
         const auto isThis
             = [&](const XFAOwnValue& value) { return value.field.compare(column) == 0; };
-        if (format == TypedFormat::text || !written || std::ranges::any_of(uncertain, isThis))
+        if (format == TypedFormat::text || !written || std::ranges::any_of(uncertain, isThis)
+            || (document != reader && GetTypedFormat(*written) != TypedFormat::text))
             return;
         const FormString stored = written->getValueKey(FormString::utf16);
-        const FormString meant = StoreMeantValue(field, field, format, stored);
+        const FormString meant = HasXFAForm(reader) ? readOfCopy(field, format, stored)
+                                                    : StoreMeantValue(field, field, format, stored);
         if (!(meant == stored))
             Cos.putDictEntry(written->getDict(), "V"_atom,
                 NewStringObject(Cos.getObjectDoc(written->getDict()), meant.bytes()));
@@ -176,7 +194,7 @@ void ReadCellsOfCopy(PDDoc copy, PDDoc reader, ExportRow& row, NumberColumns& of
 {
     CPDFieldTree* const fields = GetAllFields(copy, true);
     forEachTypedField(reader, [&](CPDField& field, TypedFormat format, const CAS::Text& column) {
-        const bool isNumber = format == TypedFormat::number && HasXFAForm(reader);
+        const bool isNumber = format == TypedFormat::number;
         CPDField* const written = format == TypedFormat::dateOrTime || isNumber
             ? FindFieldByName(fields, field.getFullName())
             : nullptr;
@@ -187,7 +205,7 @@ void ReadCellsOfCopy(PDDoc copy, PDDoc reader, ExportRow& row, NumberColumns& of
         if (isNumber)
             ofRow.emplace(column, NumberColumn{});
         if (!MayMeanAnotherValue(field, stored))
-            cell->second.setFromUnicode(QuoteCell(GetMeantValue(field, format, stored).units()));
+            cell->second.setFromUnicode(QuoteCell(readOfCopy(field, format, stored).units()));
     });
 }
 

@@ -39,13 +39,13 @@ CAS::Text ReadNumberOfOtherForm(const CAS::Text& written, const NumberColumn& co
 void ReadTypedCells(PDDoc document, ExportRow& row, NumberColumns& numbers);
 // The same in a document that is only open to be exported.
 void WriteMeantValues(PDDoc document);
-// As a form with its formats reads them. What is uncertain there stays as it is.
+// Where it has lost its formats, as a form reads them that has some. What is uncertain there stays
+// as it is.
 void WriteMeantValues(PDDoc document, PDDoc reader);
 // What may be something else in the copy's own form, where nothing tells any more how that writes
 // numbers and dates. It is another form than the reader.
 std::vector<XFAOwnValue> FindUncertainValues(PDDoc copy, PDDoc reader);
-// The dates of a copy that has lost its formats, as the form reads them that has some. An XFA form
-// also reads the numbers, whose columns `ofRow` gets.
+// The same in the cells of such a copy. `ofRow` gets the columns of numbers.
 void ReadCellsOfCopy(PDDoc copy, PDDoc reader, ExportRow& row, NumberColumns& ofRow);
 // The same for rows from data files. Where the form may be another one than theirs, it leaves the
 // columns that such a form has read before it.
