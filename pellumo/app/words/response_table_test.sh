@@ -226,6 +226,8 @@ for kind in 'english 3 0 3750 3' 'former 2 0 2500 2'; do
     expect 0 "	1.250,00	$total$" "$work/versions.pdf" menu 'Compile Returned Forms...' answer "$work/typed.pdf" click addf click OK rows \
         save "$work/versions.pdf"
     [ "$(grep -c "typed.pdf' comes from another version.*total ($total)" "$work/err")" = $((price == 2)) ] || fail "$file: not told of the other total alone"
+    expect 0 '' "$work/versions.pdf" answer "$work/versions.xml" menu 'Export Responses...'
+    grep -q '<count>1250<' "$work/versions.xml" || fail "$file: exported data are read as those of another language"
     expect 0 "	$one$" "$work/versions.pdf" cell 1 count 1 rows
     [ "$(grep -c "another version.*total ($one)" "$work/err")" = $((price == 2)) ] || fail "$file: not told of the other total of a correction"
 done
@@ -306,6 +308,8 @@ expect 0 '' "$work/bill_distributed.pdf" press 'bill[0].add[0]' type "$row.price
 TMPDIR=$work pdftk "$work/more.pdf" output "$work/fewer.pdf" drop_xfa
 expect 0 '	28	Off$' "$work/bill_responses.pdf" menu 'Compile Returned Forms...' answer "$work/fewer.pdf" click addf answer Yes click OK rows
 grep -q "totals of 'fewer.pdf' stay.*row.2..count.0. (4)" "$work/err" || fail 'nobody hears why totals were not calculated'
+expect 0 '' "$work/this_responses.pdf" menu 'Compile Returned Forms...' answer "$work/fewer.pdf" click addf answer Yes answer Yes click OK
+grep -q "totals of 'fewer.pdf', and its own form.*total.0. (" "$work/err" || fail 'nobody hears that no form calculates an answer without its XFA part'
 
 # A field that the empty form hides has its column once somebody has seen it.
 sed 's|</subform></template>|<field name="why" presence="hidden" w="90mm" h="8mm"><event activity="initialize"><script>if (count > 2) then $.presence = "visible" endif</script></event></field>&|' \

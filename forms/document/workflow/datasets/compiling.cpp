@@ -210,6 +210,9 @@ ReturnedTotals calculateTotals(DocFormState& form, PDDoc copy, PDDoc dataSet, bo
                 || std::ranges::none_of(CollectDataObjects(dataSet), IsCalculatedText)
             ? ReturnedTotals{}
             : CheckSentTotals(whole(), copy);
+    if (isOfOtherForm)
+        if (std::vector<XFAOwnValue> totals = ListTotalsOfLostXFA(copy); !totals.empty())
+            return {.ofOtherForm = std::move(totals)};
     if (LacksCalculationsOf(dataSet, copy) || HasOtherScripts(dataSet, copy))
         return isOfOtherForm || !uncertain.empty()
             ? ReturnedTotals{.ofOtherForm = ListSentTotals(dataSet, copy)}
@@ -790,6 +793,12 @@ bool ResponseCompiler::acceptsFieldsOf(DocFormState& form, const AddedResponse& 
         reports.add(aboutForm(IDS_ERROR_FIELD_MISMATCH, shortName));
         return false;
     }
+    const std::set<std::u16string> fields = withoutPlaces(names);
+    if (const auto known = otherForms_.find(fields); known != otherForms_.end()) {
+        if (!known->second)
+            reports.add(aboutForm(IDS_ERROR_FIELD_MISMATCH, shortName));
+        return known->second;
+    }
     constexpr int closed = 0, yes = 1;
     bool isForAll = false;
     CAS::Text question = MakeUIStringText(IDS_ADDTODATASET_ALLOW_MISMATCHED_FORM);
@@ -801,6 +810,7 @@ bool ResponseCompiler::acceptsFieldsOf(DocFormState& form, const AddedResponse& 
         return false;
     }
     const bool isAllowed = answer == yes;
+    otherForms_.emplace(fields, isAllowed);
     if (isForAll) {
         CAS::Cab record;
         record.putBool("allowMismatchedForms", isAllowed);

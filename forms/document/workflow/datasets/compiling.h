@@ -83,6 +83,7 @@ private:
     std::optional<std::string> knownNames_; // of all responses, a line each
     std::optional<KnownAnswers> knownAnswers_;
     std::map<std::string, bool> otherCollections_; // whose answers he wants, by workflow
+    std::map<std::set<std::u16string>, bool> otherForms_; // whose answers he wants, by their fields
     std::optional<bool> addsEqualFiles_; // as he has answered
     bool hasRefused_ = false; // an answer that the person may yet want
     std::unique_ptr<BlankForm> blank_; // null until an answer lacks its calculations

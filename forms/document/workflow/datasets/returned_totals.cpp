@@ -185,6 +185,19 @@ std::vector<XFAOwnValue> ListSentTotals(PDDoc whole, PDDoc answer)
     return totals;
 }
 
+std::vector<XFAOwnValue> ListTotalsOfLostXFA(PDDoc answer)
+{
+    std::vector<XFAOwnValue> totals;
+    if (!HasXFAForm(answer))
+        for (const FieldAdaptor& each : CollectDataObjects(answer))
+            if (CPDField* const field = each.getPDField(); field && field->getType() == "Tx"_atom
+                && field->getFlags() & flagReadOnly && !IsCalculatedText(each)
+                && field->getFullName().units().ends_with(u']'))
+                totals.push_back({field->getFullName().toText(),
+                    field->getValueKey(FormString::utf16).toText()});
+    return totals;
+}
+
 void TakeTotals(PDDoc whole, PDDoc answer, ReturnedTotals& totals, TotalsAre totalsAre)
 {
     const KeptAnswers asCalculated{answer};

@@ -37,6 +37,8 @@ bool HasOtherScripts(PDDoc whole, PDDoc answer);
 bool LacksCalculationsOf(PDDoc whole, PDDoc answer);
 // What the answer has in fields that the whole form calculates.
 std::vector<XFAOwnValue> ListSentTotals(PDDoc whole, PDDoc answer);
+// Where the whole form isn't there: what is locked in fields that an XFA form has left behind.
+std::vector<XFAOwnValue> ListTotalsOfLostXFA(PDDoc answer);
 // What the whole form has calculated goes into the answer, but for what a signature locks.
 enum class TotalsAre { put, told };
 void TakeTotals(PDDoc whole, PDDoc answer, ReturnedTotals& totals, TotalsAre totalsAre);
