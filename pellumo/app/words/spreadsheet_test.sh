@@ -173,6 +173,13 @@ merge 0 "$work/bills.csv" "$work"/{added,bill}.pdf "$work"/less.{xml,xdp,fdf}
 tells "'less.xml' again.*total.0. (9)" "'less.fdf' again.*total.0. (9)"
 [ "$(tr '\r' '\n' <"$work/bills.csv" | grep -c 'less....,"Jane","Apples","2.5","4","10","Pears","3","2","6",,,,,"16"')" -eq 3 ] ||
     fail "the data of an XFA form lack its totals: $(tr '\r' '\n' <"$work/bills.csv")"
+# Other programs write data as the form shows them, where "1.000" is a thousand beside "1.234,50".
+sed 's,locale="en_US",locale="de_DE",' "$forms/xfa/bill.xdp" >"$work/german.xdp"
+python3 "$forms/xfa/to_pdf.py" "$work/german.xdp" "$work/german.pdf" --needs-rendering
+echo '<bill><row><item>Nuts</item><price>1.234,50</price><count>2</count></row>
+    <row><item>Figs</item><price>1.000</price><count>1</count></row></bill>' >"$work/shown.xml"
+merge 0 "$work/shown.csv" "$work/german.pdf" "$work/shown.xml"
+grep -q '"Nuts","1234.5","2","2469","Figs","1000","1","1000".*,"3469"' "$work/shown.csv" || fail "data as they are shown stay texts: $(cat "$work/shown.csv")"
 # So it does where another viewer has changed the data, and no script has run.
 qpdf --qdf --object-streams=disable "$work/kept.pdf" - | LC_ALL=C sed 's,>2.5</price,>5</price,' >"$work/changed.pdf"
 merge 0 "$work/changed.csv" "$work/changed.pdf"
@@ -295,6 +302,8 @@ expect 0 '' "$work/fee.pdf" type 'f[0].fee[0]' 1.200 type 'f[0].day[0]' 5.6.2026
 TMPDIR=$work pdftk "$work/fee.pdf" output "$work/fields.pdf" drop_xfa
 open=$work/fee.pdf merge 0 "$work/fee.csv" "$work/fee.pdf" "$work/fields.pdf"
 grep -q '"2026-06-05","1E2".*fields.pdf,"1200","2026-06-05","1E2"' "$work/fee.csv" || fail "fields alone mean something else: $(cat "$work/fee.csv")"
+open=$work/fee.pdf merge 0 "$work/fee.xml" "$work/fields.pdf"
+grep -q '>2026-06-05<.*>1200<' "$work/fee.xml" || fail "the XML of fields alone has what people typed: $(cat "$work/fee.xml")"
 merge 0 "$work/typed.xml" "$work/filled.pdf"
 grep -q '<amount>1000<' "$work/typed.xml" && grep -q '<day>1950-06-05<' "$work/typed.xml" ||
     fail 'the XML of forms has numbers and dates as people typed them'

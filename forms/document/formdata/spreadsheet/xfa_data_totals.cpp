@@ -178,7 +178,8 @@ void CompleteXFADataRows(CollectedFiles& collected)
     for (const auto& [key, data] : collected.xfaData)
         StopErrors([&] {
             const auto open = [&](TotalsOfCopies& form) { openWithData(form, data); };
-            completeRow({key, false, open}, forms, collected);
+            if (TotalsOfCopies* const form = completeRow({key, false, open}, forms, collected))
+                ReadXFAAnswers(form->form(), collected.rows[key], collected.numbers.ofRows[key]);
         });
     for (const DataRow& row : collected.dataRows)
         StopErrors([&] { completeFields(row, forms, collected); });

@@ -7,7 +7,9 @@
 #include "forms/document/formdata/import/xml_data_import.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/xfa_form/document_context.h"
+#include "forms/document/xfa_form/field_adaptor.h"
 #include "forms/document/xfa_form/loading/form_loading.h"
+#include "forms/document/xfa_form/mirror/shown_values.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/field_value.h"
@@ -18,6 +20,7 @@
 #include "forms/host/tables/host_callback.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/form/model/form_model.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/portfolios.h"
@@ -54,6 +57,15 @@ void keepValuesAlone(CosObj fields, int depth)
     }
 }
 
+// Other programs write amounts and dates into data as people have typed them.
+void readShownValues(PDDoc form)
+{
+    const xqRef context{FindDocumentContext(form, true)};
+    const XFAFormModel model = context ? GetXFAFormModel(context->getAppModel()) : nullptr;
+    if (model && !ReadXFAShownValues(*model).empty())
+        RecalculateReturnedForm(form, {});
+}
+
 }
 
 BlankForm::BlankForm(PDDoc dataSet)
@@ -86,6 +98,7 @@ CAS::Text BlankForm::fillIn(const CAS::Path& data, bool hasOldTotals)
             context->loading().replaceSentTotals();
         if (!ImportXMLDataIntoDoc(nullptr, form, data))
             raiseHostError(errGeneral);
+        readShownValues(form);
         return {};
     }
     const SharedFDF values

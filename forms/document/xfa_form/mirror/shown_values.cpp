@@ -4,6 +4,7 @@
 #include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/engine/locale/lc_date.h"
 #include "forms/engine/locale/lc_time.h"
+#include "forms/xfa/data/nodes/data_value.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/data_binding.h"
@@ -35,6 +36,33 @@ xqString readShownValue(XFAFieldImpl& field)
                                                      : xqString();
 }
 
+bool hasDecimalComma(XFAFieldImpl& field, const xqString& value)
+{
+    return IsXFANumeric(PeekXFAValueContent(field)) && value.view().find(',') != std::string::npos
+        && GetXFAPageLocale(field).getDecimalSymbol() == ",";
+}
+
+// "1.000", which is 1000 for who also writes "1.000,50". The form itself stores no such number in a
+// field for fewer decimals.
+xqString readThousands(XFAFieldImpl& field)
+{
+    constexpr std::size_t digitsOfGroup = 3;
+    XFANodeImpl* const content = PeekXFAValueContent(field);
+    const XFATag type = GetXFATag(content);
+    auto* const data = castObject<XFADataValueImpl>(GetXFABoundData(&field));
+    if (!data || (type != XFATag::integer && type != XFATag::decimal))
+        return {};
+    const int decimals = type == XFATag::integer ? 0 : content->getInteger(XFATag::fracDigits);
+    const xqString value = data->getValue();
+    const std::size_t point = value.view().find('.');
+    const bool hasGroup = point != std::string::npos && point > 0
+        && point + 1 + digitsOfGroup == value.view().size()
+        && value.view().find_first_not_of("-.0123456789") == std::string::npos;
+    return hasGroup && decimals >= 0 && decimals < static_cast<int>(digitsOfGroup)
+        ? ReadXFATypedAmount(field, value)
+        : xqString();
+}
+
 }
 
 bool IsXFAStoredDate(XFAFieldImpl& field, const xqString& value)
@@ -49,13 +77,23 @@ std::vector<XFANode> ReadXFAShownValues(
 {
     std::vector<XFANode> read;
     const XFAFormNodes nodes(form);
-    for (const XFANode& node : nodes.getFields())
-        if (XFAFieldImpl* field = GetXFABoundData(node.get()) && !locked.contains(node.get())
-                ? AsXFAField(node)
-                : nullptr)
-            if (const xqString stored = readShownValue(*field); !stored.isEmpty()) {
-                SetXFARawValue(*field, stored);
-                read.push_back(node);
-            }
+    const auto readEach = [&](const auto& readField) {
+        for (const XFANode& node : nodes.getFields())
+            if (XFAFieldImpl* field = GetXFABoundData(node.get()) && !locked.contains(node.get())
+                    ? AsXFAField(node)
+                    : nullptr)
+                if (const xqString stored = readField(*field); !stored.isEmpty()) {
+                    SetXFARawValue(*field, stored);
+                    read.push_back(node);
+                }
+    };
+    bool writesCommas = false;
+    readEach([&](XFAFieldImpl& field) {
+        const xqString value = field.getRawValueText(), stored = readShownValue(field);
+        writesCommas |= !stored.isEmpty() && hasDecimalComma(field, value);
+        return stored;
+    });
+    if (writesCommas)
+        readEach(readThousands);
     return read;
 }
