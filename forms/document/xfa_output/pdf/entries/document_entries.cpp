@@ -10,6 +10,8 @@
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/template/model/template_model.h"
 #include "forms/xfa/xmp/metadata_sync.h"
+#include "forms/xfa/xmp/toolkit/metadata.h"
+#include "forms/xfa/xmp/toolkit/namespaces.h"
 #include "pellumo/api/pd_metadata.h"
 #include "pellumo/api/pd_model.h"
 
@@ -23,6 +25,23 @@ xqString getFormLanguage(XFAAppModelImpl& appModel)
     return root && root->getTag() == XFATag::subform && root->isPropertySpecified(XFATag::locale)
         ? ToLanguageTag(root->getText(XFATag::locale))
         : xqString();
+}
+
+// Checkers of accessibility look for the title there.
+void putTitleIntoXMP(PDDoc document, const xqString& title)
+{
+    XMPMetadata metadata;
+    try {
+        const std::string packet = CAS::Text::own(PDMetadata.getDocXMP(document)).utf8();
+        if (!packet.empty())
+            metadata.parse(packet);
+        if (metadata.getProperty(XMPNamespace::dublinCore, "title"))
+            return;
+        metadata.setLocalizedText(XMPNamespace::dublinCore, "title", "x-default", title);
+    } catch (const XMP_Error&) {
+        return; // what can't be read stays
+    }
+    PDMetadata.setDocXMP(document, NewASTextFromXQString(metadata.serialize()).handle());
 }
 
 }
@@ -71,8 +90,10 @@ void WriteDisplayDocTitle(PDFRDriverBase& driver)
     const bool hasTitle = PDModel.getInfoString(owner, "Title", nullptr, 0) > 0;
     if (hasTitle && !design->isCompatibilityFlagSet(XFACompatibilityFlag::displayDocTitle))
         return;
-    if (!hasTitle)
+    if (!hasTitle) {
         SetDocInfoText(owner, "Title", NewASTextFromXQString(PeekXFAText(node)));
+        putTitleIntoXMP(owner, PeekXFAText(node));
+    }
     const CosDoc document = driver.getCosDocument();
     const CosObj preferences
         = GetOrCreateDictEntry(Cos.getDocRoot(document), "ViewerPreferences"_atom);

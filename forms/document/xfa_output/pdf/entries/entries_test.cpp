@@ -168,6 +168,9 @@ TEST_F(WrittenEntries, TheDocumentSaysWhatTheFormDoes)
         }
         WriteDocLanguage(driver);
         WriteDisplayDocTitle(driver);
+        if (!*own)
+            EXPECT_THAT(ReadStreamData(Cos.getDictEntry(root, "Metadata"_atom)),
+                HasSubstr("<rdf:li xml:lang=\"x-default\">Request</rdf:li>"));
         WriteXMPMetadata(driver);
         EXPECT_EQ(text(Cos.getDictEntry(root, "Lang"_atom)), language);
         char told[20];
