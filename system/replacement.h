@@ -39,14 +39,7 @@ public:
     // What others have put there by now may be replaced, too.
     void acceptTarget();
 
-private:
-    Replacement(std::filesystem::path target, std::filesystem::path path,
-        std::filesystem::path name, int descriptor);
-    static std::unique_ptr<Replacement> create(
-        const std::filesystem::path& target, const std::filesystem::path& folder);
-    static std::optional<std::filesystem::path> folderOfLive(const std::filesystem::path& path);
-    bool hasName() const { return path_ == name_; } // also before it is committed
-
+    // Another one once somebody has put another file there; without a size where there is none.
     struct Version {
         std::uintmax_t size = 0;
         std::time_t seconds = 0;
@@ -54,6 +47,14 @@ private:
         bool operator==(const Version&) const = default;
     };
     static Version versionOf(const std::filesystem::path& file);
+
+private:
+    Replacement(std::filesystem::path target, std::filesystem::path path,
+        std::filesystem::path name, int descriptor);
+    static std::unique_ptr<Replacement> create(
+        const std::filesystem::path& target, const std::filesystem::path& folder);
+    static std::optional<std::filesystem::path> folderOfLive(const std::filesystem::path& path);
+    bool hasName() const { return path_ == name_; } // also before it is committed
 
     const std::filesystem::path target_;
     const std::filesystem::path path_;

@@ -8,6 +8,7 @@
 #include "forms/util/values/cab_entries.h"
 #include "pellumo/api/core.h"
 #include "pellumo/api/pd_model.h"
+#include "system/replacement.h"
 
 #include <map>
 #include <set>
@@ -91,18 +92,16 @@ void FollowSendersOfDataSet(PDDoc dataSet, const CAS::Text& workflowId)
 void FollowSenders(const CAS::Text& workflowId)
 {
     // As the files were when they were read last.
-    static std::map<std::string, std::pair<HostTimeRec, std::uint64_t>> known;
+    static std::map<std::string, os::Replacement::Version> known;
     const CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId);
     const CAS::Path path
         = record.handle() ? ParseRecordPath(record.getText("dataSetPath")) : CAS::Path{};
-    FileInfo file;
-    if (!path.hasPath() || !path.getItemInfo(file) || !file.exists)
+    if (!path.hasPath())
         return;
-    auto& [time, size] = known[workflowId.utf8()];
-    if (size == file.fileSize && time == file.modificationTime)
+    const auto version
+        = os::Replacement::versionOf(path.getNameAsText(CAS::PathName::posix).utf8());
+    if (version.size == 0 || std::exchange(known[workflowId.utf8()], version) == version)
         return;
-    time = file.modificationTime;
-    size = file.fileSize;
     tryHost([&] {
         const FormFile dataSet{PDModel.openDoc(path.handle(), path.fileSystem(), nullptr, true)};
         FollowSendersOfDataSet(dataSet.get(), workflowId);

@@ -14,6 +14,7 @@
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
 #include "pellumo/api/workflow_names.h"
+#include "system/replacement.h"
 
 #include <unicode/normalizer2.h>
 
@@ -23,10 +24,9 @@ namespace {
 
 constexpr const char* recipientMark = "_rcp";
 
-// What data sets said of their collection when they were last read, with the time of their file.
+// What data sets said of their collection when they were last read.
 struct CollectionState {
-    HostTimeRec fileTime;
-    std::uint64_t fileSize = 0;
+    os::Replacement::Version file;
     std::int32_t state = 0;
 };
 std::unordered_map<std::string, CollectionState> collectionStates;
@@ -114,12 +114,15 @@ CAS::Text CWorkflowInfo::getDataSetName() const
 std::int32_t CWorkflowInfo::getDataCollectionState() const
 {
     const CAS::Path path = ParseRecordPath(getDataSetPath());
-    FileInfo file;
-    if (!path.getItemInfo(file) || !file.exists)
+    if (!path.hasPath())
+        return 0;
+    const auto version
+        = os::Replacement::versionOf(path.getNameAsText(CAS::PathName::posix).utf8());
+    if (version.size == 0)
         return 0;
     CollectionState& known = collectionStates[getDataSetPath().utf8()];
-    if (known.fileSize != file.fileSize || !(known.fileTime == file.modificationTime))
-        known = {file.modificationTime, file.fileSize, readCollectionState(path)};
+    if (known.file != version)
+        known = {version, readCollectionState(path)};
     return known.state;
 }
 
