@@ -20,20 +20,19 @@ CAS::Text HidePassword(CPDField& field, CAS::Text text)
     return hidden;
 }
 
-void ReportTypedTextToAccessibility(CPDField* field, const CAS::Text& text)
-{
-    if (field && field->getAccessibleObject())
-        ReportFieldValueToAccessibility(
-            field, FormString::fromText(HidePassword(*field, text).handle()));
-}
-
 void ReportFieldValueToAccessibility(CPDField* field, const FormString& value)
 {
+    if (value)
+        ReportTypedTextToAccessibility(field, value.toText());
+}
+
+void ReportTypedTextToAccessibility(CPDField* field, const CAS::Text& text)
+{
     constexpr std::int32_t valueEvent = 32774;
-    const AccessibleObject object = field && value ? field->getAccessibleObject() : nullptr;
+    const AccessibleObject object = field ? field->getAccessibleObject() : nullptr;
     if (!object)
         return;
-    const std::string bytes = value.toText().utf8();
+    const std::string bytes = HidePassword(*field, text).utf8();
     AccessibleObjectDesc description;
     description.mask = AccessibleObjectDesc::valueField;
     description.value = bytes.c_str();
