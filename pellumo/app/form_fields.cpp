@@ -116,7 +116,8 @@ std::string valueOf(CPDField* field)
     if (typeOf(field) == FieldType::text && hasFlag(field, flagRichText))
         return toText(entryOf(Forms.getFieldCosObj(field), "V"_atom));
     const CosObj value = Forms.getFieldValue(field);
-    std::string text = toText(value);
+    const std::string text
+        = isKind(value, CosKind::name) ? readableState(toText(value)) : toText(value);
     cos::releaseObject(value); // which may have been made for the reader
     return text;
 }

@@ -1,6 +1,5 @@
 #include "pellumo/model/object_text.h"
 
-#include "pellumo/api/text_string.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/support/byte_stream.h"
 #include "pellumo/support/support.h"
@@ -24,18 +23,8 @@ std::string nameToText(Atom name)
 
 }
 
-std::string textStringToText(std::string bytes)
+std::string textStringToText(const std::string& bytes)
 {
-    constexpr std::int32_t utf8 = 2;
-    const auto units = decodeUnicodeTextString(
-        bytes, [](std::string_view text) { return decodeUnicode(text, utf8); });
-    if (units) {
-        bytes = "\xFE\xFF";
-        for (const char16_t unit : *units)
-            bytes.append({static_cast<char>(unit >> 8), static_cast<char>(unit)});
-    } else {
-        std::erase(bytes, '\0');
-    }
     const std::unique_ptr<HostTextRecord, DestroyText> text{
         text::newTextFromPlainStringN(bytes.data(), static_cast<std::int32_t>(bytes.size()))};
     return ui::toUTF8(text.get());

@@ -1,5 +1,6 @@
 #include "pellumo/text/text.h"
 
+#include "pellumo/api/text_string.h"
 #include "pellumo/core/errors.h"
 #include "pellumo/support/memory.h"
 #include "pellumo/text/encodings.h"
@@ -190,11 +191,13 @@ HostText newTextFromPlainString(const char* bytes)
 
 HostText newTextFromPlainStringN(const char* bytes, std::int32_t length)
 {
-    std::string_view string = bytesOf(bytes, length);
-    if (!string.starts_with(byteOrderMark))
-        return newTextFromEncodedN(bytes, length, pdfDocEncoding);
-    string.remove_prefix(byteOrderMark.size());
-    return newTextWithEscape(decodeUnicode(string, 0));
+    constexpr std::int16_t utf8 = 2;
+    std::string string{bytesOf(bytes, length)};
+    if (const auto units = decodeUnicodeTextString(
+            string, [](std::string_view text) { return decodeUnicode(text, utf8); }))
+        return newTextWithEscape(*units);
+    std::erase(string, '\0');
+    return newTextOf(decodeText(string, pdfDocEncoding));
 }
 
 HostText newTextFromInt(std::int32_t value)

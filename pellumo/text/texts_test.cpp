@@ -63,6 +63,16 @@ TEST(Texts, PdfStringsAreAsShortAsTheirCharactersAllow)
     }
 }
 
+TEST(Texts, PdfStringsOfOtherProgramsAreRead)
+{
+    for (const std::string& bytes :
+        {"\xFE\xFF\xFE\xFF\0\0F\0\0r"s, "\xEF\xBB\xBF"s + "Fr", "\xFF\xFE"s + "F\0r\0"s, "Fr\0"s}) {
+        const Text text{
+            text::newTextFromPlainStringN(bytes.data(), static_cast<std::int32_t>(bytes.size()))};
+        EXPECT_EQ(text.utf8(), "Fr") << bytes;
+    }
+}
+
 TEST(Texts, TheLanguageOfAPdfStringIsKept)
 {
     const std::string bytes = "\xFE\xFF\0\x1B"s + "enUS" + "\0\x1B\0H\0i"s;

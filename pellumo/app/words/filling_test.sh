@@ -128,5 +128,6 @@ sed 's|/Opt [^]]*]||; s|<</1 |<</\\376\\377\\000g |' "$work/numbered.pdf" >"$wor
 for state in g '\376\377\000g' '\\376\\377\\000g'; do
     expect 0 'radio button	colour	g	.*checked' "$work/latex.pdf" press "colour:$state" accessible
 done
+expect 0 '^colour	radio	g$' "$work/latex.pdf" press colour:g fields
 
 finish

@@ -120,6 +120,12 @@ std::optional<FormString> FindButtonValue(CChkBxBasedField& buttons, const FormS
     if (!text.isEmpty()
         && isAnyButton(buttons, [&](CChkBxBasedWidget& each) { return isOnFor(each, text); }))
         return text;
+    FormString unreadable;
+    if (isAnyButton(buttons, [&](CChkBxBasedWidget& each) {
+            unreadable = each.getExportValue();
+            return !text.isEmpty() && ReadableState(unreadable) == text;
+        }))
+        return unreadable;
     const auto says
         = [&](const char* word) { return text.compareNoCase(FormString::plain(word)) == 0; };
     // A "No" answers the question of a single box. Scripts clear buttons by false and 0.

@@ -3,6 +3,7 @@
 #include "forms/document/datafiles/xfdf/xfdf.h"
 #include "forms/document/xfa_form/mirror/form_nodes.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
@@ -91,7 +92,10 @@ private:
     {
         const CAS::Text column = CAS::Text::fromUTF8(name);
         CAS::Text cell;
-        cell.setFromUnicode(QuoteCell(value.units()));
+        const bool isEscaped = value.units().starts_with(u"\\376");
+        cell.setFromUnicode(QuoteCell(isEscaped
+                ? ReadableState(FormString::fromText(value.handle())).toText().units()
+                : value.units()));
         columns.add(column);
         row.emplace(column, std::move(cell));
     }

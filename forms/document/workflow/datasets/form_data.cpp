@@ -7,6 +7,7 @@
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/kinds/check_box/state_names.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/template/containers/excl_group.h"
@@ -41,7 +42,7 @@ std::optional<CAS::Text> textOfValue(CPDField& field)
 {
     const Atom type = field.getType();
     if (type == "CheckBox"_atom || type == "RadioButton"_atom)
-        return field.getValueKey(FormString::utf16).toText();
+        return ReadableState(field.getValueKey(FormString::utf16)).toText();
     const CosObj value = isRichText(field) ? Cos.getDictEntry(field.getDict(), "V"_atom)
                                            : field.getEntry("V"_atom);
     switch (Cos.getObjectType(value)) {

@@ -44,7 +44,8 @@ TEST_F(ResponseValuesTest, FieldsTakeOnlyWhatPeopleCouldEnter)
             actions({{"F", "AFNumber_Format(2, 2, 0, 0, \"\", true);"},
                 {"K", "AFNumber_Keystroke(2, 2, 0, 0, \"\", true);"}})),
         widget("list", "/FT /Ch /Ff 2097152 /Opt [(a,b) (c) (b)]"),
-        widget("single", "/FT /Ch /Opt [(a) (b)]"), widget("box", "/FT /Btn /AS /Off")});
+        widget("single", "/FT /Ch /Opt [(a) (b)]"), widget("box", "/FT /Btn /AS /Off"),
+        widget("latex", R"(/FT /Btn /AS /Off /AP <</N <</\376\377\000g <<>> >> >>)")});
     expect(
         {
             {"none", "x", ""},
@@ -71,6 +72,9 @@ TEST_F(ResponseValuesTest, FieldsTakeOnlyWhatPeopleCouldEnter)
             {"box", "On", "On"},
             {"box", "", "Off"},
             {"box", "OFF", "Off"},
+            {"latex", "g", "g"},
+            {"latex", "", "Off"},
+            {"latex", R"(\376\377\000g)", "g"},
             {"box", "maybe", "refused The value does not match any state of \"box\"."},
         },
         [&](const char* name) {

@@ -7,7 +7,6 @@
 #include "forms/util/pdf/own_entries.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/values/cagg.h"
-#include "pellumo/api/escaped_name.h"
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
@@ -101,9 +100,7 @@ FormString CChkBxBasedWidget::getTooltip(FormString::Kind kind, bool withGroup)
         ? GetArrayItems(Cos.getDictEntry(parent, "Kids"_atom))
         : std::vector<CosObj>{};
     FormString tooltip = getField()->getTooltip(FormString::utf16);
-    FormString answer = getExportValue();
-    if (const auto text = readEscapedName(answer.toText().utf8()))
-        answer = {std::string_view{*text}, FormString::utf16};
+    FormString answer = ReadableState(getExportValue());
     // Other programs may have named each button: by its answer, or by the question that all have.
     if (const auto own = GetDictValueOfType(getAnnotDict(), "TU"_atom, CosKind::string);
         own && getAnnotDict() != getField()->getDict()) {

@@ -6,6 +6,7 @@
 #include "forms/util/values/cagg.h"
 #include "pellumo/api/as_extra.h"
 #include "pellumo/api/core.h"
+#include "pellumo/api/escaped_name.h"
 #include "pellumo/api/pd_model.h"
 
 #include <algorithm>
@@ -46,6 +47,12 @@ FormString StateText(Atom state)
 bool IsOffState(CosObj value)
 {
     return Cos.getObjectType(value) == CosKind::name && Cos.getNameAtom(value) == "Off"_atom;
+}
+
+FormString ReadableState(const FormString& state)
+{
+    const auto text = readEscapedName(state.toText().utf8());
+    return text ? FormString{std::string_view{*text}, FormString::utf16} : state;
 }
 
 Atom StateFromText(const FormString& text)

@@ -12,6 +12,8 @@ bool IsHostScriptJapanese();
 FormString::Kind HostNameStringKind();
 
 FormString StateText(Atom state); // empty for Atom::none
+// What people read in its place: LaTeX writes the octal codes of a text into a name.
+FormString ReadableState(const FormString& state);
 Atom StateFromText(const FormString& text);
 bool IsOffState(CosObj value); // the name "Off"
 // Whether the state of a widget that exports this text can have it for its name.
