@@ -30,8 +30,7 @@ bool isAside(Atom key)
     return std::ranges::find(keys, key) != std::end(keys);
 }
 
-// Pictures have filters that nothing here undoes. A field that is drawn again gets more empty lines
-// at the end.
+// Pictures have filters that nothing here undoes.
 std::string dataOf(CosObj stream)
 {
     std::string data;
@@ -41,10 +40,7 @@ std::string dataOf(CosObj stream)
             support::closeStream(decoded);
         }
     });
-    if (error)
-        return cos::storedBytes(stream);
-    data.resize(data.find_last_not_of("\r\n") + 1);
-    return data;
+    return error ? cos::storedBytes(stream) : data;
 }
 
 }

@@ -219,6 +219,7 @@ TEST_F(WidgetAppearanceTest, NewTextTakesThePlaceOfTheOldOneInTheAuthorsFrame)
     for (const Case& each : cases) {
         const FixedRect rect = rectOf(0, place += 30, 100, 20);
         CosObj appearance = newForm(each.content, each.box, each.matrix);
+        std::string content, before;
         for (int round = 0; round < 3; ++round) { // a value changes more than once
             WidgetAppearanceContext context{&rect, 0, cosDocument};
             context.getWriter().setFillGray(fixedOne / 2); // what comes before the text isn't kept
@@ -228,8 +229,9 @@ TEST_F(WidgetAppearanceTest, NewTextTakesThePlaceOfTheOldOneInTheAuthorsFrame)
             context.endVariableText();
             appearance = ReplaceVariableText(context, appearance, attributes, formResources);
             ASSERT_EQ(Cos.getObjectType(appearance), CosKind::stream) << each.name;
+            before = std::exchange(content, ReadStreamData(appearance));
         }
-        const std::string content = ReadStreamData(appearance);
+        EXPECT_EQ(content, before) << each.name;
         EXPECT_THAT(content, Not(HasSubstr("old"))) << each.name;
         EXPECT_EQ(content.find("BT"), content.rfind("BT")) << each.name;
         show(appearance, rect);

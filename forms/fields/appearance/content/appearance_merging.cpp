@@ -139,8 +139,7 @@ std::string transformed(const TextBlock& block, const FixedMatrix& matrix)
     writer.appendRaw(block.inner);
     writer.appendRaw("\n");
     writer.restoreState();
-    writer.markedContent(Atom::none);
-    return writer.getContent();
+    return writer.getContent() + "EMC";
 }
 
 CosObj ofDocument(CosDoc document, CosObj object)
@@ -247,12 +246,12 @@ CosObj ReplaceVariableText(WidgetAppearanceContext& appearance, CosObj existing,
         const std::optional<TextBlock> old = findTextBlock(content);
         const std::string_view before = contentBefore(content, old);
         const FixedMatrix toText = matrixToText(toForm, before);
-        const std::string text = isNearlyIdentity(toText) ? std::string{drawn->whole}.append("\n")
-                                                          : transformed(*drawn, toText);
+        const std::string text
+            = isNearlyIdentity(toText) ? std::string{drawn->whole} : transformed(*drawn, toText);
         if (old)
             content.replace(before.size(), old->whole.size(), text);
         else
-            content.append("\n").append(text);
+            content.append("\n").append(text).append("\n");
 
         const CosDoc document = appearance.getDocument();
         merged = NewContentStream(
