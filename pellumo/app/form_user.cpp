@@ -15,6 +15,7 @@
 #include "pellumo/model/model.h"
 #include "pellumo/net/net.h"
 #include "pellumo/script/limits.h"
+#include "pellumo/security/signed_texts.h"
 #include "pellumo/support/file_errors.h"
 #include "pellumo/sync/synchronisation.h"
 #include "pellumo/ui/authoring/edit_mode.h"
@@ -152,6 +153,16 @@ void FormUser::settle()
     requireWithin(limit);
     if (!document_ || (document_ == opened && view::isViewDocDead(document_)))
         throw Refusal{file_ + ": it closes itself as it opens"};
+    tellOfTextsSinceSigned();
+}
+
+void FormUser::tellOfTextsSinceSigned()
+{
+    const std::string changes = security::describeTextsSinceSigned(view::getPDFDocument(document_));
+    if (!changes.empty() && changes != toldTexts_)
+        ui::showNote(
+            "The form's scripts have changed what it says since it was signed:\n" + changes);
+    toldTexts_ = changes;
 }
 
 FormUser::~FormUser()

@@ -55,6 +55,8 @@ public:
     // What an XFA form has in a field that is about to be edited. When it still has that after the
     // field has warned, it has refused what was typed.
     void rememberValue(const std::string& name);
+    // What the scripts of an XFA form make it say now, above the name of who has signed it.
+    void tellOfTextsSinceSigned();
     void save(const std::string& file);
     // A file that takes its place once all words are done. `fill` answers a host error, or 0. No
     // document that is open is lost to it.
@@ -82,6 +84,7 @@ private:
         std::size_t formerContent; // of that file, as its hash
     };
     std::vector<SavedFile> saved_;
+    std::string toldTexts_;
 };
 
 }

@@ -14,6 +14,7 @@
 #include "pellumo/security/security.h"
 #include "pellumo/security/seed_values.h"
 #include "pellumo/security/signature_look.h"
+#include "pellumo/security/signed_texts.h"
 #include "pellumo/support/error_messages.h"
 #include "pellumo/support/file_record.h"
 #include "pellumo/support/path_record.h"
@@ -294,6 +295,7 @@ private:
             changes_.put(catalog, "Perms"_atom, permissions);
         }
         addFieldLock(document_, field_, signature_);
+        keepTextsOfForm(document_, signature_);
         constexpr std::size_t slack = 64; // signatures of some keys differ in length
         const std::size_t room
             = signPieces(identity_.certificate, own_, demands_.digest, {}).size() + slack;

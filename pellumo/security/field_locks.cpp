@@ -75,16 +75,6 @@ bool covers(CosObj lock, const std::string& name)
     return isNamed == (action == "Include"_atom);
 }
 
-// Where the part of the file ends that a signature covers: a later one covers more.
-std::int64_t endOfSigned(CosObj signature)
-{
-    const CosObj range = model::entryOf(signature, internAtom("ByteRange"));
-    const auto number = [&](std::int32_t i) {
-        return std::int64_t{model::integerOr(model::itemOf(range, i), 0)};
-    };
-    return number(2) + number(3);
-}
-
 void changeAccess(PDDoc document, CosObj field, std::uint32_t changes)
 {
     view::callOut([&] {
@@ -138,6 +128,15 @@ bool isFieldLocked(CosObj field)
         isLocked = known && Forms.getFieldFlags(known, ownFlags) & flagReadOnly;
     });
     return isLocked;
+}
+
+std::int64_t endOfSigned(CosObj signature)
+{
+    const CosObj range = model::entryOf(signature, internAtom("ByteRange"));
+    const auto number = [&](std::int32_t i) {
+        return std::int64_t{model::integerOr(model::itemOf(range, i), 0)};
+    };
+    return number(2) + number(3);
 }
 
 std::vector<CosObj> locksOf(CosObj signatureField)

@@ -18,6 +18,8 @@ bool isFieldLocked(CosObj field); // or read-only
 // What a signature field asks to lock, and what its signature says, which other programs may have
 // made without being asked.
 std::vector<CosObj> locksOf(CosObj signatureField);
+// Where the part of the file ends that a signature covers: a later one covers more.
+std::int64_t endOfSigned(CosObj signature);
 // Whether somebody else has locked the person's signature with a later one.
 bool isLockedByOthersSince(PDDoc document, CosObj signatureField);
 // Whether a signature keeps people from signing this field, which nobody has signed.

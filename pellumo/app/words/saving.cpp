@@ -41,6 +41,7 @@ void printOpenForm(FormUser& user, Arguments arguments)
             throw Refusal{"the form has stopped it"};
         return error;
     });
+    user.tellOfTextsSinceSigned(); // it may say something else on paper alone
 }
 
 void print(FormUser& user, Arguments arguments)

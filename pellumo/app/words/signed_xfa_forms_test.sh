@@ -119,6 +119,18 @@ for kind in '' --written --dynamic; do
         fail "$kind: a second signature changes the first"
 done
 
+# The pages of a live form say what its scripts make of them. What they said when somebody signed is not forgotten.
+sed "s|<field name=\"seal\"|<draw name=\"rent\" w=\"99pt\" h=\"20pt\"><value><text>Rent: 10</text></value></draw>$(
+    event docReady 'if (free.rawValue == "later") rent.value.text.value = "Rent: 1000"' |
+        sed 's/>/ ref="\$host">/')&|" "$work/lease.xdp" >"$work/rent.xdp"
+"$forms/xfa/to_pdf.py" "$work/rent.xdp" "$work/rent.pdf" --dynamic
+sign "$work/rent.pdf" 'f[0].seal[0]' ''
+valid "$work/rent.pdf"
+expect 0 '' "$work/rent.pdf" type 'f[0].free[0]' later save "$work/later.pdf"
+[ ! -s "$work/err" ] || fail 'a signed form says what it said, and a message tells of a change'
+expect 0 '' "$work/later.pdf" fields
+grep -q 'rent.* said "Rent: 10" and says "Rent: 1000"' "$work/err" || fail 'nobody hears that a signed form says something else'
+
 # Other programs may write a signed file anew, and badly, with a comment on the notice that they show.
 # Both stay.
 qpdf --qdf --object-streams=disable "$form" - |

@@ -1,0 +1,135 @@
+#include "pellumo/security/signed_texts.h"
+
+#include "pellumo/api/ascii.h"
+#include "pellumo/api/dig_sig.h"
+#include "pellumo/cos/objects.h"
+#include "pellumo/model/model.h"
+#include "pellumo/model/reading.h"
+#include "pellumo/security/field_locks.h"
+#include "pellumo/security/form_texts.h"
+#include "pellumo/security/openssl.h"
+#include "pellumo/security/own_signatures.h"
+#include "pellumo/security/security.h"
+#include "pellumo/support/byte_stream.h"
+#include "pellumo/support/support.h"
+#include "pellumo/view/call_out.h"
+
+#include <algorithm>
+#include <map>
+#include <memory>
+#include <string_view>
+#include <utility>
+
+namespace pellumo::security {
+namespace {
+
+struct Text {
+    std::string text;
+    bool isShown;
+    bool isPicture;
+};
+
+std::string digestOf(std::string_view data)
+{
+    std::string digest(EVP_MAX_MD_SIZE, '\0');
+    unsigned int size = 0;
+    EVP_Digest(data.data(), data.size(), roomOf(digest), &size, EVP_sha256(), nullptr);
+    digest.resize(size);
+    return toHex(digest);
+}
+
+std::map<std::string, Text> readTexts(PDDoc document)
+{
+    std::map<std::string, Text> texts;
+    view::callOut([&] {
+        for (FormText& each : readFormTexts(document))
+            if (each.isFixed)
+                texts.insert({std::move(each.name),
+                    {each.secret ? digestOf(each.text) : std::move(each.text), each.isShown,
+                        each.secret != nullptr}});
+    });
+    return texts;
+}
+
+Atom keyOfTexts()
+{
+    return internAtom("PelluTexts");
+}
+
+// The latest one covers the most.
+CosObj lastSignature(PDDoc document)
+{
+    CosObj last = cos::getNullObject();
+    enumSigFields(
+        document,
+        [](PDDoc owner, CosObj field, void* found) {
+            CosObj& latest = *static_cast<CosObj*>(found);
+            if (isSigFieldSigned(owner, field, nullptr)
+                && (model::isNull(latest) || endOfSigned(signatureOf(field)) > endOfSigned(latest)))
+                latest = signatureOf(field);
+            return true;
+        },
+        &last);
+    return last;
+}
+
+}
+
+// Each text is its name, "+" or "-" for a shown or a hidden one, and what it says, up to a null
+// character each.
+void keepTextsOfForm(PDDoc document, CosObj signature)
+{
+    std::string data;
+    for (const auto& [name, text] : readTexts(document))
+        data += name + '\0' + (text.isShown ? '+' : '-') + text.text + '\0';
+    if (data.empty())
+        return;
+    const CosDoc objects = model::getCosDoc(document);
+    const std::unique_ptr<ByteStreamRecord, decltype(&support::closeStream)> source{
+        support::openMemoryReadStream(data.data(), data.size()), support::closeStream};
+    cos::putDictEntry(signature, keyOfTexts(),
+        cos::newStream(objects, true, source.get(), 0, false, cos::getNullObject(),
+            cos::getNullObject(), static_cast<std::int64_t>(data.size())));
+}
+
+std::string describeTextsSinceSigned(PDDoc document)
+{
+    const CosObj signature = lastSignature(document);
+    const CosObj kept = model::entryOf(signature, keyOfTexts());
+    const ByteStream stream = model::isKind(kept, CosKind::stream)
+        ? cos::openStreamData(kept, CosData::decoded)
+        : nullptr;
+    if (!stream)
+        return {};
+    const std::string data = readToEnd(stream);
+    support::closeStream(stream);
+    const std::map<std::string, Text> texts = readTexts(document);
+    std::string changes;
+    std::size_t begin = 0;
+    const auto next = [&] {
+        const std::size_t end = std::min(data.find('\0', begin), data.size());
+        return data.substr(std::exchange(begin, end + 1), end - begin);
+    };
+    while (begin < data.size()) {
+        const std::string name = next(), before = next();
+        const auto now = texts.find(name);
+        if (now == texts.end() || before.empty()) // a row that is gone
+            continue;
+        const bool wasShown = before.front() == '+';
+        const std::string_view text = std::string_view{before}.substr(1);
+        if (!wasShown && !now->second.isShown)
+            continue;
+        if (wasShown != now->second.isShown)
+            changes += '"' + name + (wasShown ? "\" is hidden now\n" : "\" is shown now\n");
+        else if (text != now->second.text)
+            changes += '"' + name
+                + (now->second.isPicture ? "\" has another picture\n"
+                                         : "\" said \"" + std::string{text} + "\" and says \""
+                            + now->second.text + "\"\n");
+    }
+    if (!changes.empty())
+        changes.pop_back();
+    return changes;
+}
+
+}
