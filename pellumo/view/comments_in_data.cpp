@@ -93,8 +93,13 @@ public:
         , transfer_{getCosDoc(document)}
     {
         for (std::int32_t i = 0; i < lengthOf(comments); ++i)
-            if (const CosObj comment = itemOf(comments, i); isDictionary(comment))
-                place(comment);
+            if (const CosObj comment = itemOf(comments, i); isDictionary(comment)) {
+                // It would be a new field, which not every form may get.
+                if (nameOf(entryOf(comment, "Subtype"_atom)) == "Widget"_atom)
+                    hasFields_ = true;
+                else
+                    place(comment);
+            }
     }
 
     // All places are known by now, since comments refer to each other.
@@ -109,6 +114,7 @@ public:
             addPageAnnot(Page{document_, page}.get(), last, annotFromCosObj(own));
     }
     int withoutPage() const { return withoutPage_; }
+    bool hasFields() const { return hasFields_; }
 
 private:
     static constexpr std::int32_t last = -2;
@@ -147,6 +153,7 @@ private:
     std::vector<std::pair<CosObj, CosObj>> placed_; // in the data, in the document
     std::vector<std::pair<std::int32_t, CosObj>> added_;
     int withoutPage_ = 0;
+    bool hasFields_ = false;
 };
 
 // As a warning, and no error as ui::showNote tells them: the values are there all the same.
@@ -173,6 +180,8 @@ void takeComments(FormsNotificationRecord* record, void*)
     import.run();
     if (import.withoutPage() > 0)
         tell("Some comments of the data were left out: the form lacks their pages.");
+    if (import.hasFields())
+        tell("The fields that the data bring as comments were left out.");
 }
 
 }

@@ -33,6 +33,11 @@ for kind in FDF XFDF; do
     [ "$(notes "$work/again.pdf")" = 3 ] || fail "$kind: the form has other comments than before"
 done
 
+# A field is no comment, and may not come into every form.
+sed 's|/Subtype /Popup|/Subtype /Widget /FT /Tx /T (price)|' "$work/notes.fdf" >"$work/field.fdf"
+expect 1 'fields that the data bring.*left out' "$sample" import "$work/field.fdf" save "$work/filled.pdf"
+grep -q price <("$program" "$work/filled.pdf" fields) && fail 'data bring a new field'
+
 # A form that takes none says so.
 qpdf --encrypt '' owner 256 --annotate=n --modify-other=n -- "$sample" "$work/closed.pdf"
 expect 1 'takes no comments' "$work/closed.pdf" import "$work/notes.fdf" save "$work/filled.pdf"
