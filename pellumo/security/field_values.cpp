@@ -57,12 +57,16 @@ FieldValues::Fields FieldValues::read(PDDoc document)
             const CosObj dictionary = Forms.getFieldCosObj(field),
                          value = Forms.getFieldValue(field);
             const std::vector<CosObj> widgets = widgetsOf(dictionary);
-            std::size_t look = 0;
+            std::size_t look = 0, design = 0;
+            bool areDrawn = true;
             for (const CosObj widget : widgets)
-                if (widget == dictionary || model::isNull(model::entryOf(widget, "T"_atom)))
+                if (widget == dictionary || model::isNull(model::entryOf(widget, "T"_atom))) {
                     look = look * 31 + looks.ofAnnotation(widget);
+                    design = design * 31 + looks.ofDesign(widget);
+                    areDrawn &= isDrawn(widget);
+                }
             fields.insert({fullNameOf(dictionary),
-                {dictionary, value, model::toText(value), look,
+                {dictionary, value, model::toText(value), look, design, areDrawn,
                     std::ranges::any_of(widgets, isSeen),
                     Forms.getFieldFlags(field, ownFlags) & flagPassword ? "password" : nullptr}});
         }
@@ -107,8 +111,9 @@ std::string FieldValues::describeChanges(CosObj signedField) const
     const Fields fields = read(document_);
     const auto compare = [&](const std::string& name, const Field& before, const Field& now) {
         const bool isSame = now.text == before.text && now.isShown == before.isShown;
-        if (isSame
-            && (now.look == before.look || (now.dictionary && now.dictionary == signedField)))
+        const bool isSameLook
+            = before.isDrawn ? now.look == before.look : now.design == before.design;
+        if (isSame && (isSameLook || (now.dictionary && now.dictionary == signedField)))
             return;
         changes += '"' + name + '"';
         if (now.text != before.text)

@@ -25,7 +25,8 @@ private:
     struct Field {
         CosObj dictionary = nullptr, value = nullptr;
         std::string text;
-        std::size_t look = 0;
+        std::size_t look = 0, design = 0;
+        bool isDrawn = true; // many programs leave that to those who show the form
         bool isShown = false;
         const char* secret = nullptr; // what it has in place of a text that can be told
         bool isFixed = false; // no field, but a text of an XFA form

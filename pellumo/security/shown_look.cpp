@@ -45,6 +45,11 @@ std::string dataOf(CosObj stream)
 
 }
 
+bool isDrawn(CosObj annotation)
+{
+    return !model::isNull(model::entryOf(model::entryOf(annotation, "AP"_atom), "N"_atom));
+}
+
 void ShownLooks::add(std::string& look, CosObj object)
 {
     const CosKind kind = cos::getObjectType(object);
@@ -122,6 +127,15 @@ std::size_t ShownLooks::ofAnnotation(CosObj annotation)
         drawing = model::entryOf(drawing, model::nameOf(model::entryOf(annotation, "AS"_atom)));
     for (const CosObj part : {model::entryOf(annotation, "Rect"_atom), drawing})
         add(look, part);
+    return std::hash<std::string>{}(look);
+}
+
+std::size_t ShownLooks::ofDesign(CosObj annotation)
+{
+    std::string look;
+    for (const Atom key : {"F"_atom, "Rect"_atom, "DA"_atom, "MK"_atom, "BS"_atom, "Border"_atom,
+             "Q"_atom})
+        add(look, model::entryOf(annotation, key));
     return std::hash<std::string>{}(look);
 }
 

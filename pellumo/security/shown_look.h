@@ -8,11 +8,15 @@
 
 namespace pellumo::security {
 
+bool isDrawn(CosObj annotation);
+
 // Tells looks apart by what is drawn, whatever it was drawn from. What many of them share, such as
 // fonts, is read once, so nobody may change the document as long as this lives.
 class ShownLooks {
 public:
     std::size_t ofAnnotation(CosObj annotation); // 0 for a hidden one
+    // Of one that nobody has drawn yet, what it will be drawn from beside its value.
+    std::size_t ofDesign(CosObj annotation);
     std::size_t ofPage(CosObj page); // with its annotations that are no fields
 
 private:

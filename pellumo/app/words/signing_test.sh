@@ -53,6 +53,11 @@ for kind in allowNone default; do
     fi
 done
 
+# Fields that other programs have filled in and not drawn are drawn as it is signed, which changes nothing of what they say.
+expect 0 '' "$work/form.pdf" type name Ann save "$work/undrawn.pdf"
+qpdf --qdf --object-streams=disable "$work/undrawn.pdf" - | LC_ALL=C sed 's|^  /AP <<|  /XX <<|' | fix-qdf >"$work/plain.pdf"
+sign "$work/plain.pdf" seal ''
+
 # What was cleared before doesn't stay under the signature.
 expect 0 '' "$work/form.pdf" type name Predecessor save "$work/new.pdf"
 sign "$work/new.pdf" seal '' menu 'Clear Form'
