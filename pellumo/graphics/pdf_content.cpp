@@ -275,11 +275,12 @@ private:
     std::string textEntry(CosObj font)
     {
         const CosObj text = entryOf(font, internAtom("ToUnicode"));
-        if (medium_ == Medium::reader && model::isKind(text, CosKind::stream)) {
+        if (model::isKind(text, CosKind::stream)) {
             std::string data = cos::storedBytes(text);
-            return cos::decodeStreamData(text, data)
-                ? " /ToUnicode " + add(streamText({}, disguiseLetters(data)))
-                : "";
+            if (!cos::decodeStreamData(text, data))
+                return {};
+            data = medium_ == Medium::paper ? orderLigatures(data) : disguiseLetters(data);
+            return " /ToUnicode " + add(streamText({}, data));
         }
         if (model::nameOf(entryOf(font, internAtom("Subtype"))) != internAtom("Type3")
             || !model::isNull(text))

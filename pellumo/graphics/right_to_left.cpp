@@ -22,7 +22,9 @@ namespace {
 // use.
 constexpr char16_t firstDisguise = 0xA000, firstLetter = 0x590, lastLetter = 0x8FF;
 
-std::string disguiseText(std::string_view hex)
+enum class Letters { own, disguised };
+
+std::string textFromLeft(std::string_view hex, Letters letters)
 {
     constexpr std::int32_t bigEndian = 0;
     std::u16string text = decodeUnicode(cos::decodeHexString(hex), bigEndian);
@@ -39,16 +41,19 @@ std::string disguiseText(std::string_view hex)
         static_cast<std::int32_t>(text.size()), plain, std::size(plain), &status);
     if (U_SUCCESS(status))
         text.assign(plain, static_cast<std::size_t>(length));
+    if (letters == Letters::own && text.size() < 2)
+        return std::string{hex};
     std::ranges::reverse(text); // the letters of a ligature
-    std::string disguised;
+    std::string fromLeft;
     for (const char16_t unit : text) {
-        const bool isLetter = unit >= firstLetter && unit <= lastLetter;
+        const bool isDisguised
+            = letters == Letters::disguised && unit >= firstLetter && unit <= lastLetter;
         char digits[5];
         std::snprintf(digits, sizeof digits, "%04X",
-            unsigned{unit} + (isLetter ? firstDisguise - firstLetter : 0));
-        disguised += digits;
+            unsigned{unit} + (isDisguised ? firstDisguise - firstLetter : 0));
+        fromLeft += digits;
     }
-    return disguised;
+    return fromLeft;
 }
 
 bool isFromRight(char32_t character)
@@ -90,11 +95,9 @@ void putInOrder(std::span<char32_t> line, std::span<PageText::Box> boxes)
     }
 }
 
-}
-
-std::string disguiseLetters(std::string_view toUnicode)
+std::string textsFromLeft(std::string_view toUnicode, Letters letters)
 {
-    std::string disguised;
+    std::string changed;
     std::size_t copied = 0;
     int codes = 0; // before each text
     int passed = 0;
@@ -114,12 +117,24 @@ std::string disguiseLetters(std::string_view toUnicode)
             if (!isList)
                 passed = 0;
             const auto start = static_cast<std::size_t>(token.text.data() - toUnicode.data());
-            disguised.append(toUnicode.substr(copied, start - copied));
-            disguised += disguiseText(token.text);
+            changed.append(toUnicode.substr(copied, start - copied));
+            changed += textFromLeft(token.text, letters);
             copied = start + token.text.size();
         }
     }
-    return disguised.append(toUnicode.substr(copied));
+    return changed.append(toUnicode.substr(copied));
+}
+
+}
+
+std::string disguiseLetters(std::string_view toUnicode)
+{
+    return textsFromLeft(toUnicode, Letters::disguised);
+}
+
+std::string orderLigatures(std::string_view toUnicode)
+{
+    return textsFromLeft(toUnicode, Letters::own);
 }
 
 void revealLetters(PageText& text)

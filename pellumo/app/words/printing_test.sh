@@ -5,6 +5,10 @@
 expect 0 '' "$sample" type name 'Ann Lee' print "$work/paper.pdf"
 pdftotext "$work/paper.pdf" - | grep -q 'Ann Lee' || fail 'the text is not on paper'
 pdffonts "$work/paper.pdf" | awk 'NR > 2 && $(NF - 4) != "yes"' | grep . && fail 'a font is missing'
+# Arabic has ligatures, which are read from the right like all of its letters.
+expect 0 '' "$sample" type name 'السلام' print "$work/arabic.pdf"
+pdftotext "$work/arabic.pdf" - | grep -q 'السلام' || fail 'other programs read another Arabic word'
+expect 0 '^1' "$work/arabic.pdf" find 'السلام'
 
 # Also where whoever filled it in has left drawing it to the viewer.
 expect 0 '' "$sample" type name 'Ann Lee' save "$work/filled.pdf"
