@@ -260,6 +260,16 @@ std::int32_t ListPopup::getChosenOption() const
                                                     : chosenRow_;
 }
 
+void ListPopup::setChosenOption(std::int32_t option)
+{
+    const auto found = std::ranges::find(options_, static_cast<std::uint32_t>(option));
+    const auto row = static_cast<std::uint32_t>(
+        options_.empty() || option < 0 ? option : found - options_.begin());
+    chosenRow_ = row < getRowCount() ? static_cast<std::int32_t>(row) : -1;
+    if (chosenRow_ >= 0)
+        control_->selectItem(row, 0, false);
+}
+
 void ListPopup::choose(const ListBoxEditControl::Change& change)
 {
     chosenRow_

@@ -34,6 +34,7 @@ public:
     // The option that was selected at first or chosen since; -1 for none. Hovering over the list
     // chooses nothing, and a click beside list and widget takes the choice back.
     std::int32_t getChosenOption() const;
+    void setChosenOption(std::int32_t option); // unheard by the listener
     bool isBusy() const { return busy_; } // the listener is running
 
 private:

@@ -53,6 +53,8 @@ void openList(ComboDropDownState& state, PageView pageView, PDAnnot annotation)
         PeluView.beep(nothingThere);
         return;
     }
+    if (!state.list->isShown())
+        state.client->listWillOpen();
     state.list->setShown(!state.list->isShown());
     if (PeluTextEditCtrl* edit = FindInPlaceEdit(pageView, annotation))
         edit->isEditable() ? edit->selectAll() : edit->select(0, 0);
@@ -136,6 +138,7 @@ void ReopenDropDown(PageView pageView, PDAnnot annotation, const DropDownPlace& 
     if (state->list->getRowCount() != place.rowCount && state->list->getChosenOption() < 0)
         state->client->narrowList(
             *GetFieldFromAnnot(annotation), std::u16string{edit->getText().units()});
+    state->client->listWillOpen();
     state->list->setShown(state->list->getRowCount() > 0);
 }
 

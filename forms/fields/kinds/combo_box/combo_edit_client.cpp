@@ -126,6 +126,8 @@ bool WComboEditClient::filterKey(
             handled = false;
             return true;
         }
+        if (closeList())
+            return true;
         cancelled_ = true;
         [[fallthrough]];
     case enterKey:
@@ -157,6 +159,32 @@ void WComboEditClient::chooseFromList(const FormString& text, bool byKey)
         edit->select(0, 0);
     else
         edit->selectAll();
+}
+
+void WComboEditClient::listWillOpen()
+{
+    const ComboDropDownState* state = FindComboDropDownState(pageView_);
+    beforeList_ = {std::u16string{getControl()->getText().units()}, chosenText_, chosenOption_,
+        state->list->getChosenOption()};
+}
+
+// False when none is open.
+bool WComboEditClient::closeList()
+{
+    const ComboDropDownState* state = FindComboDropDownState(pageView_);
+    if (!state || !state->list || !state->list->isShown())
+        return false;
+    state->list->setShown(false);
+    const auto before = std::exchange(beforeList_, {});
+    if (getControl()->getText().units() == before.text)
+        return true;
+    state->list->setChosenOption(before.optionOfList);
+    chooseFromList(toFormString(before.text), true);
+    if (FindComboDropDownState(pageView_) != state)
+        return true;
+    chosenOption_ = before.chosenOption;
+    chosenText_ = before.chosenText;
+    return true;
 }
 
 bool WComboEditClient::willChange(EditChangeRecord& change)

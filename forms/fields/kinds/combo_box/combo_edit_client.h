@@ -22,11 +22,13 @@ public:
 
     // Puts the option into the edited text. That may end the edit, and this client with it.
     void chooseFromList(const FormString& text, bool byKey);
+    void listWillOpen(); // whoever closes it with Escape has again what he has now
     void fitTextArea(); // beside the button, at the present zoom
     // While somebody types, the list has the options that begin so. A sorted one stays whole.
     void narrowList(CPDField& field, const std::u16string& typed);
 
 private:
+    bool closeList();
     bool passKeyToList(char16_t key, std::int16_t modifiers);
     void storeValue(ViewDoc view, const ComboDropDownState& dropDown);
 
@@ -37,5 +39,9 @@ private:
     std::int32_t choiceMark_ = 0; // while a choice from the list is put into the text: how it came
     std::int32_t chosenOption_ = -1; // the last one that was let into the text
     std::u16string chosenText_; // which scripts may have made another
+    struct {
+        std::u16string text, chosenText;
+        std::int32_t chosenOption = -1, optionOfList = -1;
+    } beforeList_;
     Fixed buttonWidth_ = 0; // for which the text area has room
 };
