@@ -72,6 +72,12 @@ std::string fullNameOf(CPDField* field)
     return characters;
 }
 
+std::string labelOf(CPDField* field)
+{
+    const std::string tooltip = toText(entryOf(Forms.getFieldCosObj(field), "TU"_atom));
+    return tooltip.empty() ? fullNameOf(field) : tooltip;
+}
+
 FieldType typeOf(CPDField* field)
 {
     const std::string kind = toText(inheritedEntry(Forms.getFieldCosObj(field), "FT"_atom));

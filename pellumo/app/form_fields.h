@@ -14,6 +14,8 @@ enum class FieldType { text, checkBox, radioButtons, button, list, dropDown, sig
 // Full names are in UTF-8 here. Null when no field has the name.
 CPDField* findField(PDDoc document, const std::string& fullName);
 std::string fullNameOf(CPDField* field);
+// What people know it by: its tool tip, or else its full name.
+std::string labelOf(CPDField* field);
 
 // What the dictionaries of a field say of it.
 FieldType typeOf(CPDField* field);

@@ -4,6 +4,7 @@
 #include "pellumo/api/xfa.h"
 #include "pellumo/app/answers.h"
 #include "pellumo/app/failure_watch.h"
+#include "pellumo/app/form_fields.h"
 #include "pellumo/app/live_fields.h"
 #include "pellumo/app/notices.h"
 #include "pellumo/app/own_path.h"
@@ -23,6 +24,7 @@
 #include "pellumo/ui/data_sets.h"
 #include "pellumo/ui/dialogs.h"
 #include "pellumo/ui/hands.h"
+#include "pellumo/ui/terminal.h"
 #include "pellumo/view/annotations.h"
 #include "pellumo/view/input.h"
 #include "pellumo/view/opening.h"
@@ -114,6 +116,15 @@ void waitForProgress()
     sync::finishSynchronisation();
 }
 
+// The field that the keys have led to; null when there is none.
+CPDField* findFocusedField(ViewDoc document)
+{
+    const PDAnnot widget = view::getFocusAnnot(view::getPageView(document));
+    return widget && model::isAnnotValid(widget)
+        ? Forms.getFieldFromCosObj(model::getAnnotCosObj(widget))
+        : nullptr;
+}
+
 }
 
 FormUser::FormUser(
@@ -188,9 +199,11 @@ void FormUser::run(const Command& command)
     os::EvaluationTime::countAnew();
     const os::MemoryLimit limit;
     const std::optional<std::string> openField = openField_;
+    CPDField* const focus = openField ? nullptr : findFocusedField(document_);
+    const std::string focusLabel = focus ? labelOf(focus) : "";
     std::optional<ScriptWatch> scripts;
-    if (openField)
-        scripts.emplace(*openField);
+    if (openField || focus)
+        scripts.emplace(openField ? *openField : fullNameOf(focus));
     std::optional<WarningWatch> warnings;
     if (isEditingText(document_))
         warnings.emplace();
@@ -206,8 +219,14 @@ void FormUser::run(const Command& command)
     requireScriptsWentWell();
     if (code)
         throw Refusal{std::string{command.word->name} + ": " + messageOf(code)};
-    if (scripts && scripts->hasRefused)
+    if (openField && scripts->hasRefused)
         throw Refusal{inQuotes(*openField) + " does not take what was typed"};
+    // Any word may end what keys have entered. "write" tells this itself.
+    if (focus && previousWord_ != "write"
+        && (previousWord_ == "key" ? scripts->hasRefused : scripts->hasRefusedEntry)) {
+        ui::tellPerson(inQuotes(onOneLine(focusLabel)) + " does not take what was entered.");
+        wasWarned() = true;
+    }
     if (warnings && warnings->hasWarned && formerValue_)
         wasWarned() |= readFormValue(document_, formerValue_->name) == formerValue_->value;
     if (!isEditingText(document_))

@@ -34,7 +34,9 @@ void ScriptWatch::note(const script::FieldEventEnd& event)
     if (!field_ && event.name == "Calculate")
         calculated_.insert(event.field);
     const bool isCheck = event.name == "Keystroke" || event.name == "Validate";
-    hasRefused |= isCheck && !event.isAccepted && !calculated_.contains(event.field);
+    const bool isRefusal = isCheck && !event.isAccepted && !calculated_.contains(event.field);
+    hasRefused |= isRefusal;
+    hasRefusedEntry |= isRefusal && event.isAtCommit;
     hasRewritten |= (isCheck || event.name == "Calculate") && event.isModified;
     if (event.name == "Format")
         formatted = event.value;

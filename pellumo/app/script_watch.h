@@ -23,6 +23,7 @@ public:
     ScriptWatch& operator=(const ScriptWatch&) = delete;
 
     bool hasRefused = false; // a key or a value
+    bool hasRefusedEntry = false; // as the person left the field with it
     bool hasRewritten = false;
     std::optional<std::string> formatted;
 

@@ -39,6 +39,7 @@ struct FieldEventEnd {
     std::string value; // as it was left
     bool isAccepted = true;
     bool isModified = false;
+    bool isAtCommit = false; // and not at a key, or a choice that isn't final
 };
 std::function<void(const FieldEventEnd&)>& fieldEventObserver(); // may be empty
 

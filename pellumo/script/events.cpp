@@ -119,11 +119,13 @@ std::string takePendingText()
 void tellObserver(ScriptObject event)
 {
     HostCab cabinet = cabinetOf(event);
-    if (fieldEventObserver() && cabinet
-        && text::getCabAtom(cabinet, "asType", Atom::none) == "Field"_atom)
-        fieldEventObserver()(
-            {textOf(event, "targetName"), textOf(event, "name"), textOf(event, "value"),
-                isAccepted(event), text::getCabBool(cabinet, "bModified", false)});
+    if (!fieldEventObserver() || !cabinet
+        || text::getCabAtom(cabinet, "asType", Atom::none) != "Field"_atom)
+        return;
+    const std::string name = textOf(event, "name");
+    fieldEventObserver()({textOf(event, "targetName"), name, textOf(event, "value"),
+        isAccepted(event), text::getCabBool(cabinet, "bModified", false),
+        name == "Validate" || text::getCabBool(cabinet, "bWillCommit", false)});
 }
 
 // One program writes the dollar of its formats as "\\u24", which no engine takes.

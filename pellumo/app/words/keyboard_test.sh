@@ -42,6 +42,15 @@ follow()
 expect 1 "there is no key 'Tap'" "$sample" key Tap
 expect 0 '^name	text	Jo$' "$sample" key Tab write Joe key Backspace key Tab fields
 
+# Escape closes an open list, and then drops what was chosen before.
+for kind in '' "textEntry='1'"; do
+    form list "<field name='c' w='90pt' h='20pt'><ui><choiceList $kind/></ui><value><text>Bern</text></value><items>
+      <text>Bern</text><text>Chur</text><text>Genf</text></items></field>$(field b)" --needs-rendering
+    open=(key Tab write Genf key Alt+Down key Up key Escape)
+    expect 0 '^f.0..c.0.	dropdown	Genf$' "$work/list.pdf" "${open[@]}" key Tab fields
+    expect 0 '^f.0..c.0.	dropdown	Bern$' "$work/list.pdf" "${open[@]}" key Escape key Tab fields
+done
+
 # From a link in a text, Tab goes on in the form's order, and the link doesn't come again at the end.
 link="<draw name='t' w='200pt' h='20pt'><value><exData contentType='text/html'><body
   xmlns='http://www.w3.org/1999/xhtml'><p><a href='http://x.org/1'>One</a> <a href='http://x.org/2'>two</a></p>
@@ -106,9 +115,13 @@ expect 0 '^    text field	Your first and last name	Jo	focused$' "$sample" key Ta
 expect 0 '^    text field	A password[^	]*	\*\*	focused, password$' "$sample" edit password ab accessible
 expect 0 '^      item		Japan	selected$' "$sample" choose country Japan accessible
 
-# Who saves or prints in the middle of a field goes on typing where he was, also in what is not yet right.
+# Who saves or prints in the middle of a field goes on typing where he was, also in what is not yet right:
+# that isn't in the file, which is no success.
 short='getField("name").setAction("Validate", "event.rc = event.value.length > 3")'
-expect 0 '^name	text	John$' "$sample" script "$short" key Tab write Jon key Left save "$work/saved.pdf" write h key Tab fields
+expect 1 'does not take what was entered' "$sample" script "$short" key Tab write Jon key Left save "$work/saved.pdf" \
+    write h key Tab save "$work/later.pdf"
+holds "$work/saved.pdf" 'name	text	'
+holds "$work/later.pdf" 'name	text	John'
 for option in '' --written --dynamic; do
     form ab "$(field a)$(field b)" $option
     expect 0 '^    text field	a	JohnX	focused$' "$work/ab.pdf" key Tab write Jon key Left save "$work/saved.pdf" \
@@ -304,7 +317,16 @@ expect 0 '^f.0..a.0.	text	Ann$' "$work/remark.pdf" key Tab write An key Tab writ
 
 # So does what is typed after a refusal, or where a script has sent the focus.
 refusal='getField("name").setAction("Validate", "event.rc = event.value != \"Joe\"")'
-expect 0 '^name	text	Jim$' "$sample" script "$refusal" type name Ann key Tab write Joe key Tab write Jim key Tab fields
+expect 1 "name' does not take what was entered" "$sample" script "$refusal" type name Ann key Tab write Joe key Tab \
+    write Jim key Tab save "$work/mended.pdf"
+holds "$work/mended.pdf" 'name	text	Jim'
+# The form may say nothing itself, and any word may be the one that ends the entry.
+refusal+='; getField("country").setAction("Validate", "event.rc = event.value != \"Japan\"")'
+for way in 'name write Joe save' 'name write Joe press agree save' 'country write J key Tab save'; do
+    rm -f "$work/kept.pdf"
+    expect 1 'does not take what was entered' "$sample" script "$refusal; getField('${way%% *}').setFocus()" ${way#* } "$work/kept.pdf"
+    [ -e "$work/kept.pdf" ] || fail "$way: what else was entered is lost"
+done
 back="$(field a "<event activity='exit'><script contentType='application/x-javascript'>if (a.rawValue == 'Joe')
   xfa.host.setFocus(a)</script></event>")$(field b)"
 for option in '' --needs-rendering --dynamic; do
