@@ -84,6 +84,9 @@ sed -i 's|<template|<config xmlns="http://www.xfa.org/schema/xci/3.1/"><pellumo>
 </data></common></pellumo></config><template|' "$work/odd.xdp"
 python3 "$xfa/to_pdf.py" "$work/odd.xdp" "$work/odd.pdf"
 expect 0 '' "$work/odd.pdf" type 'f[0].a[0]' 2
+# So does one whose calculation fails each time.
+form failing "<field name='a'/><field name='b'><calculate><script>sum(none.row[*].a)</script></calculate></field>" '<a>1</a>' --dynamic
+expect 0 '^f\[0\].a\[0\]	text	$' "$work/failing.pdf" menu 'Clear Form' fields
 
 # A result for which a field has no place is told, and the former one doesn't stay there.
 form results "<field name='hours' w='80pt' h='20pt'><value><decimal/></value></field>

@@ -5,6 +5,9 @@
 #include "forms/xfa/dom/names/enums.h"
 #include "forms/xfa/dom/node/node_ref.h"
 
+#include <set>
+#include <string>
+
 class XFAValidateService;
 class piDocumentContext;
 
@@ -63,4 +66,5 @@ private:
     // What the pointer did last.
     XFAActivity lastPointerActivity_ = XFAActivity::mouseExit;
     xqString enteredNode_;
+    std::set<std::string> toldFailures_; // of scripts
 };

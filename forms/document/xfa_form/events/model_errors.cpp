@@ -167,9 +167,12 @@ void XFAEventDispatch::reportModelErrors()
         return isFaultOfForm(error) && !faults.emplace(textOf(error).view()).second;
     });
 
-    const bool isNote = std::ranges::all_of(errors, [](const xqExFull& error) {
-        return error.getFirstMessageId() == XFACheckMessage::notSaved || isFaultOfForm(error);
-    });
+    // A script that fails each time isn't to blame on what was done last.
+    bool isNote = true;
+    for (const xqExFull& error : errors)
+        isNote &= error.getFirstMessageId() == XFACheckMessage::notSaved || isFaultOfForm(error)
+            || (error.hasMessageId(XFAError::scriptFailed)
+                && !toldFailures_.emplace(textOf(error).view()).second);
     const bool isNotSubmitted = std::ranges::any_of(errors, [](const xqExFull& error) {
         return error.getFirstMessageId() == XFACheckMessage::notSubmitted;
     });
