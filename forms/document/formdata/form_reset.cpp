@@ -21,6 +21,7 @@
 #include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
 #include "forms/util/pdf/pdf_objects.h"
+#include "forms/xfa/form/state/form_state.h"
 #include "pellumo/api/errors.h"
 #include "pellumo/api/pelu_view.h"
 #include "pellumo/api/whole_save.h"
@@ -134,6 +135,9 @@ void resetFields(PDDoc document, CosObj fields, bool include)
             RaiseLockedDataError();
     }
 
+    if (XFAFormModelImpl* const form
+        = context && !hasList ? GetXFAFormModel(context->getAppModel()) : nullptr)
+        form->state().forgetPageValues();
     if (XFAUsesZazoFormLayout(document)) {
         // Without names, all of it would be reset, and a list that is there names none.
         if (context && (!hasList || (include && !listed.empty())))

@@ -45,4 +45,15 @@ for words in 'two' "three edit f[0].row[1].note[0] three"; do
     expect 0 "row.0..note.0.	text	${words%% *}$" "$work/saved.pdf" ${words#"${words%% *}"} script 'xfa.form.f._row.removeInstance(0)' fields
 done
 
+# What was typed on a page that is gone for a while comes back with it, also later, unless the form is cleared.
+head="<field name='initials' $size><bind match='none'/></field>"
+second='f[0].#pageSet[0].#pageArea[1].initials[1]'
+for option in --needs-rendering --dynamic; do
+    form gone "<field name='note' w='180pt' minH='20pt'><ui><textEdit multiLine='1'/></ui></field><field name='who' $size/>" '' $option
+    expect 0 '' "$work/gone.pdf" type 'f[0].note[0]' "$(seq 70)" type "$second" Zoe type 'f[0].note[0]' short save "$work/short.pdf"
+    expect 0 '' "$work/short.pdf" type 'f[0].who[0]' Ann save "$work/again.pdf"
+    expect 0 'initials.1.	text	Zoe$' "$work/again.pdf" type 'f[0].note[0]' "$(seq 70)" fields
+    expect 0 'initials.1.	text	$' "$work/again.pdf" menu PeluForm:Forms_ClearForm type 'f[0].note[0]' "$(seq 70)" fields
+done
+
 finish

@@ -3,9 +3,9 @@
 #include "forms/xfa/form/model/form_model.h"
 
 #include <functional>
+#include <map>
 #include <optional>
 #include <string>
-#include <unordered_map>
 
 class XFAFormInstanceManagerImpl;
 
@@ -52,8 +52,10 @@ public:
     // Restores the root, or what the layout has asked for. Nobody is told of the changes.
     void restoreInstance(XFANodeImpl& node);
     // The layout makes pages anew. Values on them that stand in no data are kept for these: from a
-    // root whose pages go, or that of a saved form.
+    // root whose pages go, or that of a saved form. They are saved, too, while there are fewer
+    // pages.
     void keepPageValues(XFANodeImpl& root);
+    void forgetPageValues(); // the person has cleared the form
     // Hears of each that the layout has made, when it has its values and no script has run there.
     std::function<void(XFANodeImpl& pageArea)> pageMadeCallback;
     // The lists that scripts had filled, where none has filled them again and the pages are kept.
@@ -65,6 +67,24 @@ public:
     bool applyFormState();
 
 private:
+    struct Place {
+        XFATag tag;
+        xqAtom name;
+        std::size_t index = 0; // among its siblings with both
+        bool operator<(const Place& other) const;
+    };
+    using Path = std::vector<Place>; // from below the root
+    struct PageValue {
+        XFANode value;
+        bool isSecret;
+    };
+    static Place placeOf(XFANodeImpl& node);
+    static XFANodeImpl* findPlace(XFANodeImpl& parent, Place place); // or null
+    Path pathTo(XFANodeImpl& pageArea) const;
+    template <class Visit>
+    static void visitFields(XFANodeImpl& container, Path& path, const Visit& visit);
+
+    void addLostPages(XFANodeImpl& root);
     void markForSave(XFANodeImpl& node);
     void markValue(XFANodeImpl& field);
     void markProperty(XFANodeImpl& node);
@@ -80,6 +100,6 @@ private:
     std::optional<bool> isAsSaved_;
     bool restoresProperties_ = false;
     bool isMerging_ = false; // with the data that the saved form fits
-    std::vector<XFANode> leftOut_, writtenAsNull_;
-    std::unordered_map<std::string, XFANode> pageValues_; // "value" nodes, by their fields' names
+    std::vector<XFANode> leftOut_, writtenAsNull_, addedForSave_;
+    std::map<Path, PageValue> pageValues_;
 };

@@ -231,6 +231,7 @@ void XFAFormState::loadSavedForm(const XFAMergeOptions& options, XFANodeImpl& ro
     }
     form_.loadChildren(*root);
     fillEmptied(*root);
+    keepPageValues(*root);
     savedForm_ = root;
     isMerging_ = true;
 }
@@ -266,6 +267,13 @@ XFANode XFAFormState::findCounterpart(XFANodeImpl& node)
     XFANodeImpl* root = form_.getFormRoot();
     if (!savedForm_ || &node == root)
         return savedForm_;
+    // Expressions count pages through sets without a name, of which not all may be saved.
+    if (node.getTag() == XFATag::pageArea) {
+        XFANode saved = savedForm_;
+        for (const Place& place : pathTo(node))
+            saved = saved ? XFANode(findPlace(*saved, place)) : nullptr;
+        return saved;
+    }
     return root && root->isAncestorOf(node) ? findQuietly(
                *savedForm_, xqString("$.").append(node.getSOMExpression(root)), {.peekOnly = true})
                                             : nullptr;
@@ -314,8 +322,57 @@ void XFAFormState::restoreInstance(XFANodeImpl& node)
         callback(node);
 }
 
+bool XFAFormState::Place::operator<(const Place& other) const
+{
+    return std::tuple(tag, name.view(), index)
+        < std::tuple(other.tag, other.name.view(), other.index);
+}
+
+XFAFormState::Place XFAFormState::placeOf(XFANodeImpl& node)
+{
+    Place place{node.getTag(), node.getName()};
+    for (XFANodeImpl* before = &node; (before = before->getPreviousSibling());)
+        place.index += before->getTag() == place.tag && before->getName() == place.name;
+    return place;
+}
+
+XFANodeImpl* XFAFormState::findPlace(XFANodeImpl& parent, Place place)
+{
+    for (XFANodeImpl* child : parent.children())
+        if (child->getTag() == place.tag && child->getName() == place.name && place.index-- == 0)
+            return child;
+    return nullptr;
+}
+
+XFAFormState::Path XFAFormState::pathTo(XFANodeImpl& pageArea) const
+{
+    Path path;
+    for (XFANodeImpl* node = &pageArea; node && node != form_.getFormRoot();
+         node = node->getParent())
+        path.insert(path.begin(), placeOf(*node));
+    return path;
+}
+
+// The path is that of the container, and of each field while that is visited.
+template <class Visit>
+void XFAFormState::visitFields(XFANodeImpl& container, Path& path, const Visit& visit)
+{
+    XFAOccurrences row(std::vector<XFANode>{});
+    for (const XFANode& child : container.children().snapshot()) {
+        if (!child->isContainer())
+            continue;
+        path.push_back({child->getTag(), child->getName(), row.next(*child).occurrence});
+        if (child->getTag() == XFATag::field)
+            visit(*child);
+        else
+            visitFields(*child, path, visit);
+        path.pop_back();
+    }
+}
+
 void XFAFormState::keepPageValues(XFANodeImpl& root)
 {
+    Path path;
     const auto keep = [&](XFANodeImpl& field) {
         XFANodeImpl* const value = field.getChildByTag(XFATag::value, 0);
         const bool isBound = HasXFAFieldData(field);
@@ -324,29 +381,42 @@ void XFAFormState::keepPageValues(XFANodeImpl& root)
             && (PeekXFAPath(&field, {XFATag::calculate, XFATag::script})
                     ? value->getFlag(XFATag::override)
                     : !isBound);
-        std::string name(field.getSOMExpression(&root).view());
         if (isKept) {
             const XFANode copy = value->clone(isBound ? XFADepth::shallow : XFADepth::deep);
             releaseProtos(*copy);
-            pageValues_.insert_or_assign(std::move(name), copy);
+            pageValues_.insert_or_assign(
+                path, PageValue{copy, GetXFATag(PeekXFAWidget(field)) == XFATag::passwordEdit});
         } else
-            pageValues_.erase(name);
-        return true;
+            pageValues_.erase(path);
     };
     for (XFANodeImpl* child : root.children())
+        if (child->getTag() == XFATag::pageSet) {
+            path = {placeOf(*child)};
+            visitFields(*child, path, keep);
+        }
+}
+
+void XFAFormState::forgetPageValues()
+{
+    pageValues_.clear();
+    if (!savedForm_)
+        return;
+    for (XFANodeImpl* child : savedForm_->children())
         if (child->getTag() == XFATag::pageSet)
-            VisitFormFields(child, keep);
+            VisitFormFields(child, [](XFANodeImpl& field) {
+                if (const XFANode value = field.getChildByTag(XFATag::value, 0))
+                    value->remove();
+                return true;
+            });
 }
 
 void XFAFormState::restorePageValues(XFANodeImpl& pageArea)
 {
     const XFAModelImpl::Loading quiet(form_);
-    VisitFormFields(&pageArea, [&](XFANodeImpl& field) {
-        const auto kept
-            = pageValues_.find(std::string(field.getSOMExpression(form_.getFormRoot()).view()));
-        if (kept != pageValues_.end())
-            restoreValue(field, *kept->second->clone(XFADepth::deep));
-        return true;
+    Path path = pathTo(pageArea);
+    visitFields(pageArea, path, [&](XFANodeImpl& field) {
+        if (const auto kept = pageValues_.find(path); kept != pageValues_.end())
+            restoreValue(field, *kept->second.value->clone(XFADepth::deep));
     });
 }
 

@@ -105,12 +105,49 @@ void XFAFormState::prepareSave()
     endSave();
     if (const xqString checksum = computeChecksum({}); !checksum.isEmpty())
         form_.setText(checksum, XFATag::checksum);
-    if (XFANodeImpl* root = form_.getFormRoot())
+    if (XFANodeImpl* root = form_.getFormRoot()) {
+        addLostPages(*root);
         markForSave(*root);
+    }
+}
+
+// With nothing but what was entered there: data and scripts don't hear of them.
+void XFAFormState::addLostPages(XFANodeImpl& root)
+{
+    const XFAModelImpl::Loading quiet(form_);
+    const DocumentChangeGuard unchanged(form_);
+    for (const auto& [path, kept] : pageValues_) {
+        if (kept.isSecret || !kept.value->getFlag(XFATag::override))
+            continue;
+        XFANode node(&root);
+        const std::size_t addedBefore = addedForSave_.size();
+        for (const Place& place : path) {
+            XFANode next;
+            while (!(next = findPlace(*node, place))) {
+                const XFANode added = form_.getSchema()->createNode(place.tag, &form_, node.get());
+                if (!place.name.isEmpty())
+                    added->setNameQuiet(place.name);
+                added->makeDefault();
+                addedForSave_.push_back(added);
+            }
+            node = next;
+        }
+        if (addedForSave_.size() == addedBefore)
+            continue;
+        const XFANode value = kept.value->clone(node.get(), XFADepth::deep);
+        value->makeDefault();
+        value->makeNonDefault(XFADepth::deep); // and all around it
+    }
 }
 
 void XFAFormState::endSave()
 {
+    {
+        const XFAModelImpl::Loading quiet(form_);
+        const DocumentChangeGuard unchanged(form_);
+        for (; !addedForSave_.empty(); addedForSave_.pop_back())
+            addedForSave_.back()->remove();
+    }
     for (const XFANode& node : std::exchange(leftOut_, {}))
         node->getXMLNode()->setMarked(false, true);
     for (const XFANode& content : std::exchange(writtenAsNull_, {}))
