@@ -246,10 +246,14 @@ private:
                         {internAtom("Rect")})
                     + " /Rect " + boxText(*placed->second) + ">>"
                                   : "null";
-        if (content_.blankPages.contains(reference.referredNumber()))
+        // For each widget, the painting library reads the fields around it, which may have
+        // thousands of rows. It asks only what the widget inherits.
+        const bool isField = value.node() && !model::isNull(entryOf(value.node(), internAtom("T")))
+            && !model::isNull(entryOf(value.node(), internAtom("Kids")));
+        if (isField || content_.blankPages.contains(reference.referredNumber()))
             return "<<"
                 + entriesOf(*cos::dictionaryOf(value.node()), document_.serial, waiting_,
-                    {internAtom("Contents")})
+                    {internAtom(isField ? "Kids" : "Contents")})
                 + ">>";
         return text(value);
     }
