@@ -333,6 +333,16 @@ merge 0 "$work/states.csv" "$forms/numbered-radio-buttons.pdf" "$work/other.fdf"
 tr '\r' ' ' <"$work/states.csv" | grep -q 'other.fdf,"blue" .*buttons.pdf,"green" \|buttons.pdf,"green" .*other.fdf,"blue" ' ||
     fail "the state of a button stands for no value: $(tr '\r' ' ' <"$work/states.csv")"
 
+# Some store what a dropdown shows for what the item exports.
+expect 0 '' resources/letter.pdf script 'addField("pay", "combobox", 0, [20, 100, 200, 80]).setItems([["Cash", "c"], ["Credit card", "card"]])' \
+    save "$work/pay.pdf"
+{ echo '<?xml version="1.0"?>'; xfdf "<field name='pay'><value>Credit card</value></field>"; } >"$work/pay.xfdf"
+TMPDIR=$work pdftk "$work/pay.pdf" fill_form "$work/pay.xfdf" output "$work/paid.pdf"
+for type in csv xml; do
+    merge 0 "$work/paid.$type" "$work/paid.pdf"
+    grep -q '"card"\|>card<' "$work/paid.$type" || fail "a dropdown has what it shows: $(cat "$work/paid.$type")"
+done
+
 # A damaged field costs the others nothing; a value holds over stale rich text; paragraphs stay apart.
 sed -i 's/V(one two.rthree)/V(newer)/; s|/Fields\[|&<</T(untyped)/Subtype/Widget/V(x)>>|' "$work/raw.pdf"
 qpdf --no-warn --warning-exit-0 "$work/raw.pdf" "$work/stale.pdf"

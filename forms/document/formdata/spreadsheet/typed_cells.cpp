@@ -9,6 +9,7 @@
 #include "forms/fields/base/field_value.h"
 #include "forms/fields/formats/meant_values.h"
 #include "forms/fields/formats/shown_numbers.h"
+#include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/util/pdf/document_ids.h"
 #include "forms/util/strings/engine_strings.h"
@@ -47,6 +48,22 @@ template <class Read> void forEachTypedField(PDDoc document, const Read& read)
                 format != TypedFormat::text || HasCalculation(field->getDict()))
                 read(*field, format, field->getFullName().toText());
         });
+        return true;
+    });
+}
+
+template <class Read> void forEachDropdown(PDDoc document, const Read& read)
+{
+    CPDFieldTree* const fields = GetAllFields(document, true);
+    if (!fields)
+        return;
+    fields->forEachField(true, [&](CPDField* field) {
+        if (field->getType() == "ComboBox"_atom)
+            tryHost([&] {
+                const CAS::Text stored = field->getValueKey(FormString::utf16).toText();
+                if (!stored.isEmpty())
+                    read(static_cast<CChoiceBasedField&>(*field), stored);
+            });
         return true;
     });
 }
@@ -134,6 +151,18 @@ CAS::Text ReadNumberOfOtherForm(const CAS::Text& written, const NumberColumn& co
         : ReadTypedAmount(FormString::fromText(written.handle()), column.hasDecimalComma).toText();
 }
 
+CAS::Text GetValueOfItem(CChoiceBasedField& field, const CAS::Text& text)
+{
+    const std::vector<ChoiceOption> items = field.buildOptionList(FormString::utf16).options;
+    const FormString typed = FormString::fromText(text.handle());
+    const auto isValue
+        = [&](const ChoiceOption& item) { return item.key().compareChars(typed) == 0; };
+    const auto shown = std::ranges::find_if(
+        items, [&](const ChoiceOption& item) { return item.display.compareChars(typed) == 0; });
+    return shown == items.end() || std::ranges::any_of(items, isValue) ? text
+                                                                       : shown->key().toText();
+}
+
 void ReadTypedCells(PDDoc document, ExportRow& row, NumberColumns& numbers)
 {
     forEachTypedField(document, [&](CPDField& field, TypedFormat format, const CAS::Text& column) {
@@ -143,10 +172,22 @@ void ReadTypedCells(PDDoc document, ExportRow& row, NumberColumns& numbers)
         if (cell != row.end() && cell->second.units() == QuoteCell(stored.units()))
             cell->second.setFromUnicode(QuoteCell(GetMeantValue(field, format, stored).units()));
     });
+    forEachDropdown(document, [&](CChoiceBasedField& field, const CAS::Text& stored) {
+        const auto cell = row.find(field.getFullName().toText());
+        if (cell != row.end() && cell->second.units() == QuoteCell(stored.units()))
+            cell->second.setFromUnicode(QuoteCell(GetValueOfItem(field, stored).units()));
+    });
 }
 
 void WriteMeantValues(PDDoc document)
 {
+    if (!HasXFAForm(document))
+        forEachDropdown(document, [&](CChoiceBasedField& field, const CAS::Text& stored) {
+            if (const CAS::Text value = GetValueOfItem(field, stored); value.compare(stored) != 0)
+                Cos.putDictEntry(field.getDict(), "V"_atom,
+                    NewStringObject(Cos.getObjectDoc(field.getDict()),
+                        FormString::fromText(value.handle()).bytes()));
+        });
     WriteMeantValues(document, document);
 }
 

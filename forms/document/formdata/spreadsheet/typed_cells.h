@@ -2,6 +2,7 @@
 
 #include "forms/document/formdata/spreadsheet/data_rows.h"
 
+class CChoiceBasedField;
 class CPDField;
 struct XFAOwnValue;
 class XFAFieldImpl;
@@ -33,6 +34,10 @@ struct CollectedNumbers {
 // People write "1.200" into a field without a format, too. Where another form keeps numbers, such a
 // text is read in the language of that form, and is 1200 where it has a decimal comma.
 CAS::Text ReadNumberOfOtherForm(const CAS::Text& written, const NumberColumn& column);
+
+// Of the item that the text names by its value, or by what the form shows of it, as some programs
+// store it. Any other text is its own answer.
+CAS::Text GetValueOfItem(CChoiceBasedField& field, const CAS::Text& text);
 
 // The cells of the document's own row become what its fields mean. `numbers` gets the columns of
 // fields that keep them: codes and phone numbers are texts, and stay as they are.

@@ -1,6 +1,7 @@
 #include "forms/document/workflow/datasets/form_data.h"
 
 #include "forms/document/formdata/spreadsheet/data_rows.h"
+#include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/workflow/data_sets.h"
 #include "forms/document/workflow/doc_form_state.h"
 #include "forms/document/xfa_form/field_adaptor.h"
@@ -8,6 +9,7 @@
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/kinds/check_box/state_names.h"
+#include "forms/fields/kinds/choice/choice_field.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/template/containers/excl_group.h"
@@ -51,7 +53,9 @@ std::optional<CAS::Text> textOfValue(CPDField& field)
     case CosKind::name:
     case CosKind::string:
     case CosKind::stream:
-        return CAS::Text::fromCosObject(value);
+        return type == "ComboBox"_atom ? GetValueOfItem(
+                   static_cast<CChoiceBasedField&>(field), CAS::Text::fromCosObject(value))
+                                       : CAS::Text::fromCosObject(value);
     case CosKind::array: {
         std::string list;
         for (std::int32_t i = 0; i < Cos.getArrayLength(value); ++i)

@@ -2,6 +2,7 @@
 
 #include "forms/document/formdata/import/given_values.h"
 #include "forms/document/formdata/spreadsheet/data_rows.h"
+#include "forms/document/formdata/spreadsheet/typed_cells.h"
 #include "forms/document/workflow/doc_form_state.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/xfa_form/field_adaptor.h"
@@ -121,25 +122,12 @@ bool setText(const FieldAdaptor& field, const CAS::Text& given)
     return own.setValueFromText(value.handle()) || refuseValue(field);
 }
 
-// The item's value, also for what the form shows of it.
-CAS::Text valueOfItem(CChoiceBasedField& field, const CAS::Text& text)
-{
-    const std::vector<ChoiceOption> items = field.buildOptionList(FormString::utf16).options;
-    const FormString typed = FormString::fromText(text.handle());
-    const auto isValue
-        = [&](const ChoiceOption& item) { return item.key().compareChars(typed) == 0; };
-    const auto shown = std::ranges::find_if(
-        items, [&](const ChoiceOption& item) { return item.display.compareChars(typed) == 0; });
-    return shown == items.end() || std::ranges::any_of(items, isValue) ? text
-                                                                       : shown->key().toText();
-}
-
 bool selectItems(const FieldAdaptor& field, std::vector<CAS::Text> values)
 {
     using Match = CChoiceBasedField::TextMatch;
     auto& choice = static_cast<CChoiceBasedField&>(*field.getPDField());
     for (CAS::Text& value : values)
-        value = valueOfItem(choice, value);
+        value = GetValueOfItem(choice, value);
     std::vector<std::uint32_t> indices;
     switch (choice.selectByTexts(values, indices)) {
     case Match::found:
@@ -174,7 +162,7 @@ bool setOwnField(const FieldAdaptor& field, const CAS::Text& value)
     const auto isItem = [&](const CAS::Text& each) {
         auto& choice = static_cast<CChoiceBasedField&>(own);
         std::vector<std::uint32_t> found;
-        return choice.selectByTexts({valueOfItem(choice, each)}, found)
+        return choice.selectByTexts({GetValueOfItem(choice, each)}, found)
             == CChoiceBasedField::TextMatch::found;
     };
     if (isChoice && value.isEmpty())
