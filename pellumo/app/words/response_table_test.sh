@@ -231,6 +231,12 @@ for kind in 'english 3 0 3750 3' 'former 2 0 2500 2'; do
     expect 0 "	$one$" "$work/versions.pdf" cell 1 count 1 rows
     [ "$(grep -c "another version.*total ($one)" "$work/err")" = $((price == 2)) ] || fail "$file: not told of the other total of a correction"
 done
+# Where such an answer has lost its scripts, its totals may be other ones, too.
+expect 0 '' "$work/former.pdf" menu 'Distribute Form...' click Continue set name Jane set mail jane@example.org set to ann@example.org click Distribute
+qpdf --qdf --object-streams=disable "$work/former_distributed.pdf" - 2>"$work/err" | LC_ALL=C sed 's,/AA ,/XX ,; s,/CO ,/XX ,' >"$work/bare form.pdf"
+TMPDIR=$work pdftk "$work/bare form.pdf" fill_form "$work/named.fdf" output "$work/typed.pdf"
+expect 0 '	12$' "$work/german_responses.pdf" menu 'Compile Returned Forms...' answer "$work/typed.pdf" click addf answer Yes click OK rows
+grep -q "typed.pdf' was sent for another collection, and .*total (12)" "$work/err" || fail 'nobody hears which form has calculated'
 # Others take out pages, and leave behind the order of calculation and the functions that it calls.
 qpdf --empty --pages "$work/fee 4 30.pdf" -- "$work/page.pdf"
 expect 0 '^6	.*	4	40	.*	20	5	20	' "$work/fees_responses.pdf" menu 'Compile Returned Forms...' answer "$work/page.pdf" click addf \

@@ -159,11 +159,12 @@ HostTimeRec whenSaved(PDDoc form)
 CAS::Text noteTotals(const ReturnedTotals& totals, const CAS::Text& file)
 {
     CAS::Text notes;
-    for (const auto& [message, values] : {std::pair{"OldTotals", &totals.replaced},
-             {"Words", &totals.left.words}, {"OfItsDay", &totals.left.ofItsDay},
-             {"AddedRows", &totals.ofAddedRows}, {"OtherForm", &totals.ofOtherForm},
-             {"OtherVersion", &totals.ofOtherVersion}, {"Uncertain", &totals.uncertain},
-             {"ByHand", &totals.byHand}, {"Missing", &totals.ofMissing}}) {
+    for (const auto& [message, values] :
+        {std::pair{"OldTotals", &totals.replaced}, {"Words", &totals.left.words},
+            {"OfItsDay", &totals.left.ofItsDay}, {"AddedRows", &totals.ofAddedRows},
+            {"OtherForm", &totals.ofOtherForm}, {"OtherVersion", &totals.ofOtherVersion},
+            {"ThisForm", &totals.ofThisForm}, {"Uncertain", &totals.uncertain},
+            {"ByHand", &totals.byHand}, {"Missing", &totals.ofMissing}}) {
         if (values->empty())
             continue;
         CAS::Text note = aboutForm(message, file);
@@ -213,10 +214,16 @@ ReturnedTotals calculateTotals(DocFormState& form, PDDoc copy, PDDoc dataSet, bo
     if (isOfOtherForm)
         if (std::vector<XFAOwnValue> totals = ListTotalsOfLostXFA(copy); !totals.empty())
             return {.ofOtherForm = std::move(totals)};
-    if (LacksCalculationsOf(dataSet, copy) || HasOtherScripts(dataSet, copy))
-        return isOfOtherForm || !uncertain.empty()
-            ? ReturnedTotals{.ofOtherForm = ListSentTotals(dataSet, copy)}
-            : CalculateTotalsIn(whole(), copy);
+    if (LacksCalculationsOf(dataSet, copy) || HasOtherScripts(dataSet, copy)) {
+        if (isOfOtherForm || !uncertain.empty())
+            return {.ofOtherForm = ListSentTotals(dataSet, copy)};
+        ReturnedTotals totals = CalculateTotalsIn(whole(), copy);
+        // Last year's form may have calculated otherwise.
+        if (!form.getWorkflowText("workflowId").isEmpty() && !isSentOutFor(dataSet, copy))
+            for (const auto& [field, total] : totals.values)
+                totals.ofThisForm.push_back({field, total});
+        return totals;
+    }
     if (HasXFAForm(form.getPDDoc())) // which is calculated when it comes to life
         return CalculateReturnedTotals(form.getPDDoc());
     // Who takes the pages out of a form leaves behind the functions that its calculations call.
