@@ -2,7 +2,9 @@
 
 #include "system/replacement.h"
 
+#include <algorithm>
 #include <cerrno>
+#include <vector>
 
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -39,17 +41,20 @@ std::optional<std::string> readWholeFile(const std::string& path)
     struct stat info;
     if (!file || ::fstat(file.get(), &info) != 0)
         return std::nullopt;
-    std::string bytes(static_cast<std::size_t>(info.st_size), '\0');
-    std::size_t length = 0;
-    while (length < bytes.size()) {
-        const ssize_t got = ::read(file.get(), &bytes[length], bytes.size() - length);
+    const auto size = static_cast<std::size_t>(info.st_size);
+    std::string bytes;
+    bytes.reserve(size);
+    // To fill hundreds of megabytes with zeros first takes longer than to read them.
+    std::vector<char> piece(std::min<std::size_t>(size, 256 << 10));
+    while (bytes.size() < size) {
+        const ssize_t got
+            = ::read(file.get(), piece.data(), std::min(piece.size(), size - bytes.size()));
         if (got < 0 && errno != EINTR)
             return std::nullopt;
         if (got == 0)
             break;
-        length += got < 0 ? 0 : static_cast<std::size_t>(got);
+        bytes.append(piece.data(), got < 0 ? 0 : static_cast<std::size_t>(got));
     }
-    bytes.resize(length);
     return bytes;
 }
 

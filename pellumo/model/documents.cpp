@@ -3,6 +3,7 @@
 #include "pellumo/cos/changed_file.h"
 #include "pellumo/cos/files.h"
 #include "pellumo/cos/given_password.h"
+#include "pellumo/cos/safe_file.h"
 #include "pellumo/model/attached_files.h"
 #include "pellumo/model/changed_files.h"
 #include "pellumo/model/document.h"
@@ -22,9 +23,7 @@
 
 #include <algorithm>
 #include <filesystem>
-#include <fstream>
 #include <functional>
-#include <iterator>
 #include <memory>
 #include <string>
 #include <unordered_map>
@@ -286,8 +285,7 @@ void save(PDDoc document, SaveParams* params)
 
 std::size_t hashOfFile(const std::filesystem::path& path)
 {
-    std::ifstream file{path, std::ios::binary};
-    return std::hash<std::string>{}({std::istreambuf_iterator<char>{file}, {}});
+    return std::hash<std::string>{}(cos::readWholeFile(path).value_or(std::string{}));
 }
 
 bool isChangedByOthers(const std::filesystem::path& file)
