@@ -74,7 +74,8 @@ auto XFABoxModelCaptionableImpl::measureCaption(const TextLimits& limits) -> Tex
     SetXFATextLimits(caption_->display->getRegion(), limits.minWidth, limits.maxWidth,
         limits.minHeight, limits.maxHeight);
     const xqMeasureRect text = caption_->display->getDisplay().getTextRect(false);
-    return {text.getWidth(), text.getHeight()};
+    return {std::max(text.getWidth(), caption_->display->getRegion().getNeededWidth()),
+        text.getHeight()};
 }
 
 void XFABoxModelCaptionableImpl::fitCaptionToRect()

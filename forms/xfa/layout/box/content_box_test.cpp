@@ -86,7 +86,7 @@ TEST_F(ContentBoxes, ATextGrowsBetweenItsBounds)
     }
 }
 
-TEST_F(ContentBoxes, AnIndentedTextWrapsInANarrowerColumn)
+TEST_F(ContentBoxes, AnIndentedTextHasRoomForItsIndent)
 {
     for (const std::string indent : {"marginLeft", "marginRight", "textIndent"}) {
         Boxes form("<draw name='f'>" + font + "<para lineHeight='12pt' " + indent
@@ -98,6 +98,13 @@ TEST_F(ContentBoxes, AnIndentedTextWrapsInANarrowerColumn)
         EXPECT_EQ(box->getHeight(), points(12)) << indent;
         box->setWidth(width - points(10)); // as wide as the words alone
         EXPECT_EQ(box->getHeight(), points(24)) << indent;
+
+        const auto widthBeside = [](const std::string& para) {
+            Boxes captioned("<field name='f'><caption>" + font + para
+                + "<value><text>Cap</text></value></caption></field>");
+            return captioned.make("f")->getWidth().toUnits(MeasureUnit::point);
+        };
+        EXPECT_NEAR(widthBeside("<para " + indent + "='20pt'/>"), widthBeside("") + 20, 0.1);
     }
 }
 
