@@ -31,6 +31,8 @@ public:
     // A form that is laid out anew with each value takes it in the place of the field.
     bool takesValue() const;
     bool setValue(const CAS::Text& value); // false when the form refuses it
+    // Whether the form has another number than that which the field shows: it may be rounded there.
+    bool isRounded(const CAS::Text& shown) const;
 
 private:
     xqRef<piDocumentContext> form_; // an interactive one; else null

@@ -285,4 +285,14 @@ for kind in '' --needs-rendering --written --dynamic; do
     grep -q 'same.*checked' "$work/out" && fail "$kind: a box that its script has turned off is ticked"
 done
 
+# A field may show fewer decimals than it has. What is typed counts, also where that is what it shows.
+for kind in '' --needs-rendering --dynamic; do
+    form hours "<field name='hours' $size><ui><numericEdit/></ui><value><decimal/></value>
+        <format><picture>num{zz9.9}</picture></format></field><field name='sum' $size><ui><textEdit/></ui>
+        <calculate><script>hours * 100</script></calculate></field>" '' $kind
+    typed=(key Tab write 12.34 key Tab key Shift+Tab)
+    expect 0 '^f.0..sum.0.	text	1234$' "$work/hours.pdf" "${typed[@]}" key Tab fields
+    expect 0 '^f.0..sum.0.	text	1230$' "$work/hours.pdf" "${typed[@]}" write 12.3 key Tab fields
+done
+
 finish

@@ -5,6 +5,7 @@
 #include "forms/document/xfa_form/events/event_dispatch.h"
 #include "forms/document/xfa_form/form_nodes.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
+#include "forms/document/xfa_form/mirror/value_bridge.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/fields/base/field.h"
 #include "forms/host/tables/host_calls.h"
@@ -15,6 +16,7 @@
 #include "forms/xfa/form/nodes/form_field.h"
 #include "forms/xfa/layout/pass/form_layout.h"
 #include "forms/xfa/template/containers/container.h"
+#include "forms/xfa/template/fields/field.h"
 
 namespace {
 
@@ -108,6 +110,12 @@ bool XFAFieldCommit::setValue(const CAS::Text& value)
         RecordXFAFieldAction(
             form_->getDocument(), layout->getFirstLayoutNode(*node_), XFAActivityCode::change);
     return true;
+}
+
+bool XFAFieldCommit::isRounded(const CAS::Text& shown) const
+{
+    XFAFieldImpl* const field = form_ ? AsXFAField(node_) : nullptr;
+    return field && IsXFARoundedTo(*field, xqString(shown.utf8()));
 }
 
 bool IsXFAEditMoved(ViewDoc view)

@@ -20,6 +20,7 @@
 #include "forms/xfa/form/calculation/queues.h"
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/form/nodes/form_excl_group.h"
+#include "forms/xfa/template/containers/excl_group.h"
 #include "forms/xfa/template/content/ex_data.h"
 #include "forms/xfa/template/content/numbers.h"
 #include "forms/xfa/template/content/value.h"
@@ -238,6 +239,14 @@ xqString ReadXFATypedAmount(XFAFieldImpl& field, const xqString& text)
     return LosesXFADecimals(field, *number) ? xqString() : *number;
 }
 
+bool IsXFARoundedTo(XFAFieldImpl& field, const xqString& text)
+{
+    double number = 0, value = 0;
+    return IsXFANumeric(PeekXFAValueContent(field))
+        && ReadXFATypedAmount(field, text).toDouble(number)
+        && GetXFARawValueText(field).toDouble(value) && number != value;
+}
+
 xqString piFieldValueBridge::getValueText() const
 {
     XFAFieldImpl* field = AsXFAField(node_);
@@ -350,7 +359,10 @@ bool piFieldValueBridge::pushToField(const xqString& text, bool isTyped)
         : !isText                   ? field.getItemValue()
         : isTyped                   ? GetXFAEditText(field)
                                     : field.getFormattedValue();
-    if (FieldValuesEqual(present, value, isRich)) {
+    // Other programs store what the field shows, and have not changed it. A person has typed it.
+    const bool isCorrection
+        = isText && isTyped && form_.isCommittingEdit && IsXFARoundedTo(field, value);
+    if (FieldValuesEqual(present, value, isRich) && !isCorrection) {
         // The same date may have been typed in another notation than the page's.
         if (const xqString shown = isText && isTyped && !isRich ? getValueText() : text;
             shown != text && !form_.needsDynamicRender(true))

@@ -44,6 +44,8 @@ xqString WithLineFeeds(xqString text);
 void SetXFARichText(XFANodeImpl& value, const xqString& text);
 // To be called for what a person enters: it holds where a result stood.
 void MarkXFAEntry(XFANodeImpl& field);
+// Whether the field has another number than this text says, which it may show all the same.
+bool IsXFARoundedTo(XFAFieldImpl& field, const xqString& text);
 // What a person has typed: as the field is edited, or as it shows its value.
 void SetXFATypedValue(XFAFieldImpl& field, const xqString& text);
 // The number in such a text, or in one that plain forms read as an amount; empty when there is none

@@ -351,7 +351,11 @@ void WTextEditClient::storeText(ViewDoc view)
         return richText_ ? field->setRichValueFromText(text.handle())
                          : field->setValueFromText(text.handle());
     };
-    const bool isStored = form.takesValue() ? form.setValue(text) : storeInField();
+    // The field has the text already where that is what it shows of a longer number.
+    const bool isForForm = form.takesValue()
+        || (text.compare(field->getValueKey(FormString::utf16).toText()) == 0
+            && form.isRounded(text));
+    const bool isStored = isForForm ? form.setValue(text) : storeInField();
     if (!isStored || !guard)
         return;
     edit.getContext().addFontsToForm(document);
