@@ -8,9 +8,11 @@
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/pdf/document_ids.h"
+#include "pellumo/api/eshft.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/xfa.h"
 
@@ -124,13 +126,32 @@ PDDoc InputTotals::complete(PDDoc form, InputReports& reports)
     PDDoc reader = nullptr;
     if (MayModifyDocForms(form))
         StopErrors([&] {
-            if (const CAS::Text note = CompleteReturnedForm(form); !note.isEmpty())
-                reports.addNote(note);
+            if (!completeForm(form, reports)) {
+                CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/InputReports/Stopped");
+                message.replaceCString("%1", NameInMessage(GetFileName(GetPathOfDocument(form))));
+                return reports.add(message);
+            }
             reader = calculates(form) ? nullptr : completeCopy(form, reports);
             if (reader && !XFA.isXFADocument(reader)) // which reads what its own pages show
                 WriteMeantValues(form, reader);
         });
     return reader;
+}
+
+bool InputTotals::completeForm(PDDoc form, InputReports& reports)
+{
+    constexpr std::ptrdiff_t mostStops = 3;
+    if (std::ssize(stopped_) >= mostStops
+        && std::ranges::count(stopped_, ReadFormScripts(form)) >= mostStops)
+        return false;
+    if (const CAS::Text note = CompleteReturnedForm(form); !note.isEmpty())
+        reports.addNote(note);
+    if (ESHFT.beginForeignScript(form)) {
+        ESHFT.endForeignScript(form);
+        return true;
+    }
+    stopped_.push_back(ReadFormScripts(form));
+    return false;
 }
 
 // Last year's form has the same identifier as this year's, which was made from it.

@@ -40,10 +40,13 @@ public:
     std::vector<WholeForm>& listForms(const std::vector<CAS::Path>& others = {});
 
 private:
+    // False when its scripts had to be stopped. Those of further copies don't run then.
+    bool completeForm(PDDoc form, InputReports& reports);
     PDDoc completeCopy(PDDoc copy, InputReports& reports);
     void addForm(PDDoc form, const CAS::Path& file);
 
     const std::vector<CAS::Path>& inputs_;
     std::vector<WholeForm> forms_;
+    std::vector<FormScripts> stopped_; // once for each form
     bool areListed_ = false;
 };
