@@ -117,11 +117,14 @@ void showDataSet(DocFormState& dataSet, const CAS::Text& response, bool isNew)
 
 void noteOwnValuesOfFile(PDDoc form, const CAS::Path& path, InputReports& reports)
 {
-    if (XFA.isXFADocument(form))
-        StopErrors([&] {
-            const InputDocument stored{path};
-            NoteOwnValues(stored.form(), path.getNameAsText(CAS::PathName::text), reports);
-        });
+    if (!XFA.isXFADocument(form))
+        return;
+    const std::int32_t error = StopErrors([&] {
+        const InputDocument stored{path};
+        NoteOwnValues(stored.form(), path.getNameAsText(CAS::PathName::text), reports);
+    });
+    if (error == errFileTooLarge)
+        raiseHostError(error);
 }
 
 // The form as its file has it, unless the person has changed it: the scripts that run when a form

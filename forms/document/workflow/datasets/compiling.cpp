@@ -35,6 +35,7 @@
 #include "forms/util/screen/alerts.h"
 #include "forms/util/strings/identifiers.h"
 #include "forms/util/values/md5.h"
+#include "forms/xfa/data/model/data_model.h"
 #include "pellumo/api/as_extra.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/errors.h"
@@ -153,6 +154,17 @@ HostTimeRec whenSaved(PDDoc form)
     FileInfo file;
     tryHost([&] { GetPathOfDocument(form).getItemInfo(file); });
     return earlierOf(file.modificationTime, now());
+}
+
+// Each value gets a column, and whoever opens the data set would wait for all of them.
+bool hasTooManyValues(XFANodeImpl& data)
+{
+    constexpr std::size_t mostNodes = 200'000;
+    std::vector<XFANodeImpl*> nodes{&data};
+    for (std::size_t i = 0; i < nodes.size() && nodes.size() <= mostNodes; ++i)
+        for (XFANodeImpl* const child : nodes[i]->children())
+            nodes.push_back(child);
+    return nodes.size() > mostNodes;
 }
 
 // Empty where there is nothing to tell.
@@ -424,7 +436,10 @@ void NoteOwnValues(PDDoc form, const CAS::Text& file, InputReports& reports)
 {
     if (!XFA.isXFADocument(form))
         return;
-    std::vector<XFAOwnValue> values = XFAStoredValues{form}.findOwnValues();
+    XFAStoredValues stored{form};
+    if (XFADataModelImpl* const data = stored.getData(); data && hasTooManyValues(*data))
+        raiseHostError(errFileTooLarge);
+    std::vector<XFAOwnValue> values = stored.findOwnValues();
     std::erase_if(values, [](const XFAOwnValue& own) { return own.fillsGap; });
     reports.addOwnValues(file, values);
 }

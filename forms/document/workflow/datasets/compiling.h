@@ -115,7 +115,7 @@ bool CorrectByForm(PDDoc dataSet, PDDoc response, const CAS::Text& name, const C
 
 // What another program has put into the fields of an XFA form alone. To be called for the form as
 // its file has it: when it comes to life, its fields are brought in step with its data, which take
-// from them what they lack.
+// from them what they lack. Raises errFileTooLarge for one whose data no table could take.
 void NoteOwnValues(PDDoc form, const CAS::Text& file, InputReports& reports);
 
 // By which a response is known again; that of its file where the form has none.

@@ -141,7 +141,8 @@ private:
             const FormFile form{path};
             if (const DocFormState* state = stateOf(form.get()))
                 respondent = state->getWorkflowText("respondentName");
-            StopErrors([&] { NoteOwnValues(form.get(), name, reports()); });
+            if (StopErrors([&] { NoteOwnValues(form.get(), name, reports()); }) == errFileTooLarge)
+                raiseHostError(errFileTooLarge);
         }
         TempFilePath named;
         copyTo(named, path, nameArrivedFile(name, respondent));
