@@ -90,6 +90,7 @@ std::string namesOfStates(std::uint32_t state)
              {Desc::required, "required"},
              {Desc::protectedText, "password"},
              {flagMultiline, "several lines"},
+             {flagEdit, "takes any text"},
              {Desc::cutOff, "cut off"},
              {Desc::expanded, "open"},
              {Desc::invisible, "closed"},

@@ -186,6 +186,7 @@ expect 0 '^        item		New	selected$' "$work/typed.pdf" key Tab key Down write
 for option in --dynamic --written; do
     resources/test-forms/xfa/to_pdf.py "$work/typed.xdp" "$work/typed.pdf" $option
     expect 0 '^      list			$' "$work/typed.pdf" key Tab key Down save "$work/a.pdf" accessible
+    expect 0 '^    dropdown	.*	takes any text$' "$work/typed.pdf" accessible
 done
 expect 0 '^    dropdown	.*	focused, open$' "$sample" key Tab key Tab key Down accessible
 expect 0 '^    dropdown	.*	focused$' "$sample" key Tab key Tab key Down key Tab key Shift+Tab accessible

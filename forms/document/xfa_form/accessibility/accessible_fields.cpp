@@ -73,6 +73,9 @@ std::uint32_t stateOf(XFAFieldImpl& field, XFANodeImpl* widget, std::uint32_t ro
         state |= Desc::protectedText;
     if (GetXFATag(widget) == XFATag::textEdit && widget->getFlag(XFATag::multiLine))
         state |= flagMultiline; // as the document's own fields have it, for there is no such state
+    if (GetXFATag(widget) == XFATag::choiceList && role == Desc::comboBox
+        && widget->getFlag(XFATag::textEntry))
+        state |= flagEdit;
     if (role == Desc::checkButton || role == Desc::radioButton) {
         const xqString value = field.getItemValue();
         const xqString neutral = field.getNeutralValue().value_or(xqString());
