@@ -202,8 +202,15 @@ void XFAFormState::loadSavedForm(const XFAMergeOptions& options, XFANodeImpl& ro
     for (XFANodeImpl* child : form_.getAppModel()->children())
         if (child->getTag() == XFATag::packet && child->getName() == "form"_xa)
             packet = castObject<XFAPacketImpl>(child);
-    if (!packet)
+    if (!packet) {
+        if (savedForm_ && dataOrigin == Origin::file) // whose amounts nobody has corrected
+            VisitFormFields(savedForm_.get(), [](XFANodeImpl& field) {
+                if (XFANodeImpl* const value = field.peekElement(XFATag::value))
+                    value->setEnum(XFAFlag::off, XFATag::override);
+                return true;
+            });
         return;
+    }
     packet->remove();
     savedForm_ = outdatedForm = nullptr;
     isMerging_ = false;
