@@ -1,6 +1,6 @@
 // Opens a form with its scripts, data and saved state, uses all of it, saves it, and opens what was
-// saved. Seeds: resources/test-forms/order.xdp, and resources/test-packages/swelling.xdp, which makes
-// much of little.
+// saved. Seeds: resources/test-forms/order.xdp, and resources/test-packages/swelling.xdp, which
+// makes much of little.
 //
 // Needs: forms/engine/base forms/engine/base/io forms/engine/locale forms/engine/xml
 // Needs: forms/engine/xml/io forms/engine/xml/query forms/host/files/file.cpp

@@ -14,8 +14,8 @@ namespace pellumo::graphics {
 // The data of a font's ToUnicode entry, with other letters for those that run from right to left.
 std::string disguiseLetters(std::string_view toUnicode);
 
-// The data of a font's ToUnicode entry as a printed page needs it, whose ligatures tell their letters
-// by themselves: all that reads pages takes these from the left, too.
+// The data of a font's ToUnicode entry as a printed page needs it, whose ligatures tell their
+// letters by themselves: all that reads pages takes these from the left, too.
 std::string orderLigatures(std::string_view toUnicode);
 
 // Gives text that was read so its own letters again, in the order in which they are read.

@@ -133,8 +133,8 @@ std::size_t ShownLooks::ofAnnotation(CosObj annotation)
 std::size_t ShownLooks::ofDesign(CosObj annotation)
 {
     std::string look;
-    for (const Atom key : {"F"_atom, "Rect"_atom, "DA"_atom, "MK"_atom, "BS"_atom, "Border"_atom,
-             "Q"_atom})
+    for (const Atom key :
+        {"F"_atom, "Rect"_atom, "DA"_atom, "MK"_atom, "BS"_atom, "Border"_atom, "Q"_atom})
         add(look, model::entryOf(annotation, key));
     return std::hash<std::string>{}(look);
 }
