@@ -7,6 +7,7 @@
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/dom/schema/schema.h"
 #include "forms/xfa/dom/tree/occurrences.h"
+#include "forms/xfa/form/calculation/script_dispatchers.h"
 #include "forms/xfa/form/events/form_events.h"
 #include "forms/xfa/form/merge/form_merge.h"
 #include "forms/xfa/form/merge/property_bindings.h"
@@ -205,8 +206,7 @@ void XFAFormState::loadSavedForm(const XFAMergeOptions& options, XFANodeImpl& ro
     if (!packet) {
         if (savedForm_ && dataOrigin == Origin::file) // whose amounts nobody has corrected
             VisitFormFields(savedForm_.get(), [](XFANodeImpl& field) {
-                if (XFANodeImpl* const value = field.peekElement(XFATag::value))
-                    value->setEnum(XFAFlag::off, XFATag::override);
+                ResumeXFACalculation(field);
                 return true;
             });
         return;
