@@ -132,7 +132,7 @@ void XFAAccessibleTree::addItem(const Item& item, AccessibleObject parent)
         return addItems(item.children, addSubform(node, parent));
     case XFATag::exclGroup: {
         XFAAccessibleDescription description = describe(node, parent, Desc::group);
-        description.name = GetSpeakText(formNode);
+        description.name = GetSpokenFieldName(formNode);
         return addItems(item.children, objects_.put(node, description));
     }
     default:

@@ -6,6 +6,7 @@
 #include "forms/xfa/template/testing.h"
 #include "pellumo/testing/host_test.h"
 
+#include <array>
 #include <gmock/gmock.h>
 
 using namespace XFATesting;
@@ -130,6 +131,20 @@ TEST_F(TemplateQueries, FieldsOfTablesAreCalledWhatStandsAboveAndBeforeThem)
          }) {
         const Design design("<subform name='t' layout='table'>" + rows + "</subform>");
         EXPECT_EQ(GetSpokenFieldName(&design.field("t.r.x")).view(), expected) << rows;
+    }
+
+    // A question with a column for each answer.
+    for (const auto& [answers, group, button] : std::initializer_list<std::array<std::string, 3>>{
+             {text("Yes") + text("No"), "Married?", "No"},
+             {text("Answer", "colSpan='2'"), "Married? Answer", "x"},
+         }) {
+        const Design design("<subform name='t' layout='table'>" + row(text("Question") + answers)
+            + row(text("Married?") + "<exclGroup name='g' layout='row' colSpan='2'>" + y + x
+                    + "</exclGroup>",
+                "r")
+            + "</subform>");
+        EXPECT_EQ(GetSpokenFieldName(&design.at("t.r.g")).view(), group);
+        EXPECT_EQ(GetSpokenFieldName(&design.field("t.r.g.x")).view(), button);
     }
 }
 

@@ -21,10 +21,15 @@ bool isSubformWith(XFANodeImpl& node, XFALayoutStrategy layout)
         && node.getEnum<XFALayoutStrategy>(XFATag::layout) == layout;
 }
 
+bool isLaidOutAsRow(XFANodeImpl& node)
+{
+    const auto layout = node.getEnum<XFALayoutStrategy>(XFATag::layout);
+    return layout == XFALayoutStrategy::row || layout == XFALayoutStrategy::rlRow;
+}
+
 bool isRow(XFANodeImpl& node)
 {
-    return isSubformWith(node, XFALayoutStrategy::row)
-        || isSubformWith(node, XFALayoutStrategy::rlRow);
+    return node.getTag() == XFATag::subform && isLaidOutAsRow(node);
 }
 
 bool takesRoom(XFANodeImpl& cell)
@@ -63,8 +68,9 @@ bool isHeader(XFANodeImpl& row, const std::vector<Cell>& cells)
             cells, [](const Cell& cell) { return cell.node->getTag() == XFATag::draw; });
 }
 
-// A group of rows may be a table in the table, and stands below the same headers.
-xqString getColumnHeader(XFANodeImpl& row, std::size_t column)
+// What stands above all columns from the first up to the end. A group of rows may be a table in the
+// table, and stands below the same headers.
+xqString getColumnHeader(XFANodeImpl& row, std::size_t first, std::size_t end)
 {
     XFANodeImpl* table = row.getParent();
     while (table && table->getTag() == XFATag::subformSet)
@@ -81,11 +87,29 @@ xqString getColumnHeader(XFANodeImpl& row, std::size_t column)
         if (!isHeader(*above, cells))
             break;
         for (const Cell& cell : cells)
-            if (cell.column <= column && column < cell.end)
+            if (cell.column <= first && first < cell.end
+                && (end <= cell.end || &cell == &cells.back()))
                 if (const xqString text = textOf(*cell.node); !text.isEmpty())
                     header = text;
     }
-    return header.isEmpty() ? getColumnHeader(*table, column) : header;
+    return header.isEmpty() ? getColumnHeader(*table, first, end) : header;
+}
+
+// The buttons of a group may stand in a column each, below their answers.
+xqString getNameOfButton(XFANodeImpl& group, XFANodeImpl& button)
+{
+    XFANodeImpl* const row = group.getParent();
+    if (!row || !isRow(*row) || !isLaidOutAsRow(group))
+        return {};
+    const std::vector<Cell> cells = getCells(*row), buttons = getCells(group);
+    const auto place = std::ranges::find(cells, &group, &Cell::node);
+    const auto own = std::ranges::find(buttons, &button, &Cell::node);
+    if (place == cells.end() || own == buttons.end())
+        return {};
+    const std::size_t column = place->column + own->column;
+    const xqString header = getColumnHeader(*row, column, column + 1);
+    const bool isOfGroup = header.view() == getColumnHeader(*row, place->column, place->end).view();
+    return isOfGroup ? xqString() : header;
 }
 
 bool hasOwnWords(const XFANode& field)
@@ -105,15 +129,20 @@ bool hasOwnWords(const XFANode& field)
 xqString GetXFANameInTable(const XFANode& field)
 {
     XFANodeImpl* const row = field ? field->getParent() : nullptr;
-    const bool isFilledIn
-        = field && (field->getTag() == XFATag::field || field->getTag() == XFATag::exclGroup);
-    if (!isFilledIn || !row || !isRow(*row) || hasOwnWords(field))
+    const bool isGroup = GetXFATag(field) == XFATag::exclGroup;
+    if (!row || (!isGroup && GetXFATag(field) != XFATag::field) || hasOwnWords(field))
+        return {};
+    if (row->getTag() == XFATag::exclGroup)
+        return getNameOfButton(*row, *field);
+    if (!isRow(*row))
         return {};
     const std::vector<Cell> cells = getCells(*row);
     const auto own = std::ranges::find(cells, field.get(), &Cell::node);
     if (own == cells.end())
         return {};
-    if (const xqString header = getColumnHeader(*row, own->column); !header.isEmpty())
+    const xqString header
+        = getColumnHeader(*row, own->column, isGroup ? own->end : own->column + 1);
+    if (!header.isEmpty())
         return JoinSpokenTexts(
             own == cells.begin() ? xqString() : textOf(*cells.front().node), header);
     for (auto before = own; before != cells.begin();)
