@@ -133,6 +133,10 @@ TEST_F(Flow, GoesOnInTheNextContentAreaWithWhatIsKeptTogether)
                     + group("<overflow leader='#H #I'/>",
                         abc + box("d", 100) + box("e", 100) + box("f", 100) + box("g", 100)),
                 " a10 b110 // H10 c30 d130 // I10 e20 f120 // g10 "},
+            // One that may stand nowhere else.
+            {smallPages + lead("H", 20, "0")
+                    + group("<overflow leader='#H'/>", abc + box("d", 100) + box("e", 100)),
+                " a10 b110 // H10 c30 d130 // H10 e30 "},
             {smallPages + leads + group("<bookend leader='#H' trailer='#F'/>", box("a", 100)),
                 " H10 a30 F130 "},
         })

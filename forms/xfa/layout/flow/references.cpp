@@ -69,8 +69,10 @@ auto XFALayoutReferences::getEntries(XFANodeImpl& container, XFATag leaderOrTrai
         if (!target)
             continue;
         auto* const occur = castObject<XFAOccurImpl>(target->peekElement(XFATag::occur));
-        statesUses = occur != nullptr;
-        const std::int32_t maxUses = occur ? occur->getMax() : 1;
+        // None at all keeps it out of the contents alone.
+        const std::int32_t stated = occur ? occur->getMax() : 0;
+        statesUses = stated != 0;
+        const std::int32_t maxUses = statesUses ? stated : 1;
         entries->push_back(
             {xqString("#").append(word.view().starts_with('#') ? xqString(word.view().substr(1))
                                                                : target->getOrCreateID()),
