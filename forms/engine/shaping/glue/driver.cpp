@@ -30,7 +30,7 @@ bool wantsJustification(const xqTextDispLineBase& line, const xqTextAttr& attr)
     using enum xqTextAttr::HorizontalAlign;
     const auto align = attr.getHorizontalAlign();
     if (align != justifyAll
-        && (align != justify || line.flags.paragraphEnd == xqTextParagraphEnd::paragraph))
+        && (align != justify || line.flags.paragraphEnd >= xqTextParagraphEnd::lineFeed))
         return false;
     return line.getDisplay().isThai(&attr)
         || std::ranges::any_of(line.getContent().runs, &xqTextDispRun::isRightToLeft);

@@ -75,6 +75,8 @@ TEST_F(CaretTest, JustifiedLinesFillTheirWidth)
     layOut("aa b\u00A0c dd eeeeee f", 70);
     EXPECT_NEAR(caretX(9), 70, near);
     EXPECT_NEAR(caretX(18), 8 * cell, near);
+    layOut("a b\nc d", 70);
+    EXPECT_NEAR(caretX(3), 3 * cell, near);
 
     xqTextTabList tabs;
     tabs.parse("left 20pt", true, false);

@@ -141,7 +141,7 @@ bool xqTextDispLine::isSpread() const
     if (params_.alignment == Align::justifyAll)
         return true;
     return metrics_.isFixedHeight() ? flags.paragraphEnd == xqTextParagraphEnd::none
-                                    : flags.paragraphEnd != xqTextParagraphEnd::paragraph;
+                                    : flags.paragraphEnd < xqTextParagraphEnd::lineFeed;
 }
 
 void xqTextDispLine::spreadSpaces(float free)
