@@ -93,7 +93,7 @@ std::unordered_map<PDDoc, Signatures>& allSignatures()
 }
 
 // Each look at a field's flags asks for them.
-const Signatures& signaturesOf(PDDoc document)
+Signatures& signaturesOf(PDDoc document)
 {
     const auto [known, isNew] = allSignatures().try_emplace(document);
     Signatures& signatures = known->second;
@@ -137,6 +137,11 @@ bool IsLockedInXFAForm(CPDField& field)
         return false;
     const XFANode node = field.getXFANode(true);
     return node && node->isAccessDenied();
+}
+
+void LiftSignatureLocks(PDDoc document)
+{
+    signaturesOf(document).locks.clear();
 }
 
 void ForgetSignatureLocks(PDDoc document)

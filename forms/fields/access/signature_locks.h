@@ -43,5 +43,9 @@ bool IsSignedPlainForm(PDDoc document);
 // Whether the XFA form of the field has locked it.
 bool IsLockedInXFAForm(CPDField& field);
 
+// For a document that is read and never saved: what its form comes to is wanted there, also where a
+// signature keeps the file from saying so.
+void LiftSignatureLocks(PDDoc document);
+
 // A field was signed, or cleared.
 void ForgetSignatureLocks(PDDoc document);

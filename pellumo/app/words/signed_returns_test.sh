@@ -53,6 +53,18 @@ grep -q '^1	.*	Jane	.*82' "$work/out" && grep -q '"82"' "$work/due.csv" && grep 
 # What is corrected changes the total in the answer itself, too.
 expect 0 '^sum	text	84$' "$work/due_responses.pdf" cell 1 n 42 open 1 fields
 
+# So it is where the signature locks the total. An old one is named.
+qpdf --qdf --object-streams=disable "$work/due_distributed.pdf" - |
+    LC_ALL=C sed 's|/T (seal)|& /Lock << /Action /Include /Fields [(sum)] >>|; s|/T (n)|& /V (41)|; s|/T (sum)|& /V (7)|' |
+    fix-qdf >"$work/locked.pdf"
+sign "$work/locked.pdf" seal ''
+expect 0 '' "$work/due_responses.pdf" menu 'Compile Returned Forms...' answer "$work/locked.pdf" click addf click OK \
+    answer "$work/due.csv" menu 'Export Responses...' answer "$work/due.xml" menu 'Export Responses...' \
+    menu PeluForm:Advanced_CreateSpreadsheet answer "$work/locked.pdf" click btn1 answer "$work/all.csv" click OK click btn2 rows
+grep -q '^2	.*	82$' "$work/out" && grep -q 'locked.pdf,.*"82"' "$work/due.csv" && grep -q '"82"' "$work/all.csv" &&
+    [ "$(grep -c '>82<' "$work/due.xml")" -eq 2 ] || fail 'a locked total is another one in the table, its exports or a spreadsheet'
+[ "$(grep -c "calculated fields of 'locked.pdf' again.*: sum (7)" "$work/err")" -eq 2 ] || fail 'nobody hears of a locked total that is old'
+
 # Who signs an answer in the response file finds it signed there.
 mkdir -p "$work/author/pellumo"
 cp -r "$work/pellumo/ids" "$work/author/pellumo"

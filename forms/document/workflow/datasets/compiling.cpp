@@ -285,8 +285,10 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& nam
     if (!PutEmbeddedFile(
             dataSet, FormString::fromText(name.handle()), PDModel.getEmbeddedFileCosObj(file)))
         raiseHostError(errGeneral);
-    if (isSigned)
+    if (isSigned) {
+        LiftSignatureLocks(stored.get());
         calculate();
+    }
     totals.uncertain = std::move(uncertain);
     if (!byTemplate.ofOtherVersion.empty())
         totals.ofOtherVersion = std::move(byTemplate.ofOtherVersion);
@@ -301,6 +303,7 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& nam
 
 CAS::Text CompleteReturnedForm(PDDoc form)
 {
+    LiftSignatureLocks(form);
     if (XFA.isXFADocument(form) && XFAStoredValues{form}.wereFilledInElsewhere())
         LoadReturnedForm(form);
     const DocFormState* state = GetOpenDocuments().getDocStateForDocument(form);

@@ -13,12 +13,15 @@
 #include "forms/fields/access/signature_locks.h"
 #include "forms/fields/actions/trigger_actions.h"
 #include "forms/fields/base/field.h"
+#include "forms/fields/base/script_record.h"
 #include "forms/fields/base/written_numbers.h"
 #include "forms/fields/formats/shown_numbers.h"
+#include "forms/fields/support/form_writing.h"
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/kept_answers.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/util/strings/numbers.h"
+#include "forms/util/values/pdf_date.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pelu_view.h"
@@ -277,24 +280,37 @@ ReturnedTotals CalculateByOwnScripts(BlankForm& whole, PDDoc answer, SentTotals 
     return totals;
 }
 
+namespace {
+
+CAS::Text totalInRow(PDFileSpec row, Atom column, CPDField& field) // empty where it has none
+{
+    if (double number = 0; Portfolio.getCollectionItemNumber(row, column, &number))
+        return CAS::Text::fromUTF8(FormatString("%.15g", number));
+    CAS::Text total;
+    if (HostTimeRec date; LoadFieldScripts(&field).category == "Date"_atom
+        && Portfolio.getCollectionItemDate(row, column, &date))
+        FormatPDFDateToText(date, DateForm::pdf, total);
+    else
+        Portfolio.getCollectionItemText(row, column, total.handle());
+    return total;
+}
+
+}
+
 void TakeTotalsOfTable(PDDoc response)
 {
     const PDFileSpec row = Portfolio.getParentFile(response);
     if (!row || HasXFAForm(response) || PeluView.findViewDoc(response) || !HasSignedField(response))
         return;
     const auto columns = GetColumnSubtypes(CoreTool.getParentDocument(response));
-    const KeptAnswers asInTable{response};
-    for (const FieldAdaptor& field : CollectDataObjects(response)) {
+    const FormWriting asInTable{response}; // also where a signature locks them
+    for (FieldAdaptor& field : CollectDataObjects(response)) {
         const auto column = columns.find(FindColumnKey(GetDataName(field)));
-        if (!IsCalculatedText(field) || column == columns.end() || column->second == "D"_atom)
+        if (!IsCalculatedText(field) || column == columns.end())
             continue;
-        CAS::Text total;
-        if (double number = 0; Portfolio.getCollectionItemNumber(row, column->first, &number))
-            total = CAS::Text::fromUTF8(FormatString("%.15g", number));
-        else
-            Portfolio.getCollectionItemText(row, column->first, total.handle());
+        const CAS::Text total = totalInRow(row, column->first, *field.getPDField());
         if (!total.isEmpty())
-            field.getPDField()->setValueText(FormString::fromText(total.handle()));
+            field.setValueText(total);
     }
 }
 
