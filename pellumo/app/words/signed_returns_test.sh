@@ -37,7 +37,7 @@ for kind in plain --dynamic; do
     valid "$work/returned.pdf"
 done
 
-# A signed form keeps an empty total, as its viewer ran no scripts; the table and its exports have it all the same.
+# The file of a signed form keeps an empty total, as its viewer ran no scripts. Who reads the answer has it all the same.
 expect 0 '' "$sample" script 'addField("n", "text", 0, [20, 90, 200, 70]);
     addField("sum", "text", 0, [20, 120, 200, 100]).setAction("Calculate", "event.value = 2 * getField(\"n\").value");
     addField("seal", "signature", 0, [20, 60, 200, 20]); 1' save "$work/due.pdf"
@@ -48,8 +48,8 @@ TMPDIR=$work pdftk "$work/due_distributed.pdf" fill_form "$work/n.fdf" output "$
 sign "$work/filled.pdf" seal ''
 expect 0 '' "$work/due_responses.pdf" menu 'Compile Returned Forms...' answer "$work/filled.pdf" click addf click OK \
     cell 1 name Jane answer "$work/due.csv" menu 'Export Responses...' rows open 1 fields
-grep -q '^1	.*	Jane	.*82' "$work/out" && grep -q '"82"' "$work/due.csv" && grep -q '^sum	text	$' "$work/out" ||
-    fail 'the table and its export have other totals of a signed form'
+grep -q '^1	.*	Jane	.*82' "$work/out" && grep -q '"82"' "$work/due.csv" && grep -q '^sum	text	82$' "$work/out" ||
+    fail 'a signed answer has another total in the table, its export or when it is opened'
 # What is corrected changes the total in the answer itself, too.
 expect 0 '^sum	text	84$' "$work/due_responses.pdf" cell 1 n 42 open 1 fields
 
@@ -64,6 +64,12 @@ expect 0 '' "$work/due_responses.pdf" menu 'Compile Returned Forms...' answer "$
 grep -q '^2	.*	82$' "$work/out" && grep -q 'locked.pdf,.*"82"' "$work/due.csv" && grep -q '"82"' "$work/all.csv" &&
     [ "$(grep -c '>82<' "$work/due.xml")" -eq 2 ] || fail 'a locked total is another one in the table, its exports or a spreadsheet'
 [ "$(grep -c "calculated fields of 'locked.pdf' again.*: sum (7)" "$work/err")" -eq 2 ] || fail 'nobody hears of a locked total that is old'
+
+# A correction changes it in the table alone, and who opens the answer hears that.
+expect 0 '^2	.*	Jane	.*	82$' "$work/due_responses.pdf" cell 2 name Jane rows
+expect 0 '' "$work/due_responses.pdf" cell 2 n 42 rows open 2 fields
+grep -q '^2	.*	84$' "$work/out" && grep -q '^sum	text	7$' "$work/out" && grep -q "'locked.pdf' shows.*: sum (84)" "$work/err" ||
+    fail 'a locked total is not corrected in the table, or is another one in the answer without a word'
 
 # Who signs an answer in the response file finds it signed there.
 mkdir -p "$work/author/pellumo"

@@ -198,6 +198,15 @@ bool isOfOtherForm(PDDoc dataSet, PDDoc response)
         && hasOtherFields.compare(MakeUIStringText(IDS_YES)) == 0;
 }
 
+void putIntoRow(PDDoc response, const FieldAdaptor& field, const CAS::Text& total)
+{
+    const auto columns = GetColumnSubtypes(CoreTool.getParentDocument(response));
+    if (const auto column = columns.find(FindColumnKey(GetDataName(field)));
+        column != columns.end())
+        SetDataCell(
+            Portfolio.getParentFile(response), column->first, column->second, {total, field});
+}
+
 bool lacksTotals(PDDoc copy, PDDoc whole)
 {
     const DocFormState* state = GetOpenDocuments().getDocStateForDocument(copy);
@@ -409,6 +418,7 @@ bool CorrectByForm(PDDoc dataSet, PDDoc response, const CAS::Text& name, const C
         if (CPDField* const own = FindFieldByName(
                 GetAllFields(response, true), FormString::fromText(total.field.handle()));
             own && IsLockedBySignature(*own)) {
+            putIntoRow(response, FieldAdaptor{*own}, totals.values.at(total.field));
             CAS::Text message = MakeUIStringTextByKey("$$$/Forms/Locked/Calculation");
             message.replaceCString("%1", total.field);
             ShowNoteText(nullptr, message);

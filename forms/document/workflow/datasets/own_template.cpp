@@ -11,7 +11,6 @@
 #include "forms/util/files/file_names.h"
 #include "forms/util/pdf/pdf_objects.h"
 #include "pellumo/api/errors.h"
-#include "pellumo/api/numeric_text.h"
 #include "pellumo/api/pd_model.h"
 
 #include <set>
@@ -66,13 +65,6 @@ std::multiset<std::string> putTemplate(const xqElementImpl& own, PDDoc answer)
     return scripts;
 }
 
-bool isSameTotal(const CAS::Text& first, const CAS::Text& second)
-{
-    const auto numberIn
-        = [](const CAS::Text& text) { return text.isEmpty() ? 0.0 : readNumericText(text.utf8()); };
-    return first.compare(second) == 0 || (numberIn(first) && numberIn(first) == numberIn(second));
-}
-
 }
 
 TempFilePath CalculateByOwnTemplate(
@@ -93,7 +85,7 @@ TempFilePath CalculateByOwnTemplate(
     for (const auto& [field, value] : CollectDataValues(form.get())) {
         const auto before = sent.find(field);
         if (before == sent.end() || !IsCalculated(value.field)
-            || isSameTotal(before->second.text, value.text))
+            || IsSameTotal(before->second.text, value.text))
             continue;
         totals.values.emplace(field, value.text);
         totals.replaced.push_back({field, before->second.text});

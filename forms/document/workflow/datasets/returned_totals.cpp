@@ -15,6 +15,7 @@
 #include "forms/fields/base/field.h"
 #include "forms/fields/base/script_record.h"
 #include "forms/fields/base/written_numbers.h"
+#include "forms/fields/formats/date_formats.h"
 #include "forms/fields/formats/shown_numbers.h"
 #include "forms/fields/support/form_writing.h"
 #include "forms/fields/tree/field_tree.h"
@@ -155,6 +156,13 @@ bool HasOtherScripts(PDDoc whole, PDDoc answer)
         || !std::ranges::includes(own.ofDocument, sent.ofDocument);
 }
 
+bool IsSameTotal(const CAS::Text& first, const CAS::Text& second)
+{
+    const auto numberIn
+        = [](const CAS::Text& text) { return text.isEmpty() ? 0.0 : readNumericText(text.utf8()); };
+    return first.compare(second) == 0 || (numberIn(first) && numberIn(first) == numberIn(second));
+}
+
 bool IsCalculatedText(const FieldAdaptor& field)
 {
     CPDField* const own = field.getPDField();
@@ -287,31 +295,60 @@ CAS::Text totalInRow(PDFileSpec row, Atom column, CPDField& field) // empty wher
     if (double number = 0; Portfolio.getCollectionItemNumber(row, column, &number))
         return CAS::Text::fromUTF8(FormatString("%.15g", number));
     CAS::Text total;
-    if (HostTimeRec date; LoadFieldScripts(&field).category == "Date"_atom
-        && Portfolio.getCollectionItemDate(row, column, &date))
+    const FieldScripts scripts = LoadFieldScripts(&field);
+    if (HostTimeRec date;
+        scripts.category == "Date"_atom && Portfolio.getCollectionItemDate(row, column, &date)) {
         FormatPDFDateToText(date, DateForm::pdf, total);
-    else
-        Portfolio.getCollectionItemText(row, column, total.handle());
+        return FormatPDFDateByScript(total, scripts.format);
+    }
+    Portfolio.getCollectionItemText(row, column, total.handle());
     return total;
+}
+
+// Those of a signed response that say something else than its row.
+template <class Visit> void forEachOtherTotal(PDDoc response, const Visit& visit)
+{
+    const PDFileSpec row = Portfolio.getParentFile(response);
+    if (!row || HasXFAForm(response) || !HasSignedField(response))
+        return;
+    const auto columns = GetColumnSubtypes(CoreTool.getParentDocument(response));
+    const FormWriting asInTable{response};
+    for (const FieldAdaptor& field : CollectDataObjects(response)) {
+        const auto column = columns.find(FindColumnKey(GetDataName(field)));
+        if (!IsCalculatedText(field) || column == columns.end())
+            continue;
+        CPDField& own = *field.getPDField();
+        const CAS::Text total = totalInRow(row, column->first, own);
+        if (!total.isEmpty()
+            && !IsSameTotal(
+                ValueForScripts(own, own.getValueKey(FormString::utf16)).toText(), total))
+            visit(own, total);
+    }
 }
 
 }
 
 void TakeTotalsOfTable(PDDoc response)
 {
-    const PDFileSpec row = Portfolio.getParentFile(response);
-    if (!row || HasXFAForm(response) || PeluView.findViewDoc(response) || !HasSignedField(response))
-        return;
-    const auto columns = GetColumnSubtypes(CoreTool.getParentDocument(response));
-    const FormWriting asInTable{response}; // also where a signature locks them
-    for (FieldAdaptor& field : CollectDataObjects(response)) {
-        const auto column = columns.find(FindColumnKey(GetDataName(field)));
-        if (!IsCalculatedText(field) || column == columns.end())
-            continue;
-        const CAS::Text total = totalInRow(row, column->first, *field.getPDField());
-        if (!total.isEmpty())
-            field.setValueText(total);
-    }
+    if (!PeluView.findViewDoc(response))
+        forEachOtherTotal(response, [](CPDField& field, const CAS::Text& total) {
+            field.setValueText(FormString::fromText(total.handle()));
+        });
+}
+
+std::vector<XFAOwnValue> TakeFreeTotalsOfTable(PDDoc response, const CAS::Text& corrected)
+{
+    std::vector<XFAOwnValue> asSigned;
+    forEachOtherTotal(response, [&](CPDField& field, const CAS::Text& total) {
+        const CAS::Text name = field.getFullName().toText();
+        if (name.compare(corrected) == 0)
+            return;
+        if (!CanFormChangeField(field))
+            return asSigned.push_back({name, total});
+        field.setValueText(FormString::fromText(total.handle()));
+        field.regenerateAppearances({}, false);
+    });
+    return asSigned;
 }
 
 ReturnedTotals CalculateReturnedTotals(PDDoc form, const FieldNames* given, SentTotals sentTotals)

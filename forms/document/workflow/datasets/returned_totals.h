@@ -56,5 +56,9 @@ ReturnedTotals CalculateByOwnScripts(BlankForm& whole, PDDoc answer, SentTotals 
 // What a signed form calculates is in the table alone, since it stays as it was signed. Who reads
 // the response gets that, too: it is put into the open document, which nobody saves.
 void TakeTotalsOfTable(PDDoc response);
+// The same for one that may be saved. What its signatures forbid to change stays; answers with what
+// the table has there. What the person has just corrected in the table isn't read yet.
+std::vector<XFAOwnValue> TakeFreeTotalsOfTable(PDDoc response, const CAS::Text& corrected = {});
 
 bool IsCalculatedText(const FieldAdaptor& field); // of a plain form
+bool IsSameTotal(const CAS::Text& first, const CAS::Text& second); // none is 0

@@ -6,6 +6,7 @@
 #include "forms/document/workflow/datasets/removed_responses.h"
 #include "forms/document/workflow/datasets/response_table.h"
 #include "forms/document/workflow/datasets/response_values.h"
+#include "forms/document/workflow/datasets/returned_totals.h"
 #include "forms/document/workflow/datasets/tracked_data_set.h"
 #include "forms/document/workflow/manager/invitees.h"
 #include "forms/document/workflow/manager/servers/servers.h"
@@ -13,6 +14,7 @@
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/workflow_store.h"
 #include "forms/fields/access/form_permissions.h"
+#include "forms/fields/access/signature_locks.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/tree/kept_answers.h"
 #include "forms/host/resources/ui_strings.h"
@@ -157,9 +159,11 @@ bool storeCellInResponse(PDDoc dataSet, PDFileSpec response, Atom column)
         ShowAlertText(nullptr, MakeUIStringTextByKey("$$$/Dialogs/ResponseCell/NotInResponse"));
         return false;
     }
+    TakeFreeTotalsOfTable(form.get(), name);
     const bool hasOtherScripts
         = HasOtherScripts(dataSet, form.get()) && !CalculatesByItself(dataSet, form.get());
-    if ((hasOtherScripts || LacksCalculationsOf(dataSet, form.get()))
+    const bool isLocked = field.getPDField() && IsLockedBySignature(*field.getPDField());
+    if (!isLocked && (hasOtherScripts || LacksCalculationsOf(dataSet, form.get()))
         && !CorrectByForm(dataSet, form.get(), name, value))
         return false;
     {

@@ -1,15 +1,20 @@
 #include "forms/document/workflow/state/document_opening.h"
 
 #include "forms/document/workflow/data_sets.h"
+#include "forms/document/workflow/datasets/returned_totals.h"
 #include "forms/document/workflow/manager/servers/servers.h"
 #include "forms/document/workflow/open_documents.h"
 #include "forms/document/workflow/workflow_store.h"
+#include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/fields/access/edit_rights.h"
 #include "forms/fields/kinds/check_box/check_box_base.h"
 #include "forms/fields/support/doc_flags_guard.h"
 #include "forms/fields/tree/field_tree.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/util/files/file_names.h"
+#include "forms/util/screen/alerts.h"
 #include "pellumo/api/comments.h"
 #include "pellumo/api/core_tool.h"
 #include "pellumo/api/dig_sig_priv.h"
@@ -69,6 +74,18 @@ void drawAnswers(PDDoc document)
     });
 }
 
+// What is signed stays, and the table may have another total.
+void showTotalsOfTable(PDDoc document, ViewDoc view)
+{
+    const std::vector<XFAOwnValue> others = TakeFreeTotalsOfTable(document);
+    if (others.empty())
+        return;
+    CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/ResponseTable/SignedTotals");
+    message.replaceCString("%1", NameInMessage(GetFileName(GetPathOfDocument(document))));
+    message.replaceCString("%2", CAS::Text::fromUTF8(ListXFAValues(others)));
+    ShowNoteText(view, message);
+}
+
 }
 
 // Mail programs open attachments from folders that they empty when they like.
@@ -110,8 +127,8 @@ void DocFormState::handleDocumentOpen()
     std::uint32_t workflow = getWorkflowState();
     if (workflow != WorkflowState::none)
         AttachWorkflowStores();
-    if (view && kind == FormKind::pdfForm && isAnswer(*this) && !HasSignedField(document_))
-        drawAnswers(document_);
+    if (view && kind == FormKind::pdfForm && isAnswer(*this))
+        HasSignedField(document_) ? showTotalsOfTable(document_, view) : drawAnswers(document_);
     if (workflow == WorkflowState::distributedForm
         || (workflow == WorkflowState::returnedForm
             && getWorkflowText("version").utf8() == "1.0")) {
