@@ -588,7 +588,9 @@ bool HoldsXFADateOrTime(XFAFieldImpl& field)
     return tag == XFATag::date || tag == XFATag::time || tag == XFATag::dateTime;
 }
 
-xqString ReadXFATypedDate(XFAFieldImpl& field, const xqString& typed)
+namespace {
+
+xqString readTypedDate(XFAFieldImpl& field, const xqString& typed)
 {
     // Other programs have blanks that don't end a line.
     const xqString text
@@ -657,8 +659,17 @@ xqString ReadXFATypedDate(XFAFieldImpl& field, const xqString& typed)
         return text; // as data have it, and the calendar enters it
     xqString day = tag == XFATag::dateTime ? readInLanguage(XFATag::date) : xqString();
     if (day.isEmpty())
-        day = readAnywhere({"YYYY/M/D", "YYYY-M-D", "D. MMM YYYY", "D. MMM. YYYY"});
+        day = readAnywhere(
+            {"YYYY/M/D", "YYYY-M-D", "D. MMM YYYY", "D. MMM. YYYY", "D'er' MMMM YYYY"});
     return day.isEmpty() || tag == XFATag::date ? day : day.append("T00:00:00");
+}
+
+}
+
+xqString ReadXFATypedDate(XFAFieldImpl& field, const xqString& text)
+{
+    const xqString date = readTypedDate(field, text), plain = inPlainForm(text);
+    return date.isEmpty() && plain != text ? readTypedDate(field, plain) : date;
 }
 
 namespace {
