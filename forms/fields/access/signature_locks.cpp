@@ -72,7 +72,7 @@ std::vector<SignatureLock> ReadSignatureLocks(CosObj signatureField)
 namespace {
 
 struct Signatures {
-    bool isAny = false;
+    bool isAny = false, areLocksLifted = false;
     std::vector<SignatureLock> locks;
 };
 
@@ -141,7 +141,14 @@ bool IsLockedInXFAForm(CPDField& field)
 
 void LiftSignatureLocks(PDDoc document)
 {
-    signaturesOf(document).locks.clear();
+    Signatures& signatures = signaturesOf(document);
+    signatures.areLocksLifted = true;
+    signatures.locks.clear();
+}
+
+bool AreSignatureLocksLifted(PDDoc document)
+{
+    return signaturesOf(document).areLocksLifted;
 }
 
 void ForgetSignatureLocks(PDDoc document)

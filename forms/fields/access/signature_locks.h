@@ -46,6 +46,7 @@ bool IsLockedInXFAForm(CPDField& field);
 // For a document that is read and never saved: what its form comes to is wanted there, also where a
 // signature keeps the file from saying so.
 void LiftSignatureLocks(PDDoc document);
+bool AreSignatureLocksLifted(PDDoc document);
 
 // A field was signed, or cleared.
 void ForgetSignatureLocks(PDDoc document);

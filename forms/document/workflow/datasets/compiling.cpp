@@ -313,11 +313,11 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& nam
 CAS::Text CompleteReturnedForm(PDDoc form)
 {
     LiftSignatureLocks(form);
-    if (XFA.isXFADocument(form) && XFAStoredValues{form}.wereFilledInElsewhere())
-        LoadReturnedForm(form);
     const DocFormState* state = GetOpenDocuments().getDocStateForDocument(form);
-    if (state && state->getWorkflowState() == WorkflowState::keptResponse)
-        TakeTotalsOfTable(form);
+    if (state && state->getWorkflowState() == WorkflowState::keptResponse && HasSignedField(form))
+        LoadWithTotalsOfTable(form);
+    else if (XFA.isXFADocument(form) && XFAStoredValues{form}.wereFilledInElsewhere())
+        LoadReturnedForm(form);
     if (!state || IsCalculatedAsSent(*state))
         return {};
     return noteTotals(CalculateReturnedTotals(form), GetFileName(GetPathOfDocument(form)));
@@ -424,6 +424,20 @@ bool CorrectByForm(PDDoc dataSet, PDDoc response, const CAS::Text& name, const C
             ShowNoteText(nullptr, message);
         }
     return true;
+}
+
+void UpdateSignedTotals(PDDoc dataSet, PDDoc response)
+{
+    if (!HasXFAForm(dataSet) || !HasXFAForm(response) || !HasSignedField(response))
+        return;
+    ReturnedTotals totals;
+    CalculateByOwnTemplate(dataSet, response, totals, !isSentOutFor(dataSet, response));
+    for (const auto& [name, value] : CollectDataValues(response))
+        if (IsCalculated(value.field) && value.field.isReadOnly()) {
+            const auto other = totals.values.find(name);
+            putIntoRow(
+                response, value.field, other == totals.values.end() ? value.text : other->second);
+        }
 }
 
 CompletedTotals CompleteReturnedData(

@@ -112,6 +112,9 @@ void TellOtherTotals(PDDoc dataSet, PDDoc response);
 // A correction in the table, for a response that lacks its calculations: those of the data set's
 // own form change what follows from it. False when that form refuses the value.
 bool CorrectByForm(PDDoc dataSet, PDDoc response, const CAS::Text& name, const CAS::Text& typed);
+// After a correction, for a signed answer with an XFA form: it keeps its own template, and maybe
+// some of its totals, and its row has those that the data set's form calculates.
+void UpdateSignedTotals(PDDoc dataSet, PDDoc response);
 
 // What another program has put into the fields of an XFA form alone. To be called for the form as
 // its file has it: when it comes to life, its fields are brought in step with its data, which take

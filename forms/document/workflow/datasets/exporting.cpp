@@ -140,8 +140,7 @@ private:
                 reports.addFailure(name, error);
             } else {
                 ++count;
-                LoadReturnedForm(response->get());
-                TakeTotalsOfTable(response->get());
+                LoadWithTotalsOfTable(response->get());
                 work(i, response->get());
             }
             progress_.report(static_cast<std::int32_t>(

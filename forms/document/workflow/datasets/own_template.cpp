@@ -7,6 +7,7 @@
 #include "forms/engine/base/io/memory_stream.h"
 #include "forms/engine/xml/child_elements.h"
 #include "forms/engine/xml/io/xml_writer.h"
+#include "forms/fields/access/signature_locks.h"
 #include "forms/host/tables/atoms.h"
 #include "forms/util/files/file_names.h"
 #include "forms/util/pdf/pdf_objects.h"
@@ -80,6 +81,7 @@ TempFilePath CalculateByOwnTemplate(
         raiseHostError(error);
     const FormFile form{copy.path()};
     const bool hasOwnScripts = putTemplate(*own, form.get()) == scriptsIn(*xdp, *own);
+    LiftSignatureLocks(form.get()); // the answer itself is stored where it is signed
     LoadWithOldTotals(form.get());
     const DataValues sent = CollectDataValues(answer);
     for (const auto& [field, value] : CollectDataValues(form.get())) {

@@ -535,9 +535,9 @@ void UpdateRow(PDDoc dataSet, PDFileSpec response, PDDoc form)
         if (GetDataNameOfColumn(column).isEmpty())
             continue;
         const auto value = values.find(column);
-        if (value != values.end() && isSigned && IsCalculatedText(value->second.field)
-            && (value->second.text.isEmpty()
-                || !CanFormChangeField(*value->second.field.getPDField())))
+        if (value != values.end() && isSigned
+            && (IsTotalKeptAsSigned(value->second.field)
+                || (value->second.text.isEmpty() && IsCalculatedText(value->second.field))))
             continue; // the table alone has it
         if (value != values.end())
             tryHost([&] { SetDataCell(response, column, subtype, value->second); });

@@ -21,6 +21,7 @@
 #include "forms/fields/tree/field_tree.h"
 #include "forms/fields/tree/kept_answers.h"
 #include "forms/host/tables/atoms.h"
+#include "forms/util/strings/engine_strings.h"
 #include "forms/util/strings/numbers.h"
 #include "forms/util/values/pdf_date.h"
 #include "pellumo/api/core_tool.h"
@@ -290,12 +291,21 @@ ReturnedTotals CalculateByOwnScripts(BlankForm& whole, PDDoc answer, SentTotals 
 
 namespace {
 
-CAS::Text totalInRow(PDFileSpec row, Atom column, CPDField& field) // empty where it has none
+bool isTotal(const FieldAdaptor& field)
+{
+    return field.getPDField() ? IsCalculatedText(field) : IsCalculated(field);
+}
+
+// Empty where it has none. Texts and dates of an XFA form are those that its own scripts make.
+CAS::Text totalInRow(PDFileSpec row, Atom column, const FieldAdaptor& field)
 {
     if (double number = 0; Portfolio.getCollectionItemNumber(row, column, &number))
         return CAS::Text::fromUTF8(FormatString("%.15g", number));
     CAS::Text total;
-    const FieldScripts scripts = LoadFieldScripts(&field);
+    CPDField* const own = field.getPDField();
+    if (!own)
+        return total;
+    const FieldScripts scripts = LoadFieldScripts(own);
     if (HostTimeRec date;
         scripts.category == "Date"_atom && Portfolio.getCollectionItemDate(row, column, &date)) {
         FormatPDFDateToText(date, DateForm::pdf, total);
@@ -305,48 +315,62 @@ CAS::Text totalInRow(PDFileSpec row, Atom column, CPDField& field) // empty wher
     return total;
 }
 
+CAS::Text totalIn(const FieldAdaptor& field)
+{
+    CPDField* const own = field.getPDField();
+    return own ? ValueForScripts(*own, own->getValueKey(FormString::utf16)).toText()
+               : GetDataText(field).value_or(CAS::Text{});
+}
+
 // Those of a signed response that say something else than its row.
 template <class Visit> void forEachOtherTotal(PDDoc response, const Visit& visit)
 {
     const PDFileSpec row = Portfolio.getParentFile(response);
-    if (!row || HasXFAForm(response) || !HasSignedField(response))
+    if (!row || !HasSignedField(response))
         return;
     const auto columns = GetColumnSubtypes(CoreTool.getParentDocument(response));
     const FormWriting asInTable{response};
-    for (const FieldAdaptor& field : CollectDataObjects(response)) {
+    for (FieldAdaptor& field : CollectDataObjects(response)) {
         const auto column = columns.find(FindColumnKey(GetDataName(field)));
-        if (!IsCalculatedText(field) || column == columns.end())
+        if (!isTotal(field) || column == columns.end())
             continue;
-        CPDField& own = *field.getPDField();
-        const CAS::Text total = totalInRow(row, column->first, own);
-        if (!total.isEmpty()
-            && !IsSameTotal(
-                ValueForScripts(own, own.getValueKey(FormString::utf16)).toText(), total))
-            visit(own, total);
+        const CAS::Text total = totalInRow(row, column->first, field);
+        if (!total.isEmpty() && !IsSameTotal(totalIn(field), total))
+            visit(field, total);
     }
 }
 
 }
 
-void TakeTotalsOfTable(PDDoc response)
+bool IsTotalKeptAsSigned(const FieldAdaptor& field)
 {
-    if (!PeluView.findViewDoc(response))
-        forEachOtherTotal(response, [](CPDField& field, const CAS::Text& total) {
-            field.setValueText(FormString::fromText(total.handle()));
-        });
+    CPDField* const own = field.getPDField();
+    return isTotal(field)
+        && (own ? !CanFormChangeField(*own) : field.getXFANode()->isAccessDenied());
+}
+
+void LoadWithTotalsOfTable(PDDoc response)
+{
+    if (PeluView.findViewDoc(response))
+        return;
+    LiftSignatureLocks(response);
+    LoadReturnedForm(response);
+    forEachOtherTotal(
+        response, [](FieldAdaptor& field, const CAS::Text& total) { field.setValueText(total); });
 }
 
 std::vector<XFAOwnValue> TakeFreeTotalsOfTable(PDDoc response, const CAS::Text& corrected)
 {
     std::vector<XFAOwnValue> asSigned;
-    forEachOtherTotal(response, [&](CPDField& field, const CAS::Text& total) {
-        const CAS::Text name = field.getFullName().toText();
+    forEachOtherTotal(response, [&](FieldAdaptor& field, const CAS::Text& total) {
+        const CAS::Text name = GetDataName(field);
         if (name.compare(corrected) == 0)
             return;
-        if (!CanFormChangeField(field))
+        CPDField* const own = field.getPDField();
+        if (!own || IsTotalKeptAsSigned(field))
             return asSigned.push_back({name, total});
-        field.setValueText(FormString::fromText(total.handle()));
-        field.regenerateAppearances({}, false);
+        field.setValueText(total);
+        own->regenerateAppearances({}, false);
     });
     return asSigned;
 }
@@ -355,9 +379,13 @@ ReturnedTotals CalculateReturnedTotals(PDDoc form, const FieldNames* given, Sent
 {
     ReturnedTotals totals;
     if (HasXFAForm(form)) {
-        if (const xqRef context{FindDocumentContext(form, true)})
+        if (const xqRef context{FindDocumentContext(form, true)}) {
             totals.left = {.words = FindWordsForXFANumbers(form),
                 .ofItsDay = context->loading().takeValuesOfItsDay()};
+            for (const auto& [field, sent] : context->loading().listReplacedTotals())
+                totals.replaced.push_back(
+                    {GetDataName(FieldAdaptor{field}), NewASTextFromXQString(sent)});
+        }
         return totals;
     }
     struct Sent {

@@ -55,10 +55,12 @@ ReturnedTotals CalculateByOwnScripts(BlankForm& whole, PDDoc answer, SentTotals 
 
 // What a signed form calculates is in the table alone, since it stays as it was signed. Who reads
 // the response gets that, too: it is put into the open document, which nobody saves.
-void TakeTotalsOfTable(PDDoc response);
-// The same for one that may be saved. What its signatures forbid to change stays; answers with what
-// the table has there. What the person has just corrected in the table isn't read yet.
+void LoadWithTotalsOfTable(PDDoc response);
+// The same for one that may be saved. An XFA form stays as its own scripts have it, and so does
+// what a signature forbids to change: answers with what the table has there. What the person has
+// just corrected in the table isn't read yet.
 std::vector<XFAOwnValue> TakeFreeTotalsOfTable(PDDoc response, const CAS::Text& corrected = {});
+bool IsTotalKeptAsSigned(const FieldAdaptor& field); // by such a signature
 
 bool IsCalculatedText(const FieldAdaptor& field); // of a plain form
 bool IsSameTotal(const CAS::Text& first, const CAS::Text& second); // none is 0

@@ -176,6 +176,7 @@ bool storeCellInResponse(PDDoc dataSet, PDFileSpec response, Atom column)
     RecalculateReturnedForm(form.get(), field);
     TellOtherTotals(dataSet, form.get());
     UpdateRow(dataSet, response, form.get());
+    UpdateSignedTotals(dataSet, form.get());
     // The person saves what he has before him. Written anew, it holds no former values; a signed
     // one is appended to all the same.
     if (!form.view())
@@ -324,7 +325,8 @@ void ResponseListener::OnEmbeddedFileRemoved(PDNameTree files, CosObj name, void
 void ResponseListener::OnResponseFieldChanged(FormsNotificationRecord* record, void* dataSet)
 {
     const auto document = static_cast<PDDoc>(dataSet);
-    if (!record->field || CoreTool.getParentDocument(record->document) != document)
+    if (!record->field || CoreTool.getParentDocument(record->document) != document
+        || AreSignatureLocksLifted(record->document)) // who only reads it changes no row
         return;
     const XFANode node = record->field->getXFANode(false);
     const FieldAdaptor field = node ? FieldAdaptor{node} : FieldAdaptor{*record->field};

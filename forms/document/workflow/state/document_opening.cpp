@@ -127,8 +127,12 @@ void DocFormState::handleDocumentOpen()
     std::uint32_t workflow = getWorkflowState();
     if (workflow != WorkflowState::none)
         AttachWorkflowStores();
-    if (view && kind == FormKind::pdfForm && isAnswer(*this))
-        HasSignedField(document_) ? showTotalsOfTable(document_, view) : drawAnswers(document_);
+    if (view && isAnswer(*this)) {
+        if (HasSignedField(document_))
+            showTotalsOfTable(document_, view);
+        else if (kind == FormKind::pdfForm)
+            drawAnswers(document_);
+    }
     if (workflow == WorkflowState::distributedForm
         || (workflow == WorkflowState::returnedForm
             && getWorkflowText("version").utf8() == "1.0")) {

@@ -45,6 +45,7 @@ public:
     bool keepsAnswers = false;
     void keepSentAnswers(); // once more, after other scripts have run
     void replaceSentTotals() { sentAnswers_.areTotalsOld = true; } // no script has calculated them
+    auto listReplacedTotals() const { return sentAnswers_.listReplacedTotals(); }
     // What depends on the day isn't calculated there; those that lack an amount by that, or would
     // have another one. They are given once.
     std::vector<XFAOwnValue> takeValuesOfItsDay() { return std::exchange(valuesOfItsDay_, {}); }

@@ -74,3 +74,13 @@ void XFASentAnswers::restore(bool fillsGaps)
             SetXFARawValue(*node, value);
     }
 }
+
+XFASentAnswers::Values XFASentAnswers::listReplacedTotals() const
+{
+    Values replaced;
+    for (const auto& [node, sent] : values_)
+        if (!sent.isEmpty() && !has(*node) && node->getModel()
+            && readNumericText(GetXFARawValueText(*node).view()) != readNumericText(sent.view()))
+            replaced.emplace_back(node, sent);
+    return replaced;
+}

@@ -20,13 +20,15 @@ public:
     // replaced.
     bool areTotalsOld = false;
     bool has(const XFANodeImpl& field) const { return answered_.contains(&field); }
+    using Values = std::vector<std::pair<XFANode, xqString>>;
+    Values listReplacedTotals() const; // as they were sent
 
 private:
     struct Rows {
         XFANode manager;
         std::vector<XFANode> instances;
     };
-    std::vector<std::pair<XFANode, xqString>> values_;
+    Values values_;
     std::vector<Rows> rows_;
     std::unordered_set<const XFANodeImpl*> answered_; // not left empty, nor old totals
 };

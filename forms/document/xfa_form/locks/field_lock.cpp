@@ -379,7 +379,8 @@ void XFALockedValues::keep(piDocumentContext& form)
     for (const auto& [node, value] : std::exchange(values_, {}))
         if (node->getModel() && GetXFARawValueText(*node).view() != value.view())
             SetXFARawValue(*node, value);
-    for (const piFieldMDP& lock : findSignedLocks(form))
-        lock.applyAccess(piFieldMDP::lock | piFieldMDP::makeReadOnly);
+    if (!AreSignatureLocksLifted(form.getDocument()))
+        for (const piFieldMDP& lock : findSignedLocks(form))
+            lock.applyAccess(piFieldMDP::lock | piFieldMDP::makeReadOnly);
     nodes_.clear();
 }
