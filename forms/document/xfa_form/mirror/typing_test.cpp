@@ -287,13 +287,14 @@ TEST_F(XFATyping, ADayMonthOrHourMayHaveOneDigit)
 {
     openXFA(dateField("german", "locale='de_DE'" + dateEdit)
         + dateField("french", "locale='fr_FR'" + dateEdit)
+        + dateField("first", "locale='fr_FR'" + dateEdit)
         + dateField("edited", ">" + picture("ui", "date{DD.MM.YYYY}"))
         + dateField("joined", ">" + picture("ui", "date{DDMMYYYY}"))
         + dateField("time", "locale='de_DE'" + dateEdit, "<time/>")
         + dateField("moment", ">" + picture("ui", "date{DD.MM.YYYY} time{HH:MM}"), "<dateTime/>"));
     EXPECT_EQ(typed("german", u"5.1.2024"), "2024-01-05");
     EXPECT_EQ(typed("french", u"5/1/2024"), "2024-01-05");
-    EXPECT_EQ(typed("french", u"1er mars 2024"), "2024-03-01");
+    EXPECT_EQ(typed("first", u"1er mars 2024"), "2024-03-01");
     EXPECT_EQ(typed("edited", u"5.1.2024"), "2024-01-05");
     EXPECT_EQ(typed("joined", u"512024"), "") << "which day is it?";
     EXPECT_EQ(typed("time", u"9:05"), "09:05:00");
