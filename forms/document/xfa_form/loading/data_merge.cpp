@@ -208,7 +208,7 @@ bool takeOwnValue(piDocumentContext& form, const XFAOwnValue& own)
     // It is no correction where the form allows none, and lasts until there is a result.
     if (XFANodeImpl* const calculate = node->peekElement(XFATag::calculate);
         calculate && calculate->getEnum<XFAOverride>(XFATag::override) == XFAOverride::error)
-        node->getElement(XFATag::value)->setEnum(XFAFlag::off, XFATag::override);
+        ResumeXFACalculation(*node);
     return !TakeXFARefusal(node) || KeepXFAWords(*node, xqString(own.value.utf8()));
 }
 

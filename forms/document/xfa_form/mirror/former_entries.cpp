@@ -5,6 +5,7 @@
 #include "forms/document/xfa_form/mirror/stored_values.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/dom/tree/occurrences.h"
+#include "forms/xfa/form/calculation/script_dispatchers.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/nodes/field_data.h"
 #include "forms/xfa/form/nodes/instance_manager.h"
@@ -102,7 +103,7 @@ bool KeepFormerXFACorrections(PDDoc document, XFAFormModelImpl& form, XFANodeImp
             return false;
         --missing[NameInAllXFARows(name)];
         SetXFARawValue(*value.field, value.text);
-        value.field->getElement(XFATag::value)->setEnum(XFAFlag::on, XFATag::override);
+        OverrideXFAResult(*value.field);
         return true;
     });
     std::erase_if(

@@ -18,6 +18,7 @@
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/form/calculation/queues.h"
+#include "forms/xfa/form/calculation/script_dispatchers.h"
 #include "forms/xfa/form/nodes/data_binding.h"
 #include "forms/xfa/form/nodes/form_excl_group.h"
 #include "forms/xfa/template/containers/excl_group.h"
@@ -146,7 +147,7 @@ xqString WithLineFeeds(xqString text)
 
 void MarkXFAEntry(XFANodeImpl& field)
 {
-    field.getElement(XFATag::value)->setEnum(XFAFlag::on, XFATag::override);
+    OverrideXFAResult(field);
     XFAFormModelImpl* const form = XFAFormModelImpl::of(&field);
     if (!form)
         return;

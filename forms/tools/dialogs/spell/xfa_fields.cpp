@@ -184,11 +184,10 @@ bool SetXFAFieldSpellValue(
             if (listener)
                 listener->setIgnoresNotifications(false);
         }};
-        XFANodeImpl& value = *field->getElement(XFATag::value);
         if (marksOverride)
-            value.setEnum(XFAFlag::on, XFATag::override);
+            MarkXFAEntry(*field);
         if (current.isRich)
-            SetXFARichText(value, text);
+            SetXFARichText(*field->getElement(XFATag::value), text);
         else if (current.isTextWidget)
             field->setEditValue(text);
         else

@@ -112,6 +112,11 @@ bool CorrectsXFAResult(XFANodeImpl& node)
     return calculated != shown;
 }
 
+void OverrideXFAResult(XFANodeImpl& field)
+{
+    field.getElement(XFATag::value)->setEnum(XFAFlag::on, XFATag::override);
+}
+
 void ResumeXFACalculation(XFANodeImpl& node)
 {
     if (auto* group = castObject<XFAExclGroupImpl>(&node)) {

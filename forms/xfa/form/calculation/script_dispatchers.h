@@ -19,6 +19,7 @@ bool IsXFAResultOverridden(XFANodeImpl& node);
 // ... that is neither empty nor the result itself. The calculation runs for this, and stores
 // nothing.
 bool CorrectsXFAResult(XFANodeImpl& node);
+void OverrideXFAResult(XFANodeImpl& field); // with what stands there, or will
 void ResumeXFACalculation(XFANodeImpl& node); // the next time that it is due
 
 // A calculation or a validation. It makes its node due again when anything changes that its last
