@@ -170,6 +170,8 @@ grep -q "can't be shown or filled in" "$work/err" || fail 'nobody hears that a f
 # Nor is one that can't even be read.
 sed 's|</subform>|</subforn>|' "$work/broken.pdf" >"$work/unreadable.pdf"
 "$program" "$work/unreadable.pdf" fields >"$work/out" 2>"$work/err" && fail 'an unreadable form is a good one'
+expect 0 '' "$work/told.pdf" save "$work/unreadable.pdf"
+[ ! -s "$work/err" ] || fail 'the file that is replaced is told'
 
 # Where the data have nothing, what it has written there is kept. A field that it has emptied is told, too.
 for kind in '' --written; do

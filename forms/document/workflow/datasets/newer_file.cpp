@@ -1,5 +1,6 @@
 #include "forms/document/workflow/datasets/newer_file.h"
 
+#include "forms/document/datafiles/fdf_files.h"
 #include "forms/document/pageview/documents/documents.h"
 #include "forms/document/workflow/datasets/form_file.h"
 #include "forms/document/workflow/datasets/known_answers.h"
@@ -265,10 +266,21 @@ std::unique_ptr<DataSetLock> TakeOverBeforeSave(PDDoc document)
     return TakeOverBelowChanges(document, document) ? std::move(lock) : nullptr;
 }
 
+// To open any other file would bring its form to life, which tells what is wrong with it.
+static bool hasEmbeddedFiles(const CAS::Path& file)
+{
+    const CosOpenParams params{.fileSystem = file.fileSystem(), .path = file.handle()};
+    const std::unique_ptr<CosDocRecord, CloseCosDoc> document{Cos.openDocument(&params)};
+    const CosObj names = Cos.getDictEntry(Cos.getDocRoot(document.get()), "Names"_atom);
+    return IsDict(names) && Cos.dictHasKey(names, "EmbeddedFiles"_atom);
+}
+
 bool MayReplaceAnswers(PDDoc document, const CAS::Path& file)
 {
     bool mayReplace = true;
     tryHost([&] {
+        if (!hasEmbeddedFiles(file))
+            return;
         const FormFile old{PDModel.openDoc(file.handle(), file.fileSystem(), nullptr, true)};
         if (!collectionOf(old.get()))
             return;
