@@ -177,6 +177,9 @@ form tax "<field name='net'><ui><numericEdit/></ui><value><decimal/></value></fi
 holds "$work/typed.pdf" 'f[0].tax[0]	text	150'
 expect 0 '^200$' "$work/tax.pdf" import "$work/data.xml" show 'f[0].tax[0]'
 grep -q ': tax (150)\.' "$work/err" || fail 'nobody hears that a corrected amount is calculated again'
+echo '<f><net>500</net></f>' >"$work/net.xml"
+expect 0 '^100$' "$work/typed.pdf" import "$work/net.xml" show 'f[0].tax[0]'
+grep -q ': tax (150)\.' "$work/err" || fail 'nobody hears that a corrected amount is gone'
 sed -i 's/150[.0]*/200/' "$work/data.xml"
 expect 0 '^400$' "$work/typed.pdf" import "$work/data.xml" type 'f[0].net[0]' 2000 show 'f[0].tax[0]'
 [ ! -s "$work/err" ] || fail 'an amount that was not corrected is told'

@@ -26,7 +26,6 @@
 #include "forms/xfa/template/queries/widget_queries.h"
 
 #include <cmath>
-#include <map>
 #include <unordered_set>
 
 namespace {
@@ -224,11 +223,14 @@ XFAImportReport::XFAImportReport(PDDoc document)
     const XFAFormNodes nodes(*form);
     for (const XFANode& field : nodes.getFields()) {
         const xqString value = GetXFARawValueText(*field);
-        if (value.isEmpty() || isReckoned(*field))
+        const bool isCorrection = isReckoned(*field);
+        if (value.isEmpty() || (isCorrection && !IsXFAResultOverridden(*field)))
             continue;
         const XFAOwnValue own{
             NewASTextFromXQString(field->getSOMExpression(form)), NewASTextFromXQString(value)};
-        if (!HasXFAFieldData(*field) && !IsInXFARow(*field))
+        if (isCorrection)
+            corrections_.emplace(own.field.utf8(), value);
+        else if (!HasXFAFieldData(*field) && !IsInXFARow(*field))
             unbound_.push_back(own);
         else if (!castObject<XFAExclGroupImpl>(field->getParent())) // of a button, its group tells
             filled_.push_back({own, NewASTextFromXQString(GetXFAKnownName(field.get()))});
@@ -302,7 +304,8 @@ void XFAImportReport::tell() const
     }
     // An empty record empties the form.
     XFANodeImpl* const record = recordOf(*form);
-    if (isFilled || (record && hasUnusedValue(*record))) {
+    const bool isEmptying = !isFilled && !(record && hasUnusedValue(*record));
+    if (!isEmptying) {
         std::vector<const FilledField*> lost;
         for (const FilledField& before : filled_) {
             const std::string name = before.value.field.utf8();
@@ -333,8 +336,14 @@ void XFAImportReport::tell() const
         if (!unusedNames_.contains(name))
             unused.push_back(value);
     std::vector<XFAReplacedValues::Value> recalculated = replaced_.getValues();
-    std::erase_if(recalculated,
-        [&](const auto& value) { return value.field->getModel() != form || !value.isLost(); });
+    std::erase_if(recalculated, [&](const auto& value) { return value.field->getModel() != form; });
+    for (auto& [field, text] : recalculated)
+        if (text.isEmpty() && !isEmptying)
+            if (const auto before
+                = corrections_.find(std::string(field->getSOMExpression(form).view()));
+                before != corrections_.end())
+                text = before->second;
+    std::erase_if(recalculated, [&](const auto& value) { return !value.isLost(); });
     TellOfRecalculatedXFAValues(document_, recalculated);
     unread.tell(document_, true);
     TellXFAValues(document_, emptied, "$$$/Dialogs/ImportData/Emptied");

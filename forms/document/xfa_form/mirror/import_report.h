@@ -3,6 +3,7 @@
 #include "forms/document/xfa_form/mirror/own_value.h"
 #include "forms/xfa/form/calculation/replaced_values.h"
 
+#include <map>
 #include <set>
 #include <string>
 #include <vector>
@@ -37,6 +38,7 @@ private:
     };
     std::vector<FilledField> filled_;
     std::vector<XFAOwnValue> unbound_; // by such names
+    std::map<std::string, xqString> corrections_; // of calculated amounts, by such names
     std::set<std::string> unusedNames_; // of data that the form had beside its fields
 };
 

@@ -20,12 +20,13 @@ XFAReplacedValues::~XFAReplacedValues()
 bool XFAReplacedValues::Value::isLost() const
 {
     const xqString now = GetXFARawValueText(*field);
-    return now != text && ParseEngineNumber(now, true) != ParseEngineNumber(text, true);
+    return !text.isEmpty() && now != text
+        && ParseEngineNumber(now, true) != ParseEngineNumber(text, true);
 }
 
 void XFAReplacedValues::note(XFANodeImpl& field, const xqString& text)
 {
-    if (!latest || text.isEmpty())
+    if (!latest)
         return;
     XFANodeImpl* calculate = field.peekElement(XFATag::calculate);
     const auto mode

@@ -14,7 +14,7 @@ public:
 
     struct Value {
         XFANode field;
-        xqString text; // before the first calculation
+        xqString text; // before the first calculation; may be empty
         bool isLost() const; // the field has another one now, and no other notation of the same
     };
     const std::vector<Value>& getValues() const { return values_; }
