@@ -228,6 +228,16 @@ grep -q 'has no field: town (Graz)\.' "$work/err" || fail 'nobody hears of value
 echo '<all><f><who>Ann</who></f></all>' >"$work/data.xml"
 expect 1 "no data for the form's fields" "$work/order.pdf" script 'xfa.form.f.who.rawValue' import "$work/data.xml"
 
+# Other records may be about other people. They stay only where the form reads them.
+echo '<x:data xmlns:x="http://www.xfa.org/schema/xfa-data/1.0/"><f><who>Ann</who><who>Eve</who></f><f><who>Bob</who></f></x:data>' \
+    >"$work/several.xml"
+form counting "<field name='who'/><field name='n'><calculate><script>Count(\$data.f[*].who[*])</script></calculate></field>" ''
+expect 0 '	3$' "$work/counting.pdf" import "$work/several.xml" fields
+expect 0 '' "$work/order.pdf" import "$work/several.xml" save "$work/first.pdf"
+grep -q '2 records' "$work/err" || fail 'nobody hears of other records'
+grep -q 'has no field: who (Eve)\.' "$work/err" || fail 'nobody hears of a second value for one field'
+[ "$(data "$work/first.pdf" 'concat(//who, //who[2], count(//who))')" = AnnEve2 ] || fail "the other record: $(cat "$work/data.xml")"
+
 # So are those that a list doesn't have, which its field can't show, also when they come with the form.
 list() { echo "<field name='$1' w='80pt' h='40pt'><ui><choiceList open='$2'/></ui><items><text>a</text><text>b</text></items></field>"; }
 for kind in '' --needs-rendering --dynamic; do

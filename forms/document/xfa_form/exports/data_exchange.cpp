@@ -8,6 +8,7 @@
 #include "forms/document/xfa_form/loading/packet_imports.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
 #include "forms/document/xfa_form/mirror/stored_values.h"
+#include "forms/document/xfa_form/packets/known_data.h"
 #include "forms/document/xfa_form/saving/passwords.h"
 #include "forms/document/xfa_form/xdp/data_files.h"
 #include "forms/engine/base/exceptions.h"
@@ -18,7 +19,9 @@
 #include "forms/engine/xml/child_elements.h"
 #include "forms/fields/textedit/host_errors.h"
 #include "forms/host/resources/ui_string_ids.h"
+#include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/host_calls.h"
+#include "forms/util/screen/alerts.h"
 #include "forms/util/screen/error_reports.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/data/model/data_model.h"
@@ -26,9 +29,11 @@
 #include "forms/xfa/dom/names/xfa_error_ids.h"
 #include "forms/xfa/form/model/form_model.h"
 #include "forms/xfa/form/model/scoped.h"
+#include "forms/xfa/security/dsig/dom_signature.h"
 #include "forms/xfa/security/xml/xml_serializer.h"
 #include "pellumo/api/pd_model.h"
 #include "pellumo/api/pelu_support.h"
+#include "pellumo/api/pelu_view.h"
 
 namespace {
 
@@ -94,6 +99,40 @@ bool exportData(const CAS::Path& path, PDDoc document, std::int32_t format,
         PeluSupport.registerErrorString(0, text.getBytesCopy(CAS::TextFormat::platform).c_str()));
 }
 
+// The form shows the first record. The others may be about other people, and would go out with the
+// file of this one. Returns how many there were, 0 where they stay: the form has pages or scripts
+// for them, or somebody has signed them. Global fields look also into records of other names.
+std::int32_t leaveOutOtherRecords(piDocumentContext& form)
+{
+    XFADataModelImpl* const data = GetXFADataModel(*form.getAppModel());
+    XFADataWindowImpl* const records = data ? &data->getDataWindow() : nullptr;
+    const bool hasPagesForAll = !form.isInteractiveForm() && form.needsDynamicRender(true);
+    if (!records || !records->hasRecord(1) || hasPagesForAll
+        || HasDSigSignatureElement(*data->getXMLNode()))
+        return 0;
+    const XFADataReaders readers(*form.getAppModel());
+    if (readers.mayReadOtherRecords())
+        return 0;
+    std::vector<XFANode> others;
+    for (std::int32_t i = 1; std::cmp_less_equal(i, records->getRecordsAfter()); ++i)
+        if (XFADataGroupImpl* const record = records->getRecord(i);
+            !readers.hasGlobalFields() || record->getName() == records->getRecord(0)->getName())
+            others.emplace_back(record);
+    for (const XFANode& record : others)
+        record->remove();
+    return static_cast<std::int32_t>(others.size());
+}
+
+void tellOfOtherRecords(PDDoc document, std::int32_t count)
+{
+    const ViewDoc view = PeluView.findViewDoc(document);
+    if (!view)
+        return;
+    CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/ImportData/OtherRecords");
+    message.replaceCString("%1", CAS::Text::fromInt(count + 1));
+    ShowNoteText(view, message);
+}
+
 void replaceData(
     piDocumentContext& form, const CAS::Path& path, void (piCosDocument::*load)(xqStreamFile&))
 {
@@ -107,8 +146,11 @@ void replaceData(
     RequireXFADataPlaces(form, takeData);
     XFAFormStep step(form.getDocument());
     takeData(form);
+    const std::int32_t leftOut = leaveOutOtherRecords(form);
     form.loading().followNewData();
     step.record();
+    if (leftOut > 0 && form.getDocument() && form.loading().isWatched)
+        tellOfOtherRecords(form.getDocument(), leftOut);
 }
 
 // An XDP may bring the signed form itself, beside its data.

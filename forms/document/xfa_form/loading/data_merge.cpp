@@ -95,10 +95,7 @@ bool fitsResult(XFANodeImpl& field, const xqString& result)
 bool hasSignedData(XFAAppModelImpl& form)
 {
     const XFADataModelImpl* data = GetXFADataModel(form);
-    std::vector<xqNode> signatures;
-    if (data && data->getXMLNode())
-        FindDSigSignatureElements(signatures, *data->getXMLNode());
-    return !signatures.empty();
+    return data && data->getXMLNode() && HasDSigSignatureElement(*data->getXMLNode());
 }
 
 }

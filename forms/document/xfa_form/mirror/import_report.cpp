@@ -100,19 +100,34 @@ XFANodeImpl* recordOf(XFAFormModelImpl& form)
     return data ? data->getDataWindow().getRecord(0) : nullptr;
 }
 
+// What stands on every page leaves data behind for the next pages that come.
+bool hasWholeField(const XFADataValueImpl& value)
+{
+    return std::ranges::any_of(value.formNodes, [](XFANodeImpl* node) {
+        const bool isField = node->getTag() == XFATag::field || node->getTag() == XFATag::exclGroup;
+        return isField && !IsOnXFAPageArea(*node);
+    });
+}
+
 // By name, those for which there is no field. Rows beyond the form's are no such thing.
 std::map<std::string, XFAOwnValue> findUnusedValues(XFAFormModelImpl& form)
 {
-    std::map<std::string, XFAOwnValue> unused;
+    std::map<std::string, XFAOwnValue> unused, surplus; // that come after one with a field
     XFANodeImpl* const record = recordOf(form);
     if (!record || !hasUnusedValue(*record))
         return unused;
     std::set<std::string> used;
+    std::set<std::pair<const XFANodeImpl*, std::string>> filled; // by the groups around them
     forEachValue(*record, {}, [&](XFADataValueImpl& value, const std::string& name) {
-        if (!value.formNodes.empty())
+        const std::pair place(value.getParent(), name);
+        if (!value.formNodes.empty()) {
             used.insert(name);
-        else
-            unused.emplace(name,
+            if (hasWholeField(value))
+                filled.insert(place);
+            return;
+        }
+        (filled.contains(place) ? surplus : unused)
+            .emplace(name,
                 XFAOwnValue{CAS::Text::fromUTF8(name.substr(name.rfind('.') + 1)),
                     NewASTextFromXQString(value.getValue())});
     });
@@ -120,6 +135,9 @@ std::map<std::string, XFAOwnValue> findUnusedValues(XFAFormModelImpl& form)
     std::erase_if(unused, [&](const auto& value) {
         return used.contains(value.first) || readers.mayRead(xqString(value.second.field.utf8()));
     });
+    // Scripts that name the field mean this.
+    if (!readers.mayReadOtherRecords())
+        unused.merge(surplus);
     return unused;
 }
 

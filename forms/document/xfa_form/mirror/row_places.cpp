@@ -75,19 +75,11 @@ std::int32_t countHiddenRows(XFANodeImpl& node, bool canWritePages)
     return count;
 }
 
-bool isOnPageArea(const XFANodeImpl& node)
-{
-    const XFANodeImpl* around = &node;
-    while (around && around->getTag() != XFATag::pageArea)
-        around = around->getParent();
-    return around;
-}
-
 // One that got its data by their name, or by a reference to all of its kind. What stands on every
 // page leaves data behind when there are fewer of them, for the next that come.
 bool isLastAllowed(const XFAFormMerge& merge, XFANodeImpl& row)
 {
-    if (isOnPageArea(row))
+    if (IsOnXFAPageArea(row))
         return false;
     const XFAInstance* instance = XFAInstance::of(&row);
     XFAFormInstanceManagerImpl* const manager = instance ? instance->getManager() : nullptr;

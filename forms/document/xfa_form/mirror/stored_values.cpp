@@ -386,6 +386,14 @@ bool IsXFAFieldUnfilled(XFANodeImpl& node)
         || (design && design->getProto() && GetXFARawValueText(*design->getProto()) == value);
 }
 
+bool IsOnXFAPageArea(const XFANodeImpl& node)
+{
+    const XFANodeImpl* around = &node;
+    while (around && around->getTag() != XFATag::pageArea)
+        around = around->getParent();
+    return around;
+}
+
 bool IsInXFARow(XFANodeImpl& field)
 {
     for (XFANodeImpl* node = field.getParent(); node; node = node->getParent())

@@ -42,6 +42,7 @@ bool IsXFAFieldUnfilled(XFANodeImpl& field);
 
 // There may be several of the subform that it stands in, or of one around that.
 bool IsInXFARow(XFANodeImpl& field);
+bool IsOnXFAPageArea(const XFANodeImpl& node); // and on each page that is made of that
 
 // The XFA form of a PDF file, for those who read many and open none: no script runs, nothing that
 // the form refers to is read, and nothing is written.

@@ -141,11 +141,18 @@ bool MayBeDataOfForm(XFAAppModelImpl& form, const xqElementImpl& record)
 }
 
 XFADataReaders::XFADataReaders(XFAAppModelImpl& form)
-    : words_(namesOfTemplate(form).read)
 {
+    KnownNames known = namesOfTemplate(form);
+    words_ = std::move(known.read);
+    hasGlobalFields_ = known.isAnywhere;
 }
 
 bool XFADataReaders::mayRead(const xqString& name) const
 {
     return hasWordsOf(words_, name.view());
+}
+
+bool XFADataReaders::mayReadOtherRecords() const
+{
+    return words_.contains("data") || words_.contains("datasets") || words_.contains("dataWindow");
 }

@@ -15,7 +15,10 @@ class XFADataReaders {
 public:
     explicit XFADataReaders(XFAAppModelImpl& form);
     bool mayRead(const xqString& name) const;
+    bool mayReadOtherRecords() const; // than that of which the fields are
+    bool hasGlobalFields() const { return hasGlobalFields_; } // whose data may stand anywhere
 
 private:
     std::unordered_set<std::string> words_;
+    bool hasGlobalFields_ = false;
 };

@@ -19,3 +19,10 @@ void FindDSigSignatureElements(
 {
     FindElementsNamed(found, root, GetDSigNamespace(), "Signature"_xa, depth);
 }
+
+bool HasDSigSignatureElement(const xqNodeImpl& root)
+{
+    std::vector<xqNode> found;
+    FindDSigSignatureElements(found, root);
+    return !found.empty();
+}

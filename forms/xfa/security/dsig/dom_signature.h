@@ -9,6 +9,7 @@ void DeclareDSigIdAttributes(xqDocumentImpl& document);
 // Appends the signatures below the root, nested ones too, down to that many levels; 0 is no limit.
 void FindDSigSignatureElements(
     std::vector<xqNode>& found, const xqNodeImpl& root, std::size_t depth = 0);
+bool HasDSigSignatureElement(const xqNodeImpl& root);
 
 // Makes and checks XML signatures. The PKI must outlive it.
 class DomSignature : public DomSecurity {
