@@ -84,8 +84,14 @@ void FormerValues::keep(CPDField& field)
         values_.push_back(read(field));
 }
 
+void FormerValues::keep(XFANodeImpl& part, XFATag attribute)
+{
+    xfaParts_.push_back({XFANode(&part), attribute, part.peekAttribute(attribute)});
+}
+
 void FormerValues::keepOlder(const FormerValues& older)
 {
+    xfaParts_.insert(xfaParts_.begin(), older.xfaParts_.begin(), older.xfaParts_.end());
     for (const Value& value : older.values_) {
         if (known_.insert(value.field).second)
             values_.push_back(value);
@@ -174,6 +180,12 @@ void FormerValues::restore(ViewDoc view)
                 [&](CWidget& each) { InvalidateAnnotInAllViews(view, each.getAnnot()); });
         value = std::move(present);
     }
+    std::ranges::reverse(xfaParts_); // the last change goes back first, and comes back last
+    for (XFAPart& part : xfaParts_)
+        if (part.node->getModel() && part.node->checkAncestorPerms()) {
+            const XFAAttribute present = part.node->peekAttribute(part.attribute);
+            part.node->setAttribute(std::exchange(part.value, present), part.attribute);
+        }
 }
 
 std::shared_ptr<FormerValues>& ValueStep::current()
@@ -243,6 +255,17 @@ void KeepFormerState(CPDField& field)
 {
     if (const auto& values = ValueStep::current(); values && isKept(field))
         values->keep(field);
+}
+
+void KeepFormerXFAState(XFAObjectImpl& object, std::string_view property)
+{
+    const auto& values = ValueStep::current();
+    auto* const node = values ? castObject<XFANodeImpl>(&object) : nullptr;
+    if (!node || !node->isContainer())
+        return;
+    for (const XFATag attribute : {XFATag::presence, XFATag::access})
+        if (property == GetXFATagAtom(attribute).view() && node->isValidAttribute(attribute))
+            values->keep(*node, attribute);
 }
 
 void DropFormerValues()

@@ -1,10 +1,12 @@
 #pragma once
 
 #include "forms/util/values/cos_obj_shadow.h"
+#include "forms/xfa/dom/node/node.h"
 #include "pellumo/api/types.h"
 
 #include <cstdint>
 #include <memory>
+#include <string_view>
 #include <unordered_set>
 #include <utility>
 #include <vector>
@@ -20,6 +22,7 @@ class FormerValues {
 public:
     // Of one field, the first value counts.
     void keep(CPDField& field);
+    void keep(XFANodeImpl& part, XFATag attribute);
     void keepOlder(const FormerValues& older);
     // Its value is kept elsewhere, and doesn't come here any more.
     void leaveOut(CPDField& field);
@@ -49,8 +52,14 @@ private:
         CWidget* findWidget() const; // null when it is gone, or another row's
     };
     static Value read(CPDField& field);
+    struct XFAPart {
+        XFANode node;
+        XFATag attribute;
+        XFAAttribute value; // null where the template's counts
+    };
 
     std::vector<Value> values_;
+    std::vector<XFAPart> xfaParts_; // in the order in which they have changed, some more than once
     std::unordered_set<CosObj> known_;
 };
 
@@ -109,6 +118,9 @@ private:
 void KeepFormerValue(CPDField& field);
 // To be called before a script changes anything else of a field.
 void KeepFormerState(CPDField& field);
+// To be called before a script changes that property of an XFA form: what it shows or locks there
+// is kept.
+void KeepFormerXFAState(XFAObjectImpl& object, std::string_view property);
 // What is a step itself has all former values.
 void DropFormerValues();
 // To be called before fields are calculated.

@@ -210,6 +210,13 @@ for kind in '' --needs-rendering; do
     expect 0 '^,Wien,$' "$work/ship.pdf" "${steps[@]}" menu Undo "${values[@]}"
     expect 0 '^Graz,Wien,Graz8$' "$work/ship.pdf" "${steps[@]}" menu Undo menu Redo "${values[@]}"
 done
+# So it does with what they have hidden or locked, where the pages stay as they are.
+form parts "<field name='none'><ui><checkButton/></ui><items><text>1</text><text>0</text></items>
+    <event activity='click'><script>more.presence = \"invisible\"
+    who.access = \"readOnly\"</script></event></field><subform name='more'><field name='a'/></subform><field name='who'/>" ''
+parts=(script '[xfa.form.f.more.presence, xfa.form.f.who.access].join()')
+expect 0 '^invisible,readOnly$' "$work/parts.pdf" press 'f[0].none[0]' menu Undo menu Redo "${parts[@]}"
+expect 0 '^visible,open$' "$work/parts.pdf" press 'f[0].none[0]' menu Undo type 'f[0].more[0].a[0]' x type 'f[0].who[0]' x "${parts[@]}"
 
 # Imported values that are no numbers stay, and are named.
 number() { echo "<field name='$1' w='80pt' h='20pt'><ui><numericEdit/></ui><value><$2/></value></field>"; }

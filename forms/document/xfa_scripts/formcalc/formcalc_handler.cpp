@@ -6,6 +6,7 @@
 #include "forms/engine/formcalc/engine.h"
 #include "forms/engine/formcalc/formcalc_error_ids.h"
 #include "forms/engine/locale/fallback_list.h"
+#include "forms/fields/undo/value_steps.h"
 #include "forms/xfa/data/nodes/data_node.h"
 #include "forms/xfa/dom/model/app_model.h"
 #include "forms/xfa/dom/names/errors.h"
@@ -52,6 +53,7 @@ XFAScriptValue toScriptValue(const CalcValue& value)
 // To a property that can't be null, null is the empty text.
 void assign(XFAObjectImpl& object, const xqString& property, const CalcValue& value)
 {
+    KeepFormerXFAState(object, property.view());
     if (value.isMissing()) {
         try {
             object.setScriptProperty(property, nullptr);

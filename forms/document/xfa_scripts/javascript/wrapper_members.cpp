@@ -4,6 +4,7 @@
 #include "forms/document/xfa_scripts/javascript/script_objects.h"
 #include "forms/document/xfa_scripts/javascript/wrappers.h"
 #include "forms/engine/base/at_end.h"
+#include "forms/fields/undo/value_steps.h"
 #include "forms/util/strings/engine_strings.h"
 #include "forms/xfa/dom/script/script_class.h"
 #include "forms/xfa/dom/som/resolver.h"
@@ -152,9 +153,11 @@ bool SetXFAScriptProperty(ScriptObject wrapper, const char* name, ScriptValue va
         return SetXFAScriptObjectVariable(wrapper, name, value);
     return RaisingEngineErrors(wrapper, name, [&] {
         const Target target(wrapper);
-        return target.object
-            && target.object->setScriptProperty(xqString(name),
-                convertForProperty(*target.object, name, value), mode == Mode::legacy);
+        if (!target.object)
+            return false;
+        KeepFormerXFAState(*target.object, name);
+        return target.object->setScriptProperty(
+            xqString(name), convertForProperty(*target.object, name, value), mode == Mode::legacy);
     });
 }
 
