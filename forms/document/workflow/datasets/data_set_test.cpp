@@ -1,4 +1,5 @@
 #include "forms/document/workflow/data_sets.h"
+#include "forms/document/workflow/datasets/returned_totals.h"
 #include "forms/document/workflow/manager/workflow_info.h"
 #include "forms/document/workflow/testing.h"
 #include "forms/util/pdf/embedded_files.h"
@@ -91,6 +92,16 @@ TEST_F(DataSetTest, AFormIsFilledInOnceAValueIsNotItsOwn)
         EXPECT_EQ(HasFilledFields(stateOf(form)), isFilled) << field;
         PDModel.closeDoc(form);
     }
+}
+
+TEST(ReturnedTotals, AreTheSameButForWhatARowRounds)
+{
+    for (const auto& [first, second, isSame] :
+        std::initializer_list<std::tuple<const char*, const char*, bool>>{
+            {"0.30000000000000004", "0.3", true}, {"", "0", true}, {"0.31", "0.3", false},
+            {"", "7", false}, {"none", "0", false}})
+        EXPECT_EQ(IsSameTotal(CAS::Text::fromBytes(first), CAS::Text::fromBytes(second)), isSame)
+            << first << " " << second;
 }
 
 }

@@ -161,7 +161,9 @@ bool IsSameTotal(const CAS::Text& first, const CAS::Text& second)
 {
     const auto numberIn
         = [](const CAS::Text& text) { return text.isEmpty() ? 0.0 : readNumericText(text.utf8()); };
-    return first.compare(second) == 0 || (numberIn(first) && numberIn(first) == numberIn(second));
+    const std::optional<double> one = numberIn(first), other = numberIn(second);
+    return first.compare(second) == 0
+        || (one && other && std::abs(*one - *other) <= 1e-9 * std::abs(*one));
 }
 
 bool IsCalculatedText(const FieldAdaptor& field)
@@ -296,6 +298,17 @@ bool isTotal(const FieldAdaptor& field)
     return field.getPDField() ? IsCalculatedText(field) : IsCalculated(field);
 }
 
+// Nothing where that isn't known.
+std::optional<CAS::Text> dateAsShownBy(CPDField& field, const HostTimeRec& date)
+{
+    const FieldScripts scripts = LoadFieldScripts(&field);
+    if (scripts.category != "Date"_atom)
+        return std::nullopt;
+    CAS::Text text;
+    FormatPDFDateToText(date, DateForm::pdf, text);
+    return FormatPDFDateByScript(text, scripts.format);
+}
+
 // Empty where it has none. Texts and dates of an XFA form are those that its own scripts make.
 CAS::Text totalInRow(PDFileSpec row, Atom column, const FieldAdaptor& field)
 {
@@ -303,23 +316,23 @@ CAS::Text totalInRow(PDFileSpec row, Atom column, const FieldAdaptor& field)
         return CAS::Text::fromUTF8(FormatString("%.15g", number));
     CAS::Text total;
     CPDField* const own = field.getPDField();
-    if (!own)
-        return total;
-    const FieldScripts scripts = LoadFieldScripts(own);
-    if (HostTimeRec date;
-        scripts.category == "Date"_atom && Portfolio.getCollectionItemDate(row, column, &date)) {
-        FormatPDFDateToText(date, DateForm::pdf, total);
-        return FormatPDFDateByScript(total, scripts.format);
-    }
-    Portfolio.getCollectionItemText(row, column, total.handle());
+    if (HostTimeRec date; own && Portfolio.getCollectionItemDate(row, column, &date))
+        return dateAsShownBy(*own, date).value_or(total);
+    if (own)
+        Portfolio.getCollectionItemText(row, column, total.handle());
     return total;
 }
 
 CAS::Text totalIn(const FieldAdaptor& field)
 {
     CPDField* const own = field.getPDField();
-    return own ? ValueForScripts(*own, own->getValueKey(FormString::utf16)).toText()
-               : GetDataText(field).value_or(CAS::Text{});
+    if (!own)
+        return GetDataText(field).value_or(CAS::Text{});
+    const FormString sent = own->getValueKey(FormString::utf16);
+    if (HostTimeRec date; field.getDateTimeValue(sent.toText(), date))
+        if (const auto text = dateAsShownBy(*own, date))
+            return *text;
+    return ValueForScripts(*own, sent).toText();
 }
 
 // Those of a signed response that say something else than its row.
@@ -382,9 +395,12 @@ ReturnedTotals CalculateReturnedTotals(PDDoc form, const FieldNames* given, Sent
         if (const xqRef context{FindDocumentContext(form, true)}) {
             totals.left = {.words = FindWordsForXFANumbers(form),
                 .ofItsDay = context->loading().takeValuesOfItsDay()};
-            for (const auto& [field, sent] : context->loading().listReplacedTotals())
-                totals.replaced.push_back(
-                    {GetDataName(FieldAdaptor{field}), NewASTextFromXQString(sent)});
+            for (const auto& [node, sent] : context->loading().listReplacedTotals()) {
+                const FieldAdaptor field{node};
+                const CAS::Text before = NewASTextFromXQString(sent);
+                if (!IsSameTotal(before, totalIn(field)))
+                    totals.replaced.push_back({GetDataName(field), before});
+            }
         }
         return totals;
     }

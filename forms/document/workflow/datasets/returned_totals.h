@@ -63,4 +63,5 @@ std::vector<XFAOwnValue> TakeFreeTotalsOfTable(PDDoc response, const CAS::Text& 
 bool IsTotalKeptAsSigned(const FieldAdaptor& field); // by such a signature
 
 bool IsCalculatedText(const FieldAdaptor& field); // of a plain form
-bool IsSameTotal(const CAS::Text& first, const CAS::Text& second); // none is 0
+// Whether they are one amount: a row has fewer digits than what a script has calculated. None is 0.
+bool IsSameTotal(const CAS::Text& first, const CAS::Text& second);

@@ -79,8 +79,7 @@ XFASentAnswers::Values XFASentAnswers::listReplacedTotals() const
 {
     Values replaced;
     for (const auto& [node, sent] : values_)
-        if (!sent.isEmpty() && !has(*node) && node->getModel()
-            && readNumericText(GetXFARawValueText(*node).view()) != readNumericText(sent.view()))
+        if (!sent.isEmpty() && !has(*node) && node->getModel())
             replaced.emplace_back(node, sent);
     return replaced;
 }

@@ -21,7 +21,7 @@ public:
     bool areTotalsOld = false;
     bool has(const XFANodeImpl& field) const { return answered_.contains(&field); }
     using Values = std::vector<std::pair<XFANode, xqString>>;
-    Values listReplacedTotals() const; // as they were sent
+    Values listReplacedTotals() const; // as they were sent; some may be the same now
 
 private:
     struct Rows {
