@@ -362,15 +362,16 @@ for name in 0 Eve; do
     expect 0 '' "$bills" rows 4 menu 'Archive Responses...' click OK
 done
 # People replace what they have put there, and several use one name: each file is an answer.
-for name in Gil Hal; do
-    cp "$work/$name.pdf" "$(echo "$work"/share/bills/*/Responses)/0.pdf"
-    expect 0 "	$name	" "$bills" rows
+for name in Gil Hal; do "$program" "$work/$name.pdf" export "$work/$name.xml"; done
+row=3
+for file in Gil.pdf Hal.pdf Gil.xml Hal.xml; do
+    cp "$work/$file" "$(echo "$work"/share/bills/*/Responses)/0.${file#*.}"
+    expect 0 "^$((++row))	.*${file%.*}	" "$bills" rows
 done
-grep -q '	Gil	' "$work/out" || fail 'an answer has taken the place of another one'
 cmp "$work/Hal.pdf" "$work"/share/bills/*/Responses/0.pdf || fail 'an answer that was replaced is gone from its server'
 cp "$work/Ida.pdf" "$(echo "$work"/share/bills/*/Responses)/0.pdf"
 expect 0 '' "$bills" menu 'Track Forms...' set feed bill_responses answer Stop click 'Stop Collecting Data'
-expect 0 '^6	.*	Ida	' "$bills" rows
+expect 0 '^8	.*	Ida	' "$bills" rows
 expect 0 '' "$bills" menu 'Track Forms...' set feed bill_responses answer No click 'Email All Recipients'
 grep -q 'has ended' "$work/err" || fail 'people get letters about a form that nobody can return'
 

@@ -535,10 +535,6 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         response.name = known;
     bool isKnown = PDModel.isEmbeddedFileValid(FindResponse(document_, response.name));
     const bool wasRemoved = !isKnown && removed_.contains(response.name.utf8());
-    if ((isKnown || wasRemoved) && isFromFolder && !IsReturnedForm(response.file->name)) {
-        noteFile(response, IdOfResponse(response.name));
-        return AddResult::known;
-    }
     Answer answer = digestAnswer(form, response.name);
     if (isFromFolder && !IsAsSent(form))
         answer.replaced = takenFiles_.responsesOf(response.file->name);
@@ -553,8 +549,7 @@ AddResult ResponseCompiler::add(DocFormState& form, AddedResponse& response)
         same = nullptr;
     }
     // What somebody has put there since it was archived, he means anew.
-    const bool isPutAgain = same && !same->row && isFromFolder
-        && IsReturnedForm(response.file->name) && response.file->seen >= same->end;
+    const bool isPutAgain = same && !same->row && isFromFolder && response.file->seen >= same->end;
     if (isPutAgain && !IsAsSent(form))
         same = nullptr;
     const bool mayBeNews = !IsAsSent(form) && !form.getWorkflowText("submissionId").isEmpty();
@@ -898,8 +893,7 @@ void ResponseCompiler::addMissingColumns()
 
 void ResponseCompiler::noteFile(const AddedResponse& response, const std::string& id, bool isAdded)
 {
-    // Data is known by its name once it is in the table.
-    if (response.file && (!isAdded || IsReturnedForm(response.file->name)))
+    if (response.file)
         files_.push_back({*response.file, id, isAdded});
 }
 

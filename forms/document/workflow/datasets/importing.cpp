@@ -94,7 +94,7 @@ public:
             CheckFileNameChars(own, true);
             copyTo(copy, response.path, own);
             file_ = {.name = response.name,
-                .digest = DigestFolderFile(response.name, copy.path()),
+                .digest = DigestFolderFile(copy.path()),
                 .seen = ToAnswerTime(times.fetched)};
             if (!response.known.empty()) {
                 compiler_.noteKnownFile(file_, response.known);

@@ -36,11 +36,9 @@ bool IsReturnedForm(const CAS::Text& name)
     return whole.size() >= 4 && strcasecmp(whole.c_str() + whole.size() - 4, ".pdf") == 0;
 }
 
-std::string DigestFolderFile(const CAS::Text& name, const CAS::Path& path)
+std::string DigestFolderFile(const CAS::Path& path)
 {
     constexpr std::uint32_t largestForm = 1u << 30;
-    if (!IsReturnedForm(name))
-        return shortDigest({});
     const auto file = CAS::File::readAll(path, largestForm);
     return shortDigest({reinterpret_cast<const char*>(file.data()), file.size()});
 }
@@ -51,8 +49,7 @@ std::string IdOfResponse(const CAS::Text& name)
 }
 
 TakenFiles::TakenFiles(PDDoc dataSet)
-    : removed_{ListRemovedResponses(dataSet)}
-    , removalTimes_{ListRemovalTimes(dataSet)}
+    : removalTimes_{ListRemovalTimes(dataSet)}
 {
     for (const CAS::Text& name : ListResponses(dataSet))
         present_.insert(IdOfResponse(name));
@@ -85,22 +82,18 @@ TakenFiles::State TakenFiles::find(const FolderFile& file) const
                 return State::isInTable;
             const auto removal = removalTimes_.find(each->response);
             const bool wasThere = removal != removalTimes_.end() && file.seen < removal->second;
-            if (file.hasStayed || wasThere || !IsReturnedForm(file.name))
+            if (file.hasStayed || wasThere)
                 return State::hasLeft;
         }
     }
-    if (IsReturnedForm(file.name))
-        return State::isNew;
-    return present_.contains(IdOfResponse(file.name)) ? State::isInTable
-        : removed_.contains(file.name.utf8())         ? State::hasLeft
-                                                      : State::isNew;
+    return State::isNew;
 }
 
 std::string TakenFiles::findRenamed(
     const FolderFile& file, const CAS::Path& folder, const PresentFiles& present) const
 {
     const auto names = names_.find(file.digest);
-    if (names == names_.end() || !IsReturnedForm(file.name))
+    if (names == names_.end())
         return {};
     std::optional<std::int32_t> saved;
     for (const std::string& name : names->second) {

@@ -21,10 +21,9 @@
 // ones are another answer, also where somebody puts back what he had there before. With an answer
 // goes its file: one that is there again was put there by somebody, and is a new answer, too.
 
-// Data without its form has a name that programs never use twice.
-bool IsReturnedForm(const CAS::Text& name);
-// By which files of one name are told apart. Data isn't read for it.
-std::string DigestFolderFile(const CAS::Text& name, const CAS::Path& path);
+bool IsReturnedForm(const CAS::Text& name); // others are data without their form
+// By which files of one name are told apart.
+std::string DigestFolderFile(const CAS::Path& path);
 // Stands for the response of that name where names would be too long.
 std::string IdOfResponse(const CAS::Text& name);
 
@@ -66,8 +65,7 @@ private:
     std::unordered_map<std::string, std::vector<Entry>> entries_; // as they have come, by name
     std::unordered_map<std::string, std::vector<std::string>> names_; // by digest
     std::set<std::string> present_; // ids of the responses that are in the table
-    std::set<std::string> removed_; // names of those that have left
-    std::map<std::string, std::int32_t> removalTimes_; // by their ids, as far as they are known
+    std::map<std::string, std::int32_t> removalTimes_; // of those that have left, by their ids
 };
 
 // It is the response of that id.

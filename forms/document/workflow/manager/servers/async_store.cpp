@@ -428,7 +428,7 @@ FolderFile CAsyncWFStore::fileOf(TrackerNode node) const
         // The copy has the time of the server's file.
         file.seen = ToAnswerTime(info.hasCreationTime ? info.creationTime : info.modificationTime);
         file.hasStayed = taken_.contains({node, file.seen});
-    } else if (IsReturnedForm(file.name)) {
+    } else {
         file.hasStayed = statusOf(node) == isFetched;
         const CAS::Cab record = GetWorkflowStore().findWorkflowRecord(workflowId_);
         const CAS::Cab digests = record.handle() ? record.getCab(forgottenFiles) : CAS::Cab{};
@@ -437,7 +437,7 @@ FolderFile CAsyncWFStore::fileOf(TrackerNode node) const
         return file;
     }
     // Another program may just have taken it.
-    tryHost([&] { file.digest = DigestFolderFile(file.name, copy); });
+    tryHost([&] { file.digest = DigestFolderFile(copy); });
     return file;
 }
 
@@ -558,12 +558,12 @@ void CAsyncWFStore::endRefresh()
 
 namespace {
 
-// Whether a newer file is on its way here that takes the place of the same answer, or of half a
-// one: its connection broke, and it was sent again.
+// Whether a newer file is on its way here that takes the place of half a one: its connection broke,
+// and it was sent again.
 bool isBeingMended(TrackerNode node, const CAS::Text& name)
 {
     return statusOf(node) == trackerNoAnswerYet
-        && (!IsReturnedForm(name) || IsCutOff(copyOf(node)));
+        && (IsReturnedForm(name) ? IsCutOff(copyOf(node)) : IsDataCutOff(copyOf(node)));
 }
 
 }
@@ -637,9 +637,7 @@ bool CAsyncWFStore::noteForgotten() const
             if (!names.contains(name))
                 digests.removeKey(name);
         for (const auto& [node, file] : scanned_)
-            if (IsReturnedForm(file.name))
-                digests.putText(
-                    EncodeNameChars(file.name.utf8()), CAS::Text::fromUTF8(file.digest));
+            digests.putText(EncodeNameChars(file.name.utf8()), CAS::Text::fromUTF8(file.digest));
         GetWorkflowStore().commitStore();
     });
     return !error;
@@ -699,7 +697,7 @@ bool CAsyncWFStore::fetchNew(PDDoc dataSet, const CAS::Path& folder, WorkspaceFi
             isCopied = CopyFileTo(path, copy);
         if (!isCopied)
             return false;
-        file.digest = DigestFolderFile(file.name, copy);
+        file.digest = DigestFolderFile(copy);
         file.hasStayed = stayed.contains(file.name.utf8());
         files.answers.emplace(file.digest, IdOfResponse(file.name));
         if (taken.find(file) == TakenFiles::State::isNew)
