@@ -1,5 +1,7 @@
 #include "system/replacement.h"
 
+#include "system/volumes.h"
+
 #include <atomic>
 #include <cerrno>
 #include <climits>
@@ -135,13 +137,17 @@ bool isNewName(std::string_view name)
         && name.find_first_not_of("0123456789abcdef", newNameStart.size()) == name.npos;
 }
 
+// Of new files on shares, once others are private.
+std::optional<mode_t> maskOnShares;
+
 bool takePermissions(int file, const fs::path& target)
 {
     struct stat old;
     if (::stat(target.c_str(), &old) != 0) {
         const mode_t mask = ::umask(077);
         ::umask(mask);
-        return ::fchmod(file, 0666 & ~mask) == 0;
+        const bool isShared = maskOnShares && isOnShare(target);
+        return ::fchmod(file, 0666 & ~(isShared ? *maskOnShares : mask)) == 0;
     }
     // What one group was allowed isn't given to another.
     const bool keepsGroup = ::fchown(file, old.st_uid, old.st_gid) == 0
@@ -383,8 +389,11 @@ void keepAsPrivateAs(const fs::path& file)
     struct stat status;
     if (isPassing(file))
         return;
-    if (::stat(file.c_str(), &status) == 0 && S_ISREG(status.st_mode) && !(status.st_mode & 077))
-        ::umask(::umask(077) | 077);
+    if (::stat(file.c_str(), &status) != 0 || !S_ISREG(status.st_mode) || status.st_mode & 077)
+        return;
+    const mode_t mask = ::umask(077);
+    ::umask(mask | 077);
+    maskOnShares = maskOnShares.value_or(mask) | (isOnShare(file) ? 077 : 0);
 }
 
 void countAsLeftover(const fs::path& folder)

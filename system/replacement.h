@@ -65,7 +65,8 @@ private:
 };
 
 // Has new files be for their owner alone from now on, if this one is and is not the process's own:
-// a copy or an extract must not tell more people.
+// a copy or an extract must not tell more people. Who saves what is private here on a share has the
+// people there read it.
 void keepAsPrivateAs(const std::filesystem::path& file);
 
 // Has a folder of the process's own go, with all in it, when a signal ends the process.

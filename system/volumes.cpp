@@ -53,14 +53,19 @@ std::vector<Mount> listMounts()
     return mounts;
 }
 
+bool isOnShare(const std::string& path)
+{
+    const std::vector<Mount> mounts = listMounts();
+    return std::ranges::any_of(mounts, [&](const Mount& each) {
+        return each.type == "smbfs" && path.starts_with(each.folder + "/");
+    });
+}
+
 bool shareWithFolder(const std::string& path)
 {
     const std::string item = path.substr(0, path.find_last_not_of('/') + 1);
     const std::string around = item.substr(0, item.rfind('/') + 1);
-    const std::vector<Mount> mounts = listMounts();
-    if (std::ranges::none_of(mounts, [&](const Mount& each) {
-            return each.type == "smbfs" && around.starts_with(each.folder + "/");
-        }))
+    if (!isOnShare(around))
         return true;
     // Others who see it come may put a link in its place that leads to a private file.
     const int file = ::open(item.c_str(), O_PATH | O_NOFOLLOW | O_CLOEXEC);

@@ -20,6 +20,8 @@ struct Mount {
 // "//server/forms /home/jane/forms".
 std::vector<Mount> listMounts();
 
+bool isOnShare(const std::string& path);
+
 // Has a new file or folder on a share be for those whom the folder around it is for, whatever the
 // umask says, and however private the file is that it was copied from. False where the owner of
 // that folder still can't read it. What is on no share stays as it is.
