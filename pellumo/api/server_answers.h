@@ -28,6 +28,12 @@ constexpr bool mayTakeLater(std::int32_t status)
     }
 }
 
+// Whether it has refused that file for a reason of its own, while others may come.
+constexpr bool isFileRefused(std::int32_t status)
+{
+    return status >= 400 && status < 600 && !mayTakeLater(status);
+}
+
 // What systems and programs leave in every folder, beside the files of people: "Thumbs.db", or the
 // marks of files that are open.
 inline bool isLeftBySystem(std::string_view name)

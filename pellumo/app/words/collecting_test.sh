@@ -6,7 +6,7 @@ PATH=$PATH:/usr/sbin
 mkdir -p "$work"/files/{forms,closed,small} "$work/share"
 port=$(python3 -c 'import socket; s = socket.socket(); s.bind(("127.0.0.1", 0)); print(s.getsockname()[1])')
 cat >"$work/server.conf" <<CONF
-server.modules = ("mod_webdav", "mod_accesslog")
+server.modules = ("mod_webdav", "mod_accesslog", "mod_access")
 server.document-root = "$work/files"
 server.bind = "127.0.0.1"
 server.port = $port
@@ -16,6 +16,7 @@ accesslog.filename = "$work/log"
 accesslog.format = "%m %U %s"
 webdav.activate = "enable"
 \$HTTP["url"] =~ "^/closed/" { webdav.is-readonly = "enable" }
+\$HTTP["url"] =~ "/private.pdf" { url.access-deny = ("") }
 \$HTTP["url"] =~ "^/small/" { server.max-request-size = 1 }
 CONF
 export no_proxy='*'
@@ -149,6 +150,13 @@ expect 0 '^Row' "$work/elsewhere.pdf" rows
 expect 0 '^2	' "$work/elsewhere.pdf" answer Yes rows
 as jane
 
+# What the server keeps for others is named, and stays.
+cp "$work/ben.pdf" "$work/files/$responses/private.pdf"
+fails 'cannot be read on the server: private.pdf' "$work/day_responses.pdf" rows
+fails 'not in the response file: Responses/private.pdf' "$work/day_responses.pdf" menu 'Track Forms...' set feed day_responses \
+    answer Stop click 'Stop Collecting Data'
+rm "$work/files/$responses/private.pdf"
+
 stop_server
 [ "$(grep -c ^PUT "$work/log")" -eq 6 ] || fail 'something was sent twice'
 
@@ -196,7 +204,7 @@ kill "$server"
 
 # Through a shared folder
 echo "//files/team $work/share" >"$work/jane/pellumo/shares"
-cp "$work/jane/pellumo/shares" "$work/ann/pellumo/shares"
+for name in ann bob; do cp "$work/jane/pellumo/shares" "$work/$name/pellumo/shares"; done
 expect 1 'Enter a shared folder' "$work/day.pdf" menu 'Distribute Form...' click Continue set to ann@example.org \
     set 'Collect responses in' "$work/files" click Distribute dialog
 mkdir "$work/share/our forms"
@@ -247,8 +255,9 @@ for name in gus hugo jim; do
 done
 # Who goes on with a form that somebody else has sent doesn't answer for him.
 as bob
-"$program" "$work/hugo.pdf" type name Otto save "$work/otto.pdf" 2>/dev/null
-cp "$work/otto.pdf" "$responses"
+chmod 600 "$work/hugo.pdf" # as many mail programs leave their attachments
+"$program" "$work/hugo.pdf" type name Otto save "$responses/otto.pdf" 2>/dev/null
+[ "$(stat -c %a "$responses/otto.pdf")" = 644 ] || fail 'only he who has put an answer on a share can read it'
 as jane
 expect 0 '	Anonymous	.*	Otto	' "$work/summer fair_responses.pdf" rows
 
@@ -401,7 +410,6 @@ as ann
 cp "$work"/share/shared/*/*.pdf "$work/shared_copy.pdf"
 return_form "$work/shared_copy.pdf" 'Ann Lee' 'Your answers have been sent'
 as bob
-cp "$work/jane/pellumo/shares" "$work/bob/pellumo/shares"
 expect 0 '^1	' "$work/shared_responses.pdf" answer Yes rows save "$work/shared_responses.pdf"
 fails 'not know who was invited' "$work/day.pdf" menu 'Track Forms...' set feed shared_responses \
     click 'Email Recipients Who Have Not Responded'

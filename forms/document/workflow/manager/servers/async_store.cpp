@@ -693,8 +693,13 @@ bool CAsyncWFStore::fetchNew(PDDoc dataSet, const CAS::Path& folder, WorkspaceFi
         CAS::Path copy = folder;
         copy.fromFolderAndName(file.name.handle());
         bool isCopied = false;
+        std::int32_t error = 0;
         for (int tries = 0; tries < 3 && copy.hasPath() && !isCopied; ++tries)
-            isCopied = CopyFileTo(path, copy);
+            isCopied = CopyFileTo(path, copy, &error);
+        if (!isCopied && error && !mayTakeLater(StatusOfServerError(error))) {
+            files.others.push_back(whole);
+            continue;
+        }
         if (!isCopied)
             return false;
         file.digest = DigestFolderFile(copy);
@@ -727,5 +732,20 @@ CAsyncWFStore::StrayFiles CAsyncWFStore::findStrayFiles()
             && strayFiles_.insert(name).second)
             (isInFolder ? found.inFolders : found.refused).push_back(CAS::Text::fromUTF8(name));
     }
+    return found;
+}
+
+std::vector<CAS::Text> CAsyncWFStore::findUnreadableFiles(PDDoc dataSet)
+{
+    std::vector<CAS::Text> found;
+    for (const TrackerNode node : childrenOf(folder_)) {
+        const std::int32_t status = statusOf(node);
+        if (status == trackerNoAnswerYet)
+            return {};
+        if (isFileRefused(status) && !isToBeDeleted(node, dataSet))
+            found.push_back(nameOf(node));
+    }
+    std::erase_if(
+        found, [&](const CAS::Text& name) { return !strayFiles_.insert(name.utf8()).second; });
     return found;
 }

@@ -87,6 +87,8 @@ public:
         std::vector<CAS::Text> inFolders, refused;
     };
     StrayFiles findStrayFiles();
+    // What the server doesn't let this person read, once it has answered for all files.
+    std::vector<CAS::Text> findUnreadableFiles(PDDoc dataSet);
 
     bool isImporting = false;
     // The form is going out, and its workflow gets a record next. Another program may change the

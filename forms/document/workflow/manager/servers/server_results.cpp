@@ -162,8 +162,10 @@ void onFolderChildCompletion(
     if (info.status == 404)
         SOAP.removeTrackerNode(store.folderNode(), info.node);
     recordStatus(workflowId, info.status);
-    if (isThere)
+    if (isThere && !isFileRefused(info.status))
         tellOfMissing(info.status, dataSet, store);
+    if (dataSet)
+        nameFiles("Unreadable", store.findUnreadableFiles(dataSet->getPDDoc()), *dataSet);
     if (!store.isRefreshing() && dataSet)
         ScheduleDataSetUpdate(*dataSet, soon);
     else if (store.isRefreshing() && isNew && store.countArrival() && dataSet)
