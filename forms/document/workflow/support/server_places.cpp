@@ -219,18 +219,33 @@ bool MoveServerFolder(const CAS::Path& folder, const CAS::Path& target)
 
 namespace {
 
-// An empty share would look like one that isn't mounted.
-void keepShareFromBeingEmpty(const std::filesystem::path& folder)
+// As one is that isn't mounted.
+bool isEmptyShare(const std::filesystem::path& folder)
 {
     std::error_code error;
     const auto isRoot = [&](const os::Mount& mount) {
         return std::filesystem::equivalent(mount.folder, folder, error);
     };
-    if (std::filesystem::is_empty(folder, error) && !error
-        && std::ranges::any_of(os::listMounts(), isRoot))
-        std::ofstream{folder / ".pellumo"};
+    return std::filesystem::is_empty(folder, error) && !error
+        && std::ranges::any_of(os::listMounts(), isRoot);
 }
 
+}
+
+bool IsServerFolderGone(const std::string& url)
+{
+    const CAS::Path folder = PathOfServerURL(url),
+                    around = PathOfServerURL(url.substr(0, url.rfind('/', url.size() - 2) + 1));
+    if (!folder.hasPath() || !around.isFolder())
+        return false;
+    FileInfo info;
+    const std::int32_t error = tryHost([&] {
+        if (const std::int32_t refusal
+            = PeluSupport.getFileInfo(folder.fileSystem(), folder.handle(), &info))
+            raiseHostError(refusal);
+    });
+    return (error ? error == errFileNotFound : !info.exists)
+        && (isWebPath(around) || !isEmptyShare(around.getNameAsText(CAS::PathName::posix).utf8()));
 }
 
 bool RemoveServerFolder(const CAS::Path& folder)
@@ -252,6 +267,8 @@ bool RemoveServerFolder(const CAS::Path& folder)
     std::filesystem::remove_all(local, error);
     if (local.empty() || error)
         return false;
-    keepShareFromBeingEmpty(std::filesystem::path{local}.parent_path());
+    if (const std::filesystem::path parent = std::filesystem::path{local}.parent_path();
+        isEmptyShare(parent))
+        std::ofstream{parent / ".pellumo"};
     return true;
 }

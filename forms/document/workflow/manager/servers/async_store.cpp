@@ -396,6 +396,12 @@ void CAsyncWFStore::reopenWorkspace()
     closing_.reset();
 }
 
+bool CAsyncWFStore::isWorkspaceGone() const
+{
+    const std::string url = withEndSlash(server_ ? server_->getSetting("workspaceURL").utf8() : "");
+    return !url.empty() && IsServerFolderGone(url) && IsServerFolderGone(closedWorkspace(url));
+}
+
 bool CAsyncWFStore::removeFromServer()
 {
     if (server_ && !server_->deleteWorkspace()) {

@@ -51,6 +51,7 @@ public:
     // it has.
     bool closeWorkspace();
     void reopenWorkspace(); // also after a run that has ended in between
+    bool isWorkspaceGone() const; // somebody has deleted or moved it
     bool removeFromServer(); // false when the folder is still there
     void deleteRemoved(PDDoc dataSet); // the files of answers that have left it, on the server
     bool forgetDeleted(TrackerNode node); // whether it was one of those

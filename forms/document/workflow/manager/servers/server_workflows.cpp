@@ -375,7 +375,8 @@ bool OfferToConnect(DocFormState& dataSet, bool asksAgain)
     const CAS::Text url = dataSet.getWorkflowText("workflowInfoUrl");
     const CAS::Text workflowId = dataSet.getWorkflowText("workflowId");
     const std::string question = "DontAskWFReconnect" + workflowId.utf8();
-    if (url.isEmpty() || GetWorkflowStore().findWorkflowRecord(workflowId).handle())
+    if (url.isEmpty() || GetWorkflowStore().findWorkflowRecord(workflowId).handle()
+        || dataSet.getWorkflowInt("dataCollectionState") == CWorkflowInfo::ended)
         return false;
     if (!asksAgain && PeluView.getAlertChoice(question.c_str()) != 0)
         return true;
@@ -447,6 +448,12 @@ CAS::Path findDataSet(const CAS::Text& workflowId, const CAS::Cab& record)
     return path;
 }
 
+bool hasLostFolder(const CAS::Text& workflowId)
+{
+    const auto store = FindServerStore(workflowId);
+    return store && !isOfRecipient(workflowId) && store->isWorkspaceGone();
+}
+
 // Adds everything that is on the server to the data set, before the workflow ends there. False,
 // after an alert, when something would be lost.
 bool collectLastResponses(const CAS::Text& workflowId)
@@ -455,6 +462,12 @@ bool collectLastResponses(const CAS::Text& workflowId)
     const CAS::Cab record = copyRecord(workflowId);
     if (!store || !record.handle() || isOfRecipient(workflowId))
         return true;
+    if (hasLostFolder(workflowId)) {
+        constexpr int yes = 1;
+        CAS::Text question = MakeUIStringTextByKey("$$$/Dialogs/ServerStatus/FolderGone");
+        question.replaceCString("%1", NameInMessage(record.getText("formFileName")));
+        return AskYesNo(nullptr, question, true) == yes;
+    }
     const CAS::Path path = findDataSet(workflowId, record);
     if (!path.hasPath()) {
         CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/ServerStatus/NoResponseFile");
@@ -539,6 +552,19 @@ void markAsEnded(DocFormState& dataSet)
     });
 }
 
+void markDataSetAsEnded(const CAS::Text& workflowId, const CAS::Cab& record)
+{
+    if (DocFormState* dataSet
+        = GetOpenDocuments().findOpenDocState(workflowId, WorkflowState::dataSet))
+        markAsEnded(*dataSet);
+    else if (const CAS::Path path = findDataSet(workflowId, record); path.hasPath())
+        tryHost([&] {
+            const FormFile file{path};
+            if (DocFormState* closed = GetOpenDocuments().getDocStateForDocument(file.get()))
+                markAsEnded(*closed);
+        });
+}
+
 }
 
 bool RemoveWorkflow(const CAS::Text& workflowId, bool deleteRecord)
@@ -561,8 +587,13 @@ bool RemoveWorkflow(const CAS::Text& workflowId, bool deleteRecord)
 bool RemoveCollection(const CAS::Text& workflowId)
 {
     AttachWorkflowStores();
-    if (collectLastResponses(workflowId))
+    if (collectLastResponses(workflowId)) {
+        if (FindServerStore(workflowId)) // or the file would offer to connect to it
+            markDataSetAsEnded(workflowId, copyRecord(workflowId));
         return RemoveWorkflow(workflowId, true);
+    }
+    if (hasLostFolder(workflowId)) // and the person has been asked
+        return false;
     constexpr int yes = 1;
     const CAS::Text form
         = GetWorkflowStore().findWorkflowRecord(workflowId).getText("formFileName");
@@ -588,15 +619,7 @@ bool CloseOnlineServiceWorkflow(const CAS::Text& workflowId)
         return false;
     record.putInt("state", CWorkflowInfo::ended);
     workflows.commitStore();
-    if (DocFormState* dataSet
-        = GetOpenDocuments().findOpenDocState(workflowId, WorkflowState::dataSet))
-        markAsEnded(*dataSet);
-    else if (const CAS::Path path = findDataSet(workflowId, record); path.hasPath())
-        tryHost([&] {
-            const FormFile file{path};
-            if (DocFormState* closed = GetOpenDocuments().getDocStateForDocument(file.get()))
-                markAsEnded(*closed);
-        });
+    markDataSetAsEnded(workflowId, record);
     return true;
 }
 

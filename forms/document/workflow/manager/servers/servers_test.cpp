@@ -159,6 +159,15 @@ TEST_F(ServersTest, WhatHasArrivedIsKeptWhenACollectionIsRemoved)
     EXPECT_EQ(responsesIn(PeluView.getPDFDocument(dataSet)), "first.pdf ");
 }
 
+TEST_F(ServersTest, ACollectionWhoseFolderSomebodyHasDeletedEndsIfThePersonWantsThat)
+{
+    fs::remove_all(workspace);
+    answer = no;
+    EXPECT_FALSE(CloseOnlineServiceWorkflow(workflowId));
+    answer = yes;
+    EXPECT_TRUE(CloseOnlineServiceWorkflow(workflowId)) << told;
+}
+
 // What arrived at the last moment would go with the folder, and nobody would have read it.
 TEST_F(ServersTest, NobodyFindsAFolderThatIsAboutToGo)
 {
