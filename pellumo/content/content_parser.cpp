@@ -185,7 +185,7 @@ private:
 
     void execute(std::string_view name)
     {
-        if (name == "BI" && !skipInlineImage())
+        if (name == "BI" && !lexer_.skipInlineImage())
             return;
         const std::string_view written = content_.substr(start_, lexer_.position() - start_);
         if (name == "BMC" || name == "BDC") {
@@ -406,20 +406,6 @@ private:
                 element->extent = formBox(form).transformed(state_.matrix);
         }
         finishElement(element);
-    }
-
-    // Its data may hold anything; it ends at an EI between white space. False without one: it then
-    // takes the rest of the stream with it.
-    bool skipInlineImage()
-    {
-        while (!lexer_.next().isKeyword("ID") && lexer_.position() < content_.size()) { }
-        const auto isSpace
-            = [&](std::size_t at) { return at >= content_.size() || cos::isSpace(content_[at]); };
-        std::size_t end = content_.find("EI", lexer_.position());
-        while (end != content_.npos && !(isSpace(end - 1) && isSpace(end + 2)))
-            end = content_.find("EI", end + 1);
-        lexer_.setPosition(end == content_.npos ? content_.size() : end + 2);
-        return end != content_.npos;
     }
 
     // Text

@@ -122,6 +122,18 @@ std::size_t Lexer::enterStream()
     return position_;
 }
 
+// It ends at an EI between white space.
+bool Lexer::skipInlineImage()
+{
+    while (!next().isKeyword("ID") && position_ < bytes_.size()) { }
+    const auto isBlank = [&](std::size_t at) { return at >= bytes_.size() || isSpace(bytes_[at]); };
+    std::size_t end = bytes_.find("EI", position_);
+    while (end != bytes_.npos && !(isBlank(end - 1) && isBlank(end + 2)))
+        end = bytes_.find("EI", end + 1);
+    position_ = end == bytes_.npos ? bytes_.size() : end + 2;
+    return end != bytes_.npos;
+}
+
 Token Lexer::string()
 {
     const std::size_t start = ++position_;

@@ -48,6 +48,10 @@ public:
     // moves, when no stream follows.
     std::size_t enterStream();
 
+    // Behind the BI of page contents: moves behind the image, whose data may hold anything. False
+    // when that has no end: it then takes all the rest.
+    bool skipInlineImage();
+
 private:
     Token string();
     Token hexString();

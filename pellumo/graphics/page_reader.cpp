@@ -38,7 +38,22 @@ std::u32string drawnCharacters(const std::string& text)
     return characters;
 }
 
-PageText readPage(const PaintingLibrary& library, PopplerPage* page)
+void readMarks(const PaintingLibrary& library, PopplerPage* page, std::vector<PageText::Box>& boxes)
+{
+    GList* const words = library.poppler_page_get_text_attributes(page);
+    for (const GList* word = words; word; word = word->next) {
+        const auto& [font, size, isUnderlined, colour, first, last]
+            = *static_cast<const PopplerTextAttributes*>(word->data);
+        const auto part = [](guint16 intensity) { return (intensity + 128U) / 257; };
+        const std::uint32_t mark
+            = part(colour.red) << 16 | part(colour.green) << 8 | part(colour.blue);
+        for (int i = std::max(first, 0); i <= last && i < std::ssize(boxes); ++i)
+            boxes[static_cast<std::size_t>(i)].mark = mark;
+    }
+    library.poppler_page_free_text_attributes(words);
+}
+
+PageText readPage(const PaintingLibrary& library, PopplerPage* page, Medium medium)
 {
     // Only who has drawn the page knows what its annotations say.
     cairo_surface_t* const surface = library.cairo_image_surface_create(CAIRO_FORMAT_A8, 1, 1);
@@ -57,7 +72,9 @@ PageText readPage(const PaintingLibrary& library, PopplerPage* page)
     read.characters = drawnCharacters(text ? text.get() : "");
     read.characters.resize(std::min<std::size_t>(read.characters.size(), count));
     for (std::size_t i = 0; i < read.characters.size(); ++i)
-        read.boxes.push_back({places[i].x1, places[i].y1, places[i].x2, places[i].y2});
+        read.boxes.push_back({places[i].x1, places[i].y1, places[i].x2, places[i].y2, 0});
+    if (medium == Medium::readerOfTags)
+        readMarks(library, page, read.boxes);
     revealLetters(read);
     return read;
 }
@@ -83,21 +100,21 @@ void read(const std::string& bytes, std::size_t& at, Items& items, std::size_t c
 
 }
 
-std::vector<PageText> readPages(
-    CosDoc document, std::span<const std::int32_t> pages, const std::vector<CosObj>& without)
+std::vector<PageText> readPages(CosDoc document, std::span<const std::int32_t> pages,
+    const std::vector<CosObj>& without, Medium medium)
 {
     const PaintingLibrary& library = paintingLibrary();
     PlacedAnnotations nowhere;
     for (const CosObj annotation : without)
         nowhere.emplace_back(annotation, std::nullopt);
-    const std::string file = writeForPainting(document, {}, nowhere, Medium::reader);
+    const std::string file = writeForPainting(document, {}, nowhere, medium);
     const std::string texts = paintApart([&] {
         const PageFile source{file};
         std::string bytes;
         for (const std::int32_t index : pages) {
             PageText text;
             if (const auto page = source.startPage(index))
-                text = readPage(library, page.get());
+                text = readPage(library, page.get(), medium);
             write(bytes, std::vector{text.characters.size()});
             write(bytes, text.characters);
             write(bytes, text.boxes);

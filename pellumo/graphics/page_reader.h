@@ -13,6 +13,7 @@ namespace pellumo::graphics {
 struct PageText {
     struct Box {
         double left = 0, top = 0, right = 0, bottom = 0;
+        std::uint32_t mark = 0; // as `colourOfMark` has it; 0 for none, or when nobody has asked
     };
     std::u32string characters;
     std::vector<Box> boxes;
@@ -21,7 +22,7 @@ struct PageText {
 // What these pages say on the screen, with their annotations but for these. Text that is drawn
 // invisibly, as over the picture of a scanned page, counts. Raises errMissingLibrary without
 // poppler.
-std::vector<PageText> readPages(
-    CosDoc document, std::span<const std::int32_t> pages, const std::vector<CosObj>& without);
+std::vector<PageText> readPages(CosDoc document, std::span<const std::int32_t> pages,
+    const std::vector<CosObj>& without, Medium medium = Medium::reader);
 
 }

@@ -1,11 +1,13 @@
 #include "pellumo/graphics/pdf_content.h"
 
+#include "pellumo/content/elements.h"
 #include "pellumo/cos/document.h"
 #include "pellumo/cos/filters.h"
 #include "pellumo/cos/object_writer.h"
 #include "pellumo/cos/stream_data.h"
 #include "pellumo/fonts/font_making.h"
 #include "pellumo/fonts/font_program.h"
+#include "pellumo/graphics/marked_texts.h"
 #include "pellumo/graphics/right_to_left.h"
 #include "pellumo/graphics/vast_pictures.h"
 #include "pellumo/model/model.h"
@@ -219,6 +221,9 @@ private:
             return streamText(form.entries, form.bytes);
         }
         const Value value = document_.resolve(reference);
+        if (medium_ == Medium::readerOfTags && value.node())
+            if (std::string coloured = colouredBody(value.node()); !coloured.empty())
+                return coloured;
         if (const cos::Stream* stream = value.node() ? cos::streamOf(value.node()) : nullptr) {
             std::string data = cos::storedBytes(value.node()); // it may change the dictionary
             if (auto thin = thinOut(value.node(), data))
@@ -256,6 +261,34 @@ private:
                     {internAtom(isField ? "Kids" : "Contents")})
                 + ">>";
         return text(value);
+    }
+
+    // Of pages and forms; nothing for others.
+    std::string colouredBody(CosObj object)
+    {
+        const auto entries = [&](CosObj dictionary, std::initializer_list<Atom> leftOut) {
+            return model::hasEntries(dictionary)
+                ? entriesOf(*cos::dictionaryOf(dictionary), document_.serial, waiting_, leftOut)
+                : std::string{};
+        };
+        if (cos::streamOf(object) && content::isForm(object))
+            return streamText(
+                entries(object,
+                    {internAtom("Length"), internAtom("Filter"), internAtom("DecodeParms")}),
+                colourMarks(content::readContents(object), entryOf(object, internAtom("Resources")),
+                    object));
+        if (model::nameOf(entryOf(object, internAtom("Type"))) != internAtom("Page"))
+            return {};
+        const Atom contents = internAtom("Contents"), font = internAtom("Font");
+        const CosObj resources = model::inheritedEntry(object, internAtom("Resources"));
+        return "<<" + entries(object, {contents, internAtom("Resources")}) + " /Resources <<"
+            + entries(resources, {font}) + " /Font <<" + entries(entryOf(resources, font), {})
+            + " /" + nameOfGap
+            + " <</Type /Font /Subtype /Type1 /BaseFont /Helvetica /FirstChar 32 /LastChar 32"
+              " /Widths [0]>> >> >> /Contents "
+            + add(streamText({},
+                colourMarks(content::readContents(entryOf(object, contents)), resources, nullptr)))
+            + ">>";
     }
 
     // Text that is being edited names the glyphs of installed fonts by their numbers, which only
@@ -366,7 +399,7 @@ std::string writeForPainting(CosDoc document, const std::set<std::int32_t>& blan
     const CosObj root = cos::getDocRoot(document);
     const CosObj layers = entryOf(root, internAtom("OCProperties"));
     std::string entries = file.entry("Pages", entryOf(root, internAtom("Pages")));
-    if (medium == Medium::reader || model::isNull(layers)) {
+    if (medium != Medium::paper || model::isNull(layers)) {
         entries += file.entry("OCProperties", layers);
     } else {
         std::string shown;

@@ -2,8 +2,10 @@
 
 #include "pellumo/api/page_text.h"
 #include "pellumo/api/shown_text.h"
+#include "pellumo/core/errors.h"
 #include "pellumo/graphics/page_reader.h"
 #include "pellumo/model/model.h"
+#include "pellumo/model/reading.h"
 #include "pellumo/support/support.h"
 #include "pellumo/text/text.h"
 #include "pellumo/view/call_out.h"
@@ -240,8 +242,9 @@ std::vector<ShownText> splitAtGaps(const PageText& page, const FixedRect& crop,
             continue;
         const double gap = last ? std::max(box.left - last->right, last->left - box.right) : 0;
         if (!last || (gap > 1.75 * (box.bottom - box.top) && !isTextBetween(box))
-            || (gap > 0 && isAfterBlank && isFieldBetween(box))) {
-            texts.push_back({place, {}});
+            || (gap > 0 && isAfterBlank && isFieldBetween(box)) || box.mark != last->mark) {
+            texts.push_back(
+                {place, {}, box.mark, last && !isAfterBlank && gap < (box.bottom - box.top) / 10});
         } else if (isAfterBlank || gap > (box.bottom - box.top) / 2) {
             texts.back().text += ' ';
         }
@@ -368,8 +371,15 @@ std::vector<std::vector<ShownText>> readTextsBeside(
         }
         model::releasePage(page);
     }
-    const std::vector<PageText> read
-        = graphics::readPages(model::getCosDoc(document), pages, fields);
+    std::vector<PageText> read;
+    const auto readAs = [&](graphics::Medium medium) {
+        read = graphics::readPages(model::getCosDoc(document), pages, fields, medium);
+    };
+    // Pages that are too large to be gone through for their marks may still tell their texts.
+    const CosObj root = cos::getDocRoot(model::getCosDoc(document));
+    if (model::isNull(model::entryOf(root, "StructTreeRoot"_atom))
+        || catchError([&] { readAs(graphics::Medium::readerOfTags); }) != 0)
+        readAs(graphics::Medium::reader);
     std::vector<std::vector<ShownText>> texts;
     for (std::size_t i = 0; i < read.size(); ++i) {
         const PDPage page = model::acquirePage(document, pages[i]);

@@ -26,7 +26,9 @@ std::vector<std::string> readTextAt(
 struct ShownText {
     FixedRect place; // in page space
     std::string text;
-    bool isPicture = false; // which this describes
+    std::uint32_t mark = 0; // of a tagged document, as `colourOfMark` has it; each has its own text
+    bool goesOnInWord = false; // that the text before begins
+    CosObj picture = nullptr; // the tag which describes one with this text; null for others
 };
 // What the pages say beside their fields, also below these, from the first one on. Without what
 // stands in these places of each.

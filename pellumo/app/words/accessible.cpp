@@ -7,6 +7,7 @@
 #include "pellumo/app/form_user.h"
 #include "pellumo/app/words/named_fields.h"
 #include "pellumo/app/words/reading_order.h"
+#include "pellumo/app/words/tagged_reading.h"
 #include "pellumo/app/words/typing.h"
 #include "pellumo/core/atoms.h"
 #include "pellumo/core/errors.h"
@@ -392,6 +393,7 @@ struct DescribedPage {
     std::vector<AccessibleItem> items;
     std::vector<TabStop> stops; // where they are
     std::int32_t rotation = 0;
+    std::vector<CosObj> sources; // the annotations of the items
     std::vector<FixedRect> covered; // by links and buttons: what stands there is theirs
 };
 
@@ -446,6 +448,7 @@ DescribedPage describePage(
     for (const auto& [stop, annotation] : order) {
         const auto field = fields.find(model::getAnnotCosObj(annotation));
         CPDField* const own = field == fields.end() ? nullptr : field->second;
+        described.sources.push_back(model::getAnnotCosObj(annotation));
         for (const FixedRect& part :
             own ? std::vector{model::getAnnotRect(annotation)} : placesOf(annotation))
             described.stops.push_back({items.size(), kindOf(own), part});
@@ -482,8 +485,10 @@ bool isReadFromRight(const std::vector<view::ShownText>& texts, const std::vecto
 {
     std::int32_t fromRight = 0;
     double center = 0, centerOfStops = 0;
-    for (const auto& [place, text, isPicture] : texts) {
-        center += (double{0} + place.left + place.right) / static_cast<double>(texts.size());
+    for (const view::ShownText& shown : texts) {
+        const auto& [left, top, right, bottom] = shown.place;
+        const std::string& text = shown.text;
+        center += (double{0} + left + right) / static_cast<double>(texts.size());
         for (std::int32_t i = 0; i < static_cast<std::int32_t>(text.size());) {
             UChar32 character = 0;
             U8_NEXT_OR_FFFD(text.data(), i, -1, character);
@@ -537,7 +542,7 @@ std::vector<std::string> withItemNumbers(
 }
 
 // Puts what the page says between its fields. Lines of one paragraph are one text.
-std::vector<AccessibleItem> withTexts(DescribedPage page, const std::vector<view::ShownText>& texts)
+std::vector<PagePart> withTexts(DescribedPage page, const std::vector<view::ShownText>& texts)
 {
     // Some pages lie on their side as they are seen.
     Fixed width = 0, height = 0;
@@ -555,42 +560,40 @@ std::vector<AccessibleItem> withTexts(DescribedPage page, const std::vector<view
         seen.push_back(turn(text.place, page.rotation, isFromRight));
     const std::vector<TextPlace> places = placeTexts(page.stops, seen);
     const std::vector<std::string> words = withItemNumbers(texts, seen);
-    struct Told {
-        std::vector<AccessibleItem> items;
-        FixedRect last; // of their lines
-    };
-    std::map<TextPlace, Told> between;
+    std::map<TextPlace, std::vector<PagePart>> between;
     for (std::size_t i = 0; i < texts.size(); ++i) {
         if (words[i].empty())
             continue;
-        auto& [items, last] = between[places[i]];
+        std::vector<PagePart>& parts = between[places[i]];
+        const FixedRect last = parts.empty() ? FixedRect{} : parts.back().place;
         const auto heightOf = [](const FixedRect& rect) { return rect.top - rect.bottom; };
         const Fixed height = heightOf(seen[i]);
-        const bool goesOn = !items.empty() && (places[i].isAfter || !places[i].isLabel)
-            && items.back().role == Desc::staticText
+        const bool goesOn = !parts.empty() && (places[i].isAfter || !places[i].isLabel)
+            && parts.back().item.role == Desc::staticText && parts.back().mark == texts[i].mark
             && std::abs(heightOf(last) - height) < height / 8
             && std::abs(last.left - seen[i].left) < height
             && std::abs(last.bottom - seen[i].top) < height / 2;
-        if (texts[i].isPicture) {
-            AccessibleItem& picture = items.emplace_back();
-            picture.role = Desc::graphic;
-            picture.name = words[i];
-        } else {
-            if (!goesOn)
-                items.emplace_back().role = Desc::staticText;
-            items.back().value.append(goesOn ? " " : "").append(words[i]);
-        }
-        last = seen[i];
+        if (!goesOn)
+            parts.push_back({{}, {}, texts[i].picture,
+                places[i].isLabel ? page.sources[places[i].stop] : nullptr, places[i].isAfter,
+                texts[i].mark, i, texts[i].goesOnInWord});
+        AccessibleItem& item = parts.back().item;
+        item.role = texts[i].picture ? Desc::graphic : Desc::staticText;
+        (texts[i].picture ? item.name : item.value).append(goesOn ? " " : "").append(words[i]);
+        parts.back().place = seen[i];
     }
-    std::vector<AccessibleItem> all;
+    std::vector<PagePart> all;
     auto next = between.begin();
     const auto addUntil = [&](const TextPlace& end) {
         for (; next != between.end() && next->first < end; ++next)
-            std::ranges::move(next->second.items, std::back_inserter(all));
+            std::ranges::move(next->second, std::back_inserter(all));
     };
     for (std::size_t i = 0; i < page.items.size(); ++i) {
         addUntil({i, true, true});
-        all.push_back(std::move(page.items[i]));
+        all.push_back({std::move(page.items[i]), {}, page.sources[i]});
+        if (const auto stop = std::ranges::find(page.stops, i, &TabStop::number);
+            stop != page.stops.end())
+            all.back().place = stop->place;
     }
     addUntil({page.items.size() + 1});
     return all;
@@ -620,9 +623,30 @@ Pictures findPictures(PDDoc document)
         const FixedRect place
             = model::rectOr(model::entryOf(model::entryOf(element, "A"_atom), "BBox"_atom), {});
         if (!description.empty() && place.left < place.right)
-            pictures[model::entryOf(element, "Pg"_atom)].push_back({place, description, true});
+            pictures[model::entryOf(element, "Pg"_atom)].push_back(
+                {place, description, 0, false, element});
     }
     return pictures;
+}
+
+// With what they say and show beside their fields.
+std::vector<std::vector<PagePart>> readParts(PDDoc document, std::vector<DescribedPage> pages)
+{
+    std::vector<std::vector<FixedRect>> covered;
+    for (const DescribedPage& page : pages)
+        covered.push_back(page.covered);
+    std::vector<std::vector<view::ShownText>> texts(pages.size());
+    // Pages are read by a library that may be missing.
+    catchError([&] { texts = view::readTextsBeside(document, covered); });
+    Pictures pictures = findPictures(document);
+    std::vector<std::vector<PagePart>> parts;
+    for (std::size_t i = 0; i < pages.size(); ++i) {
+        const PDPage page = model::acquirePage(document, static_cast<std::int32_t>(i));
+        std::ranges::move(pictures[model::getPageCosObj(page)], std::back_inserter(texts[i]));
+        model::releasePage(page);
+        parts.push_back(withTexts(std::move(pages[i]), texts[i]));
+    }
+    return parts;
 }
 
 enum class Reading { fields, everything };
@@ -656,23 +680,18 @@ AccessibleItem readFields(ViewDoc document, Reading reading)
                     fields.emplace(own, field);
     const auto stops = findStops(pageView, fields);
     std::vector<DescribedPage> pages;
-    std::vector<std::vector<FixedRect>> covered;
     for (std::int32_t index = 0; index < model::getPageCount(shown); ++index)
-        covered.push_back(pages.emplace_back(describePage(pageView, index, fields, stops)).covered);
-    std::vector<std::vector<view::ShownText>> texts(pages.size());
-    // Pages are read by a library that may be missing.
+        pages.push_back(describePage(pageView, index, fields, stops));
+    std::vector<std::vector<AccessibleItem>> items;
     if (reading == Reading::everything)
-        catchError([&] { texts = view::readTextsBeside(shown, covered); });
-    Pictures pictures = reading == Reading::everything ? findPictures(shown) : Pictures{};
-    for (std::size_t i = 0; i < texts.size() && !pictures.empty(); ++i) {
-        const PDPage page = model::acquirePage(shown, static_cast<std::int32_t>(i));
-        std::ranges::move(pictures[model::getPageCosObj(page)], std::back_inserter(texts[i]));
-        model::releasePage(page);
-    }
-    for (std::size_t i = 0; i < pages.size(); ++i) {
+        items = arrangeByTags(shown, readParts(shown, std::move(pages)));
+    else
+        for (DescribedPage& page : pages)
+            items.push_back(std::move(page.items));
+    for (std::vector<AccessibleItem>& ofPage : items) {
         AccessibleItem& page = root.children.emplace_back();
         page.role = Desc::page;
-        page.children = withTexts(std::move(pages[i]), texts[i]);
+        page.children = std::move(ofPage);
     }
     return root;
 }

@@ -1,0 +1,446 @@
+#include "pellumo/app/words/tagged_reading.h"
+
+#include "pellumo/core/atoms.h"
+#include "pellumo/cos/document.h"
+#include "pellumo/graphics/marked_texts.h"
+#include "pellumo/model/model.h"
+#include "pellumo/model/object_text.h"
+#include "pellumo/model/reading.h"
+
+#include <algorithm>
+#include <deque>
+#include <iterator>
+#include <limits>
+#include <list>
+#include <optional>
+#include <string>
+#include <unordered_map>
+#include <unordered_set>
+#include <utility>
+
+namespace pellumo {
+namespace {
+
+using Desc = AccessibleObjectDesc;
+using view::AccessibleItem;
+
+struct TagKind {
+    std::uint32_t role = Desc::noRole; // none for what only holds others
+    bool isInText = false; // which goes on behind it
+    const char* level = ""; // of a heading
+};
+
+const std::unordered_map<Atom, TagKind>& knownKinds()
+{
+    static const std::unordered_map<Atom, TagKind> kinds = [] {
+        std::unordered_map<Atom, TagKind> all{
+            {"Table"_atom, {Desc::table}},
+            {"TR"_atom, {Desc::row}},
+            {"TH"_atom, {Desc::columnHeader}},
+            {"TD"_atom, {Desc::cell}},
+            {"L"_atom, {Desc::list}},
+            {"LI"_atom, {Desc::listItem}},
+            {"Figure"_atom, {Desc::graphic}},
+            {"Formula"_atom, {Desc::graphic}},
+            {"H"_atom, {Desc::heading, false, "1"}},
+            {"H1"_atom, {Desc::heading, false, "1"}},
+            {"H2"_atom, {Desc::heading, false, "2"}},
+            {"H3"_atom, {Desc::heading, false, "3"}},
+            {"H4"_atom, {Desc::heading, false, "4"}},
+            {"H5"_atom, {Desc::heading, false, "5"}},
+            {"H6"_atom, {Desc::heading, false, "6"}},
+        };
+        for (const char* name :
+            {"Span", "Quote", "Reference", "BibEntry", "Code", "Link", "Annot", "Em", "Strong",
+                "Sub", "Ruby", "RB", "RT", "RP", "Warichu", "WT", "WP", "NonStruct"})
+            all[internAtom(name)] = {Desc::noRole, true};
+        return all;
+    }();
+    return kinds;
+}
+
+bool isHeaderOfRow(CosObj cell)
+{
+    const CosObj attributes = model::entryOf(cell, "A"_atom); // or an array of them
+    const auto saysSo = [](CosObj some) {
+        return model::nameOf(model::entryOf(some, "Scope"_atom)) == "Row"_atom;
+    };
+    for (std::int32_t i = 0; i < model::lengthOf(attributes); ++i)
+        if (saysSo(model::itemOf(attributes, i)))
+            return true;
+    return saysSo(attributes);
+}
+
+struct Node {
+    AccessibleItem item;
+    Node* parent = nullptr;
+    std::list<Node> children;
+    std::list<Node>::iterator place; // among those of its parent
+
+    Node& insert(std::list<Node>::iterator before, AccessibleItem added)
+    {
+        const auto node = children.insert(before, Node{std::move(added), this, {}, {}});
+        node->place = node;
+        return *node;
+    }
+};
+
+bool isEmptyCell(const Node& node)
+{
+    return (node.item.role == Desc::cell || node.item.role == Desc::columnHeader)
+        && node.children.empty();
+}
+
+std::vector<AccessibleItem> takeItems(Node& parent)
+{
+    std::vector<AccessibleItem> items;
+    for (Node& node : parent.children) {
+        // Some have tags left from what they no longer show.
+        if (node.item.role == Desc::row && std::ranges::all_of(node.children, isEmptyCell))
+            continue;
+        std::vector<AccessibleItem> children = takeItems(node);
+        if (node.item.role == Desc::table && children.empty())
+            continue;
+        if (node.item.role == Desc::cell && children.size() == 1) {
+            items.push_back(std::move(children.front()));
+            continue;
+        }
+        std::ranges::move(children, std::back_inserter(node.item.children));
+        items.push_back(std::move(node.item));
+    }
+    return items;
+}
+
+// A page, and what has been told of it.
+struct Page {
+    std::vector<PagePart> parts;
+    std::vector<Node*> nodes; // of the parts; null for those that no tag has named
+    std::unordered_map<std::uint32_t, std::vector<std::size_t>> texts; // by their marks
+    std::unordered_map<CosObj, std::size_t> sources;
+    Node root;
+    std::vector<std::pair<CosObj, Node*>> open; // in which the last part is, from the outermost
+    // That no tag knows: how many are before each part, and on the whole page.
+    std::vector<std::size_t> fieldsLeftOut{0};
+
+    explicit Page(std::vector<PagePart> all)
+        : parts{std::move(all)}
+        , nodes(parts.size())
+    {
+        for (std::size_t i = 0; i < parts.size(); ++i) {
+            const CosObj source = parts[i].source;
+            const bool isLeftOut = source && parts[i].item.role != Desc::graphic
+                && model::isNull(model::entryOf(source, "StructParent"_atom));
+            fieldsLeftOut.push_back(fieldsLeftOut.back() + (isLeftOut ? 1 : 0));
+            if (source)
+                sources.emplace(source, i);
+            else if (parts[i].mark)
+                texts[parts[i].mark].push_back(i);
+        }
+        for (auto& [mark, ofMark] : texts)
+            std::ranges::sort(ofMark, {}, [&](std::size_t i) { return parts[i].number; });
+    }
+
+    void addLeftOut()
+    {
+        std::vector<Node*> next(parts.size()); // that a tag has named
+        for (std::size_t i = parts.size(); i-- > 1;)
+            next[i - 1] = nodes[i] ? nodes[i] : next[i];
+        for (std::size_t i = 0; i < parts.size(); ++i)
+            if (!nodes[i])
+                nodes[i] = &addBetween(i, next[i]);
+    }
+
+private:
+    // Beside its field, in the row of a table that it stands in, or behind the part before, as far
+    // in as both neighbours are.
+    Node& addBetween(std::size_t part, const Node* next)
+    {
+        AccessibleItem& item = parts[part].item;
+        const auto labelled = sources.find(parts[part].labelled);
+        if (Node* const field = labelled == sources.end() ? nullptr : nodes[labelled->second])
+            return field->parent->insert(
+                parts[part].isBehindLabelled ? std::next(field->place) : field->place,
+                std::move(item));
+        if (Node* const cell = findCellBefore(parts[part].place)) {
+            std::list<Node>& cells = cell->parent->children;
+            Node& added = cell->parent->insert(std::next(cell->place), std::move(item));
+            // For the tags, its own cell is empty.
+            const auto own = std::find_if(std::next(added.place), cells.end(), isEmptyCell);
+            if (own != cells.end())
+                cells.erase(own);
+            return added;
+        }
+        if (part == 0)
+            return root.insert(root.children.begin(), std::move(item));
+        std::unordered_set<const Node*> around{&root};
+        for (const Node* node = next; node; node = node->parent)
+            around.insert(node->parent);
+        Node* inside = nodes[part - 1];
+        while (!around.contains(inside->parent))
+            inside = inside->parent;
+        return inside->parent->insert(std::next(inside->place), std::move(item));
+    }
+
+    // In a row of a table, the nearest on the left of a place.
+    Node* findCellBefore(const FixedRect& place) const
+    {
+        const Fixed middle = place.bottom / 2 + place.top / 2;
+        Node* found = nullptr;
+        Fixed right = std::numeric_limits<Fixed>::min();
+        for (std::size_t i = 0; i < parts.size(); ++i) {
+            const FixedRect& other = parts[i].place;
+            if (!nodes[i] || middle < other.bottom || middle > other.top || other.right < right
+                || other.right > place.left)
+                continue;
+            for (Node* cell = nodes[i]; cell->parent; cell = cell->parent)
+                if (cell->parent->item.role == Desc::row) {
+                    found = cell;
+                    right = other.right;
+                    break;
+                }
+        }
+        return found;
+    }
+};
+
+class TagReader {
+public:
+    TagReader(PDDoc document, std::vector<std::vector<PagePart>> pages)
+    {
+        for (std::vector<PagePart>& parts : pages) {
+            const PDPage page
+                = model::acquirePage(document, static_cast<std::int32_t>(pages_.size()));
+            numbers_[model::getPageCosObj(page)] = pages_.size();
+            model::releasePage(page);
+            pages_.emplace_back(std::move(parts));
+        }
+    }
+
+    std::vector<std::vector<AccessibleItem>> read(CosObj root)
+    {
+        roles_ = model::entryOf(root, "RoleMap"_atom);
+        readKids(model::entryOf(root, "K"_atom), std::nullopt);
+        std::vector<std::vector<AccessibleItem>> all;
+        for (Page& page : pages_) {
+            page.addLeftOut();
+            all.push_back(takeItems(page.root));
+        }
+        return all;
+    }
+
+private:
+    using PageNumber = std::optional<std::size_t>;
+
+    PageNumber pageOf(CosObj object, PageNumber around) const
+    {
+        const auto found = numbers_.find(model::entryOf(object, "Pg"_atom));
+        return found == numbers_.end() ? around : found->second;
+    }
+
+    TagKind kindOf(CosObj element) const
+    {
+        constexpr int longestChain = 8; // of names that stand for others
+        Atom name = model::nameOf(model::entryOf(element, "S"_atom));
+        for (int i = 0; i < longestChain; ++i) {
+            if (const auto known = knownKinds().find(name); known != knownKinds().end())
+                return known->second.role == Desc::columnHeader && isHeaderOfRow(element)
+                    ? TagKind{Desc::cell}
+                    : known->second;
+            name = model::nameOf(model::entryOf(roles_, name));
+        }
+        return {};
+    }
+
+    void readKids(CosObj kids, PageNumber page)
+    {
+        if (!model::isKind(kids, CosKind::array))
+            return readKid(kids, page);
+        if (passed_.insert(kids).second)
+            for (std::int32_t i = 0; i < model::lengthOf(kids); ++i)
+                readKid(model::itemOf(kids, i), page);
+    }
+
+    void readKid(CosObj kid, PageNumber page)
+    {
+        if (model::isKind(kid, CosKind::integer))
+            return addMarked(page, nullptr, kid);
+        if (!model::isDictionary(kid))
+            return;
+        page = pageOf(kid, page);
+        const CosObj number = model::entryOf(kid, "MCID"_atom);
+        const CosObj annotation = model::entryOf(kid, "Obj"_atom);
+        if (model::isKind(number, CosKind::integer)) {
+            const CosObj form = model::entryOf(kid, "Stm"_atom);
+            addMarked(page, model::isNull(form) ? nullptr : form, number);
+        } else if (!model::isNull(annotation)) {
+            addSource(page, annotation);
+        } else if (passed_.insert(kid).second) {
+            readElement(kid, page);
+        }
+    }
+
+    void readElement(CosObj element, PageNumber page)
+    {
+        constexpr int deepest = 250; // what lies deeper counts as left out
+        if (depth_ == deepest)
+            return;
+        ++depth_;
+        const TagKind kind = kindOf(element);
+        const bool isHeading = kind.role == Desc::heading, isPicture = kind.role == Desc::graphic;
+        const bool holdsParts = kind.role != Desc::noRole && !isHeading && !isPicture;
+        if (!kind.isInText)
+            endText();
+        if (holdsParts)
+            around_.emplace_back(element, kind.role);
+        const TagKind outer = std::exchange(textKind_, isHeading ? kind : textKind_);
+        const std::size_t countBefore = count_;
+        const Atom name = model::nameOf(model::entryOf(element, "S"_atom));
+        const bool wasInField = std::exchange(isInField_, isInField_ || name == "Form"_atom);
+
+        const std::string description = model::toText(model::entryOf(element, "Alt"_atom));
+        if (!addSource(page, element) && isPicture && !description.empty())
+            if (Node* const picture = add(page, Desc::graphic))
+                picture->item.name = description;
+        readKids(model::entryOf(element, "K"_atom), page);
+        // The cells behind an empty one stay in their columns.
+        const bool isCell = kind.role == Desc::cell || kind.role == Desc::columnHeader;
+        if (isCell && count_ == countBefore && around_.size() > 1
+            && std::prev(around_.end(), 2)->second == Desc::row)
+            open(page);
+
+        isInField_ = wasInField;
+        textKind_ = outer;
+        if (holdsParts)
+            around_.pop_back();
+        // The number of an item begins its text.
+        if (name == "Lbl"_atom)
+            isBehindNumber_ = true;
+        else if (kind.role == Desc::listItem)
+            isBehindNumber_ = false;
+        if (!kind.isInText)
+            endText();
+        --depth_;
+    }
+
+    void endText()
+    {
+        if (!isBehindNumber_)
+            text_ = nullptr;
+    }
+
+    void addMarked(PageNumber page, CosObj form, CosObj number)
+    {
+        // Some programs tag what stands beside a field in the place of the field, and all of it
+        // last.
+        if (!page || (isInField_ && pages_[*page].fieldsLeftOut.back() > 0))
+            return;
+        auto& texts = pages_[*page].texts;
+        const auto found = texts.find(graphics::colourOfMark(form, cos::getInteger(number)));
+        if (found == texts.end())
+            return;
+        for (const std::size_t part : found->second)
+            addText(*page, part);
+        texts.erase(found);
+    }
+
+    void addText(std::size_t page, std::size_t index)
+    {
+        const PagePart& part = pages_[page].parts[index];
+        const bool isHeading = textKind_.role == Desc::heading;
+        const std::vector<std::size_t>& fields = pages_[page].fieldsLeftOut;
+        const bool goesOn = text_ && page == lastPage_ && fields[index] == fields[lastIndex_];
+        if (!goesOn) {
+            text_ = add(page, isHeading ? Desc::heading : Desc::staticText);
+            text_->item.value = textKind_.level;
+        }
+        std::string& words = isHeading ? text_->item.text : text_->item.value;
+        if (goesOn && !(part.goesOnInWord && part.number == lastText_ + 1))
+            words += ' ';
+        words += part.item.value;
+        pages_[page].nodes[index] = text_;
+        lastText_ = part.number;
+        lastIndex_ = index;
+        isBehindNumber_ = false;
+    }
+
+    // An annotation, or a picture that the page is known to have. False for others.
+    bool addSource(PageNumber page, CosObj source)
+    {
+        if (!page)
+            return false;
+        Page& on = pages_[*page];
+        const auto found = on.sources.find(source);
+        if (found == on.sources.end() || on.nodes[found->second])
+            return false;
+        Node* const node = add(page, Desc::noRole);
+        node->item = std::move(on.parts[found->second].item);
+        on.nodes[found->second] = node;
+        return true;
+    }
+
+    // Null when nothing says on which page.
+    Node* add(PageNumber page, std::uint32_t role)
+    {
+        Node* const parent = open(page);
+        if (!parent)
+            return nullptr;
+        ++count_;
+        text_ = nullptr;
+        isBehindNumber_ = false;
+        Node& node = parent->insert(parent->children.end(), {});
+        node.item.role = role;
+        return &node;
+    }
+
+    // What is around the next part, on its page. A table that goes on there is another one.
+    Node* open(PageNumber page)
+    {
+        if (page && page != lastPage_)
+            text_ = nullptr;
+        lastPage_ = page ? page : lastPage_;
+        if (!lastPage_)
+            return nullptr;
+        Page& on = pages_[*lastPage_];
+        const auto [firstOther, firstNew] = std::ranges::mismatch(
+            on.open, around_, {}, [](const auto& known) { return known.first; },
+            [](const auto& one) { return one.first; });
+        on.open.erase(firstOther, on.open.end());
+        Node* parent = on.open.empty() ? &on.root : on.open.back().second;
+        for (auto one = firstNew; one != around_.end(); ++one) {
+            parent = &parent->insert(parent->children.end(), {});
+            parent->item.role = one->second;
+            if (one->second == Desc::list || one->second == Desc::listItem)
+                parent->item.state = Desc::readOnly;
+            on.open.emplace_back(one->first, parent);
+        }
+        return parent;
+    }
+
+    std::deque<Page> pages_; // whose nodes know each other
+    std::unordered_map<CosObj, std::size_t> numbers_; // of the pages
+    CosObj roles_ = nullptr; // what other names of elements stand for
+    std::unordered_set<CosObj> passed_;
+    int depth_ = 0;
+    std::vector<std::pair<CosObj, std::uint32_t>>
+        around_; // elements that hold parts, with their roles
+    std::size_t count_ = 0; // of the parts that were told
+    PageNumber lastPage_; // with the last of them
+    TagKind textKind_;
+    Node* text_ = nullptr; // that goes on
+    std::size_t lastText_ = 0; // the number of its last part
+    std::size_t lastIndex_ = 0; // among the parts of its page
+    bool isInField_ = false;
+    bool isBehindNumber_ = false;
+};
+
+}
+
+std::vector<std::vector<AccessibleItem>> arrangeByTags(
+    PDDoc document, std::vector<std::vector<PagePart>> pages)
+{
+    const CosObj root
+        = model::entryOf(cos::getDocRoot(model::getCosDoc(document)), "StructTreeRoot"_atom);
+    return TagReader{document, std::move(pages)}.read(root);
+}
+
+}

@@ -1,0 +1,31 @@
+#pragma once
+
+#include "pellumo/api/types.h"
+#include "pellumo/view/accessibility.h"
+
+#include <cstddef>
+#include <cstdint>
+#include <vector>
+
+namespace pellumo {
+
+// Something that stands on a page.
+struct PagePart {
+    view::AccessibleItem item;
+    FixedRect place; // as the page is seen
+    CosObj source = nullptr; // the annotation, or the tag of a picture; null for texts
+    CosObj labelled = nullptr; // the annotation that it says something of; null for most
+    bool isBehindLabelled = false;
+    // Of a text:
+    std::uint32_t mark = 0; // as `colourOfMark` has it
+    std::size_t number = 0; // among those of its page
+    bool goesOnInWord = false; // that the text before begins
+};
+
+// Arranges what the pages have to tell as the document's tags do: in their order, with tables,
+// lists and headings. Each page comes in the order in which it is read without tags, and what they
+// leave out stays behind what is before it there.
+std::vector<std::vector<view::AccessibleItem>> arrangeByTags(
+    PDDoc document, std::vector<std::vector<PagePart>> pages);
+
+}
