@@ -237,6 +237,9 @@ private:
             return streamText(
                 entriesOf(stream->dictionary, document_.serial, waiting_), std::move(data));
         }
+        if (medium_ != Medium::paper && value.node())
+            if (std::string font = sizedFont(value.node()); !font.empty())
+                return font;
         if (const std::string more
             = value.node() ? programEntry(value.node()) + textEntry(value.node()) : "";
             !more.empty())
@@ -323,6 +326,44 @@ private:
             || !model::isNull(text))
             return {};
         return " /ToUnicode " + add(streamText({}, fonts::textMapOfType3(font)));
+    }
+
+    // Poppler guesses how large the texts of a Type 3 font are: it takes the "m" for 0.6 of its
+    // size, or the first letter for half of it. So an "m" of that width stands behind its letters.
+    // Nothing for other fonts.
+    std::string sizedFont(CosObj font)
+    {
+        if (model::nameOf(entryOf(font, internAtom("Subtype"))) != internAtom("Type3"))
+            return {};
+        constexpr double widthOfM = 0.6, widest = 2;
+        const auto numberOf = [](CosObj object) {
+            return static_cast<double>(model::fixedOr(object, 0)) / fixedOne;
+        };
+        const auto textOfItems = [&](CosObj array) {
+            std::string items;
+            for (std::int32_t i = 0; i < model::lengthOf(array); ++i)
+                items += text(referenceTo(model::itemOf(array, i))) + " ";
+            return items;
+        };
+        const double unit = numberOf(model::itemOf(entryOf(font, internAtom("FontMatrix")), 0));
+        const CosObj widths = entryOf(font, internAtom("Widths"));
+        const CosObj encoding = entryOf(font, internAtom("Encoding"));
+        const std::int64_t code
+            = std::int64_t{model::integerOr(entryOf(font, internAtom("FirstChar")), 0)}
+            + model::lengthOf(widths);
+        if (unit <= 0 || code < 1 || code > 255 || !model::isDictionary(encoding))
+            return {};
+        for (std::int32_t i = 0; i < model::lengthOf(widths); ++i)
+            if (numberOf(model::itemOf(widths, i)) * unit > widest)
+                return {}; // the size of the font is not that of its letters
+        const std::string last = std::to_string(code);
+        return "<<"
+            + entriesOf(*cos::dictionaryOf(font), document_.serial, waiting_,
+                {internAtom("ToUnicode"), internAtom("Encoding"), internAtom("LastChar"),
+                    internAtom("Widths")})
+            + textEntry(font) + " /LastChar " + last + " /Widths [" + textOfItems(widths)
+            + std::to_string(widthOfM / unit) + "] /Encoding <</Differences ["
+            + textOfItems(entryOf(encoding, internAtom("Differences"))) + last + " /m]>> >>";
     }
 
     CosDocRecord& document_;

@@ -134,13 +134,14 @@ expect 0 '^    button	Delete all		$' "$work/shown.pdf" accessible
 expect 0 '^    link	page two		focused$' "$work/shown.pdf" key Tab accessible
 expect 0 '^    text field	below		focused$' "$work/shown.pdf" key Tab key Return key Tab accessible
 
-# Bitmap fonts say what they show by the names of their glyphs, which TeX numbers.
-codes='32 46 83 97 101 103 110 111 112 116 119'
+# Bitmap fonts say what they show by the names of their glyphs, which TeX numbers, and are as large as any, also when
+# their first letter is wide.
+codes='31 32 46 83 97 101 103 110 111 112 116 119'
 {
     sed '/^9 0 obj/d; /^trailer/d' "$work/shown.pdf"
     cat <<END
 9 0 obj <</Type /Font /Subtype /Type3 /FontBBox [0 0 1 1] /FontMatrix [1 0 0 1 0 0]
-  /FirstChar 32 /LastChar 119 /Widths [$(printf '.5 %.0s' {32..119})]
+  /FirstChar 31 /LastChar 119 /Widths [1.5 $(printf '.5 %.0s' {32..119})]
   /Encoding <</Differences [$(for code in $codes; do echo "$code /a$code"; done)]>>
   /CharProcs <<$(printf '/a%s 13 0 R ' $codes)>> >> endobj
 13 0 obj <</Length 22>> stream
@@ -150,6 +151,7 @@ trailer <</Root 1 0 R>>
 END
 } >"$work/bitmaps.pdf"
 expect 0 '^    link	page two		$' "$work/bitmaps.pdf" accessible
+expect 0 '^1	35,175,80,162$' "$work/bitmaps.pdf" find 'page  two'
 
 # Each step in a list that has a value tells what is selected now, as the page shows it.
 cat >"$work/towns.xdp" <<'END'
