@@ -62,6 +62,7 @@ struct AccessibleObjectDesc {
         invalidSignature = 0x800000, // the host's own, as is the last one
         cutOff = 0x10000000, // the page has only a part of the text; the host's own
         protectedText = 0x20000000,
+        namesFile = 0x40000000, // its text is the path of a file; the host's own
         required = 0x80000000,
     };
 

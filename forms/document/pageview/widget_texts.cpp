@@ -192,6 +192,8 @@ std::uint32_t statesOf(CPDField* field, CWidget* widget)
         states |= Desc::protectedText;
     if (type == "Tx"_atom)
         states |= flags & flagMultiline; // which no other state has, nor the next one
+    if (type == "Tx"_atom && flags & flagFileSelect)
+        states |= Desc::namesFile;
     if (type == "ComboBox"_atom)
         states |= flags & flagEdit;
     if (const ViewDoc view = type == "ComboBox"_atom ? viewOfEdit(field, widget) : nullptr;

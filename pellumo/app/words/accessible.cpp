@@ -92,6 +92,7 @@ std::string namesOfStates(std::uint32_t state)
              {Desc::protectedText, "password"},
              {flagMultiline, "several lines"},
              {flagEdit, "takes any text"},
+             {Desc::namesFile, "takes the path of a file"},
              {Desc::cutOff, "cut off"},
              {Desc::expanded, "open"},
              {Desc::invisible, "closed"},

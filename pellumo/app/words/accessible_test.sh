@@ -8,6 +8,7 @@ expect 0 '^    radio button	Colour of the sail: green		focused, checked$' \
 expect 0 '^    text field	A password.*	\*\*\*	password$' "$sample" type password abc accessible
 
 expect 0 '^    text field	remarks	first line\\nsecond line	' "$forms/libreoffice.pdf" accessible
+grep -q '^    text field	attachment		takes the path of a file$' "$work/out" || fail 'a field for a file is told as any other'
 
 # The field of radio buttons may itself be on the page.
 cat >"$work/radio.pdf" <<END
