@@ -288,11 +288,6 @@ AccessibleItem readAccessibleDocument(PDDoc document)
     return root ? read(read, *findObject(root)) : AccessibleItem();
 }
 
-const AccessibleItem* findAccessibleFocus()
-{
-    return findAccessible(focusedObject);
-}
-
 void forgetAccessibleFocus()
 {
     focusedObject = nullptr;

@@ -37,7 +37,6 @@ const AccessibleItem* findAccessibleOf(const void* clientData);
 // The document with all that is in it; no object when nobody has described it.
 AccessibleItem readAccessibleDocument(PDDoc document);
 
-const AccessibleItem* findAccessibleFocus(); // null while nothing is known to have it
 // A press beside everything has left what had the focus, of which its plug-in raises no event.
 void forgetAccessibleFocus();
 

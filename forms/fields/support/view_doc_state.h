@@ -2,6 +2,9 @@
 
 #include "pellumo/api/types.h"
 
+#include <set>
+#include <string>
+
 // What the widget layer keeps of a document on screen, from its opening until it is closed.
 struct ViewDocState {
     bool alive = false;
@@ -10,6 +13,7 @@ struct ViewDocState {
     bool offeredDataEntrySupport = false;
     bool waitsForFontCheck = false; // or did once
     bool checkedFonts = false;
+    std::set<std::string> cutTexts; // the fields of which the person knows that pages cut theirs
 };
 ViewDocState& GetViewDocState(ViewDoc view);
 void ForgetViewDocState(ViewDoc view);

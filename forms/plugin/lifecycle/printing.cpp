@@ -33,8 +33,10 @@ bool mayPrint(ViewDoc view)
 {
     const xqRef form = formOf(view);
     if (!form) {
-        if (const PDDoc document = PeluView.getPDFDocument(view))
+        if (const PDDoc document = PeluView.getPDFDocument(view)) {
             MakeMissingAppearances(document); // of pages that were never on the screen
+            TellOfCutTexts(document, TextsOn::paper);
+        }
         return true;
     }
     // What is being typed counts as it does on saving, and before any script looks at the form.
@@ -61,7 +63,7 @@ bool mayPrint(ViewDoc view)
     form->rendering().regenerate(false); // the host wouldn't wait until there is time for it
     if (form->getDocument())
         ReportingEngineErrors([&] {
-            TellOfCutXFATexts(*form);
+            TellOfCutTexts(form->getDocument(), TextsOn::paper);
             TellOfXFATextsOnPaper(*form);
         });
     return form->getDocument() != nullptr;

@@ -110,6 +110,8 @@ void OnDocumentWillSaveForms(PDDoc document, SaveParams* params, void*)
         MakeMissingAppearances(document, LockedWidgets::leftOut);
         if (PDModel.getDocFlags(document) & docModified)
             ListFieldsOfPages(document);
+        if (!HasXFAForm(document))
+            TellOfCutTexts(document, TextsOn::file);
     });
 }
 
@@ -130,7 +132,7 @@ void OnDocumentWillSave(PDDoc document, SaveParams*, void*)
     form->checks().preSave(true);
     if (form->getDocument() && (PDModel.getDocFlags(document) & docModified))
         ReportingEngineErrors([&] {
-            TellOfXFATextsCutBySignature(*form);
+            TellOfCutTexts(document, TextsOn::file);
             TellOfChangedSignedData(*form);
         });
     form->rendering().showPagesForSave();

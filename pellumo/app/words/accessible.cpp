@@ -16,13 +16,11 @@
 #include "pellumo/model/object_text.h"
 #include "pellumo/model/reading.h"
 #include "pellumo/text/text.h"
-#include "pellumo/ui/terminal.h"
 #include "pellumo/ui/utf8.h"
 #include "pellumo/ui/views/calendar.h"
 #include "pellumo/view/accessibility.h"
 #include "pellumo/view/annotations.h"
 #include "pellumo/view/call_out.h"
-#include "pellumo/view/input.h"
 #include "pellumo/view/selection.h"
 #include "pellumo/view/text_finder.h"
 #include "pellumo/view/view.h"
@@ -727,39 +725,6 @@ AccessibleItem readFocus(const FormUser& user)
     return focus ? *focus : AccessibleItem{};
 }
 
-}
-
-CutOffWatch::CutOffWatch(const FormUser& user)
-    : widget_{view::getFocusAnnot(view::getPageView(user.document()))}
-{
-    if (const AccessibleItem* const focus = view::findAccessibleFocus())
-        object_ = focus->object;
-    const AccessibleItem* const field = find();
-    wasCutOff_ = field && field->state & Desc::cutOff;
-}
-
-void CutOffWatch::tell() const
-{
-    if (!object_ || wasCutOff_)
-        return;
-    view::runIdle(); // a form that is laid out anew may make room for the text
-    const AccessibleItem* const field = find();
-    if (!field || !(field->state & Desc::cutOff))
-        return;
-    std::string name = field->name;
-    if (name.empty() && widget_ && model::isAnnotValid(widget_))
-        if (CPDField* const own = Forms.getFieldFromCosObj(model::getAnnotCosObj(widget_)))
-            name = fullNameOf(own);
-    ui::tellPerson("Only a part of the text fits into " + inQuotes(onOneLine(name))
-        + ". The page doesn't show the rest, nor does paper.");
-}
-
-const AccessibleItem* CutOffWatch::find() const
-{
-    constexpr std::int32_t value = 1;
-    if (object_ && widget_ && model::isAnnotValid(widget_))
-        askHandler(widget_, value); // which has the widget's states told
-    return view::findAccessible(object_);
 }
 
 std::string nameOfFocus(const FormUser& user)

@@ -194,8 +194,8 @@ done
 expect 0 '^    dropdown	.*	focused, open$' "$sample" key Tab key Tab key Down accessible
 expect 0 '^    dropdown	.*	focused$' "$sample" key Tab key Tab key Down key Tab key Shift+Tab accessible
 
-# Who can't see that the page lacks the end of a text is told, once, and not where the field grows with it or has
-# smaller letters.
+# A page that lacks the end of a text is told, once, when it is printed or saved, and not where the field grows with
+# it or has smaller letters.
 cat >"$work/narrow.xdp" <<'END'
 <xfa><template xmlns="http://www.xfa.org/schema/xfa-template/3.3/"><subform name="f" layout="tb">
   <pageSet><pageArea name="P"><contentArea w="300pt" h="300pt"/><medium short="300pt" long="300pt"/></pageArea></pageSet>
@@ -210,12 +210,12 @@ long='one two three four five'
 for option in --dynamic --written --needs-rendering; do
     resources/test-forms/xfa/to_pdf.py "$work/narrow.xdp" "$work/narrow.pdf" $option
     expect 0 'cut off' "$work/narrow.pdf" key Tab write "$long" key Tab write "$long" key Tab key Down key Down key Tab \
-        write "$long" key Tab write "$long" key Tab key Tab key Tab accessible
+        write "$long" key Tab write "$long" key Tab key Tab key Tab accessible print "$work/paper.pdf" save "$work/cut.pdf"
     [ "$(grep -c 'cut off$' "$work/out")" -eq 3 ] || fail "$option: other fields are cut off"
-    [ "$(grep -c 'Only a part of the text fits into' "$work/err")" -eq 3 ] || fail "$option: it isn't told once"
+    [ "$(grep -o 'whole text of\|\(line\|lines\|drop\).0. ([^)]*)' "$work/err" | wc -l)" -eq 4 ] || fail "$option: it isn't told once"
 done
-expect 0 'cut off$' "$sample" key Tab write "$long $long $long $long" key Tab accessible
-grep -q "fits into 'Your first and last name'" "$work/err" || fail "it isn't told in a plain form"
+expect 0 'cut off$' "$sample" type name "$long $long $long $long" accessible print "$work/paper.pdf" save "$work/cut.pdf"
+[ "$(grep -c 'whole text of these fields: name (one two' "$work/err")" -eq 1 ] || fail "it isn't told once in a plain form"
 
 # Where the caret stands is told, and what is selected.
 resources/test-forms/xfa/to_pdf.py "$work/narrow.xdp" "$work/narrow.pdf" --dynamic

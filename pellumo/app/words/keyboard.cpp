@@ -10,7 +10,6 @@
 #include "pellumo/view/input.h"
 #include "pellumo/view/view.h"
 
-#include <optional>
 #include <unicode/utf16.h>
 #include <utility>
 
@@ -68,15 +67,10 @@ void pressNamedKey(FormUser& user, Arguments arguments)
         = !isTyping && (key == spaceKey || key == returnKey || key == enterKey);
     const bool leavesText = isTyping && key == tabKey;
     const WarningWatch warnings;
-    std::optional<CutOffWatch> cutOff;
-    if (key == tabKey || key == returnKey || key == enterKey)
-        cutOff.emplace(user);
     view::pressKey(view::getPageView(user.document()), key, modifiers);
     // What a button or the field that is left refuses is told, and the next words can mend it. The
     // program ends with 1 all the same.
     wasWarned() |= (pressesButton || leavesText) && warnings.hasWarned;
-    if (cutOff)
-        cutOff->tell();
 }
 
 // A field that is full may lead to the next one, which its form does between two letters.
@@ -98,11 +92,9 @@ void write(FormUser& user, Arguments arguments)
     if (text.find_first_not_of("\r\n", text.find_first_of("\r\n")) != text.npos
         && isFocusOfOneLine(user))
         throw Refusal{inQuotes(onOneLine(nameOfFocus(user))) + " takes only one line"};
-    const CutOffWatch cutOff{user};
     const ScriptWatch scripts;
     const int refusals = view::refusalCount(); // a wrong number is told when its field is left
     typeLetters(view::getPageView(user.document()), toKeys(text));
-    cutOff.tell();
     if (view::refusalCount() == refusals && !scripts.hasRefused)
         return;
     const std::string field = onOneLine(nameOfFocus(user));

@@ -2,6 +2,7 @@
 #include "forms/document/xfa_form/accessibility/accessible_tree.h"
 #include "forms/document/xfa_form/document_context.h"
 #include "forms/document/xfa_form/mirror/field_mirror.h"
+#include "forms/document/xfa_form/rendering/cut_texts.h"
 #include "forms/fields/access/form_permissions.h"
 #include "forms/fields/base/widget.h"
 #include "forms/host/resources/ui_strings.h"
@@ -243,24 +244,6 @@ xqString GetShownXFAItems(XFAFieldImpl& field)
         items.append(items.isEmpty() ? "" : ", ").append(shown.isEmpty() ? xqString(line) : shown);
     }
     return items;
-}
-
-bool IsXFATextCut(XFALayoutNodeImpl& field)
-{
-    auto* const box = castObject<XFABoxModelContentImpl>(field.getBoxModel().get());
-    XFANodeImpl* const widget = PeekXFAWidget(*field.getFormNode());
-    if (!box || box->isSplitPiece() || GetXFATag(widget) == XFATag::passwordEdit
-        || !box->isContentOverflowing())
-        return false;
-    const xqMeasureRect text = box->getTextDisplay()->getTextRect(false);
-    const xqMeasureRect room = box->getContentExtent();
-    box->dropText();
-    const bool isUpright = box->getRotation() % 180 == 0;
-    constexpr xqMeasurement barelySeen(MeasureUnit::point, 1000);
-    // A single line may be higher than its field, and all of its letters in there.
-    return GetXFATag(widget) == XFATag::textEdit && widget->getFlag(XFATag::multiLine)
-        ? text.getHeight() - (isUpright ? room.getHeight() : room.getWidth()) > barelySeen
-        : text.getWidth() - (isUpright ? room.getWidth() : room.getHeight()) > barelySeen;
 }
 
 xqString DescribeXFAImage(XFANodeImpl& field)

@@ -79,9 +79,6 @@ void DescribeSignatureWidget(
 // What a list shows of its value; several items stand side by side.
 xqString GetShownXFAItems(XFAFieldImpl& field);
 
-// Whether the page shows only a part of the text in the field. Nobody reads passwords there.
-bool IsXFATextCut(XFALayoutNodeImpl& field);
-
 // That there is one in an image field; empty without any.
 xqString DescribeXFAImage(XFANodeImpl& field);
 

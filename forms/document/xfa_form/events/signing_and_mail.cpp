@@ -78,7 +78,7 @@ void OnFormSignatureEvent(const SignatureEvent* event, void*)
         form->rendering().isSigning = event->number == SignatureEvent::signingStarted;
         // What scripts have filled in since the pages were signed is in the file already.
         if (!form->rendering().isSigning)
-            ReportingEngineErrors([&] { TellOfXFATextsCutBySignature(*form); });
+            ReportingEngineErrors([&] { TellOfCutTexts(form->getDocument(), TextsOn::file); });
         return;
     case SignatureEvent::didSign:
         if (std::exchange(form->permissions().isRefreshDeferred, false))

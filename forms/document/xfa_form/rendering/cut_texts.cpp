@@ -5,14 +5,11 @@
 #include "forms/document/xfa_form/mirror/value_list.h"
 #include "forms/document/xfa_form/rendering/form_rendering.h"
 #include "forms/document/xfa_form/rendering/paper_pages.h"
-#include "forms/document/xfa_form/rendering/signed_pages.h"
-#include "forms/fields/access/edit_rights.h"
 #include "forms/fields/base/field.h"
 #include "forms/fields/kinds/text/text_widget.h"
+#include "forms/fields/support/view_doc_state.h"
 #include "forms/fields/tree/field_tree.h"
-#include "forms/host/resources/ui_strings.h"
 #include "forms/host/tables/atoms.h"
-#include "forms/util/screen/alerts.h"
 #include "forms/xfa/dom/queries/node_paths.h"
 #include "forms/xfa/layout/box/content_box.h"
 #include "forms/xfa/layout/pass/form_layout.h"
@@ -20,6 +17,7 @@
 #include "forms/xfa/template/content/value.h"
 #include "forms/xfa/template/fields/field.h"
 #include "forms/xfa/template/queries/field_visiting.h"
+#include "forms/xfa/template/queries/widget_queries.h"
 
 #include <algorithm>
 #include <iterator>
@@ -38,6 +36,23 @@ bool isCut(CPDField& field)
     return false;
 }
 
+// Nothing is measured, since that would run format scripts. What nobody has changed has always been
+// like that.
+std::vector<XFAOwnValue> findCutInPlainForm(PDDoc document)
+{
+    std::vector<XFAOwnValue> cut;
+    CPDFieldTree* const tree = GetAllFields(document, true);
+    for (std::uint32_t i = 0; tree && i < tree->getTerminalFieldCount(); ++i) {
+        CPDField& field = *tree->getTerminalField(i);
+        bool isCutAnywhere = false;
+        field.forEachWidget([&](const CWidget& widget) { isCutAnywhere |= widget.wasTextCut(); });
+        if (isCutAnywhere && !(field.getType() == "Tx"_atom && field.getFlags() & flagPassword))
+            cut.push_back(
+                {field.getFullName().toText(), field.getValueKey(FormString::utf16).toText()});
+    }
+    return cut;
+}
+
 // A text that lacks its end is seen to do so; "1,234,56" and "12/31/20" are taken for whole.
 bool isMisreadWhenCut(XFANodeImpl& field)
 {
@@ -46,23 +61,21 @@ bool isMisreadWhenCut(XFANodeImpl& field)
         || IsXFANumeric(PeekXFAValueContent(field));
 }
 
-bool isCutAtSide(XFALayoutNodeImpl& node)
+bool holdsText(XFANodeImpl& field)
 {
-    auto* const box = castObject<XFABoxModelContentImpl>(node.getBoxModel().get());
-    const xqTextDisplay* const text = box ? box->getTextDisplay() : nullptr;
-    if (!text)
-        return false;
-    const xqMeasureRect room = box->getContentExtent();
-    const bool isUpright = box->getRotation() % 180 == 0;
-    constexpr xqMeasurement barelySeen(MeasureUnit::point, 1000);
-    const bool isCut
-        = text->getTextRect(false).getWidth() - (isUpright ? room.getWidth() : room.getHeight())
-        > barelySeen;
-    box->dropText();
-    return isCut;
+    XFANodeImpl* const widget = PeekXFAWidget(field);
+    switch (GetXFATag(widget)) {
+    case XFATag::none:
+    case XFATag::textEdit:
+    case XFATag::numericEdit:
+    case XFATag::dateTimeEdit:
+        return true;
+    default:
+        return IsXFADropDownList(widget);
+    }
 }
 
-std::vector<XFAOwnValue> findCutAmounts(piDocumentContext& form)
+std::vector<XFAOwnValue> findCutByLayout(piDocumentContext& form)
 {
     std::vector<XFAOwnValue> cut;
     const XFANode model = form.getFormModel();
@@ -71,10 +84,9 @@ std::vector<XFAOwnValue> findCutAmounts(piDocumentContext& form)
         return cut;
     VisitFormFields(model, [&](XFANodeImpl& node) {
         auto& field = static_cast<XFAFieldImpl&>(node);
-        if (!isMisreadWhenCut(field) || field.isNull())
-            return true;
-        const XFALayoutNode laidOut = layout->getFirstLayoutNode(field);
-        if (laidOut && isCutAtSide(*laidOut))
+        const XFALayoutNode laidOut
+            = field.isNull() || !holdsText(field) ? nullptr : layout->getFirstLayoutNode(field);
+        if (laidOut && IsXFATextCut(*laidOut))
             cut.push_back({CAS::Text::fromUTF8(field.getSOMExpression(model.get()).c_str()),
                 CAS::Text::fromUTF8(field.getFormattedValue().c_str())});
         return true;
@@ -82,15 +94,24 @@ std::vector<XFAOwnValue> findCutAmounts(piDocumentContext& form)
     return cut;
 }
 
-void tellOfCut(piDocumentContext& form, const std::vector<XFAOwnValue>& cut)
-{
-    if (cut.empty())
-        return;
-    CAS::Text message = MakeUIStringTextByKey("$$$/Dialogs/Print/CutTexts");
-    message.replaceCString("%1", CAS::Text::fromUTF8(ListXFAValues(cut)));
-    ShowNoteText(PeluView.findViewDoc(form.getDocument()), message);
 }
 
+bool IsXFATextCut(XFALayoutNodeImpl& field)
+{
+    auto* const box = castObject<XFABoxModelContentImpl>(field.getBoxModel().get());
+    XFANodeImpl* const widget = PeekXFAWidget(*field.getFormNode());
+    if (!box || box->isSplitPiece() || GetXFATag(widget) == XFATag::passwordEdit
+        || !box->isContentOverflowing())
+        return false;
+    const xqMeasureRect text = box->getTextDisplay()->getTextRect(false);
+    const xqMeasureRect room = box->getContentExtent();
+    box->dropText();
+    const bool isUpright = box->getRotation() % 180 == 0;
+    constexpr xqMeasurement barelySeen(MeasureUnit::point, 1000);
+    // A single line may be higher than its field, and all of its letters in there.
+    return GetXFATag(widget) == XFATag::textEdit && widget->getFlag(XFATag::multiLine)
+        ? text.getHeight() - (isUpright ? room.getHeight() : room.getWidth()) > barelySeen
+        : text.getWidth() - (isUpright ? room.getWidth() : room.getHeight()) > barelySeen;
 }
 
 std::vector<XFAOwnValue> FindXFATextsCutByPages(piDocumentContext& form)
@@ -112,25 +133,17 @@ std::vector<XFAOwnValue> FindXFATextsCutByPages(piDocumentContext& form)
     return cut;
 }
 
-void TellOfCutXFATexts(piDocumentContext& form)
+void TellOfCutTexts(PDDoc document, TextsOn target)
 {
-    std::vector<XFAOwnValue> cut = findCutAmounts(form);
-    if (!IsXFAPrintedAnew(form))
-        std::ranges::move(FindXFATextsCutByPages(form), std::back_inserter(cut));
-    tellOfCut(form, cut);
-}
-
-void TellOfXFATextsCutBySignature(piDocumentContext& form)
-{
-    if (!form.getDocument() || !form.loading().isWatched
-        || FindSignedFields(form.getDocument()).empty())
+    const ViewDoc view = document ? PeluView.findViewDoc(document) : nullptr;
+    piDocumentContext* const form = FindDocumentContext(document);
+    if (!view || (form && !form->loading().isWatched))
         return;
-    std::vector<XFAOwnValue> cut = FindXFATextsCutByPages(form);
-    std::set<std::string> names;
-    for (const XFAOwnValue& each : cut)
-        names.insert(each.field.utf8());
-    const std::set<std::string> told
-        = std::exchange(form.rendering().getKnownPages().cutTexts, std::move(names));
-    std::erase_if(cut, [&](const XFAOwnValue& each) { return told.contains(each.field.utf8()); });
-    tellOfCut(form, cut);
+    std::vector<XFAOwnValue> cut = form ? findCutByLayout(*form) : findCutInPlainForm(document);
+    if (form && (target == TextsOn::file || !IsXFAPrintedAnew(*form)))
+        std::ranges::move(FindXFATextsCutByPages(*form), std::back_inserter(cut));
+    std::set<std::string>& told = GetViewDocState(view).cutTexts;
+    std::erase_if(
+        cut, [&](const XFAOwnValue& each) { return !told.insert(each.field.utf8()).second; });
+    TellXFAValues(document, cut, "$$$/Dialogs/Print/CutTexts");
 }

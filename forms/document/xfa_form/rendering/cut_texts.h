@@ -1,5 +1,8 @@
 #pragma once
 
+#include "forms/xfa/layout/nodes/layout_node.h"
+#include "pellumo/api/types.h"
+
 #include <vector>
 
 class piDocumentContext;
@@ -9,10 +12,10 @@ struct XFAOwnValue;
 // has made them, or somebody has signed them.
 std::vector<XFAOwnValue> FindXFATextsCutByPages(piDocumentContext& form);
 
-// Names the fields that paper doesn't show whole: amounts and dates that are wider than their
-// field, and texts for which it would grow if the pages weren't fixed.
-void TellOfCutXFATexts(piDocumentContext& form);
+// Names the fields of any form whose texts, amounts or dates its pages don't show whole, each once
+// as long as the document is open: nobody can scroll them in other people's files and on paper.
+enum class TextsOn { file, paper };
+void TellOfCutTexts(PDDoc document, TextsOn target);
 
-// Names the texts for which the pages of a signed form don't grow any more, each once as long as
-// the document is open.
-void TellOfXFATextsCutBySignature(piDocumentContext& form);
+// Whether the page shows only a part of the text in the field. Nobody reads passwords there.
+bool IsXFATextCut(XFALayoutNodeImpl& field);

@@ -11,7 +11,7 @@ class piDocumentContext;
 
 // What the person knows of the pages of an open form that stay as somebody has signed them.
 struct XFAKnownPages {
-    std::set<std::string> fieldsUnlikePages, signaturesOutOfSight, cutTexts; // by their names
+    std::set<std::string> fieldsUnlikePages, signaturesOutOfSight; // by their names
     struct Text {
         XFANode node;
         xqString text;

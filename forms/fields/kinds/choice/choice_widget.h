@@ -45,6 +45,7 @@ public:
     void setProperties(const CAgg& properties) override;
     void buildAppearance(const FormString& value, bool keepExisting) override;
     bool isTextCut() override;
+    bool wasTextCut() const override { return wasCut_; }
 
     // What is shown beside the button that opens the list: the text leaves that much width free. A
     // transparent colour is the widget's own. The widget keeps the appearance until it is asked for

@@ -31,6 +31,7 @@ public:
     // type into or scroll.
     OverflowState computeOverflowState();
     bool isTextCut() override; // also there
+    bool wasTextCut() const override { return overflow_.isCut.value_or(false); }
     // What is shown while the field is edited: the appearance with the mark, in these colours. The
     // null object when the text fits.
     CosObj getOverflowAppearance(
