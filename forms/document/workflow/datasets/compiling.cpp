@@ -312,12 +312,15 @@ ReturnedTotals storeForm(DocFormState& form, PDDoc dataSet, const CAS::Text& nam
 
 CAS::Text CompleteReturnedForm(PDDoc form)
 {
-    LiftSignatureLocks(form);
-    const DocFormState* state = GetOpenDocuments().getDocStateForDocument(form);
-    if (state && state->getWorkflowState() == WorkflowState::keptResponse && HasSignedField(form))
+    // A certified one may not even say that it is kept there.
+    if (Portfolio.getParentFile(form) && HasSignedField(form)) {
         LoadWithTotalsOfTable(form);
-    else if (XFA.isXFADocument(form) && XFAStoredValues{form}.wereFilledInElsewhere())
+        return {};
+    }
+    LiftSignatureLocks(form);
+    if (XFA.isXFADocument(form) && XFAStoredValues{form}.wereFilledInElsewhere())
         LoadReturnedForm(form);
+    const DocFormState* state = GetOpenDocuments().getDocStateForDocument(form);
     if (!state || IsCalculatedAsSent(*state))
         return {};
     return noteTotals(CalculateReturnedTotals(form), GetFileName(GetPathOfDocument(form)));
