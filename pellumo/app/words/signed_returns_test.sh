@@ -57,11 +57,15 @@ expect 0 '^sum	text	84$' "$work/due_responses.pdf" cell 1 n 42 open 1 fields
 qpdf --qdf --object-streams=disable "$work/due_distributed.pdf" - |
     LC_ALL=C sed 's|/T (seal)|& /Lock << /Action /Include /Fields [(sum)] >>|; s|/T (n)|& /V (41)|; s|/T (sum)|& /V (7)|' |
     fix-qdf >"$work/locked.pdf"
+sed 's,/AA <<,/XX <<,; s,(41),(40),' "$work/locked.pdf" | fix-qdf >"$work/bare.pdf" # as another program saves it
 sign "$work/locked.pdf" seal ''
-expect 0 '' "$work/due_responses.pdf" menu 'Compile Returned Forms...' answer "$work/locked.pdf" click addf click OK \
+sign "$work/bare.pdf" seal ''
+expect 0 '' "$work/due_responses.pdf" menu 'Compile Returned Forms...' answer "$work/locked.pdf" click addf \
+    answer "$work/bare.pdf" click addf click OK \
     answer "$work/due.csv" menu 'Export Responses...' answer "$work/due.xml" menu 'Export Responses...' \
     menu PeluForm:Advanced_CreateSpreadsheet answer "$work/locked.pdf" click btn1 answer "$work/all.csv" click OK click btn2 rows
-grep -q '^2	.*	82$' "$work/out" && grep -q 'locked.pdf,.*"82"' "$work/due.csv" && grep -q '"82"' "$work/all.csv" &&
+grep -q '^2	.*	82$' "$work/out" && grep -q '"82"' "$work/all.csv" &&
+    grep -q 'locked.pdf,.*"82"' "$work/due.csv" && grep -q 'bare.pdf,.*"80"' "$work/due.csv" &&
     [ "$(grep -c '>82<' "$work/due.xml")" -eq 2 ] || fail 'a locked total is another one in the table, its exports or a spreadsheet'
 [ "$(grep -c "calculated fields of 'locked.pdf' again.*: sum (7)" "$work/err")" -eq 2 ] || fail 'nobody hears of a locked total that is old'
 

@@ -536,8 +536,9 @@ void UpdateRow(PDDoc dataSet, PDFileSpec response, PDDoc form)
             continue;
         const auto value = values.find(column);
         if (value != values.end() && isSigned
-            && (IsTotalKeptAsSigned(value->second.field)
-                || (value->second.text.isEmpty() && IsCalculatedText(value->second.field))))
+            && ((value->second.text.isEmpty() && value->second.field.getPDField())
+                || IsKeptAsSigned(value->second.field))
+            && IsTotalOf(dataSet, value->second.field))
             continue; // the table alone has it
         if (value != values.end())
             tryHost([&] { SetDataCell(response, column, subtype, value->second); });

@@ -242,7 +242,7 @@ namespace {
 
 TotalsAre asSigned(PDDoc answer, TotalsAre totalsAre)
 {
-    return HasSignedField(answer) ? TotalsAre::told : totalsAre;
+    return HasSignedField(answer) && !AreSignatureLocksLifted(answer) ? TotalsAre::told : totalsAre;
 }
 
 }
@@ -293,11 +293,6 @@ ReturnedTotals CalculateByOwnScripts(BlankForm& whole, PDDoc answer, SentTotals 
 
 namespace {
 
-bool isTotal(const FieldAdaptor& field)
-{
-    return field.getPDField() ? IsCalculatedText(field) : IsCalculated(field);
-}
-
 // Nothing where that isn't known.
 std::optional<CAS::Text> dateAsShownBy(CPDField& field, const HostTimeRec& date)
 {
@@ -341,11 +336,14 @@ template <class Visit> void forEachOtherTotal(PDDoc response, const Visit& visit
     const PDFileSpec row = Portfolio.getParentFile(response);
     if (!row || !HasSignedField(response))
         return;
-    const auto columns = GetColumnSubtypes(CoreTool.getParentDocument(response));
+    const PDDoc dataSet = CoreTool.getParentDocument(response);
+    if (!HasXFAForm(response))
+        LoadReturnedForm(dataSet); // which tells what it calculates
+    const auto columns = GetColumnSubtypes(dataSet);
     const FormWriting asInTable{response};
     for (FieldAdaptor& field : CollectDataObjects(response)) {
         const auto column = columns.find(FindColumnKey(GetDataName(field)));
-        if (!isTotal(field) || column == columns.end())
+        if (column == columns.end() || !IsTotalOf(dataSet, field))
             continue;
         const CAS::Text total = totalInRow(row, column->first, field);
         if (!total.isEmpty() && !IsSameTotal(totalIn(field), total))
@@ -355,11 +353,21 @@ template <class Visit> void forEachOtherTotal(PDDoc response, const Visit& visit
 
 }
 
-bool IsTotalKeptAsSigned(const FieldAdaptor& field)
+bool IsTotalOf(PDDoc dataSet, const FieldAdaptor& field)
 {
     CPDField* const own = field.getPDField();
-    return isTotal(field)
-        && (own ? !CanFormChangeField(*own) : field.getXFANode()->isAccessDenied());
+    if (!own || IsCalculatedText(field))
+        return IsCalculated(field);
+    if (own->getType() != "Tx"_atom)
+        return false;
+    const FieldAdaptor whole = FindFieldOfColumn(dataSet, FindColumnKey(GetDataName(field)));
+    return whole && IsCalculated(whole);
+}
+
+bool IsKeptAsSigned(const FieldAdaptor& field)
+{
+    CPDField* const own = field.getPDField();
+    return own ? !CanFormChangeField(*own) : field.getXFANode()->isAccessDenied();
 }
 
 void LoadWithTotalsOfTable(PDDoc response)
@@ -380,7 +388,7 @@ std::vector<XFAOwnValue> TakeFreeTotalsOfTable(PDDoc response, const CAS::Text& 
         if (name.compare(corrected) == 0)
             return;
         CPDField* const own = field.getPDField();
-        if (!own || IsTotalKeptAsSigned(field))
+        if (!own || IsKeptAsSigned(field))
             return asSigned.push_back({name, total});
         field.setValueText(total);
         own->regenerateAppearances({}, false);

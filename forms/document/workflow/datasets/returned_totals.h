@@ -60,7 +60,9 @@ void LoadWithTotalsOfTable(PDDoc response);
 // what a signature forbids to change: answers with what the table has there. What the person has
 // just corrected in the table isn't read yet.
 std::vector<XFAOwnValue> TakeFreeTotalsOfTable(PDDoc response, const CAS::Text& corrected = {});
-bool IsTotalKeptAsSigned(const FieldAdaptor& field); // by such a signature
+// Whether the form calculates it. Where an answer has lost that, the data set's form tells.
+bool IsTotalOf(PDDoc dataSet, const FieldAdaptor& field);
+bool IsKeptAsSigned(const FieldAdaptor& field); // since a signature forbids to change it
 
 bool IsCalculatedText(const FieldAdaptor& field); // of a plain form
 // Whether they are one amount: a row has fewer digits than what a script has calculated. None is 0.
