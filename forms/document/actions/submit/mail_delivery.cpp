@@ -58,7 +58,8 @@ void DeliverByMail(Submission& submission)
 
     if (!error && (!fields.showUI || message.getBool("sent", false)))
         if (DocFormState* sent = getSentForm(request))
-            sent->recordSubmission(request);
+            // It has left, also where a full disk keeps no note of that.
+            tryHost([&] { sent->recordSubmission(request); });
     if (CAS::Text reason = message.getText("error"); !reason.isEmpty()) {
         if (isWorkflowMail)
             reason.append(MakeUIStringText(IDS_FWF_INTERNET_EMAIL_HELP3));
